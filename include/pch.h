@@ -18,3 +18,4 @@
 #include <utility>
 #include <vector>
 #include "workspace.h"
+#include "guards.h"
