@@ -388,7 +388,8 @@ struct PWSSTRUCT {
     COLORREF wash_color, current_font_rgb, want_font_rgb, saved_font_rgb, saved_text_rgb;
     u16 wash_trans;
     u16 cur_font, last_font, last_font_size, current_font_height, saved_font, saved_font_size, saved_font_flags,
-        saved_cur_font, saved_caret_depth;
+        saved_cur_font, saved_caret_depth, saved_face_height, saved_face_width;
+    uchar saved_face[40];
     i16 font_size_adj, font_width_adj, font_height_adj, font_space_adj;
     u16 font_size_adjust;
     HFONT screen_font, printer_font, measure_scr_font, measure_ptr_font, saved_font_handle;

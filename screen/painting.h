@@ -1,0 +1,136 @@
+// What the painting half of the screen engine shares among its files: fonts, pictures, buttons, the guards
+// around the drawing context, and the questions that every painter asks about a prompt.
+#pragma once
+#include "screen.h"
+#include "keyentry.h"
+
+struct font_c {
+    uchar face[40];
+    i16 size;  // as asked for
+    u16 width, height;
+    u16 rotation, weight;
+    u32 attributes, age;
+    HFONT hfont;
+};
+
+struct bitmap_c {
+    uchar name[40];
+    uchar type, flags, format, opacity;
+    i32 x_offset, y_offset, width, depth, show_width, show_depth, x_percent, y_percent, scaled_width, scaled_depth;
+    COLORREF trans_color;
+    MMD* pixels;
+    u32 metafile, scaled_image, image;
+};
+enum : uchar { PICTURE_READY = 0x1, PICTURE_STRETCH = 0x2 };                 // flags
+enum : uchar { PICTURE_DIB = 0, PICTURE_IMAGE = 1, PICTURE_METAFILE = 3 };  // low bits of format
+constexpr uchar PICTURE_DIRECT = 0x10;                                       // the scaled image is drawn as it is
+
+struct button_c {
+    pcoord box;
+    u16 btn_key;
+    uchar btn_level, btn_rows, btn_row, btn_state;
+    u32 btn_flags;
+    MMD *btn_saved, *btn_texts;
+};
+
+// The drawing lock of a workspace. Whoever holds it already goes on, and gives nothing back.
+class DrawingLock
+{
+public:
+    explicit DrawingLock(PWS* pws) : pws_(pws)
+    {
+        i16 result;
+        while ((result = lock_DC(pws)) == 1) Sleep(1);
+        took_ = result == 0 && is_mine();
+    }
+    ~DrawingLock() { release(); }
+    void release()
+    {
+        if (!took_ || !is_mine()) return;
+        took_ = false;
+        pws_->DC_lock_id = 0;
+        pf_lock_free(&pws_->DC_lock);
+    }
+    DrawingLock(const DrawingLock&) = delete;
+    DrawingLock& operator=(const DrawingLock&) = delete;
+
+private:
+    bool is_mine() const { return pws_->DC_lock_id == GetCurrentThreadId(); }
+    PWS* pws_;
+    bool took_;
+};
+
+inline prompt_c* record_of(const PWS* pws, u32 prompt)
+{
+    return prompt > 0 && prompt <= 512 ? pws->pmtrec[prompt] : nullptr;
+}
+inline bool is_bar(u64 action) { return (action & PA_CONTROL) && (action & PAH_SCROLL_BAR); }
+inline bool is_horizontal(u64 action) { return action & PA_INSERT; }
+inline bool is_coupled(u64 action) { return is_bar(action) && (action & PA_LIST_ROW); }
+inline bool lies_on_wallpaper(u64 action) { return (action & PA_ON_WALLPAPER) == PA_ON_WALLPAPER; }
+inline bool is_hidden(const prompt_c* p) { return p->vanished == 1 || (p->action & PA_VANISHED); }
+inline bool has_words(const uchar* line) { return *line && *line != 255; }
+
+// The prompt whose top line counts: the leader of the list, or the prompt itself.
+inline u16 leader_of(const PWS* pws, u16 prompt)
+{
+    const prompt_c* p = record_of(pws, prompt);
+    return p && record_of(pws, p->group) ? p->group : prompt;
+}
+inline u16 top_line_of(const PWS* pws, u16 prompt)
+{
+    const prompt_c* p = record_of(pws, leader_of(pws, prompt));
+    return p && p->topline ? p->topline : 1;
+}
+
+inline i32 percent(i32 value, i32 of) { return value * of / 100; }
+inline u32 low(u64 attributes) { return u32(attributes); }
+inline u32 high(u64 attributes) { return u32(attributes >> 32); }
+
+// Puts a value aside for one call.
+template <class T>
+class Keep
+{
+public:
+    explicit Keep(T& place) : place_(place), value_(place) {}
+    Keep(T& place, T value) : Keep(place) { place = value; }
+    ~Keep() { place_ = value_; }
+    Keep(const Keep&) = delete;
+    Keep& operator=(const Keep&) = delete;
+
+private:
+    T& place_;
+    T value_;
+};
+
+// Every drawing operation on the window is repeated in its back buffer.
+template <class Draw>
+void draw_twice(const PWS* pws, Draw&& draw)
+{
+    draw(pws->hDC);
+    if (pws->hDC == pws->screenDC && pws->memDC) draw(pws->memDC);
+}
+
+// fonts.cpp, tools.cpp
+HDC box_context(const PWS* pws);  // pixels under the message box, painted along so that they stay current
+void clear_clip(PWS* pws);        // no clip region in window and back buffer
+void clip_out_box(PWS* pws);      // keeps painting off an open message box
+
+// boxes.cpp
+void paint_prompt(u32 flags, pcoord* box, pcolor* colours, const uchar* text, u16 prompt, u16 line);
+
+// colours.cpp
+enum gradient : u16 { GRADIENT_SHOWN, GRADIENT_LIT, GRADIENT_BASE, GRADIENT_BAR, GRADIENT_BUTTON, GRADIENT_VENEER };
+extern TRIVERTEX gradient_vertices[6][2];
+COLORREF lighter(COLORREF colour);  // by 15 per cent of itself
+
+// cycle.cpp, input.cpp
+u16 prompt_cycle(PWS* pws, u16 flags);
+
+// pictures.cpp
+extern i32 bitmap_lock;
+bitmap_c* load_bitmap(PWS* pws, const uchar* name, u16 format, u16 type, i16 x, i16 y, u32 w, u32 d, u16 flags);
+void free_picture(HANDLE heap, bitmap_c* picture);
+
+// mouse.cpp, links.cpp
+bool follow_links(PWS* pws, u16 prompt, u16 line);
