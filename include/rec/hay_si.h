@@ -1,0 +1,12 @@
+// Sales invoices of the hay edition: the standard layout and three columns.
+#pragma once
+#include "si.h"
+
+namespace rec::hay_si
+{
+using namespace rec::si;
+
+constexpr int ticket = 42;     // by line; weight-ticket number
+constexpr int line_paid = 45;  // by line, cents
+constexpr int stack = 12;      // by line; relation: stack of the line
+}  // namespace rec::hay_si

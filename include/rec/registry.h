@@ -1,0 +1,14 @@
+// Product compositions.
+#pragma once
+
+namespace rec::registry
+{
+constexpr int file = 32;
+
+// Fields
+constexpr int key = 1, description = 2;             // "COMPOSE"; text of the product
+constexpr int unit = 6, package = 7, quantity = 8;  // by line, one line an input; 4 implied decimals
+
+// Relations
+constexpr int inputs = 1, product = 2;  // by line, link; input varieties; the product
+}  // namespace rec::registry
