@@ -272,6 +272,7 @@ HANDLE HeapCreate(u32 flags, u64 first, u64 most);
 void* HeapAlloc(HANDLE heap, u32 flags, u64 size);
 i32 HeapFree(HANDLE heap, u32, void* block);
 i32 HeapDestroy(HANDLE heap);
+u64 pf_heap_size(HANDLE heap, const void* block);  // as asked for; 0 = not a block of this heap
 HGLOBAL GlobalAlloc(u32 flags, u64 size);
 void* GlobalLock(HGLOBAL block);
 i32 GlobalUnlock(HGLOBAL block);
