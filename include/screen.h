@@ -12,6 +12,10 @@ PWS* CreatePWS(PWS* parent);  // binds the calling thread; null = a root workspa
 void PutPWS(PWS* pws);        // binds the calling thread to another workspace
 void CleanupPWS(void);        // frees idle workspaces, at most every two seconds
 
+// The lock of the thread registry and of GBL trace_table: 1 takes it, 0 frees it. For a few instructions only. A
+// thread that ends takes itself out of the registry.
+void krt_lock_threads(ushort on);
+
 // ---- opening screens
 void screen(ushort flags, ushort database, u32 number, ctext name);  // SCREEN_
 void screen_zel(ushort flags, ushort database, u32 number,
