@@ -308,7 +308,7 @@ void ini_G_seqfiles();
 }
 #pragma GCC visibility pop
 
-// Fixed values by their constant, with the width of T.
+// Fixed values by their constant, with the width of T: fixput<u16>(record, rec::ar::flags, 0).
 template <class T>
 T fixget(MMD* record, i32 place)
 {
@@ -317,7 +317,7 @@ T fixget(MMD* record, i32 place)
     return value;
 }
 template <class T>
-void fixput(MMD* record, i32 place, std::type_identity_t<T> value)
+void fixput(MMD* record, i32 place, T value)
 {
     fdput(record, place < 0 ? place : -place, sizeof value, &value);
 }
