@@ -59,7 +59,7 @@ std::shared_ptr<T> get(HANDLE handle)
 }
 
 template <class T>
-i32 close(HANDLE handle)
+i32 close_handle(HANDLE handle)
 {
     if (take_out(handle, T::kind)) return 1;
     SetLastError(ERROR_INVALID_HANDLE);
