@@ -1,0 +1,77 @@
+// Lookups and search help: what every screen program calls to enter accounts, names and items.
+//
+// The entry lookups work on the current prompt and the text just typed (G_kout). They clear G_rckav and leave
+// RES_ bits there, keep the cursor in the field (GC_STAY) when they refuse, and answer the record's address, 0 =
+// none. Their flag word is made of the LK_ bits. Quantities, costs and prices have four implied decimals; a null
+// pointer means that a value is not given.
+#pragma once
+#include "workspace.h"
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+void ini_G_get(void);
+void AdjustJob(...);  // nothing to do: jobs follow from the journal
+
+// ---- accounts: "account.profit centre.profit centre+job"
+uchar* dspaccount(GL* gl, uchar* text, ushort size);  // at most size - 1 characters; drops what no longer exists
+uchar* straccount(GL* gl, uchar* text);
+DMA defaccount(ctext text, GL* gl);
+uchar* GetRelGL(ushort flag, MMD* record, ushort relation, ushort line, GL* gl, uchar* text);
+uchar* GetSubrelGL(ushort flag, MMD* record, ushort relation, ushort line, GL* gl, uchar* text);
+void PutRelGL(ushort flag, MMD* record, ushort relation, ushort line, const GL* gl);
+void PutSubrelGL(ushort flag, MMD* record, ushort relation, ushort line, const GL* gl);
+uchar* trnaccount(MMD* journal, ushort line, GL* gl, uchar* text, ushort size, uchar* text2, ushort size2);
+DMA getgl(u32 flag, GL* gl);
+void showgl(void);   // entry
+void showjob(void);  // entry
+
+// ---- names
+DMA getnam(u32 flag, ushort kind);  // 0 any, 1 customer, 2 vendor, 3 employee
+DMA getar(void);
+DMA getap(void);
+DMA getemp(void);
+void showname(void);            // entry
+void showname_staffbook(void);  // entry
+void FindPrepayReceipts(PWS* pws, DMA customer);
+
+// ---- items: "item.serial, lot or location"
+DMA getinv(u32 flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* quantity);
+void showinv(void);                                                             // entry
+void world_inventory_dir(void);                                                 // entry
+uchar* dspinventory(DMA item, DMA serial, DMA lot, DMA location, uchar* text);  // at least 40 bytes
+void make_dir_record(MMD* target, ctext key, ushort flag);
+DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
+           doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
+void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,
+            DMA* item, DMA* serial, DMA* lot, DMA* location, DMA document);
+ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA* item, DMA* serial, DMA* lot,
+               DMA* location, ushort line);  // line 0 = all parts
+
+// ---- search help: opens the screen of the record that the prompt names
+void superhelp(ushort dbcur, ushort kind);  // 0xFFFF = the typed text names the screen
+void shelp_any(void);                       // entries, these and the following
+void shelp_acctchart(void);
+void shelp_inv(void);
+void shelp_name(void);
+void shelp_cust(void);
+void shelp_vend(void);
+void shelp_staffbook(void);
+void shelp_invaux(void);
+void shelp_billdesk(void);
+void shelp_piv(void);
+void shelp_buyorders(void);
+void shelp_orderdesk(void);
+void shelp_cashout(void);
+void shelp_invoicedesk(void);
+void shelp_pj(void);
+void shelp_timecards(void);
+void shelp_cashin(void);
+void shelp_siv(void);
+void shelp_journalbook(void);
+
+// ---- pickers
+void getfont(void);  // entry
+void FillStyleBox(ctext report, ushort style_prompt);
+}
+#pragma GCC visibility pop
