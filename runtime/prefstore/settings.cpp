@@ -1,0 +1,91 @@
+// Settings of a company, of the installation and of each user, as lines KEY=value.
+#include "text.h"
+#include "guards.h"
+#include "rec/company.h"
+#include "rec/one.h"
+
+using rec::company::settings;
+
+static u16 line_of(MMD* record, const std::string& key)
+{
+    for (u16 line = fdlin(record, settings); line; --line) {
+        std::string_view text = ctext(fdget(record, settings, line)).line();
+        if (text.size() > key.size() && text[key.size()] == '=' &&
+            cmpbcn(key.c_str(), fdget(record, settings, line), int(key.size())) == 0)
+            return line;
+    }
+    return 0;
+}
+
+static std::string value_of(MMD* record, u16 line)
+{
+    std::string_view text = ctext(fdget(record, settings, line)).line();
+    std::string value(text.substr(text.find('=') + 1));
+    std::replace(value.begin(), value.end(), char(254), char(255));
+    return value;
+}
+
+// Passwords stand beside the settings file, where only the account that runs the system can read.
+static std::string secrets_file()
+{
+    char path[600] = "", name[600] = "";
+    if (const char* own = getenv("KAV_SETTINGS"))
+        pf_name(own, name, sizeof name);
+    else
+        pf_program_folder(path, sizeof path);
+    std::string folder = *name ? std::string(name) : std::string(path) + "\\";
+    folder.resize(folder.find_last_of("\\/") + 1);
+    return folder + "secrets.ini";
+}
+
+static bool is_secret(const std::string& key)
+{
+    return key.size() >= 8 && cmpbn(key.c_str() + key.size() - 8, "PASSWORD") == 0;
+}
+
+// A password found in a record is moved out of it.
+static std::string secret(ushort dbcur, const std::string& section, MMD* record, const std::string& key)
+{
+    std::string file = secrets_file();
+    char value[400] = "";
+    GetPrivateProfileStringA(section.c_str(), key.c_str(), "", value, sizeof value, file.c_str());
+    u16 line = record ? line_of(record, key) : u16(0);
+    if (!line) return value;
+
+    std::string found = value_of(record, line);
+    if (!WritePrivateProfileStringA(section.c_str(), key.c_str(), found.c_str(), file.c_str())) return found;
+    if (MMD* stored = rconel(dbcur, rec::one::company)) {
+        if (u16 place = line_of(stored, key)) fddel(stored, settings, place);
+        rcwrtd(dbcur, stored);
+    }
+    return found;
+}
+
+static std::string look_up(ushort dbcur, MMD* record, const std::string& key)
+{
+    if (is_secret(key)) {
+        bool installation = dbcur == gbl->G_kavlib;
+        ctext path = gbl->G_pathnamesMMD ? fdget(gbl->G_pathnamesMMD, 1, dbcur) : nullptr;
+        return secret(dbcur, installation ? std::string("installation") : std::string(path.line()), record, key);
+    }
+    u16 line = record ? line_of(record, key) : u16(0);
+    return line ? value_of(record, line) : std::string();
+}
+
+uchar* get_pref(MMD* record, int, ctext key, uchar* buffer, int max)
+{
+    std::string name(key.line()), value;
+    Record installation(rcone(gbl->G_kavlib, rec::one::company));
+    if (record) {
+        value = look_up(record->MMD_dbID, record, name);
+    } else {
+        std::string own = std::string(ctext(gbl->G_userID).line()) + "/" + name;
+        value = look_up(gbl->G_kavlib, installation, own);
+        if (value.empty()) {
+            ushort dbcur = get_thread_dbcur();
+            value = look_up(dbcur, Record(rcone(dbcur, rec::one::company)), name);
+        }
+    }
+    if (value.empty()) value = look_up(gbl->G_kavlib, installation, name);
+    return cpc(value.c_str(), buffer ? buffer : krt_result_text(), max);
+}
