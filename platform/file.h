@@ -1,0 +1,20 @@
+// Open files and ports.
+#pragma once
+#include "handles.h"
+
+namespace pf
+{
+
+struct File : Object {
+    static constexpr Kind kind = Kind::file;
+    int number = -1;
+    bool port = false;
+    DCB state = {9600, 0, 0, 8, 0};  // of a port that a plain file stands for
+    ~File() override;
+};
+
+bool open_port(File& file, bool alone);
+i32 write_port(File& file, TEXT bytes, u32 count, u32* put);
+bool replace_whole(const std::string& path, std::string_view bytes, u32 mode);  // in one step
+
+}  // namespace pf

@@ -1,0 +1,151 @@
+// Small text files of settings that other programs read too.
+#include "file.h"
+#include "codepage.h"
+#include "path.h"
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace pf
+{
+namespace
+{
+
+std::string_view text_of(TEXT text) { return text ? static_cast<const char*>(text) : ""; }
+
+u32 give_cut(std::string_view text, BUF result, u32 size)
+{
+    if (!size) return 0;
+    text = text.substr(0, size - 1);
+    std::memcpy(result, text.data(), text.size());
+    static_cast<char*>(result)[text.size()] = 0;
+    return u32(text.size());
+}
+
+// The file is replaced at every change, so a lock holds only while the path still leads to what was locked.
+class LockedFile
+{
+public:
+    explicit LockedFile(const std::string& path)
+    {
+        for (;;) {
+            number_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+            if (number_ < 0) return;
+            struct stat now;
+            if (!flock(number_, LOCK_EX) && !fstat(number_, &opened) && !stat(path.c_str(), &now) &&
+                now.st_ino == opened.st_ino && now.st_dev == opened.st_dev)
+                return;
+            ::close(number_);
+        }
+    }
+    ~LockedFile()
+    {
+        if (number_ >= 0) ::close(number_);
+    }
+    bool is_open() const { return number_ >= 0; }
+    struct stat opened;
+
+private:
+    int number_;
+};
+
+struct Span {
+    size_t begin, end;  // without the line end
+};
+
+Span line_at(std::string_view text, size_t begin)
+{
+    size_t end = std::min(text.find('\n', begin), text.size());
+    return {begin, end > begin && text[end - 1] == '\r' ? end - 1 : end};
+}
+
+std::string_view key_of(std::string_view line)
+{
+    const size_t equals = line.find('=');
+    return equals == line.npos || trimmed(line)[0] == ';' ? std::string_view() : trimmed(line.substr(0, equals));
+}
+
+// Reading takes off blanks and one pair of quotes, so a value that has its own needs a pair more.
+std::string written_value(std::string_view value)
+{
+    std::string line(value);
+    std::replace_if(
+        line.begin(), line.end(), [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    const bool quoted = line.size() > 1 && line.front() == '"' && line.back() == '"';
+    return quoted || trimmed(line).size() != line.size() ? '"' + line + '"' : line;
+}
+
+std::string changed_text(const std::string& text, std::string_view section, std::string_view key, TEXT value)
+{
+    const std::string line_end = text.find("\r\n") == text.npos ? "\n" : "\r\n";
+    const std::string line = value ? std::string(key) + "=" + written_value(text_of(value)) : "";
+    bool inside = false;
+    size_t last = text.npos;  // end of the last line of the section that is not blank
+    for (size_t begin = 0; begin < text.size();) {
+        const Span span = line_at(text, begin);
+        const size_t next = std::min(text.find('\n', begin), text.size() - 1) + 1;
+        const std::string_view found = trimmed(std::string_view(text).substr(span.begin, span.end - span.begin));
+        if (found.size() > 1 && found.front() == '[' && found.back() == ']') {
+            if (inside) break;
+            inside = same_name(trimmed(found.substr(1, found.size() - 2)), section);
+        } else if (inside && !found.empty() && same_name(key_of(found), key)) {
+            return value ? text.substr(0, span.begin) + line + text.substr(span.end)
+                         : text.substr(0, span.begin) + text.substr(next);
+        }
+        if (inside && !found.empty()) last = span.end;
+        begin = next;
+    }
+    if (!value) return text;
+    if (last != text.npos) return text.substr(0, last) + line_end + line + text.substr(last);
+    const std::string gap = text.empty() || text.back() == '\n' ? "" : line_end;
+    return text + gap + "[" + std::string(section) + "]" + line_end + line + line_end;
+}
+
+bool holds_secret(const std::string& text)
+{
+    for (const IniLine& line : parse_ini(text, nullptr)) {
+        std::string key = line.key;
+        for (char& c : key) c = char(upper(uchar(c)));
+        if (key.find("PASSWORD") != key.npos) return true;
+    }
+    return false;
+}
+
+}  // namespace
+}  // namespace pf
+
+using namespace pf;
+
+u32 GetPrivateProfileStringA(TEXT section, TEXT key, TEXT preset, BUF value, u32 size, TEXT file)
+{
+    std::string text;
+    const std::string path = resolve(file);
+    if (!path.empty() && read_whole(path, text))
+        for (const IniLine& line : parse_ini(text, nullptr))
+            if (same_name(line.section, text_of(section)) && same_name(line.key, text_of(key)))
+                return give_cut(line.value, value, size);
+    return give_cut(text_of(preset), value, size);
+}
+
+i32 WritePrivateProfileStringA(TEXT section, TEXT key, TEXT value, TEXT file)
+{
+    if (!section && !key && !value) return 1;  // the flush: nothing is kept back
+    const std::string path = resolve(file, true);
+    if (path.empty()) return 0;
+    const LockedFile lock(path);
+    std::string text;
+    if (!lock.is_open() || !read_whole(path, text)) return fail(error_of_errno());
+    const std::string changed = changed_text(text, text_of(section), text_of(key), value);
+    const u32 mode = holds_secret(changed) ? 0600 : lock.opened.st_mode & 0777;
+    if (changed == text && mode == (lock.opened.st_mode & 0777)) return 1;
+    return replace_whole(path, changed, mode) ? 1 : fail(error_of_errno());
+}
+
+// Only the default printer is ever asked for: the first of the settings file.
+u32 GetProfileStringA(TEXT, TEXT, TEXT, BUF value, u32 size)
+{
+    for (const IniLine& line : settings().lines)
+        if (same_name(line.section, "printers")) return give_cut(from_utf8(line.key) + ",winspool,PORT", value, size);
+    return give_cut(headless() ? "TEST,winspool,PORT" : "PDF995,winspool,PORT", value, size);
+}
