@@ -7,6 +7,7 @@
 extern "C" {
 PWS* krt_pws(void);            // the calling thread's workspace; made when it has none
 uchar* krt_result_text(void);  // the next of the thread's 32 result texts, 4,100 bytes
+i16 lock_DC(PWS* pws);         // one try: 0 taken, -1 this thread has it already, 1 another thread has it
 }
 #pragma GCC visibility pop
 
@@ -51,6 +52,33 @@ public:
 
 private:
     i32* word_;
+};
+
+// The drawing lock of a workspace. Whoever holds it already goes on, and gives nothing back.
+class DrawingLock
+{
+public:
+    explicit DrawingLock(PWS* pws) : pws_(pws)
+    {
+        i16 result;
+        while ((result = lock_DC(pws)) == 1) Sleep(1);
+        took_ = result == 0 && is_mine();
+    }
+    ~DrawingLock() { release(); }
+    void release()
+    {
+        if (!took_ || !is_mine()) return;
+        took_ = false;
+        pws_->DC_lock_id = 0;
+        pf_lock_free(&pws_->DC_lock);
+    }
+    DrawingLock(const DrawingLock&) = delete;
+    DrawingLock& operator=(const DrawingLock&) = delete;
+
+private:
+    bool is_mine() const { return pws_->DC_lock_id == GetCurrentThreadId(); }
+    PWS* pws_;
+    bool took_;
 };
 
 // Sets (or clears) bits of a control word for one call and puts back just those bits: other threads change others.

@@ -33,33 +33,6 @@ struct button_c {
     MMD *btn_saved, *btn_texts;
 };
 
-// The drawing lock of a workspace. Whoever holds it already goes on, and gives nothing back.
-class DrawingLock
-{
-public:
-    explicit DrawingLock(PWS* pws) : pws_(pws)
-    {
-        i16 result;
-        while ((result = lock_DC(pws)) == 1) Sleep(1);
-        took_ = result == 0 && is_mine();
-    }
-    ~DrawingLock() { release(); }
-    void release()
-    {
-        if (!took_ || !is_mine()) return;
-        took_ = false;
-        pws_->DC_lock_id = 0;
-        pf_lock_free(&pws_->DC_lock);
-    }
-    DrawingLock(const DrawingLock&) = delete;
-    DrawingLock& operator=(const DrawingLock&) = delete;
-
-private:
-    bool is_mine() const { return pws_->DC_lock_id == GetCurrentThreadId(); }
-    PWS* pws_;
-    bool took_;
-};
-
 inline prompt_c* record_of(const PWS* pws, u32 prompt)
 {
     return prompt > 0 && prompt <= 512 ? pws->pmtrec[prompt] : nullptr;
