@@ -115,6 +115,13 @@ constexpr krt_script_fn caller(Result (*)(Types..., ...))
     return nullptr;
 }
 
+constexpr bool takes_nothing(void (*)()) { return true; }
+template <class Function>
+constexpr bool takes_nothing(Function)
+{
+    return false;
+}
+
 }  // namespace script
 
 #define ENTRY(ordinal, function) ENTRY_AS(ordinal, #function, function)
@@ -123,10 +130,10 @@ constexpr krt_script_fn caller(Result (*)(Types..., ...))
         ordinal, name, static_cast<void (*)()>(function), true, script::caller<function>(function) \
     }
 #define SERVICE(ordinal, function) SERVICE_AS(ordinal, #function, function)
-#define SERVICE_AS(ordinal, name, function)                                                                     \
-    {                                                                                                           \
-        ordinal, name, reinterpret_cast<void (*)()>(function), std::is_same_v<decltype(&function), void (*)()>, \
-            script::caller<function>(function)                                                                  \
+#define SERVICE_AS(ordinal, name, function)                                                     \
+    {                                                                                           \
+        ordinal, name, reinterpret_cast<void (*)()>(function), script::takes_nothing(function), \
+            script::caller<function>(function)                                                  \
     }
 
 #define EXPORTS(name, tile, slot, table)                                                 \
