@@ -91,11 +91,14 @@ void clip_out_box(PWS* pws);      // keeps painting off an open message box
 
 // boxes.cpp
 void paint_prompt(u32 flags, pcoord* box, pcolor* colours, const uchar* text, u16 prompt, u16 line);
+enum direction : u16 { POINTS_LEFT, POINTS_RIGHT, POINTS_UP, POINTS_DOWN };
+void paint_arrow(HDC dc, direction way, i32 x, i32 y, i32 size, COLORREF colour);  // x, y: its middle
 
 // colours.cpp
-enum gradient : u16 { GRADIENT_SHOWN, GRADIENT_LIT, GRADIENT_BASE, GRADIENT_BAR, GRADIENT_BUTTON, GRADIENT_VENEER };
-extern TRIVERTEX gradient_vertices[6][2];
 COLORREF lighter(COLORREF colour);  // by 15 per cent of itself
+
+// services.cpp
+constexpr u16 whole_screen = 0x1;  // of prompt(): everything that is on the page
 
 // cycle.cpp, input.cpp
 u16 prompt_cycle(PWS* pws, u16 flags);
