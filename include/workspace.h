@@ -315,6 +315,7 @@ struct PWSSTRUCT {
     // typed text: keyentry. Programs read and write G_kout
     uchar G_kout[2050], G_old_kout[2050];
     INP aux_inp, screen_inp;
+    uchar input_picture[600], input_chars[3][80];  // what aux_inp points to while a prompt is edited
     u16 l_beg, l_flag, l_edit, l_lenkout;
     uchar l_chr, l_filchr;
     uchar l_date[12];  // one block, saved as such

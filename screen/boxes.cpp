@@ -9,7 +9,7 @@ enum box_flag : u32 {
     DP_LIT = 0x8,
     DP_ANY_LIT = 0x818,
     DP_LINE = 0x40,
-    DP_WHOLE = 0x1000,   // a caption without inner field
+    DP_WHOLE = 0x1000,   // no inner field
     DP_FIELD = 0x2000,   // the inner area in the field colour, also on a gradient
     DP_GRADIENTS = 0x160000,
     DP_BASE = 0x40000,
@@ -184,8 +184,8 @@ private:
                 wash(s[0], s[1], s[2], s[3]);
             }
         }
-        fill(inner_x(), inner_y(), inner_w(), inner_d(), set.rgb_bottom);
-        if (button && (flags & 0x10)) outline(inner_x(), inner_y(), inner_w(), inner_d(), set.rgb_top30, set.rgb_top30);
+        // Without an inner field the lines that are already there stay; the field editor fills its own line.
+        if (!(flags & DP_WHOLE)) fill(inner_x(), inner_y(), inner_w(), inner_d(), set.rgb_bottom);
     }
 
     // A ring of one pixel: left and top in the first colour, right and bottom in the second.
@@ -219,6 +219,7 @@ private:
             pws->push_button_down = 1;
             outline(x + 1, y + 1, w - 2, d - 2, set.rgb_bottom40, set.rgb_top40);
         }
+        if (flags & 0x10) outline(x, y, w, d, pws->G_patp.rgb_top30, pws->G_patp.rgb_top30);  // the cursor is here
         if ((flags & 0x4) && !(pws->G_2control & GC2_LABEL_PAINT) && !(L & u32(BOX_NO_HOVER))) rings(pressed ? 5 : 3);
     }
 

@@ -103,10 +103,13 @@ constexpr u16 whole_screen = 0x1;  // of prompt(): everything that is on the pag
 // cycle.cpp, input.cpp
 u16 prompt_cycle(PWS* pws, u16 flags);
 
+// reportview.cpp
+bool is_report_list(const PWS* pws, u16 prompt);  // the report viewer shows its lines in this prompt
+bool report_has_colours(const PWS* pws);
+
 // pictures.cpp
 extern i32 bitmap_lock;
-bitmap_c* load_bitmap(PWS* pws, const uchar* name, u16 format, u16 type, i16 x, i16 y, u32 w, u32 d, u16 flags);
 void free_picture(HANDLE heap, bitmap_c* picture);
 
-// mouse.cpp, links.cpp
+// links.cpp
 bool follow_links(PWS* pws, u16 prompt, u16 line);
