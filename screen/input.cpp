@@ -238,6 +238,7 @@ private:
     {
         pws->sbar_repeat = 0;
         pws->l_edit = u16(aux.start_cursor);
+        if (t >= 1000 && t < 1040) return button_key();
         if ((aux.exit_code == EXIT_SEARCH || aux.exit_code == EXIT_RIGHT_DOUBLE) && !pws->G_mouse_menu &&
             (listed(t) || t > 9999)) {
             aux.exit_code = EXIT_PRESS;
@@ -265,6 +266,16 @@ private:
             pws->G_fldlin = l;
         }
         return ENDS;
+    }
+
+    // A push button types its key; a row of a list-type button its number, then letters.
+    Next button_key()
+    {
+        const i32 row = -i16(tl);
+        const i32 key = row > 0 ? (row < 10 ? '0' + row : 'A' + row - 10) : tl;
+        if (key && pws->l_keyhit == MOUSE_RELEASE) put_auto_spec_key(pws, u16(key));
+        aux.exit_code = 0;
+        return STAYS;
     }
 
     Next mouse_told(u16)

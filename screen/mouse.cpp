@@ -230,7 +230,7 @@ private:
             return CHOSEN;
         }
         if (scrolled) return WORKED;
-        return pws->l_keyhit == MOUSE_DOUBLE || (press() && button_at(spot)) ? CHOSEN : NOTHING;
+        return pws->l_keyhit == MOUSE_DOUBLE ? CHOSEN : NOTHING;
     }
 
     // List-box buttons, and the click that closes an open list. True = the event ends here.
