@@ -60,6 +60,11 @@ enum : u32 {             // commands to the host, sent with send_message
     HOST_PRESENT = 212,  // shows the back buffer again
 };
 
+struct tooltip_static {  // between a pick list and the entry that knows more about its lines
+    DMA record;          // address of the line, halved
+    uchar text[10001];
+};
+
 #pragma GCC visibility push(default)
 extern "C" {
 extern const krt_library krt_exports;

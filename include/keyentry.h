@@ -49,6 +49,15 @@ struct keyentry_static {
     PWS* saved_pws;  // whose descriptor that is
 };
 
+// The message or help box over a screen: buffer of G_hlpmsgMMD, made by the error library, taken away by unhelp.
+struct help_box {
+    i32 x, y, w, d;
+    HDC box_dc, save_dc;  // the box itself; the pixels under it, which painters keep current
+    HBITMAP box_bitmap, save_bitmap;
+    HANDLE box_old, save_old;  // what the bitmaps displaced
+    MMD* extra[3];             // released with the box
+};
+
 #pragma GCC visibility push(default)
 extern "C" {
 
