@@ -275,7 +275,12 @@ i32 FindNextFileA(HANDLE handle, WIN32_FIND_DATAA* data)
 
 i32 FindClose(HANDLE handle) { return close_handle<Search>(handle); }
 
-u32 GetTempPathA(u32 size, BUF path) { return give_text(name_of(settings().temp) + "\\", path, size); }
+u32 GetTempPathA(u32 size, BUF path)
+{
+    std::string name = name_of(settings().temp);
+    if (!name.empty() && name.back() != '\\') name += '\\';
+    return give_text(name, path, size);
+}
 
 i32 SHGetFolderPathA(HWND, i32, HANDLE, u32, BUF path)
 {

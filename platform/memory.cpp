@@ -2,7 +2,6 @@
 #include "thread.h"
 #include <cstdio>
 #include <mutex>
-#include <unordered_set>
 
 namespace pf
 {
@@ -13,11 +12,11 @@ struct Heap : Object {
     static constexpr Kind kind = Kind::heap;
     bool raises = false;
     SpinLock lock;
-    std::unordered_set<void*> blocks;
+    std::unordered_map<const void*, u64> sizes;
 
     ~Heap() override
     {
-        for (void* block : blocks) std::free(block);
+        for (const auto& [block, size] : sizes) std::free(const_cast<void*>(block));
     }
 };
 
@@ -47,7 +46,7 @@ void* HeapAlloc(HANDLE handle, u32 flags, u64 size)
     void* block = std::calloc(1, std::max<u64>(size, 1));
     if (block) {
         std::lock_guard guard(heap->lock);
-        heap->blocks.insert(block);
+        heap->sizes.emplace(block, size);
         return block;
     }
     if (heap->raises || flags & HEAP_GENERATE_EXCEPTIONS) pf::raise(FAULT_NO_MEMORY);
@@ -62,10 +61,19 @@ i32 HeapFree(HANDLE handle, u32, void* block)
     if (!heap) return 0;
     {
         std::lock_guard guard(heap->lock);
-        if (!heap->blocks.erase(block)) return fail(ERROR_BAD_ARGUMENT);
+        if (!heap->sizes.erase(block)) return fail(ERROR_BAD_ARGUMENT);
     }
     std::free(block);
     return 1;
+}
+
+u64 pf_heap_size(HANDLE handle, const void* block)
+{
+    const auto heap = get<Heap>(handle);
+    if (!heap) return 0;
+    std::lock_guard guard(heap->lock);
+    const auto found = heap->sizes.find(block);
+    return found == heap->sizes.end() ? 0 : found->second;
 }
 
 i32 HeapDestroy(HANDLE handle) { return close_handle<Heap>(handle); }
