@@ -100,14 +100,15 @@ uchar* rshift(ctext text, int n)
     decimal_text number(text);
     if (number.empty()) return put(text.line(), nullptr, result_size);
     if (n < 0) {
-        number.whole.resize(number.whole.size() - std::min(number.whole.size(), size_t(-n)));
+        number.whole.erase(number.whole.size() - std::min(number.whole.size(), size_t(-n)));
         return signed_text(number.negative, number.whole);
     }
-    number.fraction.resize(std::max(number.fraction.size(), size_t(n)), '0');
-    std::string rest = number.fraction.substr(size_t(n));
-    rest.resize(rest.find_last_not_of('0') + 1);
+    const size_t places = size_t(std::min(n, 30));
+    if (number.fraction.size() < places) number.fraction.append(places - number.fraction.size(), '0');
+    std::string rest = number.fraction.substr(places);
+    rest.erase(rest.find_last_not_of('0') + 1);
     if (!rest.empty()) rest = "." + rest;
-    return signed_text(number.negative, "0" + number.whole + number.fraction.substr(0, size_t(n)) + rest);
+    return signed_text(number.negative, "0" + number.whole + number.fraction.substr(0, places) + rest);
 }
 
 uchar* decimal(ctext text, int n)

@@ -1,0 +1,8 @@
+#include "exports.h"
+
+static const krt_export table[] = {
+    SERVICE(101, GetModscreenCounter),
+    SERVICE(102, GetModscreenValue),
+    SERVICE(103, PutModscreenCounter),
+};
+EXPORTS("formcounters", 158, 158, table)

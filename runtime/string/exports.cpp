@@ -1,0 +1,77 @@
+#include "exports.h"
+
+// Scripts hand over any number of parts.
+static void script_cpcat(krt_call& c)
+{
+    c.result = c.argument[1];
+    int max = std::min(int(c.argument[0].whole), int(c.argument[1].size));
+    for (u16 i = 2; i < c.count && c.argument[i].kind == VALUE_TEXT; ++i)
+        cpcat(max, c.result.text, c.argument[i].text, nullptr);
+}
+
+static const krt_export table[] = {
+    SERVICE(101, cpn),
+    SERVICE(102, cpc),
+    {103, "cpcat", reinterpret_cast<void (*)()>(cpcat), false, script_cpcat},
+    SERVICE(9, cpbuf),
+    SERVICE(104, nulls),
+    SERVICE(105, fill),
+    SERVICE(106, _chars),
+    SERVICE(107, len),
+    SERVICE(108, lenstr),
+    SERVICE(109, fndend),
+    SERVICE(110, sinstr),
+    SERVICE(111, GetSeg),
+    SERVICE(112, cmpb),
+    SERVICE(113, cmpbn),
+    SERVICE(114, cmpbc),
+    SERVICE(115, cmpbcn),
+    SERVICE(116, cmpbuf),
+    SERVICE(117, cmpbz),
+    SERVICE(118, srhc),
+    SERVICE(119, srhbc),
+    SERVICE(120, srhs),
+    SERVICE(121, srhsn),
+    SERVICE(122, srhm),
+    SERVICE(123, countch),
+    SERVICE(124, srhs_MMD),
+    SERVICE(125, ucl),
+    SERVICE(126, lcs),
+    SERVICE(127, rmvwhite),
+    SERVICE(128, rmvled),
+    SERVICE(129, rmvtrl),
+    SERVICE(130, rmvnan),
+    SERVICE(131, rmvnnm),
+    SERVICE(132, rmvchr),
+    SERVICE(133, rmvtrlz),
+    SERVICE(134, replace),
+    SERVICE(135, scrnch),
+    SERVICE(136, insert),
+    SERVICE(137, CheckFlagString),
+    SERVICE(138, SetFlagString),
+    SERVICE(139, ClearFlagString),
+    SERVICE(140, ResolveUserGroup),
+    SERVICE(141, sbtos),
+    SERVICE(142, sbtol),
+    SERVICE(143, sbtof),
+    SERVICE(144, sstob),
+    SERVICE(145, sltob),
+    SERVICE(146, sdtob),
+    SERVICE(147, sftobr),
+    SERVICE(148, sftob),
+    SERVICE(149, rshift),
+    SERVICE(150, decimal),
+    SERVICE(151, negstring),
+    SERVICE(152, numval),
+    SERVICE(153, sbotos),
+    SERVICE(154, sbxtos),
+    SERVICE(155, make_hash),
+    SERVICE(156, numtowords),
+    SERVICE(157, dttos),
+    SERVICE(158, stodt),
+    SERVICE(159, stodt2000),
+    SERVICE(160, dtexptos),
+    SERVICE(161, tmtos),
+    SERVICE(162, stotm),
+};
+EXPORTS("string", 149, 149, table)
