@@ -86,7 +86,8 @@ static void paint_cell(PWS* pws, u16 member, prompt_c& m, i32 line, bool on)
 void hi_lo_bar(u16 hi_lo, u16 flag)
 {
     PWS* pws = krt_pws();
-    if (pws->in_hi_lo_bar || (pws->G_9control & GC9_BAR_ALONE) || (pws->G_7control & GC7_PROMPT_LOOP) || hi_lo == pws->bar_on)
+    if (pws->in_hi_lo_bar || (pws->G_9control & GC9_BAR_ALONE) || (pws->G_7control & GC7_PROMPT_LOOP) ||
+        hi_lo == pws->bar_on)
         return;
     pws->bar_on = hi_lo;
     DrawingLock drawing(pws);

@@ -1,8 +1,10 @@
 // Pictures on the screen, on paper and on the frame: in texts, beside prompts, and behind whole screens.
+#include <optional>
 #include "painting.h"
 #include "rec/screen.h"
 
-namespace {
+namespace
+{
 // The tables of pictures and the shared contexts belong to one painter at a time; its own calls go on.
 class PictureLock
 {
@@ -110,7 +112,8 @@ u16 paint_bitmap(ctext bitmap_name, u16 left, u16 top, u32 w, u32 d, u16 flag)
     i32 x = left, y = top;
     if (pws->hDC && pws->hDC == pws->G_printerDC && !*name.transparent) {
         const i32 mode = SetStretchBltMode(pws->hDC, HALFTONE);
-        load_bitmap(pws, name.text, name.format, u16(name.type | (unscaled ? 0x20 : 0)), i16(x), i16(y), w, d, inches ? 0x5 : 0x1);
+        load_bitmap(pws, name.text, name.format, u16(name.type | (unscaled ? 0x20 : 0)), i16(x), i16(y), w, d,
+                    inches ? 0x5 : 0x1);
         SetStretchBltMode(pws->hDC, mode);
         return 0;
     }
@@ -294,5 +297,6 @@ u16 paint_frame_bitmap(ctext bitmap_name, u16 x, u16 y, u32 w, u32 d)
 {
     PWS* pws = krt_pws();
     Keep<HDC> target(pws->hDC, gbl->frameDC);
-    return paint_behind(pws, bitmap_name, w, d, [&](bitmap_c* b) { paint_on(gbl->frameDC, b, x, y); }) ? u16(w) : u16(0);
+    return paint_behind(pws, bitmap_name, w, d, [&](bitmap_c* b) { paint_on(gbl->frameDC, b, x, y); }) ? u16(w)
+                                                                                                       : u16(0);
 }

@@ -3,14 +3,15 @@
 // field editor.
 #include "painting.h"
 
-namespace {
+namespace
+{
 enum box_flag : u32 {
     DP_LABEL = 0x1,
     DP_LIT = 0x8,
     DP_ANY_LIT = 0x818,
     DP_LINE = 0x40,
-    DP_WHOLE = 0x1000,   // no inner field
-    DP_FIELD = 0x2000,   // the inner area in the field colour, also on a gradient
+    DP_WHOLE = 0x1000,  // no inner field
+    DP_FIELD = 0x2000,  // the inner area in the field colour, also on a gradient
     DP_GRADIENTS = 0x160000,
     DP_BASE = 0x40000,
     DP_VENEER = 0x100000,
@@ -90,7 +91,8 @@ private:
     void wash(i32 fx, i32 fy, i32 fw, i32 fd)
     {
         if (pws->wash_color && fw > 0 && fd > 0)
-            draw_line_transparent(i16(fd), i16(fx), i16(fy), i16(fx + fw), i16(fy), i16(pws->wash_trans), pws->wash_color);
+            draw_line_transparent(i16(fd), i16(fx), i16(fy), i16(fx + fw), i16(fy), i16(pws->wash_trans),
+                                  pws->wash_color);
     }
 
     void place()
@@ -170,7 +172,8 @@ private:
             is_horizontal(action) ? fill(x + start, y, w - start - end, d, brush)
                                   : fill(x, y + start, w, d - start - end, brush);
             return;
-        } else if (const bool caption = (flags & DP_WHOLE) && (flags & DP_LABEL); caption || (flags & DP_FIELD_COLOUR)) {
+        } else if (const bool caption = (flags & DP_WHOLE) && (flags & DP_LABEL);
+                   caption || (flags & DP_FIELD_COLOUR)) {
             fill(x, y, w, d, caption ? brush : set.rgb_bottom);
             wash(x, y, w, d);
             return;
@@ -208,7 +211,8 @@ private:
                 COLORREF first = light[ring], second = dark[ring];
                 if (ring == 2 && dull) first = dark[ring];
                 if (pressed) std::swap(first, second);
-                outline(x + inset + ring, y + inset + ring, w - 2 * (inset + ring), d - 2 * (inset + ring), first, second);
+                outline(x + inset + ring, y + inset + ring, w - 2 * (inset + ring), d - 2 * (inset + ring), first,
+                        second);
             }
         };
         rings(0);
@@ -227,10 +231,18 @@ private:
     void edge(side which, i32 inset, COLORREF colour)
     {
         switch (which) {
-            case TOP_SIDE: fill(x + inset, y + inset, w - 2 * inset, 1, colour); break;
-            case BOTTOM_SIDE: fill(x + inset, y + d - 1 - inset, w - 2 * inset, 1, colour); break;
-            case LEFT_SIDE: fill(x + inset, y + inset, 1, d - 2 * inset, colour); break;
-            case RIGHT_SIDE: fill(x + w - 1 - inset, y + inset, 1, d - 2 * inset, colour); break;
+            case TOP_SIDE:
+                fill(x + inset, y + inset, w - 2 * inset, 1, colour);
+                break;
+            case BOTTOM_SIDE:
+                fill(x + inset, y + d - 1 - inset, w - 2 * inset, 1, colour);
+                break;
+            case LEFT_SIDE:
+                fill(x + inset, y + inset, 1, d - 2 * inset, colour);
+                break;
+            case RIGHT_SIDE:
+                fill(x + w - 1 - inset, y + inset, 1, d - 2 * inset, colour);
+                break;
         }
     }
 
@@ -244,12 +256,18 @@ private:
             bool high;
             side which;
             COLORREF colour;
-        } edges[] = {{0x20000, false, TOP_SIDE, set.rgb_top30},     {0x40000, false, BOTTOM_SIDE, set.rgb_top30},
-                     {0x80000, false, LEFT_SIDE, set.rgb_top30},    {0x100000, false, RIGHT_SIDE, set.rgb_top30},
-                     {0x40, true, TOP_SIDE, black},                 {0x80, true, BOTTOM_SIDE, black},
-                     {0x100, true, LEFT_SIDE, black},               {0x200, true, RIGHT_SIDE, black},
-                     {0x400, true, TOP_SIDE, white},                {0x800, true, BOTTOM_SIDE, white},
-                     {0x1000, true, LEFT_SIDE, white},              {0x2000, true, RIGHT_SIDE, white}};
+        } edges[] = {{0x20000, false, TOP_SIDE, set.rgb_top30},
+                     {0x40000, false, BOTTOM_SIDE, set.rgb_top30},
+                     {0x80000, false, LEFT_SIDE, set.rgb_top30},
+                     {0x100000, false, RIGHT_SIDE, set.rgb_top30},
+                     {0x40, true, TOP_SIDE, black},
+                     {0x80, true, BOTTOM_SIDE, black},
+                     {0x100, true, LEFT_SIDE, black},
+                     {0x200, true, RIGHT_SIDE, black},
+                     {0x400, true, TOP_SIDE, white},
+                     {0x800, true, BOTTOM_SIDE, white},
+                     {0x1000, true, LEFT_SIDE, white},
+                     {0x2000, true, RIGHT_SIDE, white}};
         for (const auto& e : edges)
             if ((e.high ? H : L) & e.mask) edge(e.which, 0, e.colour);
         field_frame();
@@ -270,7 +288,8 @@ private:
         deep(LEFT_SIDE, std::min(bits(L, 0x8880) + bits(H, 0x10), 3u), raised);
         const COLORREF low_edge = L & 0x14000 ? set.rgb_top40 : (L & 0x400 || H & 0x8) ? black : set.rgb_bottom40;
         deep(BOTTOM_SIDE, std::min(bits(L, 0x4440) + bits(H, 0x8), 3u), low_edge);
-        deep(RIGHT_SIDE, std::min(bits(L, 0x11100) + bits(H, 0x20), 3u), L & 0x10000 ? set.rgb_top40 : set.rgb_bottom40);
+        deep(RIGHT_SIDE, std::min(bits(L, 0x11100) + bits(H, 0x20), 3u),
+             L & 0x10000 ? set.rgb_top40 : set.rgb_bottom40);
         if ((L & 0x1) && (L & 0x1100)) edge(RIGHT_SIDE, 1, set.rgb_bottom20);
         if ((L & 0x1) && (L & 0x440)) edge(BOTTOM_SIDE, 1, set.rgb_bottom20);
     }
@@ -331,7 +350,7 @@ private:
         face.attr = face.attr_hi = BOXH_GRADIENT | BOX_BUTTON | BOX_DEEP;
         static constexpr u16 exits[] = {EXIT_BAR_LEFT, EXIT_BAR_RIGHT, EXIT_BAR_UP, EXIT_BAR_DOWN};
         const bool held = pws->aux_inp.exit_code == exits[way] && pws->G_lbuttondown;
-        paint_prompt(held ? DP_LIT : 0, &face, &gbl->G_scrollbar_disp, ctext(), prompt, 0);
+        paint_prompt(held ? u32(DP_LIT) : 0, &face, &gbl->G_scrollbar_disp, ctext(), prompt, 0);
         const bool sideways = way == POINTS_LEFT || way == POINTS_RIGHT;
         if (aw > 4 && ad > 4) arrow_picture(way, ax + aw / 2 + held, ay + ad / 2 + held, sideways ? ad : aw);
     }
@@ -383,7 +402,8 @@ private:
         const i32 count = std::max<i32>(lines, 1), depth = (d - box->top_margin - box->bottom_margin + 2) / count;
         const bool held = pws->G_lbuttondown && pws->G_drag_prompt == prompt;
         const bool raised = lit || held;
-        const bool chosen = pws->aux_inp.exit_code == EXIT_LISTBOX && pws->G_lbuttondown && pws->G_listbox_prompt == prompt;
+        const bool chosen =
+            pws->aux_inp.exit_code == EXIT_LISTBOX && pws->G_lbuttondown && pws->G_listbox_prompt == prompt;
         const bool only_one = pws->G_3control & GC3_LBX_ONLY;
         const u64 before = std::exchange(record->action, record->action & ~u64(PA_LISTBOX));
         for (i32 i = 1; i <= count; ++i) {
@@ -397,7 +417,7 @@ private:
             pcolor flat = set;
             flat.rgb_bottom = flat.rgb_top;
             const bool down = only_one ? lit && (flags & DP_LIT) : chosen;
-            paint_prompt(down ? DP_LIT : 0x20000, &face, &flat, ctext(), prompt, 0);
+            paint_prompt(down ? u32(DP_LIT) : 0x20000, &face, &flat, ctext(), prompt, 0);
             list_button_picture(face, down);
         }
         record->action = before;
@@ -452,10 +472,12 @@ private:
 void paint_arrow(HDC dc, direction way, i32 x, i32 y, i32 size, COLORREF colour)
 {
     const HBRUSH brush = want_brush(colour);
-    const bool sideways = way == POINTS_LEFT || way == POINTS_RIGHT, towards_start = way == POINTS_LEFT || way == POINTS_UP;
+    const bool sideways = way == POINTS_LEFT || way == POINTS_RIGHT,
+               towards_start = way == POINTS_LEFT || way == POINTS_UP;
     for (i32 i = 0; i < size; ++i) {
         const i32 half = towards_start ? i : size - 1 - i, at = i - size / 2;
-        const RECT row = sideways ? RECT{x + at, y - half, x + at + 1, y + half + 1} : RECT{x - half, y + at, x + half + 1, y + at + 1};
+        const RECT row = sideways ? RECT{x + at, y - half, x + at + 1, y + half + 1}
+                                  : RECT{x - half, y + at, x + half + 1, y + at + 1};
         FillRect(dc, &row, brush);
     }
 }
@@ -466,7 +488,8 @@ void paint_prompt(u32 flags, pcoord* box, pcolor* colours, const uchar* text, u1
 }
 
 // An open message box is lifted off the back buffer while something under it is painted.
-namespace {
+namespace
+{
 class LiftedBox
 {
 public:

@@ -87,13 +87,17 @@ static void paint_words(PWS* pws, button_c& b, pcolor& colours, uchar* words)
 static void paint(PWS* pws, u16 handle, button_c& b, uchar* words)
 {
     const bool list = b.btn_flags & BTN_LIST;
-    pcolor colours = !list ? gbl->G_button_disp : b.btn_state == 3 ? gbl->G_mskrev : b.btn_state == 2 ? pws->G_mskp : pws->G_mskd;
+    pcolor colours = !list              ? gbl->G_button_disp
+                     : b.btn_state == 3 ? gbl->G_mskrev
+                     : b.btn_state == 2 ? pws->G_mskp
+                                        : pws->G_mskd;
     if (list && b.btn_state < 2) colours.rgb_bottom = colours.rgb_mask;
     if (!(b.btn_flags & BTN_SAVE)) {
         b.btn_saved = nullptr;
     } else if (!b.btn_saved) {
         const i32 edge = (b.box.attr | b.box.attr_hi) & 1;
-        b.btn_saved = pshpop(pws->push_button_down ? 0x100 : 0, nullptr, b.box.y, b.box.x, b.box.w + edge, b.box.d + edge);
+        b.btn_saved =
+            pshpop(pws->push_button_down ? 0x100 : 0, nullptr, b.box.y, b.box.x, b.box.w + edge, b.box.d + edge);
     }
     u32 mode = b.btn_flags & BTN_MODE4 ? 0x4 : 0;
     if (b.btn_rows) {

@@ -3,64 +3,162 @@
 #include "painting.h"
 
 static constexpr const char* slot_names[30] = {
-    "Black", "DkGray", "Gray",   "LtGray", "White",  "DkBlue",   "Blue",        "IBlue", "Purple", "Violet",
-    "Green", "IGreen", "DkRed",  "Red",    "IRed",   "Ruby",     "Brown",       "Orange", "Yellow", "LtYellow",
-    "YellowGreen", "Cyan", "Icyan", "Magenta", "IMagenta", "Crystal", "Gold", "DkGold", "Copper", "DkCopper"};
+    "Black",       "DkGray", "Gray",  "LtGray",  "White",    "DkBlue",  "Blue",  "IBlue",  "Purple", "Violet",
+    "Green",       "IGreen", "DkRed", "Red",     "IRed",     "Ruby",    "Brown", "Orange", "Yellow", "LtYellow",
+    "YellowGreen", "Cyan",   "Icyan", "Magenta", "IMagenta", "Crystal", "Gold",  "DkGold", "Copper", "DkCopper"};
 
-namespace {
+namespace
+{
 enum slot : u16 {
-    BLACK, DKGRAY, GRAY, LTGRAY, WHITE, DKBLUE, BLUE, IBLUE, PURPLE, VIOLET, GREEN, IGREEN, DKRED, RED, IRED, RUBY,
-    BROWN, ORANGE, YELLOW, LTYELLOW, YELLOWGREEN, CYAN, ICYAN, MAGENTA, IMAGENTA, CRYSTAL, GOLD, DKGOLD, COPPER,
-    DKCOPPER, OLIVE, BLUEGRAY,
+    BLACK,
+    DKGRAY,
+    GRAY,
+    LTGRAY,
+    WHITE,
+    DKBLUE,
+    BLUE,
+    IBLUE,
+    PURPLE,
+    VIOLET,
+    GREEN,
+    IGREEN,
+    DKRED,
+    RED,
+    IRED,
+    RUBY,
+    BROWN,
+    ORANGE,
+    YELLOW,
+    LTYELLOW,
+    YELLOWGREEN,
+    CYAN,
+    ICYAN,
+    MAGENTA,
+    IMAGENTA,
+    CRYSTAL,
+    GOLD,
+    DKGOLD,
+    COPPER,
+    DKCOPPER,
+    OLIVE,
+    BLUEGRAY,
     // colours of the present scheme
-    NONE, PALEGRAY, BASE_TEXT, BASE_VALUE_TEXT, BASE_FILL, BUTTON_FACE, BUTTON_FILL, BUTTON_TEXT, MASK_TEXT, PATCH_TEXT,
-    PROMPT_TEXT, VENEER_PATCH, VENEER_MASK, VENEER_FILL, VENEER_TEXT
+    NONE,
+    PALEGRAY,
+    BASE_TEXT,
+    BASE_VALUE_TEXT,
+    BASE_FILL,
+    BUTTON_FACE,
+    BUTTON_FILL,
+    BUTTON_TEXT,
+    MASK_TEXT,
+    PATCH_TEXT,
+    PROMPT_TEXT,
+    VENEER_PATCH,
+    VENEER_MASK,
+    VENEER_FILL,
+    VENEER_TEXT
 };
 
 struct name_rule {
     char start[3];
-    u16 at;              // place of further letters, counted from 1; 0 = none asked for
+    u16 at;  // place of further letters, counted from 1; 0 = none asked for
     const char* letters;
     slot colour;
 };
 }  // namespace
 
 // The first row that fits decides; names are told apart by as few letters as people type.
-static constexpr name_rule names[] = {
-    {"BA", 5, "_P", BASE_TEXT},  {"BA", 5, "_M", BASE_VALUE_TEXT}, {"BA", 5, "_F", BASE_FILL}, {"BA", 0, "", BASE_TEXT},
-    {"BG", 3, "C", BASE_TEXT},   {"BG", 0, "", BASE_VALUE_TEXT},   {"BL", 3, "AC", BLACK},     {"BL", 5, "GR", BLUEGRAY},
-    {"BL", 0, "", BLUE},         {"BR", 0, "", BROWN},             {"BU", 7, "_P", BUTTON_FACE},
-    {"BU", 7, "_M", BUTTON_FACE}, {"BU", 7, "_F", BUTTON_FILL},    {"BU", 0, "", BUTTON_TEXT}, {"CO", 0, "", COPPER},
-    {"CR", 0, "", CRYSTAL},      {"CY", 0, "", CYAN},              {"DK", 3, "BL", DKBLUE},    {"DK", 3, "RE", DKRED},
-    {"DK", 3, "CO", DKCOPPER},   {"DK", 3, "GO", DKGOLD},          {"DK", 5, "AY", DKGRAY},    {"DK", 0, "", NONE},
-    {"GO", 0, "", GOLD},         {"GR", 3, "EE", GREEN},           {"GR", 3, "AY", GRAY},      {"GR", 0, "", NONE},
-    {"IB", 0, "", IBLUE},        {"IC", 0, "", ICYAN},             {"IG", 0, "", IGREEN},      {"IM", 0, "", IMAGENTA},
-    {"IR", 0, "", IRED},         {"IW", 0, "", WHITE},             {"IY", 0, "", LTYELLOW},    {"LT", 3, "YE", LTYELLOW},
-    {"LT", 0, "", LTGRAY},       {"MA", 3, "SK", MASK_TEXT},       {"MA", 0, "", MAGENTA},     {"OL", 0, "", OLIVE},
-    {"OR", 0, "", ORANGE},       {"PA", 5, "GRAY", PALEGRAY},      {"PA", 0, "", PATCH_TEXT},  {"PR", 0, "", PROMPT_TEXT},
-    {"PU", 0, "", PURPLE},       {"RE", 0, "", RED},               {"RU", 0, "", RUBY},        {"VE", 7, "_P", VENEER_PATCH},
-    {"VE", 7, "_M", VENEER_MASK}, {"VE", 7, "_F", VENEER_FILL},    {"VE", 0, "", VENEER_TEXT}, {"VI", 0, "", VIOLET},
-    {"WH", 0, "", WHITE},        {"YE", 7, "GR", YELLOWGREEN},     {"YE", 0, "", YELLOW}};
+static constexpr name_rule names[] = {{"BA", 5, "_P", BASE_TEXT},
+                                      {"BA", 5, "_M", BASE_VALUE_TEXT},
+                                      {"BA", 5, "_F", BASE_FILL},
+                                      {"BA", 0, "", BASE_TEXT},
+                                      {"BG", 3, "C", BASE_TEXT},
+                                      {"BG", 0, "", BASE_VALUE_TEXT},
+                                      {"BL", 3, "AC", BLACK},
+                                      {"BL", 5, "GR", BLUEGRAY},
+                                      {"BL", 0, "", BLUE},
+                                      {"BR", 0, "", BROWN},
+                                      {"BU", 7, "_P", BUTTON_FACE},
+                                      {"BU", 7, "_M", BUTTON_FACE},
+                                      {"BU", 7, "_F", BUTTON_FILL},
+                                      {"BU", 0, "", BUTTON_TEXT},
+                                      {"CO", 0, "", COPPER},
+                                      {"CR", 0, "", CRYSTAL},
+                                      {"CY", 0, "", CYAN},
+                                      {"DK", 3, "BL", DKBLUE},
+                                      {"DK", 3, "RE", DKRED},
+                                      {"DK", 3, "CO", DKCOPPER},
+                                      {"DK", 3, "GO", DKGOLD},
+                                      {"DK", 5, "AY", DKGRAY},
+                                      {"DK", 0, "", NONE},
+                                      {"GO", 0, "", GOLD},
+                                      {"GR", 3, "EE", GREEN},
+                                      {"GR", 3, "AY", GRAY},
+                                      {"GR", 0, "", NONE},
+                                      {"IB", 0, "", IBLUE},
+                                      {"IC", 0, "", ICYAN},
+                                      {"IG", 0, "", IGREEN},
+                                      {"IM", 0, "", IMAGENTA},
+                                      {"IR", 0, "", IRED},
+                                      {"IW", 0, "", WHITE},
+                                      {"IY", 0, "", LTYELLOW},
+                                      {"LT", 3, "YE", LTYELLOW},
+                                      {"LT", 0, "", LTGRAY},
+                                      {"MA", 3, "SK", MASK_TEXT},
+                                      {"MA", 0, "", MAGENTA},
+                                      {"OL", 0, "", OLIVE},
+                                      {"OR", 0, "", ORANGE},
+                                      {"PA", 5, "GRAY", PALEGRAY},
+                                      {"PA", 0, "", PATCH_TEXT},
+                                      {"PR", 0, "", PROMPT_TEXT},
+                                      {"PU", 0, "", PURPLE},
+                                      {"RE", 0, "", RED},
+                                      {"RU", 0, "", RUBY},
+                                      {"VE", 7, "_P", VENEER_PATCH},
+                                      {"VE", 7, "_M", VENEER_MASK},
+                                      {"VE", 7, "_F", VENEER_FILL},
+                                      {"VE", 0, "", VENEER_TEXT},
+                                      {"VI", 0, "", VIOLET},
+                                      {"WH", 0, "", WHITE},
+                                      {"YE", 7, "GR", YELLOWGREEN},
+                                      {"YE", 0, "", YELLOW}};
 
 static COLORREF colour_of(const PWS* pws, slot colour)
 {
     switch (colour) {
-        case NONE: return 0;
-        case PALEGRAY: return 0xDCDCDC;
-        case BASE_TEXT: return gbl->G_base_patd.rgb_text;
-        case BASE_VALUE_TEXT: return gbl->G_base_mskd.rgb_text;
-        case BASE_FILL: return gbl->G_base_patd.rgb_fill;
-        case BUTTON_FACE: return gbl->G_button_disp.rgb_bottom;
-        case BUTTON_FILL: return gbl->G_button_disp.rgb_fill;
-        case BUTTON_TEXT: return gbl->G_button_disp.rgb_text;
-        case MASK_TEXT: return pws->G_mskd.rgb_text;
-        case PATCH_TEXT: return pws->G_patd.rgb_text;
-        case PROMPT_TEXT: return pws->G_patd.rgb_text_hi;
-        case VENEER_PATCH: return gbl->G_veneer_patd.rgb_bottom;
-        case VENEER_MASK: return gbl->G_veneer_mskd.rgb_bottom;
-        case VENEER_FILL: return gbl->G_veneer_patd.rgb_fill;
-        case VENEER_TEXT: return gbl->G_veneer_patd.rgb_text_hi;
-        default: return gbl->G_colors[colour];
+        case NONE:
+            return 0;
+        case PALEGRAY:
+            return 0xDCDCDC;
+        case BASE_TEXT:
+            return gbl->G_base_patd.rgb_text;
+        case BASE_VALUE_TEXT:
+            return gbl->G_base_mskd.rgb_text;
+        case BASE_FILL:
+            return gbl->G_base_patd.rgb_fill;
+        case BUTTON_FACE:
+            return gbl->G_button_disp.rgb_bottom;
+        case BUTTON_FILL:
+            return gbl->G_button_disp.rgb_fill;
+        case BUTTON_TEXT:
+            return gbl->G_button_disp.rgb_text;
+        case MASK_TEXT:
+            return pws->G_mskd.rgb_text;
+        case PATCH_TEXT:
+            return pws->G_patd.rgb_text;
+        case PROMPT_TEXT:
+            return pws->G_patd.rgb_text_hi;
+        case VENEER_PATCH:
+            return gbl->G_veneer_patd.rgb_bottom;
+        case VENEER_MASK:
+            return gbl->G_veneer_mskd.rgb_bottom;
+        case VENEER_FILL:
+            return gbl->G_veneer_patd.rgb_fill;
+        case VENEER_TEXT:
+            return gbl->G_veneer_patd.rgb_text_hi;
+        default:
+            return gbl->G_colors[colour];
     }
 }
 
@@ -98,7 +196,8 @@ u32 trans_color(ctext text)
     const int length = len(t);
     for (const name_rule& rule : names) {
         if (!begins(t, rule.start)) continue;
-        if (!rule.at || (length >= rule.at && begins(t + rule.at - 1, rule.letters))) return colour_of(krt_pws(), rule.colour);
+        if (!rule.at || (length >= rule.at && begins(t + rule.at - 1, rule.letters)))
+            return colour_of(krt_pws(), rule.colour);
     }
     return gbl->G_colors[BLACK];
 }
@@ -109,7 +208,8 @@ uchar* color_name(u32 colour)
     for (u32 i = 0; i < std::size(slot_names); ++i)
         if (gbl->G_colors[i] == colour) return cpn(slot_names[i], gbl->scratch, sizeof gbl->scratch - 1);
     const auto channel = [&](u32 shift) { return sstob(i16(colour >> shift & 0xff)); };
-    return cpcat(sizeof gbl->scratch - 1, gbl->scratch, "rgb(", channel(0), ",", channel(8), ",", channel(16), ")", nullptr);
+    return cpcat(sizeof gbl->scratch - 1, gbl->scratch, "rgb(", channel(0), ",", channel(8), ",", channel(16), ")",
+                 nullptr);
 }
 
 COLORREF rgb_adjust(COLORREF rgb, i16 pct)
@@ -143,20 +243,66 @@ void parse_color_attr(ctext text, PWS* pws)
 
 // ---- elements
 
-namespace {
+namespace
+{
 enum element : u16 {
-    PATCH_TOP = 1, PATCH_BOTTOM, LIT_TOP, LIT_BOTTOM, MASK, LIT_MASK, PATCH_WORDS, LIT_WORDS, MASK_WORDS, LIT_MASK_WORDS,
-    TOUCHLINE, BAR_TOP, BAR_BOTTOM, BAR_TRACK, BUTTON_TOP, BUTTON_BOTTOM, BUTTON_WORDS, BORDER_TOP, BORDER_BOTTOM,
-    CENTRE, BORDER_WORDS, CENTRE_WORDS, VENEER_TOP, VENEER_BOTTOM, VENEER_WORDS, SEPARATOR, element_end
+    PATCH_TOP = 1,
+    PATCH_BOTTOM,
+    LIT_TOP,
+    LIT_BOTTOM,
+    MASK,
+    LIT_MASK,
+    PATCH_WORDS,
+    LIT_WORDS,
+    MASK_WORDS,
+    LIT_MASK_WORDS,
+    TOUCHLINE,
+    BAR_TOP,
+    BAR_BOTTOM,
+    BAR_TRACK,
+    BUTTON_TOP,
+    BUTTON_BOTTOM,
+    BUTTON_WORDS,
+    BORDER_TOP,
+    BORDER_BOTTOM,
+    CENTRE,
+    BORDER_WORDS,
+    CENTRE_WORDS,
+    VENEER_TOP,
+    VENEER_BOTTOM,
+    VENEER_WORDS,
+    SEPARATOR,
+    element_end
 };
 }  // namespace
 
-static constexpr const char* element_names[element_end] = {
-    "", "Display patch top", "Display patch bottom", "Prompt patch top", "Prompt patch bottom", "Display mask",
-    "Prompt mask", "Display patch text", "Prompt patch text", "Display mask text", "Prompt mask text", "Mouse touchline",
-    "Scrollbar button top", "Scrollbar button bottom", "Scrollbar track", "Button top", "Button bottom", "Button text",
-    "Background border top", "Background border bottom", "Background center", "Background border text",
-    "Background center text", "Veneer top", "Veneer bottom", "Veneer text", "Multiline separator"};
+static constexpr const char* element_names[element_end] = {"",
+                                                           "Display patch top",
+                                                           "Display patch bottom",
+                                                           "Prompt patch top",
+                                                           "Prompt patch bottom",
+                                                           "Display mask",
+                                                           "Prompt mask",
+                                                           "Display patch text",
+                                                           "Prompt patch text",
+                                                           "Display mask text",
+                                                           "Prompt mask text",
+                                                           "Mouse touchline",
+                                                           "Scrollbar button top",
+                                                           "Scrollbar button bottom",
+                                                           "Scrollbar track",
+                                                           "Button top",
+                                                           "Button bottom",
+                                                           "Button text",
+                                                           "Background border top",
+                                                           "Background border bottom",
+                                                           "Background center",
+                                                           "Background border text",
+                                                           "Background center text",
+                                                           "Veneer top",
+                                                           "Veneer bottom",
+                                                           "Veneer text",
+                                                           "Multiline separator"};
 
 static element element_by_name(ctext name)
 {
@@ -197,12 +343,24 @@ static void set_bottom(pcolor& set, COLORREF c) { set_dark(set, set.rgb_bottom =
 static void set_element(PWS* pws, element e, COLORREF c)
 {
     switch (e) {
-        case PATCH_TOP: set_top(pws->G_patd, c); break;
-        case PATCH_BOTTOM: set_bottom(pws->G_patd, pws->G_mskd.rgb_fill = c); break;
-        case PATCH_WORDS: set_words(pws->G_patd, c); break;
-        case LIT_TOP: set_top(pws->G_patp, c); break;
-        case LIT_BOTTOM: set_bottom(pws->G_patp, pws->G_mskp.rgb_fill = c); break;
-        case LIT_WORDS: set_words(pws->G_patp, c); break;
+        case PATCH_TOP:
+            set_top(pws->G_patd, c);
+            break;
+        case PATCH_BOTTOM:
+            set_bottom(pws->G_patd, pws->G_mskd.rgb_fill = c);
+            break;
+        case PATCH_WORDS:
+            set_words(pws->G_patd, c);
+            break;
+        case LIT_TOP:
+            set_top(pws->G_patp, c);
+            break;
+        case LIT_BOTTOM:
+            set_bottom(pws->G_patp, pws->G_mskp.rgb_fill = c);
+            break;
+        case LIT_WORDS:
+            set_words(pws->G_patp, c);
+            break;
         case MASK:
             set_light(pws->G_mskd, c);
             set_dark(pws->G_mskd, c);
@@ -212,15 +370,23 @@ static void set_element(PWS* pws, element e, COLORREF c)
             pws->G_mskd.rgb_edit_fill = c;
             pws->G_mskd.rgb_ro_fill = pws->G_mskd.rgb_mask20;
             break;
-        case MASK_WORDS: set_words(pws->G_mskd, c); break;
+        case MASK_WORDS:
+            set_words(pws->G_mskd, c);
+            break;
         case LIT_MASK:
             set_light(pws->G_mskp, c);
             set_dark(pws->G_mskp, c);
             pws->G_mskp.rgb_bottom = c;
             break;
-        case LIT_MASK_WORDS: set_words(pws->G_mskp, c); break;
-        case TOUCHLINE: pws->G_mskp.rgb_top = c; break;
-        case SEPARATOR: pws->G_mskp.rgb_separator = pws->G_mskd.rgb_separator = c; break;
+        case LIT_MASK_WORDS:
+            set_words(pws->G_mskp, c);
+            break;
+        case TOUCHLINE:
+            pws->G_mskp.rgb_top = c;
+            break;
+        case SEPARATOR:
+            pws->G_mskp.rgb_separator = pws->G_mskd.rgb_separator = c;
+            break;
         case BUTTON_TOP:
             gbl->G_button_disp.rgb_top = c;
             set_edges(gbl->G_button_disp);
@@ -229,10 +395,18 @@ static void set_element(PWS* pws, element e, COLORREF c)
             gbl->G_button_disp.rgb_bottom = gbl->G_button_disp.rgb_fill = c;
             set_edges(gbl->G_button_disp);
             break;
-        case BUTTON_WORDS: set_words(gbl->G_button_disp, c); break;
-        case BORDER_TOP: set_top(gbl->G_base_patd, gbl->G_athelp.rgb_fill = c); break;
-        case BORDER_BOTTOM: set_bottom(gbl->G_base_patd, c); break;
-        case BORDER_WORDS: set_words(gbl->G_base_mskd, c); break;
+        case BUTTON_WORDS:
+            set_words(gbl->G_button_disp, c);
+            break;
+        case BORDER_TOP:
+            set_top(gbl->G_base_patd, gbl->G_athelp.rgb_fill = c);
+            break;
+        case BORDER_BOTTOM:
+            set_bottom(gbl->G_base_patd, c);
+            break;
+        case BORDER_WORDS:
+            set_words(gbl->G_base_mskd, c);
+            break;
         case CENTRE: {
             pcolor& set = gbl->G_base_mskd;
             set.rgb_bottom = set.rgb_fill = set.rgb_top = c;
@@ -242,10 +416,18 @@ static void set_element(PWS* pws, element e, COLORREF c)
             set.rgb_bottom30 = rgb_adjust(c, -30);
             break;
         }
-        case CENTRE_WORDS: set_words(gbl->G_base_patd, c); break;
-        case VENEER_TOP: set_top(gbl->G_veneer_patd, c); break;
-        case VENEER_BOTTOM: set_bottom(gbl->G_veneer_patd, c); break;
-        case VENEER_WORDS: set_words(gbl->G_veneer_patd, c); break;
+        case CENTRE_WORDS:
+            set_words(gbl->G_base_patd, c);
+            break;
+        case VENEER_TOP:
+            set_top(gbl->G_veneer_patd, c);
+            break;
+        case VENEER_BOTTOM:
+            set_bottom(gbl->G_veneer_patd, c);
+            break;
+        case VENEER_WORDS:
+            set_words(gbl->G_veneer_patd, c);
+            break;
         case BAR_TOP:
             gbl->G_scrollbar_disp.rgb_top = c;
             set_edges(gbl->G_scrollbar_disp);
@@ -254,41 +436,71 @@ static void set_element(PWS* pws, element e, COLORREF c)
             gbl->G_scrollbar_disp.rgb_bottom = c;
             set_edges(gbl->G_scrollbar_disp);
             break;
-        case BAR_TRACK: gbl->G_scrollbar_disp.rgb_fill = c; break;
-        case element_end: break;
+        case BAR_TRACK:
+            gbl->G_scrollbar_disp.rgb_fill = c;
+            break;
+        case element_end:
+            break;
     }
 }
 
 static COLORREF element_colour(const PWS* pws, element e)
 {
     switch (e) {
-        case PATCH_TOP: return pws->G_patd.rgb_top;
-        case PATCH_BOTTOM: return pws->G_patd.rgb_bottom;
-        case PATCH_WORDS: return pws->G_patd.rgb_text;
-        case LIT_TOP: return pws->G_patp.rgb_top;
-        case LIT_BOTTOM: return pws->G_patp.rgb_bottom;
-        case LIT_WORDS: return pws->G_patp.rgb_text;
-        case MASK: return pws->G_mskd.rgb_bottom;
-        case LIT_MASK: return pws->G_mskp.rgb_bottom;
-        case MASK_WORDS: return pws->G_mskd.rgb_text;
-        case LIT_MASK_WORDS: return pws->G_mskp.rgb_text;
-        case TOUCHLINE: return pws->G_mskp.rgb_top;
-        case SEPARATOR: return pws->G_mskd.rgb_separator;
-        case BUTTON_TOP: return gbl->G_button_disp.rgb_top;
-        case BUTTON_BOTTOM: return gbl->G_button_disp.rgb_bottom;
-        case BUTTON_WORDS: return gbl->G_button_disp.rgb_text;
-        case BORDER_TOP: return gbl->G_base_patd.rgb_top;
-        case BORDER_BOTTOM: return gbl->G_base_patd.rgb_bottom;
-        case BORDER_WORDS: return gbl->G_base_mskd.rgb_text;
-        case CENTRE: return gbl->G_base_mskd.rgb_bottom;
-        case CENTRE_WORDS: return gbl->G_base_patd.rgb_text;
-        case VENEER_TOP: return gbl->G_veneer_patd.rgb_top;
-        case VENEER_BOTTOM: return gbl->G_veneer_patd.rgb_bottom;
-        case VENEER_WORDS: return gbl->G_veneer_patd.rgb_text;
-        case BAR_TOP: return gbl->G_scrollbar_disp.rgb_top;
-        case BAR_BOTTOM: return gbl->G_scrollbar_disp.rgb_bottom;
-        case BAR_TRACK: return gbl->G_scrollbar_disp.rgb_fill;
-        case element_end: break;
+        case PATCH_TOP:
+            return pws->G_patd.rgb_top;
+        case PATCH_BOTTOM:
+            return pws->G_patd.rgb_bottom;
+        case PATCH_WORDS:
+            return pws->G_patd.rgb_text;
+        case LIT_TOP:
+            return pws->G_patp.rgb_top;
+        case LIT_BOTTOM:
+            return pws->G_patp.rgb_bottom;
+        case LIT_WORDS:
+            return pws->G_patp.rgb_text;
+        case MASK:
+            return pws->G_mskd.rgb_bottom;
+        case LIT_MASK:
+            return pws->G_mskp.rgb_bottom;
+        case MASK_WORDS:
+            return pws->G_mskd.rgb_text;
+        case LIT_MASK_WORDS:
+            return pws->G_mskp.rgb_text;
+        case TOUCHLINE:
+            return pws->G_mskp.rgb_top;
+        case SEPARATOR:
+            return pws->G_mskd.rgb_separator;
+        case BUTTON_TOP:
+            return gbl->G_button_disp.rgb_top;
+        case BUTTON_BOTTOM:
+            return gbl->G_button_disp.rgb_bottom;
+        case BUTTON_WORDS:
+            return gbl->G_button_disp.rgb_text;
+        case BORDER_TOP:
+            return gbl->G_base_patd.rgb_top;
+        case BORDER_BOTTOM:
+            return gbl->G_base_patd.rgb_bottom;
+        case BORDER_WORDS:
+            return gbl->G_base_mskd.rgb_text;
+        case CENTRE:
+            return gbl->G_base_mskd.rgb_bottom;
+        case CENTRE_WORDS:
+            return gbl->G_base_patd.rgb_text;
+        case VENEER_TOP:
+            return gbl->G_veneer_patd.rgb_top;
+        case VENEER_BOTTOM:
+            return gbl->G_veneer_patd.rgb_bottom;
+        case VENEER_WORDS:
+            return gbl->G_veneer_patd.rgb_text;
+        case BAR_TOP:
+            return gbl->G_scrollbar_disp.rgb_top;
+        case BAR_BOTTOM:
+            return gbl->G_scrollbar_disp.rgb_bottom;
+        case BAR_TRACK:
+            return gbl->G_scrollbar_disp.rgb_fill;
+        case element_end:
+            break;
     }
     return 0;
 }

@@ -1,10 +1,16 @@
 #include "cycle.h"
+#include "print.h"
+
+// The report viewer shows its lines in a prompt of its own, perhaps in its own colours.
+static bool is_report_list(const PWS* pws, u16 prompt) { return pws->stt && pws->stt->list_prompt == prompt; }
+static bool report_has_colours(const PWS* pws) { return pws->stt && pws->stt->own_colours; }
 
 static const uchar* screen_line(const PWS* pws, i32 field, u16 prompt) { return fdget(pws->screenMMD, field, prompt); }
 
 // ---- lists that are lit as a whole
 
-namespace {
+namespace
+{
 enum class Light { STAYS, LEAVES, ENTERS };
 }
 
@@ -261,7 +267,8 @@ Cycle::outcome Cycle::paint_label()
     if (on_wallpaper) display_wallpaper(row, 0);
 
     const bool listed = A & PA_LIST_ROW, pictured = p->pmt_bitmap[0];
-    const bool over_box = on_wallpaper || !pws->G_mouse_menu || (pws->G_6control & GC6_MENU_LEAVE) || (listed && pictured);
+    const bool over_box =
+        on_wallpaper || !pws->G_mouse_menu || (pws->G_6control & GC6_MENU_LEAVE) || (listed && pictured);
     WithBits over(pws->G_2control, over_box ? GC2_OVER_BOX : 0);
     if (!(pws->G_lbuttondown && (flag & CF_CURRENT))) pws->l_hilite = 0;
     if (pictured && listed) display_bitmap(row, picture_type(true));
@@ -287,9 +294,8 @@ void Cycle::take_picture()
     const uchar* big = screen_line(pws, rec::screen::big_picture, row);
     big_picture = pws->big_prompt == row && has_words(big);
     cpn(big_picture ? big : screen_line(pws, rec::screen::picture, row), picture, 599);
-    free_length = big_picture
-                      ? u16(sbtos(screen_line(pws, rec::screen::big_length, row)) * pws->x_adj / 100)
-                      : p->hsize;
+    free_length =
+        big_picture ? u16(sbtos(screen_line(pws, rec::screen::big_length, row)) * pws->x_adj / 100) : p->hsize;
     if (big_picture && ((flag & CF_ENLARGE) || (pws->G_3control & GC3_ENLARGE))) enlarge_value();
     inp.picture = picture;
     inp.free_length = free_length;
@@ -355,7 +361,8 @@ void Cycle::paint_lines(u16 member, prompt_c& m, const uchar* member_picture, u1
         else
             cpn(fdget(nullptr, member, line), line_text, 2048);
 
-        const bool lit = member == row && line == pws->G_fldlin && (flag & CF_LIT_BAR) && !(flag & CF_INPUT) && !report();
+        const bool lit =
+            member == row && line == pws->G_fldlin && (flag & CF_LIT_BAR) && !(flag & CF_INPUT) && !report();
         pcolor c = !lit ? pws->G_mskd : flag & CF_CURRENT ? pws->G_mskp : gbl->G_mskrev;
         if (!lit) shown_colours(c, m.action);
         if (own_list) c.rgb_text = 0;
@@ -380,8 +387,8 @@ void Cycle::paint_lines(u16 member, prompt_c& m, const uchar* member_picture, u1
         pws->l_flag &= u16(~0x80);
     }
     if ((flag & CF_GROUP_PASS) && member == row)
-        hot_spot_onoff(u16((flag & CF_AS_CURRENT) | 0x2000), &m.value_box, flag & CF_AS_CURRENT ? &pws->G_mskp : &pws->G_mskd,
-                       member, 0, 0);
+        hot_spot_onoff(u16((flag & CF_AS_CURRENT) | 0x2000), &m.value_box,
+                       flag & CF_AS_CURRENT ? &pws->G_mskp : &pws->G_mskd, member, 0, 0);
     if (!report()) pws->G_2control &= ~GC2_OVER_BOX;
 }
 

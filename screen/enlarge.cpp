@@ -1,7 +1,8 @@
 // A prompt whose text does not fit is shown larger over its neighbours while it is edited.
 #include "cycle.h"
 
-namespace {
+namespace
+{
 struct Place {
     i32 x, y, w, d;
 };
@@ -96,7 +97,8 @@ void Cycle::enlarge_value()
 
 Cycle::outcome Cycle::enlarge_for_input()
 {
-    if (pws->keep_out || !((flag & CF_INPUT) || (pws->G_3control & GC3_ENLARGE)) || pws->big_prompt == row || !has_big_form()) {
+    if (pws->keep_out || !((flag & CF_INPUT) || (pws->G_3control & GC3_ENLARGE)) || pws->big_prompt == row ||
+        !has_big_form()) {
         if (pws->big_prompt != row) pws->big_last_prompt = 0;
         return GO_ON;
     }

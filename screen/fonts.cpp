@@ -6,7 +6,8 @@
 static constexpr u16 most_fonts = 64;
 static uchar missing_fonts[340];  // faces that the system did not supply, so that nobody searches for them twice
 
-namespace {
+namespace
+{
 struct Wanted {
     uchar face[40];
     i16 size;
@@ -66,11 +67,11 @@ static void printer_metrics(PWS* pws, HDC dc, u16 size, Wanted& w)
     i32 height, width;
     if ((attributes & PTR_FIXED) && size == 12) {
         height = dots_high / (attributes & PTR_LPI_8 ? 8 : attributes & PTR_LPI_10 ? 10 : lines > 6 ? lines : 6);
-        width = dots_wide / (attributes & PTR_CPI_12           ? 12
-                             : attributes & PTR_CPI_15         ? 15
-                             : attributes & PTR_CPI_17         ? 17
-                             : pitch && pitch != 10 ? pitch
-                                                    : 10);
+        width = dots_wide / (attributes & PTR_CPI_12   ? 12
+                             : attributes & PTR_CPI_15 ? 15
+                             : attributes & PTR_CPI_17 ? 17
+                             : pitch && pitch != 10    ? pitch
+                                                       : 10);
     } else {
         height = dots_high * 100 / 72 * size / 100;
         width = dots_wide * 100 / 72 * size / 400;
@@ -407,21 +408,28 @@ static u16 date_width(PWS* pws)
     return 1;
 }
 
+// Texts grow with the narrower side of the window, so that they fit their boxes in both directions.
 void font_adjust()
 {
     PWS* pws = krt_pws();
     WithBits screen_measures(pws->G_3control, GC3_PRINTER_METRICS, false);
-    pws->font_width_adj = pws->font_height_adj = pws->font_size_adj = 100;
+    i16& scale = pws->font_size_adj;
+    pws->font_width_adj = pws->font_height_adj = scale = 100;
     pws->font_space_adj = 0;
     SetTextCharacterExtra(pws->hDC, 0);
     if (!pws->orig_length) pws->orig_length = date_width(pws);
-    if (pws->x_adj == 100 && pws->y_adj == 100) return;
+    const u16 wanted = std::min<u16>(std::min(pws->x_adj, pws->y_adj), 1000);
+    if (wanted == 100) return;
 
-    const i32 goal = pws->x_adj * pws->orig_length / 100;
-    i16& scale = pws->font_size_adj;
-    for (i16 step : {10, 1}) {
-        while (date_width(pws) > goal && scale > 1) scale = std::max<i16>(scale - step, 1);
-        while (date_width(pws) < goal && scale <= 1000) scale += step;
+    static std::atomic<i16> fitted[1001];  // every trial makes a font: each size is fitted once a process
+    if (const i16 known = fitted[wanted]) {
+        scale = known;
+        return;
     }
-    scale = std::max<i16>(scale - 1, 1);
+    const i32 goal = wanted * pws->orig_length / 100;
+    for (i16 step : {10, 1}) {
+        while (date_width(pws) > goal && scale > 1) scale = std::max<i16>(i16(scale - step), 1);
+        while (date_width(pws) < goal && scale <= 1000) scale = i16(scale + step);
+    }
+    fitted[wanted] = scale = std::max<i16>(i16(scale - 1), 1);
 }

@@ -1,7 +1,8 @@
 // Outlines of what the pointer rests on, the touch line around the current value, and the lines between rows.
 #include "painting.h"
 
-namespace {
+namespace
+{
 constexpr u32 LIT_TOP = 0x20000, LIT_BOTTOM = 0x40000, LIT_LEFT = 0x80000, LIT_RIGHT = 0x100000;
 
 struct Lines {
@@ -17,7 +18,9 @@ struct Lines {
 struct Inner {  // just inside the margins
     i32 left, top, right, bottom;
     explicit Inner(const pcoord& b)
-        : left(b.x + b.left_margin), top(b.y + b.top_margin), right(b.x + b.w - b.right_margin - 1),
+        : left(b.x + b.left_margin),
+          top(b.y + b.top_margin),
+          right(b.x + b.w - b.right_margin - 1),
           bottom(b.y + b.d - b.bottom_margin - 1)
     {
     }
@@ -105,7 +108,8 @@ static void give_strips_back(MMD** strips)
 static void light_box(const pcoord& box, const pcolor& c, MMD** strips, bool first, bool last, bool plain)
 {
     const u32 A = low(box.attr_hi);
-    const bool top = A & LIT_TOP, bottom = A & LIT_BOTTOM, left = (A & LIT_LEFT) && first, right = (A & LIT_RIGHT) && last;
+    const bool top = A & LIT_TOP, bottom = A & LIT_BOTTOM, left = (A & LIT_LEFT) && first,
+               right = (A & LIT_RIGHT) && last;
     const i32 x = box.x, y = box.y, w = box.w, d = box.d;
     const auto save = [&](u16 i, i32 sy, i32 sx, i32 sw, i32 sd) {
         if (strips[i]) pshpop(17, strips[i], 0, 0, 0, 0);
@@ -201,8 +205,11 @@ void prompt_mouse_turnon(u16 flg, u16 pmtno)
                 MMD** strips = m->saved_images + 4 * part;
                 if (!box.w || !box.d) continue;
                 if (on)
-                    light_box(box, part ? pws->G_mskp : tool ? gbl->G_toolbar_pmt : pws->G_patp, strips, i == first, i == last,
-                              flg & 0x1);
+                    light_box(box,
+                              part   ? pws->G_mskp
+                              : tool ? gbl->G_toolbar_pmt
+                                     : pws->G_patp,
+                              strips, i == first, i == last, flg & 0x1);
                 else
                     give_strips_back(strips);
             }

@@ -1,7 +1,8 @@
 // What lies under the pointer: a prompt and its line, a push button, or a place in the message box.
 #include "painting.h"
 
-namespace {
+namespace
+{
 enum zone : u16 { NOWHERE = 0, ON_LABEL = 1, ON_VALUE = 2, IN_LABEL = 3, IN_VALUE = 4 };
 
 struct Found {
@@ -11,7 +12,10 @@ struct Found {
 };
 }  // namespace
 
-static bool inside(const pcoord& b, i32 x, i32 y) { return b.w && x >= b.x && x <= b.x + b.w && y >= b.y && y <= b.y + b.d; }
+static bool inside(const pcoord& b, i32 x, i32 y)
+{
+    return b.w && x >= b.x && x <= b.x + b.w && y >= b.y && y <= b.y + b.d;
+}
 static bool within_margins(const pcoord& b, i32 x, i32 y)
 {
     return x > b.x + b.left_margin && x < b.x + b.w - b.right_margin && y > b.y + b.top_margin &&

@@ -26,7 +26,7 @@ private:
     Cycle& c;
     PWS* pws;
     INP& aux;
-    u16 p, l;  // prompt and line being edited
+    u16 p, l;           // prompt and line being edited
     u16 t = 0, tl = 0;  // prompt and line under the pointer
     u16 wheel_to = 0;
     u32 extra = 0;
@@ -75,7 +75,8 @@ private:
         }
         pws->G_topline = top();
         if (!(c.flag & CF_TEXT_ONLY))
-            c.paint_box(c.row, *c.p, (flags & ~u32(CF_LABEL)) | extra, u16(std::max(pws->G_fldlin - top() + 1, 1)), c.colours);
+            c.paint_box(c.row, *c.p, (flags & ~u32(CF_LABEL)) | extra, u16(std::max(pws->G_fldlin - top() + 1, 1)),
+                        c.colours);
         pws->G_mouse_to_keyentry = 0;
         pws->G_2control &= ~(GC2_OVER_BOX | GC2_PAINT_OFF);
     }
@@ -206,7 +207,8 @@ private:
         stay_in_report();
         if (!at(pws->G_prompt)) pws->G_prompt = p;
         if (pws->G_prompt != c.row) {
-            if (!(pws->G_6control & GC6_STAY_NEXT)) cpn(fdget(nullptr, pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049);
+            if (!(pws->G_6control & GC6_STAY_NEXT))
+                cpn(fdget(nullptr, pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049);
             cpn(fdget(pws->screenMMD, rec::screen::picture, pws->G_prompt), pws->input_picture, 599);
         }
         pws->G_7control &= ~GC7_PREPARE_ONLY;
@@ -216,7 +218,8 @@ private:
 
     Next mouse_exit()
     {
-        const bool moving = aux.exit_code == EXIT_MOVED || aux.exit_code == EXIT_WHEEL_UP || aux.exit_code == EXIT_WHEEL_DOWN;
+        const bool moving =
+            aux.exit_code == EXIT_MOVED || aux.exit_code == EXIT_WHEEL_UP || aux.exit_code == EXIT_WHEEL_DOWN;
         if (!(pws->G_3control & GC3_VALUE_SET) && l && !moving && cmpb(pws->G_kout, fdget(nullptr, p, l)))
             cpn(pws->G_kout, pws->G_old_kout, 2049);
         if (!pws->G_scroll_repeat) pws->scrollbar_delayed = 0;
@@ -312,8 +315,10 @@ private:
             case EXIT_527:
             case EXIT_528:
             case EXIT_WHEEL_UP:
-            case EXIT_WHEEL_DOWN: return on_prompt();
-            default: return go_on();
+            case EXIT_WHEEL_DOWN:
+                return on_prompt();
+            default:
+                return go_on();
         }
     }
 
@@ -325,7 +330,8 @@ private:
         const bool drag = aux.exit_code == EXIT_DRAG || aux.exit_code == EXIT_RIGHT_DRAG;
         if (drag) {
             constexpr u64 no_text = u64(PA_CONTROL) | PA_FULL_ENDS;
-            if (target && !pws->G_drag_prompt && !pws->G_mouse_menu && !listed(t) && (target->action & no_text) != no_text) {
+            if (target && !pws->G_drag_prompt && !pws->G_mouse_menu && !listed(t) &&
+                (target->action & no_text) != no_text) {
                 pws->G_drag_prompt = t;
                 pws->G_drag_line = tl;
                 pws->G_drag_x1 = 0;
@@ -458,7 +464,8 @@ private:
         if (aux.exit_code != EXIT_DRAG && (!pws->mouse_line || pws->mouse_line == pws->G_fldlin)) {
             keyentry(&aux);
             if (here.group)
-                hot_spot_onoff(72, aux.xyz, &pws->G_mskp, leader_of(pws, pws->G_prompt), u16(pws->bar_line - first + 1), 0);
+                hot_spot_onoff(72, aux.xyz, &pws->G_mskp, leader_of(pws, pws->G_prompt), u16(pws->bar_line - first + 1),
+                               0);
         }
         pws->l_flag = state;
         const Next next = paint_range(here, first);

@@ -5,7 +5,8 @@
 #include "rec/one.h"
 #include "rec/screen.h"
 
-namespace {
+namespace
+{
 struct Link {
     i32 from, words_at, to;  // places in the line: the link's markup, its visible text, the end of that
     i32 x1, x2;              // on the window
@@ -116,7 +117,8 @@ static void print_link(PWS* pws, u16 prompt, u16 line, bool lit)
     WithBits flat(pws->G_2control, GC2_OVER_BOX | GC2_FLAT);
     WithBits runs(pws->G_4control, GC4_RUN_BACKGROUND);
     AtPrompt place(pws, prompt, line);
-    Keep<i16> x(pws->clip_x, pws->dd_x), y(pws->clip_y, i16(box.y)), w(pws->clip_w, pws->dd_w), d(pws->clip_d, i16(box.d));
+    Keep<i16> x(pws->clip_x, pws->dd_x), y(pws->clip_y, i16(box.y)), w(pws->clip_w, pws->dd_w),
+        d(pws->clip_d, i16(box.d));
     print_text_xyz(text, report ? gbl->G_colors[0] : c.rgb_text, report ? gbl->G_colors[4] : c.rgb_bottom, &box);
 }
 
@@ -157,12 +159,14 @@ static void remember_visit(PWS* pws, u64 link)
 {
     if (!pws->stt) return;
     u64* end = pws->stt->visited + pws->stt->visited_count;
-    if (std::find(pws->stt->visited, end, link) != end || pws->stt->visited_count >= std::size(pws->stt->visited)) return;
+    if (std::find(pws->stt->visited, end, link) != end || pws->stt->visited_count >= std::size(pws->stt->visited))
+        return;
     *end = link;
     ++pws->stt->visited_count;
 }
 
-namespace {
+namespace
+{
 struct Target {
     DMA record;
     u16 db, prompt, line;
@@ -187,7 +191,10 @@ static Target parse(PWS* pws)
     return t;
 }
 
-static bool flagged(MMD* record, i32 field, ctext codes) { return record && CheckFlagString(fdget(record, field, 1), codes); }
+static bool flagged(MMD* record, i32 field, ctext codes)
+{
+    return record && CheckFlagString(fdget(record, field, 1), codes);
+}
 
 // Which screen shows the record: one kind of link may mean several.
 static void classify(PWS* pws, DMA& address, u16 db)
@@ -327,7 +334,8 @@ static void open_screen(PWS* pws, u16 prompt, u16 line)
 bool follow_links(PWS* pws, u16 prompt, u16 line)
 {
     const prompt_c* p = record_of(pws, prompt);
-    if (pws->l_keyhit == MOUSE_PRESS && (pws->G_2control & GC2_LINK_LIT) && p && pws->dd_prompt == prompt && *pws->dd_record) {
+    if (pws->l_keyhit == MOUSE_PRESS && (pws->G_2control & GC2_LINK_LIT) && p && pws->dd_prompt == prompt &&
+        *pws->dd_record) {
         open_screen(pws, prompt, line);
         return true;
     }

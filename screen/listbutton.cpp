@@ -1,7 +1,8 @@
 // The button beside a value that opens its list.
 #include "painting.h"
 
-namespace {
+namespace
+{
 struct Span {
     i32 x, w;
 };
@@ -64,7 +65,8 @@ void auto_list_box()
     PWS* pws = krt_pws();
     const prompt_c* p = record_of(pws, pws->G_prompt);
     constexpr u64 opens = PA_LISTBOX | PA_OPENS_LIST;
-    if (p && (p->action & opens) == opens && !pws->G_listbox_prompt && ((p->action & PA_LIST_ROW) || !pws->G_lbuttondown)) {
+    if (p && (p->action & opens) == opens && !pws->G_listbox_prompt &&
+        ((p->action & PA_LIST_ROW) || !pws->G_lbuttondown)) {
         pws->G_listbox_prompt = pws->G_prompt;
         pws->G_listbox_multiline = pws->G_fldlin;
         list_box();

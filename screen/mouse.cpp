@@ -3,7 +3,8 @@
 #include "painting.h"
 #include "rec/screen.h"
 
-namespace {
+namespace
+{
 enum result : u16 { NOTHING = 0, CHOSEN = 1, WORKED = 2, WHEEL = 3 };
 
 class MouseEvent
@@ -14,7 +15,8 @@ public:
     u16 handle(u16* pmtno, u16* lineno)
     {
         if (pws->button_rect[2])
-            ExcludeClipRect(pws->hDC, pws->button_rect[0], pws->button_rect[1], pws->button_rect[2], pws->button_rect[3]);
+            ExcludeClipRect(pws->hDC, pws->button_rect[0], pws->button_rect[1], pws->button_rect[2],
+                            pws->button_rect[3]);
         const u16 answer = by_event();
         remember();
         if (pmtno) *pmtno = u16(spot);
@@ -41,7 +43,10 @@ private:
         const prompt_c* p = at(prompt);
         return p && is_bar(p->action);
     }
-    button_c* button_at(u32 handle) const { return handle >= 1000 && handle < 1040 ? pws->buttons[handle - 1000] : nullptr; }
+    button_c* button_at(u32 handle) const
+    {
+        return handle >= 1000 && handle < 1040 ? pws->buttons[handle - 1000] : nullptr;
+    }
     bool hot_button(u32 handle) const
     {
         const button_c* b = button_at(handle);
@@ -78,7 +83,8 @@ private:
                 pws->rmouse_line = u16(std::abs(line));
                 spot = 0;
                 return CHOSEN;
-            case MOUSE_RELEASE: return released();
+            case MOUSE_RELEASE:
+                return released();
             case MOUSE_DOUBLE:
                 look();
                 if (line < 0) {
@@ -93,9 +99,12 @@ private:
                 return moved();
             case MOUSE_MOVE:
             case 526:
-            case 529: return moved();
+            case 529:
+                return moved();
             case MOUSE_WHEEL_UP:
-            case MOUSE_WHEEL_DOWN: look(); return WHEEL;
+            case MOUSE_WHEEL_DOWN:
+                look();
+                return WHEEL;
             default:
                 look();
                 update_lights();
@@ -240,7 +249,8 @@ private:
         const bool status = (pws->G_3control & GC3_STATUS_BUTTON) && spot == pws->maxprompt;
         if (press_or_double() && !pws->G_listbox_prompt) {
             const i32 row = line - top_line_of(pws, u16(spot)) + 1;
-            if (!p || !(p->action & PA_LISTBOX) || where != 2 || !touching_lbx_button(u16(spot), u16(row))) return false;
+            if (!p || !(p->action & PA_LISTBOX) || where != 2 || !touching_lbx_button(u16(spot), u16(row)))
+                return false;
             pws->G_listbox_prompt = u16(spot);
             pws->G_listbox_multiline = u16(line);
             pws->aux_inp.exit_code = EXIT_LISTBOX;
@@ -260,7 +270,8 @@ private:
         }
         const u16 owner = pws->G_listbox_prompt;
         const u16 row = u16(pws->G_listbox_multiline - top_line_of(pws, owner) + 1);
-        if ((pws->G_3control & GC3_LBX_PRESSED) && (GetAsyncKeyState(VK_LBUTTON) >= 0 || !touching_lbx_button(owner, row)))
+        if ((pws->G_3control & GC3_LBX_PRESSED) &&
+            (GetAsyncKeyState(VK_LBUTTON) >= 0 || !touching_lbx_button(owner, row)))
             paint_lbx_button(0, owner, row);
         return false;
     }
@@ -324,8 +335,14 @@ private:
         }
         if (!where || where == 2 || where == 4) return 0;
         if (is_horizontal(p.action))
-            return x <= whole.x + whole.left_margin ? 3 : x >= whole.x + whole.w - whole.right_margin ? 4 : x >= thumb.x ? 2 : 1;
-        return y <= whole.y + whole.top_margin ? 7 : y >= whole.y + whole.d - whole.bottom_margin ? 8 : y >= thumb.y ? 6 : 5;
+            return x <= whole.x + whole.left_margin              ? 3
+                   : x >= whole.x + whole.w - whole.right_margin ? 4
+                   : x >= thumb.x                                ? 2
+                                                                 : 1;
+        return y <= whole.y + whole.top_margin                ? 7
+               : y >= whole.y + whole.d - whole.bottom_margin ? 8
+               : y >= thumb.y                                 ? 6
+                                                              : 5;
     }
 
     u16 work_bar()
@@ -384,8 +401,8 @@ private:
         RECT r{};
         const i32 x = pws->G_mouse_x, y = pws->G_mouse_y;
         const bool wanted = p && (on == pws->G_prompt || (p->action & PA_LIST_ROW)) && !held() && !pws->G_rbuttondown &&
-                            !(pws->G_mouse_menu && !(where == 3 && (p->action & PA_LIST_ROW))) && picture_place(*p, r) &&
-                            x >= r.left && x < r.right && y >= r.top && y < r.bottom;
+                            !(pws->G_mouse_menu && !(where == 3 && (p->action & PA_LIST_ROW))) &&
+                            picture_place(*p, r) && x >= r.left && x < r.right && y >= r.top && y < r.bottom;
         if (wanted && on == pws->G_touch_bitmap) return;
         if (pws->G_touch_bitmap) end_touch();
         if (!wanted) return;
@@ -426,7 +443,8 @@ private:
             pcoord box = p->value_box;
             hot_spot_onoff(flags, &box, &pws->G_mskd, u16(old), 0, 0);
             if (coupled && p->group == std::abs(pws->bar_coupled) && pws->bar_line)
-                hot_spot_onoff(0x48, &box, &pws->G_mskp, u16(old), u16(pws->bar_line - top_line_of(pws, u16(old)) + 1), 0);
+                hot_spot_onoff(0x48, &box, &pws->G_mskp, u16(old), u16(pws->bar_line - top_line_of(pws, u16(old)) + 1),
+                               0);
         } else {
             if (p && (high(p->label_box.attr) & high(BOXH_TOOLBAR))) prompt(0x10000, u16(old));
             Keep<u16> first_line(pws->G_fldlin, 1);
@@ -438,7 +456,8 @@ private:
     // A picture of choices is stepped through by clicks instead of being typed over.
     bool cycle_value(const prompt_c& p)
     {
-        if (!press_or_double() || !(spot == pws->G_prompt || (p.action & PA_LIST_ROW)) || !(p.action & (PA_YES_NO | PA_UPPER)))
+        if (!press_or_double() || !(spot == pws->G_prompt || (p.action & PA_LIST_ROW)) ||
+            !(p.action & (PA_YES_NO | PA_UPPER)))
             return false;
         const uchar* picture = fdget(pws->screenMMD, rec::screen::picture, u16(spot));
         const bool one_place = *picture == '@' || (*picture == '*' && !has_words(picture + 1));
@@ -452,7 +471,8 @@ private:
             uchar text[2] = {c, 0};
             return *ucl(text);
         };
-        while (*next && ((value && upper(*next) == value) || ((p.action & PA_YES_NO) && *next >= '0' && *next <= '9'))) ++next;
+        while (*next && ((value && upper(*next) == value) || ((p.action & PA_YES_NO) && *next >= '0' && *next <= '9')))
+            ++next;
         const uchar chosen[2] = {*next ? *next : *allowed, 0};
         fdput(nullptr, u16(spot), u16(line), chosen);
         pws->G_control |= GC_CHANGED | GC_STAY;
@@ -468,7 +488,8 @@ private:
     {
         const i32 dx = pws->G_mouse_x - pws->mouse_drag_x, dy = pws->G_mouse_y - pws->mouse_drag_y;
         const bool far = std::abs(dx) >= 4 || std::abs(dy) >= 4;
-        if (where != 4 || !is_text(p) || pws->G_mouse_menu || press() || spot != pws->G_prompt || !(far || pws->drag_prompt)) {
+        if (where != 4 || !is_text(p) || pws->G_mouse_menu || press() || spot != pws->G_prompt ||
+            !(far || pws->drag_prompt)) {
             if (press()) pws->drag_prompt = 0;
             return;
         }

@@ -21,9 +21,9 @@ struct bitmap_c {
     MMD* pixels;
     u32 metafile, scaled_image, image;
 };
-enum : uchar { PICTURE_READY = 0x1, PICTURE_STRETCH = 0x2 };                 // flags
+enum : uchar { PICTURE_READY = 0x1, PICTURE_STRETCH = 0x2 };                // flags
 enum : uchar { PICTURE_DIB = 0, PICTURE_IMAGE = 1, PICTURE_METAFILE = 3 };  // low bits of format
-constexpr uchar PICTURE_DIRECT = 0x10;                                       // the scaled image is drawn as it is
+constexpr uchar PICTURE_DIRECT = 0x10;                                      // the scaled image is drawn as it is
 
 struct button_c {
     pcoord box;
@@ -99,13 +99,6 @@ COLORREF lighter(COLORREF colour);  // by 15 per cent of itself
 
 // services.cpp
 constexpr u16 whole_screen = 0x1;  // of prompt(): everything that is on the page
-
-// cycle.cpp, input.cpp
-u16 prompt_cycle(PWS* pws, u16 flags);
-
-// reportview.cpp
-bool is_report_list(const PWS* pws, u16 prompt);  // the report viewer shows its lines in this prompt
-bool report_has_colours(const PWS* pws);
 
 // pictures.cpp
 extern i32 bitmap_lock;

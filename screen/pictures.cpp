@@ -6,7 +6,8 @@
 
 i32 bitmap_lock;
 
-namespace {
+namespace
+{
 struct Option {
     uchar opacity = 0;
     bool coloured = false;
@@ -85,7 +86,8 @@ static bitmap_c* known(const PWS* pws, const Wanted& want, bool& shared_entry)
 static bool referred(const PWS* pws, const bitmap_c* b)
 {
     for (u32 i = 1; i <= pws->maxprompt; ++i)
-        if (const prompt_c* p = record_of(pws, i); p && std::find(p->pmt_bitmap, p->pmt_bitmap + 3, b) != p->pmt_bitmap + 3)
+        if (const prompt_c* p = record_of(pws, i);
+            p && std::find(p->pmt_bitmap, p->pmt_bitmap + 3, b) != p->pmt_bitmap + 3)
             return true;
     return false;
 }
@@ -322,7 +324,8 @@ static bitmap_c* from_database(PWS* pws, const Wanted& want)
     uchar colour[60];
     b->trans_color = trans_color(ucl(cpn(fdget(record, rec::picture::transparent, 1), colour, 59)));
     const u32 size = fixget<u32>(record, rec::picture::size);
-    if ((format & 3) == PICTURE_IMAGE && (srhsn(want.base, "OCEAN") || srhsn(want.base, ".JPG"))) b->flags |= PICTURE_STRETCH;
+    if ((format & 3) == PICTURE_IMAGE && (srhsn(want.base, "OCEAN") || srhsn(want.base, ".JPG")))
+        b->flags |= PICTURE_STRETCH;
     const uchar* data = fdget(record, rec::picture::image, 0);
     const u32 held = u32(record->MMD_RCD->RCD_siz);
     if (take_picture(pws, b, want, data, std::min(size, held))) return b;

@@ -1,5 +1,6 @@
 // A window of another size gets its screen rebuilt in proportion; an enlarged prompt shrinks back before that.
 #include "painting.h"
+#include "print.h"
 #include "rec/screen.h"
 
 static void new_back_buffer(PWS* pws)
@@ -126,7 +127,12 @@ void shrink_big_prompt()
         if (*saved) pshpop(1, std::exchange(*saved, nullptr), 0, 0, 0, 0);
     WithBits shrinking(pws->G_9control, GC9_SHRINKING);
     const auto cover = [](const pcoord& a, const pcoord& b) {
-        const i32 x = a.w && b.w ? std::min(a.x, b.x) : a.w ? a.x : b.x, y = a.d && b.d ? std::min(a.y, b.y) : a.d ? a.y : b.y;
+        const i32 x = a.w && b.w ? std::min(a.x, b.x)
+                      : a.w      ? a.x
+                                 : b.x,
+                  y = a.d && b.d ? std::min(a.y, b.y)
+                      : a.d      ? a.y
+                                 : b.y;
         return RECT{x, y, std::max(a.x + a.w, b.x + b.w), std::max(a.y + a.d, b.y + b.d)};
     };
     const RECT covered = cover(big->value_box, big->label_box);
@@ -136,7 +142,8 @@ void shrink_big_prompt()
                   rec::screen::caption_d);
     pws->big_prompt = 0;
     const auto touches = [&](const pcoord& b) {
-        return b.w && b.d && b.x < covered.right && b.x + b.w > covered.left && b.y < covered.bottom && b.y + b.d > covered.top;
+        return b.w && b.d && b.x < covered.right && b.x + b.w > covered.left && b.y < covered.bottom &&
+               b.y + b.d > covered.top;
     };
     const prompt_c* at = record_of(pws, current);
     for (u16 i = 1; i <= pws->maxprompt; ++i) {

@@ -1,11 +1,15 @@
 // A decoded picture at another size: made smaller by averaging areas, larger by the platform's stretcher.
 #include "painting.h"
 
-namespace {
+namespace
+{
 constexpr u32 one = 8192;  // a whole pixel of the result
 }
 
-static void add(uchar& byte, u32 value, u32 weight) { byte = uchar(std::min(byte + (value * weight + 4096) / one, 255u)); }
+static void add(uchar& byte, u32 value, u32 weight)
+{
+    byte = uchar(std::min(byte + (value * weight + 4096) / one, 255u));
+}
 
 // Each source pixel covers a part of one result pixel and may spill over to the right and below.
 static void average(u32 source, u32 result, u32 bytes)
@@ -32,7 +36,8 @@ static void average(u32 source, u32 result, u32 bytes)
                     const u32 value = is_white && c < 3 ? white : p[c];
                     add(at[c], value, bias + in_x * in_y / one);
                     if (over_x) add(at[bytes + c], value, bias + over_x * in_y / one);
-                    if (over_y && at + to_pitch + bytes <= last) add(at[to_pitch + c], value, bias + over_y * in_x / one);
+                    if (over_y && at + to_pitch + bytes <= last)
+                        add(at[to_pitch + c], value, bias + over_y * in_x / one);
                     if (over_x && over_y && at + to_pitch + 2 * bytes <= last)
                         add(at[to_pitch + bytes + c], value, bias + over_x * over_y / one);
                 }

@@ -1,12 +1,14 @@
 // The built-in colours, the schemes that companies keep in record 9, and the list that offers them.
 #include "painting.h"
-#include "rec/general.h"
+#include "rec/colours.h"
+#include "rec/screen.h"
 
-namespace {
+namespace
+{
 constexpr COLORREF web(u32 rgb) { return (rgb & 0xff) << 16 | (rgb & 0xff00) | rgb >> 16; }
 
 // Paper-grey page, white fields, dark text; blue marks the one place where the cursor is.
-constexpr COLORREF page = web(0xF3F5F7), ink = web(0x24303B), quiet_ink = web(0x4A5763), paper = web(0xFFFFFF),
+constexpr COLORREF paper_grey = web(0xF3F5F7), ink = web(0x24303B), quiet_ink = web(0x4A5763), paper = web(0xFFFFFF),
                    read_only = web(0xEBEEF1), rule = web(0xB8C1CA), accent = web(0x1F66B1), pale_accent = web(0xE4EEF9),
                    heading = web(0x2C4862), heading_low = web(0x24405A), heading_ink = web(0xFFFFFF),
                    row_bar = web(0xD3E4F6), note = web(0xFFFBE8);
@@ -17,17 +19,17 @@ struct set_row {
 };
 constexpr set_row sets[] = {
     {&GBL::G_base_patd, heading, heading_low, heading, heading_ink, rule},
-    {&GBL::G_base_mskd, page, page, page, ink, rule},
+    {&GBL::G_base_mskd, paper_grey, paper_grey, paper_grey, ink, rule},
     {&GBL::G_button_disp, web(0xE7EBEF), web(0xE3E8ED), web(0xFBFCFD), ink, rule},
-    {&GBL::G_toolbar_disp, page, page, page, ink, rule},
+    {&GBL::G_toolbar_disp, paper_grey, paper_grey, paper_grey, ink, rule},
     {&GBL::G_toolbar_pmt, pale_accent, pale_accent, pale_accent, ink, rule},
     {&GBL::G_scrollbar_disp, web(0xE3E8ED), web(0xCDD5DD), web(0xE9EDF1), ink, rule},
     {&GBL::G_veneer_patd, web(0xE9EDF1), web(0xE9EDF1), web(0xE9EDF1), ink, rule},
     {&GBL::G_veneer_mskd, web(0xE9EDF1), web(0xE9EDF1), web(0xE9EDF1), ink, rule},
-    {&GBL::G_patd, page, page, page, quiet_ink, rule},
-    {&GBL::G_patp, page, page, page, accent, rule},
-    {&GBL::G_mskd, page, paper, rule, ink, web(0xE3E8ED)},
-    {&GBL::G_mskp, page, paper, accent, ink, web(0xE3E8ED)},
+    {&GBL::G_patd, paper_grey, paper_grey, paper_grey, quiet_ink, rule},
+    {&GBL::G_patp, paper_grey, paper_grey, paper_grey, accent, rule},
+    {&GBL::G_mskd, paper_grey, paper, rule, ink, web(0xE3E8ED)},
+    {&GBL::G_mskp, paper_grey, paper, accent, ink, web(0xE3E8ED)},
     {&GBL::G_mskrev, row_bar, row_bar, row_bar, ink, web(0xC3D8EE)},
     {&GBL::G_athelp, heading, note, paper, ink, rule},
 };
@@ -61,7 +63,7 @@ void color_scheme(u16)
     for (pcolor* c : {&gbl->G_mskd, &gbl->G_mskp, &gbl->G_mskrev}) {
         c->rgb_mask = c == &gbl->G_mskrev ? row_bar : paper;
         c->rgb_mask20 = c == &gbl->G_mskrev ? row_bar : read_only;
-        c->rgb_edit_fill = c->rgb_ro_fill = page;
+        c->rgb_edit_fill = c->rgb_ro_fill = paper_grey;
     }
 }
 

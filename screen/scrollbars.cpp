@@ -2,7 +2,8 @@
 // the same two boxes.
 #include "painting.h"
 
-namespace {
+namespace
+{
 struct Bar {
     PWS* pws;
     prompt_c* p;
@@ -66,7 +67,8 @@ static void test_repeat(PWS* pws, const Bar& bar, u16 pmtno, i32 drawn, i32 rang
         pws->repeat_bar = pmtno;
     } else {
         const u16 exit = pws->aux_inp.exit_code;
-        const u16 back = bar.sideways ? EXIT_BAR_LEFT : EXIT_BAR_UP, page_back = bar.sideways ? EXIT_BAR_PGLEFT : EXIT_BAR_PGUP;
+        const u16 back = bar.sideways ? EXIT_BAR_LEFT : EXIT_BAR_UP,
+                  page_back = bar.sideways ? EXIT_BAR_PGLEFT : EXIT_BAR_PGUP;
         const bool at_end = (drawn == 0 && (exit == back || exit == page_back)) ||
                             (drawn == range && (exit == back + 1 || exit == page_back + 1));
         const i32 before = bar.sideways ? pws->thumb_last_x : pws->thumb_last_y, now = bar.thumb(), at = bar.pointer();
@@ -120,7 +122,8 @@ void set_thumb_position(u16 pmtno, i32 position, i32 range)
             pws->scroll_position = stored;
             pws->scroll_range = full;
         }
-        const i32 offset = full ? i32(double(drawn) / full * bar.track()) : 0;  // an empty list keeps its thumb at the start
+        const i32 offset =
+            full ? i32(double(drawn) / full * bar.track()) : 0;  // an empty list keeps its thumb at the start
         bar.thumb() = u16(bar.start() + bar.first_margin() + offset);
         test_repeat(pws, bar, pmtno, drawn, full);
         if (range != -2 && visible) {
@@ -176,7 +179,7 @@ void do_scrollbar(u16 pmtno, u16 part)
     PWS* pws = krt_pws();
     const Bar bar(pws, pmtno);
     if (!bar) return;
-    static constexpr u16 exits[] = {EXIT_THUMB,     EXIT_BAR_PGLEFT, EXIT_BAR_PGRIGHT, EXIT_BAR_LEFT, EXIT_BAR_RIGHT,
+    static constexpr u16 exits[] = {EXIT_THUMB,    EXIT_BAR_PGLEFT, EXIT_BAR_PGRIGHT, EXIT_BAR_LEFT, EXIT_BAR_RIGHT,
                                     EXIT_BAR_PGUP, EXIT_BAR_PGDN,   EXIT_BAR_UP,      EXIT_BAR_DOWN};
     u16& exit = pws->aux_inp.exit_code;
     if (part == 0) {
@@ -286,12 +289,22 @@ void vert_scrollbar_block()
     i32 position = bar.position();
     bool moves = true;
     switch (pws->aux_inp.exit_code) {
-        case EXIT_THUMB: break;
-        case EXIT_BAR_UP: position -= 1; break;
-        case EXIT_BAR_DOWN: position += 1; break;
-        case EXIT_BAR_PGUP: position -= lines; break;
-        case EXIT_BAR_PGDN: position += lines; break;
-        default: moves = false;
+        case EXIT_THUMB:
+            break;
+        case EXIT_BAR_UP:
+            position -= 1;
+            break;
+        case EXIT_BAR_DOWN:
+            position += 1;
+            break;
+        case EXIT_BAR_PGUP:
+            position -= lines;
+            break;
+        case EXIT_BAR_PGDN:
+            position += lines;
+            break;
+        default:
+            moves = false;
     }
     if (moves) {
         position = std::clamp(position, 0, range);

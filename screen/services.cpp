@@ -2,10 +2,11 @@
 #include "painting.h"
 #include "rec/screen.h"
 
-namespace {
+namespace
+{
 enum prompt_flag : u32 {
     PF_SCREEN = 0x1,
-    PF_VALUES = 0x2,      // with PF_VALUE or PF_LABEL: only the text
+    PF_VALUES = 0x2,  // with PF_VALUE or PF_LABEL: only the text
     PF_CURRENT = 0x4,
     PF_REPAINT = 0x8,
     PF_GROUP = 0x20,
@@ -53,7 +54,8 @@ static void repaint_values(PWS* pws)
 static void repaint_group(PWS* pws, u16 pmt, u16 flags)
 {
     const u16 group = pws->pmtrec[pmt]->group;
-    for (u16 p = group; p && p <= pws->maxprompt && pws->pmtrec[p] && (p == group || pws->pmtrec[p]->group == group); ++p) {
+    for (u16 p = group; p && p <= pws->maxprompt && pws->pmtrec[p] && (p == group || pws->pmtrec[p]->group == group);
+         ++p) {
         if (p == pmt || is_bar(pws->pmtrec[p]->action)) continue;
         AtPrompt member(pws, p, 0);
         display_prompt(flags);
@@ -73,7 +75,8 @@ static void repaint_prompt(PWS* pws, u32 flag, u16 pmt)
     if ((flag & PF_VALUES) && (flag & (PF_VALUE | PF_LABEL))) flags |= 0x8000;
     if (flag & PF_MAKE_CURRENT) flags |= 0x4040;
     const prompt_c* current = record_of(pws, pws->G_prompt);
-    const bool under_bar = (flag & PF_WITH_BAR) && p->group && std::abs(coupled) == p->group && current && current->group == p->group;
+    const bool under_bar =
+        (flag & PF_WITH_BAR) && p->group && std::abs(coupled) == p->group && current && current->group == p->group;
     if (under_bar) flags |= 0x8;
     {
         const u16 line = pmt == pws->G_prompt || !pws->G_fldlin ? pws->G_fldlin : u16(1);
@@ -211,7 +214,8 @@ void VanishPrompt(u16 pmt)
     DrawingLock drawing(pws);
     SelectClipRgn(pws->screenDC, 0);
     if ((pws->G_2control & GC2_CLIP_BOX) && !pws->G_is_exclusion) {
-        ExcludeClipRect(pws->screenDC, pws->G_hlp_x, pws->G_hlp_y, pws->G_hlp_x + pws->G_hlp_w, pws->G_hlp_y + pws->G_hlp_d);
+        ExcludeClipRect(pws->screenDC, pws->G_hlp_x, pws->G_hlp_y, pws->G_hlp_x + pws->G_hlp_w,
+                        pws->G_hlp_y + pws->G_hlp_d);
         pws->G_is_exclusion = 1;
     }
     if (gbl->wallpaper_on) return display_wallpaper(pmt, 8);

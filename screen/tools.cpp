@@ -256,5 +256,6 @@ void release_prompt_tools()
         give_back(pws->heap_handle, std::exchange(b, nullptr));
     }
     if (pws->G_3control & GC3_KEEP_PROMPTS) return;
-    for (u32 i = 1; i <= 512 && pws->pmtrec[i]; ++i) give_back(pws->heap_handle, std::exchange(pws->pmtrec[i], nullptr));
+    for (u32 i = 1; i <= 512 && pws->pmtrec[i]; ++i)
+        give_back(pws->heap_handle, std::exchange(pws->pmtrec[i], nullptr));
 }

@@ -40,8 +40,8 @@ static std::string take_text(const PWS* pws, u16 prompt, u16 line)
 
 static u16 wait_until_closed(PWS* pws)
 {
-    static constexpr u16 closing[] = {0,      KEY_ENTER, KEY_ESC,     KEY_UP,     KEY_DOWN,
-                                      KEY_PGUP, KEY_PGDN, MOUSE_PRESS, MOUSE_RIGHT};
+    static constexpr u16 closing[] = {0,        KEY_ENTER, KEY_ESC,     KEY_UP,     KEY_DOWN,
+                                      KEY_PGUP, KEY_PGDN,  MOUSE_PRESS, MOUSE_RIGHT};
     pws->G_want_mouse_msg = 1;
     u16 key;
     do key = wait_for_key();
@@ -102,8 +102,9 @@ void paint_under_msg(u32 top, u32 bottom, u32 left, u32 right)
         prompt_c* p = record_of(pws, f);
         if (!p || is_hidden(p) || (p->action & PA_NO_REDISPLAY) || is_bar(p->action)) continue;
         const pcoord &v = p->value_box, &c = p->label_box;
-        const bool apart = (!v.y && !c.y) || (v.y > bottom && c.y > bottom) || (u32(v.y + v.d) < top && u32(c.y + c.d) < top) ||
-                           (v.x > right && c.x > right) || (u32(v.x + v.w) < left && u32(c.x + c.w) < left);
+        const bool apart = (!v.y && !c.y) || (v.y > bottom && c.y > bottom) ||
+                           (u32(v.y + v.d) < top && u32(c.y + c.d) < top) || (v.x > right && c.x > right) ||
+                           (u32(v.x + v.w) < left && u32(c.x + c.w) < left);
         if (apart) continue;
         const bool grouped = at && at->group && at->group == p->group;
         const bool lit = current && (f == current || f == pws->to_prompt || grouped);

@@ -1,7 +1,8 @@
 // Two pictures that screens may lie on, tiled from the window's corner.
 #include "painting.h"
 
-namespace {
+namespace
+{
 constexpr u32 file_header = 14;
 }
 
@@ -26,7 +27,9 @@ static bool build(PWS* pws, u32 slot)
     const i32 w = core ? old_header->bcWidth : header->bmiHeader.biWidth;
     const i32 d = core ? old_header->bcHeight : std::abs(header->bmiHeader.biHeight);
     const u16 bits = core ? old_header->bcBitCount : header->bmiHeader.biBitCount;
-    const u32 colours = bits >= 24 ? 0 : !core && header->bmiHeader.biClrUsed ? header->bmiHeader.biClrUsed : 1u << bits;
+    const u32 colours = bits >= 24                             ? 0
+                        : !core && header->bmiHeader.biClrUsed ? header->bmiHeader.biClrUsed
+                                                               : 1u << bits;
     const uchar* table = data->MMD_buf + header->bmiHeader.biSize;
     if (bits == 8) {
         if (!gbl->wallpaper_palette[slot])
