@@ -1,0 +1,127 @@
+#include "lookup.h"
+
+bool key_leads_elsewhere(const PWS* pws)
+{
+    if (pws->G_action != EXIT_KEY) return false;
+    if (pws->G_lastkey == KEY_QUIT) return true;
+    return !(pws->G_3control & GC3_KEYS_DONT_SKIP) && key_passes_by(u16(pws->G_lastkey));
+}
+
+void turn_star_key_into_pattern(PWS* pws, u32 flags, bool keep_marked_text)
+{
+    if (pws->G_lastkey != KEY_STAR || flags & LK_NO_LIST) return;
+    uchar* text = pws->G_kout;
+    const bool marked = keep_marked_text && (text[0] == '.' || text[0] == '+');
+    if (!(pws->l_flag & ED_TOUCHED) && !marked) text[0] = 0;
+    if (!ends_in_star(text)) cpcat(sizeof pws->G_kout - 1, text, "*", nullptr);
+    pws->G_lastkey = 0;
+    pws->G_action = EXIT_ENTER;
+}
+
+bool widen(uchar* key, bool& shortened)
+{
+    const int size = lenstr(key);
+    if (size == 0 || key[1] == '*') return false;
+    if (!srhc(key, '*')) {
+        key[size] = '*';
+        key[size + 1] = 0;
+        return true;
+    }
+    if (size < 2) return false;
+    scrnch(key + size - 2, 1);
+    shortened = true;
+    return true;
+}
+
+bool wants_to_add(const PWS* pws, u32 flags, ctext question)
+{
+    if (pws->G_1control & GC1_NO_ADD_QUESTION || pws->G_6control & GC6_NO_ASKING || is_silent(flags)) return false;
+    return noyes((flags & ~LK_NO_BOX) | MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
+}
+
+DMA add_on_screen(PWS* pws, ctext screen_name)
+{
+    uchar from[100], to[100];
+    cpn(pws->s_hot_print, from, 99);
+    cpn(pws->e_hot_print, to, 99);
+    const u16 action = pws->G_action;
+    pws->G_2control &= ~GC2_FILLED_BY_LIST;
+    pws->G_control &= ~GC_CHANGED;
+    pws->G_SuperEditDMA = 0;
+    pws->G_SuperEditPrompt = pws->G_prompt;
+    pws->G_SuperEditLine = pws->G_fldlin;
+    gbl->G_rcusr = HAND_ADD;
+    pws->G_9control |= GC9_WAIT_CHILD;  // the answer is read as soon as the call returns
+    screen(SCREEN_BY_NAME, 1, 0, screen_name);
+    pws->G_control |= GC_CHANGED | GC_STAY;
+    cpn(from, pws->s_hot_print, 99);
+    cpn(to, pws->e_hot_print, 99);
+    pws->G_action = action;
+    gbl->G_rckav = 0;
+    gbl->G_rcusr = 0;
+    return pws->G_SuperEditDMA.exchange(0);
+}
+
+void close_entry(PWS* pws, bool stay)
+{
+    if (stay)
+        pws->G_control |= GC_STAY;
+    else
+        pws->G_control &= ~GC_STAY;
+}
+
+void accept_as_enter(PWS* pws)
+{
+    if (!(pws->G_control & GC_STAY) && pws->G_action == EXIT_NONE) pws->G_action = EXIT_ENTER;
+}
+
+static std::atomic_ref<u16> state_of(dirmap& map) { return std::atomic_ref<u16>(map.state); }
+static std::atomic_ref<u32> flags_of(dirmap& map) { return std::atomic_ref<u32>(map.flags); }
+
+PickList::PickList(PWS* pws, std::initializer_list<Column> columns, u16 lines) : map_(pws->dirmap)
+{
+    nulls(&map_, sizeof map_);
+    map_.flags = DIR_SET_UP;
+    map_.lines = lines;
+    for (const Column& column : columns) {
+        cpn(column.heading, map_.heading[map_.columns], sizeof map_.heading[0] - 1);
+        map_.format[map_.columns] = column.format;
+        map_.width[map_.columns] = column.width;
+        ++map_.columns;
+    }
+    gbl->G_rckav |= RES_LISTED;
+    pws->G_2control |= GC2_FILLED_BY_LIST;
+    reset_ctrlc();
+}
+
+bool PickList::user_is_done()
+{
+    if (!(state_of(map_).load() & DIR_CHOSEN)) return false;
+    state_of(map_).fetch_or(DIR_FILLED);
+    return true;
+}
+
+void PickList::add(DMA value, std::initializer_list<ctext> texts)
+{
+    int column = 0;
+    for (const ctext& text : texts) cpn(text, map_.text[column++], sizeof map_.text[0] - 1);
+    map_.dma = value;
+    directory(&map_);
+    ++rows_;
+}
+
+DMA PickList::choice()
+{
+    flags_of(map_).fetch_or(DIR_COMPLETE);
+    map_.dma = 0;
+    directory(&map_);
+    state_of(map_).fetch_or(DIR_FILLED);
+    while (!(state_of(map_).load() & DIR_CLOSED) && gbl->quit != 3) pause_ms(10);
+    const DMA chosen = state_of(map_).load() & DIR_CLOSED ? map_.dma : 0;
+    state_of(map_).store(0);
+    if (chosen)
+        gbl->G_rckav |= RES_FOUND;
+    else
+        gbl->G_rckav = u32(gbl->G_rckav) & ~RES_FOUND;
+    return chosen;
+}

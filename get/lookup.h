@@ -1,0 +1,103 @@
+// What the lookups for accounts, names and items have in common.
+#pragma once
+#include <initializer_list>
+#include "pch.h"
+#include "get.h"
+#include "keyentry.h"
+#include "screen.h"
+
+// The library's block in each workspace. Children get a byte copy, so it owns no handles between calls.
+struct get_static {
+    MMD* found_mmd;        // record read by the last lookup, released before the lookup returns
+    MMD* index_used[5];    // index handles of the running scan
+    u16 name_pass;         // 1: names of the asked kind first, then the others
+    u16 item_kind;         // kind word of the item last found; the asked kind during name entry
+    u16 pc_mode;           // 1 while a profit-centre part is looked up
+    u16 font_index;
+    u16 font_count;
+    u16 cost_by_count;     // set while an item is costed by count
+    MMD* font_list;
+    DMA owner_item;        // item that auxiliary lookups are restricted to
+    DMA aux_dir_item;      // item whose auxiliary records are listed
+    DMA added_dma;         // account made through the add path
+    u32 acct_flags;        // type word of the account last fetched outside pc_mode
+    u16 aux_mode;          // 1 while the parts behind an item are looked up
+    u16 composing;         // 1 while a composed item's parts are moved
+    u16 employee_box;      // the name box shows the employee part
+    u16 box_nowait;        // the name box never waits
+    uchar font_pattern[33];
+};
+
+// Settings read once, before the first lookup.
+struct LookupSettings {
+    uchar category_key[40];
+    bool hide_empty;    // the item list leaves out items without stock
+    bool floral_list;
+    bool asked_kind_only;  // the name list shows nothing but the asked kind
+};
+const LookupSettings& lookup_settings();
+
+// A key that leads elsewhere (run, print, clear, leave) is no entry: the lookup does nothing.
+bool key_leads_elsewhere(const PWS* pws);
+
+// The "*" key asks for the list of everything that begins with the typed text. Text shown before, which the user
+// has not touched, does not count as typed; accounts keep a leading "." or "+".
+void turn_star_key_into_pattern(PWS* pws, u32 flags, bool keep_marked_text);
+
+inline bool ends_in_star(const uchar* text) { return text[0] && *fndend(const_cast<uchar*>(text)) == '*'; }
+inline bool is_pattern(const uchar* text) { return srhm(text, "*?") != 0; }
+inline bool is_silent(u32 flags) { return (flags & LK_SILENT) == LK_SILENT; }
+inline bool fetches_nothing(const PWS* pws) { return pws->G_2control & (GC2_STOP | GC2_CLOSE_ASKED); }
+
+// A key text that finds nothing is widened: "4015", "4015*", "401*" ... Answers false when nothing is left.
+bool widen(uchar* key, bool& shortened);
+
+// Asks whether a missing record is to be added. Never asked by driven screens, nor in silent checks.
+bool wants_to_add(const PWS* pws, u32 flags, ctext question);
+
+// Opens a screen to add a record and answers the record it hands back, 0 = none.
+DMA add_on_screen(PWS* pws, ctext screen_name);
+
+// Leaves the prompt or stays in it, and reports an accepted entry as Enter.
+void close_entry(PWS* pws, bool stay);
+void accept_as_enter(PWS* pws);
+
+// The next match of a wild-card scan.
+class Scan
+{
+public:
+    Scan(u16 dbcur, MMD* index, ctext key) : dbcur_(dbcur)
+    {
+        wild_.index = index;
+        cpn(key, wild_.key, 99);
+    }
+    DMA next() { return wild_.index ? idxwld(dbcur_, &wild_) : 0; }
+    const uchar* entry() const { return wild_.entry; }
+    MMD* index() const { return wild_.index; }
+
+private:
+    u16 dbcur_;
+    WILD wild_{};
+};
+
+struct Column {
+    const char* heading;
+    u32 format;
+    u16 width;
+};
+
+// A pick list that the user can already page and choose from while it is being filled.
+class PickList
+{
+public:
+    PickList(PWS* pws, std::initializer_list<Column> columns, u16 lines = 22);
+    bool user_is_done();  // chosen or left while rows still came
+    bool lists(DMA value) { return in_dir(&map_, value) != 0; }
+    void add(DMA value, std::initializer_list<ctext> texts);
+    bool empty() const { return rows_ == 0; }
+    DMA choice();  // completes the list, waits until it is closed, and leaves RES_FOUND for a choice
+
+private:
+    dirmap& map_;
+    u32 rows_ = 0;
+};

@@ -1,0 +1,223 @@
+// Payment terms: the text a clerk types ("2% 10 NET 30"), and the parsed form the programs compute with.
+#include "bookcommon.h"
+
+namespace {
+
+struct Word {
+    const char* text;
+    u32 flags;
+};
+
+// CASH and CHECK both mean a cash sale, so that either of the two bits may be tested.
+constexpr Word words[] = {
+    {"CASH", TERMS_CASH | TERMS_CASH_SALE},
+    {"CHECK", TERMS_CASH | TERMS_CASH_SALE | TERMS_CHECK},
+    {"COD", TERMS_ON_RECEIPT},
+    {"RECEIPT", TERMS_ON_RECEIPT},
+    {"CC", TERMS_CARD},
+    {"CARD", TERMS_CARD},
+    {"DC", TERMS_DEBIT_CARD},
+    {"GC", TERMS_GIFT_CARD},
+    {"CRMEMO", TERMS_CREDIT_MEMO},
+    {"CREDIT", TERMS_CREDIT_MEMO},
+    {"DRMEMO", TERMS_DEBIT_MEMO},
+    {"DEBIT", TERMS_DEBIT_MEMO},
+    {"REPAIR", TERMS_REPAIR},
+    {"LAYAWAY", TERMS_LAYAWAY},
+};
+
+// Shown in this order; each text once, whatever synonym was typed.
+constexpr Word shown[] = {
+    {"CHECK", TERMS_CHECK},       {"CASH", TERMS_CASH},           {"COD", TERMS_ON_RECEIPT},
+    {"CC", TERMS_CARD},           {"DC", TERMS_DEBIT_CARD},       {"GC", TERMS_GIFT_CARD},
+    {"CRMEMO", TERMS_CREDIT_MEMO}, {"DRMEMO", TERMS_DEBIT_MEMO},  {"REPAIR", TERMS_REPAIR},
+    {"LAYAWAY", TERMS_LAYAWAY},
+};
+
+constexpr u32 paid_at_once = TERMS_CASH | TERMS_CASH_SALE | TERMS_CHECK | TERMS_CARD | TERMS_DEBIT_CARD | TERMS_GIFT_CARD;
+
+bool is_number(const std::string& word)
+{
+    return !word.empty() && std::all_of(word.begin(), word.end(), [](char c) { return c >= '0' && c <= '9'; });
+}
+
+bool is_date(const std::string& word)
+{
+    const bool marked = word.find_first_of("/-") != std::string::npos;
+    return (marked || word.size() == 6 || word.size() == 8) && dttos(word.c_str()) != 0;
+}
+
+u16 days(const std::string& word) { return u16(std::min(std::strtoul(word.c_str(), nullptr, 10), 65535ul)); }
+
+// "2%", "1.5%", "2%10", "2/10": percent, and the days behind it when they are there.
+bool read_discount(const std::string& word, term_struct& terms)
+{
+    const size_t mark = word.find_first_of("%/");
+    if (mark == std::string::npos || mark == 0) return false;
+    const std::string percent = word.substr(0, mark), rest = word.substr(mark + 1);
+    if (percent.find_first_not_of("0123456789.") != std::string::npos) return false;
+    if (!rest.empty() && !is_number(rest)) return false;
+    if (word[mark] == '/' && rest.empty()) return false;
+    terms.discount = u32(std::strtod(percent.c_str(), nullptr) * 100 + 0.5);
+    terms.discount_days = rest.empty() ? 0 : days(rest);
+    return true;
+}
+
+std::vector<std::string> split(const uchar* text)
+{
+    std::vector<std::string> parts;
+    std::string word;
+    for (;; ++text) {
+        const uchar c = *text;
+        if (c == 0 || c == 255 || c == ';' || c == ' ' || c == ',') {
+            if (!word.empty()) parts.push_back(word);
+            word.clear();
+            if (c != ' ' && c != ',') return parts;
+        } else {
+            word += char(c >= 'a' && c <= 'z' ? c - 32 : c);
+        }
+    }
+}
+
+void set_due(const std::string& word, term_struct& terms)
+{
+    terms.terms_flags |= TERMS_NET;
+    if (is_date(word)) {
+        terms.terms_flags |= TERMS_FIXED_DATE;
+        terms.day_count = dttos(word.c_str());
+    } else {
+        terms.day_count = days(word);
+    }
+}
+
+void read_terms(const uchar* text, term_struct& terms)
+{
+    std::memset(&terms, 0, sizeof terms);
+    const std::vector<std::string> parts = split(text);
+    std::string kept;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const std::string& word = parts[i];
+        const std::string next = i + 1 < parts.size() ? parts[i + 1] : "";
+        if ((word == "NET" || word == "N" || word == "DUE") && (is_number(next) || is_date(next))) {
+            set_due(next, terms);
+            ++i;
+            continue;
+        }
+        if (is_number(word) && (next == "DAYS" || next == "DAY")) {
+            set_due(word, terms);
+            ++i;
+            continue;
+        }
+        if (word == "%" && i > 0) continue;
+        if (is_number(word) && next == "%") {
+            terms.discount = u32(std::strtoul(word.c_str(), nullptr, 10) * 100);
+            ++i;
+            if (i + 1 < parts.size() && is_number(parts[i + 1])) terms.discount_days = days(parts[++i]);
+            continue;
+        }
+        if (read_discount(word, terms)) {
+            if (word.back() == '%' && is_number(next)) {
+                terms.discount_days = days(next);
+                ++i;
+            }
+            continue;
+        }
+        const Word* known = std::find_if(std::begin(words), std::end(words), [&](const Word& w) { return word == w.text; });
+        if (known != std::end(words)) {
+            terms.terms_flags |= known->flags;
+            continue;
+        }
+        if (kept.size() + word.size() + 1 < sizeof terms.words) kept += (kept.empty() ? "" : " ") + word;
+    }
+    if (terms.terms_flags & paid_at_once) {
+        terms.terms_flags &= ~(TERMS_NET | TERMS_FIXED_DATE);
+        terms.day_count = 0;
+    }
+    std::memcpy(terms.words, kept.c_str(), kept.size() + 1);
+    const int remark = srhc(text, ';');
+    if (remark) cpn(text + remark, terms.remark, sizeof terms.remark - 1);
+}
+
+std::string percent_text(u32 hundredths)
+{
+    char text[24];
+    std::snprintf(text, sizeof text, hundredths % 100 ? "%u.%02u" : "%u", hundredths / 100, hundredths % 100);
+    std::string result = text;
+    if (hundredths % 100 && result.back() == '0') result.pop_back();
+    return result + "%";
+}
+
+// The words that mean something come first: a text that must be cut loses the free words before them.
+std::string text_of(const term_struct& terms, size_t room)
+{
+    std::vector<std::string> parts;
+    if (terms.discount || terms.discount_days) {
+        parts.push_back(percent_text(terms.discount));
+        if (terms.discount_days) parts.back() += " " + std::to_string(terms.discount_days);
+    }
+    if (terms.terms_flags & TERMS_FIXED_DATE)
+        parts.push_back("NET " + std::string(reinterpret_cast<const char*>(stodt(terms.day_count))));
+    else if (terms.terms_flags & TERMS_NET)
+        parts.push_back("NET " + std::to_string(terms.day_count));
+    std::string result;
+    for (const std::string& part : parts) result += (result.empty() ? "" : " ") + part;
+    for (const Word& word : shown) {
+        if (!(terms.terms_flags & word.flags)) continue;
+        if (word.flags == TERMS_CASH && terms.terms_flags & TERMS_CHECK) continue;
+        result += (result.empty() ? "" : ",") + std::string(word.text);
+    }
+    std::string free_words = reinterpret_cast<const char*>(terms.words);
+    std::string remark = terms.remark[0] ? ";" + std::string(reinterpret_cast<const char*>(terms.remark)) : "";
+    if (!free_words.empty() && result.size() + 1 + free_words.size() + remark.size() <= room)
+        result += (result.empty() ? "" : " ") + free_words;
+    result += remark;
+    if (result.size() > room) {
+        const size_t end = result.find_last_of(" ,;", room);
+        result.resize(end == std::string::npos ? room : end);
+    }
+    return result;
+}
+
+}  // namespace
+
+uchar* cvterms(u16 mode, ctext text, term_struct* terms, uchar* out, u16 size)
+{
+    if (mode == 0) read_terms(text, *terms);
+    if (!out || !size) return out;
+    const std::string shown_text = text_of(*terms, size - 1u);
+    std::memcpy(out, shown_text.c_str(), shown_text.size() + 1);
+    return out;
+}
+
+uchar* termtb(u32 code, uchar* out)
+{
+    if (!out) out = krt_result_text();
+    *out = 0;
+    if (!code) return out;
+    term_struct terms{};
+    terms.day_count = u16(code);
+    terms.terms_flags = code >> 16;
+    if (terms.day_count && !(terms.terms_flags & paid_at_once)) terms.terms_flags |= TERMS_NET;
+    return cvterms(1, "", &terms, out, 40);
+}
+
+uchar* get_duedate(const term_struct* terms, uchar* date)
+{
+    const u16 invoiced = dttos(date);
+    u16 due = invoiced;
+    if (terms->terms_flags & TERMS_FIXED_DATE)
+        due = terms->day_count;
+    else if (!(terms->terms_flags & (TERMS_CASH | TERMS_ON_RECEIPT | TERMS_CARD)))
+        due = u16(std::min(65535, invoiced + terms->day_count));
+    if (invoiced || terms->terms_flags & TERMS_FIXED_DATE) cpn(stodt2000(due), date, 8);
+    return date;
+}
+
+void calc_discount(const term_struct* terms, ctext invoice_date, ctext payment_date, double* rate)
+{
+    *rate = 0;
+    if (!terms->discount) return;
+    const int waited = int(dttos(payment_date)) - int(dttos(invoice_date));
+    if (terms->discount_days && waited > terms->discount_days) return;
+    *rate = terms->discount / 10000.0;
+}

@@ -1,0 +1,231 @@
+// The transaction journal. Programs hand over what a document posts; every balance follows from the entries.
+// An entry is in the books exactly when its flag word lacks tj::f_void: then, and only then, it has ledger rows.
+#include "txjournal.h"
+
+namespace {
+
+constexpr DMA end_of_map = ~DMA(0);
+constexpr u16 reversing_flags =
+    rec::tj::f_void | rec::tj::f_reversed | rec::tj::f_posted | rec::tj::f_second;
+
+struct Line {
+    i64 amount;
+    GL account;
+};
+
+u16 flags_of(MMD* entry) { return fixget<u16>(entry, -rec::tj::flags); }
+void set_flags(MMD* entry, u16 flags) { fixput(entry, -rec::tj::flags, flags); }
+bool in_books(MMD* entry) { return !(flags_of(entry) & rec::tj::f_void); }
+
+// Who owes or is owed by a posting line: the customer on a receivables account, the vendor on a payables account.
+class Parties
+{
+public:
+    Parties(u16 dbcur, DMA name) : dbcur_(dbcur)
+    {
+        const Record record(rcredf(dbcur, name, gbl->namefile[dbcur]));
+        if (!record) return;
+        customer_ = rlget(record, rec::name::customer, 0);
+        vendor_ = rlget(record, rec::name::vendor, 0);
+    }
+    DMA of(DMA account)
+    {
+        const u32 type = type_of(account);
+        if (type & rec::gl::f_receivable) return customer_;
+        return type & rec::gl::f_payable ? vendor_ : 0;
+    }
+
+private:
+    u32 type_of(DMA account)
+    {
+        const auto known = types_.find(account);
+        if (known != types_.end()) return known->second;
+        const Record record(rcredf(dbcur_, account, gbl->glfile[dbcur_]));
+        return types_[account] = record ? fixget<u32>(record, -rec::gl::type) : 0;
+    }
+
+    u16 dbcur_;
+    DMA customer_ = 0, vendor_ = 0;
+    std::map<DMA, u32> types_;
+};
+
+void put_into_books(u16 dbcur, MMD* entry)
+{
+    const DMA address = entry->MMD_RCD->RCD_mlDMA;
+    Parties parties(dbcur, rlget(entry, rec::tj::name, 0));
+    const DMA document = rlget(entry, rec::tj::document, 0);
+    const u16 day = fixget<u16>(entry, -rec::tj::date), kind = fixget<u16>(entry, -rec::tj::kind);
+    const u16 lines = fdlin(entry, rec::tj::amount);
+    std::vector<POSTING> rows;
+    rows.reserve(lines);
+    for (u16 line = 1; line <= lines; ++line) {
+        POSTING row{};
+        row.entry = address;
+        row.line = line;
+        row.cents = s8btd(fdget(entry, rec::tj::amount, line));
+        row.account = rlget(entry, rec::tj::account, line);
+        row.job = rlget(entry, rec::tj::job, line);
+        row.document = document;
+        row.kind = kind;
+        row.day = day;
+        row.party = parties.of(row.account);
+        rows.push_back(row);
+    }
+    krt_post(dbcur, address, rows.data(), u32(rows.size()));
+}
+
+void take_out_of_books(u16 dbcur, MMD* entry) { krt_post(dbcur, entry->MMD_RCD->RCD_mlDMA, nullptr, 0); }
+
+DMA refuse()
+{
+    message(MSGF_TIMED | MSGF_ATTENTION, "The entry could not be posted. Nothing was filed.");
+    krt_rollback();
+    return 0;
+}
+
+DMA suspense_account(u16 dbcur)
+{
+    const Record company(rcone(dbcur, rec::company::singleton));
+    return rlget(company, rec::company::accounts, rec::company::l_suspense);
+}
+
+// What has no account, and what is missing for a balanced entry, goes to suspense, and the clerk is told.
+std::vector<Line> balanced_lines(u16 dbcur, const TMS_line* map)
+{
+    std::vector<Line> lines;
+    i64 sum = 0;
+    bool lacks_account = false;
+    for (; map && map->account.gl != end_of_map; ++map) {
+        lines.push_back({map->amount, map->account});
+        sum += map->amount;
+        if (map->amount && !map->account.gl) lacks_account = true;
+    }
+    if (!sum && !lacks_account) return lines;
+    const DMA suspense = suspense_account(dbcur);
+    if (!suspense) return lines;
+    for (Line& line : lines)
+        if (line.amount && !line.account.gl) line.account.gl = suspense;
+    if (sum) lines.push_back({-sum, GL{suspense, 0, 0, 0, 0, 0}});
+    message(MSGF_TIMED, "Entry out of balance. The difference was posted to SUSPENSE.");
+    return lines;
+}
+
+void write_lines(MMD* entry, const std::vector<Line>& lines)
+{
+    std::string amounts;
+    for (const Line& line : lines) {
+        if (!amounts.empty()) amounts += '\xFF';
+        amounts += std::to_string(line.amount);
+    }
+    fdput(entry, rec::tj::amount, 0, amounts.c_str());
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const u16 n = u16(i + 1);
+        const GL& a = lines[i].account;
+        // A part counts only while the one before it is set; the job stands alone.
+        const DMA pcs[4] = {a.pc1, a.pc2, a.pc3, a.pc4};
+        if (a.gl) rlput(entry, rec::tj::account, n, a.gl);
+        for (u16 k = 0; k < 4 && pcs[k]; ++k) rlput(entry, u16(rec::tj::pc + k), n, pcs[k]);
+        if (a.job) rlput(entry, rec::tj::job, n, a.job);
+    }
+}
+
+// The due date of a purchase invoice as it stands on file; lists of open invoices read it from the entry.
+u16 due_date(u16 dbcur, DMA document, u16 kind)
+{
+    if (kind != rec::tj::k_purchase) return 0;
+    const Record invoice(rcredf(dbcur, document, gbl->pifile[dbcur]));
+    return invoice ? fixget<u16>(invoice, -rec::pi::due) : 0;
+}
+
+MMD* entry_to_write(u16 dbcur, u16 file, const TMS* map)
+{
+    if (!map->previous) return rcalc(dbcur, file);
+    const DMA address = map->previous->MMD_RCD->RCD_mlDMA;
+    fremod(map->previous);
+    Record entry(rcredlf(dbcur, address, file));
+    if (!entry) return nullptr;
+    take_out_of_books(dbcur, entry);
+    rcclr(entry);
+    return entry.release();
+}
+
+}  // namespace
+
+DMA trnfil(u16 dbcur, u16 file, TMS* map)
+{
+    const std::vector<Line> lines = balanced_lines(dbcur, map->lines);
+    Record entry(entry_to_write(dbcur, file, map));
+    map->previous = nullptr;
+    if (!entry) return refuse();
+    write_lines(entry, lines);
+    if (const uchar* batch = get_batch(); *batch) fdput(entry, rec::tj::batch, 1, batch);
+    rlput(entry, rec::tj::document, 1, map->document);
+    rlput(entry, rec::tj::name, 1, map->name);
+    fixput(entry, -rec::tj::date, map->date);
+    fixput(entry, -rec::tj::kind, map->type);
+    fixput(entry, -rec::tj::due, due_date(dbcur, map->document, map->type));
+    set_flags(entry, map->flags);
+    const DMA address = rcwrt(dbcur, entry);
+    if (!address) return refuse();
+    if (in_books(entry)) put_into_books(dbcur, entry);
+    return address;
+}
+
+void trnunpost(u16 dbcur, MMD* entry)
+{
+    if (!entry) return;
+    if (in_books(entry)) take_out_of_books(dbcur, entry);
+    set_flags(entry, flags_of(entry) | rec::tj::f_void);
+    if (!rcwrt(dbcur, entry)) refuse();
+}
+
+void trnpost(u16 dbcur, MMD* entry)
+{
+    if (!entry) return;
+    set_flags(entry, u16(flags_of(entry) & ~rec::tj::f_void));
+    if (!rcwrt(dbcur, entry)) {
+        refuse();
+        return;
+    }
+    put_into_books(dbcur, entry);
+}
+
+// Neither the entry nor its reversal stays in the books, so that a statement of any period reads as if the
+// document had never been.
+DMA trnreverse(u16 dbcur, MMD* entry)
+{
+    if (!entry) return 0;
+    if (in_books(entry)) take_out_of_books(dbcur, entry);
+    set_flags(entry, flags_of(entry) | rec::tj::f_void | rec::tj::f_reversed);
+    if (!rcwrt(dbcur, entry)) return refuse();
+    Record reversal(rcalc(dbcur, entry->MMD_RCD->RCD_fl));
+    if (!reversal) return refuse();
+    rccpy(entry, reversal);
+    std::string amounts;
+    const u16 lines = fdlin(entry, rec::tj::amount);
+    for (u16 line = 1; line <= lines; ++line) {
+        if (line > 1) amounts += '\xFF';
+        amounts += std::to_string(-s8btd(fdget(entry, rec::tj::amount, line)));
+    }
+    fdput(reversal, rec::tj::amount, 0, amounts.c_str());
+    set_flags(reversal, reversing_flags);
+    const DMA address = rcwrt(dbcur, reversal);
+    return address ? address : refuse();
+}
+
+void trndel(u16 dbcur, MMD* entry)
+{
+    if (!entry) return;
+    take_out_of_books(dbcur, entry);
+    rcdel(dbcur, entry);
+}
+
+void txjournal_rebuild(u16 dbcur)
+{
+    krt_post(dbcur, 0, nullptr, 0);
+    for (DMA address = mlfirst(dbcur, gbl->tjfile[dbcur]); address; address = mlget(dbcur, address)) {
+        const Record entry(rcred(dbcur, address));
+        if (entry && in_books(entry)) put_into_books(dbcur, entry);
+    }
+    krt_commit();
+}
