@@ -14,7 +14,7 @@ struct Entry {
     bool bad = false;
 };
 
-u32 type_of(MMD* account) { return fixget<u32>(account, -rec::gl::type); }
+u32 type_of(MMD* account) { return fixget<u32>(account, rec::gl::type); }
 bool shows_dormant(const PWS* pws) { return pws->G_1control & GC1_SHOW_DORMANT; }
 
 // Which records of the account file a part of the text may name.
@@ -68,7 +68,7 @@ void list_account(PickList& list, DMA address, MMD* account, bool balances)
     uchar number[40];
     cpn(fdget(account, rec::gl::number, 1), number, 39);
     if (balances)
-        list.add(address, {number, description, balance_text(fixget<i64>(account, -rec::gl::balance)).c_str()});
+        list.add(address, {number, description, balance_text(fixget<i64>(account, rec::gl::balance)).c_str()});
     else
         list.add(address, {number, description});
 }

@@ -22,7 +22,7 @@ struct Chain {
     }
 };
 
-u32 type_of(MMD* account) { return fixget<u32>(account, -rec::gl::type); }
+u32 type_of(MMD* account) { return fixget<u32>(account, rec::gl::type); }
 
 void add_account(u16 dbcur, GL* gl, Text text)
 {

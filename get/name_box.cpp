@@ -106,12 +106,12 @@ void add_customer_figures(BoxText& box, u16 dbcur, MMD* name)
     using namespace rec::ar;
     const Record customer(rcredf(dbcur, rlget(name, rec::name::customer, 0), gbl->arfile[dbcur]));
     box.line("Price code: ").add(fdget(customer, price_level, 1));
-    add_balance(box, customer ? fixget<i64>(customer, -balance) : 0);
+    add_balance(box, customer ? fixget<i64>(customer, balance) : 0);
     if (!customer) return;
     if (*fdget(customer, credit_limit, 1))
         box.line().masked("Credit limit is    $$##,###,###^##", fdget(customer, credit_limit, 1));
     if (*fdget(customer, discount, 1)) box.line().masked("Blanket discount is      ###^####%", fdget(customer, discount, 1));
-    if (fixget<u16>(customer, -flags) & f_inactive) box.line("{*** Customer is Inactive ***}");
+    if (fixget<u16>(customer, flags) & f_inactive) box.line("{*** Customer is Inactive ***}");
 }
 
 // What is owed to a vendor is kept negative and shown positive.
@@ -119,7 +119,7 @@ void add_vendor_figures(BoxText& box, u16 dbcur, MMD* name)
 {
     const Record vendor(rcredf(dbcur, rlget(name, rec::name::vendor, 0), gbl->apfile[dbcur]));
     box.line("Price code: ");
-    add_balance(box, vendor ? -fixget<i64>(vendor, -rec::ap::balance) : 0);
+    add_balance(box, vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0);
 }
 
 bool set_to_yes(const char* key)

@@ -94,7 +94,7 @@ enum class Pass { all, with_role, without_role };
 bool is_inactive(const NameSearch& search, MMD* name)
 {
     if (search.inactive_too) return false;
-    const u16 flags = fixget<u16>(name, -rec::name::flags);
+    const u16 flags = fixget<u16>(name, rec::name::flags);
     const u16 bit = search.kind ? role_bits(search.kind).inactive : u16(rec::name::f_inactive);
     return flags & bit || cmpbn(fdget(name, rec::name::user + 3, 1), "INACTIVE") == 0;
 }

@@ -163,8 +163,8 @@ void FileExceptionalEvent(MMD* old, MMD* now, ctext tag, u16 operation)
     fdputf(event, rec::ee::kind, 1, tag);
     const MMD* about = now ? now : old;
     if (about) rlput(event, rec::ee::record, 1, about->MMD_RCD->RCD_mlDMA);
-    fixput(event, -rec::ee::time, kav_time());
-    fixput(event, -rec::ee::date, kav_date());
-    fixput(event, -rec::ee::operation, operation);
+    fixput(event, rec::ee::time, kav_time());
+    fixput(event, rec::ee::date, kav_date());
+    fixput(event, rec::ee::operation, operation);
     rcwrtd(dbcur, event.release());
 }

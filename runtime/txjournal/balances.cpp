@@ -28,12 +28,12 @@ void txjournal_fill(u16 dbcur, u16 file, MMD* record)
     }
     const i64 balance = krt_balance(dbcur, address);
     if (file == rec::gl::file) {
-        fixput(record, -rec::gl::balance, balance);
-        fixput(record, -rec::gl::balance2, balance);
+        fixput(record, rec::gl::balance, balance);
+        fixput(record, rec::gl::balance2, balance);
     } else if (file == rec::ar::file) {
-        fixput(record, -rec::ar::balance, balance);
+        fixput(record, rec::ar::balance, balance);
     } else if (file == rec::ap::file) {
-        fixput(record, -rec::ap::balance, balance);
+        fixput(record, rec::ap::balance, balance);
     }
 }
 

@@ -13,8 +13,8 @@ struct Line {
     GL account;
 };
 
-u16 flags_of(MMD* entry) { return fixget<u16>(entry, -rec::tj::flags); }
-void set_flags(MMD* entry, u16 flags) { fixput(entry, -rec::tj::flags, flags); }
+u16 flags_of(MMD* entry) { return fixget<u16>(entry, rec::tj::flags); }
+void set_flags(MMD* entry, u16 flags) { fixput(entry, rec::tj::flags, flags); }
 bool in_books(MMD* entry) { return !(flags_of(entry) & rec::tj::f_void); }
 
 // Who owes or is owed by a posting line: the customer on a receivables account, the vendor on a payables account.
@@ -41,7 +41,7 @@ private:
         const auto known = types_.find(account);
         if (known != types_.end()) return known->second;
         const Record record(rcredf(dbcur_, account, gbl->glfile[dbcur_]));
-        return types_[account] = record ? fixget<u32>(record, -rec::gl::type) : 0;
+        return types_[account] = record ? fixget<u32>(record, rec::gl::type) : 0;
     }
 
     u16 dbcur_;
@@ -54,7 +54,7 @@ void put_into_books(u16 dbcur, MMD* entry)
     const DMA address = entry->MMD_RCD->RCD_mlDMA;
     Parties parties(dbcur, rlget(entry, rec::tj::name, 0));
     const DMA document = rlget(entry, rec::tj::document, 0);
-    const u16 day = fixget<u16>(entry, -rec::tj::date), kind = fixget<u16>(entry, -rec::tj::kind);
+    const u16 day = fixget<u16>(entry, rec::tj::date), kind = fixget<u16>(entry, rec::tj::kind);
     const u16 lines = fdlin(entry, rec::tj::amount);
     std::vector<POSTING> rows;
     rows.reserve(lines);
@@ -134,7 +134,7 @@ u16 due_date(u16 dbcur, DMA document, u16 kind)
 {
     if (kind != rec::tj::k_purchase) return 0;
     const Record invoice(rcredf(dbcur, document, gbl->pifile[dbcur]));
-    return invoice ? fixget<u16>(invoice, -rec::pi::due) : 0;
+    return invoice ? fixget<u16>(invoice, rec::pi::due) : 0;
 }
 
 MMD* entry_to_write(u16 dbcur, u16 file, const TMS* map)
@@ -161,9 +161,9 @@ DMA trnfil(u16 dbcur, u16 file, TMS* map)
     if (const uchar* batch = get_batch(); *batch) fdput(entry, rec::tj::batch, 1, batch);
     rlput(entry, rec::tj::document, 1, map->document);
     rlput(entry, rec::tj::name, 1, map->name);
-    fixput(entry, -rec::tj::date, map->date);
-    fixput(entry, -rec::tj::kind, map->type);
-    fixput(entry, -rec::tj::due, due_date(dbcur, map->document, map->type));
+    fixput(entry, rec::tj::date, map->date);
+    fixput(entry, rec::tj::kind, map->type);
+    fixput(entry, rec::tj::due, due_date(dbcur, map->document, map->type));
     set_flags(entry, map->flags);
     const DMA address = rcwrt(dbcur, entry);
     if (!address) return refuse();

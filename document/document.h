@@ -1,0 +1,150 @@
+// The skeleton of every program that keeps records: starting a screen, prompts and record slots, asking before
+// something is lost, numbering, handing a record to the screen that opened this one. A program brings its tables,
+// its rules and its arithmetic.
+#pragma once
+#include "pch.h"
+#include "get.h"
+#include "keyentry.h"
+#include "screen.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+// ---- Rights
+
+struct Right {  // what of the installation's rights a program asks
+    u32 area;
+    int function;
+};
+enum : int {
+    RIGHT_USE = 0x1,
+    RIGHT_ADD = 0x2,
+    RIGHT_CHANGE = 0x4,
+    RIGHT_VOID = 0x8,
+    RIGHT_DELETE = 0x10,
+    RIGHT_REFILE = 0x40,
+    RIGHT_DELETE_POSTED = 0x80,
+    RIGHT_LIMITED = 0x100,  // limits the user to his own documents
+    RIGHT_FULL = 0x8000
+};
+bool may(const Right& right, int bits);    // a refusal is shown
+bool holds(const Right& right, int bits);  // silent
+
+// ---- Screen start
+
+// False, and the screen closes, when the user lacks the right or the screen has no record.
+bool may_start(PWS* pws, const Right& right);
+
+// Labels of a program's screen and the members that keep their prompt numbers. A label that the screen lacks reads
+// as prompt 1, which holds no data; whoever works on prompts behind a label asks on_screen first.
+template <class Prompts>
+struct LabelOf {
+    const char* text;
+    u16 Prompts::*prompt;
+};
+template <class Prompts, size_t N>
+void map_labels(Prompts& prompts, const LabelOf<Prompts> (&labels)[N])
+{
+    const WithBits quiet(krt_pws()->G_5control, GC5_QUIET_LABELS);
+    for (const LabelOf<Prompts>& label : labels) prompts.*label.prompt = pmtlbl(label.text);
+}
+constexpr bool on_screen(u16 prompt) { return prompt > 1; }
+
+// The record that the opening screen handed down, when it is of that file; the hand-over is taken either way.
+DMA handed_record(PWS* pws, ctext file);
+
+// The hot-print range of the opening screen, kept while this one shows a record of its own.
+struct HotPrint {
+    uchar from[100], to[100];
+    u16 type;
+    bool kept;
+    void keep(const PWS* pws);
+    void put_back(PWS* pws);  // or empties the range when nothing was kept
+};
+void set_hot_print(PWS* pws, ctext text, u16 type);
+constexpr u16 HOT_DOCUMENT = 1, HOT_NAME = 2;
+
+// ---- Prompts
+
+void set(u16 prompt, ctext text);  // whole prompt, one line of text
+void set_line(u16 prompt, u16 line, ctext text);
+void set_link(u16 prompt, u16 line, ctext text, DMA link);
+const uchar* text_of(u16 prompt, u16 line = 1);
+inline bool is_blank(const uchar* text) { return text[0] == 0 || text[0] >= 128; }
+void show_mode(PWS* pws, u16 prompt, const char* mode);  // "Add:", "Filing..."
+void go_to(PWS* pws, u16 prompt, u16 line = 1);          // the cursor, after this function
+
+// Prompts that show a field of a record as it stands, and fields that a screen can write back.
+void show_fields(MMD* record, const u16* prompts, const u16* fields, u16 count);
+void store_fields(MMD* record, const u16* prompts, const u16* fields, u16 count);
+
+// An account reference fills six prompts: account, four profit centres, job. In the record it is one relation.
+void show_account(MMD* record, u16 relation, u16 prompt);
+void store_account(MMD* record, u16 relation, u16 prompt);
+
+// Names shown line by line with their links.
+void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt);
+void store_links(MMD* record, u16 relation, u16 prompt);
+
+// What the user is typing outlives the re-reading of the record when its edit begins.
+class TypedPrompt
+{
+public:
+    TypedPrompt(PWS* pws, u16 links_behind);  // and the links of the prompts behind it
+    void put_back() const;
+
+private:
+    PWS* pws_;
+    u16 prompt_, line_;
+    std::string text_;
+    std::vector<DMA> links_;
+};
+
+// ---- Editing
+
+bool is_edit(const PWS* pws);  // running, printing and filing to a file are no edits
+
+// Locks a record for change and answers it; null when the right is missing or another user has it, who is named.
+MMD* lock_for_change(u16 dbcur, DMA address, const Right& right);
+
+bool user_abandons();  // "Abandon your changes"; a no also calls off a shut-down
+
+// Leaves the screen and lets go of the screen that opened it.
+void leave_screen(PWS* pws);
+
+// Gives the filed record to the prompt from which this screen was opened. False when nothing waits for it.
+bool hand_back(PWS* pws, ctext text, DMA address);
+
+void cursor_after_filing(PWS* pws, u16 prompt);
+
+// ---- Numbers
+
+// The lock of a file's numbering: no second user gets the number before this one is on file.
+class NumberingLock
+{
+public:
+    NumberingLock(u16 dbcur, u16 file) : dbcur_(dbcur), address_(DMA(file) * 8 + 1016) { rcdlok(dbcur_, address_); }
+    ~NumberingLock() { rcdunlok(dbcur_, address_); }
+    NumberingLock(const NumberingLock&) = delete;
+    NumberingLock& operator=(const NumberingLock&) = delete;
+
+private:
+    u16 dbcur_;
+    DMA address_;
+};
+
+// A counter and the one that gives numbers when the first is not kept.
+struct Counter {
+    const char *screen, *label;
+    const char *else_screen, *else_label;
+    int subfield = 0;
+};
+uchar* next_number(u16 dbcur, const Counter& counter, uchar* buffer, int max);
+void move_counter(u16 dbcur, const Counter& counter, ctext filed);
+
+// Raises a number until no other record of the index has it; true when it was changed. The buffer needs room to grow.
+bool make_unique(u16 dbcur, MMD* index, DMA own, uchar* number);
+
+}  // namespace document
+#pragma GCC visibility pop

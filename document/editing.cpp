@@ -1,0 +1,61 @@
+// The first edit of a record, and its number.
+#include "document.h"
+
+namespace document
+{
+
+bool is_edit(const PWS* pws)
+{
+    return pws->G_lastkey != KEY_RUN && pws->G_lastkey != KEY_PRINT && pws->G_lastkey != KEY_TO_FILE;
+}
+
+MMD* lock_for_change(u16 dbcur, DMA address, const Right& right)
+{
+    if (!holds(right, RIGHT_CHANGE)) {
+        message(MSGF_TIMED, "You have insufficient privileges to edit this record.");
+        return nullptr;
+    }
+    uchar user[101] = {};
+    MMD* record = nullptr;
+    if (!TestLock(dbcur, address, 1, user, 100, &record)) return record;
+    uchar text[200];
+    text[0] = 0;
+    cpcat(199, text, "User ", user, " has this record locked. Try editing later.", nullptr);
+    message(MSGF_TIMED, text);
+    return nullptr;
+}
+
+uchar* next_number(u16 dbcur, const Counter& counter, uchar* buffer, int max)
+{
+    GetModscreenCounter(dbcur, counter.screen, counter.label, counter.subfield, buffer, max);
+    if (!buffer[0] && counter.else_screen)
+        GetModscreenCounter(dbcur, counter.else_screen, counter.else_label, 0, buffer, max);
+    return buffer;
+}
+
+// Numbers typed far ahead of the counter, or behind it, leave it where it is.
+void move_counter(u16 dbcur, const Counter& counter, ctext filed)
+{
+    uchar current[100], next[102];
+    next_number(dbcur, counter, current, 99);
+    if (!current[0] || numval(filed) - numval(current) >= 100) return;
+    incdoc(cpn(filed, next, 99));
+    if (!PutModscreenCounter(dbcur, counter.screen, counter.label, counter.subfield, next) && counter.else_screen)
+        PutModscreenCounter(dbcur, counter.else_screen, counter.else_label, 0, next);
+}
+
+bool make_unique(u16 dbcur, MMD* index, DMA own, uchar* number)
+{
+    bool changed = false;
+    for (;;) {
+        uchar key[64] = {};
+        cpn(number, key, 20);
+        const DMA other = ixexac(dbcur, index, key);
+        if (!other || other == own) return changed;
+        cpn(key, number, 20);
+        incdoc(number);
+        changed = true;
+    }
+}
+
+}  // namespace document

@@ -1,0 +1,128 @@
+// Starting and leaving a screen, and its hand-over with the screen that opened it.
+#include "document.h"
+
+namespace document
+{
+
+bool may(const Right& right, int bits) { return priv_ok(right.area, right.function, bits) != 0; }
+
+bool holds(const Right& right, int bits)
+{
+    const WithBits quiet(krt_pws()->G_control, GC_QUIET);
+    return may(right, bits);
+}
+
+bool may_start(PWS* pws, const Right& right)
+{
+    if (may(right, RIGHT_USE) && hndl(nullptr, 0)) return true;
+    pws->G_control |= GC_LEAVE;
+    pws->G_1control |= GC1_START_REFUSED;
+    return false;
+}
+
+DMA handed_record(PWS* pws, ctext file)
+{
+    PWS* parent = pws->parentPWS;
+    const DMA address = parent ? parent->G_SuperEditDMA.exchange(0) : 0;
+    return address && IsFromFile(address, nullptr, file) ? address : 0;
+}
+
+void HotPrint::keep(const PWS* pws)
+{
+    cpn(pws->s_hot_print, from, 99);
+    cpn(pws->e_hot_print, to, 99);
+    type = pws->hot_print_type;
+    kept = true;
+}
+
+void HotPrint::put_back(PWS* pws)
+{
+    pws->s_hot_print[0] = pws->e_hot_print[0] = 0;
+    if (kept) {
+        cpn(from, pws->s_hot_print, 99);
+        cpn(to, pws->e_hot_print, 99);
+        pws->hot_print_type = type;
+    }
+    kept = false;
+}
+
+void set_hot_print(PWS* pws, ctext text, u16 type)
+{
+    cpn(text, pws->s_hot_print, 99);
+    cpn(text, pws->e_hot_print, 99);
+    pws->hot_print_type = pws->s_hot_print[0] ? type : 0;
+}
+
+bool user_abandons()
+{
+    PWS* pws = krt_pws();
+    const u32 closing = pws->G_2control & GC2_CLOSE_ASKED;  // the question must be answerable while the window closes
+    pws->G_2control &= ~GC2_CLOSE_ASKED;
+    const bool yes = noyes(MSGF_BOX, "Abandon your changes") & 0xFF;
+    if (yes)
+        pws->G_2control |= closing;
+    else
+        gbl->quit = 0;
+    return yes;
+}
+
+void leave_screen(PWS* pws)
+{
+    pws->G_control |= GC_LEAVE;
+    if (PWS* parent = pws->parentPWS) parent->G_SuperEditLine = parent->G_SuperEditPrompt = 0;
+}
+
+namespace
+{
+
+// The parent's texts may only be written while it waits.
+class WhileWaiting
+{
+public:
+    explicit WhileWaiting(PWS* other) : other_(other)
+    {
+        for (;; pause_ms(1)) {
+            while (pf_lock_try(&other->hand_lock) & 1) pause_ms(1);
+            if (other->in_wait || gbl->quit == 3) return;
+            pf_lock_free(&other->hand_lock);
+        }
+    }
+    ~WhileWaiting() { pf_lock_free(&other_->hand_lock); }
+
+private:
+    PWS* other_;
+};
+
+}  // namespace
+
+bool hand_back(PWS* pws, ctext text, DMA address)
+{
+    PWS* parent = pws->parentPWS;
+    if (!parent || !address) return false;
+    const u16 prompt_number = parent->G_SuperEditPrompt;
+    if (!prompt_number || prompt_number != parent->G_prompt || parent->G_SuperEditLine != parent->G_fldlin) return false;
+    const WhileWaiting waiting(parent);
+    if (!rlget(parent_screen, prompt_number, parent->G_fldlin)) {
+        uchar shown[2050];
+        cpn(text, shown, 2049);
+        cpn(shown, parent->G_kout, 2049);
+        fdput(parent_screen, prompt_number, parent->G_fldlin, shown);
+        rlput(parent_screen, prompt_number, parent->G_fldlin, address);
+        parent->G_SuperEditDMA = address;
+        PutPWS(parent);
+        prompt(4, prompt_number);
+        PutPWS(pws);
+        parent->G_control |= GC_CHANGED;
+    }
+    return true;
+}
+
+void cursor_after_filing(PWS* pws, u16 prompt_number)
+{
+    pws->G_control &= ~GC_STAY;
+    pws->G_5control |= GC5_JUST_FILED;
+    pws->G_prompt = prompt_number;
+    pws->G_fldlin = 1;
+}
+
+}  // namespace document
