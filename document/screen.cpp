@@ -100,7 +100,8 @@ bool hand_back(PWS* pws, ctext text, DMA address)
     PWS* parent = pws->parentPWS;
     if (!parent || !address) return false;
     const u16 prompt_number = parent->G_SuperEditPrompt;
-    if (!prompt_number || prompt_number != parent->G_prompt || parent->G_SuperEditLine != parent->G_fldlin) return false;
+    if (!prompt_number || prompt_number != parent->G_prompt || parent->G_SuperEditLine != parent->G_fldlin)
+        return false;
     const WhileWaiting waiting(parent);
     if (!rlget(parent_screen, prompt_number, parent->G_fldlin)) {
         uchar shown[2050];

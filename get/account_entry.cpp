@@ -3,7 +3,8 @@
 #include "rec/gl.h"
 #include "rec/job.h"
 
-namespace {
+namespace
+{
 
 constexpr u32 not_postable = rec::gl::f_dormant | rec::gl::f_not_postable;
 
@@ -221,7 +222,8 @@ DMA find_account(const Entry& e, uchar* text)
     if (typed_list) return 0;
     state.added_dma = 0;
     DMA address = resolve(e, account_kind(e.dbcur), text);
-    if (fetches_nothing(e.pws)) address = 0;
+    if (fetches_nothing(e.pws))
+        address = 0;
     else if (!address && wants_to_add(e.pws, e.flags, "?Account not found - add it now"))
         address = state.added_dma = add_on_screen(e.pws, "GL");
     const Record account(rcredf(e.dbcur, address, gbl->glfile[e.dbcur]));
@@ -353,8 +355,7 @@ void show_box(const Entry& e, const GL* gl)
         note = ctext(fdget(account, rec::gl::note, 1)).line();
     }
     const Record job(rcredf(e.dbcur, gl->job, gbl->jobfile[e.dbcur]));
-    if (job)
-        cpcat(499, box, fdget(job, rec::job::number, 1), " - ", fdget(job, rec::job::title, 1), "\xFE", nullptr);
+    if (job) cpcat(499, box, fdget(job, rec::job::number, 1), " - ", fdget(job, rec::job::title, 1), "\xFE", nullptr);
     cpcat(499, box, note.c_str(), nullptr);
     for (int size = lenstr(box); size && box[size - 1] == 254; --size) box[size - 1] = 0;
     if (box[0]) errmsg(e.flags | MSGF_BOX_STAYS, box, 0, 0, "", "");
@@ -402,7 +403,8 @@ DMA getgl(u32 flag, GL* gl)
     return result;
 }
 
-namespace {
+namespace
+{
 
 bool is_range_word(const uchar* text)
 {

@@ -4,12 +4,13 @@
 #include "rec/job.h"
 #include "rec/tj.h"
 
-namespace {
+namespace
+{
 
 struct Text {
     uchar* out;
     int room;
-    void add(ctext part) { cpcat(room, out, part, nullptr); }
+    void add(ctext part) const { cpcat(room, out, part, nullptr); }
 };
 
 // The profit centres count as a chain: one that is missing ends it.
@@ -110,7 +111,8 @@ DMA defaccount(ctext string, GL* gl)
     return gl->gl;
 }
 
-namespace {
+namespace
+{
 
 // The two ways in which records keep an account reference: six relations at one line, or six lines of one relation.
 using Place = std::pair<u16, u16>;  // relation, line
@@ -121,7 +123,11 @@ using PlaceOf = Place (*)(u16, u16, int);
 // Which members a caller moves: all six, all but the job, or account and first profit centre.
 bool moves(u16 flag, int member) { return flag == 0 || (flag == 1 && member < 5) || (flag == 2 && member < 2); }
 
-DMA* member_of(GL* gl, int member) { return &gl->gl + member; }
+template <class G>
+auto* member_of(G* gl, int member)
+{
+    return &gl->gl + member;
+}
 
 void number_text(u16 dbcur, GL* gl, uchar* string)
 {
@@ -148,7 +154,7 @@ uchar* read_reference(u16 flag, MMD* record, u16 relation, u16 line, GL* gl, uch
     return string;
 }
 
-void write_reference(u16 flag, MMD* record, u16 relation, u16 line, GL* gl, PlaceOf place)
+void write_reference(u16 flag, MMD* record, u16 relation, u16 line, const GL* gl, PlaceOf place)
 {
     for (int member = 0; member < 6; ++member) {
         if (!moves(flag, member)) continue;
@@ -169,12 +175,12 @@ uchar* GetSubrelGL(u16 flag, MMD* fileid, u16 relnum, u16 ocrnum, GL* gl, uchar*
     return read_reference(flag, fileid, relnum, ocrnum, gl, string, subrelation_place);
 }
 
-void PutRelGL(u16 flag, MMD* fileid, u16 relnum, u16 ocrnum, GL* gl)
+void PutRelGL(u16 flag, MMD* fileid, u16 relnum, u16 ocrnum, const GL* gl)
 {
     write_reference(flag, fileid, relnum, ocrnum, gl, relation_place);
 }
 
-void PutSubrelGL(u16 flag, MMD* fileid, u16 relnum, u16 ocrnum, GL* gl)
+void PutSubrelGL(u16 flag, MMD* fileid, u16 relnum, u16 ocrnum, const GL* gl)
 {
     write_reference(flag, fileid, relnum, ocrnum, gl, subrelation_place);
 }

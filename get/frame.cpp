@@ -40,4 +40,4 @@ void ini_G_get(void)
     read_settings();
 }
 
-void AdjustJob(u32, u32, u32, u32, u32, u32, u32, u32, u32) {}
+void AdjustJob(...) {}

@@ -8,30 +8,30 @@
 
 // The library's block in each workspace. Children get a byte copy, so it owns no handles between calls.
 struct get_static {
-    MMD* found_mmd;        // record read by the last lookup, released before the lookup returns
-    MMD* index_used[5];    // index handles of the running scan
-    u16 name_pass;         // 1: names of the asked kind first, then the others
-    u16 item_kind;         // kind word of the item last found; the asked kind during name entry
-    u16 pc_mode;           // 1 while a profit-centre part is looked up
+    MMD* found_mmd;      // record read by the last lookup, released before the lookup returns
+    MMD* index_used[5];  // index handles of the running scan
+    u16 name_pass;       // 1: names of the asked kind first, then the others
+    u16 item_kind;       // kind word of the item last found; the asked kind during name entry
+    u16 pc_mode;         // 1 while a profit-centre part is looked up
     u16 font_index;
     u16 font_count;
-    u16 cost_by_count;     // set while an item is costed by count
+    u16 cost_by_count;  // set while an item is costed by count
     MMD* font_list;
-    DMA owner_item;        // item that auxiliary lookups are restricted to
-    DMA aux_dir_item;      // item whose auxiliary records are listed
-    DMA added_dma;         // account made through the add path
-    u32 acct_flags;        // type word of the account last fetched outside pc_mode
-    u16 aux_mode;          // 1 while the parts behind an item are looked up
-    u16 composing;         // 1 while a composed item's parts are moved
-    u16 employee_box;      // the name box shows the employee part
-    u16 box_nowait;        // the name box never waits
+    DMA owner_item;    // item that auxiliary lookups are restricted to
+    DMA aux_dir_item;  // item whose auxiliary records are listed
+    DMA added_dma;     // account made through the add path
+    u32 acct_flags;    // type word of the account last fetched outside pc_mode
+    u16 aux_mode;      // 1 while the parts behind an item are looked up
+    u16 composing;     // 1 while a composed item's parts are moved
+    u16 employee_box;  // the name box shows the employee part
+    u16 box_nowait;    // the name box never waits
     uchar font_pattern[33];
 };
 
 // Settings read once, before the first lookup.
 struct LookupSettings {
     uchar category_key[40];
-    bool hide_empty;    // the item list leaves out items without stock
+    bool hide_empty;  // the item list leaves out items without stock
     bool floral_list;
     bool asked_kind_only;  // the name list shows nothing but the asked kind
 };

@@ -1,7 +1,8 @@
 // The box that shows a name's address, phones, notes and figures, and the way to add a name that is missing.
 #include "names.h"
 
-namespace {
+namespace
+{
 
 class BoxText
 {
@@ -110,7 +111,8 @@ void add_customer_figures(BoxText& box, u16 dbcur, MMD* name)
     if (!customer) return;
     if (*fdget(customer, credit_limit, 1))
         box.line().masked("Credit limit is    $$##,###,###^##", fdget(customer, credit_limit, 1));
-    if (*fdget(customer, discount, 1)) box.line().masked("Blanket discount is      ###^####%", fdget(customer, discount, 1));
+    if (*fdget(customer, discount, 1))
+        box.line().masked("Blanket discount is      ###^####%", fdget(customer, discount, 1));
     if (fixget<u16>(customer, flags) & f_inactive) box.line("{*** Customer is Inactive ***}");
 }
 

@@ -3,7 +3,11 @@
 
 static constexpr int kinds_by_letter(uchar letter)
 {
-    return letter == 'V' ? NAME_VENDOR : letter == 'C' ? NAME_CUSTOMER : letter == 'E' ? NAME_EMPLOYEE : letter == 'S' ? NAME_FOURTH : 0;
+    return letter == 'V'   ? NAME_VENDOR
+           : letter == 'C' ? NAME_CUSTOMER
+           : letter == 'E' ? NAME_EMPLOYEE
+           : letter == 'S' ? NAME_FOURTH
+                           : 0;
 }
 
 // "SMITH/V": the letter chooses the kind; any other letter lists inactive names too.

@@ -1,7 +1,8 @@
 // Finding a name by ID, search name or postal code, directly or from a list.
 #include "names.h"
 
-namespace {
+namespace
+{
 
 struct Hits {
     int count = 0;
@@ -69,7 +70,8 @@ DMA match_name(const NameSearch& search, const uchar* text)
     }
 }
 
-namespace {
+namespace
+{
 
 constexpr char star_mark[] = "{{s=24,v5,c=red}}*{{s=,v-5,c=}}";
 
@@ -81,10 +83,14 @@ RoleBits role_bits(u16 kind)
 {
     using namespace rec::name;
     switch (kind) {
-        case NAME_CUSTOMER: return {f_customer, f_inactive_customer};
-        case NAME_VENDOR: return {f_vendor, f_inactive_vendor};
-        case NAME_EMPLOYEE: return {f_employee, f_inactive_employee};
-        default: return {0, 0};
+        case NAME_CUSTOMER:
+            return {f_customer, f_inactive_customer};
+        case NAME_VENDOR:
+            return {f_vendor, f_inactive_vendor};
+        case NAME_EMPLOYEE:
+            return {f_employee, f_inactive_employee};
+        default:
+            return {0, 0};
     }
 }
 

@@ -300,6 +300,7 @@ i64 pf_seek(HANDLE file, i64 offset, u32 from);                 // 0 start, 1 he
 i32 pf_commit(HANDLE file);
 i32 pf_replace(TEXT from, TEXT to);
 i32 pf_file_info(TEXT name, u64* size, i64* changed);
+u32 pf_settings_file(BUF path, u32 size);  // of this run, as the ini calls take it
 u32 pf_program_folder(BUF path, u32 size);
 u32 pf_computer_name(BUF name, u32 size);
 u32 pf_user_name(BUF name, u32 size);

@@ -298,6 +298,7 @@ i32 pf_file_info(TEXT name, u64* size, i64* changed)
     return 1;
 }
 
+u32 pf_settings_file(BUF path, u32 size) { return give_text(name_inside(settings().file), path, size); }
 u32 pf_program_folder(BUF path, u32 size) { return give_text(name_inside(machine_folder_of_program()), path, size); }
 
 u32 pf_computer_name(BUF name, u32 size)

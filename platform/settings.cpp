@@ -69,6 +69,7 @@ const Settings* read_settings()
     const char* given = std::getenv("KAV_SETTINGS");
     const std::string file = given && *given ? plain_path(std::filesystem::current_path(), given)
                                              : machine_folder_of_program() + "/kavren.ini";
+    made->file = file;
     made->folder = std::filesystem::path(file).parent_path();
     std::string text;
     if (read_whole(file, text))

@@ -10,7 +10,7 @@ struct IniLine {
 };
 
 struct Settings {
-    std::string folder;  // of the settings file, in the machine's form like every path here
+    std::string file, folder;  // the settings file, in the machine's form like every path here
     std::vector<IniLine> lines;
     std::string drives[26];  // empty = no such drive
     std::string documents, temp;

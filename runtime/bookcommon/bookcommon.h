@@ -4,3 +4,4 @@
 #include "pch.h"
 #include "screen.h"
 #include "keyentry.h"
+#include "rec/one.h"

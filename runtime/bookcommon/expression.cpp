@@ -1,7 +1,8 @@
 // Arithmetic typed by a user, and the scale beside the desk.
 #include "bookcommon.h"
 
-namespace {
+namespace
+{
 
 struct Expression {
     const char* p;
@@ -119,7 +120,8 @@ void get_weight(uchar value[12], uchar unit[12])
         uchar bytes[64];
         const i32 got = read_file(device, bytes, sizeof bytes);
         if (got > 0) sent.append(reinterpret_cast<const char*>(bytes), size_t(got));
-        if (sent.find_last_of("\r\n") != std::string::npos && sent.find_first_of("0123456789") != std::string::npos) break;
+        if (sent.find_last_of("\r\n") != std::string::npos && sent.find_first_of("0123456789") != std::string::npos)
+            break;
     }
     CloseHandle(device);
     take_reading(sent, value, unit);

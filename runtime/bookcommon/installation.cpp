@@ -31,7 +31,7 @@ void payroll_check_for_admin(void)
     PWS* pws = krt_pws();
     uchar limited[100];
     {
-        const Record company(rcone(pws->G_dbapl, 10));
+        const Record company(rcone(pws->G_dbapl, rec::one::company));
         get_pref(company, 0, "PAYROLL CLERK LIMIT", limited);
     }
     const bool restricted =

@@ -41,7 +41,7 @@ u16 check_date(ctext text)
 
 u16 GetPeriodDates(u16* end)
 {
-    const Record company(rcone(krt_pws()->G_dbapl, rec::company::singleton));
+    const Record company(rcone(krt_pws()->G_dbapl, rec::one::company));
     if (end) *end = dttos(fdget(company, rec::company::values, rec::company::l_period_end));
     return dttos(fdget(company, rec::company::values, rec::company::l_period_start));
 }
@@ -83,7 +83,7 @@ static std::tm now()
 u16 kav_date(void)
 {
     const std::tm t = now();
-    char text[16];
+    char text[40];
     std::snprintf(text, sizeof text, "%02d%02d%04d", t.tm_mon + 1, t.tm_mday, t.tm_year + 1900);
     return dttos(text);
 }
@@ -101,6 +101,7 @@ uchar* string_time(void)
     const u16 minutes = u16(kav_time() % 1440);
     const int hour = minutes / 60 % 12;
     uchar* out = krt_result_text();
-    std::snprintf(reinterpret_cast<char*>(out), 12, "%d:%02d%c", hour ? hour : 12, minutes % 60, minutes < 720 ? 'a' : 'p');
+    std::snprintf(reinterpret_cast<char*>(out), 12, "%d:%02d%c", hour ? hour : 12, minutes % 60,
+                  minutes < 720 ? 'a' : 'p');
     return out;
 }

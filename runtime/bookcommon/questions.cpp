@@ -23,7 +23,7 @@ uchar qd(uchar* answer) { return *choose("Delete or Quit (D Q) ~ ", "DQ", answer
 // An old password may still stand in the record as it was typed: it is accepted once and replaced by its hash.
 static void keep_hash(u16 dbcur, const uchar* typed)
 {
-    Record company(rconel(dbcur, rec::company::singleton));
+    Record company(rconel(dbcur, rec::one::company));
     uchar hash[128];
     if (!company || !pf_password_hash(typed, hash, sizeof hash - 1)) return;
     fdput(company, rec::company::values, rec::company::l_supervisor, hash);
@@ -35,7 +35,7 @@ u16 sv_password(ctext title)
     const u16 dbcur = krt_pws()->G_dbapl;
     uchar kept[200];
     {
-        const Record company(rcone(dbcur, rec::company::singleton));
+        const Record company(rcone(dbcur, rec::one::company));
         cpn(fdget(company, rec::company::values, rec::company::l_supervisor), kept, sizeof kept - 1);
     }
     if (!kept[0]) return 1;
@@ -51,7 +51,8 @@ u16 sv_password(ctext title)
     return 1;
 }
 
-namespace {
+namespace
+{
 
 // One slot of a record image: a field's text, or a relation's addresses.
 struct Slot {

@@ -13,7 +13,8 @@ u16 page(u16 n)
 {
     PWS* pws = krt_pws();
     if (n == 0) return pws->G_sc_page ? pws->G_sc_page : 1;
-    return swap_page(n);
+    swap_page(n);
+    return n;
 }
 
 void title(MMD* company)
@@ -24,7 +25,7 @@ void title(MMD* company)
 
 void title_pf(void)
 {
-    const Record company(rcone(krt_pws()->G_dbapl, 10));
+    const Record company(rcone(krt_pws()->G_dbapl, rec::one::company));
     title(company);
 }
 
@@ -53,8 +54,8 @@ u16 get_file_id(MMD* record) { return record ? record->MMD_RCD->RCD_fl : 0; }
 // Words that stand before or behind a person's or a firm's name and say nothing about how it sorts.
 void lodapp(uchar* list)
 {
-    static constexpr const char* appendages[] = {"MR F",  "MRS F", "MS F",   "DR F",   "THE F",  " JR ",
-                                                 " SR ",  " INC ", " CO ",   " CORP ", " LLC ",  " LTD "};
+    static constexpr const char* appendages[] = {"MR F", "MRS F", "MS F", "DR F",   "THE F", " JR ",
+                                                 " SR ", " INC ", " CO ", " CORP ", " LLC ", " LTD "};
     nulls(list, 484);
     for (const char* text : appendages) {
         const int size = len(text);
@@ -78,7 +79,8 @@ void random_(u16 digits, ctext low, ctext high)
     cpcat(sizeof pws->random_scr - 1, pws->random_scr, low, number, high, nullptr);
 }
 
-namespace {
+namespace
+{
 
 template <class T>
 T fixed(MMD* record, int slot)

@@ -1,7 +1,8 @@
 // Payment terms: the text a clerk types ("2% 10 NET 30"), and the parsed form the programs compute with.
 #include "bookcommon.h"
 
-namespace {
+namespace
+{
 
 struct Word {
     const char* text;
@@ -28,13 +29,13 @@ constexpr Word words[] = {
 
 // Shown in this order; each text once, whatever synonym was typed.
 constexpr Word shown[] = {
-    {"CHECK", TERMS_CHECK},       {"CASH", TERMS_CASH},           {"COD", TERMS_ON_RECEIPT},
-    {"CC", TERMS_CARD},           {"DC", TERMS_DEBIT_CARD},       {"GC", TERMS_GIFT_CARD},
-    {"CRMEMO", TERMS_CREDIT_MEMO}, {"DRMEMO", TERMS_DEBIT_MEMO},  {"REPAIR", TERMS_REPAIR},
-    {"LAYAWAY", TERMS_LAYAWAY},
+    {"CHECK", TERMS_CHECK},   {"CASH", TERMS_CASH},       {"COD", TERMS_ON_RECEIPT},     {"CC", TERMS_CARD},
+    {"DC", TERMS_DEBIT_CARD}, {"GC", TERMS_GIFT_CARD},    {"CRMEMO", TERMS_CREDIT_MEMO}, {"DRMEMO", TERMS_DEBIT_MEMO},
+    {"REPAIR", TERMS_REPAIR}, {"LAYAWAY", TERMS_LAYAWAY},
 };
 
-constexpr u32 paid_at_once = TERMS_CASH | TERMS_CASH_SALE | TERMS_CHECK | TERMS_CARD | TERMS_DEBIT_CARD | TERMS_GIFT_CARD;
+constexpr u32 paid_at_once =
+    TERMS_CASH | TERMS_CASH_SALE | TERMS_CHECK | TERMS_CARD | TERMS_DEBIT_CARD | TERMS_GIFT_CARD;
 
 bool is_number(const std::string& word)
 {
@@ -122,7 +123,8 @@ void read_terms(const uchar* text, term_struct& terms)
             }
             continue;
         }
-        const Word* known = std::find_if(std::begin(words), std::end(words), [&](const Word& w) { return word == w.text; });
+        const Word* known =
+            std::find_if(std::begin(words), std::end(words), [&](const Word& w) { return word == w.text; });
         if (known != std::end(words)) {
             terms.terms_flags |= known->flags;
             continue;

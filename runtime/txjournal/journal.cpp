@@ -2,11 +2,11 @@
 // An entry is in the books exactly when its flag word lacks tj::f_void: then, and only then, it has ledger rows.
 #include "txjournal.h"
 
-namespace {
+namespace
+{
 
 constexpr DMA end_of_map = ~DMA(0);
-constexpr u16 reversing_flags =
-    rec::tj::f_void | rec::tj::f_reversed | rec::tj::f_posted | rec::tj::f_second;
+constexpr u16 reversing_flags = rec::tj::f_void | rec::tj::f_reversed | rec::tj::f_posted | rec::tj::f_second;
 
 struct Line {
     i64 amount;
@@ -85,7 +85,7 @@ DMA refuse()
 
 DMA suspense_account(u16 dbcur)
 {
-    const Record company(rcone(dbcur, rec::company::singleton));
+    const Record company(rcone(dbcur, rec::one::company));
     return rlget(company, rec::company::accounts, rec::company::l_suspense);
 }
 

@@ -7,6 +7,7 @@
 #include "rec/gl.h"
 #include "rec/job.h"
 #include "rec/name.h"
+#include "rec/one.h"
 #include "rec/pi.h"
 #include "rec/tj.h"
 
