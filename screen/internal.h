@@ -1,0 +1,118 @@
+// What the running half of the screen engine shares among its files: workspaces, the start of a screen, its loop
+// and its function lists. painting.h holds the painting half.
+#pragma once
+#include "painting.h"
+#include "rec/screen.h"
+
+// A lock word that its holder may take again. Only the outermost taker gives it back.
+class OwnerLock
+{
+public:
+    explicit OwnerLock(i32& word) : word_(&word)
+    {
+        const i32 mine = i32(GetCurrentThreadId() * 2 + 1);
+        for (i32 holder; (holder = pf_lock_try(word_)) & 1; Sleep(1))
+            if (holder == mine) return;
+        took_ = true;
+    }
+    ~OwnerLock() { release(); }
+    void release()
+    {
+        if (std::exchange(took_, false)) pf_lock_free(word_);
+    }
+    OwnerLock(const OwnerLock&) = delete;
+    OwnerLock& operator=(const OwnerLock&) = delete;
+
+private:
+    i32* word_;
+    bool took_ = false;
+};
+
+// Keeps a workspace alive while code works in it, also when that code ends in a fault.
+void raise_use(PWS* pws);
+void lower_use(PWS* pws);
+class InUse
+{
+public:
+    explicit InUse(PWS* pws) : pws_(pws)
+    {
+        raise_use(pws);
+        pf_hold(give_back, pws);
+    }
+    ~InUse()
+    {
+        pf_drop(pws_);
+        lower_use(pws_);
+    }
+    InUse(const InUse&) = delete;
+    InUse& operator=(const InUse&) = delete;
+
+private:
+    static void give_back(void* pws) { lower_use(static_cast<PWS*>(pws)); }
+    PWS* pws_;
+};
+
+inline bool has(const control_word& word, u32 bits) { return word.load() & bits; }
+inline void set(control_word& word, u32 bits) { word.fetch_or(bits); }
+inline void clear(control_word& word, u32 bits) { word.fetch_and(~bits); }
+inline bool take(control_word& word, u32 bits) { return word.fetch_and(~bits) & bits; }  // reads bits and clears them
+
+template <size_t N>
+void empty(uchar (&text)[N]) { text[0] = 0; }
+
+// prompts.cpp
+u16 prompt_with_label(MMD* record, ctext label);  // 0 = none, never a message
+
+// lists.cpp. Five parallel lists; byte 255 parts their entries.
+struct FunctionLists {
+    uchar sources[500], tiles[800], entries[1200], args[1000], whens[1400];
+};
+ushort run_lists(PWS* pws, const FunctionLists& lists, u16 type, ushort* result);  // dispatch.cpp
+
+// Runners answer 0 when a function ended the list for good.
+ushort run_screen_list(PWS* pws, ushort* result = nullptr);
+ushort run_prompt_list(PWS* pws, ushort* result = nullptr);
+ushort run_system_list(PWS* pws, ushort* result = nullptr);
+ushort run_prompt_keys(PWS* pws);   // functions for the key that leaves the prompt
+ushort run_open_funcs(PWS* pws);    // when the screen opens
+ushort run_close_funcs(PWS* pws);   // when it is left
+ushort run_enter_funcs(PWS* pws);   // when a prompt is entered
+inline bool has_prompt_lists(const PWS* pws) { return has_words(pws->pmt_sources); }
+inline bool has_screen_lists(const PWS* pws) { return *pws->scr_sources; }
+
+// Lets others paint while this thread works elsewhere, and takes the drawing lock back when it had it.
+class DrawingPause
+{
+public:
+    explicit DrawingPause(PWS* pws) : pws_(pws), had_(pws->DC_lock_id == GetCurrentThreadId())
+    {
+        if (!had_) return;
+        pws->DC_lock_id = 0;
+        pf_lock_free(&pws->DC_lock);
+    }
+    ~DrawingPause()
+    {
+        if (had_)
+            while (lock_DC(pws_) == 1) Sleep(1);
+    }
+    DrawingPause(const DrawingPause&) = delete;
+    DrawingPause& operator=(const DrawingPause&) = delete;
+
+private:
+    PWS* pws_;
+    bool had_;
+};
+
+// loop.cpp
+void take_drawing_lock(PWS* pws);
+void free_drawing_lock(PWS* pws);  // when this thread has it
+
+// moves.cpp
+void screen_keys(PWS* pws);  // from the way the input ended to the next place of the cursor
+u16 nearest_prompt_horz(PWS* pws, bool right);
+u16 nearest_prompt_vert(PWS* pws, bool down);
+
+// pages.cpp
+void scrollbar_to_prompt(PWS* pws);
+void activate_next_screen(PWS* pws);
+bool lists_page(const uchar* pages, u16 page);  // "2,3" names whole pages: 1 is not in "10,12"

@@ -1,0 +1,710 @@
+// One screen from its first painting until it is left. Every turn moves the cursor, runs the functions of the
+// prompt that is left and of the one that is entered, takes the user's input, and runs the lists for the way in
+// which the input ended. Functions steer the loop through the control words alone.
+#include "internal.h"
+#include "rec/dd.h"
+
+namespace {
+class Loop
+{
+public:
+    explicit Loop(PWS* pws) : pws(pws) {}
+    void run();
+
+private:
+    enum turn { NEXT, LEAVE, END };                // END = without the leave steps
+    enum stage { GO_ON, NEXT_TURN, LEAVE_SCREEN };  // what a step of the turn wants
+    struct Place {
+        u16 prompt = 0, line = 0;
+    };
+
+    PWS* pws;
+    Place entered;  // where the last input was
+    Place clicked;  // a list box was opened by a click from here
+    u16 moved_to = 0;
+    bool swapped = false, skip = false, went_back = false, released = false, start_by_entering = false;
+
+    // start
+    bool start();
+    bool paint_first();
+    void start_prompt();
+
+    // a turn
+    turn take_turn();
+    void set_last();
+    void move();
+    void keep_boxes_in_order();
+    void leave_big_prompt();
+    void repaint_left_prompt();
+    bool leave_prompt();
+    bool enter_prompt();
+    void want_own_list_box();
+    bool passed_over();
+    stage input();
+    stage click_in_other_list();
+    bool after_release();
+    stage menu_click();
+    void paged_exit();
+
+    // lists for the exit
+    bool run_lists();
+    bool prompt_lists_for_exit();
+    bool after_change();
+    void clicked_list_box();
+    bool take_choice();
+    bool show_record_lists();
+    bool prompt_lists();
+    bool screen_lists() { return !has_screen_lists(pws) || run_screen_list(pws); }
+
+    stage turn_page();
+    bool act_on_exit();
+    void delete_line();
+    void split_line();
+    void join_line();
+    void copy_line(bool whole_row);
+    std::vector<u16> members(bool whole_row) const;
+
+    void leave();
+
+    bool stopped() const
+    {
+        return gbl->quit == 3 || !pws->screenMMD || !pws->screenMMD->MMD_buf || has(pws->G_9control, GC9_TEARDOWN);
+    }
+    bool changed() const { return has(pws->G_control, GC_CHANGED); }
+    bool paged_without_lists() const
+    {
+        return has(pws->G_control, GC_PAGED) && !has(pws->G_1control, GC1_PAGED_RUNS_LISTS);
+    }
+    u64 action_now() const { return action(pws->G_prompt); }
+    Place here() const { return {pws->G_prompt, pws->G_fldlin}; }
+    void go(Place p)
+    {
+        pws->G_prompt = p.prompt;
+        pws->G_fldlin = p.line;
+    }
+    void read_line() { cpn(fdget(nullptr, pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049); }
+    void load_lists() { loadpmtfuncs(pws->screenMMD); }
+};
+}  // namespace
+
+void take_drawing_lock(PWS* pws)
+{
+    while (lock_DC(pws) == 1) Sleep(1);
+}
+
+void free_drawing_lock(PWS* pws)
+{
+    if (pws->DC_lock_id != GetCurrentThreadId()) return;
+    pws->DC_lock_id = 0;
+    pf_lock_free(&pws->DC_lock);
+}
+
+// Reports run through one program, whose number every installation keeps in its library database.
+static void find_report_runner()
+{
+    static i32 lock;
+    LockWord once(lock);
+    MMD* index = gbl->db_ix1[gbl->G_kavlib];
+    if (gbl->_run_tileno || !index) return;
+    struct {
+        uchar name[30];
+        u16 kind, number;
+        uchar rest[30];
+    } key{{'R', 'U', 'N'}, rec::dd::k_program, 0, {}};
+    if (!ixbest(gbl->G_kavlib, index, &key) || cmpb(key.name, "RUN") || key.kind != rec::dd::k_program) return;
+    gbl->_run_tileno = key.number;
+    gbl->_run_entryno = 1;
+}
+
+static void drop_help(PWS* pws)
+{
+    if (pws->G_hlpmsgMMD) unhelp();
+}
+
+bool Loop::paint_first()
+{
+    set(pws->G_2control, GC2_PAINT_OFF);
+    page(0);
+    set(pws->G_8control, GC8_STARTING);
+    pws->G_action = EXIT_ENTER;
+    PWS* parent = pws->parentPWS;
+    if (parent && take(parent->G_11control, GC11_LOAD_ONLY)) {
+        set(pws->G_1control, GC1_PAINTED);
+        set(pws->G_10control, GC10_READY);
+    } else {
+        do {
+            scrndspl(take(pws->G_control, GC_START_AS_REPAINT) ? 0 : 7);
+            clear(pws->G_control, GC_REPAINT);
+        } while (!has(pws->G_10control, GC10_READY) && !stopped());
+    }
+    if (stopped()) return false;
+    clear(pws->G_1control, GC1_PAINTED);
+    clear(pws->G_2control, GC2_PAINT_OFF);
+    clear(pws->G_8control, GC8_STARTING);
+    return true;
+}
+
+void Loop::start_prompt()
+{
+    const u16 first = fixget<u16>(pws->screenMMD, rec::screen::start);
+    pws->G_prompt = first ? first : 1;
+    if (first)
+        set(pws->G_control, GC_STAY);
+    else
+        clear(pws->G_control, GC_STAY);
+    pws->G_still_lit = 0;
+    WithBits idle(pws->G_1control, GC1_IDLE_OFF);
+    SetCursorKeyentry(IDC_ARROW);
+}
+
+bool Loop::start()
+{
+    find_report_runner();
+    pws->G_action = EXIT_NONE;
+    if (pws->G_hlppmt) drop_help(pws);
+    if (pws->big_prompt) shrink_big_prompt();
+    pws->scr_keypress = pws->scr_idle = 1;
+    gbl->gbl_idle = 1;
+    pws->last_prompt = pws->last_fldlin = pws->label_font = pws->value_font = pws->G_mouse_move = 0;
+    if (pws->G_custom_menu) ++pws->G_custom_menu;
+    if (stopped()) return false;
+    if (!pws->is_submenu) loadscrfuncs(pws->screenMMD);
+    pws->G_sc_page = 1;
+    pws->G_fldlin = pws->exit_key = 1;
+    if (stopped() || !run_open_funcs(pws) || has(pws->G_control, GC_LEAVE)) return false;
+    if (!paint_first()) return false;
+    start_prompt();
+
+    const u16 prompt = pws->G_prompt, mouse_prompt = pws->G_mouse_prompt;
+    const u32 control = pws->G_control & GC_STAY;
+    pws->G_action = EXIT_START;
+    pws->G_lastkey = 0;
+    scr_exec(EXIT_START);
+    pws->G_prompt = prompt;
+    pws->G_mouse_prompt = mouse_prompt;
+    clear(pws->G_control, GC_STAY);
+    set(pws->G_control, control);
+    pws->G_action = EXIT_ENTER;
+    return true;
+}
+
+void Loop::leave()
+{
+    free_drawing_lock(pws);
+    if (has(pws->G_2control, GC2_STOP) || pws->do_get_keyentry || has(pws->G_9control, GC9_TEARDOWN)) return;
+    clear(pws->G_control, GC_LEAVE);
+    run_close_funcs(pws);
+    drop_help(pws);
+    if (pws->big_prompt) shrink_big_prompt();
+    pws->exit_key = pws->G_action = 0;
+    if (pws->G_custom_menu) --pws->G_custom_menu;
+}
+
+void Loop::run()
+{
+    lock_DC(pws);
+    start_by_entering = pws->do_get_keyentry == 1;
+    turn next = start_by_entering || start() ? NEXT : LEAVE;
+    while (next == NEXT) next = take_turn();
+    if (next == LEAVE) leave();
+    free_drawing_lock(pws);
+}
+
+void Loop::set_last()
+{
+    const bool in_menu = pws->G_prompt && !has(pws->G_control, GC_STAY) && pws->G_mouse_menu;
+    const Place last = in_menu || is_bar(action(pws->G_mouse_prompt)) ? here() : entered;
+    pws->last_prompt = last.prompt;
+    pws->last_fldlin = last.line;
+}
+
+// An enlarged prompt moves the cursor from its normal place when an arrow looks for the nearest neighbour.
+void Loop::move()
+{
+    prompt_c* big = swapped ? record_of(pws, pws->big_prompt) : nullptr;
+    pcoord label{}, value{};
+    if (big) {
+        label = std::exchange(big->label_box, pws->big_label_save);
+        value = std::exchange(big->value_box, pws->big_value_save);
+    }
+    if (pws->l_keyhit == MOUSE_RELEASE) pws->G_action = EXIT_NONE;
+    take_drawing_lock(pws);
+    const Place before = here();
+    screen_keys(pws);
+    moved_to = pws->G_prompt;
+    const bool moved = pws->G_prompt != before.prompt || pws->G_fldlin != before.line;
+    if (moved && pws->G_hlpmsgMMD && pws->G_hlppmt != pws->last_prompt && take(pws->G_5control, GC5_HELP_FOLLOWS))
+        unhelp();
+    if (big) {
+        big->label_box = label;
+        big->value_box = value;
+    }
+    leave_big_prompt();
+}
+
+void Loop::leave_big_prompt()
+{
+    if (!pws->big_prompt || is_bar(action_now())) return;
+    if (pws->G_prompt == pws->last_prompt || (!swapped && pws->G_prompt == pws->big_prompt)) return;
+    drop_help(pws);
+    shrink_big_prompt();
+}
+
+void Loop::repaint_left_prompt()
+{
+    const prompt_c* old = record_of(pws, pws->last_prompt);
+    const u64 old_action = old ? old->action : 0;
+    if (!old || old->group || (action_now() & PA_LIST_ROW) || (pws->G_mouse_menu && (old_action & PA_LIST_ROW))) return;
+    pws->G_still_lit = 0;
+    AtPrompt there(pws, pws->last_prompt, 1);
+    if (pws->G_mouse_menu && !pws->G_submenu_level) return;
+    display_prompt(3);
+    if (!pws->G_mouse_menu) return;
+    WithBits menu(pws->G_6control, GC6_MENU_LEAVE);
+    prompt(0x10000, 2);
+}
+
+// False = a function of the prompt ended the screen.
+bool Loop::leave_prompt()
+{
+    if (!pws->last_prompt || pws->last_prompt == pws->G_prompt) return true;
+    pws->autolbx_prompt = 0;
+    repaint_left_prompt();
+    pws->G_big_pmtno = pws->G_is_big_pmt = 0;
+    if (paged_without_lists() || skip || !has_prompt_lists(pws)) return true;
+    if (!take(pws->G_1control, GC1_PROMPT_RAN)) {
+        pws->G_dest_prompt = pws->G_prompt;
+        pws->G_dest_fldlin = pws->G_fldlin;
+        go({pws->last_prompt, pws->last_fldlin});
+        if (!run_prompt_keys(pws)) return false;
+        if (pws->G_prompt == pws->last_prompt) pws->G_prompt = pws->G_dest_prompt;
+        if (pws->G_fldlin == pws->last_fldlin) pws->G_fldlin = pws->G_dest_fldlin;
+    }
+    read_line();
+    cpn(pws->G_kout, pws->G_old_kout, 2049);
+    return true;
+}
+
+// Some list boxes open by themselves when the cursor arrives, but not twice at the same place.
+void Loop::want_own_list_box()
+{
+    constexpr u64 opens_itself = PA_LISTBOX | PA_OPENS_LIST;
+    const bool was_wanted = take(pws->G_3control, GC3_OPEN_LISTBOX);
+    if (!was_wanted || pws->G_prompt != pws->last_prompt) {
+        const bool elsewhere = pws->G_action == EXIT_PRESS && pws->G_mouse_prompt != pws->G_prompt;
+        if ((action_now() & opens_itself) == opens_itself && pws->G_action != EXIT_KEY && pws->l_keyhit != KEY_ESC &&
+            !elsewhere && !has(pws->G_5control, GC5_LISTBOX_CLOSED)) {
+            if (pws->G_prompt != pws->G_listbox_lastprompt && pws->G_fldlin != pws->G_listbox_lastline)
+                set(pws->G_3control, GC3_OPEN_LISTBOX);
+            pws->G_listbox_lastprompt = pws->G_listbox_lastline = 0;
+        } else if (pws->G_prompt != pws->G_listbox_lastprompt)
+            pws->G_listbox_lastprompt = pws->G_listbox_lastline = 0;
+    }
+    clear(pws->G_5control, GC5_LISTBOX_CLOSED);
+}
+
+bool Loop::enter_prompt()
+{
+    pws->pmt_keypress = pws->pmt_idle = 1;
+    pws->stopfuncs = 0;
+    if (take(pws->G_2control, GC2_FILLED_BY_LIST))
+        set(pws->G_control, GC_CHANGED);
+    else
+        clear(pws->G_control, GC_CHANGED);
+    if (pws->G_action == EXIT_NEXT_PAGE || pws->G_action == EXIT_PREV_PAGE) clear(pws->G_control, GC_PAGED);
+    if (stopped()) return false;
+    load_lists();
+    pws->skipfuncs = 0;
+    if (!paged_without_lists() && !skip && !take(pws->G_1control, GC1_SKIP_ENTER_FUNCS)) {
+        const bool other = pws->G_prompt != pws->last_prompt || pws->G_fldlin != pws->last_fldlin;
+        if (take(pws->G_6control, GC6_FORCE_ENTER_FUNCS) || other)
+            if (!run_enter_funcs(pws) || has(pws->G_control, GC_LEAVE)) return false;
+    }
+    if (!pws->G_prompt) pws->G_prompt = 1;
+    want_own_list_box();
+    return true;
+}
+
+// Row cells and scroll bars take no input: the cursor goes back, or on to what they belong to.
+bool Loop::passed_over()
+{
+    const u64 a = action_now();
+    if (!is_bar(a)) {
+        if (!(a & PA_LIST_ROW) || (a & PA_SKIP)) return false;
+        const u16 before = pws->G_prompt;
+        to_last_prompt();
+        if (pws->G_prompt == before) ++pws->G_prompt;
+        skip = true;
+        return true;
+    }
+    skip = true;
+    const u16 group = pws->pmtrec[pws->G_prompt]->group;
+    if (is_horizontal(a)) {
+        if (pws->G_prompt == pws->last_prompt + 1) {
+            to_last_prompt();
+            return true;
+        }
+        go({u16(pws->G_prompt - 1), 1});
+        set(pws->G_control, GC_STAY | GC_LINE_BACK);
+        pws->G_action = EXIT_NONE;
+        return true;
+    }
+    const prompt_c* last = record_of(pws, pws->last_prompt);
+    if (!went_back && last && (!group || group == last->group)) {
+        to_last_prompt();
+        went_back = true;
+    } else {
+        went_back = false;
+        scrollbar_to_prompt(pws);
+        pws->G_action = EXIT_NONE;
+    }
+    return true;
+}
+
+static bool is_marked(const PWS* pws, u16 prompt)
+{
+    return prompt < 320 && (pws->redisplay_bits[0] & 1) && (pws->redisplay_bits[prompt / 8] >> prompt % 8 & 1);
+}
+
+Loop::stage Loop::input()
+{
+    clear(pws->G_control, GC_PAGED);
+    const bool right = pws->aux_inp.state & ED_RIGHT;
+    if (released && pws->l_edit > 1 && !(pws->l_flag & ED_PLACE_CURSOR) &&
+        (!right || pws->G_drag_prompt == pws->G_prompt))
+        set(pws->G_control, GC_KEEP_COLUMN);
+    if (is_marked(pws, pws->G_prompt)) pws->G_still_lit = 0;
+    if (pws->G_prompt != entered.prompt) {
+        pws->G_still_lit = 0;
+        set(pws->G_4control, GC4_NEW_PROMPT);
+    }
+    if (has(pws->G_7control, GC7_BAR_PAINT)) {
+        pws->G_still_lit = 1;
+        pws->redisplay_bits[0] &= 0xFE;
+    }
+    if (has(pws->G_2control, GC2_STOP) || stopped()) return LEAVE_SCREEN;
+    const Place shown = here();
+    display_prompt(pws->G_still_lit ? 0x405B : 0x5B);
+    if (stopped() || has(pws->G_control, GC_LEAVE)) return LEAVE_SCREEN;
+    entered = shown;
+    pws->G_still_lit = 0x4000;
+    return GO_ON;
+}
+
+bool Loop::prompt_lists()
+{
+    if (!has_prompt_lists(pws)) return true;
+    const u16 database = pws->G_dbapl;
+    if (!run_prompt_list(pws)) return false;
+    if (!database && pws->G_dbapl) set_thread_dbcur(pws->G_dbapl);
+    return true;
+}
+
+// A click on a row of another list runs that list's functions; the cursor stays where it is.
+Loop::stage Loop::click_in_other_list()
+{
+    constexpr u64 click_through = PA_BY_LINE | PA_LIST_ROW;
+    const u16 target = pws->G_mouse_prompt;
+    if (pws->l_keyhit != MOUSE_PRESS || !target || target == pws->G_prompt ||
+        (action(target) & click_through) != click_through)
+        return GO_ON;
+    const u16 prompt = pws->G_prompt, line = pws->G_mouse_line;
+    pws->G_prompt = target;
+    pws->G_mouse_line = pws->last_fldlin;
+    load_lists();
+    const bool any = has_prompt_lists(pws);
+    if (any && !take(pws->G_1control, GC1_PROMPT_RAN) && !prompt_lists()) return LEAVE_SCREEN;
+    pws->G_prompt = prompt;
+    pws->G_mouse_line = line;
+    load_lists();
+    if (!any) return GO_ON;
+    stop_funcs();
+    return NEXT_TURN;
+}
+
+// The button came up after a repeated action: its lists run once, at the end.
+bool Loop::after_release()
+{
+    released = pws->l_keyhit == MOUSE_RELEASE;
+    if (!released) return true;
+    if (!has(pws->G_1control, GC1_PROMPT_RAN) && !prompt_lists()) return false;
+    if (!screen_lists()) return false;
+    if (*gbl->G_tileS && !run_system_list(pws)) return false;
+    pws->G_action = changed() || pws->G_mouse_menu ? EXIT_ENTER : EXIT_NONE;
+    const u16 target = pws->G_mouse_prompt;
+    if (target && target != pws->G_prompt && !(action(target) & PA_LIST_ROW)) pws->G_still_lit = 0;
+    return true;
+}
+
+Loop::stage Loop::menu_click()
+{
+    constexpr u64 menu_entry = PA_LIST_ROW | PA_TAB_INSERTS;
+    if (pws->G_mouse_menu && (action_now() & menu_entry) == menu_entry && pws->l_keyhit == MOUSE_PRESS) {
+        prompt(0x2000, pws->G_prompt);
+        pws->G_prompt = std::max<u16>(moved_to, 15);
+        return NEXT_TURN;
+    }
+    if (pws->G_pop_submenu) pws->G_action = EXIT_ESC;
+    return GO_ON;
+}
+
+// Moves by page and arrow count as the plain keys once their lists run.
+void Loop::paged_exit()
+{
+    if (!has(pws->G_control, GC_PAGED) || (!changed() && !has(pws->G_1control, GC1_PAGED_RUNS_LISTS))) return;
+    constexpr u16 plain[] = {EXIT_UP, EXIT_DOWN, EXIT_NEXT, EXIT_BACK};
+    const u16 exit = pws->G_action;
+    if (exit >= EXIT_ALT_UP && exit <= EXIT_ALT_LEFT) pws->exit_key = plain[exit - EXIT_ALT_UP];
+    if (exit == EXIT_NEXT_PAGE || exit == EXIT_PREV_PAGE) pws->exit_key = EXIT_ENTER;
+    if (exit == EXIT_ALT_RIGHT || exit == EXIT_ALT_LEFT) swapped = false;
+}
+
+bool Loop::prompt_lists_for_exit()
+{
+    if (!has_prompt_lists(pws) || take(pws->G_1control, GC1_PROMPT_RAN)) return true;
+    if (!prompt_lists()) return false;
+    if (!take(pws->G_6control, GC6_RUN_LIST_TWICE)) return true;
+    if (!prompt_lists()) return false;
+    set(pws->G_control, GC_CHANGED);
+    return true;
+}
+
+bool Loop::after_change()
+{
+    gbl->G_rckav = RES_CHANGED;
+    read_line();
+    if (pws->G_action == EXIT_LIST_CHOSEN) {
+        if (!prompt_lists()) return false;
+        pws->G_action = EXIT_ENTER;
+        if (clicked.prompt) go(std::exchange(clicked, {}));
+    }
+    return prompt_lists() && screen_lists();
+}
+
+void Loop::clicked_list_box()
+{
+    constexpr u64 row_with_box = PA_LISTBOX | PA_OPENS_LIST | PA_LIST_ROW;
+    if (pws->G_action != EXIT_PRESS || !pws->G_mouse_prompt || has(pws->G_5control, GC5_LISTBOX_CLOSED) ||
+        (action(pws->G_mouse_prompt) & row_with_box) != row_with_box)
+        return;
+    set(pws->G_3control, GC3_OPEN_LISTBOX);
+    clicked = {pws->last_prompt, pws->last_fldlin};
+    go({pws->G_mouse_prompt, pws->G_mouse_line});
+    load_lists();
+}
+
+bool Loop::take_choice()
+{
+    if (pws->G_action != EXIT_LIST_CHOSEN) return true;
+    if (!prompt_lists()) return false;
+    return !changed() || after_change();
+}
+
+bool Loop::run_lists()
+{
+    for (;;) {
+        if (!prompt_lists_for_exit() || !screen_lists()) return false;
+        bool open = has(pws->G_3control, GC3_OPEN_LISTBOX);
+        if (*gbl->G_tileS) {
+            clear(pws->G_control, GC_CHANGED);
+            if (!run_system_list(pws) || (changed() && !after_change())) return false;
+            clicked_list_box();
+            open = has(pws->G_3control, GC3_OPEN_LISTBOX) &&
+                   (pws->autolbx_prompt != pws->G_prompt || pws->autolbx_fldlin != pws->G_fldlin);
+            if (!open) return take_choice();
+        }
+        if (!open) return true;
+        auto_list_box();
+        pws->autolbx_prompt = pws->G_prompt;
+        pws->autolbx_fldlin = pws->G_fldlin;
+        clear(pws->G_3control, GC3_OPEN_LISTBOX);
+        if (pws->G_action != EXIT_HOT_LEFT && pws->G_action != EXIT_SEARCH) return take_choice();
+        if (pws->G_action == EXIT_HOT_LEFT) {
+            set(pws->G_5control, GC5_LISTBOX_CLOSED);
+            pws->exit_key = EXIT_HOT_LEFT;
+        }
+    }
+}
+
+// A document was put on the screen: its prompts and the screen hear of it.
+bool Loop::show_record_lists()
+{
+    if (!take(pws->G_2control, GC2_RECORD_SHOWN)) return true;
+    const Keep type(pws->list_type, u16(3));
+    return prompt_lists() && screen_lists();
+}
+
+Loop::stage Loop::turn_page()
+{
+    if (pws->G_action != EXIT_NEXT_PAGE && pws->G_action != EXIT_PREV_PAGE) return GO_ON;
+    const i32 pages = std::max<i32>(pws->G_sc_maxpages, 1), now = pws->G_sc_page;
+    const i32 next = pws->G_action == EXIT_NEXT_PAGE ? now % pages + 1 : (now > 1 ? now - 1 : pages);
+    if (pws->stopfuncs) return GO_ON;
+    if (next != now) page(u16(next));
+    return NEXT_TURN;
+}
+
+// The columns that a line operation works on: the whole list, or the prompt alone.
+std::vector<u16> Loop::members(bool whole_row) const
+{
+    const prompt_c* p = record_of(pws, pws->G_prompt);
+    const u16 group = p ? p->group : 0;
+    if (!whole_row || !record_of(pws, group)) return {pws->G_prompt};
+    u16 next = u16(group + 1);
+    while (next <= pws->maxprompt && (pws->pmtrec[next]->action & (PA_CONTROL | PAH_SCROLL_BAR))) ++next;
+    if (next > pws->maxprompt || pws->pmtrec[next]->group != group) return {pws->G_prompt};
+    std::vector<u16> all{group};
+    for (u16 i = u16(group + 1); i <= pws->maxprompt && pws->pmtrec[i]->group == group; ++i) all.push_back(i);
+    return all;
+}
+
+void Loop::delete_line()
+{
+    const u16 line = pws->G_fldlin;
+    const std::vector<u16> columns = members(true);
+    bool empty_row = true;
+    for (u16 c : columns) {
+        fddel(nullptr, c, line);
+        rldel(nullptr, c, line);
+        empty_row = empty_row && !has_words(fdget(nullptr, c, line));
+    }
+    if (columns.size() > 1 && empty_row && line > 1) --pws->G_fldlin;
+}
+
+void Loop::split_line()
+{
+    const u16 line = pws->G_fldlin;
+    const std::vector<u16> columns = members(true);
+    if (columns.size() > 1) {
+        for (u16 c : columns) {
+            fdaddb(nullptr, c, line);
+            rladdb(nullptr, c, line, 0);
+            if (c < 320) pws->redisplay_bits[c / 8] |= uchar(1 << c % 8);
+        }
+        pws->redisplay_bits[0] |= 1;
+        return;
+    }
+    uchar text[2050];
+    cpn(fdget(nullptr, pws->G_prompt, line), text, 2049);
+    const int column = std::clamp(pws->l_edit - 1, 0, len(text));
+    fdaddb(nullptr, pws->G_prompt, line);
+    fdput(nullptr, pws->G_prompt, u16(line + 1), text + column);
+    text[column] = 0;
+    fdput(nullptr, pws->G_prompt, line, text);
+    rladdb(nullptr, pws->G_prompt, line, 0);
+    if (pws->l_edit) set(pws->G_control, GC_KEEP_COLUMN);
+}
+
+void Loop::join_line()
+{
+    const u16 line = pws->G_fldlin;
+    if (members(true).size() > 1) return;
+    uchar text[2050];
+    cpn(fdget(nullptr, pws->G_prompt, line), text, 2049);
+    pws->l_edit = u16(len(text) + 1);
+    set(pws->G_control, GC_KEEP_COLUMN);
+    if (fdlin(nullptr, pws->G_prompt) <= line) return;
+    cpcat(2049, text, fdget(nullptr, pws->G_prompt, u16(line + 1)), nullptr);
+    fddel(nullptr, pws->G_prompt, u16(line + 1));
+    fdput(nullptr, pws->G_prompt, line, text);
+    rldel(nullptr, pws->G_prompt, u16(line + 1));
+}
+
+void Loop::copy_line(bool whole_row)
+{
+    const u16 line = pws->G_fldlin;
+    for (u16 c : members(whole_row)) {
+        uchar text[2050];
+        cpn(fdget(nullptr, c, line), text, 2049);
+        fdadda(nullptr, c, line, text);
+        rladda(nullptr, c, line, rlget(nullptr, c, line));
+    }
+    set(pws->G_control, GC_STAY);
+}
+
+bool Loop::act_on_exit()
+{
+    const u16 exit = pws->G_action;
+    if (exit == EXIT_DELETE_LINE || exit == EXIT_SPLIT_LINE || exit == EXIT_JOIN_LINE) {
+        set(pws->G_control, GC_CHANGED);
+        pws->G_still_lit = 0;
+    }
+    switch (exit) {
+        case EXIT_ESC: return fixget<u16>(pws->screenMMD, rec::screen::flags) & SCRREC_NO_ESC;
+        case EXIT_DELETE_LINE: delete_line(); break;
+        case EXIT_SPLIT_LINE: split_line(); break;
+        case EXIT_JOIN_LINE: join_line(); break;
+        case EXIT_COPY_ROW: copy_line(true); break;
+        case EXIT_COPY_LINE: copy_line(false); break;
+        case EXIT_KEY:
+            // A Task line that is open elsewhere, or a refused restart, is no reason to drop what was typed here.
+            if (pws->G_lastkey == KEY_TASK_LINE && !has(pws->G_1control, GC1_NO_TASK_LINE) &&
+                !jmpscreen(0, 0, 0, 0) && has(pws->G_2control, GC2_STOP))
+                return false;
+            if (gbl->track_mmds_on == 2) track_MMDs();
+            break;
+        default: break;
+    }
+    return true;
+}
+
+Loop::turn Loop::take_turn()
+{
+    if (!std::exchange(start_by_entering, false)) {
+        if (!pws->pmtrec[1] || pws->do_get_keyentry == 1) return END;
+        if (pws->do_get_keyentry) pws->do_get_keyentry = 1;
+        if (has(pws->G_2control, GC2_STOP) || gbl->quit == 3 || gbl->restart) return END;
+        if (has(pws->G_2control, GC2_CLOSE_ASKED)) return LEAVE;
+        if (take(pws->G_6control, GC6_STAY_NEXT)) set(pws->G_control, GC_STAY);
+        set_last();
+        move();
+        if (!leave_prompt()) return LEAVE;
+    }
+    const u16 before_entry = pws->G_prompt;
+    if (!enter_prompt()) return LEAVE;
+    const bool moved_by_entry = pws->G_prompt != before_entry;
+    if (passed_over()) return NEXT;
+    redisplay();
+    const bool skip_turn = take(pws->G_control, GC_SKIP_TURN);
+    if (std::exchange(pws->skipfuncs, u16(0)) || skip_turn) return NEXT;
+    if (moved_by_entry) {
+        if (!pws->G_mouse_menu) return NEXT;
+        load_lists();
+    }
+    pws->stopfuncs = 0;
+    skip = false;
+    if (stopped()) return LEAVE;
+    read_line();
+    if (!pws->skip_input_once) {
+        if (input() == LEAVE_SCREEN) return LEAVE;
+        if (stage s = click_in_other_list(); s != GO_ON) return s == LEAVE_SCREEN ? LEAVE : NEXT;
+        if (!after_release()) return LEAVE;
+        if (menu_click() == NEXT_TURN) return NEXT;
+    }
+    if (((pws->G_mouse_menu || pws->G_custom_menu == 1) && pws->G_mouse_move) || pws->skip_input_once) {
+        pws->G_mouse_move = 1;
+        if (pws->G_action != EXIT_ESC) pws->skip_input_once = 0;
+    }
+    pws->exit_key = pws->G_action;
+    swapped = pws->G_action == EXIT_ALT_RIGHT || pws->G_action == EXIT_ALT_LEFT;
+    paged_exit();
+
+    if (!run_lists() || has(pws->G_control, GC_LEAVE)) return LEAVE;
+    if (clicked.prompt) go(std::exchange(clicked, {}));
+    clear(pws->G_2control, GC2_FILLED_BY_LIST);
+    if (!show_record_lists()) return LEAVE;
+    if (has(pws->G_control, GC_PAGED)) {
+        if (turn_page() == NEXT_TURN) return NEXT;
+    } else if (!act_on_exit())
+        return LEAVE;
+    if (!released) redisplay();
+    if (pws->G_lbuttondown && pws->G_drag_prompt) pws->redisplay_bits[0] &= 0xFE;
+    return NEXT;
+}
+
+void scrnexec(void)
+{
+    PWS* pws = krt_pws();
+    if (gbl->quit) return;
+    Loop(pws).run();
+}

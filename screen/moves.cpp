@@ -1,0 +1,593 @@
+// Where the cursor goes. The way in which an input ended names a direction; prompts that cannot take the cursor
+// are passed over by going on in the same direction. Arrows look at the screen, everything else at the numbers.
+#include "internal.h"
+
+constexpr u64 not_for_cursor = PA_DISPLAY | PA_LIST_ROW | PA_VANISHED;
+constexpr int most_tries = 500, most_wraps = 5;
+
+// A screen painted on the way must not move the cursor a second time.
+static thread_local PWS* moving;
+
+// The prompt's attributes as they hold now: what was hidden or shown since the screen was loaded counts.
+static u64 word_of(const PWS* pws, u32 prompt)
+{
+    const prompt_c* p = record_of(pws, prompt);
+    if (!p) return 0;
+    return p->vanished == 1 ? p->action | PA_VANISHED : p->vanished == 255 ? p->action & ~u64(PA_VANISHED) : p->action;
+}
+
+static bool by_line(u64 word) { return (word & PA_BY_LINE) || is_coupled(word); }
+static bool is_ordinary(u64 word) { return !(word & (PA_DISPLAY | PA_CONTROL | PAH_SCROLL_BAR)); }
+static u16 group_of(const PWS* pws, u32 prompt)
+{
+    const prompt_c* p = record_of(pws, prompt);
+    return p ? p->group : 0;
+}
+
+namespace {
+struct Place {
+    i32 prompt, line;
+};
+
+class Move
+{
+public:
+    explicit Move(PWS* pws)
+        : pws(pws), start(pws->G_prompt ? pws->G_prompt : 1), start_line(pws->G_fldlin), P(start), L(start_line),
+          code(pws->G_action)
+    {
+    }
+    void run();
+
+private:
+    PWS* pws;
+    const u16 start, start_line;
+    i32 P, L;      // the prompt that a try starts from, and its line
+    u16 code;      // how the input ended; a try may turn it into a plainer one
+    i32 extra = 0;  // a wheel's notch moves two lines more
+    bool controls_only = false, passed = false, redirect = true;
+
+    void store(i32 prompt, i32 line)
+    {
+        pws->G_prompt = u16(prompt);
+        pws->G_fldlin = u16(line);
+    }
+    u64 word(i32 prompt) const { return prompt > 0 ? word_of(pws, u32(prompt)) : 0; }
+    u16 group(i32 prompt) const { return prompt > 0 ? group_of(pws, u32(prompt)) : 0; }
+    u16 group() const { return group(P); }
+    bool can_take(i32 prompt) const { return !(word(prompt) & not_for_cursor) && !is_bar(word(prompt)); }
+    const prompt_c& counting() const { return *record_of(pws, leader_of(pws, u16(P))); }
+    i32 most_lines() const { return u16(counting().maxlines); }
+    i32 top_line() const { return counting().topline ? counting().topline : 1; }
+    bool filled(i32 prompt, i32 line) const { return line > 0 && has_words(fdget(nullptr, prompt, u16(line))); }
+    bool row_filled(i32 line) const;
+    i32 behind_run(i32 prompt) const;
+    i32 first_for_cursor(i32 prompt) const;
+    i32 named_by(i32 prompt) const;
+    i32 longest() const;
+
+    bool click();
+    bool stay();
+    void prepare();
+    Place next();
+    Place enter();
+    Place next_line(bool keep_line_move);
+    Place down();
+    Place down_in_list();
+    Place up();
+    Place previous_prompt();
+    Place tab();
+    Place back();
+    Place first();
+    Place page_up();
+    Place page_down();
+    Place arrow_up();
+    Place arrow_down();
+    bool passed_over(i32 prompt) const;
+    void plainer_code();
+    void finish(i32 prompt, i32 line, bool by_code);
+    i32 follow_next_prompt(i32 prompt, i32 line);
+    void move_bar(i32 prompt);
+};
+}  // namespace
+
+bool Move::row_filled(i32 line) const
+{
+    const u16 g = group();
+    for (i32 i = g; i <= pws->maxprompt && group(i) == g; ++i)
+        if (filled(i, line)) return true;
+    return false;
+}
+
+i32 Move::behind_run(i32 prompt) const
+{
+    const u16 g = group(prompt);
+    while (prompt <= pws->maxprompt && group(prompt) == g) ++prompt;
+    return prompt;
+}
+
+i32 Move::first_for_cursor(i32 prompt) const
+{
+    while (prompt <= pws->maxprompt && !can_take(prompt)) ++prompt;
+    return prompt;
+}
+
+// The last prompt that sends the cursor on to this one, 0 = none.
+i32 Move::named_by(i32 prompt) const
+{
+    for (i32 i = pws->maxprompt; i > 0; --i)
+        if (const prompt_c* p = record_of(pws, u32(i)); p && p->next_prompt == prompt) return i;
+    return 0;
+}
+
+// Number of lines in use; in a list the last column does not count.
+i32 Move::longest() const
+{
+    const u16 g = group();
+    if (!g) return fdlin(nullptr, P);
+    i32 most = 0;
+    for (i32 i = g, end = behind_run(g) - 1; i < end; ++i) most = std::max<i32>(most, fdlin(nullptr, i));
+    return most;
+}
+
+bool Move::click()
+{
+    const u16 clicked = pws->G_mouse_prompt;
+    const u64 w = word_of(pws, clicked);
+    if (!record_of(pws, clicked)) return false;
+    if (is_bar(w)) {
+        const u16 g = group(clicked);
+        if (g && g != clicked && g != group()) {
+            P = g;
+            while (P < pws->maxprompt && ((word(P) & not_for_cursor) || is_bar(word(P)))) ++P;
+        }
+        store(P, L);
+        return true;
+    }
+    if (w & PA_LIST_ROW) {
+        if (clicked == P && group()) {
+            const u16 g = group();
+            i32 i = g + 1;
+            while (i <= pws->maxprompt && group(i) == g && !is_ordinary(word(i))) ++i;
+            P = std::min<i32>(i, pws->maxprompt);
+        }
+        if (word(P) & PA_VANISHED) return false;
+        store(P, L);
+        return true;
+    }
+    P = clicked;
+    if (!has(pws->G_control, GC_LINE_BACK)) L = pws->G_mouse_line;
+    pws->G_mouse_prompt = pws->G_mouse_line = 0;
+    set(pws->G_control, GC_STAY);
+    return false;
+}
+
+// A function has put the cursor somewhere, or wants it to stay.
+bool Move::stay()
+{
+    if (!has(pws->G_control, GC_REPAINT | GC_STAY)) return false;
+    if (has(pws->G_control, GC_REPAINT)) {
+        scrndspl(7);
+        if (!has(pws->G_2control, GC2_REPORT_VIEW)) {
+            pws->G_coupled_group = 0;
+            display_prompt(75);
+        }
+        clear(pws->G_control, GC_REPAINT);
+    }
+    clear(pws->G_control, GC_STAY);
+    if (!P) P = 1;
+    if (!L) L = 1;
+    const u16 on_page = ck_whichpage(u16(P));
+    if (on_page && on_page != pws->G_sc_page) page(on_page);
+    if (word(P) & PA_VANISHED) return false;
+    set(pws->G_control, GC_LINE_MOVE);
+    finish(P, L, false);
+    return true;
+}
+
+void Move::prepare()
+{
+    switch (code) {
+        case EXIT_UP:
+        case EXIT_ALT_UP:
+        case EXIT_ALT_DOWN:
+        case EXIT_ALT_RIGHT:
+        case EXIT_ALT_LEFT: redirect = false; [[fallthrough]];
+        case EXIT_DOWN:
+        case EXIT_NEXT:
+        case EXIT_BACK:
+        case EXIT_PGUP:
+        case EXIT_PGDN:
+        case EXIT_DELETE_LINE:
+        case EXIT_SPLIT_LINE:
+        case EXIT_CHAR:
+        case EXIT_JOIN_LINE:
+        case EXIT_NEXT_PAGE:
+        case EXIT_PREV_PAGE:
+        case EXIT_PRESS: set(pws->G_control, GC_LINE_MOVE); break;
+        case EXIT_ESC:
+        case EXIT_LAST:
+        case EXIT_KEY:
+        case EXIT_HELP:
+            if (!has(pws->G_5control, GC5_JUST_FILED))
+                set(pws->G_control, GC_LINE_MOVE);
+            else if (!(word(P) & PA_SKIP))
+                clear(pws->G_5control, GC5_JUST_FILED);
+            break;
+        default: break;
+    }
+    pws->actionflag = word(P);
+}
+
+// The next line of a prompt that stands alone, or the next prompt behind its last filled line.
+Place Move::next_line(bool keep_line_move)
+{
+    set(pws->G_control, GC_LINE_MOVE);
+    i32 line = word(start) & PA_BY_LINE ? L + 1 : L;
+    line -= take(pws->G_control, GC_LINE_BACK);
+    if (filled(P, L) && line <= most_lines()) return {P, line};
+    if (!keep_line_move) clear(pws->G_control, GC_LINE_MOVE);
+    return {P + 1, 1};
+}
+
+Place Move::enter()
+{
+    const u64 w = word(P);
+    const bool typed_exit = code == EXIT_CHAR;
+    if (typed_exit && pws->G_lastkey == KEY_F1) return {P, L};
+    if (!by_line(w)) return {P + 1, L};
+    const u16 g = group();
+    if (!g) {
+        const bool goes_on = ((w & PA_SKIP) && L == 1 && passed) || has(pws->G_control, GC_SKIP_TURN) ||
+                             (w & (PA_VANISHED | PA_DISPLAY));
+        return goes_on && !typed_exit ? Place{P + 1, L} : next_line(typed_exit);
+    }
+    if (group(P + 1) == g) return {P + 1, L};
+    if (L + 1 <= most_lines()) {
+        if (row_filled(L)) return {g, L + 1};
+        controls_only = false;
+    }
+    return {behind_run(g), 1};
+}
+
+Place Move::down_in_list()
+{
+    i32 examined = L + extra;
+    if (examined + 1 <= most_lines() && row_filled(examined)) return {P, examined + 1};
+    if (extra && examined + 1 <= most_lines()) {
+        do --examined;
+        while (examined > 1 && !row_filled(examined));
+        return {P, examined + 1};
+    }
+    return {first_for_cursor(behind_run(P)), 1};
+}
+
+Place Move::down()
+{
+    const u64 w = word(P);
+    if (passed && ((w & (PA_DISPLAY | PA_LIST_ROW)) || is_bar(w))) return tab();
+    if (!by_line(w)) {
+        if (extra) return {P, L};
+        return {group() ? first_for_cursor(behind_run(P)) : P + 1, L};
+    }
+    if (group()) return down_in_list();
+    i32 line = L + 1 + extra;
+    while (extra && line > 1 && !filled(P, line - 1)) --line;
+    line -= take(pws->G_control, GC_LINE_BACK);
+    if (extra || (filled(P, L) && line <= most_lines())) return {P, line};
+    code = EXIT_ENTER;
+    clear(pws->G_control, GC_LINE_MOVE);
+    return {P + 1, 1};
+}
+
+Place Move::previous_prompt()
+{
+    const u64 w = word(P);
+    if ((w & not_for_cursor) || is_bar(w)) return {P - 1, L};
+    if (const i32 from = named_by(P)) return {from, L};
+    if (extra) return {P, L};
+    const i32 before = group() - 1;
+    const u16 g = group(before);
+    return {g ? first_for_cursor(g) : before, L};
+}
+
+Place Move::up()
+{
+    if (!by_line(word(P))) {
+        if (group()) return previous_prompt();
+        const i32 from = named_by(P);
+        return {from ? from : P - 1, L};
+    }
+    i32 line = L - 1 - extra;
+    if (extra) line = std::max(line, 1);
+    if (line >= 1) return {P, line};
+    if (!group()) return {P - 1, 1};
+    return {previous_prompt().prompt, 1};
+}
+
+Place Move::tab()
+{
+    const bool same_list = group() && group(P + 1) == group();
+    return {P + 1, by_line(word(P)) && !same_list ? 1 : L};
+}
+
+Place Move::back()
+{
+    const u16 g = group();
+    if (!by_line(word(P))) return {P - 1, L};
+    if (!g) return {P - 1, 1};
+    if (P != g) return {P - 1, L};
+    if (L <= 1) return {P - 1, 1};
+    return {behind_run(P) - 1, L - 1};  // last column of the line above
+}
+
+Place Move::first()
+{
+    const u64 w = word(P);
+    const u16 g = group();
+    if (by_line(w) && L > 1) {
+        const i32 top = counting().topline;
+        return {P, !top || top == L ? 1 : top};
+    }
+    if (g && g != P) {
+        const i32 column = first_for_cursor(g);
+        if (column < P) return {column, L};
+    } else if (g && !by_line(w))
+        return {P, L};
+    if (!g && by_line(w)) set(pws->G_control, GC_LINE_MOVE);
+    return {first_for_cursor(1), L};
+}
+
+Place Move::page_up()
+{
+    if (!by_line(word(P))) return {P, L};
+    const i32 top = counting().topline;
+    const i32 line = group() && top < L ? top : L - record_of(pws, u32(P))->lines;
+    return {P, std::max(line, 1)};
+}
+
+Place Move::page_down()
+{
+    if (!by_line(word(P))) return {P, L};
+    const i32 shown = record_of(pws, u32(P))->lines, bottom = counting().topline + shown - 1;
+    const i32 line = group() && L < bottom ? bottom : L + shown;
+    const i32 last = longest();
+    return {P, last ? std::min({line, most_lines(), last}) : 1};
+}
+
+Place Move::arrow_up()
+{
+    if (by_line(word(P))) {
+        set(pws->G_control, GC_LINE_MOVE);
+        pws->G_topline = u16(top_line());
+        if (L - 1 >= pws->G_topline) return {P, L - 1};
+    }
+    return {nearest_prompt_vert(pws, false), L};
+}
+
+Place Move::arrow_down()
+{
+    if (by_line(word(P))) {
+        set(pws->G_control, GC_LINE_MOVE);
+        pws->G_topline = u16(top_line());
+        if (L + 1 <= record_of(pws, u32(P))->lines + pws->G_topline - 1) return {P, L + 1};
+    }
+    const i32 below = nearest_prompt_vert(pws, true);
+    return {below, below == P || group(below) == group() ? L : 1};
+}
+
+Place Move::next()
+{
+    switch (code) {
+        case EXIT_ENTER:
+        case EXIT_CHAR: return enter();
+        case EXIT_DOWN: return down();
+        case EXIT_UP: return up();
+        case EXIT_NEXT:
+        case EXIT_PRESS: return tab();
+        case EXIT_BACK: return back();
+        case EXIT_FIRST: return first();
+        case EXIT_PGUP: return page_up();
+        case EXIT_PGDN: return page_down();
+        case EXIT_LAST: return {P, by_line(word(P)) ? longest() + 1 : L};
+        case EXIT_ALT_UP: return arrow_up();
+        case EXIT_ALT_DOWN: return arrow_down();
+        case EXIT_ALT_RIGHT: return {nearest_prompt_horz(pws, true), L};
+        case EXIT_ALT_LEFT: return {nearest_prompt_horz(pws, false), L};
+        default: return {P, L};
+    }
+}
+
+bool Move::passed_over(i32 prompt) const
+{
+    const u64 w = word(prompt);
+    if ((w & not_for_cursor) || is_bar(w)) return true;
+    if ((w & PA_SKIP) && !has(pws->G_control, GC_LINE_MOVE | GC_STAY)) return true;
+    return has(pws->G_control, GC_SKIP_TURN) && !(controls_only && is_ordinary(w));
+}
+
+void Move::plainer_code()
+{
+    if (code == EXIT_NONE || code == EXIT_FIRST || code == EXIT_KEY || code == EXIT_IDLE) code = EXIT_ENTER;
+}
+
+// A prompt may name the one that follows it, whatever their numbers.
+i32 Move::follow_next_prompt(i32 prompt, i32 line)
+{
+    prompt_c* from = record_of(pws, start);
+    const u16 g = from->group, named = from->next_prompt;
+    const bool valid = redirect && record_of(pws, named) && named <= pws->maxprompt;
+    if (!g) return valid ? named : prompt;
+    if (valid && (group(prompt) != g || group(named) == g)) prompt = named;
+    hot_spot_onoff(8, &from->value_box, &pws->G_mskd, start, 0xFFFF, 0);
+    const prompt_c* leader = record_of(pws, g);
+    if (group(prompt) == g && leader && leader->lines > 1 && (line == 1 || line == leader->lines))
+        hot_spot_onoff(0x48, &from->value_box, &pws->G_mskp, start, u16(line), 0);
+    return prompt;
+}
+
+void Move::move_bar(i32 prompt)
+{
+    if (!pws->bar_coupled || (word(prompt) & PA_LIST_ROW) || pws->G_lbuttondown || !pws->drag_prompt) return;
+    WithBits bar(pws->G_7control, GC7_BAR_PAINT);
+    if (group(prompt) == std::abs(pws->bar_coupled)) return hi_lo_bar(1, 0);
+    hi_lo_bar(0, 0);
+    pws->bar_coupled = 0;
+}
+
+void Move::finish(i32 prompt, i32 line, bool by_code)
+{
+    if (by_code && prompt != start && record_of(pws, start)) {
+        prompt = follow_next_prompt(prompt, line);
+        hot_spot_onoff(0, &record_of(pws, u32(prompt))->value_box, &pws->G_mskp, u16(prompt), 0xFFFF, 0);
+    }
+    move_bar(prompt);
+    if (prompt != start && (!group(prompt) || group(prompt) != group(start))) {
+        pws->G_still_lit = 0;
+        if (record_of(pws, u32(prompt))->lines <= 1) line = 1;
+    }
+    store(prompt, line);
+    if (prompt == start && line == start_line) return;
+    pws->l_edit = 0;
+    if (prompt == start) return;
+    pws->previous_prompt = start;
+    pws->previous_fldlin = start_line;
+}
+
+void Move::run()
+{
+    if (P > pws->maxprompt || !record_of(pws, u32(P))) P = 1;
+    if (!record_of(pws, 1) || moving == pws) return store(P, L);
+    const Keep once(moving, pws);
+    extra = take(pws->G_9control, GC9_WHEEL) ? 2 : 0;
+    if (const u16 g = group()) {
+        controls_only = true;
+        for (i32 i = g + 1; i <= pws->maxprompt && group(i) == g; ++i) controls_only &= !is_ordinary(word(i));
+    }
+    if ((pws->G_mouse_prompt && click()) || stay()) return;
+
+    int wraps = 0;
+    for (int tries = 1; tries <= most_tries; ++tries) {
+        const bool no_move = code == EXIT_NONE || code == EXIT_COPY_ROW || code == EXIT_COPY_LINE || code == EXIT_IDLE ||
+                             code == EXIT_TASK || code > EXIT_PRESS;
+        if (tries > 200 && no_move) code = EXIT_NEXT;
+        if (!P) P = 1;
+        prepare();
+        auto [prompt, line] = next();
+        if (prompt <= 0) prompt = pws->maxprompt;
+        if (prompt > pws->maxprompt || !record_of(pws, u32(prompt))) {
+            prompt = 1;
+            if (++wraps == most_wraps) {  // nothing here takes the cursor
+                set(pws->G_control, GC_LEAVE);
+                return store(1, L);
+            }
+        }
+        L = line;
+        if (!passed_over(prompt)) {
+            clear(pws->G_control, GC_LINE_MOVE);
+            return finish(prompt, L, true);
+        }
+        const u64 w = word(prompt);
+        if (code == EXIT_NONE && (w & PA_SKIP) && !(w & not_for_cursor) && !is_bar(w)) return finish(prompt, L, true);
+        plainer_code();
+        clear(pws->G_control, GC_SKIP_TURN | GC_LINE_MOVE);
+        passed = true;
+        P = prompt;
+    }
+    set(pws->G_control, GC_LINE_MOVE);
+    finish(start <= pws->maxprompt ? start : 1, L, true);
+}
+
+void screen_keys(PWS* pws) { Move(pws).run(); }
+
+static i32 line_depth(const prompt_c& p)
+{
+    const pcoord& b = p.value_box;
+    return (b.d - b.bottom_margin - b.top_margin) / std::max<i32>(p.lines, 1);
+}
+
+static i32 top_of_line(const PWS* pws, const prompt_c& p)
+{
+    return p.value_box.y + p.value_box.top_margin + (pws->G_fldlin - top_line_of(pws, pws->G_prompt)) * line_depth(p);
+}
+
+// The nearest prompt by a measure of its own, the one with the highest number when several are equally near.
+template <class Distance>
+static u16 nearest(const PWS* pws, Distance&& distance)
+{
+    u16 best = pws->G_prompt;
+    i32 shortest = 10000;
+    for (u16 i = pws->maxprompt; i > 0; --i) {
+        const prompt_c* p = record_of(pws, i);
+        if (!p || (word_of(pws, i) & not_for_cursor) || is_bar(p->action)) continue;
+        const i32 d = distance(*p);
+        if (d < 0 || d >= shortest) continue;
+        shortest = d;
+        best = i;
+    }
+    return best;
+}
+
+u16 nearest_prompt_horz(PWS* pws, bool right)
+{
+    const prompt_c* from = record_of(pws, pws->G_prompt);
+    if (!from) return pws->G_prompt;
+    const i32 height = top_of_line(pws, *from) + line_depth(*from) / 2, x = from->value_box.x;
+    return nearest(pws, [&](const prompt_c& p) {
+        const pcoord& b = p.value_box;
+        if (!b.x || (right ? b.x <= x : b.x >= x)) return -1;
+        i32 off = b.y > height ? b.y - height : b.y + b.d < height ? height - b.y + b.d : 0;
+        if (off > b.d) off *= 10;
+        return 16 * off + std::abs(b.x - x);
+    });
+}
+
+u16 nearest_prompt_vert(PWS* pws, bool down)
+{
+    const prompt_c* from = record_of(pws, pws->G_prompt);
+    if (!from) return pws->G_prompt;
+    const pcoord& own = from->value_box;
+    const i32 y = down ? top_of_line(pws, *from) : own.y + own.top_margin, x = own.x + own.left_margin;
+    return nearest(pws, [&](const prompt_c& p) {
+        const pcoord& b = p.value_box;
+        const i32 gap = down ? b.y + b.top_margin - y : y - (b.y + b.d - b.bottom_margin);
+        return !b.y || gap <= 0 ? -1 : std::abs(x - b.x - b.left_margin) + 4 * gap;
+    });
+}
+
+// Letters, digits and accented letters: what can be the first character of a caption.
+static bool begins_caption(uchar c)
+{
+    return std::isalnum(c) || (c >= 128 && c <= 154) || (c >= 160 && c <= 165) || (c >= 224 && c <= 239);
+}
+
+static bool has_access_key(const uchar* caption, uchar letter)
+{
+    const uchar braced[] = {'{', letter, '}', 0};
+    if (srhs(caption, braced)) return true;
+    while (has_words(caption) && !begins_caption(*caption)) ++caption;
+    uchar first[] = {has_words(caption) ? *caption : uchar(0), 0};
+    return *ucl(first) == letter && letter;
+}
+
+void menu(void)
+{
+    PWS* pws = krt_pws();
+    uchar letter[] = {pws->G_kout[0], 0};
+    ucl(letter);
+    fdput(nullptr, pws->G_prompt, 0, "");
+    pws->G_kout[0] = 0;
+    const u16 last = fdlin(pws->screenMMD, rec::screen::caption), from = pws->G_prompt;
+    for (u16 n = 1, i = from; n < last; ++n) {
+        i = i >= last ? 1 : u16(i + 1);
+        if (i == from) break;
+        const prompt_c* p = record_of(pws, i);
+        if (!p || p->vanished == 1 || (p->action & (PA_CONTRAST | PA_LIST_ROW | PA_DISPLAY))) continue;
+        if (!has_access_key(fdget(pws->screenMMD, rec::screen::caption, i), *letter)) continue;
+        pws->G_prompt = i;
+        pws->G_fldlin = 1;
+        prompt(4, i);
+        break;
+    }
+    set(pws->G_control, GC_STAY);
+}

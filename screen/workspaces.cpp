@@ -1,0 +1,357 @@
+// Every thread works for one workspace, the state of one running screen. A registry in GBL says which; each thread
+// remembers its own entry until anybody changes the registry, so that the question costs next to nothing.
+#include "internal.h"
+#include "get.h"
+#include "print.h"
+
+constexpr u32 registry_size = 500;  // the last slot is left for the end mark
+constexpr u32 registry_end = 0xFFFFFFFF;
+constexpr i16 passes_to_live = 10;
+constexpr u32 many_workspaces = 100;
+static PWS* const nobody = reinterpret_cast<PWS*>(-1);
+
+static i32 pws_lock;       // the chain of workspaces
+static i32 registry_lock;  // registry and trace table; a leaf, so that no lookup ever waits for a clean-up
+static std::atomic<u32> registry_age{1};
+
+namespace {
+struct Binding {
+    u32 age = 0;
+    PWS* pws = nullptr;
+    ~Binding();  // a thread that ends leaves no entry behind
+};
+}  // namespace
+static thread_local Binding bound;
+
+void krt_lock_threads(ushort on)
+{
+    if (!on) return pf_lock_free(&registry_lock);
+    while (pf_lock_try(&registry_lock) & 1) Sleep(1);
+}
+
+void raise_use(PWS* pws)
+{
+    LockWord lock(gbl->in_use_lock);
+    ++pws->in_use;
+}
+
+void lower_use(PWS* pws)
+{
+    LockWord lock(gbl->in_use_lock);
+    --pws->in_use;
+}
+
+static i16 use_of(const PWS* pws)
+{
+    LockWord lock(gbl->in_use_lock);
+    return pws->in_use;
+}
+
+static krt_trace* my_trace()
+{
+    return gbl->tls_trace_handle ? static_cast<krt_trace*>(TlsGetValue(gbl->tls_trace_handle)) : nullptr;
+}
+
+static void note_in_trace(PWS* pws)
+{
+    LockWord lock(registry_lock);
+    if (krt_trace* trace = my_trace()) trace->pws = pws;
+}
+
+static u32 bindings()
+{
+    u32 n = 0;
+    while (n < registry_size - 1 && gbl->threadID[n] != registry_end) ++n;
+    return n;
+}
+
+// Takes out the calling thread's entry and all those of one workspace. Later entries move up.
+static bool remove_thread_pws(const PWS* pws)
+{
+    const u32 me = GetCurrentThreadId();
+    LockWord lock(registry_lock);
+    const u32 n = bindings();
+    u32 kept = 0;
+    for (u32 i = 0; i < n; ++i) {
+        if (gbl->threadID[i] == me || (pws && gbl->threadPWS[i] == pws)) continue;
+        gbl->threadID[kept] = gbl->threadID[i];
+        gbl->threadPWS[kept++] = gbl->threadPWS[i];
+    }
+    gbl->threadID[kept] = registry_end;
+    if (kept != n) ++registry_age;
+    return kept != n;
+}
+
+Binding::~Binding()
+{
+    if (gbl) remove_thread_pws(nullptr);
+}
+
+PWS* krt_pws(void)
+{
+    const u32 age = registry_age;
+    if (bound.pws && bound.age == age) return bound.pws;
+    bound.pws = nullptr;
+    {
+        const u32 me = GetCurrentThreadId();
+        LockWord lock(registry_lock);
+        for (u32 i = 0, n = bindings(); i < n; ++i)
+            if (gbl->threadID[i] == me) bound.pws = gbl->threadPWS[i];
+    }
+    bound.age = age;
+    return bound.pws ? bound.pws : CreatePWS(nullptr);
+}
+
+void PutPWS(PWS* pws)
+{
+    if (pws == nobody) pws = nullptr;
+    bool full = false;
+    if (pws) {
+        const u32 me = GetCurrentThreadId();
+        LockWord lock(registry_lock);
+        const u32 n = bindings();
+        u32 i = 0;
+        while (i < n && gbl->threadID[i] != me) ++i;
+        full = i == registry_size - 1;
+        if (!full) {
+            gbl->threadPWS[i] = pws;
+            if (i == n) {
+                gbl->threadID[i] = me;
+                gbl->threadID[i + 1] = registry_end;
+            }
+        }
+        bound.age = registry_age;
+        bound.pws = pws;
+    }
+    note_in_trace(pws);
+    if (full) message(MSGF_LOG, "PWS thread array full");
+}
+
+namespace {
+struct Block {
+    void* PWS::*member;
+    void (*make)();
+};
+}  // namespace
+
+// The libraries' blocks in a workspace, in the order in which they are made.
+template <class T>
+static constexpr Block block(T* PWS::*member, void (*make)())
+{
+    return {reinterpret_cast<void * PWS::*>(member), make};
+}
+static const Block blocks[] = {
+    block(&PWS::dbs, ini_G_datastore), block(&PWS::gets, ini_G_get),         block(&PWS::inps, ini_G_keyentry),
+    block(&PWS::ixs, ini_G_index),     block(&PWS::ptrs, ini_G_printers),    block(&PWS::rcds, ini_G_record),
+    block(&PWS::sios, ini_G_seqfiles), block(&PWS::trs, ini_G_txjournal),    block(&PWS::gls, ini_G_acctchart),
+    block(&PWS::ers, ini_G_error),     block(&PWS::Seedfind, ini_seedfind),
+};
+
+// A child starts with copies of its parent's blocks, on its own heap so that they go with it.
+static void inherit_pws(const PWS* parent, PWS* child)
+{
+    if (parent->G_dbapl < 23) child->G_dbapl = parent->G_dbapl;
+    if (!gbl->ExecuteIniFunc) return;
+    for (const Block& b : blocks) {
+        const void* source = parent->*b.member;
+        if (!source) {
+            b.make();
+            continue;
+        }
+        const u64 size = pf_heap_size(parent->heap_handle, source);
+        void* copy = HeapAlloc(child->heap_handle, HEAP_ZERO_MEMORY, size);
+        cpbuf(source, copy, int(size));
+        child->*b.member = copy;
+    }
+    if (child->ptrs) {  // open records and the printer stay with the parent
+        child->ptrs->cur_MMD = child->ptrs->info_MMD = nullptr;
+        child->ptrs->printer = 0;
+        child->ptrs->info = nullptr;
+    }
+}
+
+static i64 seconds_since_cleanup()
+{
+    return gbl->time_seconds - std::atomic_ref(gbl->last_cleanup_time).load();
+}
+
+PWS* CreatePWS(PWS* parent)
+{
+    if (seconds_since_cleanup() > 60) {
+        std::atomic_ref(gbl->last_cleanup_time).store(gbl->time_seconds - 5);
+        CleanupPWS();
+    }
+    OwnerLock lock(pws_lock);
+    auto* pws = static_cast<PWS*>(
+        HeapAlloc(gbl->heap_handle, HEAP_GENERATE_EXCEPTIONS | HEAP_ZERO_MEMORY, sizeof(PWS)));
+    PutPWS(pws);
+    pws->heap_handle = HeapCreate(HEAP_GENERATE_EXCEPTIONS, 5000, 0);
+    pws->cleanup_grace = passes_to_live;
+    if (parent)
+        inherit_pws(parent, pws);
+    else if (gbl->ExecuteIniFunc) {
+        gbl->ExecuteIniFunc = 0;
+        for (const Block& b : blocks) b.make();
+        gbl->ExecuteIniFunc = 1;
+    }
+    pws->G_patd = gbl->G_patd;
+    pws->G_patp = gbl->G_patp;
+    pws->G_mskd = gbl->G_mskd;
+    pws->G_mskp = gbl->G_mskp;
+    pws->nextPWS = gbl->firstPWS;
+    gbl->firstPWS = pws;
+    pws->parentPWS = parent;
+    if (parent) parent->childPWS = pws;
+    return pws;
+}
+
+static bool in_chain(const PWS* pws)
+{
+    for (const PWS* p = gbl->firstPWS; p; p = p->nextPWS)
+        if (p == pws) return true;
+    return false;
+}
+
+static void drop_dead_relatives(PWS* pws)
+{
+    if (pws->parentPWS && !in_chain(pws->parentPWS)) pws->parentPWS = nullptr;
+    if (pws->childPWS && !in_chain(pws->childPWS)) pws->childPWS = nullptr;
+}
+
+static void forget(shared<PWS*>& place, PWS* pws) { place.compare_exchange_strong(pws, nullptr); }
+
+static void forget_everywhere(PWS* pws)
+{
+    for (PWS* p = gbl->firstPWS; p; p = p->nextPWS) {
+        forget(p->parentPWS, pws);
+        forget(p->childPWS, pws);
+        forget(p->pass_keyentry_toPWS, pws);
+    }
+    forget(gbl->prev_displayPWS, pws);
+    forget(gbl->cur_displayPWS, pws);
+    forget(gbl->fullscreenPWS, pws);
+    forget(gbl->win_commandPWS, pws);
+}
+
+static void unlink_from_chain(PWS* pws)
+{
+    if (gbl->firstPWS == pws) gbl->firstPWS = pws->nextPWS;
+    for (PWS* p = gbl->firstPWS; p; p = p->nextPWS)
+        if (p->nextPWS == pws) p->nextPWS = pws->nextPWS;
+}
+
+static void release_records(const PWS* pws)
+{
+    for (MMD* m = gbl->G_MMD_base; m && m < gbl->G_MMD_base + 10000; ++m) {
+        if (m->MMD_PWS != pws || !m->MMD_buf) continue;
+        if (m->MMD_flag & MMDF_DRAWING) {
+            HANDLE drawing;
+            cpbuf(m->MMD_buf, &drawing, sizeof drawing);
+            DeleteObject(drawing);
+        }
+        m->MMD_flag = 0;
+        fremod(m);
+    }
+}
+
+static void forget_in_traces(const PWS* pws)
+{
+    LockWord lock(registry_lock);
+    for (void* t : gbl->trace_table)
+        if (auto* trace = static_cast<krt_trace*>(t); trace && trace->pws == pws) trace->pws = nullptr;
+}
+
+// Frees one workspace, or leaves it when somebody has begun to use it. False = it could not be freed.
+static bool destroy_pws(PWS* pws)
+{
+    if (!pws->heap_handle) return false;
+    set(pws->G_10control, GC10_FREEING);
+    Sleep(1);  // whoever found the workspace just before the mark has raised its use count by now
+    if (use_of(pws) > 0) {
+        clear(pws->G_10control, GC10_FREEING);
+        return true;
+    }
+    raise_use(pws);
+    PutPWS(pws);  // the libraries below clean up the workspace of the calling thread
+    unlink_from_chain(pws);
+    release_prompt_tools();
+    HeapFree(pws->heap_handle, 0, std::exchange(pws->G_auto_buf, nullptr));
+    release_records(pws);
+    if (pws->event_handle[0]) CloseHandle(std::exchange(pws->event_handle[0], 0));
+    forget_in_traces(pws);
+    lower_use(pws);
+    remove_thread_pws(pws);
+    PutPWS(nullptr);
+    const HANDLE heap = std::exchange(pws->heap_handle, 0);
+    return HeapDestroy(heap) && HeapFree(gbl->heap_handle, 0, pws);
+}
+
+static bool is_idle(PWS* pws)
+{
+    const PWS* parent = pws->parentPWS;
+    return pws->cleanup_grace <= 0 && !pws->childPWS && !pws->app_handle && (gbl->quit == 0 || gbl->quit == 3) &&
+           gbl->win_commandPWS != pws && !(parent && use_of(parent) > 0 && parent->childPWS == pws);
+}
+
+namespace {
+struct Cleanup {
+    u16 freed = 0;
+    bool miscounted = false;
+    u32 pass();  // number of workspaces looked at; 0 = stop
+    bool free_one(PWS* pws);
+};
+}  // namespace
+
+bool Cleanup::free_one(PWS* pws)
+{
+    if (pf_lock_try(&gbl->destroyPWS_lock) & 1) return false;
+    forget_everywhere(pws);
+    delete_PWS_from_window(pws, freed);
+    freed = 1;
+    const bool done = destroy_pws(pws);
+    pf_lock_free(&gbl->destroyPWS_lock);
+    return done;
+}
+
+u32 Cleanup::pass()
+{
+    u32 seen = 0;
+    for (PWS *pws = gbl->firstPWS, *next; pws; pws = next) {
+        next = pws->nextPWS;
+        const i16 users = use_of(pws);
+        if (users > 100) {  // no screen has that many: a count went wrong
+            LockWord lock(gbl->in_use_lock);
+            pws->in_use = 1;
+            miscounted = true;
+        }
+        if (users > 0) continue;
+        ++seen;
+        drop_dead_relatives(pws);
+        if (is_idle(pws)) {
+            if (!free_one(pws)) return 0;
+        } else if (pws->cleanup_grace > 0)
+            --pws->cleanup_grace;
+    }
+    return seen;
+}
+
+void CleanupPWS(void)
+{
+    if (seconds_since_cleanup() <= 2) return;
+    static std::atomic<bool> many_pws_warned;
+    bool too_many = false;
+    Cleanup cleanup;
+    {
+        OwnerLock lock(pws_lock);
+        if (seconds_since_cleanup() <= 2) return;
+        for (int pass = 1; pass <= 10; ++pass) {
+            const u32 seen = cleanup.pass();
+            std::atomic_ref(gbl->last_cleanup_time).store(gbl->time_seconds);
+            too_many = seen > many_workspaces;
+            if (!too_many || !has(gbl->G_control, GBL_CLEAN_AGAIN)) break;
+        }
+    }
+    if (cleanup.miscounted) message(MSGF_SERIOUS | MSGF_LOG, "PWS use count >100");
+    if (too_many && !many_pws_warned.exchange(true))
+        message(MSGF_SERIOUS | MSGF_LOG, "More than 100 active PWS structs. Exit Varno now.");
+}
