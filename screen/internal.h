@@ -52,6 +52,16 @@ private:
     PWS* pws_;
 };
 
+// Walks the chain of workspaces, none of which is freed meanwhile.
+class ChainLock
+{
+public:
+    ChainLock();
+
+private:
+    OwnerLock lock_;
+};
+
 inline bool has(const control_word& word, u32 bits) { return word.load() & bits; }
 inline void set(control_word& word, u32 bits) { word.fetch_or(bits); }
 inline void clear(control_word& word, u32 bits) { word.fetch_and(~bits); }

@@ -154,7 +154,7 @@ void Loop::start_prompt()
         clear(pws->G_control, GC_STAY);
     pws->G_still_lit = 0;
     WithBits idle(pws->G_1control, GC1_IDLE_OFF);
-    SetCursorKeyentry(IDC_ARROW);
+    SetCursorKeyentry(LoadCursorA(0, IDC_ARROW));
 }
 
 bool Loop::start()

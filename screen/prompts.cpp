@@ -193,6 +193,7 @@ void Arrays::read_rest()
     for (u16 i = 1; i <= pws->maxprompt; ++i) {
         prompt_c& p = *pws->pmtrec[i];
         p.level = pws->level;
+        if (p.page != 255) pws->G_sc_maxpages = std::max(pws->G_sc_maxpages, p.page);  // a start function may turn pages
         if (!p.lines) p.lines = 1;
         if (!p.maxlines) p.maxlines = -1;
         if (p.action & PAH_FULL_DEPTH) {

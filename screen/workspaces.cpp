@@ -29,6 +29,8 @@ void krt_lock_threads(ushort on)
     while (pf_lock_try(&registry_lock) & 1) Sleep(1);
 }
 
+ChainLock::ChainLock() : lock_(pws_lock) {}
+
 void raise_use(PWS* pws)
 {
     LockWord lock(gbl->in_use_lock);
