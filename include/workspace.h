@@ -278,7 +278,8 @@ struct PWSSTRUCT {
         G_8control, G_9control, G_10control, G_11control, G_12control;
     i32 hand_lock;
     u16 in_wait;
-    results handed;  // threads, above; krt_hand_over
+    results handed;          // threads, above; krt_hand_over
+    results waited_results;  // of the child screen that this one waited for, under the lock of the chain
 
     // screen record and prompts: screen
     MMD *screenMMD, *screenRCD;

@@ -150,7 +150,7 @@ void activate_next_screen(PWS* pws)
         if (!next || !*next->ScreenName) next = gbl->prev_displayPWS;
         if (next) window = next->app_handle;
     }
-    if (window) send_message(window, next, WM_COMMAND, 206, 0);
+    if (window) send_message(window, next, WM_COMMAND, HOST_FORWARD, 0);
 }
 
 namespace {

@@ -9,7 +9,7 @@ constexpr i16 most_screens = 50;
 constexpr u16 first_library = 24;  // databases from here on hold screens that all companies share
 
 static i32 screen_lock;
-Handoff handoff;
+StartLock::StartLock() : lock_(screen_lock) {}
 
 namespace {
 struct Found {
@@ -21,7 +21,7 @@ class Opening
 {
 public:
     Opening(PWS* pws, u16 flags, u16 database, u32 number, ctext name)
-        : pws(pws), flags(flags), database(database), number(number), name(name), lock(screen_lock)
+        : pws(pws), flags(flags), database(database), number(number), name(name)
     {
     }
     void run();
@@ -31,8 +31,7 @@ private:
     u16 flags, database;
     u32 number;
     ctext name;
-    OwnerLock lock;
-    bool stopped = false;
+    Handoff handoff{};
 
     bool find_record();
     void say_missing(const uchar* what) const;
@@ -52,7 +51,7 @@ private:
 };
 }  // namespace
 
-void force_display(PWS* pws) { post_message(pws->app_handle, pws, WM_COMMAND, 212, 0); }
+void force_display(PWS* pws) { post_message(pws->app_handle, pws, WM_COMMAND, HOST_PRESENT, 0); }
 
 bool is_record_of_menu(const uchar* name) { return !cmpbn(name, "VEROREZADIRUZA") || !cmpbn(name, "VEZAVUZ"); }
 
@@ -230,7 +229,7 @@ void Opening::place_popup()
     if (!pws->y_adj) pws->y_adj = 100;
 
     // Prompt 2 is the popup's frame: its two boxes cover the whole of it.
-    auto at = [](i32 field) { return i32(sbtos(fdget(handoff.record, field, 2))); };
+    auto at = [this](i32 field) { return i32(sbtos(fdget(handoff.record, field, 2))); };
     auto extent = [&](i32 caption, i32 caption_size, i32 value, i32 value_size) {
         return std::max(at(caption) + at(caption_size), at(value) + at(value_size)) - std::min(at(caption), at(value));
     };
@@ -259,6 +258,7 @@ void Opening::ask_for_libraries() const
         rest.remove_prefix(std::min(comma + 1, rest.size()));
         library.erase(0, library.find_first_not_of(" \t"));
         if (library.empty()) continue;
+        StartLock one_at_a_time;
         gbl->G_version_flag = 0;
         if (entrypoint(library.c_str(), "version_info", "") || !(gbl->G_version_flag & 0x2))
             missing += "\r" + library + ".DLL";
@@ -300,8 +300,6 @@ void Opening::run_menu()
     set(pws->G_8control, GC8_STARTING);
     loadscrfuncs(pws->screenMMD);
     build_menu();
-    free_drawing_lock(pws);
-    lock.release();
     SetThreadPriority(GetCurrentThread(), THREAD_PRIORITY_LOWEST);
     set(gbl->G_control, GBL_MENU_UP);
     while (!has(gbl->G_control, GBL_END_MENU)) pause_ms_safe(100);
@@ -310,11 +308,10 @@ void Opening::run_menu()
                         gbl->h2spacer_handle, gbl->main_menu_handle, gbl->template_handle.load()}) {
         if (!window) continue;
         pws->app_handle = window;
-        send_message(gbl->background_handle, pws, WM_COMMAND, 202, 0);
+        send_message(gbl->background_handle, pws, WM_COMMAND, HOST_CLOSE, 0);
     }
     pws->app_handle = 0;
     clear(gbl->G_control, GBL_END_MENU);
-    stopped = true;
 }
 
 void Opening::run_in_place()
@@ -330,7 +327,6 @@ void Opening::run_in_place()
     pws->screenMMD->MMD_PWS = pws;
     cpn(handoff.name, pws->ScreenName, 80);
     pws->ScreenType = handoff.flags;
-    lock.release();
     {
         InUse use(pws);
         load_screen_mods(pws->ScreenName);
@@ -367,18 +363,13 @@ bool Opening::run_pooled()
     handoff.keeps_run = flags & SCREEN_KEEP_RUN;
     handoff.words = thread_results();
     pws->waiting_for_screen_exit = waits;
-    handoff.pending = true;
-    if (!hand_to_pool()) {
-        handoff.pending = false;
+    if (!hand_to_pool(handoff)) {
         pws->waiting_for_screen_exit = 0;
         fremod(std::exchange(handoff.record, nullptr));
         reg_screen_tracker(1, handoff.name);
-        lock.release();
-        message(MSGF_WARNING, "Maximum number of screens already open");
+        if (gbl->quit != 3) message(MSGF_WARNING, "Maximum number of screens already open");
         return false;
     }
-    while (handoff.pending && gbl->quit != 3) Sleep(1);
-    lock.release();
     clear(pws->G_2control, GC2_REBUILD_PROMPTS);
     if (waits) wait_for_end();
     while (has(pws->G_7control, GC7_HOLD_SCREEN) && gbl->quit != 3) pause_ms(1);
@@ -404,8 +395,7 @@ void Opening::back_in_caller()
     reset_ctrlc();
     pws->G_lastkey = 0;
     pws->G_action = 0;
-    stopped = has(pws->G_2control, GC2_STOP);
-    if (stopped) return;
+    if (has(pws->G_2control, GC2_STOP)) return;
     pws->G_prompt_pwd_ok = 0;
     clear(pws->G_4control, GC4_SYSOP | GC4_TEXT_AT_TOP);
     if (take(pws->G_4control, GC4_SYSOP_KEPT)) set(pws->G_4control, GC4_SYSOP);
@@ -516,7 +506,7 @@ void screen_zel(ushort flags, ushort database, u32 number, ctext name)
         while (has(pws->G_8control, GC8_HOST_BUSY) && gbl->quit != 3) pause_ms(1);
     }
     close_database();
-    if (pws->app_handle) send_message(pws->app_handle, pws, WM_COMMAND, 202, 0);
+    if (pws->app_handle) send_message(pws->app_handle, pws, WM_COMMAND, HOST_CLOSE, 0);
     activate_next_screen(pws);
     gbl->idle_lock = 0;
 }

@@ -8,18 +8,25 @@ struct Handoff {
     uchar name[80];
     u16 flags;         // SCREEN_, with what the record adds; the new workspace's ScreenType
     bool keeps_run;    // the report run handed down stays
-    bool keeps_sysop;  // the user's higher right is remembered for the caller
+    bool keeps_sysop;  // the user's higher right is put aside for the caller
     results words;
-    std::atomic<bool> pending;  // until the thread has copied all of the above
 };
-extern Handoff handoff;  // under screen_lock
 
-constexpr u16 pool_size = 100;
-bool hand_to_pool();  // wakes a free thread or starts one; false = all are busy
-bool is_record_of_menu(const uchar* name);
+// Gives the screen to a free thread, or to a new one, and returns when that has taken it over. False = all are busy.
+bool hand_to_pool(const Handoff& screen);
 
-// pool.cpp
 void fresh_value_record(PWS* pws);
 void run_guarded(void (*body)());  // an error in a screen ends that screen alone
-void close_window(PWS* pws);       // and waits until it is gone
+void close_window(PWS* pws);       // returns when it is gone
 void release_waiting_parent(PWS* pws);
+bool is_record_of_menu(const uchar* name);
+
+// Members of GBL that belong to one starting screen at a time: version answers, the text of the next window.
+class StartLock
+{
+public:
+    StartLock();
+
+private:
+    OwnerLock lock_;
+};
