@@ -70,7 +70,28 @@ inline bool take(control_word& word, u32 bits) { return word.fetch_and(~bits) & 
 template <size_t N>
 void empty(uchar (&text)[N]) { text[0] = 0; }
 
+// Walks the lines of a field. Behind the last line it answers empty texts.
+class Column
+{
+public:
+    explicit Column(const uchar* text) : next_(text) {}
+    Column(MMD* record, i32 field) : next_(fdget(record, field, 0)) {}
+    bool ended() const { return !*next_; }
+    const uchar* next()
+    {
+        const uchar* line = next_;
+        while (*next_ && *next_ != 255) ++next_;
+        if (*next_) ++next_;
+        return line;
+    }
+
+private:
+    const uchar* next_;
+};
+
 // prompts.cpp
+bool is_reserved_default(const uchar* preset);  // marks that keep every default away
+void work_out_dates(u16 pmt);                   // "[TODAY+30]" becomes a date
 u16 prompt_with_label(MMD* record, ctext label);  // 0 = none, never a message
 
 // lists.cpp. Five parallel lists; byte 255 parts their entries.

@@ -6,24 +6,6 @@ constexpr u16 most_prompts = 510;
 constexpr u16 last_slot = 512;
 
 namespace {
-// Walks the lines of a field. Behind the last line it answers empty texts.
-class Column
-{
-public:
-    Column(MMD* record, i32 field) : next_(fdget(record, field, 0)) {}
-    bool ended() const { return !*next_; }
-    const uchar* next()
-    {
-        const uchar* line = next_;
-        while (*next_ && *next_ != 255) ++next_;
-        if (*next_) ++next_;
-        return line;
-    }
-
-private:
-    const uchar* next_;
-};
-
 // Fields of a box, in the order of pcoord.
 struct BoxFields {
     i32 x, y, w, d, top, bottom, left, right, cx, cy, size, font, attr, attr_lit, style, style_lit;
@@ -460,7 +442,7 @@ ushort pmtlbl_ext(u32 which, ctext label)
 }
 
 // "[#]" and "X.]" in place of a default keep every default away.
-static bool is_reserved(const uchar* preset)
+bool is_reserved_default(const uchar* preset)
 {
     return !cmpbc(preset, "[#", 2) || (len(preset) >= 3 && preset[2] == ']');
 }
@@ -482,7 +464,7 @@ static void take_default(PWS* pws, u16 pmt)
     fdput(nullptr, pmt, 0, value);
 }
 
-static void work_out_dates(u16 pmt)
+void work_out_dates(u16 pmt)
 {
     for (u16 line = 1; line <= fdlin(nullptr, pmt); ++line) {
         const uchar* text = fdget(nullptr, pmt, line);
@@ -496,14 +478,14 @@ void load_defaults(ushort pmt)
     if (!pws->screenMMD) return;
     if (pmt) {
         const uchar* preset = fdget(pws->screenMMD, rec::screen::preset, pmt);
-        if (!(action(pmt) & PA_LISTBOX) && has_words(preset) && !is_reserved(preset)) take_default(pws, pmt);
+        if (!(action(pmt) & PA_LISTBOX) && has_words(preset) && !is_reserved_default(preset)) take_default(pws, pmt);
         return;
     }
     const u16 last = fdlin(pws->screenMMD, rec::screen::preset);
     for (u16 i = 1; i <= last; ++i) {
         const uchar* preset = fdget(pws->screenMMD, rec::screen::preset, i);
         if (!has_words(preset)) continue;
-        if (is_reserved(preset)) return;
+        if (is_reserved_default(preset)) return;
         const u64 a = action(i);
         if (a & (PA_LISTBOX | PA_OPENS_LIST)) continue;
         if (!*fdget(nullptr, i, 0)) take_default(pws, i);
