@@ -3,7 +3,8 @@
 #include "internal.h"
 #include "accounting.h"
 
-namespace {
+namespace
+{
 // Events that only entries bound to a key code are meant for, and whether others may still run for the state of
 // the data.
 struct KeyEvent {
@@ -12,16 +13,26 @@ struct KeyEvent {
     bool or_state;
 };
 constexpr KeyEvent key_events[] = {
-    {EXIT_NEXT_PAGE, EXIT_PREV_PAGE, 44, true}, {EXIT_IDLE, EXIT_IDLE, 46, false},
-    {EXIT_TASK, EXIT_TASK, 45, false},          {EXIT_RELEASE, EXIT_RELEASE, 60, false},
-    {EXIT_RIGHT, EXIT_RIGHT, 63, false},        {EXIT_RIGHT_UP, EXIT_RIGHT_UP, 28, false},
-    {EXIT_HOT_LEFT, EXIT_HOT_LEFT, 29, false},  {EXIT_524, EXIT_524, 30, false},
-    {EXIT_RIGHT_DOUBLE, EXIT_RIGHT_DOUBLE, 15, false}, {EXIT_DRAG, EXIT_DRAG, 65, false},
-    {EXIT_RIGHT_DRAG, EXIT_RIGHT_DRAG, 66, false},     {EXIT_527, EXIT_527, 67, false},
-    {EXIT_528, EXIT_528, 68, false},            {EXIT_THUMB, EXIT_SNAP_BACK, 71, false},
-    {EXIT_KEYPRESS, EXIT_KEYPRESS, 69, false},  {EXIT_ARROW, EXIT_ARROW, 70, false},
-    {EXIT_LIST_CHOSEN, EXIT_LIST_CHOSEN, 73, true},    {EXIT_MOVED, EXIT_MOVED, 74, false},
-    {EXIT_START, EXIT_START, 75, false},        {60, 60, 76, false},
+    {EXIT_NEXT_PAGE, EXIT_PREV_PAGE, 44, true},
+    {EXIT_IDLE, EXIT_IDLE, 46, false},
+    {EXIT_TASK, EXIT_TASK, 45, false},
+    {EXIT_RELEASE, EXIT_RELEASE, 60, false},
+    {EXIT_RIGHT, EXIT_RIGHT, 63, false},
+    {EXIT_RIGHT_UP, EXIT_RIGHT_UP, 28, false},
+    {EXIT_HOT_LEFT, EXIT_HOT_LEFT, 29, false},
+    {EXIT_524, EXIT_524, 30, false},
+    {EXIT_RIGHT_DOUBLE, EXIT_RIGHT_DOUBLE, 15, false},
+    {EXIT_DRAG, EXIT_DRAG, 65, false},
+    {EXIT_RIGHT_DRAG, EXIT_RIGHT_DRAG, 66, false},
+    {EXIT_527, EXIT_527, 67, false},
+    {EXIT_528, EXIT_528, 68, false},
+    {EXIT_THUMB, EXIT_SNAP_BACK, 71, false},
+    {EXIT_KEYPRESS, EXIT_KEYPRESS, 69, false},
+    {EXIT_ARROW, EXIT_ARROW, 70, false},
+    {EXIT_LIST_CHOSEN, EXIT_LIST_CHOSEN, 73, true},
+    {EXIT_MOVED, EXIT_MOVED, 74, false},
+    {EXIT_START, EXIT_START, 75, false},
+    {60, 60, 76, false},
 };
 constexpr u16 code_press = 47, code_search = 31, code_listbox = 72, code_any_key = 69, code_wheel_up = 77,
               code_wheel_down = 78;
@@ -30,8 +41,14 @@ class ListRun
 {
 public:
     ListRun(PWS* pws, const FunctionLists& lists, u16 type, ushort* result)
-        : pws(pws), type(type), result(result), source(lists.sources), tile_no(lists.tiles), entry(lists.entries),
-          arg(lists.args), when(lists.whens)
+        : pws(pws),
+          type(type),
+          result(result),
+          source(lists.sources),
+          tile_no(lists.tiles),
+          entry(lists.entries),
+          arg(lists.args),
+          when(lists.whens)
     {
     }
     ushort run();
@@ -174,13 +191,18 @@ bool ListRun::selected() const
     switch (exit) {
         case EXIT_KEY:
             return code + KEY_F1 == u32(pws->aux_inp.exit_detail) || code == code_any_key ? second(w) : state(w);
-        case EXIT_PRESS: return selected_press(w, code);
-        case EXIT_SEARCH: return selected_search(w, code);
+        case EXIT_PRESS:
+            return selected_press(w, code);
+        case EXIT_SEARCH:
+            return selected_search(w, code);
         case EXIT_LISTBOX:
             return code == code_listbox ? second(w) : pws->G_listbox_prompt != pws->G_prompt && state(w);
-        case EXIT_WHEEL_UP: return (w & WHEN_KEY) && (code & code_wheel_up) == code_wheel_up && second(w);
-        case EXIT_WHEEL_DOWN: return (w & WHEN_KEY) && (code & code_wheel_down) == code_wheel_down && second(w);
-        default: return state(w);
+        case EXIT_WHEEL_UP:
+            return (w & WHEN_KEY) && (code & code_wheel_up) == code_wheel_up && second(w);
+        case EXIT_WHEEL_DOWN:
+            return (w & WHEN_KEY) && (code & code_wheel_down) == code_wheel_down && second(w);
+        default:
+            return state(w);
     }
 }
 

@@ -68,7 +68,10 @@ inline void clear(control_word& word, u32 bits) { word.fetch_and(~bits); }
 inline bool take(control_word& word, u32 bits) { return word.fetch_and(~bits) & bits; }  // reads bits and clears them
 
 template <size_t N>
-void empty(uchar (&text)[N]) { text[0] = 0; }
+void empty(uchar (&text)[N])
+{
+    text[0] = 0;
+}
 
 // Walks the lines of a field. Behind the last line it answers empty texts.
 class Column
@@ -90,8 +93,8 @@ private:
 };
 
 // prompts.cpp
-bool is_reserved_default(const uchar* preset);  // marks that keep every default away
-void work_out_dates(u16 pmt);                   // "[TODAY+30]" becomes a date
+bool is_reserved_default(const uchar* preset);    // marks that keep every default away
+void work_out_dates(u16 pmt);                     // "[TODAY+30]" becomes a date
 u16 prompt_with_label(MMD* record, ctext label);  // 0 = none, never a message
 
 // lists.cpp. Five parallel lists; byte 255 parts their entries.
@@ -104,10 +107,10 @@ ushort run_lists(PWS* pws, const FunctionLists& lists, u16 type, ushort* result)
 ushort run_screen_list(PWS* pws, ushort* result = nullptr);
 ushort run_prompt_list(PWS* pws, ushort* result = nullptr);
 ushort run_system_list(PWS* pws, ushort* result = nullptr);
-ushort run_prompt_keys(PWS* pws);   // functions for the key that leaves the prompt
-ushort run_open_funcs(PWS* pws);    // when the screen opens
-ushort run_close_funcs(PWS* pws);   // when it is left
-ushort run_enter_funcs(PWS* pws);   // when a prompt is entered
+ushort run_prompt_keys(PWS* pws);  // functions for the key that leaves the prompt
+ushort run_open_funcs(PWS* pws);   // when the screen opens
+ushort run_close_funcs(PWS* pws);  // when it is left
+ushort run_enter_funcs(PWS* pws);  // when a prompt is entered
 inline bool has_prompt_lists(const PWS* pws) { return has_words(pws->pmt_sources); }
 inline bool has_screen_lists(const PWS* pws) { return *pws->scr_sources; }
 

@@ -1,7 +1,8 @@
 // The function lists of the running screen and of its current prompt, and the occasions on which they run.
 #include "internal.h"
 
-namespace {
+namespace
+{
 constexpr i32 screen_fields[] = {rec::screen::sources, rec::screen::tiles, rec::screen::entries, rec::screen::args,
                                  rec::screen::whens};
 constexpr i32 prompt_fields[] = {rec::screen::p_sources, rec::screen::p_tiles, rec::screen::p_entries,
@@ -36,7 +37,7 @@ static void load_lists(const std::array<std::string_view, 5>& lists, const std::
     size_t count = SIZE_MAX;
     for (size_t i = 0; i < 5; ++i) count = std::min(count, entries_that_fit(lists[i], buffers[i].max));
     for (size_t i = 0; i < 5; ++i) {
-        const std::string_view list = !count                ? std::string_view()
+        const std::string_view list = !count              ? std::string_view()
                                       : count == SIZE_MAX ? lists[i]
                                                           : first_entries(lists[i], count);
         uchar* text = buffers[i].text;
@@ -47,7 +48,10 @@ static void load_lists(const std::array<std::string_view, 5>& lists, const std::
 }
 
 template <size_t N>
-static Buffer buffer(uchar (&text)[N]) { return {text, int(N - 1)}; }
+static Buffer buffer(uchar (&text)[N])
+{
+    return {text, int(N - 1)};
+}
 
 static std::array<Buffer, 5> screen_buffers(PWS* pws)
 {
@@ -147,7 +151,8 @@ ushort run_close_funcs(PWS* pws) { return run_marked(pws, screen_lists(pws), WHE
 
 ushort run_enter_funcs(PWS* pws)
 {
-    return run_marked(pws, prompt_lists(pws), WHEN_PROMPT_ENTRY) && run_marked(pws, screen_lists(pws), WHEN_PROMPT_ENTRY);
+    return run_marked(pws, prompt_lists(pws), WHEN_PROMPT_ENTRY) &&
+           run_marked(pws, screen_lists(pws), WHEN_PROMPT_ENTRY);
 }
 
 void scr_exec(ushort exit)
@@ -168,13 +173,19 @@ void _did_it_change(void)
 void stop_funcs(void) { krt_pws()->stopfuncs = 1; }
 void sreentryfncOBS(void) {}
 
-namespace {
+namespace
+{
 // Runs one prompt's functions while the cursor may stand elsewhere, and decides where it stands afterwards.
 class PromptRun
 {
 public:
     PromptRun(PWS* pws, u16 pmt, u16 line, u32 bits)
-        : pws(pws), pmt(pmt), line(line), bits(bits), prompt_before(pws->G_prompt), line_before(pws->G_fldlin),
+        : pws(pws),
+          pmt(pmt),
+          line(line),
+          bits(bits),
+          prompt_before(pws->G_prompt),
+          line_before(pws->G_fldlin),
           stayed_before(has(pws->G_control, GC_STAY))
     {
     }
@@ -229,7 +240,8 @@ void PromptRun::follow_cursor()
     prompt_c* p = record_of(pws, pws->G_prompt);
     if (!p) return;
     pws->aux_inp.xyz = &p->value_box;
-    if (in_list() && !pws->G_lbuttondown && !pws->G_mouse_funcval && !pws->G_mouse_menu && !p->group) display_prompt(11);
+    if (in_list() && !pws->G_lbuttondown && !pws->G_mouse_funcval && !pws->G_mouse_menu && !p->group)
+        display_prompt(11);
 }
 
 void PromptRun::settle()
@@ -279,10 +291,25 @@ static bool run_armed(Armed& armed, bool filled, PWS* pws, ushort (*run)(PWS*, u
     return goes_on;
 }
 
-namespace {
+namespace
+{
+// The editor's own work on the text, which an idle function that shows a field would spoil.
+struct KeepEditedText {
+    explicit KeepEditedText(PWS* pws) : area(pws->inps ? pws->inps->work_area : nullptr)
+    {
+        if (area) cpbuf(area, kept, sizeof kept);
+    }
+    ~KeepEditedText()
+    {
+        if (area) cpbuf(kept, area, sizeof kept);
+    }
+    uchar *area, kept[sizeof(keyentry_static::work_area)];
+};
+
 // What the event must leave as it was.
 struct EditorState {
-    explicit EditorState(PWS* pws) : exit(pws->aux_inp.exit_code), key(pws->exit_key), x(pws->G_caret_x), y(pws->G_caret_y)
+    explicit EditorState(PWS* pws)
+        : exit(pws->aux_inp.exit_code), key(pws->exit_key), x(pws->G_caret_x), y(pws->G_caret_y)
     {
     }
     Keep<u16> exit, key;

@@ -4,7 +4,8 @@
 #include "internal.h"
 #include "rec/dd.h"
 
-namespace {
+namespace
+{
 class Loop
 {
 public:
@@ -12,7 +13,7 @@ public:
     void run();
 
 private:
-    enum turn { NEXT, LEAVE, END };                // END = without the leave steps
+    enum turn { NEXT, LEAVE, END };                 // END = without the leave steps
     enum stage { GO_ON, NEXT_TURN, LEAVE_SCREEN };  // what a step of the turn wants
     struct Place {
         u16 prompt = 0, line = 0;
@@ -630,20 +631,32 @@ bool Loop::act_on_exit()
         pws->G_still_lit = 0;
     }
     switch (exit) {
-        case EXIT_ESC: return fixget<u16>(pws->screenMMD, rec::screen::flags) & SCRREC_NO_ESC;
-        case EXIT_DELETE_LINE: delete_line(); break;
-        case EXIT_SPLIT_LINE: split_line(); break;
-        case EXIT_JOIN_LINE: join_line(); break;
-        case EXIT_COPY_ROW: copy_line(true); break;
-        case EXIT_COPY_LINE: copy_line(false); break;
+        case EXIT_ESC:
+            return fixget<u16>(pws->screenMMD, rec::screen::flags) & SCRREC_NO_ESC;
+        case EXIT_DELETE_LINE:
+            delete_line();
+            break;
+        case EXIT_SPLIT_LINE:
+            split_line();
+            break;
+        case EXIT_JOIN_LINE:
+            join_line();
+            break;
+        case EXIT_COPY_ROW:
+            copy_line(true);
+            break;
+        case EXIT_COPY_LINE:
+            copy_line(false);
+            break;
         case EXIT_KEY:
             // A Task line that is open elsewhere, or a refused restart, is no reason to drop what was typed here.
-            if (pws->G_lastkey == KEY_TASK_LINE && !has(pws->G_1control, GC1_NO_TASK_LINE) &&
-                !jmpscreen(0, 0, 0, 0) && has(pws->G_2control, GC2_STOP))
+            if (pws->G_lastkey == KEY_TASK_LINE && !has(pws->G_1control, GC1_NO_TASK_LINE) && !jmpscreen(0, 0, 0, 0) &&
+                has(pws->G_2control, GC2_STOP))
                 return false;
             if (gbl->track_mmds_on == 2) track_MMDs();
             break;
-        default: break;
+        default:
+            break;
     }
     return true;
 }

@@ -11,11 +11,11 @@ static constexpr struct {
     i32 field;
     u64 bits;
 } switches[] = {
-    {mod::set_passed, PA_SKIP},         {mod::set_read_only, PA_READ_ONLY},
-    {mod::set_display, PA_DISPLAY},     {mod::set_required, PA_REQUIRED},
-    {mod::set_vanished, PA_VANISHED},   {mod::set_help, PA_HELP},
-    {mod::set_list, PA_LISTBOX},        {mod::set_auto_list, PA_LISTBOX | PA_OPENS_LIST},
-    {mod::set_upper, PA_UPPER},         {mod::set_fixed, PAH_FIGURE},
+    {mod::set_passed, PA_SKIP},        {mod::set_read_only, PA_READ_ONLY},
+    {mod::set_display, PA_DISPLAY},    {mod::set_required, PA_REQUIRED},
+    {mod::set_vanished, PA_VANISHED},  {mod::set_help, PA_HELP},
+    {mod::set_list, PA_LISTBOX},       {mod::set_auto_list, PA_LISTBOX | PA_OPENS_LIST},
+    {mod::set_upper, PA_UPPER},        {mod::set_fixed, PAH_FIGURE},
     {mod::set_password, PAH_PASSWORD},
 };
 
@@ -23,13 +23,20 @@ static constexpr struct {
 static constexpr struct {
     i32 field, target, along;
 } texts[] = {
-    {mod::caption, scr::caption, 0},          {mod::preset, scr::preset, 0},
-    {mod::help, scr::help, 0},                {mod::help_y, scr::help_y, 0},
-    {mod::help_x, scr::help_x, 0},            {mod::caption_y, scr::caption_y, 0},
-    {mod::caption_x, scr::caption_x, 0},      {mod::caption_w, scr::caption_w, 0},
-    {mod::caption_d, scr::caption_d, 0},      {mod::value_y, scr::value_y, scr::big_value_y},
-    {mod::value_x, scr::value_x, scr::big_value_x}, {mod::value_w, scr::value_w, scr::text_width},
-    {mod::value_d, scr::value_d, scr::big_value_d}, {mod::page, scr::page, 0},
+    {mod::caption, scr::caption, 0},
+    {mod::preset, scr::preset, 0},
+    {mod::help, scr::help, 0},
+    {mod::help_y, scr::help_y, 0},
+    {mod::help_x, scr::help_x, 0},
+    {mod::caption_y, scr::caption_y, 0},
+    {mod::caption_x, scr::caption_x, 0},
+    {mod::caption_w, scr::caption_w, 0},
+    {mod::caption_d, scr::caption_d, 0},
+    {mod::value_y, scr::value_y, scr::big_value_y},
+    {mod::value_x, scr::value_x, scr::big_value_x},
+    {mod::value_w, scr::value_w, scr::text_width},
+    {mod::value_d, scr::value_d, scr::big_value_d},
+    {mod::page, scr::page, 0},
 };
 
 static MMD* modifications_of(const PWS* pws, ctext name)
@@ -76,7 +83,8 @@ static void change_action(MMD* screen, MMD* changes, u16 line, u16 prompt)
     const u64 before = u64(s8btd(fdget(screen, scr::action, prompt)));
     const u64 after = switched(before, changes, line);
     if (after & PA_VANISHED) fdput(screen, scr::page, prompt, "");
-    if ((after & PA_LISTBOX) && !(before & PA_LISTBOX) && !(after & PA_OPENS_LIST)) make_room_for_button(screen, prompt);
+    if ((after & PA_LISTBOX) && !(before & PA_LISTBOX) && !(after & PA_OPENS_LIST))
+        make_room_for_button(screen, prompt);
     fdput(screen, scr::action, prompt, sdtob(i64(after)));
 }
 

@@ -24,7 +24,8 @@ static u16 group_of(const PWS* pws, u32 prompt)
     return p ? p->group : 0;
 }
 
-namespace {
+namespace
+{
 struct Place {
     i32 prompt, line;
 };
@@ -33,7 +34,11 @@ class Move
 {
 public:
     explicit Move(PWS* pws)
-        : pws(pws), start(pws->G_prompt ? pws->G_prompt : 1), start_line(pws->G_fldlin), P(start), L(start_line),
+        : pws(pws),
+          start(pws->G_prompt ? pws->G_prompt : 1),
+          start_line(pws->G_fldlin),
+          P(start),
+          L(start_line),
           code(pws->G_action)
     {
     }
@@ -42,8 +47,8 @@ public:
 private:
     PWS* pws;
     const u16 start, start_line;
-    i32 P, L;      // the prompt that a try starts from, and its line
-    u16 code;      // how the input ended; a try may turn it into a plainer one
+    i32 P, L;       // the prompt that a try starts from, and its line
+    u16 code;       // how the input ended; a try may turn it into a plainer one
     i32 extra = 0;  // a wheel's notch moves two lines more
     bool controls_only = false, passed = false, redirect = true;
 
@@ -192,7 +197,9 @@ void Move::prepare()
         case EXIT_ALT_UP:
         case EXIT_ALT_DOWN:
         case EXIT_ALT_RIGHT:
-        case EXIT_ALT_LEFT: redirect = false; [[fallthrough]];
+        case EXIT_ALT_LEFT:
+            redirect = false;
+            [[fallthrough]];
         case EXIT_DOWN:
         case EXIT_NEXT:
         case EXIT_BACK:
@@ -204,7 +211,9 @@ void Move::prepare()
         case EXIT_JOIN_LINE:
         case EXIT_NEXT_PAGE:
         case EXIT_PREV_PAGE:
-        case EXIT_PRESS: set(pws->G_control, GC_LINE_MOVE); break;
+        case EXIT_PRESS:
+            set(pws->G_control, GC_LINE_MOVE);
+            break;
         case EXIT_ESC:
         case EXIT_LAST:
         case EXIT_KEY:
@@ -214,7 +223,8 @@ void Move::prepare()
             else if (!(word(P) & PA_SKIP))
                 clear(pws->G_5control, GC5_JUST_FILED);
             break;
-        default: break;
+        default:
+            break;
     }
     pws->actionflag = word(P);
 }
@@ -380,21 +390,35 @@ Place Move::next()
 {
     switch (code) {
         case EXIT_ENTER:
-        case EXIT_CHAR: return enter();
-        case EXIT_DOWN: return down();
-        case EXIT_UP: return up();
+        case EXIT_CHAR:
+            return enter();
+        case EXIT_DOWN:
+            return down();
+        case EXIT_UP:
+            return up();
         case EXIT_NEXT:
-        case EXIT_PRESS: return tab();
-        case EXIT_BACK: return back();
-        case EXIT_FIRST: return first();
-        case EXIT_PGUP: return page_up();
-        case EXIT_PGDN: return page_down();
-        case EXIT_LAST: return {P, by_line(word(P)) ? longest() + 1 : L};
-        case EXIT_ALT_UP: return arrow_up();
-        case EXIT_ALT_DOWN: return arrow_down();
-        case EXIT_ALT_RIGHT: return {nearest_prompt_horz(pws, true), L};
-        case EXIT_ALT_LEFT: return {nearest_prompt_horz(pws, false), L};
-        default: return {P, L};
+        case EXIT_PRESS:
+            return tab();
+        case EXIT_BACK:
+            return back();
+        case EXIT_FIRST:
+            return first();
+        case EXIT_PGUP:
+            return page_up();
+        case EXIT_PGDN:
+            return page_down();
+        case EXIT_LAST:
+            return {P, by_line(word(P)) ? longest() + 1 : L};
+        case EXIT_ALT_UP:
+            return arrow_up();
+        case EXIT_ALT_DOWN:
+            return arrow_down();
+        case EXIT_ALT_RIGHT:
+            return {nearest_prompt_horz(pws, true), L};
+        case EXIT_ALT_LEFT:
+            return {nearest_prompt_horz(pws, false), L};
+        default:
+            return {P, L};
     }
 }
 
@@ -468,8 +492,8 @@ void Move::run()
 
     int wraps = 0;
     for (int tries = 1; tries <= most_tries; ++tries) {
-        const bool no_move = code == EXIT_NONE || code == EXIT_COPY_ROW || code == EXIT_COPY_LINE || code == EXIT_IDLE ||
-                             code == EXIT_TASK || code > EXIT_PRESS;
+        const bool no_move = code == EXIT_NONE || code == EXIT_COPY_ROW || code == EXIT_COPY_LINE ||
+                             code == EXIT_IDLE || code == EXIT_TASK || code > EXIT_PRESS;
         if (tries > 200 && no_move) code = EXIT_NEXT;
         if (!P) P = 1;
         prepare();

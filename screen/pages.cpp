@@ -44,10 +44,14 @@ ushort get_pmt_level(ushort pmt)
 static PWS* relative(PWS* pws, i16 which)
 {
     switch (which) {
-        case 1: return pws->childPWS;
-        case -1: return pws->parentPWS;
-        case -2: return pws->parentPWS ? pws->parentPWS->parentPWS.load() : nullptr;
-        default: return pws;
+        case 1:
+            return pws->childPWS;
+        case -1:
+            return pws->parentPWS;
+        case -2:
+            return pws->parentPWS ? pws->parentPWS->parentPWS.load() : nullptr;
+        default:
+            return pws;
     }
 }
 
@@ -153,7 +157,8 @@ void activate_next_screen(PWS* pws)
     if (window) send_message(window, next, WM_COMMAND, HOST_FORWARD, 0);
 }
 
-namespace {
+namespace
+{
 class PageTurn
 {
 public:

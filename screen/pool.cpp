@@ -3,7 +3,8 @@
 
 constexpr u16 pool_size = 100;  // slots in GBL
 
-namespace {
+namespace
+{
 struct Slot {
     Handoff screen;
     std::atomic<bool> pending;  // until the thread has copied it
@@ -90,8 +91,7 @@ void prepare_thread_screen(PWS* pws)
 
     clear(pws->G_control, GC_PAGED | GC_STAY | GC_LINE_BACK);
     clear(pws->G_1control, GC1_PAINTED);
-    clear(pws->G_2control,
-          GC2_NO_SCREEN_MESSAGE | GC2_REPORT_VIEW | GC2_HOME_END_LEAVE | GC2_STOP | GC2_SINGLE_CLICKS);
+    clear(pws->G_2control, GC2_NO_SCREEN_MESSAGE | GC2_REPORT_VIEW | GC2_HOME_END_LEAVE | GC2_STOP | GC2_SINGLE_CLICKS);
     clear(pws->G_3control, GC3_PRINTER_METRICS);
     clear(pws->G_7control, GC7_IN_PLACE | GC7_HOLD_SCREEN);
     clear(pws->G_8control, GC8_HOLD_LISTS | GC8_STARTING);

@@ -5,16 +5,18 @@
 constexpr u16 most_prompts = 510;
 constexpr u16 last_slot = 512;
 
-namespace {
+namespace
+{
 // Fields of a box, in the order of pcoord.
 struct BoxFields {
     i32 x, y, w, d, top, bottom, left, right, cx, cy, size, font, attr, attr_lit, style, style_lit;
 };
 constexpr BoxFields caption_fields = {
-    rec::screen::caption_x,      rec::screen::caption_y,     rec::screen::caption_w,     rec::screen::caption_d,
-    rec::screen::caption_top,    rec::screen::caption_bottom, rec::screen::caption_left, rec::screen::caption_right,
-    rec::screen::caption_cx,     rec::screen::caption_cy,    rec::screen::caption_size,  rec::screen::caption_font,
-    rec::screen::caption_attr,   rec::screen::caption_attr_lit, rec::screen::caption_style,
+    rec::screen::caption_x,        rec::screen::caption_y,        rec::screen::caption_w,
+    rec::screen::caption_d,        rec::screen::caption_top,      rec::screen::caption_bottom,
+    rec::screen::caption_left,     rec::screen::caption_right,    rec::screen::caption_cx,
+    rec::screen::caption_cy,       rec::screen::caption_size,     rec::screen::caption_font,
+    rec::screen::caption_attr,     rec::screen::caption_attr_lit, rec::screen::caption_style,
     rec::screen::caption_style_lit};
 constexpr BoxFields value_fields = {
     rec::screen::value_x,    rec::screen::value_y,        rec::screen::value_w,     rec::screen::value_d,
@@ -89,9 +91,8 @@ bool Arrays::clear_slot(u16 prompt)
 void Arrays::save_bar(u16 prompt, const prompt_c& p)
 {
     if (bar_count == bars.size()) return;
-    bars[bar_count++] = {prompt,
-                         {p.label_box.text_dx, p.label_box.text_dy},
-                         {p.value_box.text_dx, p.value_box.text_dy}};
+    bars[bar_count++] = {
+        prompt, {p.label_box.text_dx, p.label_box.text_dy}, {p.value_box.text_dx, p.value_box.text_dy}};
 }
 
 void Arrays::restore_bars()
@@ -116,8 +117,9 @@ static uchar font_size(u16 system_size, u16 sixteenths)
 void Arrays::read_boxes(const BoxFields& f, pcoord prompt_c::*box, u16 font, u16 system_size)
 {
     const i32 sized[] = {f.w, f.d, f.top, f.bottom, f.left, f.right};
-    u16 pcoord::*const members[] = {&pcoord::w,          &pcoord::d,           &pcoord::top_margin,
-                                    &pcoord::bottom_margin, &pcoord::left_margin, &pcoord::right_margin};
+    u16 pcoord::*const members[] = {&pcoord::w,           &pcoord::d,
+                                    &pcoord::top_margin,  &pcoord::bottom_margin,
+                                    &pcoord::left_margin, &pcoord::right_margin};
     for (int m = 0; m < 6; ++m) {
         Column column(record, sized[m]);
         const u16 preset = number(fdget(record, sized[m], 1));
@@ -126,8 +128,9 @@ void Arrays::read_boxes(const BoxFields& f, pcoord prompt_c::*box, u16 font, u16
             pws->pmtrec[i]->*box.*members[m] = has_words(line) ? number(line) : preset;
         }
     }
-    Column x(record, f.x), y(record, f.y), cx(record, f.cx), cy(record, f.cy), size(record, f.size), face(record, f.font),
-        attr(record, f.attr), lit(record, f.attr_lit), style(record, f.style), style_lit(record, f.style_lit);
+    Column x(record, f.x), y(record, f.y), cx(record, f.cx), cy(record, f.cy), size(record, f.size),
+        face(record, f.font), attr(record, f.attr), lit(record, f.attr_lit), style(record, f.style),
+        style_lit(record, f.style_lit);
     const uchar preset_size = font_size(system_size, number(fdget(record, f.size, 1)));
     const u64 preset_attr = word(fdget(record, f.attr, 1)), preset_lit = word(fdget(record, f.attr_lit, 1));
     const u32 preset_style = flags(fdget(record, f.style, 1)), preset_style_lit = flags(fdget(record, f.style_lit, 1));
@@ -175,7 +178,8 @@ void Arrays::read_rest()
     for (u16 i = 1; i <= pws->maxprompt; ++i) {
         prompt_c& p = *pws->pmtrec[i];
         p.level = pws->level;
-        if (p.page != 255) pws->G_sc_maxpages = std::max(pws->G_sc_maxpages, p.page);  // a start function may turn pages
+        if (p.page != 255)
+            pws->G_sc_maxpages = std::max(pws->G_sc_maxpages, p.page);  // a start function may turn pages
         if (!p.lines) p.lines = 1;
         if (!p.maxlines) p.maxlines = -1;
         if (p.action & PAH_FULL_DEPTH) {
@@ -327,7 +331,8 @@ void null_pageline(void)
     nulls(pws->pageline, sizeof pws->pageline);
 }
 
-namespace {
+namespace
+{
 // One prompt's line of the record, or line 1 where that is empty.
 struct Line {
     MMD* record;

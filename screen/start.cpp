@@ -11,7 +11,8 @@ constexpr u16 first_library = 24;  // databases from here on hold screens that a
 static i32 screen_lock;
 StartLock::StartLock() : lock_(screen_lock) {}
 
-namespace {
+namespace
+{
 struct Found {
     u16 database = 0;
     DMA address = 0;

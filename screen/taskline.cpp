@@ -16,7 +16,8 @@ static const char help_text[] =
 
 constexpr int longest_task = 199, longest_argument = 99;
 
-namespace {
+namespace
+{
 class TaskLine
 {
 public:
@@ -111,7 +112,8 @@ TaskLine::next TaskLine::restart()
 
 static std::string full_path(std::string_view path)
 {
-    std::string drive(reinterpret_cast<const char*>(gbl->G_homedrive), strnlen(reinterpret_cast<const char*>(gbl->G_homedrive), 2));
+    std::string drive(reinterpret_cast<const char*>(gbl->G_homedrive),
+                      strnlen(reinterpret_cast<const char*>(gbl->G_homedrive), 2));
     if (path.size() > 1 && path[1] == ':') {
         drive = path.substr(0, 2);
         path.remove_prefix(2);
@@ -229,7 +231,8 @@ ushort TaskLine::run()
 }
 
 // One Task line at a time in the process. An error in it must not keep the others from opening theirs.
-namespace {
+namespace
+{
 class OnlyOne
 {
 public:
@@ -255,8 +258,9 @@ class OverReport
 {
 public:
     explicit OverReport(PWS* pws)
-        : pws_(pws), over_(has(pws->G_2control, GC2_REPORT_VIEW) && pws->G_prompt &&
-                           (pws->G_prompt == pws->G_p_RSP || pws->G_prompt == pws->G_p_RST))
+        : pws_(pws),
+          over_(has(pws->G_2control, GC2_REPORT_VIEW) && pws->G_prompt &&
+                (pws->G_prompt == pws->G_p_RSP || pws->G_prompt == pws->G_p_RST))
     {
         if (!over_) return;
         set(pws->G_1control, GC1_IDLE_OFF);

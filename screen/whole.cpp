@@ -16,7 +16,8 @@ enum : u16 {  // flag word of a painting
     AS_BAR = 0x800
 };
 
-namespace {
+namespace
+{
 class Painting
 {
 public:
@@ -26,11 +27,11 @@ public:
 private:
     PWS* pws;
     u16 a;
-    u16 count = 0;        // prompts of the record
-    u16 current = 0;      // the cursor's prompt before the painting
+    u16 count = 0;              // prompts of the record
+    u16 current = 0;            // the cursor's prompt before the painting
     bool printer_look = false;  // the report's list is measured like the printer
-    u64 A = 0;            // the action word of the prompt being painted, as it holds on this page
-    u32 extra = 0;        // flags that its label adds for DisplayPrompt
+    u64 A = 0;                  // the action word of the prompt being painted, as it holds on this page
+    u32 extra = 0;              // flags that its label adds for DisplayPrompt
     prompt_c* p = nullptr;
     uchar text[2050] = {};
 
@@ -80,7 +81,8 @@ void Painting::window_text() const
         if (opens.starts_with(' ')) opens.remove_prefix(1);
         for (const uchar* wanted : {name, joined}) {
             const int length = len(wanted);
-            if (int(opens.size()) < length || cmpbcn(reinterpret_cast<const uchar*>(opens.data()), wanted, length)) continue;
+            if (int(opens.size()) < length || cmpbcn(reinterpret_cast<const uchar*>(opens.data()), wanted, length))
+                continue;
             const std::string_view rest = opens.substr(size_t(length));
             if (!rest.empty() && !rest.starts_with('/') && !rest.starts_with(',') && !rest.starts_with(" /")) continue;
             cpn(caption, gbl->menu_text, 59);
@@ -208,14 +210,15 @@ pcolor Painting::label_colours(const uchar* name, u64 attr)
     }
     const bool in_group = current && (prompt_no() == current || (p->group && p->group == leader_of(pws, current)));
     const u16 lit = u16(a | (has(pws->G_9control, GC9_KEEP_CURRENT) && in_group ? AS_CURRENT : 0));
-    pcolor c = attr & BOX_BUTTON              ? gbl->G_button_disp
-               : is_base                      ? gbl->G_base_patd
-               : begins(name, '^')            ? gbl->G_veneer_patd
-               : attr & BOXH_TOOLBAR          ? gbl->G_toolbar_disp
-               : is_bar(p->action)            ? gbl->G_scrollbar_disp
-               : (lit & 0x808) == 0x808       ? pws->G_patp
-                                              : pws->G_patd;
-    if (pws->G_mouse_menu && !begins(name, '0') && !begins(name, '!')) c.rgb_fill = c.rgb_bottom = gbl->G_base_patd.rgb_bottom;
+    pcolor c = attr & BOX_BUTTON        ? gbl->G_button_disp
+               : is_base                ? gbl->G_base_patd
+               : begins(name, '^')      ? gbl->G_veneer_patd
+               : attr & BOXH_TOOLBAR    ? gbl->G_toolbar_disp
+               : is_bar(p->action)      ? gbl->G_scrollbar_disp
+               : (lit & 0x808) == 0x808 ? pws->G_patp
+                                        : pws->G_patd;
+    if (pws->G_mouse_menu && !begins(name, '0') && !begins(name, '!'))
+        c.rgb_fill = c.rgb_bottom = gbl->G_base_patd.rgb_bottom;
     return c;
 }
 
@@ -228,25 +231,22 @@ void Painting::label(const uchar* caption, const uchar* name, u64 attr)
     }
     if (lies_on_wallpaper(A)) display_wallpaper(prompt_no(), 0);
     if (A & PA_LIST_ROW) display_bitmap(prompt_no(), 1);
-    if (has_words(caption)) {
-        INP& field = pws->screen_inp;
-        cpn(caption, text, 2049);
-        uchar nothing[1] = {0};
-        field.picture = text;
-        field.value = nothing;
-        field.xyz = &p->label_box;
-        field.free_length = 0;
-        const Keep drag(pws->G_drag_prompt, u16(0));
-        pws->patch_text = text;
-        pws->patch_text_width = u16(std::max(p->label_box.w - 4, 0));
-        {
-            WithBits over(pws->G_2control, GC2_OVER_BOX);
-            paint_text(colours, 1, 1);
-        }
-        pws->patch_text = nullptr;
-        pws->patch_text_width = 0;
-        field.value = field.picture = nullptr;
+    INP& field = pws->screen_inp;
+    uchar nothing[1] = {0};
+    field.picture = cpn(caption, text, 2049);
+    field.value = nothing;
+    field.xyz = &p->label_box;
+    field.free_length = 0;
+    const Keep drag(pws->G_drag_prompt, u16(0));
+    pws->patch_text = text;
+    pws->patch_text_width = u16(std::max(p->label_box.w - 4, 0));
+    {
+        WithBits over(pws->G_2control, GC2_OVER_BOX);
+        paint_text(colours, 1, 1);
     }
+    pws->patch_text = nullptr;
+    pws->patch_text_width = 0;
+    field.value = field.picture = nullptr;
     if (!(A & PA_LIST_ROW)) display_bitmap(prompt_no(), 1);
 }
 
@@ -381,13 +381,13 @@ bool Painting::paint_prompts()
         const bool off = hidden();
         if ((a & CURRENT_LINE) && take(pws->G_control, GC_LINE_MOVE)) A &= ~u64(PA_DISPLAY);
         fill_default(preset_line);
-        if (off || ((a & (LABELS | VALUES)) != (LABELS | VALUES) && (A & PA_NO_REDISPLAY) && (A & PA_DISPLAY))) continue;
+        if (off || ((a & (LABELS | VALUES)) != (LABELS | VALUES) && (A & PA_NO_REDISPLAY) && (A & PA_DISPLAY)))
+            continue;
         INP& field = pws->screen_inp;
         field = {};
         field.options = u32(A & (PA_CONTRAST | PA_SECRET)) | PA_DISPLAY;
         field.options2 = high(A) & 0x280008;
-        if ((a & LABELS) && (has_words(caption_line) || (p->label_box.w && p->label_box.d)))
-            label(caption_line, name_line, u64(s8btd(attribute_line)));
+        if ((a & LABELS) && has_words(caption_line)) label(caption_line, name_line, u64(s8btd(attribute_line)));
         if ((a & VALUES) && has_words(picture_line)) value(picture_line, name_line);
     }
     pws->G_mskd = shown;
@@ -396,6 +396,7 @@ bool Painting::paint_prompts()
 
 void Painting::ended(bool whole)
 {
+    if (pws->paint_rect[1] || pws->paint_rect[3]) SelectClipRgn(pws->hDC, 0);
     force_display(pws);
     if (!has(pws->G_6control, GC6_PAINT_STAYS_OFF)) clear(pws->G_2control, GC2_PAINT_OFF);
     clear(pws->G_2control, GC2_OVER_BOX);

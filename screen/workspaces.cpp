@@ -14,7 +14,8 @@ static i32 pws_lock;       // the chain of workspaces
 static i32 registry_lock;  // registry and trace table; a leaf, so that no lookup ever waits for a clean-up
 static std::atomic<u32> registry_age{1};
 
-namespace {
+namespace
+{
 struct Binding {
     u32 age = 0;
     PWS* pws = nullptr;
@@ -129,7 +130,8 @@ void PutPWS(PWS* pws)
     if (full) message(MSGF_LOG, "PWS thread array full");
 }
 
-namespace {
+namespace
+{
 struct Block {
     void* PWS::*member;
     void (*make)();
@@ -143,9 +145,9 @@ static constexpr Block block(T* PWS::*member, void (*make)())
     return {reinterpret_cast<void * PWS::*>(member), make};
 }
 static const Block blocks[] = {
-    block(&PWS::dbs, ini_G_datastore), block(&PWS::gets, ini_G_get),         block(&PWS::inps, ini_G_keyentry),
-    block(&PWS::ixs, ini_G_index),     block(&PWS::ptrs, ini_G_printers),    block(&PWS::rcds, ini_G_record),
-    block(&PWS::sios, ini_G_seqfiles), block(&PWS::trs, ini_G_txjournal),    block(&PWS::gls, ini_G_acctchart),
+    block(&PWS::dbs, ini_G_datastore), block(&PWS::gets, ini_G_get),        block(&PWS::inps, ini_G_keyentry),
+    block(&PWS::ixs, ini_G_index),     block(&PWS::ptrs, ini_G_printers),   block(&PWS::rcds, ini_G_record),
+    block(&PWS::sios, ini_G_seqfiles), block(&PWS::trs, ini_G_txjournal),   block(&PWS::gls, ini_G_acctchart),
     block(&PWS::ers, ini_G_error),     block(&PWS::Seedfind, ini_seedfind),
 };
 
@@ -172,10 +174,7 @@ static void inherit_pws(const PWS* parent, PWS* child)
     }
 }
 
-static i64 seconds_since_cleanup()
-{
-    return gbl->time_seconds - std::atomic_ref(gbl->last_cleanup_time).load();
-}
+static i64 seconds_since_cleanup() { return gbl->time_seconds - std::atomic_ref(gbl->last_cleanup_time).load(); }
 
 PWS* CreatePWS(PWS* parent)
 {
@@ -184,8 +183,8 @@ PWS* CreatePWS(PWS* parent)
         CleanupPWS();
     }
     OwnerLock lock(pws_lock);
-    auto* pws = static_cast<PWS*>(
-        HeapAlloc(gbl->heap_handle, HEAP_GENERATE_EXCEPTIONS | HEAP_ZERO_MEMORY, sizeof(PWS)));
+    auto* pws =
+        static_cast<PWS*>(HeapAlloc(gbl->heap_handle, HEAP_GENERATE_EXCEPTIONS | HEAP_ZERO_MEMORY, sizeof(PWS)));
     PutPWS(pws);
     pws->heap_handle = HeapCreate(HEAP_GENERATE_EXCEPTIONS, 5000, 0);
     pws->cleanup_grace = passes_to_live;
@@ -295,7 +294,8 @@ static bool is_idle(PWS* pws)
            gbl->win_commandPWS != pws && !(parent && use_of(parent) > 0 && parent->childPWS == pws);
 }
 
-namespace {
+namespace
+{
 struct Cleanup {
     u16 freed = 0;
     bool miscounted = false;
