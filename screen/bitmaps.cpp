@@ -6,25 +6,10 @@
 namespace
 {
 // The tables of pictures and the shared contexts belong to one painter at a time; its own calls go on.
-class PictureLock
+class PictureLock : OwnerLock
 {
 public:
-    PictureLock()
-    {
-        if (holder == GetCurrentThreadId()) return;
-        lock_.emplace(bitmap_lock);
-        holder = GetCurrentThreadId();
-    }
-    ~PictureLock()
-    {
-        if (lock_) holder = 0;
-    }
-    PictureLock(const PictureLock&) = delete;
-    PictureLock& operator=(const PictureLock&) = delete;
-
-private:
-    static inline std::atomic<u32> holder{0};
-    std::optional<LockWord> lock_;
+    PictureLock() : OwnerLock(bitmap_lock) {}
 };
 
 struct Name {

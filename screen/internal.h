@@ -4,30 +4,6 @@
 #include "painting.h"
 #include "rec/screen.h"
 
-// A lock word that its holder may take again. Only the outermost taker gives it back.
-class OwnerLock
-{
-public:
-    explicit OwnerLock(i32& word) : word_(&word)
-    {
-        const i32 mine = i32(GetCurrentThreadId() * 2 + 1);
-        for (i32 holder; (holder = pf_lock_try(word_)) & 1; Sleep(1))
-            if (holder == mine) return;
-        took_ = true;
-    }
-    ~OwnerLock() { release(); }
-    void release()
-    {
-        if (std::exchange(took_, false)) pf_lock_free(word_);
-    }
-    OwnerLock(const OwnerLock&) = delete;
-    OwnerLock& operator=(const OwnerLock&) = delete;
-
-private:
-    i32* word_;
-    bool took_ = false;
-};
-
 // Keeps a workspace alive while code works in it, also when that code ends in a fault.
 void raise_use(PWS* pws);
 void lower_use(PWS* pws);

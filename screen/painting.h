@@ -33,6 +33,30 @@ struct button_c {
     MMD *btn_saved, *btn_texts;
 };
 
+// A lock word that its holder may take again. Only the outermost taker gives it back.
+class OwnerLock
+{
+public:
+    explicit OwnerLock(i32& word) : word_(&word)
+    {
+        const i32 mine = i32(GetCurrentThreadId() * 2 + 1);
+        for (i32 holder; (holder = pf_lock_try(word_)) & 1; Sleep(1))
+            if (holder == mine) return;
+        took_ = true;
+    }
+    ~OwnerLock() { release(); }
+    void release()
+    {
+        if (std::exchange(took_, false)) pf_lock_free(word_);
+    }
+    OwnerLock(const OwnerLock&) = delete;
+    OwnerLock& operator=(const OwnerLock&) = delete;
+
+private:
+    i32* word_;
+    bool took_ = false;
+};
+
 inline prompt_c* record_of(const PWS* pws, u32 prompt)
 {
     return prompt > 0 && prompt <= 512 ? pws->pmtrec[prompt] : nullptr;
