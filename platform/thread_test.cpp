@@ -20,8 +20,8 @@ i32 trap(u32 code, void*)
 int deeper(volatile char* above)
 {
     volatile char room[4096];
-    room[0] = above ? *above : 1;
-    return deeper(room) + room[0];
+    room[0] = 1;
+    return *above ? deeper(room) + room[0] : 0;
 }
 
 volatile int zero = 0;
@@ -40,7 +40,7 @@ const Fault faults[] = {
     {"bad address", FAULT_BAD_ADDRESS, [] { *nowhere = 1; }},
     {"division", FAULT_DIVISION_BY_ZERO, [] { *const_cast<volatile int*>(&zero) = 1000 / zero; }},
     {"bad instruction", FAULT_BAD_INSTRUCTION, [] { __builtin_trap(); }},
-    {"stack", FAULT_STACK_OVERFLOW, [] { deeper(nullptr); }},
+    {"stack", FAULT_STACK_OVERFLOW, [] { deeper(const_cast<char*>("x")); }},
     {"thrown", FAULT_EXCEPTION, throw_out},
     {"terminate", FAULT_EXCEPTION, throw_through_noexcept},
     {"heap", FAULT_NO_MEMORY, [] { HeapAlloc(HeapCreate(HEAP_GENERATE_EXCEPTIONS, 0, 0), 8, u64(1) << 62); }},
