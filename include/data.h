@@ -202,6 +202,7 @@ void rcdel(u16 dbcur, MMD* record);  // deletes the record and releases the buff
 i32 krt_commit();     // writes what the thread has gathered in one transaction: 0 = nothing was written
 void krt_rollback();  // the step has failed: nothing of it is kept, its locks are freed, its further writes answer 0
 void krt_end_read();  // before every pause: the thread then sees what others wrote
+u32 krt_unwritten();  // 0 = the thread has nothing to commit; otherwise another number after each write
 u32 krt_begin_step();
 i32 krt_end_step(u32 outer);
 

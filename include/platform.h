@@ -262,7 +262,8 @@ i32 _ftime64_s(pf_timeb* now);
 // ---- locks and faults
 i32 pf_lock_try(i32* word);  // takes the word when bit 0 is clear; answers its old value
 void pf_lock_free(i32* word);
-void pf_hold(void (*give_back)(void*), void* what);  // what the thread must give back even after a fault
+// What the thread must give back even after a fault. "what" may not lie on the stack, which is gone by then.
+void pf_hold(void (*give_back)(void*), void* what);
 void pf_drop(void* what);
 u32 pf_guard(void (*body)(void*), void* argument, i32 (*trap)(u32 code, void* pointers));
 void pf_room(u32 bytes);  // raises a stack overflow now when less is left
