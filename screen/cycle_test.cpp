@@ -1,0 +1,102 @@
+#include "painting_fixture.h"
+
+using painting_test::Painted;
+
+struct Cycles : Painted {
+    void value(u16 prompt, u16 line, const char* text) { fdput(pws->screenRCD, prompt, line, text); }
+    std::string shown(u16 prompt, u16 line) const { return std::string(ctext(fdget(nullptr, prompt, line)).line()); }
+    u16 paint(u16 prompt, u16 line, u16 flags)
+    {
+        pws->G_prompt = prompt;
+        pws->G_fldlin = line;
+        return display_prompt(flags);
+    }
+};
+
+TEST_F(Cycles, PromptsOfOtherPagesStayHidden)
+{
+    add({0, 0, 0, 0}, {0, 0, 0, 0});
+    const u16 second = add({10, 10, 50, 20}, {60, 10, 90, 20}), both = add({10, 40, 50, 20}, {60, 40, 90, 20});
+    pws->pmtrec[second]->page = 2;
+    pws->pmtrec[both]->page = 255;
+    fdput(pws->screenMMD, rec::screen::page, both, "2,13");
+    const struct {
+        u16 prompt, page, flags;
+        bool seen;
+    } cases[] = {{second, 1, 3, false}, {second, 1, 0x103, true}, {second, 2, 0x103, true},
+                 {both, 1, 3, false},   {both, 3, 3, false},      {both, 13, 0x103, true}};
+    for (const auto& c : cases) {
+        pws->G_sc_page = uchar(c.page);
+        pws->pmtrec[c.prompt]->vanished = 0;
+        paint(c.prompt, 1, c.flags);
+        EXPECT_EQ(pws->pmtrec[c.prompt]->vanished, c.seen ? 255 : 1) << c.prompt << " on page " << c.page;
+    }
+    EXPECT_EQ(paint(0, 1, 3), 0);
+    EXPECT_EQ(paint(900, 1, 3), 0);
+}
+
+TEST_F(Cycles, EmptyPromptsTakeTheirDefaultAndDatesAreWorkedOut)
+{
+    add({0, 0, 0, 0}, {0, 0, 0, 0});
+    const u16 n = add({0, 0, 0, 0}, {60, 10, 90, 20});
+    fdput(pws->screenMMD, rec::screen::picture, n, "**********");
+    fdput(pws->screenMMD, rec::screen::preset, n, "one\xFEtwo");
+    paint(n, 2, 7);
+    EXPECT_EQ(shown(n, 1), "");
+    paint(n, 1, 7);
+    EXPECT_EQ(shown(n, 1), "one");
+    EXPECT_EQ(shown(n, 2), "two");
+    pws->pmtrec[n]->action = PA_DATE;
+    gbl->G_sys_date = dttos("03012024");
+    value(n, 1, "[TODAY+1]");
+    paint(n, 1, 3);
+    EXPECT_EQ(shown(n, 1), "03022024");
+    EXPECT_EQ(shown(n, 2), "two");
+}
+
+TEST_F(Cycles, AListMovesUntilItsCurrentLineIsSeen)
+{
+    add({0, 0, 0, 0}, {0, 0, 0, 0});
+    const u16 list = add({0, 0, 0, 0}, {10, 10, 80, 100}, 0, 5, 2);
+    const u16 column = add({0, 0, 0, 0}, {90, 10, 80, 100}, 0, 5, 2);
+    for (u16 i = 1; i <= 12; ++i) value(list, i, "a"), value(column, i, "b");
+    const i32 moves[][2] = {{9, 5}, {3, 3}, {4, 3}, {12, 8}};
+    for (const auto& [line, top] : moves) {
+        paint(column, u16(line), 0x4B);
+        EXPECT_EQ(get_topline(column), top) << line;
+        EXPECT_EQ(sbtos(fdget(pws->screenMMD, rec::screen::top_line, list)), top);
+        EXPECT_EQ(pws->bar_line, line);
+    }
+    EXPECT_EQ(pws->bar_coupled, list);
+    put_topline(column, 2);
+    EXPECT_EQ(pws->pmtrec[list]->topline, 2);
+    hi_lo_bar(0, 0);
+    EXPECT_EQ(pws->bar_coupled, 0);
+}
+
+TEST_F(Cycles, TheLockStaysWithTheThreadThatLightsALine)
+{
+    const u16 list = add({0, 0, 0, 0}, {10, 10, 80, 100}, 0, 5, 1);
+    DrawingLock held(pws);
+    hilite(list, 2);
+    lolite(list, 2);
+    EXPECT_EQ(lock_DC(pws), -1);
+}
+
+TEST_F(Cycles, TheCursorStaysInFilledLines)
+{
+    for (u16 i = 0; i < 6; ++i) add({0, 0, 0, 0}, {10, 10, 80, 100}, 0, 5, 5);
+    for (u16 i = 1; i <= 3; ++i) value(5, i, "x");
+    const struct {
+        u16 line, exit, after;
+        bool stays;
+    } cases[] = {{1, EXIT_UP, 1, true}, {3, EXIT_DOWN, 3, true}, {2, EXIT_DOWN, 2, false}, {3, EXIT_ENTER, 3, false}};
+    for (const auto& c : cases) {
+        pws->G_control &= ~GC_STAY;
+        pws->G_fldlin = c.line;
+        pws->aux_inp.exit_code = c.exit;
+        stayfield();
+        EXPECT_EQ(pws->G_fldlin, c.after);
+        EXPECT_EQ(bool(pws->G_control & GC_STAY), c.stays) << c.line << " after " << c.exit;
+    }
+}

@@ -1,0 +1,86 @@
+#include "painting_fixture.h"
+
+using painting_test::Painted;
+
+struct Pictures : Painted {
+    // A bitmap file of 24 bits, all of one colour, that may tell lies about its size.
+    static void write_bmp(const char* name, i32 w, i32 d, i32 told_width)
+    {
+        const u32 bytes = u32((w * 3 + 3) & ~3) * u32(d);
+        std::vector<uchar> file(14 + 40 + bytes, 0x80);
+        auto* header = new (&file[14]) BITMAPINFOHEADER{40, told_width, d, 1, 24, 0, 0, 0, 0, 0, 0};
+        file[0] = 'B', file[1] = 'M';
+        const u32 size = u32(file.size()), start = 54;
+        std::memcpy(&file[2], &size, 4);
+        std::memcpy(&file[10], &start, 4);
+        (void)header;
+        const HANDLE out = CreateFileA(name, FILE_WRITE, 0, nullptr, FILE_EMPTY, 0, 0);
+        u32 put;
+        WriteFile(out, file.data(), size, &put, nullptr);
+        CloseHandle(out);
+    }
+};
+
+TEST_F(Pictures, SizesFollowTheRequest)
+{
+    write_bmp("wide.bmp", 200, 100, 200);
+    const struct {
+        u32 w, d;
+        i32 shown_w, shown_d;
+    } cases[] = {{0, 0, 200, 100}, {100, 0, 100, 50}, {0, 25, 50, 25}, {30, 40, 30, 40}};
+    for (const auto& c : cases) {
+        const bitmap_c* b = load_bitmap(pws, "wide.bmp", 0, 1, 0, 0, c.w, c.d, 0);
+        ASSERT_TRUE(b);
+        EXPECT_EQ(b->show_width, c.shown_w);
+        EXPECT_EQ(b->show_depth, c.shown_d);
+    }
+    EXPECT_EQ(load_bitmap(pws, "wide.bmp/50", 0, 1, 0, 0, 0, 0, 0)->opacity, 50);
+    u16 w, d;
+    EXPECT_TRUE(bitmap_wd("wide.bmp", 0, 0, &w, &d));
+    EXPECT_EQ(w, 200);
+    release_bitmaps();
+    EXPECT_EQ(pws->max_bitmaps, 0);
+}
+
+TEST_F(Pictures, AFileThatPromisesMoreThanItHoldsIsNotFound)
+{
+    write_bmp("liar.bmp", 10, 10, 30000);
+    EXPECT_FALSE(load_bitmap(pws, "liar.bmp", 0, 1, 0, 0, 0, 0, 0));
+    EXPECT_EQ(pws->max_bitmaps, 0);
+    EXPECT_EQ(paint_bitmap("liar.bmp", 0, 0, 0, 0, 0), 0);
+}
+
+TEST_F(Pictures, PromptsKeepTheirPicturesWhenTheTableIsFull)
+{
+    const u16 n = add({0, 0, 50, 50}, {0, 0, 0, 0});
+    write_bmp("kept.bmp", 8, 8, 8);
+    fdput(pws->screenMMD, rec::screen::bitmap, n, "kept.bmp");
+    setup_bitmaps(pws->screenMMD);
+    const bitmap_c* kept = pws->pmtrec[n]->pmt_bitmap[0];
+    ASSERT_TRUE(kept);
+    for (i32 i = 0; i < 40; ++i) {
+        const std::string name = "p" + std::to_string(i) + ".bmp";
+        write_bmp(name.c_str(), 4, 4, 4);
+        EXPECT_TRUE(load_bitmap(pws, name.c_str(), 0, 1, 0, 0, 0, 0, 0)) << name;
+    }
+    EXPECT_EQ(pws->pmtrec[n]->pmt_bitmap[0], kept);
+    EXPECT_LE(pws->max_bitmaps, 30);
+    display_bitmap(n, 3);  // falls back to the only type there is
+    EXPECT_EQ(pixel(2, 2), 0x808080u);
+}
+
+TEST_F(Pictures, ShrinkingKeepsWhiteWhite)
+{
+    bitmap_c b{};
+    b.image = image_create(90, 60, 24);
+    b.width = 90;
+    b.depth = 60;
+    std::memset(image_pixels(b.image), 255, size_t(image_pitch(b.image)) * 60);
+    scale_bitmap(&b, 37, 19);
+    ASSERT_EQ(image_width(b.scaled_image), 37);
+    for (i32 y = 0; y < 19; ++y)
+        for (i32 x = 0; x < 37 * 3; ++x)
+            ASSERT_GE(image_pixels(b.scaled_image)[y * image_pitch(b.scaled_image) + x], 250);
+    image_free(b.scaled_image);
+    image_free(b.image);
+}
