@@ -81,7 +81,7 @@ void display_wallpaper(u16 pmt, u16 flags)
         slot = 1 - slot;
     }
     if (!gbl->wallpaper_file[slot]) return;
-    LockWord pictures(bitmap_lock);
+    OwnerLock pictures(bitmap_lock);
     const bool stale = gbl->wallpaper_bpp[slot] == 8 && !gbl->palette_realised;
     if ((!gbl->wallpaper_bitmap[slot] || (flags & 0x4) || stale) && !build(pws, slot)) return;
     const auto cover = [&](const pcoord& b) {
