@@ -1,0 +1,89 @@
+// Worker threads, and the record of where each thread is.
+#include "corelink.h"
+
+namespace
+{
+
+struct Work {
+    u32 function;
+    PWS* pws;
+    void (*body)(void*);
+    void* argument;
+    u16 database;
+    results words;
+};
+
+void change_use(PWS* pws, i16 by)
+{
+    if (!pws) return;
+    LockWord lock(gbl->in_use_lock);
+    pws->in_use = i16(pws->in_use + by);
+}
+
+// Puts the thread's record among those that the log shows after a fault.
+void list_trace(krt_trace* trace, krt_trace* instead_of)
+{
+    krt_lock_threads(1);
+    const auto free = std::find(std::begin(gbl->trace_table), std::end(gbl->trace_table), instead_of);
+    if (free != std::end(gbl->trace_table)) *free = trace;
+    krt_lock_threads(0);
+}
+
+u32 run_work(void* given)
+{
+    const std::unique_ptr<Work> work(static_cast<Work*>(given));
+    krt_trace trace{};
+    trace.function[0] = u16(work->function);
+    trace.depth = 1;
+    trace.pws = work->pws;
+    trace.marker = TRACE_WORKING;
+    list_trace(&trace, nullptr);
+    if (gbl->tls_trace_handle) TlsSetValue(gbl->tls_trace_handle, &trace);
+    thread_results() = work->words;
+    if (work->pws) PutPWS(work->pws);
+    set_thread_dbcur(work->database);
+    {
+        Step step;
+        pf_guard(work->body, work->argument, exception_trap);
+    }
+    if (gbl->tls_trace_handle) TlsSetValue(gbl->tls_trace_handle, nullptr);
+    list_trace(nullptr, &trace);
+    change_use(work->pws, -1);
+    return 0;
+}
+
+}  // namespace
+
+krt_trace* trace_setup(u16 function)
+{
+    static thread_local krt_trace own;  // of threads that nobody listed
+    auto* trace = static_cast<krt_trace*>(gbl->tls_trace_handle ? TlsGetValue(gbl->tls_trace_handle) : nullptr);
+    if (!trace) trace = &own;
+    if (trace->depth < std::size(trace->function)) {
+        trace->function[trace->depth] = function;
+        trace->position[trace->depth] = trace->marker;
+    }
+    ++trace->depth;
+    return trace;
+}
+
+bool krt_thread(u32 function, PWS* pws, void (*body)(void*), void* argument)
+{
+    auto work = std::make_unique<Work>(Work{function, pws, body, argument, get_thread_dbcur(), thread_results()});
+    change_use(pws, 1);
+    const HANDLE thread = CreateThread(nullptr, 0, run_work, work.get(), 0, nullptr);
+    if (!thread) {
+        change_use(pws, -1);
+        return false;
+    }
+    work.release();
+    CloseHandle(thread);
+    return true;
+}
+
+void krt_hand_over(PWS* pws)
+{
+    if (!pws) return;
+    LockWord lock(pws->hand_lock);
+    pws->handed = thread_results();
+}
