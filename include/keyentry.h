@@ -4,6 +4,10 @@
 #pragma once
 #include "workspace.h"
 
+// What the host queues beside keys and mouse events: the window has another size, and the screen's own thread is to
+// build it anew.
+constexpr u16 KEY_RESIZED = 499;
+
 enum barcode_kind : u16 { UPC_A, UPC_E, EAN_8, EAN_13, CODE39, CODE_2OF5, POSTNET, CODE128, CODEPDF417, BARCODE_KINDS };
 struct barcode_setting {
     uchar barcode_size[4];  // "" = this kind has no font
@@ -25,7 +29,6 @@ struct keyentry_static {
     i16 check_prompt;  // prompt during check_for_key
     i16 calc_op;       // pending operator of the calculator: 0 + - * / 187 (=)
     i16 caret_slot_last;
-    u16 code_wh_upper, code_wh_lower;
     i16 fkey_mark;     // the last key was one that functions can be bound to
     i16 pending_char;  // second character of one key press, inserted behind the first
     i16 sel_repaint_guard;
