@@ -354,6 +354,7 @@ void pf_window_cursor(HWND window, HCURSOR cursor);
 void pf_caret_show(HWND window, i32 on);
 void pf_window_menu(HWND window, TEXT items);  // parted by byte 255
 void pf_window_touch(HWND window, const RECT* area);
+void pf_window_room(HWND window, const RECT* area);  // where its windows are kept, and how large they become
 
 // ---- keys and mouse
 i16 GetAsyncKeyState(i32 key);
@@ -486,5 +487,9 @@ i32 pf_test_idle(u32 ms);
 i32 pf_test_shot(TEXT file);
 i32 pf_test_texts(TEXT file);
 i32 pf_test_quit();
+
+// Further commands of the host: 1 done, 0 failed; what is written into answer is told to who sent the line.
+using pf_test_more = i32 (*)(TEXT line, BUF answer, u32 size);
+void pf_test_extend(pf_test_more commands);
 }
 #pragma GCC visibility pop

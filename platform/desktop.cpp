@@ -1,0 +1,322 @@
+// The one window that the desktop knows, through SDL; display thread only, save desktop_wake.
+#include "window.h"
+#include "codepage.h"
+#include "workspace.h"
+#include <SDL.h>
+
+namespace pf
+{
+namespace
+{
+
+SDL_Window* frame = nullptr;
+u32 wake_event = 0;
+std::atomic<bool> wake_sent = false;
+std::shared_ptr<Surface> direct;  // on the desktop's own pixels, at scale 1
+u32 cursor_shown = 0;
+bool typing_swallowed = false;  // the key that came as a code also comes as a text
+
+u32 bits_held()
+{
+    const SDL_Keymod held = SDL_GetModState();
+    return (held & KMOD_CTRL ? 1u : 0u) | (held & KMOD_SHIFT ? 2u : 0u) | (held & KMOD_LALT ? 4u : 0u);
+}
+
+// Shift chooses the column before Ctrl, Ctrl before Alt; the bits tell the rest.
+u32 column(u32 plain, u32 shift, u32 ctrl, u32 alt, u32 bits)
+{
+    return bits & 2 ? shift : bits & 1 ? ctrl : bits & 4 ? alt : plain;
+}
+
+// Keys that mean the same on every keyboard. 0 = the key types characters.
+u32 code_of(SDL_Keycode key, u32 bits)
+{
+    static constexpr struct {
+        SDL_Keycode key;
+        u16 place;  // among Left, Right, Up, Down, (Tab), Home ... Del
+    } moves[] = {{SDLK_LEFT, 0}, {SDLK_RIGHT, 1},  {SDLK_UP, 2},       {SDLK_DOWN, 3},   {SDLK_HOME, 4},
+                 {SDLK_END, 5},  {SDLK_PAGEUP, 6}, {SDLK_PAGEDOWN, 7}, {SDLK_INSERT, 8}, {SDLK_DELETE, 9}};
+    static constexpr SDL_Keycode keypad[] = {SDLK_KP_4, SDLK_KP_6, SDLK_KP_8, SDLK_KP_2, SDLK_KP_7,
+                                             SDLK_KP_1, SDLK_KP_9, SDLK_KP_3, SDLK_KP_0, SDLK_KP_PERIOD};
+    const bool numbers = SDL_GetModState() & KMOD_NUM;
+    for (const auto& move : moves)
+        if (key == move.key || (!numbers && key == keypad[move.place])) {
+            const u32 held = move.place + (move.place > 3 ? 1u : 0u);  // Tab stands between in the other columns
+            return column(300u + move.place, 439 + held, 451 + held, 463 + held, bits);
+        }
+    if (key >= SDLK_F1 && key <= SDLK_F12) {
+        const u32 n = u32(key - SDLK_F1);
+        return column(311 + n, 327 + n, 343 + n, 359 + n, bits);
+    }
+    if (key >= SDLK_F13 && key <= SDLK_F16) {
+        const u32 n = u32(key - SDLK_F13) + 12;
+        return column(311 + n, 327 + n, 343 + n, 359 + n, bits);
+    }
+    switch (key) {
+        case SDLK_RETURN:
+        case SDLK_KP_ENTER:
+            return 13;
+        case SDLK_TAB:
+            return 9;
+        case SDLK_BACKSPACE:
+            return 8;
+        case SDLK_ESCAPE:
+            return 27;
+        case SDLK_PAUSE:
+            return bits & 1 ? 3 : 0;
+    }
+    if (!(bits & 1) || SDL_GetModState() & KMOD_RALT) {
+        if (bits == 4 && key >= ' ' && key < 127) return u32(key);  // Alt with a character types nothing
+        return 0;
+    }
+    if (key >= 'a' && key <= 'z') return u32(key - 'a' + 1);
+    if (key >= '0' && key <= '9') return u32(key);
+    static constexpr struct {
+        SDL_Keycode key;
+        u16 code;
+    } calculator[] = {{SDLK_KP_1, 0x61},     {SDLK_KP_2, 0x62},      {SDLK_KP_3, 0x63},        {SDLK_KP_4, 0x64},
+                      {SDLK_KP_5, 0x65},     {SDLK_KP_6, 0x66},      {SDLK_KP_7, 0x67},        {SDLK_KP_8, 0x68},
+                      {SDLK_KP_9, 0x69},     {SDLK_KP_0, 0x60},      {SDLK_KP_MULTIPLY, 0x6A}, {SDLK_KP_PLUS, 0x6B},
+                      {SDLK_KP_MINUS, 0x6D}, {SDLK_KP_PERIOD, 0x6E}, {SDLK_KP_DIVIDE, 0x6F},   {SDLK_EQUALS, 0xBB},
+                      {SDLK_MINUS, 0xBD},    {SDLK_PERIOD, 0xBE},    {SDLK_SLASH, 0xBF}};
+    for (const auto& each : calculator)
+        if (key == each.key) return each.code;
+    return 0;
+}
+
+void key_changed(const SDL_KeyboardEvent& event)
+{
+    const u32 bits = bits_held();
+    const SDL_Keycode key = event.keysym.sym;
+    const bool down = event.type == SDL_KEYDOWN;
+    note_held(VK_SHIFT, bits & 2);
+    if (key == SDLK_ESCAPE) note_held(VK_ESCAPE, down);
+    if (key == SDLK_F9) note_held(VK_F9, down);
+    if (key >= SDLK_LCTRL && key <= SDLK_RALT) return modifiers_event(bits);
+    if (!down) return;
+    const u32 code = code_of(key, bits);
+    typing_swallowed = code && key >= ' ' && key < 127;
+    if (code) key_event(code, bits);
+}
+
+void typed(const char* text)
+{
+    if (std::exchange(typing_swallowed, false)) return;
+    std::string_view rest(text);
+    while (!rest.empty())
+        if (const uchar byte = byte_of(next_character(rest), true); byte >= ' ') key_event(byte, bits_held() & 2);
+}
+
+void button(const SDL_MouseButtonEvent& event)
+{
+    const u32 which = event.button == SDL_BUTTON_LEFT ? 0 : event.button == SDL_BUTTON_MIDDLE ? 1 : 2;
+    if (event.button > SDL_BUTTON_RIGHT) return;
+    const bool twice = event.clicks && event.clicks % 2 == 0;
+    const u32 code = event.type == SDL_MOUSEBUTTONUP ? MOUSE_RELEASE : twice ? MOUSE_DOUBLE : MOUSE_PRESS;
+    SDL_CaptureMouse(event.type == SDL_MOUSEBUTTONDOWN ? SDL_TRUE : SDL_FALSE);
+    mouse_event(code + which, event.x / desk.scale, event.y / desk.scale);
+}
+
+void sized()
+{
+    int width = 0, depth = 0;
+    SDL_GetWindowSize(frame, &width, &depth);
+    width = std::max(width / desk.scale, 1);
+    depth = std::max(depth / desk.scale, 1);
+    SDL_Surface* pixels = SDL_GetWindowSurface(frame);
+    const bool plain = pixels && pixels->format->BytesPerPixel == 4 && pixels->format->Rmask == 0xFF0000 &&
+                       pixels->format->Bmask == 0xFF;
+    if (desk.scale == 1 && plain && !SDL_MUSTLOCK(pixels))
+        frame_resized(std::make_shared<Surface>(static_cast<uchar*>(pixels->pixels), std::min(width, pixels->w),
+                                                std::min(depth, pixels->h), 32, pixels->pitch));
+    else
+        frame_resized(std::make_shared<Surface>(width, depth));
+    make_root(width, depth);
+}
+
+void handle(const SDL_Event& event)
+{
+    if (event.type == wake_event) {
+        wake_sent = false;
+        return;
+    }
+    switch (event.type) {
+        case SDL_KEYDOWN:
+        case SDL_KEYUP:
+            return key_changed(event.key);
+        case SDL_TEXTINPUT:
+            return typed(event.text.text);
+        case SDL_MOUSEBUTTONDOWN:
+        case SDL_MOUSEBUTTONUP:
+            return button(event.button);
+        case SDL_MOUSEMOTION: {
+            const u32 held = event.motion.state;
+            mouse_event(held & SDL_BUTTON_LMASK   ? MOUSE_DRAG
+                        : held & SDL_BUTTON_RMASK ? MOUSE_DRAG + 1
+                                                  : MOUSE_MOVE,
+                        event.motion.x / desk.scale, event.motion.y / desk.scale);
+            desk.title_old = true;
+            return;
+        }
+        case SDL_MOUSEWHEEL: {
+            const POINT p = desk.pointer;
+            for (int n = std::abs(event.wheel.y); n > 0; --n)
+                mouse_event(event.wheel.y > 0 ? MOUSE_WHEEL_UP : MOUSE_WHEEL_DOWN, p.x, p.y);
+            return;
+        }
+        case SDL_WINDOWEVENT:
+            if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) sized();
+            if (event.window.event == SDL_WINDOWEVENT_EXPOSED && screen()) changed(screen()->bounds());
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) modifiers_event(0);
+            return;
+        case SDL_CLIPBOARDUPDATE:
+            return clipboard_changed(desktop_has_clipboard());
+        case SDL_QUIT:
+            if (desk.root) post(desk.root->handle, PFM_CLOSE, 0, 0);
+    }
+}
+
+SDL_SystemCursor shape_of(u32 name)
+{
+    switch (name) {
+        case IDC_IBEAM:
+            return SDL_SYSTEM_CURSOR_IBEAM;
+        case IDC_WAIT:
+            return SDL_SYSTEM_CURSOR_WAIT;
+        case CURSOR_NWSE:
+            return SDL_SYSTEM_CURSOR_SIZENWSE;
+        case CURSOR_NESW:
+            return SDL_SYSTEM_CURSOR_SIZENESW;
+        case CURSOR_WE:
+            return SDL_SYSTEM_CURSOR_SIZEWE;
+        case CURSOR_NS:
+            return SDL_SYSTEM_CURSOR_SIZENS;
+    }
+    return SDL_SYSTEM_CURSOR_ARROW;
+}
+
+}  // namespace
+
+i32 desktop_start()
+{
+    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    if (SDL_Init(SDL_INIT_VIDEO)) return 0;
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    if (driver == "offscreen" || driver == "dummy") return 0;  // SDL starts with these when there is no display
+    SDL_EnableScreenSaver();
+    SDL_Rect usable;
+    if (!SDL_GetDisplayUsableBounds(0, &usable)) {
+        desk.width = std::min(desk.width, usable.w / desk.scale);
+        desk.depth = std::min(desk.depth, usable.h / desk.scale);
+    }
+    wake_event = SDL_RegisterEvents(1);
+    frame = SDL_CreateWindow("Quenvale", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, desk.width * desk.scale,
+                             desk.depth * desk.scale, SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIDDEN);
+    if (!frame) return 0;
+    SDL_SetWindowMinimumSize(frame, 640 * desk.scale, 400 * desk.scale);
+    sized();
+    clipboard_changed(desktop_has_clipboard());
+    SDL_StartTextInput();
+    return 1;
+}
+
+void desktop_wait(u32 ms)
+{
+    SDL_Event event;
+    if (ms && SDL_WaitEventTimeout(&event, int(std::min(ms, 60000u)))) handle(event);
+    while (SDL_PollEvent(&event)) handle(event);
+}
+
+void desktop_wake()
+{
+    if (!wake_event || wake_sent.exchange(true)) return;
+    SDL_Event event{};
+    event.type = wake_event;
+    SDL_PushEvent(&event);
+}
+
+void desktop_show(const std::vector<RECT>& areas)
+{
+    const std::shared_ptr<Surface> from = screen();
+    SDL_Surface* to = SDL_GetWindowSurface(frame);
+    if (!to || areas.empty()) return;
+    const i32 scale = desk.scale;
+    const bool on_desktop = from->top == to->pixels;
+    std::vector<SDL_Rect> shown;
+    for (const RECT& area : areas) {
+        const SDL_Rect place{area.left * scale, area.top * scale,
+                             std::min((area.right) * scale, to->w) - area.left * scale,
+                             std::min(area.bottom * scale, to->h) - area.top * scale};
+        if (place.w <= 0 || place.h <= 0) continue;
+        shown.push_back(place);
+        if (on_desktop) continue;
+        SDL_Surface* source =
+            SDL_CreateRGBSurfaceWithFormatFrom(from->row(area.top) + area.left * 4, area.right - area.left,
+                                               area.bottom - area.top, 32, int(from->pitch), SDL_PIXELFORMAT_RGB888);
+        SDL_Rect target{place.x, place.y, (area.right - area.left) * scale, (area.bottom - area.top) * scale};
+        SDL_BlitScaled(source, nullptr, to, &target);
+        SDL_FreeSurface(source);
+    }
+    if (!shown.empty()) SDL_UpdateWindowSurfaceRects(frame, shown.data(), int(shown.size()));
+}
+
+void desktop_refresh()
+{
+    if (!desk.title_old || !desk.root) return;
+    std::string title;
+    {
+        Tree held(tree);
+        desk.title_old = false;
+        title = desk.root->title;
+    }
+    static std::string title_shown;
+    if (title != title_shown || !(SDL_GetWindowFlags(frame) & SDL_WINDOW_SHOWN)) {
+        SDL_SetWindowTitle(frame, to_utf8(title).c_str());
+        SDL_ShowWindow(frame);
+        title_shown = title;
+    }
+    const u32 cursor = cursor_under_pointer();
+    if (std::exchange(cursor_shown, cursor) == cursor) return;
+    static std::map<u32, SDL_Cursor*> made;
+    SDL_Cursor*& known = made[cursor];
+    if (!known) known = SDL_CreateSystemCursor(shape_of(cursor));
+    SDL_SetCursor(known);
+}
+
+void desktop_beep()
+{
+    static SDL_AudioDeviceID device = 0;
+    static bool tried = false;
+    if (!std::exchange(tried, true) && !SDL_InitSubSystem(SDL_INIT_AUDIO)) {
+        SDL_AudioSpec wanted{};
+        wanted.freq = 22050;
+        wanted.format = AUDIO_S16SYS;
+        wanted.channels = 1;
+        wanted.samples = 512;
+        device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+        if (device) SDL_PauseAudioDevice(device, 0);
+    }
+    if (!device || SDL_GetQueuedAudioSize(device)) return;
+    i16 tone[22050 / 12];
+    const i32 count = i32(std::size(tone));
+    for (i32 n = 0; n < count; ++n) {
+        const i32 loud = 3000 * std::min({n, count - n, 200}) / 200;
+        tone[n] = i16(loud * std::sin(n * 2 * 3.14159265 * 660 / 22050));
+    }
+    SDL_QueueAudio(device, tone, sizeof tone);
+}
+
+std::string desktop_clipboard()
+{
+    char* text = SDL_GetClipboardText();
+    const std::string copy = text ? text : "";
+    SDL_free(text);
+    return copy;
+}
+
+bool desktop_has_clipboard() { return SDL_HasClipboardText(); }
+void desktop_clipboard(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
+
+}  // namespace pf
