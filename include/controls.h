@@ -664,6 +664,7 @@ enum : u16 {
     KEY_ALT_LEFT = 463,
     KEY_480 = 480,
     KEY_481 = 481,
+    KEY_RESIZE = 482,  // from the host: the window has a new size, the key wait calls resize_repaint and goes on
     MOUSE_PRESS = 501,
     MOUSE_RIGHT = 503,
     MOUSE_RELEASE = 504,
