@@ -9,7 +9,8 @@ constexpr int user = 1;
 constexpr int old_values = 2, new_values = 3;  // lines "Name: value"
 constexpr int kind = 4;                        // "PRINTER", "AR", "TJ of CD" ...
 
-constexpr int record = 1;  // link
+// Relations
+constexpr int record = 1;
 
 constexpr int time = -2, time_w = 2;
 constexpr int date = -4, date_w = 2;

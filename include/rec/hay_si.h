@@ -8,5 +8,7 @@ using namespace rec::si;
 
 constexpr int ticket = 42;     // by line; weight-ticket number
 constexpr int line_paid = 45;  // by line, cents
-constexpr int stack = 12;      // by line; relation: stack of the line
+
+// Relations
+constexpr int stack = 12;  // by line; stack of the line
 }  // namespace rec::hay_si

@@ -4,6 +4,8 @@
 
 namespace rec::journal_list
 {
-constexpr int amount = 1;            // lines: decimal text on statements, cents on checks
-constexpr int account = 1, pc1 = 2;  // relations
+constexpr int amount = 1;  // lines: decimal text on statements, cents on checks
+
+// Relations
+constexpr int account = 1, pc1 = 2;
 }  // namespace rec::journal_list

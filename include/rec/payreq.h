@@ -14,6 +14,7 @@ constexpr int seedstock_pounds = 15, seedstock_value = 16;
 constexpr int culls = 18, culls_price = 19, checkoff = 20, cleaned_quantity = 21;
 constexpr int advance = 22;  // a fraction; 0.75 when empty here and in the settings
 
+// Relations
 constexpr int payee = 1, documents = 2;
 constexpr int receiver = 3, contract = 4;  // line 1: receiver of a harvest advance; contract of later payments
 constexpr int variety = 5, lot = 6;        // per payment line

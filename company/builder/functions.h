@@ -1,0 +1,12 @@
+// The functions that a screen names, as "when (so) custledger,ini/arg" or "screen AR".
+#pragma once
+#include "source.h"
+
+struct function_entry {
+    std::string tile, entry, argument, when, written;
+};
+
+function_entry resolve_function(const source_line& at, const std::string& written);
+
+// Screens are opened by number from menus and lists: one number a name, the same in every company.
+int screen_number(const std::string& name);

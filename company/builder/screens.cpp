@@ -1,0 +1,579 @@
+#include "screens.h"
+#include "functions.h"
+#include "rec/dd.h"
+#include "rec/screen.h"
+#include <map>
+#include <set>
+
+namespace
+{
+// The grid, in pixels of the design size. One type size: captions and values share it.
+constexpr int screen_width = 780, screen_depth = 510;
+constexpr int unit = 8;        // a character
+constexpr int row_pitch = 23;  // a row with its gap
+constexpr int box_depth = 20;
+constexpr int line_depth = 18;  // within a list or a text of several lines
+constexpr int header_depth = 40;
+constexpr int first_row = header_depth + 10;
+constexpr int keys_depth = 24;
+constexpr int bar_width = 17;
+
+struct box {
+    int x = 0, y = 0, w = 0, d = 0, top = 0, bottom = 0, left = 0, right = 0;
+    u64 attr = 0, attr_lit = 0;
+    int size = 0;
+    u32 style = 0;
+    bool empty() const { return !w || !d; }
+};
+
+struct prompt_text {
+    source_line at;
+    int number = 0;
+    std::string label, caption, picture, preset, help, next, page, opens, picture_name, allowed;
+    u64 action = 0;
+    int group = 0, text_width = 0, lines = 1, most_lines = 0;
+    bool decoration = false;  // background, panels: others may lie on it
+    box caption_box, value_box;
+    std::vector<function_entry> functions;
+};
+
+struct value_kind {
+    const char* name;
+    const char* picture;
+    int width;  // characters
+    u64 action;
+};
+constexpr value_kind kinds[] = {
+    {"money", ">|#|,###|,###|,###.##", 14, PA_NUMBER | PA_DECIMALS_2},
+    {"price", ">##|,###|,###.####", 13, PA_NUMBER | PA_DECIMALS_4},
+    {"percent", ">####.####", 9, PA_NUMBER | PA_DECIMALS_4},
+    {"quantity", ">**********", 10, PA_NUMBER},
+    {"date", "##/##/####", 10, PA_DATE},
+    {"date6", "##/##/##", 8, PA_DATE},
+    {"time", "##:##*", 7, u64(PAH_TIME)},
+    {"yes_no", "*", 2, PA_YES_NO},
+    {"phone", "(###) ###-####", 14, 0},
+    {"ssn", "###-##-####", 11, 0},
+    {"zip", "*****-****", 10, 0},
+};
+
+struct attribute {
+    const char* name;
+    u64 bits;
+};
+constexpr attribute attributes[] = {
+    {"full_ends", PA_FULL_ENDS},   {"display", PA_DISPLAY},         {"secret", PA_SECRET | PA_STARS},
+    {"upper", PA_UPPER},           {"capitals", PA_CAPITAL_WORDS},  {"sentences", PA_CAPITAL_SENTENCES},
+    {"required", PA_REQUIRED},     {"read_only", PA_READ_ONLY},     {"skip", PA_SKIP},
+    {"hidden", PA_VANISHED},       {"listbox", PA_LISTBOX},         {"opens_list", PA_LISTBOX | PA_OPENS_LIST},
+    {"figure", u64(PAH_FIGURE)},   {"password", u64(PAH_PASSWORD)}, {"number", PA_NUMBER},
+    {"help_on_entry", PA_HELP},    {"by_line", PA_BY_LINE},         {"rows", PA_LIST_ROW},
+    {"text", u64(PAH_JOIN_LINES) | PA_CONTROL},                     {"no_bar", PA_NO_BAR},
+    {"decimals_1", PA_DECIMALS_1}, {"decimals_2", PA_DECIMALS_2},   {"decimals_3", PA_DECIMALS_3},
+    {"decimals_4", PA_DECIMALS_4}, {"markup", u64(PAH_MARKUP)},     {"no_redisplay", PA_NO_REDISPLAY},
+};
+
+// Frames: one thin line around a field, none around captions.
+constexpr u64 field_frame = 0xA140;
+constexpr u64 button_frame = BOX_BUTTON;
+
+class screen_builder
+{
+public:
+    explicit screen_builder(const std::string& path) : lines_(read_source(path)) {}
+    built_screen build();
+
+private:
+    std::vector<source_line> lines_;
+    std::map<int, prompt_text> prompts_;
+    std::vector<function_entry> functions_;
+    std::string name_, title_, needs_, start_;
+    u16 flags_ = 0;
+    int width_ = screen_width, depth_ = screen_depth;
+
+    // Where the next prompt goes
+    int column_ = 2, caption_width_ = 14;
+    double row_ = 0;
+    std::string page_;
+    prompt_text* last_ = nullptr;
+
+    // The list being laid out: its columns share their lines
+    bool in_list_ = false;
+    int list_x_ = 0, list_y_ = 0, list_lines_ = 0, leader_ = 0;
+
+    prompt_text& add(const source_line& at, int number);
+    int next_number() const { return prompts_.empty() ? 1 : prompts_.rbegin()->first + 1; }
+    void background(const source_line& at);
+    void heading(const source_line& at);
+    void read_line(const source_line& line);
+    void read_continuation(const source_line& line);
+    void read_prompt(const source_line& line);
+    void read_value(prompt_text& p, const std::string& word);
+    void read_option(prompt_text& p, const std::string& word, int& shown, bool& beside);
+    void place(prompt_text& p, int characters, bool beside);
+    void place_in_list(prompt_text& p, int characters);
+    void end_list(const source_line& at);
+    void panel(const source_line& line);
+    void button(const source_line& line);
+    void keys();
+    void check() const;
+    MMD* record();
+    std::vector<std::pair<int, source_line>> keys_;  // function keys shown at the bottom
+};
+}  // namespace
+
+static std::string option(const std::string& word, const char* name)
+{
+    std::string start = std::string(name) + "=";
+    return word.rfind(start, 0) == 0 ? word.substr(start.size()) : std::string();
+}
+
+prompt_text& screen_builder::add(const source_line& at, int number)
+{
+    if (prompts_.count(number)) throw refused(at, "prompt " + std::to_string(number) + " is there already");
+    prompt_text& p = prompts_[number];
+    p.at = at;
+    p.number = number;
+    p.page = page_;
+    last_ = &p;
+    return p;
+}
+
+// Prompt 1 holds no data on any screen: it is the sheet on which the others lie.
+void screen_builder::background(const source_line& at)
+{
+    prompt_text& sheet = add(at, 1);
+    sheet.label = "!B";
+    sheet.caption = " ";
+    sheet.picture = " ";
+    sheet.action = PA_DISPLAY;
+    sheet.decoration = true;
+    sheet.caption_box = {0, 0, width_, depth_};
+    sheet.value_box = {0, 0, width_, depth_};
+}
+
+// The same head on every screen: title, typed search keys, mode, currency, date and time.
+void screen_builder::heading(const source_line& at)
+{
+    struct part {
+        const char *label, *caption, *picture;
+        int x, w;
+        u64 action;
+    };
+    const part parts[] = {
+        {"!T", title_.c_str(), "", 0, width_, 0},      {"!", "", "~", 250, 210, PA_DISPLAY},
+        {"@", "", "~", 470, 70, PA_DISPLAY},            {"@D", "", "##/##/##", 640, 70, PA_DISPLAY | PA_DATE},
+        {"@T", "", "~", 715, 55, PA_DISPLAY},           {"#M", "", "********************", 545, 90, PA_SKIP},
+    };
+    for (auto& part : parts) {
+        prompt_text& p = add(at, next_number());
+        p.label = part.label;
+        p.caption = part.caption;
+        p.picture = part.picture;
+        p.action = part.action | PA_DISPLAY;
+        p.page.clear();
+        if (*part.caption) {
+            p.decoration = true;
+            p.caption_box = {0, 0, width_, header_depth, 0, 0, 12, 0};
+            p.caption_box.size = 20;
+        } else {
+            p.decoration = true;
+            p.value_box = {part.x, 10, part.w, box_depth, 1, 1, 3, 3};
+            p.text_width = part.w - 6;
+        }
+    }
+    last_ = nullptr;
+}
+
+void screen_builder::read_option(prompt_text& p, const std::string& word, int& shown, bool& beside)
+{
+    for (auto& known : attributes)
+        if (word == known.name) {
+            p.action |= known.bits;
+            return;
+        }
+    std::string value;
+    if (word == "beside") {
+        beside = true;
+    } else if (!(value = option(word, "preset")).empty()) {
+        p.preset = value;
+    } else if (!(value = option(word, "next")).empty()) {
+        p.next = value;
+    } else if (!(value = option(word, "page")).empty()) {
+        p.page = value;
+    } else if (!(value = option(word, "allowed")).empty()) {
+        p.allowed = value;
+    } else if (!(value = option(word, "shown")).empty()) {
+        shown = number_of(p.at, value);
+    } else if (!(value = option(word, "most")).empty()) {
+        p.most_lines = number_of(p.at, value);
+    } else if (!(value = option(word, "image")).empty()) {
+        p.picture_name = value;
+    } else if (!(value = option(word, "picture")).empty()) {
+        p.picture = value;
+    } else {
+        throw refused(p.at, "unknown word \"" + word + "\"");
+    }
+}
+
+// 20 = so many characters; 20x3 = three lines of them; ~20 = text of any length in that room; or a kind.
+void screen_builder::read_value(prompt_text& p, const std::string& word)
+{
+    for (auto& kind : kinds)
+        if (word == kind.name) {
+            p.picture = kind.picture;
+            p.action |= kind.action;
+            p.text_width = kind.width;
+            return;
+        }
+    bool free_text = word[0] == '~';
+    size_t by = word.find('x');
+    int characters = number_of(p.at, word.substr(free_text, by == word.npos ? by : by - free_text));
+    if (by != word.npos) p.lines = number_of(p.at, word.substr(by + 1));
+    p.picture = free_text || characters > 40 || p.lines > 1 ? "~" : std::string(size_t(characters), '*');
+    p.text_width = characters;
+}
+
+void screen_builder::place(prompt_text& p, int characters, bool beside)
+{
+    int x = column_ * unit, y;
+    if (beside) {
+        const prompt_text* before = nullptr;
+        for (auto& [number, other] : prompts_)
+            if (&other != &p && !other.decoration && !other.value_box.empty() && other.at.number < p.at.number &&
+                (!before || other.at.number > before->at.number))
+                before = &other;
+        if (!before) throw refused(p.at, "nothing to stand beside");
+        y = before->value_box.y;
+        x = before->value_box.x + before->value_box.w + unit;
+        int caption = int(p.caption.size()) * unit;
+        if (caption) p.caption_box = {x, y, caption, box_depth, 1, 1, 2, 2};
+        x += caption;
+    } else {
+        y = first_row + int(row_ * row_pitch);
+        if (!p.caption.empty()) p.caption_box = {x, y, caption_width_ * unit - 4, box_depth, 1, 1, 2, 2};
+        x += caption_width_ * unit;
+        row_ += 1 + double((p.lines - 1) * line_depth) / row_pitch;
+    }
+    if (p.picture.empty()) return;
+    int depth = p.lines > 1 ? p.lines * line_depth + 2 : box_depth;
+    p.value_box = {x, y, characters * unit + 10, depth, 1, 1, 4, 4};
+    if (p.action & PA_LISTBOX) p.value_box.w += 14, p.value_box.right = 16;
+}
+
+void screen_builder::place_in_list(prompt_text& p, int characters)
+{
+    int width = std::max(characters, int(p.caption.size())) * unit + 10;
+    p.lines = list_lines_;
+    if (!leader_) leader_ = p.number;
+    p.group = leader_;
+    if (!p.caption.empty()) p.caption_box = {list_x_, list_y_, width, box_depth, 1, 1, 4, 2};
+    p.value_box = {list_x_, list_y_ + box_depth, width, list_lines_ * line_depth + 2, 1, 1, 4, 4};
+    list_x_ += width;
+}
+
+// A list ends with the bar that scrolls it.
+void screen_builder::end_list(const source_line& at)
+{
+    if (!in_list_) throw refused(at, "no list is open");
+    in_list_ = false;
+    if (!leader_) throw refused(at, "a list without columns");
+    int number = at.words.size() > 1 ? number_of(at, at.words[1]) : next_number();
+    prompt_text& bar = add(at, number);
+    int depth = list_lines_ * line_depth + 2, y = list_y_ + box_depth;
+    bar.caption = " ";
+    bar.picture = " ";
+    bar.action = PA_CONTROL | PA_LIST_ROW | u64(PAH_SCROLL_BAR);
+    bar.group = leader_;
+    bar.caption_box = {list_x_, y, bar_width, depth, bar_width, bar_width};
+    bar.value_box = {list_x_ + 1, y + bar_width, bar_width - 2, 30};
+    row_ += double(box_depth + depth + 6) / row_pitch;
+    leader_ = 0;
+}
+
+// A quiet frame with a title around what belongs together.
+void screen_builder::panel(const source_line& line)
+{
+    if (line.words.size() < 4) throw refused(line, "panel \"Title\" characters rows");
+    prompt_text& p = add(line, next_number());
+    p.caption = line.words[1].empty() ? " " : line.words[1];
+    p.action = PA_DISPLAY;
+    p.decoration = true;
+    p.caption_box = {column_ * unit - 8, first_row + int(row_ * row_pitch) - 4, number_of(line, line.words[2]) * unit,
+                     int(number_of(line, line.words[3]) * row_pitch), 2, 2, 8, 2};
+}
+
+void screen_builder::button(const source_line& line)
+{
+    if (line.words.size() < 2) throw refused(line, "button \"Caption\"");
+    prompt_text& p = add(line, next_number());
+    p.caption = line.words[1];
+    p.action = PA_DISPLAY;
+    int width = std::max(int(p.caption.size()) + 3, 10) * unit;
+    p.caption_box = {(column_ + caption_width_) * unit, first_row + int(row_ * row_pitch), width, box_depth + 4, 2, 2, 6, 2};
+    p.caption_box.attr = p.caption_box.attr_lit = button_frame;
+    for (size_t i = 2; i < line.words.size(); ++i)
+        if (line.words[i] == "beside") {
+            const prompt_text* before = nullptr;
+            for (auto& [number, other] : prompts_)
+                if (&other != &p && other.caption_box.attr == button_frame) before = &other;
+            if (!before) throw refused(line, "no button to stand beside");
+            p.caption_box.x = before->caption_box.x + before->caption_box.w + unit;
+            p.caption_box.y = before->caption_box.y;
+            return;
+        }
+    row_ += 1.3;
+}
+
+void screen_builder::read_prompt(const source_line& line)
+{
+    const std::string& name = line.words[0];
+    size_t colon = name.find(':'), plus = name.find('+', 1);
+    std::string label = name.substr(0, std::min(colon, plus));
+    if (name == "+-" || label == "-") label = name == "+-" ? name : "";
+    int number = colon == name.npos ? next_number() : number_of(line, name.substr(colon + 1, plus - colon - 1));
+    int behind = plus == name.npos || name == "+-" ? 0 : number_of(line, name.substr(plus + 1));
+
+    prompt_text& p = add(line, number);
+    p.label = label;
+    if (line.words.size() > 1) p.caption = line.words[1];
+    if (line.words.size() > 2 && line.words[2] != "-") read_value(p, line.words[2]);
+    int shown = 0;
+    bool beside = false;
+    for (size_t i = 3; i < line.words.size(); ++i) read_option(p, line.words[i], shown, beside);
+    int characters = shown ? shown : p.text_width;
+    if (in_list_)
+        place_in_list(p, characters);
+    else
+        place(p, characters, beside);
+    p.text_width = p.value_box.empty() ? 0 : p.value_box.w - p.value_box.left - p.value_box.right;
+    if (!p.caption_box.empty() || !p.value_box.empty()) p.value_box.attr = p.value_box.attr_lit = field_frame;
+
+    // Slots behind an account or an item: links without a box of their own.
+    for (int i = 1; i <= behind; ++i) {
+        prompt_text& slot = add(line, number + i);
+        slot.action = PA_DISPLAY | PA_VANISHED;
+        slot.group = p.group;
+        slot.decoration = true;
+    }
+    last_ = &p;
+}
+
+void screen_builder::read_continuation(const source_line& line)
+{
+    const std::string& word = line.words[0];
+    if (!last_) throw refused(line, "belongs to no prompt");
+    if (word == "help") {
+        last_->help += (last_->help.empty() ? "" : "\xFE") + rest_of(line, 1);
+    } else if (word == "choice") {
+        last_->preset += (last_->preset.empty() ? "" : "\xFE") + line.words.at(1);
+        if (line.words.size() > 2) last_->preset += "; - {" + line.words[2] + "}";
+    } else {
+        last_->functions.push_back(resolve_function(line, rest_of(line, 0)));
+    }
+}
+
+void screen_builder::read_line(const source_line& line)
+{
+    const std::vector<std::string>& words = line.words;
+    const std::string& word = words[0];
+    auto value = [&](size_t i) { return number_of(line, i < words.size() ? words[i] : ""); };
+    if (line.indented) {
+        read_continuation(line);
+    } else if (word == "popup") {
+        flags_ |= SCRREC_POPUP;
+        width_ = value(1), depth_ = value(2);
+    } else if (word == "no_esc") {
+        flags_ |= SCRREC_NO_ESC;
+    } else if (word == "needs") {
+        needs_ = rest_of(line, 1);
+    } else if (word == "start") {
+        start_ = words.at(1);
+    } else if (word == "heading") {
+        heading(line);
+    } else if (word == "page") {
+        page_ = words.at(1) == "all" ? "" : words[1];
+        row_ = 0;
+    } else if (word == "column") {
+        column_ = value(1), caption_width_ = value(2);
+        row_ = words.size() > 3 ? atof(words[3].c_str()) : 0;
+    } else if (word == "row") {
+        row_ = atof(words.at(1).c_str());
+    } else if (word == "gap") {
+        row_ += words.size() > 1 ? atof(words[1].c_str()) : 0.5;
+    } else if (word == "list") {
+        in_list_ = true;
+        list_lines_ = value(1);
+        list_x_ = column_ * unit;
+        list_y_ = first_row + int(row_ * row_pitch);
+    } else if (word == "end") {
+        end_list(line);
+    } else if (word == "panel") {
+        panel(line);
+    } else if (word == "button") {
+        button(line);
+    } else if (word == "key") {
+        keys_.emplace_back(value(1), line);
+    } else if (word == "when") {
+        functions_.push_back(resolve_function(line, line.text));
+    } else {
+        read_prompt(line);
+    }
+}
+
+// The keys that work, named where people look for them; a click does the same.
+void screen_builder::keys()
+{
+    int x = 2 * unit;
+    for (auto& [key, line] : keys_) {
+        if (line.words.size() < 4) throw refused(line, "key 10 \"File\" library,function");
+        std::string name = "fn" + std::to_string(key);
+        functions_.push_back(resolve_function(line, "when (" + name + ") " + line.words[3]));
+        prompt_text& p = add(line, next_number());
+        p.page.clear();
+        p.caption = "F" + std::to_string(key) + " " + line.words[2];
+        p.action = PA_DISPLAY;
+        int width = int(p.caption.size() + 2) * unit;
+        p.caption_box = {x, depth_ - keys_depth - 4, width, keys_depth, 2, 2, 6, 2};
+        p.caption_box.attr = p.caption_box.attr_lit = button_frame;
+        p.functions.push_back(resolve_function(line, "when (lu) " + line.words[3]));
+        x += width + unit;
+    }
+}
+
+static bool overlap(const box& a, const box& b)
+{
+    return !a.empty() && !b.empty() && a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.d && b.y < a.y + a.d;
+}
+
+static bool same_page(const prompt_text& a, const prompt_text& b)
+{
+    return a.page.empty() || b.page.empty() || CheckFlagString(a.page.c_str(), b.page.c_str());
+}
+
+void screen_builder::check() const
+{
+    std::set<std::string> labels;
+    for (auto& [number, p] : prompts_) {
+        if (number > 508) throw refused(p.at, "more prompts than a screen holds");
+        if (!p.label.empty() && !labels.insert(p.label).second) throw refused(p.at, "label " + p.label + " stands twice");
+        if (p.label.size() > 9) throw refused(p.at, "label " + p.label + " is too long");
+        if (p.decoration || (p.action & PA_VANISHED)) continue;
+        for (const box* b : {&p.caption_box, &p.value_box}) {
+            if (b->x + b->w > width_ || b->y + b->d > depth_) throw refused(p.at, "stands outside the screen");
+            for (auto& [other_number, other] : prompts_) {
+                if (other_number <= number || other.decoration || (other.action & PA_VANISHED) || !same_page(p, other))
+                    continue;
+                if (overlap(*b, other.caption_box) || overlap(*b, other.value_box))
+                    throw refused(other.at, "lies on \"" + p.caption + "\" of line " + std::to_string(p.at.number));
+            }
+        }
+    }
+}
+
+static void put_text(MMD* record, int field, int line, const std::string& text)
+{
+    if (!text.empty()) fdput(record, field, u16(line), text.c_str());
+}
+
+static void put_number(MMD* record, int field, int line, i64 value)
+{
+    if (value) put_text(record, field, line, std::to_string(value));
+}
+
+// An empty line of a box column takes what prompt 1 has, so all that matters is written out.
+static void put_box(MMD* record, int line, const box& b, const int (&fields)[13])
+{
+    const i64 values[] = {b.x, b.y, b.w, b.d, b.top, b.bottom, b.left, b.right, b.size, i64(b.attr), i64(b.attr_lit)};
+    for (int i = 0; i < 11; ++i)
+        if (values[i] || (i > 1 && i < 9)) put_text(record, fields[i], line, std::to_string(values[i]));
+    put_number(record, fields[11], line, b.style);
+    put_number(record, fields[12], line, b.style);
+}
+
+static void put_functions(MMD* record, const std::vector<function_entry>& functions, int first_field, int line)
+{
+    std::string columns[5];
+    for (size_t i = 0; i < functions.size(); ++i) {
+        const function_entry& f = functions[i];
+        const std::string* parts[] = {nullptr, &f.tile, &f.entry, &f.argument, &f.when};
+        for (int column = 0; column < 5; ++column)
+            columns[column] += (i ? (line ? "\xFE" : "\xFF") : "") + (column ? *parts[column] : std::string("0"));
+    }
+    for (int column = 0; column < 5; ++column) put_text(record, first_field + column, line, columns[column]);
+}
+
+MMD* screen_builder::record()
+{
+    using namespace rec::screen;
+    MMD* screen = rcalc(0, rec::dd::file);
+    fdput(screen, name, 1, name_.c_str());
+    if (!needs_.empty()) fdput(screen, name, 2, ("DLL: " + needs_).c_str());
+    fixput<u16>(screen, rec::dd::kind, rec::dd::k_screen);
+    fixput<u16>(screen, rec::dd::number, u16(screen_number(name_)));
+    fixput<u16>(screen, flags, flags_);
+    put_functions(screen, functions_, sources, 0);
+    for (size_t i = 0; i < functions_.size(); ++i) put_text(screen, function_text, int(i) + 1, functions_[i].written);
+
+    constexpr int caption_fields[] = {caption_x,    caption_y,     caption_w,    caption_d,    caption_top,
+                                      caption_bottom, caption_left, caption_right, caption_size, caption_attr,
+                                      caption_attr_lit, caption_style, caption_style_lit};
+    constexpr int value_fields[] = {value_x,      value_y,     value_w,     value_d,    value_top,   value_bottom, value_left,
+                                    value_right, value_size,  value_attr, value_attr_lit, value_style, value_style_lit};
+    std::map<std::string, int> labels;
+    for (auto& [number, p] : prompts_)
+        if (!p.label.empty()) labels[p.label] = number;
+    auto prompt_labelled = [&](const source_line& at, const std::string& wanted) {
+        if (!labels.count(wanted)) throw refused(at, "there is no prompt " + wanted);
+        return labels[wanted];
+    };
+
+    int last = prompts_.rbegin()->first;
+    for (int k = 1; k <= last; ++k) {
+        auto found = prompts_.find(k);
+        if (found == prompts_.end()) {  // a number that nothing stands for takes no cursor
+            put_number(screen, action, k, PA_DISPLAY | PA_VANISHED);
+            continue;
+        }
+        const prompt_text& p = found->second;
+        put_text(screen, label, k, p.label);
+        put_text(screen, caption, k, p.caption);
+        put_text(screen, picture, k, p.picture);
+        put_text(screen, preset, k, p.preset);
+        put_text(screen, help, k, p.help);
+        put_text(screen, page, k, p.page);
+        put_text(screen, opens, k, p.opens);
+        put_text(screen, allowed, k, p.allowed);
+        put_text(screen, bitmap, k, p.picture_name);
+        put_number(screen, action, k, i64(p.action));
+        put_number(screen, group, k, p.group);
+        put_number(screen, text_width, k, p.text_width);
+        put_number(screen, lines_shown, k, p.lines > 1 ? p.lines : 0);
+        put_number(screen, lines_max, k, p.most_lines ? p.most_lines : p.lines > 1 ? 0 : 1);
+        put_box(screen, k, p.caption_box, caption_fields);
+        put_box(screen, k, p.value_box, value_fields);
+        put_functions(screen, p.functions, p_sources, k);
+        if (!p.next.empty()) put_number(screen, next, k, prompt_labelled(p.at, p.next));
+    }
+    if (!start_.empty()) fixput<u16>(screen, start, u16(prompt_labelled(lines_[0], start_)));
+    return screen;
+}
+
+built_screen screen_builder::build()
+{
+    if (lines_.empty() || lines_[0].words[0] != "screen" || lines_[0].words.size() < 3)
+        throw refused(lines_.empty() ? source_line() : lines_[0], "begins with: screen NAME \"Title\"");
+    name_ = lines_[0].words[1];
+    title_ = lines_[0].words[2];
+    size_t first = 1;
+    while (first < lines_.size() && (lines_[first].words[0] == "popup" || lines_[first].words[0] == "no_esc"))
+        read_line(lines_[first++]);
+    background(lines_[0]);
+    for (; first < lines_.size(); ++first) read_line(lines_[first]);
+    if (in_list_) throw refused(lines_.back(), "the list is not ended");
+    keys();
+    check();
+    return {name_, record()};
+}
+
+built_screen build_screen(const std::string& path) { return screen_builder(path).build(); }

@@ -1,0 +1,88 @@
+#include "source.h"
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+static std::vector<std::string> split(const source_line& line)
+{
+    std::vector<std::string> words;
+    const std::string& text = line.text;
+    for (size_t i = 0; i < text.size();) {
+        if (text[i] == ' ') {
+            ++i;
+        } else if (text[i] == '"') {
+            size_t end = text.find('"', i + 1);
+            if (end == text.npos) throw refused(line, "a quote is not closed");
+            words.push_back(text.substr(i + 1, end - i - 1));
+            i = end + 1;
+        } else {
+            size_t end = i;
+            while (end < text.size() && text[end] != ' ') {
+                if (text[end] == '"') end = std::min(text.find('"', end + 1), text.size() - 1);
+                ++end;
+            }
+            words.push_back(text.substr(i, end - i));
+            words.back().erase(std::remove(words.back().begin(), words.back().end(), '"'), words.back().end());
+            i = end;
+        }
+    }
+    return words;
+}
+
+static void drop_remark(std::string& text)
+{
+    bool quoted = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '"') quoted = !quoted;
+        if (text.compare(i, 2, "//") == 0 && !quoted && (i == 0 || text[i - 1] == ' ')) text.resize(i);
+    }
+    text.resize(text.find_last_not_of(" \r") + 1);
+}
+
+std::vector<source_line> read_source(const std::string& path)
+{
+    std::ifstream in(path);
+    if (!in) throw refused("cannot read " + path);
+    std::vector<source_line> lines;
+    std::string text;
+    for (int number = 1; std::getline(in, text); ++number) {
+        drop_remark(text);
+        if (text.empty()) continue;
+        source_line line;
+        line.file = path;
+        line.number = number;
+        line.indented = text[0] == ' ';
+        line.text = text;
+        line.words = split(line);
+        lines.push_back(std::move(line));
+    }
+    return lines;
+}
+
+std::vector<std::string> files_in(const std::string& folder, const std::string& ending)
+{
+    std::vector<std::string> files;
+    if (std::filesystem::exists(folder))
+        for (auto& entry : std::filesystem::directory_iterator(folder))
+            if (entry.path().extension() == ending) files.push_back(entry.path().string());
+    std::sort(files.begin(), files.end());
+    return files;
+}
+
+int number_of(const source_line& at, const std::string& word)
+{
+    char* end;
+    long value = strtol(word.c_str(), &end, 0);
+    if (word.empty() || *end) throw refused(at, "\"" + word + "\" is no number");
+    return int(value);
+}
+
+std::string rest_of(const source_line& line, size_t n)
+{
+    size_t at = line.text.find_first_not_of(' ');
+    while (n-- && at != line.text.npos) {
+        at = line.text.find(' ', at);
+        at = line.text.find_first_not_of(' ', at);
+    }
+    return at == line.text.npos ? std::string() : line.text.substr(at);
+}
