@@ -1,20 +1,34 @@
 #include "functions.h"
 #include <dlfcn.h>
+#include <filesystem>
 #include <map>
+
+static std::string library_folder()
+{
+    char folder[600] = "", path[600] = "";
+    pf_program_folder(folder, sizeof folder);
+    pf_path(folder, 0, path, sizeof path);
+    return std::string(path) + "/lib";
+}
 
 static const krt_library* library_named(const std::string& name)
 {
     static std::map<std::string, const krt_library*> known;
     auto [place, added] = known.emplace(name, nullptr);
-    if (added) {
-        char folder[600] = "", path[600] = "";
-        pf_program_folder(folder, sizeof folder);
-        pf_path(folder, 0, path, sizeof path);
-        std::string file = std::string(path) + "/lib/lib" + name + ".so";
-        if (void* library = dlopen(file.c_str(), RTLD_LAZY | RTLD_LOCAL))
+    if (added)
+        if (void* library = dlopen((library_folder() + "/lib" + name + ".so").c_str(), RTLD_LAZY | RTLD_LOCAL))
             place->second = static_cast<const krt_library*>(dlsym(library, "krt_exports"));
-    }
     return place->second;
+}
+
+std::vector<const krt_library*> all_libraries()
+{
+    std::vector<const krt_library*> libraries;
+    for (const std::string& file : files_in(library_folder(), ".so")) {
+        std::string name = std::filesystem::path(file).stem().string().substr(3);
+        if (const krt_library* library = library_named(name)) libraries.push_back(library);
+    }
+    return libraries;
 }
 
 struct when_code {
@@ -23,16 +37,16 @@ struct when_code {
 };
 static constexpr u32 key_code(u32 k) { return WHEN_KEY | k << 25; }
 static constexpr when_code when_codes[] = {
-    {"en", when_exit(1)},       {"dn", when_exit(2)},        {"up", when_exit(3)},       {"tb", when_exit(4)},
-    {"bt", when_exit(5)},       {"es", when_exit(6)},        {"hm", when_exit(7)},       {"pu", when_exit(8)},
-    {"pd", when_exit(9)},       {"ed", when_exit(10)},       {"dl", when_exit(11)},      {"sp", when_exit(12)},
-    {"xc", when_exit(13)},      {"ch", WHEN_CHANGED},        {"nc", WHEN_UNCHANGED},     {"ne", WHEN_TYPED},
-    {"em", WHEN_EMPTY},         {"ch2", WHEN2_CHANGED},      {"nc2", WHEN2_UNCHANGED},   {"ne2", WHEN2_TYPED},
-    {"em2", WHEN2_EMPTY},       {"so", WHEN_SCREEN_OPEN},    {"sc", WHEN_SCREEN_CLOSE},  {"pe", WHEN_PROMPT_ENTRY},
-    {"lc", key_code(47)},       {"lu", key_code(60)},        {"rc", key_code(63)},       {"ru", key_code(28)},
-    {"dc", key_code(31)},       {"id", key_code(46)},        {"tk", key_code(45)},       {"ldr", key_code(65)},
-    {"ar", key_code(70)},       {"kp", key_code(69)},        {"lb", key_code(72)},       {"lx", key_code(73)},
-    {"sb", key_code(71)},       {"mv", key_code(74)},        {"sn", key_code(75)},       {"wu", key_code(77)},
+    {"en", when_exit(1)},  {"dn", when_exit(2)},     {"up", when_exit(3)},      {"tb", when_exit(4)},
+    {"bt", when_exit(5)},  {"es", when_exit(6)},     {"hm", when_exit(7)},      {"pu", when_exit(8)},
+    {"pd", when_exit(9)},  {"ed", when_exit(10)},    {"dl", when_exit(11)},     {"sp", when_exit(12)},
+    {"xc", when_exit(13)}, {"ch", WHEN_CHANGED},     {"nc", WHEN_UNCHANGED},    {"ne", WHEN_TYPED},
+    {"em", WHEN_EMPTY},    {"ch2", WHEN2_CHANGED},   {"nc2", WHEN2_UNCHANGED},  {"ne2", WHEN2_TYPED},
+    {"em2", WHEN2_EMPTY},  {"so", WHEN_SCREEN_OPEN}, {"sc", WHEN_SCREEN_CLOSE}, {"pe", WHEN_PROMPT_ENTRY},
+    {"lc", key_code(47)},  {"lu", key_code(60)},     {"rc", key_code(63)},      {"ru", key_code(28)},
+    {"dc", key_code(31)},  {"id", key_code(46)},     {"tk", key_code(45)},      {"ldr", key_code(65)},
+    {"ar", key_code(70)},  {"kp", key_code(69)},     {"lb", key_code(72)},      {"lx", key_code(73)},
+    {"sb", key_code(71)},  {"mv", key_code(74)},     {"sn", key_code(75)},      {"wu", key_code(77)},
     {"wd", key_code(78)},
 };
 
@@ -98,6 +112,11 @@ function_entry resolve_function(const source_line& at, const std::string& writte
         if (!function.entry) throw refused(at, name + " of " + library + " is no entry function");
         result.tile = std::to_string(exports->tile);
         result.entry = std::to_string(function.ordinal);
+        return result;
+    }
+    if (!exports && getenv("KAV_UNFINISHED")) {
+        fprintf(stderr, "%s:%d: left out, there is no library %s\n", at.file.c_str(), at.number, library.c_str());
+        result.tile = "0";  // skipped by the dispatcher
         return result;
     }
     throw refused(at, exports ? library + " has no function " + name : "there is no library " + library);

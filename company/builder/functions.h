@@ -6,6 +6,9 @@ struct function_entry {
     std::string tile, entry, argument, when, written;
 };
 
+struct krt_library;
+std::vector<const krt_library*> all_libraries();
+
 function_entry resolve_function(const source_line& at, const std::string& written);
 
 // Screens are opened by number from menus and lists: one number a name, the same in every company.

@@ -6,7 +6,7 @@ namespace
 {
 struct record_text {
     source_line at;
-    std::string space;                // namespace of its layout
+    std::string space;  // namespace of its layout
     const record_layout* layout;
     std::vector<source_line> slots;
     int singleton = 0;
@@ -15,8 +15,9 @@ struct record_text {
 }  // namespace
 
 static const std::map<std::string, int> singletons = {
-    {"labels", rec::one::labels}, {"colours", rec::one::colours}, {"company", rec::one::company},
-    {"printers", rec::one::printers}, {"rates", rec::one::rates}, {"charges", rec::one::charges}, {"users", rec::one::users},
+    {"labels", rec::one::labels},     {"colours", rec::one::colours}, {"company", rec::one::company},
+    {"printers", rec::one::printers}, {"rates", rec::one::rates},     {"charges", rec::one::charges},
+    {"users", rec::one::users},
 };
 
 static std::vector<std::string> parts_of(const std::string& text, const std::string& separator)
@@ -153,8 +154,7 @@ private:
                 rlput(to, u16(s.number + run), u16((at ? at : 1) + int(i)), link(line, targets[i]));
         } else {
             std::string joined;
-            for (const std::string& part : parts_of(with_dates(line, text), "|"))
-                joined += "\xFF" + part;
+            for (const std::string& part : parts_of(with_dates(line, text), "|")) joined += "\xFF" + part;
             joined.erase(0, 1);
             std::replace(joined.begin(), joined.end(), '^', char(254));
             fdput(to, s.number + run, u16(at), joined.c_str());

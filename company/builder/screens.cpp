@@ -62,15 +62,32 @@ struct attribute {
     u64 bits;
 };
 constexpr attribute attributes[] = {
-    {"full_ends", PA_FULL_ENDS},   {"display", PA_DISPLAY},         {"secret", PA_SECRET | PA_STARS},
-    {"upper", PA_UPPER},           {"capitals", PA_CAPITAL_WORDS},  {"sentences", PA_CAPITAL_SENTENCES},
-    {"required", PA_REQUIRED},     {"read_only", PA_READ_ONLY},     {"skip", PA_SKIP},
-    {"hidden", PA_VANISHED},       {"listbox", PA_LISTBOX},         {"opens_list", PA_LISTBOX | PA_OPENS_LIST},
-    {"figure", u64(PAH_FIGURE)},   {"password", u64(PAH_PASSWORD)}, {"number", PA_NUMBER},
-    {"help_on_entry", PA_HELP},    {"by_line", PA_BY_LINE},         {"rows", PA_LIST_ROW},
-    {"text", u64(PAH_JOIN_LINES) | PA_CONTROL},                     {"no_bar", PA_NO_BAR},
-    {"decimals_1", PA_DECIMALS_1}, {"decimals_2", PA_DECIMALS_2},   {"decimals_3", PA_DECIMALS_3},
-    {"decimals_4", PA_DECIMALS_4}, {"markup", u64(PAH_MARKUP)},     {"no_redisplay", PA_NO_REDISPLAY},
+    {"full_ends", PA_FULL_ENDS},
+    {"display", PA_DISPLAY},
+    {"secret", PA_SECRET | PA_STARS},
+    {"upper", PA_UPPER},
+    {"capitals", PA_CAPITAL_WORDS},
+    {"sentences", PA_CAPITAL_SENTENCES},
+    {"required", PA_REQUIRED},
+    {"read_only", PA_READ_ONLY},
+    {"skip", PA_SKIP},
+    {"hidden", PA_VANISHED},
+    {"listbox", PA_LISTBOX},
+    {"opens_list", PA_LISTBOX | PA_OPENS_LIST},
+    {"figure", u64(PAH_FIGURE)},
+    {"password", u64(PAH_PASSWORD)},
+    {"number", PA_NUMBER},
+    {"help_on_entry", PA_HELP},
+    {"by_line", PA_BY_LINE},
+    {"rows", PA_LIST_ROW},
+    {"text", u64(PAH_JOIN_LINES) | PA_CONTROL},
+    {"no_bar", PA_NO_BAR},
+    {"decimals_1", PA_DECIMALS_1},
+    {"decimals_2", PA_DECIMALS_2},
+    {"decimals_3", PA_DECIMALS_3},
+    {"decimals_4", PA_DECIMALS_4},
+    {"markup", u64(PAH_MARKUP)},
+    {"no_redisplay", PA_NO_REDISPLAY},
 };
 
 // Frames: one thin line around a field, none around captions.
@@ -115,6 +132,7 @@ private:
     void end_list(const source_line& at);
     void panel(const source_line& line);
     void button(const source_line& line);
+    void menu_line(const source_line& line);
     void keys();
     void check() const;
     MMD* record();
@@ -161,9 +179,9 @@ void screen_builder::heading(const source_line& at)
         u64 action;
     };
     const part parts[] = {
-        {"!T", title_.c_str(), "", 0, width_, 0},      {"!", "", "~", 250, 210, PA_DISPLAY},
-        {"@", "", "~", 470, 70, PA_DISPLAY},            {"@D", "", "##/##/##", 640, 70, PA_DISPLAY | PA_DATE},
-        {"@T", "", "~", 715, 55, PA_DISPLAY},           {"#M", "", "********************", 545, 90, PA_SKIP},
+        {"!T", title_.c_str(), "", 0, width_, 0}, {"!", "", "~", 250, 210, PA_DISPLAY},
+        {"@", "", "~", 470, 70, PA_DISPLAY},      {"@D", "", "##/##/##", 640, 70, PA_DISPLAY | PA_DATE},
+        {"@T", "", "~", 715, 55, PA_DISPLAY},     {"#M", "", "********************", 545, 90, PA_SKIP},
     };
     for (auto& part : parts) {
         prompt_text& p = add(at, next_number());
@@ -299,8 +317,14 @@ void screen_builder::panel(const source_line& line)
     p.caption = line.words[1].empty() ? " " : line.words[1];
     p.action = PA_DISPLAY;
     p.decoration = true;
-    p.caption_box = {column_ * unit - 8, first_row + int(row_ * row_pitch) - 4, number_of(line, line.words[2]) * unit,
-                     int(number_of(line, line.words[3]) * row_pitch), 2, 2, 8, 2};
+    p.caption_box = {column_ * unit - 8,
+                     first_row + int(row_ * row_pitch) - 4,
+                     number_of(line, line.words[2]) * unit,
+                     int(number_of(line, line.words[3]) * row_pitch),
+                     2,
+                     2,
+                     8,
+                     2};
 }
 
 void screen_builder::button(const source_line& line)
@@ -310,7 +334,8 @@ void screen_builder::button(const source_line& line)
     p.caption = line.words[1];
     p.action = PA_DISPLAY;
     int width = std::max(int(p.caption.size()) + 3, 10) * unit;
-    p.caption_box = {(column_ + caption_width_) * unit, first_row + int(row_ * row_pitch), width, box_depth + 4, 2, 2, 6, 2};
+    p.caption_box = {
+        (column_ + caption_width_) * unit, first_row + int(row_ * row_pitch), width, box_depth + 4, 2, 2, 6, 2};
     p.caption_box.attr = p.caption_box.attr_lit = button_frame;
     for (size_t i = 2; i < line.words.size(); ++i)
         if (line.words[i] == "beside") {
@@ -323,6 +348,26 @@ void screen_builder::button(const source_line& line)
             return;
         }
     row_ += 1.3;
+}
+
+// Menus are lists of screens under headings; the host shows them beside the open screens.
+void screen_builder::menu_line(const source_line& line)
+{
+    bool is_item = line.words[0] == "item";
+    if (line.words.size() < (is_item ? 3u : 2u)) throw refused(line, "group \"Title\" or item \"Title\" SCREEN");
+    flags_ |= SCRREC_MENU;
+    prompt_text& p = add(line, next_number());
+    p.caption = line.words[1];
+    p.caption_box = {
+        column_ * unit, first_row + int(row_ * row_pitch), 22 * unit, box_depth, 1, 1, is_item ? 12 : 2, 2};
+    row_ += 1;
+    if (is_item) {
+        p.opens = "screen  ) " + line.words[2];
+        p.functions.push_back(resolve_function(line, "screen " + line.words[2]));
+    } else {
+        p.label = "!" + std::to_string(p.number);
+        p.action = PA_DISPLAY;
+    }
 }
 
 void screen_builder::read_prompt(const source_line& line)
@@ -412,6 +457,8 @@ void screen_builder::read_line(const source_line& line)
         panel(line);
     } else if (word == "button") {
         button(line);
+    } else if (word == "group" || word == "item") {
+        menu_line(line);
     } else if (word == "key") {
         keys_.emplace_back(value(1), line);
     } else if (word == "when") {
@@ -456,7 +503,8 @@ void screen_builder::check() const
     std::set<std::string> labels;
     for (auto& [number, p] : prompts_) {
         if (number > 508) throw refused(p.at, "more prompts than a screen holds");
-        if (!p.label.empty() && !labels.insert(p.label).second) throw refused(p.at, "label " + p.label + " stands twice");
+        if (!p.label.empty() && !labels.insert(p.label).second)
+            throw refused(p.at, "label " + p.label + " stands twice");
         if (p.label.size() > 9) throw refused(p.at, "label " + p.label + " is too long");
         if (p.decoration || (p.action & PA_VANISHED)) continue;
         for (const box* b : {&p.caption_box, &p.value_box}) {
@@ -515,11 +563,12 @@ MMD* screen_builder::record()
     put_functions(screen, functions_, sources, 0);
     for (size_t i = 0; i < functions_.size(); ++i) put_text(screen, function_text, int(i) + 1, functions_[i].written);
 
-    constexpr int caption_fields[] = {caption_x,    caption_y,     caption_w,    caption_d,    caption_top,
-                                      caption_bottom, caption_left, caption_right, caption_size, caption_attr,
+    constexpr int caption_fields[] = {caption_x,        caption_y,     caption_w,        caption_d,    caption_top,
+                                      caption_bottom,   caption_left,  caption_right,    caption_size, caption_attr,
                                       caption_attr_lit, caption_style, caption_style_lit};
-    constexpr int value_fields[] = {value_x,      value_y,     value_w,     value_d,    value_top,   value_bottom, value_left,
-                                    value_right, value_size,  value_attr, value_attr_lit, value_style, value_style_lit};
+    constexpr int value_fields[] = {value_x,        value_y,     value_w,        value_d,    value_top,
+                                    value_bottom,   value_left,  value_right,    value_size, value_attr,
+                                    value_attr_lit, value_style, value_style_lit};
     std::map<std::string, int> labels;
     for (auto& [number, p] : prompts_)
         if (!p.label.empty()) labels[p.label] = number;
@@ -541,7 +590,7 @@ MMD* screen_builder::record()
         put_text(screen, picture, k, p.picture);
         put_text(screen, preset, k, p.preset);
         put_text(screen, help, k, p.help);
-        put_text(screen, page, k, p.page);
+        put_text(screen, rec::screen::page, k, p.page);
         put_text(screen, opens, k, p.opens);
         put_text(screen, allowed, k, p.allowed);
         put_text(screen, bitmap, k, p.picture_name);

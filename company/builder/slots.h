@@ -12,7 +12,7 @@ struct slot {
 
 struct record_layout {
     int file = 0;
-    std::map<std::string, slot> slots;      // fields, relations and fixed values
+    std::map<std::string, slot> slots;     // fields, relations and fixed values
     std::map<std::string, int> constants;  // f_, k_ and l_ names
 };
 

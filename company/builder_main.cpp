@@ -1,0 +1,86 @@
+// Makes the demonstration companies from their texts: builder OUTPUT_FOLDER [company ...]
+//
+// "library" becomes LIBRARY.APL, what the installation has once: menus, sign-in, set-up screens, users, pictures.
+// Every other folder beside this file becomes a company of that name.
+#include <filesystem>
+#include "builder/functions.h"
+#include "builder/pictures.h"
+#include "builder/records.h"
+#include "builder/screens.h"
+#include "builder/slots.h"
+#include "rec/dd.h"
+
+namespace fs = std::filesystem;
+
+static std::string edition_of(const std::string& company)
+{
+    if (company == "library") return "STANDARD";
+    if (company == "broker") return "BROKERAGE";
+    std::string edition = company;
+    ucl(reinterpret_cast<uchar*>(edition.data()));
+    return edition;
+}
+
+// Screens name libraries by tile; a program record tells the installation which are there.
+static void build_programs(u16 dbcur)
+{
+    for (const krt_library* library : all_libraries()) {
+        MMD* program = rcalc(dbcur, rec::dd::file);
+        fdput(program, rec::dd::name, 1, library->name);
+        fixput<u16>(program, rec::dd::kind, rec::dd::k_program);
+        fixput<u16>(program, rec::dd::number, library->tile);
+        if (!rcwrtd(dbcur, program)) throw refused(std::string("cannot write the program ") + library->name);
+    }
+}
+
+static void build_company(const std::string& source, const std::string& output)
+{
+    Step step;
+    std::string name = fs::path(source).filename().string(), file = name + ".APL";
+    ucl(reinterpret_cast<uchar*>(file.data()));
+    std::string path = (fs::path(output) / file).string(), being_made = path + ".new";
+    for (const char* part : {"", ".locks", "-wal", "-shm"}) fs::remove(being_made + part);
+
+    char place[600];
+    pf_name(being_made.c_str(), place, sizeof place);
+    u16 dbcur = 0;
+    if (!krt_create_database(place, edition_of(name).c_str()) || !dbopn(place, &dbcur))
+        throw refused("cannot make " + being_made);
+    set_thread_dbcur(dbcur);
+
+    for (const std::string& screen : files_in(source, ".screen")) {
+        built_screen built = build_screen(screen);
+        if (!rcwrtd(dbcur, built.record)) throw refused("cannot write the screen " + built.name);
+    }
+    if (name == "library") build_programs(dbcur);
+    build_pictures(dbcur, source + "/pictures");
+    build_records(dbcur, source);
+    if (!krt_commit()) throw refused("cannot write " + being_made);
+    dbcls(&dbcur);
+    fs::rename(being_made, path);
+}
+
+int main(int count, char** arguments)
+{
+    if (count < 2) {
+        fprintf(stderr, "builder OUTPUT_FOLDER [company ...]\n");
+        return 2;
+    }
+    try {
+        const char* repository = getenv("KAV_SOURCE");
+        fs::path texts = fs::path(repository ? repository : ".") / "company";
+        set_headers_folder((texts.parent_path() / "include/rec").string());
+        fs::create_directories(arguments[1]);
+        std::vector<std::string> companies(arguments + 2, arguments + count);
+        if (companies.empty())
+            for (auto& entry : fs::directory_iterator(texts))
+                if (entry.is_directory() && entry.path().filename() != "builder")
+                    companies.push_back(entry.path().filename().string());
+        for (const std::string& company : companies)
+            build_company((texts / company).string(), fs::absolute(arguments[1]).string());
+    } catch (const std::exception& problem) {
+        fprintf(stderr, "%s\n", problem.what());
+        return 1;
+    }
+    return 0;
+}
