@@ -1,0 +1,184 @@
+#include "draw.h"
+#include <sched.h>
+
+namespace pf
+{
+
+std::atomic<bool> note_texts = false;
+
+Locked::Locked(i32& word) : word_(word)
+{
+    while (pf_lock_try(&word_) & 1) sched_yield();
+}
+
+Pixels::Pixels(Surface& surface) : surface_(surface)
+{
+    while (pf_lock_try(&surface_.lock_) & 1) sched_yield();
+}
+
+Surface::Surface(i32 w, i32 d, i32 bits)
+    : width(std::max(w, 1)), depth(std::max(d, 1)), bytes(bits / 8), pitch((i64(width) * bytes + 3) & ~i64(3))
+{
+    own_.resize(size_t(pitch * depth));
+    top = own_.data();
+    if (bytes == 3) {
+        top += pitch * (depth - 1);
+        pitch = -pitch;
+    } else {
+        fill_area(*this, bounds(), opaque);
+    }
+}
+
+Surface::Surface(uchar* first, i32 w, i32 d, i32 bits, i64 to_next)
+    : width(w), depth(d), bytes(bits / 8), pitch(to_next), top(first)
+{
+}
+
+void Surface::watch(void (*changed)(void*, const RECT&), void* owner)
+{
+    Pixels locked(*this);
+    changed_ = changed;
+    owner_ = owner;
+}
+
+void Surface::resize(i32 w, i32 d, COLORREF fill)
+{
+    w = std::max(w, 1);
+    d = std::max(d, 1);
+    const i64 row_bytes = i64(w) * bytes;
+    std::vector<uchar> pixels(size_t(row_bytes * d));
+    Pixels locked(*this);
+    for (i32 y = 0; y < std::min(d, depth); ++y) {
+        std::memcpy(pixels.data() + y * row_bytes, row(y), size_t(std::min(w, width)) * size_t(bytes));
+    }
+    const i32 old_width = width, old_depth = depth;
+    own_ = std::move(pixels);
+    top = own_.data();
+    pitch = row_bytes;
+    width = w;
+    depth = d;
+    fill_area(*this, {old_width, 0, w, std::min(old_depth, d)}, pixel_of(fill));
+    fill_area(*this, {0, old_depth, w, d}, pixel_of(fill));
+    touched(bounds());
+}
+
+std::vector<PaintedText> Surface::texts()
+{
+    Pixels locked(*this);
+    std::vector<PaintedText> found;
+    for (const PaintedText& text : noted) {
+        PaintedText part = text;
+        part.bytes.clear();
+        part.edges.clear();
+        i32 end = 0;
+        for (size_t i = 0; i < text.bytes.size(); ++i) {
+            if (!text.visible[i]) continue;
+            if (part.bytes.empty()) part.x = text.edges[i];
+            part.bytes += text.bytes[i];
+            part.edges.push_back(text.edges[i]);
+            end = text.edges[i + 1];
+        }
+        part.edges.push_back(end);
+        part.visible.assign(part.bytes.size(), true);
+        if (part.bytes.find_first_not_of(' ') != std::string::npos) found.push_back(std::move(part));
+    }
+    std::stable_sort(found.begin(), found.end(), [](const PaintedText& a, const PaintedText& b) {
+        return a.y != b.y ? a.y < b.y : a.x < b.x;
+    });
+    return found;
+}
+
+// A character is gone when something solid covers its middle; lines and frames only decorate it.
+void hide_texts(Surface& surface, const RECT& area)
+{
+    if (surface.noted.empty() || area.right - area.left < 3 || area.bottom - area.top < 3) return;
+    std::erase_if(surface.noted, [&](PaintedText& text) {
+        const i32 middle = text.y + text.depth / 2;
+        if (middle < area.top || middle >= area.bottom) return false;
+        bool left = false;
+        for (size_t i = 0; i < text.visible.size(); ++i) {
+            const i32 x = (text.edges[i] + text.edges[i + 1]) / 2;
+            if (x >= area.left && x < area.right) text.visible[i] = false;
+            left |= text.visible[i];
+        }
+        return !left;
+    });
+}
+
+void fill_area(Surface& surface, const RECT& area, u32 colour)
+{
+    if (is_empty(area)) return;
+    const size_t count = size_t(area.right - area.left);
+    uchar* const first = surface.row(area.top) + i64(area.left) * surface.bytes;
+    if (surface.bytes == 4) {
+        for (i32 y = area.top; y < area.bottom; ++y) {
+            std::fill_n(reinterpret_cast<u32*>(surface.row(y)) + area.left, count, colour);
+        }
+        return;
+    }
+    for (size_t i = 0; i < count; ++i) std::memcpy(first + i * 3, &colour, 3);
+    for (i32 y = area.top + 1; y < area.bottom; ++y) {
+        std::memcpy(surface.row(y) + i64(area.left) * 3, first, count * 3);
+    }
+}
+
+void read_row(const Surface& surface, i32 x, i32 y, i32 count, u32* out)
+{
+    const uchar* from = surface.row(y) + i64(x) * surface.bytes;
+    if (surface.bytes == 4) {
+        std::memcpy(out, from, size_t(count) * 4);
+        return;
+    }
+    for (i32 i = 0; i < count; ++i, from += 3) out[i] = opaque | u32(from[2]) << 16 | u32(from[1]) << 8 | from[0];
+}
+
+void write_row(Surface& surface, i32 x, i32 y, i32 count, const u32* in)
+{
+    uchar* to = surface.row(y) + i64(x) * surface.bytes;
+    if (surface.bytes == 4) {
+        std::memcpy(to, in, size_t(count) * 4);
+        return;
+    }
+    for (i32 i = 0; i < count; ++i, to += 3) std::memcpy(to, in + i, 3);
+}
+
+u32 read_pixel(const Surface& surface, i32 x, i32 y)
+{
+    u32 pixel;
+    read_row(surface, x, y, 1, &pixel);
+    return pixel;
+}
+
+void cover_row(Surface& surface, i32 x, i32 y, i32 count, const uchar* cover, u32 colour)
+{
+    uchar* to = surface.row(y) + i64(x) * surface.bytes;
+    const i32 step = surface.bytes;
+    const i32 blue = colour & 255, green = colour >> 8 & 255, red = colour >> 16 & 255;
+    for (i32 i = 0; i < count; ++i, to += step) {
+        const i32 part = cover[i];
+        if (!part) continue;
+        if (part == 255) {
+            std::memcpy(to, &colour, size_t(step));
+            continue;
+        }
+        const i32 weight = part + (part >> 7);  // 0 to 256
+        to[0] = uchar(to[0] + ((blue - to[0]) * weight >> 8));
+        to[1] = uchar(to[1] + ((green - to[1]) * weight >> 8));
+        to[2] = uchar(to[2] + ((red - to[2]) * weight >> 8));
+        if (step == 4) to[3] = uchar(to[3] + ((255 - to[3]) * weight >> 8));
+    }
+}
+
+u32 pixel_of(COLORREF colour)
+{
+    if (colour >> 24 == 1) {  // an entry of the basic palette
+        constexpr u32 basic[16] = {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080, 0x008080, 0xC0C0C0,
+                                   0x808080, 0xFF0000, 0x00FF00, 0xFFFF00, 0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
+        return opaque | ((colour & 0xFFFFFF) < 16 ? basic[colour & 15] : 0);
+    }
+    return opaque | (colour & 0xFF) << 16 | (colour & 0xFF00) | (colour >> 16 & 0xFF);
+}
+
+COLORREF colour_of(u32 pixel) { return (pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF); }
+
+}  // namespace pf
