@@ -125,7 +125,7 @@ HDC CreateCompatibleDC(HDC like)
     return add(std::move(dc));
 }
 
-i32 DeleteDC(HDC dc) { return close<Dc>(dc); }
+i32 DeleteDC(HDC dc) { return close_handle<Dc>(dc); }
 
 HBITMAP CreateCompatibleBitmap(HDC dc, i32 width, i32 depth)
 {

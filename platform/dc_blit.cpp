@@ -35,8 +35,8 @@ void copy_area(const Surface& from, Surface& to, const RECT& piece, i32 dx, i32 
     for (i32 i = 0; i < piece.bottom - piece.top; ++i) {
         const i32 y = upwards ? piece.bottom - 1 - i : piece.top + i;
         if (line.empty()) {
-            std::memmove(to.row(y) + i64(piece.left) * to.bytes,
-                         from.row(y - dy) + i64(piece.left - dx) * from.bytes, size_t(width) * size_t(to.bytes));
+            std::memmove(to.row(y) + i64(piece.left) * to.bytes, from.row(y - dy) + i64(piece.left - dx) * from.bytes,
+                         size_t(width) * size_t(to.bytes));
         } else {
             read_row(from, piece.left - dx, y - dy, width, line.data());
             write_row(to, piece.left, y, width, line.data());
@@ -157,7 +157,8 @@ void scale_to(Picture& picture, i32 width, i32 depth, i32 mode)
     Picture made{width, depth, std::vector<u32>(size_t(width) * size_t(depth))};
     if (mode != HALFTONE) {
         for (i32 y = 0; y < depth; ++y) {
-            const u32* from = picture.pixels.data() + (i64(y) * 2 + 1) * picture.depth / (i64(depth) * 2) * picture.width;
+            const u32* from =
+                picture.pixels.data() + (i64(y) * 2 + 1) * picture.depth / (i64(depth) * 2) * picture.width;
             u32* to = made.pixels.data() + i64(y) * width;
             for (i32 x = 0; x < width; ++x) to[x] = from[(i64(x) * 2 + 1) * picture.width / (i64(width) * 2)];
         }
@@ -168,8 +169,8 @@ void scale_to(Picture& picture, i32 width, i32 depth, i32 mode)
     struct Sum {
         u64 alpha, red, green, blue;
     };
-    std::vector<Sum> line(size_t(width));
-    std::vector<Sum> sums(size_t(width));
+    std::vector<Sum> line(static_cast<size_t>(width));
+    std::vector<Sum> sums(static_cast<size_t>(width));
     i32 done = -1;  // source row now in "line"
     for (i32 y = 0; y < depth; ++y) {
         std::fill(sums.begin(), sums.end(), Sum{});
@@ -206,7 +207,9 @@ void scale_to(Picture& picture, i32 width, i32 depth, i32 mode)
         for (i32 x = 0; x < width; ++x) {
             const Sum& sum = sums[size_t(x)];
             if (!sum.alpha) continue;
-            const auto channel = [&](u64 value) { return u32(std::min<u64>((value + sum.alpha / 2) / sum.alpha, 255)); };
+            const auto channel = [&](u64 value) {
+                return u32(std::min<u64>((value + sum.alpha / 2) / sum.alpha, 255));
+            };
             to[x] = u32(std::min<u64>((sum.alpha + 32768) >> 16, 255)) << 24 | channel(sum.red) << 16 |
                     channel(sum.green) << 8 | channel(sum.blue);
         }
@@ -316,7 +319,8 @@ i32 StretchDIBits(HDC handle, i32 x, i32 y, i32 width, i32 depth, i32 from_x, i3
     if (!dc) return 0;
     Picture whole;
     if (!picture_of_dib(format, ~u64(0), pixels, whole)) return fail(ERROR_BAD_ARGUMENT);
-    const RECT part = common({from_x, from_y, from_x + from_width, from_y + from_depth}, {0, 0, whole.width, whole.depth});
+    const RECT part =
+        common({from_x, from_y, from_x + from_width, from_y + from_depth}, {0, 0, whole.width, whole.depth});
     if (is_empty(part)) return 1;
     Picture picture{part.right - part.left, part.bottom - part.top, {}};
     if (picture.width == whole.width && picture.depth == whole.depth) {

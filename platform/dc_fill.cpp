@@ -127,9 +127,8 @@ u32 GetPixel(HDC handle, i32 x, i32 y)
     const Target target = target_of(*dc);
     if (!target.surface) return colour;
     const RECT point = {x, y, x + 1, y + 1};
-    const bool open = !target.clip || std::any_of(target.clip->begin(), target.clip->end(), [&](const RECT& part) {
-        return !is_empty(common(part, point));
-    });
+    const bool open = !target.clip || std::any_of(target.clip->begin(), target.clip->end(),
+                                                  [&](const RECT& part) { return !is_empty(common(part, point)); });
     const Pixels pixels(*target.surface);
     if (open && !is_empty(common(point, pixels->bounds()))) colour = colour_of(read_pixel(*pixels, x, y));
     return colour;

@@ -59,8 +59,8 @@ struct Region : Object {
 using Clip = std::vector<RECT>;  // rectangles that do not overlap
 
 struct Device {
-    i32 dots_x = 96, dots_y = 96;         // per inch
-    i32 width_mm = 0, depth_mm = 0;       // printable
+    i32 dots_x = 96, dots_y = 96;          // per inch
+    i32 width_mm = 0, depth_mm = 0;        // printable
     i32 paper_width = 0, paper_depth = 0;  // pixels, as all that follows
     i32 border_x = 0, border_y = 0;
 };
@@ -73,7 +73,7 @@ struct Page {
 };
 
 struct TextSettings {
-    i32 extra = 0;                       // pixels behind every character
+    i32 extra = 0;                        // pixels behind every character
     i32 justify = 0, justify_blanks = 0;  // spread over that many blanks
 };
 
@@ -107,7 +107,7 @@ Target target_of(Dc& dc);
 std::shared_ptr<Font> system_font();
 
 constexpr u32 opaque = 0xFF000000;
-u32 pixel_of(COLORREF colour);    // 0xFFRRGGBB
+u32 pixel_of(COLORREF colour);  // 0xFFRRGGBB
 COLORREF colour_of(u32 pixel);
 
 Clip without(const Clip& clip, const RECT& hole);
@@ -153,7 +153,7 @@ enum class Mix { copy, alpha, key };
 void put_picture(const Target& target, const Picture& picture, i32 x, i32 y, Mix mix, u32 key = 0);
 void put_stretched(const Target& target, Picture& picture, const RECT& area, i32 mode, Mix mix, u32 key = 0);
 void scale_to(Picture& picture, i32 width, i32 depth, i32 mode);
-Picture picture_of(Surface& surface, const RECT& area);          // what lies outside is black
+Picture picture_of(Surface& surface, const RECT& area);  // what lies outside is black
 bool picture_of_dib(const void* header, u64 available, const void* pixels, Picture& picture);
 
 // The page's side of the same operations

@@ -4,6 +4,7 @@
 #include "codepage.h"
 #include "settings.h"
 #include <cairo-ft.h>
+#include <cmath>
 #include <fontconfig/fontconfig.h>
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
@@ -105,7 +106,7 @@ const Cut* best_cut(const std::string& family, i32 weight, bool italic)
     const Cut* best = nullptr;
     i32 least = 0;
     for (auto cut = std::lower_bound(cuts.begin(), cuts.end(), family,
-                                     [](const Cut& a, const std::string& name) { return a.family < name; });
+                                     [](const Cut&a, const std::string&name) { return a.family < name; });
          cut != cuts.end() && cut->family == family; ++cut) {
         const i32 miss = std::abs(cut->weight - weight) + ((cut->slant != 0) != italic ? 2000 : 0) +
                          std::abs(cut->width - FC_WIDTH_NORMAL) * 20;
@@ -120,9 +121,8 @@ const Cut* best_cut(const std::string& family, i32 weight, bool italic)
 // Faces that the system's screens name, and what stands for them: of the same widths where there is one.
 std::string stand_in(const std::string& face)
 {
-    static constexpr const char* known[][2] = {{"ARIAL", "LIBERATION SANS"},
-                                               {"COURIER NEW", "LIBERATION MONO"},
-                                               {"TIMES NEW ROMAN", "LIBERATION SERIF"}};
+    static constexpr const char* known[][2] = {
+        {"ARIAL", "LIBERATION SANS"}, {"COURIER NEW", "LIBERATION MONO"}, {"TIMES NEW ROMAN", "LIBERATION SERIF"}};
     if (const std::string* listed = settings().find("fonts", face)) return capitals(from_utf8(*listed));
     for (const auto& pair : known) {
         if (face == pair[0]) return pair[1];
@@ -166,8 +166,8 @@ bool is_sign_face(FT_Face open, const std::string& family)
 
 i32 average_of(const Face& face)  // as a line of plain text is made up
 {
-    constexpr i32 shares[26] = {64, 14, 27, 35, 100, 20, 14, 42, 63, 3, 6, 35, 20,
-                                56, 56, 17, 4,  49, 56, 71, 31, 10, 18, 3, 18, 2};
+    constexpr i32 shares[26] = {64, 14, 27, 35, 100, 20, 14, 42, 63, 3,  6, 35, 20,
+                                56, 56, 17, 4,  49,  56, 71, 31, 10, 18, 3, 18, 2};
     i64 sum = i64(166) * face.units[' '];
     for (int i = 0; i < 26; ++i) sum += i64(shares[i]) * face.units['a' + i];
     return std::max(i32((sum + 500) / 1000), 1);
@@ -251,12 +251,10 @@ std::shared_ptr<const Shape> make_shape(Face* face, i32 height, i32 width, bool 
     shape->bold = bold;
     shape->slanted = slanted;
     for (i32 byte = 32; byte < 256; ++byte) {
-        shape->advance[byte] =
-            std::max(i32(std::lround(face->units[byte] * shape->em * shape->stretch / units)), 1);
+        shape->advance[byte] = std::max(i32(std::lround(face->units[byte] * shape->em * shape->stretch / units)), 1);
     }
     if (face->open) {
-        shape->underline_depth =
-            std::max(i32(std::lround(face->open->underline_thickness * shape->em / units)), 1);
+        shape->underline_depth = std::max(i32(std::lround(face->open->underline_thickness * shape->em / units)), 1);
         shape->underline_top = std::max(
             i32(std::lround(-face->open->underline_position * shape->em / units)) - shape->underline_depth / 2, 1);
     }
@@ -406,8 +404,8 @@ cairo_font_face_t* paper_face(const Shape& shape)
     FcPatternAddInteger(pattern, FC_INDEX, shape.face->index);
     cairo_font_face_t* made = cairo_ft_font_face_create_for_pattern(pattern);
     FcPatternDestroy(pattern);
-    cairo_ft_font_face_set_synthesize(made, (shape.bold ? CAIRO_FT_SYNTHESIZE_BOLD : 0u) |
-                                                (shape.slanted ? CAIRO_FT_SYNTHESIZE_OBLIQUE : 0u));
+    if (shape.bold) cairo_ft_font_face_set_synthesize(made, CAIRO_FT_SYNTHESIZE_BOLD);
+    if (shape.slanted) cairo_ft_font_face_set_synthesize(made, CAIRO_FT_SYNTHESIZE_OBLIQUE);
     return made;
 }
 

@@ -8,7 +8,7 @@ typedef struct _cairo_font_face cairo_font_face_t;
 namespace pf
 {
 
-struct Glyph {  // what a character covers, from the baseline's start
+struct Glyph {                                    // what a character covers, from the baseline's start
     i32 left = 0, top = 0, width = 0, depth = 0;  // top counts up
     std::vector<uchar> cover;
 };
@@ -27,7 +27,7 @@ public:
     // For pages and turned text
     u32 glyph_index(uchar byte) const;
     Face* face = nullptr;
-    double em = 0, stretch = 1;  // pixels per em; sideways
+    double em = 0, stretch = 1;          // pixels per em; sideways
     bool bold = false, slanted = false;  // drawn from the upright cut
     i32 module = 0;                      // of bars: width of the thinnest
 
@@ -43,8 +43,8 @@ i32 lay_out(const Shape& shape, const TextSettings& settings, const uchar* text,
 // Bar codes as faces of the layer's own: each character is a row of bars as deep as its cell.
 struct BarFace {
     const char* name;
-    i32 average;   // modules, for the width that callers ask for
-    double modules;  // of one em
+    i32 average;                           // modules, for the width that callers ask for
+    double modules;                        // of one em
     std::string_view (*bars)(uchar byte);  // "1" a bar, "0" a gap, a module each; empty = no such character
 };
 std::span<const BarFace> bar_faces();

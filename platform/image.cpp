@@ -201,7 +201,7 @@ u32 image_create(i32 width, i32 depth, i32 bits)
     return image ? add(std::move(image)) : HANDLE(fail(ERROR_BAD_ARGUMENT));
 }
 
-void image_free(u32 image) { close<Image>(image); }
+void image_free(u32 image) { close_handle<Image>(image); }
 
 i32 image_width(u32 image)
 {

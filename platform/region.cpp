@@ -56,8 +56,8 @@ i32 ExcludeClipRect(HDC handle, i32 left, i32 top, i32 right, i32 bottom)
     const auto dc = get<Dc>(handle);
     if (!dc) return 0;
     const Target target = target_of(*dc);
-    std::shared_ptr<const Clip> clip = std::make_shared<Clip>(
-        without(target.clip ? *target.clip : Clip{everywhere}, {left, top, right, bottom}));
+    std::shared_ptr<const Clip> clip =
+        std::make_shared<Clip>(without(target.clip ? *target.clip : Clip{everywhere}, {left, top, right, bottom}));
     std::lock_guard guard(dc->lock);
     dc->clip.swap(clip);
     return 1;

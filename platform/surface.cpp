@@ -82,9 +82,8 @@ std::vector<PaintedText> Surface::texts()
         part.visible.assign(part.bytes.size(), true);
         if (part.bytes.find_first_not_of(' ') != std::string::npos) found.push_back(std::move(part));
     }
-    std::stable_sort(found.begin(), found.end(), [](const PaintedText& a, const PaintedText& b) {
-        return a.y != b.y ? a.y < b.y : a.x < b.x;
-    });
+    std::stable_sort(found.begin(), found.end(),
+                     [](const PaintedText& a, const PaintedText& b) { return a.y != b.y ? a.y < b.y : a.x < b.x; });
     return found;
 }
 

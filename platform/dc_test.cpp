@@ -1,0 +1,308 @@
+#include <cmath>
+#include <gtest/gtest.h>
+#include <random>
+#include "draw.h"
+#include "font.h"
+
+namespace
+{
+
+struct Canvas {  // a bitmap selected into a memory context
+    Canvas(i32 width, i32 depth) : dc(CreateCompatibleDC(0)), bitmap(CreateCompatibleBitmap(dc, width, depth))
+    {
+        before = SelectObject(dc, bitmap);
+        const RECT all = {0, 0, width, depth};
+        FillRect(dc, &all, GetStockObject(WHITE_BRUSH));
+    }
+    ~Canvas()
+    {
+        SelectObject(dc, before);
+        DeleteObject(bitmap);
+        DeleteDC(dc);
+    }
+    void fill(RECT area, COLORREF colour) const
+    {
+        const HBRUSH brush = CreateSolidBrush(colour);
+        FillRect(dc, &area, brush);
+        DeleteObject(brush);
+    }
+    i32 count(COLORREF colour, i32 width, i32 depth) const
+    {
+        i32 n = 0;
+        for (i32 y = 0; y < depth; ++y) {
+            for (i32 x = 0; x < width; ++x) n += GetPixel(dc, x, y) == colour;
+        }
+        return n;
+    }
+    HDC dc;
+    HBITMAP bitmap;
+    HANDLE before;
+};
+
+HFONT font(const char* face, i32 height, i32 width = 0, i32 weight = 0, bool italic = false, i32 turn = 0)
+{
+    LOGFONTA wanted = {height, width, turn, turn, weight, italic, 0, 0, {}};
+    std::snprintf(wanted.lfFaceName, sizeof wanted.lfFaceName, "%s", face);
+    return CreateFontIndirectA(&wanted);
+}
+
+constexpr COLORREF red = 0x0000FF, green = 0x00FF00, white = 0xFFFFFF;
+
+}  // namespace
+
+TEST(Drawing, ClipRegionsBoundEveryOperation)
+{
+    const Canvas canvas(100, 50), source(100, 50);
+    source.fill({0, 0, 100, 50}, green);
+    const HRGN region = CreateRectRgn(10, 10, 60, 40);
+    SelectClipRgn(canvas.dc, region);
+    DeleteObject(region);
+    ExcludeClipRect(canvas.dc, 20, 20, 30, 30);
+    RECT box;
+    GetClipBox(canvas.dc, &box);
+    EXPECT_EQ(std::tie(box.left, box.top, box.right, box.bottom), std::make_tuple(10, 10, 60, 40));
+    EXPECT_TRUE(PtVisible(canvas.dc, 10, 10) && !PtVisible(canvas.dc, 25, 25) && !PtVisible(canvas.dc, 60, 10));
+    EXPECT_EQ(GetPixel(canvas.dc, 25, 25), 0xFFFFFFFFu);
+
+    const i32 open = 50 * 30 - 100;
+    const auto painted = [&](const char* what, COLORREF colour, auto&& paint) {
+        SCOPED_TRACE(what);
+        canvas.fill({0, 0, 100, 50}, white);
+        paint();
+        SelectClipRgn(canvas.dc, 0);
+        EXPECT_EQ(canvas.count(colour, 100, 50), open);
+        const HRGN again = CreateRectRgn(10, 10, 60, 40);
+        SelectClipRgn(canvas.dc, again);
+        DeleteObject(again);
+        ExcludeClipRect(canvas.dc, 20, 20, 30, 30);
+    };
+    painted("fill", red, [&] { canvas.fill({-5, -5, 500, 500}, red); });
+    painted("copy", green, [&] { BitBlt(canvas.dc, -3, -3, 200, 200, source.dc, -3, -3, SRCCOPY); });
+    painted("stretch", green, [&] { StretchBlt(canvas.dc, 0, 0, 100, 50, source.dc, 5, 5, 20, 10, SRCCOPY); });
+}
+
+TEST(Drawing, CopiesWithinOneStoreKeepWhatTheyStillNeed)
+{
+    const Canvas canvas(60, 60);
+    for (i32 y = 0; y < 60; ++y) canvas.fill({0, y, 60, y + 1}, COLORREF(y));
+    BitBlt(canvas.dc, 0, 10, 60, 50, canvas.dc, 0, 0, SRCCOPY);
+    EXPECT_EQ(GetPixel(canvas.dc, 5, 59), 49u);
+    EXPECT_EQ(GetPixel(canvas.dc, 5, 5), 5u);
+    const RECT area = {10, 10, 50, 40};
+    RECT uncovered;
+    ScrollDC(canvas.dc, 0, -5, &area, nullptr, 0, &uncovered);
+    EXPECT_EQ(GetPixel(canvas.dc, 20, 10), 5u);   // came up from row 15
+    EXPECT_EQ(GetPixel(canvas.dc, 20, 39), 29u);  // uncovered: stays
+    EXPECT_EQ(GetPixel(canvas.dc, 5, 10), 0u);    // beside the area
+    EXPECT_EQ(uncovered.top, 35);
+}
+
+TEST(Drawing, SectionsShareTheirPixelsWithTheCaller)
+{
+    BITMAPINFO format = {{40, 10, 6, 1, 24, 0, 0, 0, 0, 0, 0}, {}};
+    void* pixels = nullptr;
+    const HDC dc = CreateCompatibleDC(0);
+    const HBITMAP section = CreateDIBSection(dc, &format, 0, &pixels, 0, 0);
+    const HANDLE before = SelectObject(dc, section);
+    const RECT corner = {0, 0, 2, 1};
+    const HBRUSH brush = CreateSolidBrush(red);
+    FillRect(dc, &corner, brush);
+    auto* bytes = static_cast<uchar*>(pixels);
+    EXPECT_EQ(bytes[5 * 32 + 2], 255);  // the top row is stored last
+    bytes[1] = 255;
+    EXPECT_EQ(GetPixel(dc, 0, 5), green);
+    DeleteObject(section);  // still selected: goes when the context lets go of it
+    EXPECT_EQ(GetPixel(dc, 0, 0), red);
+    SelectObject(dc, before);
+    EXPECT_EQ(SelectObject(dc, section), 0u);
+    DeleteObject(brush);
+    DeleteDC(dc);
+}
+
+TEST(Drawing, MixesByAlphaAndLeavesAColourOut)
+{
+    const Canvas canvas(20, 10);
+    const u32 image = image_create(10, 10, 32);
+    uchar* pixels = image_pixels(image);
+    for (i32 i = 0; i < 100; ++i) {
+        const uchar pixel[4] = {0, 0, 255, uchar(i < 50 ? 128 : 0)};
+        std::memcpy(pixels + i * 4, pixel, 4);
+    }
+    EXPECT_TRUE(image_draw(image, canvas.dc, 0, 0, 10, 10));
+    EXPECT_EQ(GetPixel(canvas.dc, 3, 3), 0x7F7FFFu);
+    EXPECT_EQ(GetPixel(canvas.dc, 3, 8), white);
+    const u32 smaller = image_create(5, 5, 32);
+    SetStretchBltMode(image_dc(smaller), HALFTONE);
+    image_draw(image, image_dc(smaller), 0, 0, 5, 5);  // scaling keeps colour and alpha apart
+    EXPECT_EQ(image_pixels(smaller)[2], 255);
+    EXPECT_EQ(image_pixels(smaller)[3], 128);
+
+    const Canvas source(10, 10);
+    source.fill({0, 0, 5, 10}, red);
+    TransparentBlt(canvas.dc, 10, 0, 10, 10, source.dc, 0, 0, 10, 10, red);
+    EXPECT_EQ(canvas.count(red, 20, 10), 0);
+    image_free(image);
+    image_free(smaller);
+}
+
+TEST(Drawing, ObjectsThatAreGoneAreRecognised)
+{
+    const HDC dc = CreateCompatibleDC(0);
+    DeleteDC(dc);
+    const RECT area = {0, 0, 5, 5};
+    EXPECT_EQ(FillRect(dc, &area, GetStockObject(WHITE_BRUSH)), 0);
+    EXPECT_EQ(GetLastError(), ERROR_INVALID_HANDLE);
+    EXPECT_EQ(TextOutA(dc, 0, 0, "x", 1), 0);
+    EXPECT_EQ(GetDeviceCaps(dc, LOGPIXELSX), 0);
+    EXPECT_TRUE(DeleteObject(dc));
+}
+
+TEST(Text, PaintsExactlyAsWideAsItMeasures)
+{
+    std::mt19937 random(7);
+    const auto up_to = [&](i32 n) { return i32(random() % u32(n + 1)); };
+    constexpr const char* faces[] = {"ARIAL", "COURIER NEW", "No Such Face", "BARS CODE 128"};
+    const Canvas canvas(3000, 60);
+    SetBkMode(canvas.dc, OPAQUE);
+    SetBkColor(canvas.dc, green);
+    for (int round = 0; round < 120; ++round) {
+        const HFONT made = font(faces[up_to(3)], 8 + up_to(30), up_to(1) * (3 + up_to(15)), up_to(1) * 700, up_to(1));
+        SelectObject(canvas.dc, made);
+        std::string text;
+        for (i32 n = 1 + up_to(60); n; --n) text += char(up_to(4) ? 33 + up_to(200) : 32);
+        SetTextCharacterExtra(canvas.dc, up_to(3) - 1);
+        const i32 blanks = i32(std::count(text.begin(), text.end(), ' '));
+        SetTextJustification(canvas.dc, up_to(40) - 5, blanks ? 1 + up_to(blanks - 1) : 0);
+
+        SIZE size;
+        GetTextExtentPoint32A(canvas.dc, text.data(), i32(text.size()), &size);
+        canvas.fill({0, 0, 3000, 60}, white);
+        TextOutA(canvas.dc, 5, 5, text.data(), i32(text.size()));
+        ASSERT_GT(size.cx, 0);
+        i32 first = 3000, last = 0;
+        for (i32 x = 0; x < 3000; ++x) {
+            if (GetPixel(canvas.dc, x, 5) == white) continue;  // a row above the letters
+            first = std::min(first, x);
+            last = x;
+        }
+        EXPECT_EQ(first, 5);
+        EXPECT_EQ(last - first + 1, size.cx) << text;
+
+        SetTextJustification(canvas.dc, 0, 0);
+        const i32 cut = up_to(i32(text.size()));
+        SIZE whole, a, b;
+        GetTextExtentPoint32A(canvas.dc, text.data(), i32(text.size()), &whole);
+        GetTextExtentPoint32A(canvas.dc, text.data(), cut, &a);
+        GetTextExtentPoint32A(canvas.dc, text.data() + cut, i32(text.size()) - cut, &b);
+        EXPECT_EQ(whole.cx, a.cx + b.cx);
+        DeleteObject(made);
+    }
+}
+
+TEST(Text, FontsKeepTheSizeAskedFor)
+{
+    const HDC dc = CreateCompatibleDC(0);
+    TEXTMETRICA metrics;
+    SelectObject(dc, font("ARIAL", 20));
+    GetTextMetricsA(dc, &metrics);
+    EXPECT_EQ(metrics.tmHeight, 20);
+    EXPECT_EQ(metrics.tmAscent + metrics.tmDescent, 20);
+    SelectObject(dc, font("ARIAL", -20, 14));
+    GetTextMetricsA(dc, &metrics);
+    EXPECT_EQ(metrics.tmHeight - metrics.tmInternalLeading, 20);
+    EXPECT_EQ(metrics.tmAveCharWidth, 14);
+    char face[40];
+    GetTextFaceA(dc, sizeof face, face);
+    EXPECT_STREQ(face, "ARIAL");  // a listed stand-in counts as found
+    SelectObject(dc, font("No Such Face", 20));
+    GetTextFaceA(dc, sizeof face, face);
+    EXPECT_STRNE(face, "NO SUCH FACE");
+    DeleteDC(dc);
+}
+
+TEST(Text, TurnsAboutItsTopLeftCorner)
+{
+    const Canvas canvas(200, 200);
+    SetBkMode(canvas.dc, TRANSPARENT);
+    for (const char* face : {"ARIAL", "BARS CODE 39"}) {
+        canvas.fill({0, 0, 200, 200}, white);
+        SelectObject(canvas.dc, font(face, 20, 0, 0, false, 900));
+        TextOutA(canvas.dc, 100, 150, "ABC", 3);
+        i32 left = 200, top = 200, right = 0, bottom = 0;
+        for (i32 y = 0; y < 200; ++y) {
+            for (i32 x = 0; x < 200; ++x) {
+                if (GetPixel(canvas.dc, x, y) == white) continue;
+                left = std::min(left, x), right = std::max(right, x), top = std::min(top, y),
+                bottom = std::max(bottom, y);
+            }
+        }
+        EXPECT_TRUE(left >= 99 && right <= 121 && bottom <= 151 && top < 125)
+            << face << " " << left << " " << top << " " << right << " " << bottom;
+    }
+}
+
+TEST(Text, TheListOfTextsFollowsWhatAPersonSees)
+{
+    pf::note_texts = true;
+    auto store = std::make_shared<pf::Surface>(400, 100);
+    const HDC window = pf::dc_on(store);
+    const Canvas saved(400, 100);
+    SetBkMode(window, TRANSPARENT);
+    TextOutA(window, 10, 10, "Customer", 8);
+    TextOutA(window, 11, 11, "Customer", 8);  // a raised text is painted more than once
+    TextOutA(window, 200, 10, "Smith", 5);
+    const auto seen = [&] {
+        std::string all;
+        for (const auto& text : store->texts()) all += text.bytes + "|";
+        return all;
+    };
+    EXPECT_EQ(seen(), "Customer|Smith|");
+    BitBlt(saved.dc, 0, 0, 400, 100, window, 0, 0, SRCCOPY);
+    const RECT box = {0, 0, 300, 100};
+    FillRect(window, &box, GetStockObject(WHITE_BRUSH));
+    EXPECT_EQ(seen(), "");
+    BitBlt(window, 0, 0, 150, 100, saved.dc, 0, 0, SRCCOPY);
+    EXPECT_EQ(seen(), "Customer|");
+    DeleteDC(window);
+    pf::note_texts = false;
+}
+
+TEST(Pictures, ReadWhatWasWrittenAndRefuseDamage)
+{
+    pf::Surface surface(7, 5);
+    pf::fill_area(surface, {0, 0, 3, 5}, 0xFF102030);
+    std::vector<uchar> png = pf::png_of(surface);
+    const u32 image = image_load(png.data(), png.size());
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image_width(image), 7);
+    EXPECT_EQ(image_pixels(image)[0], 0x30);
+    image_free(image);
+
+    uchar bmp[14 + 40 + 8 + 8] = {'B', 'M'};  // 9 x 2 pixels of one bit
+    const BITMAPINFOHEADER header = {40, 9, 2, 1, 1, 0, 0, 0, 0, 2, 0};
+    const u32 offset = 62, colours[2] = {0x0000FF, 0xFFFFFF};
+    std::memcpy(bmp + 10, &offset, 4);
+    std::memcpy(bmp + 14, &header, 40);
+    std::memcpy(bmp + 54, colours, 8);
+    bmp[62 + 4] = 0x80;  // top left
+    const u32 flat = image_load(bmp, sizeof bmp);
+    ASSERT_TRUE(flat);
+    EXPECT_EQ(image_pixels(flat)[1], 255);
+    EXPECT_EQ(image_pixels(flat)[4], 0);
+    image_free(flat);
+    EXPECT_EQ(pf_dib_bytes(bmp + 14, sizeof bmp - 14), sizeof bmp - 14);
+    EXPECT_EQ(pf_dib_bytes(bmp + 14, sizeof bmp - 15), 0u);
+
+    std::mt19937 random(3);
+    const std::vector<uchar> files[] = {png, {bmp, bmp + sizeof bmp}};
+    for (int round = 0; round < 4000; ++round) {
+        std::vector<uchar> damaged = files[round & 1];
+        for (u32 n = 1 + random() % 4; n; --n) damaged[random() % damaged.size()] = uchar(random());
+        if (random() % 3 == 0) damaged.resize(random() % damaged.size());
+        damaged.shrink_to_fit();
+        if (const u32 made = image_load(damaged.data(), damaged.size())) {
+            EXPECT_GE(image_pitch(made), image_width(made) * 3);
+            image_free(made);
+        }
+    }
+}
