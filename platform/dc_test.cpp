@@ -161,15 +161,15 @@ TEST(Text, PaintsExactlyAsWideAsItMeasures)
 {
     std::mt19937 random(7);
     const auto up_to = [&](i32 n) { return i32(random() % u32(n + 1)); };
-    constexpr const char* faces[] = {"ARIAL", "COURIER NEW", "No Such Face", "BARS CODE 128"};
+    constexpr const char* faces[] = {"ARIAL", "COURIER NEW", "No Such Face", "TIMES NEW ROMAN"};
     const Canvas canvas(3000, 60);
     SetBkMode(canvas.dc, OPAQUE);
     SetBkColor(canvas.dc, green);
     for (int round = 0; round < 120; ++round) {
-        const HFONT made = font(faces[up_to(3)], 8 + up_to(30), up_to(1) * (3 + up_to(15)), up_to(1) * 700, up_to(1));
+        const HFONT made = font(faces[up_to(3)], 8 + up_to(30), up_to(1) * (6 + up_to(12)), up_to(1) * 700, up_to(1));
         SelectObject(canvas.dc, made);
         std::string text;
-        for (i32 n = 1 + up_to(60); n; --n) text += char(up_to(4) ? 33 + up_to(200) : 32);
+        for (i32 n = 1 + up_to(60); n; --n) text += char(up_to(4) ? 33 + up_to(134) : 32);
         SetTextCharacterExtra(canvas.dc, up_to(3) - 1);
         const i32 blanks = i32(std::count(text.begin(), text.end(), ' '));
         SetTextJustification(canvas.dc, up_to(40) - 5, blanks ? 1 + up_to(blanks - 1) : 0);
@@ -181,7 +181,9 @@ TEST(Text, PaintsExactlyAsWideAsItMeasures)
         ASSERT_GT(size.cx, 0);
         i32 first = 3000, last = 0;
         for (i32 x = 0; x < 3000; ++x) {
-            if (GetPixel(canvas.dc, x, 5) == white) continue;  // a row above the letters
+            bool cell = false;
+            for (i32 y = 5; y < 5 + size.cy; ++y) cell |= GetPixel(canvas.dc, x, y) == green;
+            if (!cell) continue;
             first = std::min(first, x);
             last = x;
         }

@@ -82,8 +82,13 @@ std::vector<PaintedText> Surface::texts()
         part.visible.assign(part.bytes.size(), true);
         if (part.bytes.find_first_not_of(' ') != std::string::npos) found.push_back(std::move(part));
     }
-    std::stable_sort(found.begin(), found.end(),
-                     [](const PaintedText& a, const PaintedText& b) { return a.y != b.y ? a.y < b.y : a.x < b.x; });
+    std::stable_sort(found.begin(), found.end(), [](const PaintedText& a, const PaintedText& b) { return a.y < b.y; });
+    for (auto line = found.begin(); line != found.end();) {  // captions and values of one line differ by a few pixels
+        const i32 middle = line->y + line->depth / 2;
+        const auto next = std::find_if(line, found.end(), [&](const PaintedText& text) { return text.y >= middle; });
+        std::stable_sort(line, next, [](const PaintedText& a, const PaintedText& b) { return a.x < b.x; });
+        line = next;
+    }
     return found;
 }
 
