@@ -187,8 +187,8 @@ private:
                 wash(s[0], s[1], s[2], s[3]);
             }
         }
-        // Without an inner field the lines that are already there stay; the field editor fills its own line.
-        if (!(flags & DP_WHOLE)) fill(inner_x(), inner_y(), inner_w(), inner_d(), set.rgb_bottom);
+        // In a list the lines that are already there stay; the field editor fills its own.
+        if (!(flags & DP_WHOLE) || lines < 2) fill(inner_x(), inner_y(), inner_w(), inner_d(), set.rgb_bottom);
     }
 
     // A ring of one pixel: left and top in the first colour, right and bottom in the second.

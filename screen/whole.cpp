@@ -132,6 +132,7 @@ void Painting::make_back_buffer()
     pws->back_bitmap_old = SelectObject(pws->memDC, pws->back_bitmap);
     SetBkMode(pws->memDC, TRANSPARENT);
     SetStretchBltMode(pws->memDC, COLORONCOLOR);
+    zap_current_pen();  // the new context has none of the tools that the window's has
 }
 
 void Painting::border()
