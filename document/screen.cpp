@@ -1,6 +1,8 @@
 // Starting and leaving a screen, and its hand-over with the screen that opened it.
 #include "document.h"
 
+GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number here
+
 namespace document
 {
 
