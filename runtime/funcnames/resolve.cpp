@@ -1,0 +1,108 @@
+#include "funcnames.h"
+
+std::string_view trim(std::string_view text)
+{
+    const size_t first = text.find_first_not_of(' ');
+    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(' ') - first + 1);
+}
+
+bool same_letters(std::string_view a, std::string_view b)
+{
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                      [](char x, char y) { return std::toupper(uchar(x)) == std::toupper(uchar(y)); });
+}
+
+namespace
+{
+
+bool starts_with_word(std::string_view text, std::string_view word)
+{
+    return text.size() > word.size() && same_letters(text.substr(0, word.size()), word) &&
+           (text[word.size()] == ' ' || text[word.size()] == '(');
+}
+
+const krt_export* entry_named(const krt_library* library, std::string_view name)
+{
+    for (u16 i = 0; library && i < library->count; ++i)
+        if (library->exports[i].entry && same_letters(library->exports[i].name, name)) return &library->exports[i];
+    return nullptr;
+}
+
+bool take(const krt_library* library, std::string_view name, Function& result)
+{
+    const krt_export* found = entry_named(library, trim(name));
+    if (!found) return false;
+    result.tile = i16(library->tile);
+    result.entry = found->ordinal;
+    return true;
+}
+
+// "program,entry" or "program,entry/argument"
+bool program_entry(std::string_view text, Function& result)
+{
+    const size_t comma = text.find(',');
+    if (comma == text.npos) return false;
+    const size_t slash = std::min(text.find('/', comma), text.size());
+    if (slash < text.size()) result.argument = trim(text.substr(slash + 1));
+    const std::string program(trim(text.substr(0, comma)));
+    return take(krt_library_named(program.c_str()), text.substr(comma + 1, slash - comma - 1), result);
+}
+
+bool when_line(std::string_view text, Function& result)
+{
+    const size_t open = text.find('('), close = text.find(')');
+    if (open == text.npos || close == text.npos || close < open) return false;
+    return parse_when(text.substr(open + 1, close - open - 1), result.when) &&
+           program_entry(text.substr(close + 1), result);
+}
+
+bool run_line(std::string_view text, Function& result)
+{
+    result.argument = trim(text.substr(4));
+    return take(krt_library_named("run"), "run", result);
+}
+
+bool screen_name(std::string_view text, Function& result)
+{
+    const u16 number = find_screen(text);
+    result.tile = tile_screen;
+    result.entry = number;
+    return number;
+}
+
+bool global_function(std::string_view text, Function& result)
+{
+    for (const char* library : {"get", "printers", "keyentry", "screen"})
+        if (take(krt_library_named(library), text, result)) return true;
+    return false;
+}
+
+bool resolve(std::string_view text, Function& result)
+{
+    if (starts_with_word(text, "when")) return when_line(text, result);
+    if (starts_with_word(text, "run")) return run_line(text, result);
+    return screen_name(text, result) || program_entry(text, result) || global_function(text, result);
+}
+
+}  // namespace
+
+u16 func_resolve(ctext given, u16* source, i16* tile, u32* entry, u32* when, uchar* argument, u16, u16)
+{
+    std::string text(trim(given.line()));
+    if (!text.empty() && text.back() == '*') {
+        text = choose_screen(trim(std::string_view(text).substr(0, text.size() - 1)));
+        if (text.empty()) return 0;
+    }
+    Function result;
+    if (text.empty() || !resolve(text, result)) {
+        if (!text.empty() && !starts_with_word(text, "when"))
+            message(MSGF_WARNING, ("?Task not found: " + text).c_str());
+        return 0;
+    }
+    if (source) *source = 0;
+    if (tile) *tile = result.tile;
+    if (entry) *entry = result.entry;
+    if (when) *when = result.when;
+    if (argument) cpn(result.argument.c_str(), argument, 99);
+    return 1;
+}

@@ -1,0 +1,126 @@
+// Screens by name, in every open database.
+#include "funcnames.h"
+#include "rec/dd.h"
+
+namespace
+{
+
+struct Key {  // of the index of screens, programs and pictures
+    uchar name[30];
+    u16 kind, number;
+    uchar rest[30];
+};
+
+// Screens that only some users may open, with the area and function whose first right opens them.
+struct Guarded {
+    const char* screen;
+    u32 area;
+    int function;
+};
+constexpr Guarded guarded[] = {
+    {"GJ", 1, 7},
+    {"AP", 2, 4},
+    {"CD", 2, 18},
+    {"PI", 2, 20},
+    {"PO", 2, 26},
+    {"VENDNOTES", 2, 44},
+    {"AR", 4, 5},
+    {"SI", 4, 9},
+    {"CR", 4, 19},
+    {"POS", 4, 22},
+    {"SO", 4, 27},
+    {"QUOTE", 4, 42},
+    {"CUSTNOTES", 4, 43},
+    {"INVENTORY", 8, 10},
+    {"LOT", 8, 11},
+    {"IC", 8, 41},
+    {"INVJOB", 8, 41},
+    {"PROCESS", 8, 46},
+    {"APMULTICONTRACT", 8, 47},
+    {"EMP", 16, 6},
+    {"TIMETICKET", 16, 14},
+    {"JOB", 2048, 35},
+};
+
+bool may_open(std::string_view screen)
+{
+    const WithBits quiet(krt_pws()->G_control, GC_QUIET);
+    for (const Guarded& known : guarded)
+        if (same_letters(known.screen, screen)) return priv_ok(known.area, known.function, 1);
+    return true;
+}
+
+// Hands over name and number of every screen whose name begins so; each database in turn, until one is taken.
+template <class Each>
+void walk_screens(std::string_view beginning, Each&& each)
+{
+    Key first{};
+    keytext(std::string(beginning).c_str(), first.name, sizeof first.name);
+    const size_t length = strnlen(reinterpret_cast<const char*>(first.name), sizeof first.name);
+    for (u16 db = otherlib(nullptr, 1, 0); db; db = otherlib(nullptr, u16(db + 1), 0)) {
+        MMD* index = gbl->db_ix1[db];
+        Key key = first;
+        for (i32 step = 0; DMA address = ixstep(db, index, &key, step); step = 1) {
+            if (std::memcmp(key.name, first.name, length)) break;
+            if (key.kind != rec::dd::k_screen) continue;
+            const Record record(rcred(db, address));  // the key holds only the name's beginning
+            if (record && !each(std::string(ctext(fdget(record, rec::dd::name, 1)).line()), key.number)) return;
+        }
+    }
+}
+
+}  // namespace
+
+ctext krt_screen_name(ctext name)
+{
+    static constexpr std::pair<const char*, const char*> programs[] = {
+        {"CUSTLEDGER", "AR"},  {"VENDLEDGER", "AP"},  {"STAFFBOOK", "EMP"}, {"CASHOUT", "CD"},   {"CASHIN", "CR"},
+        {"JOURNALBOOK", "GJ"}, {"INVOICEDESK", "SI"}, {"BILLDESK", "PI"},   {"ORDERDESK", "SO"}, {"BUYORDERS", "PO"},
+    };
+    uchar* result = krt_result_text();
+    cpn(name, result, 79);
+    ucl(rmvwhite(result));
+    for (const auto& [program, screen] : programs)
+        if (!cmpb(result, program)) cpn(screen, result, 79);
+    return result;
+}
+
+u16 find_screen(std::string_view name)
+{
+    const std::string wanted(krt_screen_name(std::string(name).c_str()).line());
+    u16 found = 0;
+    if (wanted.empty()) return 0;
+    walk_screens(wanted, [&](const std::string& screen, u16 number) {
+        if (krt_screen_name(screen.c_str()).line() == wanted) found = number;
+        return !found;
+    });
+    return found;
+}
+
+std::string choose_screen(std::string_view beginning)
+{
+    std::vector<std::string> names;
+    walk_screens(beginning, [&](const std::string& screen, u16 number) {
+        if (number && std::find(names.begin(), names.end(), screen) == names.end() && may_open(screen))
+            names.push_back(screen);
+        return true;
+    });
+    dirmap& list = krt_pws()->dirmap;
+    std::memset(&list, 0, sizeof list);
+    list.flags = DIR_SET_UP;
+    list.lines = 16;
+    list.columns = 1;
+    list.format[0] = COL_TEXT;
+    cpn("Task", list.heading[0], 39);
+    for (size_t i = 0; i < names.size() && !(std::atomic_ref(list.state).load() & DIR_CHOSEN); ++i) {
+        cpn(names[i].c_str(), list.text[0], 399);
+        list.dma = i + 1;
+        directory(&list);
+    }
+    list.dma = 0;
+    std::atomic_ref(list.flags).fetch_or(DIR_COMPLETE);
+    directory(&list);
+    while (!(std::atomic_ref(list.state).load() & DIR_CLOSED) && gbl->quit != 3) pause_ms(10);
+    const DMA chosen = std::atomic_ref(list.state).exchange(0) & DIR_CLOSED ? list.dma : 0;
+    return chosen && chosen <= names.size() ? names[chosen - 1] : std::string();
+}
