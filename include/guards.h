@@ -81,6 +81,38 @@ private:
     bool took_;
 };
 
+// Keeps a workspace alive while code works in it, also when that code ends in a fault.
+inline void raise_use(PWS* pws)
+{
+    LockWord lock(gbl->in_use_lock);
+    ++pws->in_use;
+}
+inline void lower_use(PWS* pws)
+{
+    LockWord lock(gbl->in_use_lock);
+    --pws->in_use;
+}
+class InUse
+{
+public:
+    explicit InUse(PWS* pws) : pws_(pws)
+    {
+        raise_use(pws);
+        pf_hold(give_back, pws);
+    }
+    ~InUse()
+    {
+        pf_drop(pws_);
+        lower_use(pws_);
+    }
+    InUse(const InUse&) = delete;
+    InUse& operator=(const InUse&) = delete;
+
+private:
+    static void give_back(void* pws) { lower_use(static_cast<PWS*>(pws)); }
+    PWS* pws_;
+};
+
 // Sets (or clears) bits of a control word for one call and puts back just those bits: other threads change others.
 class WithBits
 {

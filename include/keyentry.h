@@ -4,10 +4,6 @@
 #pragma once
 #include "workspace.h"
 
-// What the host queues beside keys and mouse events: the window has another size, and the screen's own thread is to
-// build it anew.
-constexpr u16 KEY_RESIZED = 499;
-
 enum barcode_kind : u16 { UPC_A, UPC_E, EAN_8, EAN_13, CODE39, CODE_2OF5, POSTNET, CODE128, CODEPDF417, BARCODE_KINDS };
 struct barcode_setting {
     uchar barcode_size[4];  // "" = this kind has no font
@@ -38,8 +34,13 @@ struct keyentry_static {
     uchar key_to_screen;        // each key goes to the screen's functions
     uchar wide_report;          // the line belongs to a report view, which scrolls sideways
     shared<uchar> break_f2, break_f3, break_f4, break_f9, break_esc;  // [host] pressed, ahead of the queue
-    uchar check_only;  // check_for_key runs: mouse events stay as they are
-    uchar home_again;  // Home of the window menu counts twice
+    uchar check_only;            // check_for_key runs: mouse events stay as they are
+    uchar home_again;            // Home of the window menu counts twice
+    uchar new_text;              // the text of a macro begins: it replaces the line
+    u32 last_idle, last_repeat;  // times, in ms
+    u16 editing;                 // fields being edited, one inside the other
+    HWND caret_window;           // where the caret was made, and how high
+    u16 caret_made;
     barcode_setting barcodes[BARCODE_KINDS];
     uchar work_area[2049];  // slot mask of the field being edited
     struct {

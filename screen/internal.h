@@ -4,30 +4,6 @@
 #include "painting.h"
 #include "rec/screen.h"
 
-// Keeps a workspace alive while code works in it, also when that code ends in a fault.
-void raise_use(PWS* pws);
-void lower_use(PWS* pws);
-class InUse
-{
-public:
-    explicit InUse(PWS* pws) : pws_(pws)
-    {
-        raise_use(pws);
-        pf_hold(give_back, pws);
-    }
-    ~InUse()
-    {
-        pf_drop(pws_);
-        lower_use(pws_);
-    }
-    InUse(const InUse&) = delete;
-    InUse& operator=(const InUse&) = delete;
-
-private:
-    static void give_back(void* pws) { lower_use(static_cast<PWS*>(pws)); }
-    PWS* pws_;
-};
-
 // Walks the chain of workspaces, none of which is freed meanwhile.
 class ChainLock
 {

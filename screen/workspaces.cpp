@@ -32,18 +32,6 @@ void krt_lock_threads(ushort on)
 
 ChainLock::ChainLock() : lock_(pws_lock) {}
 
-void raise_use(PWS* pws)
-{
-    LockWord lock(gbl->in_use_lock);
-    ++pws->in_use;
-}
-
-void lower_use(PWS* pws)
-{
-    LockWord lock(gbl->in_use_lock);
-    --pws->in_use;
-}
-
 static i16 use_of(const PWS* pws)
 {
     LockWord lock(gbl->in_use_lock);

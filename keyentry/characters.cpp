@@ -1,0 +1,314 @@
+// Which characters a field takes. The rules of its kind come first (a number, a time, capitals), then the list of
+// allowed characters and the slots of the picture.
+#include "editing.h"
+
+constexpr Action GO_ON = 200;  // the next rule decides
+
+static bool is_digit(u16 c) { return c >= '0' && c <= '9'; }
+static bool is_letter(u16 c)
+{
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= 128 && c <= 154) || (c >= 160 && c <= 165) ||
+           (c >= 224 && c <= 239);
+}
+static bool is_typed(u16 c) { return c == KEY_TAB || (c >= 32 && c <= 245) || c == 248; }
+
+static uchar other_case(uchar c, uchar* (*change)(uchar*))
+{
+    uchar text[2] = {c, 0};
+    return *change(text);
+}
+
+static bool is_listed(const uchar* list, u16 c)
+{
+    for (; list && *list && *list < 128; ++list)
+        if (*list == c) return true;
+    return false;
+}
+static bool has_list(const uchar* list) { return list && *list && *list < 128; }
+static bool is_allowed(const Edit& e, u16 c)
+{
+    return !has_list(e.f->allowed_chars) || is_listed(e.f->allowed_chars, c);
+}
+
+// ---- slots
+
+static bool takes(uchar slot, uchar c)
+{
+    switch (slot & 7) {
+        case 7: return true;
+        case 4: return !is_digit(c) && !is_letter(c);
+        case 3: return is_digit(c) || is_letter(c);
+        case 2: return is_letter(c);
+        case 1: return is_digit(c) || c == '-' || c == '.';
+        default: return false;
+    }
+}
+
+// A character typed into the middle pushes others into the next slots: they must fit there as well, unless they did
+// not fit before.
+static bool fits(const Edit& e, uchar c)
+{
+    const INP* f = e.f;
+    if (e.is_free_text() || !f->slot_mask || !*f->slot_mask) return true;
+    const int length = e.length(), at = std::clamp<int>(f->cursor, 1, length + 1) - 1;
+    const bool pushes = !length || e.is(PA_INSERT) || at == length;
+    const int grown = length + pushes;
+    auto slot = [&](int column, int of) {
+        const int position = e.at_right() ? std::max(0, int(f->max_chars) - of) + column : column;
+        uchar last = 0;
+        int n = 0;
+        for (const uchar* mask = f->slot_mask; *mask; ++mask) {
+            if (!(*mask & SLOT)) continue;
+            last = *mask;
+            if (n++ == position) break;
+        }
+        return last;
+    };
+    if (!takes(slot(at, grown), c)) return false;
+    if (!pushes) return true;
+    for (int i = 0; i < length; ++i) {
+        const uchar old_slot = slot(i, length), new_slot = slot(i + (i >= at), grown);
+        if (old_slot != new_slot && takes(old_slot, f->value[i]) && !takes(new_slot, f->value[i])) return false;
+    }
+    return true;
+}
+
+// ---- numbers: digits with implied decimals, a sign in front
+
+int decimals_of(const INP* f)
+{
+    for (int i = 0; i < 5; ++i)
+        if (f->options & (PA_DECIMALS_1 << i)) return i + 1;
+    return f->options2 & u32(PAH_DECIMALS_6 >> 32) ? 6 : 0;
+}
+
+static bool is_zero(const Edit& e) { return strspn(reinterpret_cast<const char*>(e.f->value), "0") == size_t(e.length()); }
+
+static void put_zeros(Edit& e, int count, int cursor)
+{
+    memset(e.f->value, '0', size_t(count));
+    e.f->value[count] = 0;
+    put_cursor(e, cursor);
+}
+
+static Action toggle_in_front(Edit& e, uchar c)
+{
+    uchar* value = e.f->value;
+    const int length = e.length(), cursor = e.f->cursor;
+    if (*value == c) {
+        memmove(value, value + 1, size_t(length));
+        put_cursor(e, cursor - 1);
+    } else if (length < std::min<int>(e.f->max_chars, KEYENTRY_TEXT)) {
+        memmove(value + 1, value, size_t(length + 1));
+        *value = c;
+        put_cursor(e, cursor + 1);
+    } else {
+        return REFUSED;
+    }
+    return CHANGED;
+}
+
+static Action to_decimals(Edit& e, int decimals)
+{
+    put_cursor(e, e.length() - decimals + 1);
+    e.f->options &= ~PA_INSERT;
+    e.f->state |= ED_DECIMALS;
+    return CHANGED;
+}
+
+// Digits typed so far were whole units: "12." is 12.00, with the cursor on the first decimal.
+static Action point(Edit& e, int decimals)
+{
+    if (!decimals || (e.f->state & ED_DECIMALS)) return REFUSED;
+    uchar* value = e.f->value;
+    const int length = e.length(), sign = *value && strchr("*+-/", *value) ? 1 : 0;
+    if (e.f->cursor <= length && length - sign >= decimals && !is_zero(e)) return to_decimals(e, decimals);
+    const int zeros = int(strspn(reinterpret_cast<char*>(value + sign), "0")), kept = length - zeros;
+    if (kept + decimals > std::min<int>(e.f->max_chars, KEYENTRY_TEXT)) return REFUSED;
+    memmove(value + sign, value + sign + zeros, size_t(kept - sign));
+    memset(value + kept, '0', size_t(decimals));
+    value[kept + decimals] = 0;
+    return to_decimals(e, decimals);
+}
+
+// All decimals are there: one more digit would multiply the amount by ten.
+static bool has_all_decimals(const Edit& e) { return (e.f->state & ED_DECIMALS) && e.f->cursor > e.length(); }
+
+// A sign, or another character of the field's list, stands in front of the number and goes when typed again.
+static bool goes_in_front(const Edit& e, u16 c)
+{
+    return c == '-' ? is_allowed(e, c) : !is_digit(c) && is_listed(e.f->allowed_chars, c);
+}
+
+static void lead_with_zeros(Edit& e, int digits)
+{
+    uchar* value = e.f->value;
+    const int sign = *value == '-', length = e.length(), missing = digits + sign - length;
+    if (missing <= 0) return;
+    memmove(value + sign + missing, value + sign, size_t(length - sign + 1));
+    memset(value + sign, '0', size_t(missing));
+    put_cursor(e, e.f->cursor + missing);
+}
+
+// Digits fill the whole units; the decimals wait for the point.
+static Action units_first(Edit& e, u16 c, int decimals)
+{
+    if (e.f->max_chars < decimals) return REFUSED;
+    if (is_zero(e) && !(e.f->state & ED_DECIMALS)) {
+        put_zeros(e, decimals, 1);
+        e.f->options |= PA_INSERT;
+    }
+    lead_with_zeros(e, decimals);
+    if (c == '.') return decimals ? to_decimals(e, decimals) : REFUSED;
+    if (goes_in_front(e, c)) return toggle_in_front(e, uchar(c));
+    return has_all_decimals(e) ? REFUSED : GO_ON;
+}
+
+// Digits come in from the right, as on an adding machine.
+static Action cents_first(Edit& e, u16 c, int decimals)
+{
+    if (c == '.') return point(e, decimals);
+    const bool behind = e.f->state & ED_DECIMALS;
+    if (!behind && is_zero(e)) put_zeros(e, decimals, decimals + 1);
+    if (goes_in_front(e, c)) return toggle_in_front(e, uchar(c));
+    if (!is_digit(c)) return GO_ON;
+    if (behind) return has_all_decimals(e) ? REFUSED : GO_ON;
+    if (e.f->value[0] == '-' && e.f->value[1] == '0' && e.f->cursor > 2) {
+        memmove(e.f->value + 1, e.f->value + 2, size_t(e.length() - 1));
+        put_cursor(e, e.f->cursor - 1);
+    }
+    return GO_ON;
+}
+
+static bool fills_decimals(const Edit& e)
+{
+    return (gbl->G_environment & ENV_DECIMAL_FILL) || (e.pws->G_12control & GC12_DECIMAL_FILL);
+}
+
+static Action number_key(Edit& e, u16 c)
+{
+    drop_selection(e.pws);
+    const int decimals = decimals_of(e.f);
+    return fills_decimals(e) ? units_first(e, c, decimals) : cents_first(e, c, decimals);
+}
+
+// ---- other kinds
+
+static Action time_key(Edit& e, u16 c)
+{
+    if (c == ':' || c == ';' || c == '.') {
+        e.pws->G_8control |= GC8_TIME_COLON | (c == '.' ? GC8_TIME_POINT : 0);
+        return point(e, 2);
+    }
+    const uchar half = uchar(c & ~0x20);
+    if (half == 'A' || half == 'P') {
+        uchar& first = *e.f->value;
+        if (e.length() && (first ^ half) == ('A' ^ 'P'))
+            first = half;
+        else if (toggle_in_front(e, half) == REFUSED)
+            return REFUSED;
+        e.pws->G_control |= GC_CHANGED;
+        return e.length() > 1 ? EXIT_ENTER : EXIT_RELEASE;
+    }
+    return has_all_decimals(e) ? REFUSED : GO_ON;
+}
+
+static bool begins_word(const Edit& e) { return e.f->cursor <= 1 || strchr(" ,.:;", e.f->value[e.f->cursor - 2]); }
+
+static bool begins_sentence(const Edit& e)
+{
+    int at = e.f->cursor - 2;
+    while (at >= 0 && (e.f->value[at] == ' ' || e.f->value[at] == '\t')) --at;
+    return at < 0 || (at < e.f->cursor - 2 && strchr(".!?", e.f->value[at]));
+}
+
+static u16 in_its_case(const Edit& e, u16 c, Source source)
+{
+    if (!is_letter(c)) return c;
+    if (e.is(PA_UPPER)) return other_case(uchar(c), ucl);
+    if (source == CLIPBOARD || (gbl->G_environment & ENV_NO_AUTO_CAPS)) return c;
+    if ((e.is(PA_CAPITAL_WORDS) && begins_word(e)) || (e.is(PA_CAPITAL_SENTENCES) && begins_sentence(e)))
+        return other_case(uchar(c), e.pws->G_shift_down ? lcs : ucl);
+    return c;
+}
+
+static Action yes_no_key(Edit& e, u16& c)
+{
+    if (c == '1' || c == 'y') c = 'Y';
+    if (c == '0' || c == 'n') c = 'N';
+    if (c != 'Y' && c != 'N') return REFUSED;
+    put_zeros(e, 0, 1);  // one answer takes the place of the other
+    return GO_ON;
+}
+
+// "+" and "." jump behind the next one in the text; where there is none they are typed.
+static Action jump_behind(Edit& e, u16 c)
+{
+    const char* from = reinterpret_cast<const char*>(e.f->value) + std::min<int>(e.f->cursor - 1, e.length());
+    if (const char* next = strchr(from, c)) {
+        put_cursor(e, int(next - reinterpret_cast<const char*>(e.f->value)) + 2);
+        return CHANGED;
+    }
+    cursor_to_end(e);
+    return GO_ON;
+}
+
+static Action by_kind(Edit& e, u16& c, Source source)
+{
+    if (e.is_high(PAH_PLUS_POINT) && (c == '+' || c == '.'))
+        if (const Action done = jump_behind(e, c); done != GO_ON) return done;
+    if (e.is(PA_DATE) && (c == '/' || c == '-')) return REFUSED;
+    if (e.is_high(PAH_TIME))
+        if (const Action done = time_key(e, c); done != GO_ON) return done;
+    c = in_its_case(e, c, source);
+    if (e.is(PA_YES_NO)) return yes_no_key(e, c);
+    if (e.is(PA_NUMBER) && !e.is_high(PAH_TIME)) return number_key(e, c);
+    return GO_ON;
+}
+
+// What a refused character must leave as it was.
+class Unchanged
+{
+public:
+    explicit Unchanged(Edit& e) : e_(e), field_(*e.f)
+    {
+        cpn(e.f->value, value_, KEYENTRY_TEXT);
+        const PWS* p = e.pws;
+        locked_ = p->G_locked_in_field;
+        x1_ = p->G_drag_x1;
+    }
+    void restore()
+    {
+        *e_.f = field_;
+        cpn(value_, e_.f->value, KEYENTRY_TEXT);
+        e_.pws->G_locked_in_field = locked_;
+        e_.pws->G_drag_x1 = x1_;
+        settle(e_);
+    }
+
+private:
+    Edit& e_;
+    const INP field_;
+    uchar value_[KEYENTRY_TEXT + 1];
+    u16 locked_;
+    i16 x1_;
+};
+
+Action type_character(Edit& e, u16 key, Source source)
+{
+    if (!is_typed(key)) return REFUSED;
+    Unchanged before(e);
+    if (!(e.f->state & ED_TOUCHED)) {  // the first character replaces the whole value
+        drop_selection(e.pws);
+        put_zeros(e, 0, 1);
+        e.f->state = u16((e.f->state | ED_TOUCHED) & ~ED_DECIMALS);
+    } else {
+        remove_selected_text(e);
+    }
+    u16 c = key;
+    Action action = by_kind(e, c, source);
+    if (action == GO_ON) action = is_allowed(e, c) && fits(e, uchar(c)) ? TYPED : REFUSED;
+    if (action == REFUSED) before.restore();
+    e.pws->l_chr = uchar(c);
+    return action;
+}

@@ -1,0 +1,171 @@
+// One key of the field being edited becomes an action: a change of the value, a move, or the exit code that ends the
+// input.
+#include "editing.h"
+
+static bool changes_value(u16 key)
+{
+    switch (key) {
+        case 2:
+        case 4:
+        case 7:
+        case KEY_BACKSPACE:
+        case 15:
+        case 18:
+        case 22:
+        case 25:
+        case KEY_DEL:
+        case KEY_CTRL_DEL: return true;
+        default: return false;
+    }
+}
+
+static u16 mapped(const uchar* map, u16 key)
+{
+    if (key > 127) return key;
+    for (; map && *map && *map < 128 && map[1]; map += 2)
+        if (*map == key) return map[1];
+    return key;
+}
+
+static bool ends_input(const uchar* exits, u16 key)
+{
+    for (; exits && *exits && *exits < 128; ++exits)
+        if (*exits == key) return true;
+    return false;
+}
+
+static Action copy_key(Edit& e, ushort mode)
+{
+    if (e.is(PA_SECRET)) return REFUSED;  // what is not shown is not handed on either
+    const bool cuts = mode == 1 && !e.is(PA_READ_ONLY) && selection_of(e.pws);
+    copy_to_clipboard(e.f, cuts);
+    if (!cuts) return NOTHING_MORE;
+    settle(e);
+    return CHANGED;
+}
+
+static Action paste_key(Edit& e)
+{
+    if (take(e.pws->G_5control, GC5_CTRL_V_ESC)) {  // whoever asked for it gets the key from the macro
+        put_auto_spec_key(e.pws, 22);
+        return EXIT_ESC;
+    }
+    copy_from_clipboard(0);
+    return MOVED;
+}
+
+static Action home_or_end(Edit& e, Action (*move)(Edit&), u16 exit, bool leaves)
+{
+    if (!e.pws->G_shift_down) drop_selection(e.pws);
+    return leaves ? exit : move(e);
+}
+
+static Action paged(Edit& e, u16 exit)
+{
+    const bool by_arrow = exit != EXIT_NEXT_PAGE && exit != EXIT_PREV_PAGE;
+    if (by_arrow && e.pws->G_listbox_prompt) return EXIT_ESC;  // closes the list
+    e.pws->G_control |= GC_PAGED;
+    return exit;
+}
+
+static Action open_list(Edit& e)
+{
+    PWS* pws = e.pws;
+    if (!e.is(PA_LISTBOX) || pws->G_listbox_prompt) return paged(e, EXIT_ALT_DOWN);
+    paint_lbx_button(1, pws->G_prompt, pws->G_fldlin);
+    pws->G_listbox_prompt = pws->G_prompt;
+    pws->G_listbox_multiline = pws->G_fldlin;
+    return EXIT_LISTBOX;
+}
+
+static Action toggle_markup(Edit& e)
+{
+    e.own->raw_markup = !e.own->raw_markup;
+    if (e.own->raw_markup)
+        e.pws->G_3control |= GC3_RAW_MARKUP;
+    else
+        e.pws->G_3control &= ~GC3_RAW_MARKUP;
+    return MOVED;
+}
+
+static Action character_key(Edit& e, u16 key, bool touched)
+{
+    if (e.pws->aux_inp.exit_code == EXIT_LEAVE_PENDING) return EXIT_LEAVE_PENDING;
+    if (e.pws->kctrl & KCTRL_FUNCTION) return EXIT_KEY;
+    if (e.is(PA_READ_ONLY)) return REFUSED;
+    if (!touched) e.f->state &= u16(~ED_TOUCHED);
+    return type_character(e, key);
+}
+
+Action dispatch_key(Edit& e)
+{
+    PWS* pws = e.pws;
+    const bool touched = e.f->state & ED_TOUCHED, leaves_by_home = pws->G_2control & GC2_HOME_END_LEAVE;
+    auto untouched = [&](Action action) {
+        if (!touched) e.f->state &= u16(~ED_TOUCHED);
+        return action;
+    };
+    pws->G_control &= ~GC_PAGED;
+    e.f->state |= ED_TOUCHED;
+    const u16 key = mapped(e.f->key_map, pws->kchar);
+    const bool keeps_column = key == KEY_UP || key == KEY_DOWN || key == MOUSE_WHEEL_UP || key == MOUSE_WHEEL_DOWN;
+    if (!keeps_column)
+        pws->caret_fixed_x = 0;
+    else if (!pws->caret_fixed_x)
+        pws->caret_fixed_x = pws->G_caret_x;
+    if (key == KEY_SHIFT_TAB) return EXIT_BACK;
+    if (!e.f->value) return REFUSED;
+    pws->l_lenkout = u16(e.length());
+    if (ends_input(e.f->exit_chars, key)) return untouched(EXIT_CHAR);
+    if (e.is(PA_READ_ONLY) && changes_value(key)) return REFUSED;
+
+    switch (key) {
+        case 0: return e.own->calc_active ? untouched(REFUSED) : character_key(e, key, touched);
+        case 2: return EXIT_SPLIT_LINE;
+        case 3: return copy_key(e, 0);
+        case 4:
+        case KEY_DEL: return delete_key(e);
+        case 6: return EXIT_FIND;
+        case 7: return EXIT_COPY_ROW;
+        case KEY_BACKSPACE: return backspace_key(e);
+        case KEY_TAB: return EXIT_NEXT;
+        case KEY_ENTER: return split_line(e);
+        case 15: return EXIT_JOIN_LINE;
+        case 17: return toggle_overwrite(e);
+        case 18: return EXIT_COPY_LINE;
+        case 22: return untouched(paste_key(e));
+        case 24: return copy_key(e, 1);
+        case 25: return delete_to_end(e);
+        case KEY_ESC: return EXIT_ESC;
+        case KEY_LEFT: return left(e);
+        case KEY_RIGHT: return right(e);
+        case KEY_UP: return EXIT_UP;
+        case KEY_DOWN: return EXIT_DOWN;
+        case KEY_HOME: return home_or_end(e, home, EXIT_FIRST, leaves_by_home);
+        case KEY_END: return home_or_end(e, end, EXIT_LAST, leaves_by_home);
+        case KEY_CTRL_HOME: return home_or_end(e, home, EXIT_FIRST, true);
+        case KEY_CTRL_END: return home_or_end(e, end, EXIT_LAST, true);
+        case KEY_PGUP: return EXIT_PGUP;
+        case KEY_PGDN: return EXIT_PGDN;
+        case KEY_F1: return untouched(e.own->fkey_mark ? Action(EXIT_HELP) : REFUSED);
+        case KEY_SHIFT_UP:
+        case KEY_SHIFT_DOWN:
+        case KEY_SHIFT_PGUP:
+        case KEY_SHIFT_PGDN: return extend_by_key(e, key);
+        case KEY_CTRL_LEFT: return word_left(e);
+        case KEY_CTRL_RIGHT: return word_right(e);
+        case KEY_CTRL_DOWN: return open_list(e);
+        case KEY_CTRL_TAB:
+        case KEY_CTRL_PGDN: return paged(e, EXIT_NEXT_PAGE);
+        case KEY_CTRL_PGUP: return paged(e, EXIT_PREV_PAGE);
+        case KEY_CTRL_INS: return toggle_markup(e);
+        case KEY_CTRL_DEL: return EXIT_DELETE_LINE;
+        case KEY_ALT_LEFT: return paged(e, EXIT_ALT_LEFT);
+        case KEY_ALT_RIGHT: return paged(e, EXIT_ALT_RIGHT);
+        case KEY_ALT_UP: return paged(e, EXIT_ALT_UP);
+        case KEY_ALT_DOWN: return paged(e, EXIT_ALT_DOWN);
+        case KEY_480: return EXIT_RIGHT_UP;
+        case KEY_481: return EXIT_NOTHING;
+        default: return character_key(e, key, touched);
+    }
+}

@@ -1,0 +1,304 @@
+// The field editor: shows one line of a field in its box and lets the user edit it.
+#include "editing.h"
+
+keyentry_static* block_of(PWS* pws)
+{
+    if (!pws->inps) ini_G_keyentry();
+    return pws->inps;
+}
+
+// While a text lies on a colour of the user's choice, its own colour is kept apart from the fill.
+class Contrast
+{
+public:
+    Contrast(const PWS* pws, INP* field) : first_(gbl->G_patd), second_(gbl->G_mskd)
+    {
+        const bool on_mark = field->options2 & u32(PAH_FIGURE >> 32), barred = field->options2 & u32(PAH_PASSWORD >> 32);
+        on_ = on_mark ? (pws->G_3control & GC3_HIDE_FIGURES) != 0 : (field->options & PA_CONTRAST) && !barred;
+        if (!on_) {
+            field->options &= ~PA_CONTRAST;
+            return;
+        }
+        part(gbl->G_patd);
+        part(gbl->G_mskd);
+    }
+    ~Contrast() { end(); }
+    void end()
+    {
+        if (!std::exchange(on_, false)) return;
+        put_back(first_, gbl->G_patd);
+        put_back(second_, gbl->G_mskd);
+    }
+
+private:
+    static void part(pcolor& c)
+    {
+        const COLORREF *colours = gbl->G_colors, text = c.rgb_text == colours[1] ? colours[0] : colours[1];
+        if (text == colours[0])
+            c.rgb_bottom = colours[1];
+        else if (c.rgb_bottom == text)
+            c.rgb_bottom = colours[0];
+        c.rgb_text = text;
+    }
+    static void put_back(const pcolor& from, pcolor& to)
+    {
+        to.rgb_bottom = from.rgb_bottom;
+        to.rgb_text = from.rgb_text;
+        to.rgb_text_hi = from.rgb_text_hi;
+    }
+    const pcolor first_, second_;
+    bool on_;
+};
+
+static void begin_at_current_prompt(const PWS* pws, INP* f)
+{
+    if (f->last_prompt && f->last_prompt != i16(pws->G_prompt)) f->cursor = f->slot_cursor = 0;
+    if (f->last_line && !pws->G_drag_x1 && f->last_line != i16(pws->G_fldlin)) f->cursor = f->slot_cursor = 0;
+    f->last_prompt = i16(pws->G_prompt);
+    f->last_line = i16(pws->G_fldlin);
+}
+
+static void begin_state(Edit& e)
+{
+    INP* f = e.f;
+    f->state &= u16(~(ED_DECIMALS | ED_TOUCHED));
+    if (f->state & ED_MOUSE_IN) {
+        f->state |= ED_TOUCHED;
+        e.pws->G_drag_prompt = 0;
+    }
+    if (!e.is(PA_DISPLAY) && take(e.pws->G_control, GC_KEEP_COLUMN)) f->options |= PA_KEEP_CURSOR;
+    if (e.pws->G_control & GC_OVERWRITE)
+        f->options &= ~PA_INSERT;
+    else
+        f->options |= PA_INSERT;
+    if (!e.is(PA_KEEP_CURSOR)) return;
+    f->state |= ED_TOUCHED;
+    f->cursor = u16(f->start_cursor);
+    f->slot_cursor = std::max<u16>(f->slot_cursor, 1);
+}
+
+static void erase_box(const INP* f)
+{
+    const pcoord& box = *f->xyz;
+    const RECT area{box.x, box.y, box.x + box.w, box.y + box.d};
+    FillRect(f->dc, &area, gbl->G_wallpaper_brush);
+}
+
+// Help that comes by itself, unless the pointer has just pressed something in the toolbar above the prompts.
+static void help_on_entry(Edit& e)
+{
+    PWS* pws = e.pws;
+    if (e.is(PA_DISPLAY) || !e.is(PA_HELP) || pws->G_prompt == pws->G_hlppmt || (e.f->state & ED_BOX_CLOSED)) return;
+    const i32 scale = pws->y_adj ? pws->y_adj.load() : 100;
+    if (GetKeyState(VK_LBUTTON) && pws->G_mousedown_x && pws->G_mousedown_y <= (40 * scale + 50) / 100) return;
+    KeptLineEdit kept(pws);
+    help();
+}
+
+// A field may show its markup as written while it is edited; what is painted meanwhile shows it as meant.
+class MarkupAsWritten
+{
+public:
+    explicit MarkupAsWritten(Edit& e) : e_(e), by_field_(e.own->raw_markup_by_field), raw_(e.own->raw_markup)
+    {
+        if (e.is(PA_DISPLAY) ? by_field_ : e.is_high(PAH_MARKUP) && !raw_) set(!e.is(PA_DISPLAY), !e.is(PA_DISPLAY));
+    }
+    ~MarkupAsWritten()
+    {
+        if (changed_) set(raw_, by_field_);
+    }
+
+private:
+    void set(bool raw, bool by_field)
+    {
+        changed_ = true;
+        e_.own->raw_markup = raw;
+        e_.own->raw_markup_by_field = by_field;
+        if (raw)
+            e_.pws->G_3control |= GC3_RAW_MARKUP;
+        else
+            e_.pws->G_3control &= ~GC3_RAW_MARKUP;
+    }
+    Edit& e_;
+    const bool by_field_, raw_;
+    bool changed_ = false;
+};
+
+// A selection over several lines grows or shrinks with the mouse: the lines between the old end and the new one
+// change their look.
+static void repaint_selected_lines(Edit& e)
+{
+    PWS* pws = e.pws;
+    INP* f = e.f;
+    const Selection s = selection_of(pws);
+    if (!s || s.prompt != pws->G_prompt || s.first_line == s.last_line || e.own->sel_repaint_guard) return;
+    if (!(pws->G_3control & GC3_DRAGGING) || (pws->G_7control & GC7_PROMPT_LOOP)) return;
+    const int top = std::max<int>(pws->G_topline, 1), bottom = top + std::max<int>(f->box_lines, 1) - 1;
+    const int old_first = f->sel_first_line ? f->sel_first_line : s.first_line;
+    const int old_last = f->sel_last_line ? f->sel_last_line : s.last_line;
+    const int from = std::clamp(std::min<int>(old_first, s.first_line), top, bottom);
+    const int to = std::clamp(std::max<int>(old_last, s.last_line), top, bottom);
+    e.own->sel_repaint_guard = 1;
+    for (int line = from; line <= to; ++line) {
+        AtPrompt there(pws, pws->G_prompt, u16(line));
+        prompt(0x402008, pws->G_prompt);
+    }
+    e.own->sel_repaint_guard = 0;
+    f->sel_first_line = u16(s.first_line);
+    f->sel_last_line = u16(s.last_line);
+    pws->G_3control &= ~GC3_LBX_ONLY;
+    pws->G_3control |= GC3_DRAGGING;
+}
+
+static void show(Edit& e)
+{
+    prepare_field(e.f, e.pws);
+    if (!take(e.pws->G_7control, GC7_PREPARE_ONLY)) {
+        text_box(e.pws, e.f);
+        e.f->state |= ED_PLACE_CARET;
+    }
+    repaint_selected_lines(e);
+    if (e.pws->G_2control & GC2_REPORT_VIEW) e.f->first_shown = 1;
+}
+
+// Leaving without the entry, or a stop from outside, must work whatever stands in the field.
+static bool gives_up(const Edit& e)
+{
+    const u16 exit = e.f->exit_code, key = u16(e.f->exit_detail);
+    return exit == EXIT_ESC || (exit == EXIT_KEY && (key == KEY_QUIT || key == KEY_CLEAR)) ||
+           (e.pws->G_2control & (GC2_STOP | GC2_CLOSE_ASKED)) || (e.pws->G_control & GC_LEAVE) || gbl->quit == 3;
+}
+
+static void edit(Edit& e)
+{
+    const u16 pmt = e.pws->G_prompt, line = e.pws->G_fldlin;
+    for (;;) {
+        {
+            WithBits editing(e.pws->G_8control, GC8_EDITING);
+            ++e.own->editing;
+            edit_field(e);
+            --e.own->editing;
+        }
+        if (!e.is(PA_DATE) || e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED || gives_up(e) || complete_date(e)) return;
+        // No such day: the cursor stays, also when a macro had sent it elsewhere.
+        e.pws->G_prompt = pmt;
+        e.pws->G_fldlin = line;
+        e.pws->G_6control &= ~GC6_STAY_NEXT;
+        e.f->exit_code = 0;
+        repaint(e);
+    }
+}
+
+static bool needs_picture(const Edit& e)
+{
+    if (e.is(PA_DATE | PA_HELP | PA_KEEP_CURSOR)) return true;
+    if (!e.is_high(PAH_TIME) || e.is_high(PAH_FIGURE)) return false;
+    return !e.is_high(PAH_PLUS_POINT) || (selection_of(e.pws) && e.pws->G_drag_prompt == e.pws->G_prompt);
+}
+
+// Steps that a mouse event or an arrow handed back to the field leaves out: it is on the screen already.
+static bool begin(Edit& e)
+{
+    PWS* pws = e.pws;
+    INP* f = e.f;
+    const bool pressed = pws->G_2control & (GC2_PRESS_OTHER | GC2_PRESS_SAME);
+    if ((pws->G_mouse_to_keyentry || pws->G_arrow_to_keyentry) && !e.is(PA_DISPLAY) && !pressed) {
+        prepare_field(f, pws);
+        pws->G_mouse_to_keyentry = 0;
+        if (f->state & ED_PLACE_CURSOR) {
+            f->state &= u16(~ED_PLACE_CURSOR);
+            f->cursor = 0;
+        }
+        if (f->cursor) settle(e);
+        return true;
+    }
+    if (e.is(PA_VANISHED)) {
+        erase_box(f);
+        if (!f->exit_code) f->exit_code = EXIT_ENTER;
+        return false;
+    }
+    begin_at_current_prompt(pws, f);
+    Contrast contrast(pws, f);
+    begin_state(e);
+    if (e.is(PA_DATE) && f->value && *f->value) cpn(f->value, pws->l_date, 9);
+    if (needs_picture(e) && (!f->picture || !*f->picture)) return false;
+    help_on_entry(e);
+    show(e);
+    return true;
+}
+
+void keyentry(INP* f)
+{
+    PWS* pws = krt_pws();
+    if (!f || !f->xyz) return;
+    DrawingLock lock(pws);
+    Edit e{pws, f, block_of(pws)};
+
+    // Fields are painted while another one is edited; each leaves the other's slot mask as it was.
+    uchar outer_mask[KEYENTRY_TEXT];
+    const bool nested = e.own->editing;
+    if (nested) memcpy(outer_mask, e.own->work_area, sizeof outer_mask);
+
+    const HDC dc = pws->hDC, given = f->dc;
+    if (given)
+        pws->hDC = given;
+    else
+        f->dc = pws->hDC = dc ? dc : gbl->screenDC.load();
+
+    uchar display[DISPLAY_ROOM], shape[KEYENTRY_TEXT + 1], literals[KEYENTRY_TEXT + 1];
+    *display = *shape = *literals = 0;
+    f->state = pws->l_flag;
+    f->slot_mask = e.own->work_area;
+    f->display = display;
+    f->template_ = shape;
+    f->literals = literals;
+
+    u16 touched = f->state & ED_TOUCHED;
+    if (MarkupAsWritten markup(e); begin(e)) {
+        if (e.is(PA_DISPLAY)) {
+            f->state &= u16(~ED_PLACE_CARET);
+            f->cursor = 1;
+        } else {
+            edit(e);
+            touched = f->state & ED_TOUCHED;
+        }
+        if (e.is(PA_KEEP_CURSOR)) f->start_cursor = i16(f->cursor);
+    }
+
+    pws->l_flag = u16((f->state & ~ED_TOUCHED) | touched);
+    pws->l_edit = f->cursor;
+    pws->G_1control &= ~(GC1_ITEMS_BOX | GC1_RESERVED_400);
+    f->display = f->template_ = f->literals = nullptr;
+    if (given || !dc) pws->hDC = dc;  // else it may have been renewed meanwhile
+    if (pws->hDC && pws->hDC == gbl->frameDC) pws->hDC = pws->screenDC;
+    f->dc = given;
+    if (nested) memcpy(e.own->work_area, outer_mask, sizeof outer_mask);
+}
+
+// ---- the workspace's own descriptor, put aside while another input uses it
+
+void push_inp_vals(PWS* pws, uchar* picture, uchar* value, uchar* slot_mask, uchar* display)
+{
+    keyentry_static* own = block_of(pws);
+    const INP& f = pws->aux_inp;
+    own->saved_inp = f;
+    own->saved_pws = pws;
+    if (f.picture) cpc(f.picture, picture, KEYENTRY_TEXT);
+    if (f.value) cpc(f.value, value, KEYENTRY_TEXT);
+    if (f.slot_mask) cpc(f.slot_mask, slot_mask, KEYENTRY_TEXT);
+    if (f.display) cpc(f.display, display, KEYENTRY_TEXT);
+}
+
+void pop_inp_vals(PWS* pws, uchar* picture, uchar* value, uchar* slot_mask, uchar* display)
+{
+    const keyentry_static* own = block_of(pws);
+    if (own->saved_pws != pws) return;  // nothing was put aside here
+    INP& f = pws->aux_inp;
+    f = own->saved_inp;
+    if (f.picture) cpc(picture, f.picture, KEYENTRY_TEXT);
+    if (f.value) cpc(value, f.value, KEYENTRY_TEXT);
+    if (f.slot_mask) cpc(slot_mask, f.slot_mask, KEYENTRY_TEXT);
+    if (f.display) cpc(display, f.display, KEYENTRY_TEXT);
+}
+
+ushort put_message(u32 flags, ctext text) { return message(flags, text); }

@@ -1,0 +1,358 @@
+// The input loop: caret, key, action, painting, the screen's own functions for the key, until an action ends the input.
+#include "editing.h"
+#include "rec/screen.h"
+
+void repaint(Edit& e)
+{
+    for (int pass = 0; pass < 2; ++pass) {
+        const u16 shown = e.f->first_shown;
+        prepare_field(e.f, e.pws);
+        settle(e);
+        text_box(e.pws, e.f);
+        if (e.f->first_shown == shown) break;
+    }
+    // Functions and messages may have painted over the caret's old place; it is shown again where the text put it.
+    show_caret(e);
+}
+
+struct Input {
+    Edit& e;
+    PWS* pws;
+    INP* f;
+    u16 key = 0;
+    bool runs_functions = true, found_untouched = false;
+
+    explicit Input(Edit& edit) : e(edit), pws(edit.pws), f(edit.f) {}
+
+    void run()
+    {
+        const u16 first_line = pws->G_fldlin;
+        loop();
+        e.own->help_state = 0;
+        if (pws->G_fldlin != first_line && e.is_prompt_line() && e.is_high(PAH_JOIN_LINES))
+            fdputf(nullptr, pws->G_prompt, pws->G_fldlin, f->value);  // lines were joined: the caller knows the old one
+        if (found_untouched && (f->state & ED_TOUCHED) && !f->cursor) f->state &= u16(~ED_TOUCHED);
+        if (key != MOUSE_MOVE && !(pws->G_3control & GC3_PRINTER_METRICS)) ShowCaretKeyentry(0);
+    }
+
+private:
+    void loop()
+    {
+        bool handed = pws->G_arrow_to_keyentry;
+        if (handed) {
+            key = u16(pws->l_keyhit);
+            pws->kchar = key;
+            pws->G_raw_char = pws->G_arrow_to_keyentry = 0;
+        } else {
+            pws->G_1control &= ~GC1_HOME_END_HIT;
+            show_help_again();
+        }
+        for (;; handed = false) {
+            if (!handed) {
+                place_caret(e);
+                next_key();
+                if (is_asked_arrow()) return end(EXIT_ARROW);
+            }
+            f->exit_detail = 0;
+            if (e.own->mouse_key) return end_by_mouse();
+            if (!act()) return;
+        }
+    }
+
+    void next_key()
+    {
+        if (f->cursor > e.length() + 1) put_cursor(e, e.length() + 1);
+        f->state &= u16(~ED_MOUSE_IN);
+        if (e.own->raw_markup_by_field && (pws->G_7control & GC7_MARKUP_OFF)) e.own->raw_markup = 0;
+        uchar* const value = f->value;
+        key = getachar(f);
+        f->value = value;
+        pws->l_keyhit = i16(key);
+        found_untouched = !(f->state & ED_TOUCHED);
+        if (pws->G_auto_mode) runs_functions = false;
+        if (std::exchange(e.own->new_text, 0)) replace_line();
+    }
+
+    // A macro's text takes the place of what stood in the line when it reaches the line, not when it was queued.
+    void replace_line()
+    {
+        if (e.is(PA_READ_ONLY) || !f->value) return;
+        *f->value = 0;
+        drop_selection(pws);
+        f->state = u16((f->state | ED_TOUCHED) & ~ED_DECIMALS);
+        put_cursor(e, 1);
+        if (!e.is_prompt_line()) return;
+        fdputf(nullptr, pws->G_prompt, pws->G_fldlin, "");
+        pws->G_control |= GC_CHANGED;
+    }
+
+    void show_help_again()
+    {
+        if (!pws->G_hlpmsgMMD || e.own->help_prompt != i16(pws->G_prompt) || (pws->G_10control & GC10_HELP_ONCE)) return;
+        const i16 x1 = pws->G_drag_x1, x2 = pws->G_drag_x2;
+        help();
+        pws->G_drag_x1 = x1;
+        pws->G_drag_x2 = x2;
+    }
+
+    bool is_asked_arrow()
+    {
+        const bool arrow = (key >= KEY_LEFT && key <= KEY_DOWN) || (key >= KEY_SHIFT_LEFT && key <= KEY_SHIFT_DOWN) ||
+                           (key >= KEY_CTRL_LEFT && key <= KEY_CTRL_DOWN) ||
+                           (key >= KEY_ALT_LEFT && key <= KEY_ALT_DOWN) || key == 478 || key == 479;
+        if (!arrow || (!pws->G_want_arrow_msg && !(pws->G_3control & GC3_ARROWS_TO_SCREEN))) return false;
+        pws->G_raw_char = 1;
+        pws->G_want_arrow_msg = 0;
+        return true;
+    }
+
+    // ---- the mouse
+
+    bool is_on_line() const
+    {
+        const i32 x = pws->G_mouse_x, y = pws->G_mouse_y;
+        pcoord line{};
+        get_display_xywd(64, f->xyz, f->box_lines, f->box_line, &line);
+        return x >= f->xyz->x && x <= f->xyz->x + f->xyz->w && y >= line.y && y < line.y + line.d;
+    }
+
+    void next_selection_mode()
+    {
+        constexpr u16 modes = ED_SELECT_WORD | ED_SELECT_LINE | ED_SELECT_ALL;
+        const u16 mode = f->state & modes;
+        pws->did_doubleclick = 1;
+        f->state = u16((f->state & ~modes) | (mode ? (mode << 1) & modes : ED_SELECT_WORD));
+    }
+
+    void press()
+    {
+        if (is_on_line())
+            f->state |= ED_MOUSE_IN;
+        else
+            pws->did_doubleclick = 0;
+        if (!std::exchange(pws->did_doubleclick, 0)) f->state &= u16(~(ED_SELECT_WORD | ED_SELECT_LINE | ED_SELECT_ALL));
+        if (!e.is_prompt_line()) return;
+        WithBits button_only(pws->G_3control, GC3_LBX_ONLY);
+        prompt(0x402004, pws->G_prompt);
+    }
+
+    // Every mouse event ends the input, and the screen decides what it means.
+    void end_by_mouse()
+    {
+        u16 exit = f->exit_code;  // what the key wait has made of other events
+        if (key == MOUSE_DOUBLE && pws->G_mouse_menu) pws->l_keyhit = i16(key = MOUSE_RELEASE);
+        if (key == MOUSE_RIGHT_DOUBLE && pws->G_mouse_menu) pws->l_keyhit = i16(key = MOUSE_RIGHT_UP);
+        switch (key) {
+            case MOUSE_PRESS:
+                press();
+                exit = EXIT_PRESS;
+                break;
+            case MOUSE_RIGHT: exit = EXIT_RIGHT; break;
+            case MOUSE_RELEASE:
+                pws->G_8control &= ~GC8_SECOND_MOVES;
+                if (e.at_right() && !(f->state & ED_TOUCHED) && !selection_of(pws)) pws->G_control &= ~GC_KEEP_COLUMN;
+                exit = EXIT_RELEASE;
+                break;
+            case MOUSE_RIGHT_UP: exit = EXIT_RIGHT_UP; break;
+            case MOUSE_DOUBLE:
+                next_selection_mode();
+                exit = EXIT_SEARCH;
+                break;
+            case MOUSE_RIGHT_DOUBLE: exit = EXIT_RIGHT_DOUBLE; break;
+            case MOUSE_MOVE: exit = EXIT_MOVED; break;
+            case MOUSE_HOT_LEFT: exit = EXIT_HOT_LEFT; break;
+            case 524: exit = EXIT_524; break;
+            case MOUSE_DRAG: exit = pws->G_8control & GC8_SECOND_MOVES ? EXIT_MOVED : EXIT_DRAG; break;
+            case 526: exit = EXIT_RIGHT_DRAG; break;
+            case 527: exit = EXIT_527; break;
+            case 528: exit = EXIT_528; break;
+            case MOUSE_WHEEL_UP: exit = EXIT_WHEEL_UP; break;
+            case MOUSE_WHEEL_DOWN: exit = EXIT_WHEEL_DOWN; break;
+            default: break;
+        }
+        f->exit_code = exit;
+    }
+
+    // ---- keys
+
+    // Carries out one key; false = the input has ended.
+    bool act()
+    {
+        if (e.own->pending_char) {
+            insert_character(e, uchar(key));
+            insert_character(e, uchar(std::exchange(e.own->pending_char, 0)));
+            return after_change(CHANGED);
+        }
+        if (!f->cursor || f->cursor == 0xFFFF) {
+            if (e.at_right())
+                cursor_to_end(e);
+            else
+                put_cursor(e, f->cursor);
+        }
+        const Action action = dispatch_key(e);
+        switch (action) {
+            case REFUSED:
+                beep(e);
+                return !e.is(PA_READ_ONLY) || run_functions();
+            case CHANGED:
+            case MOVED: return after_change(action);
+            case TYPED: return after_typing(pws->l_chr);
+            case NOTHING_MORE: return true;
+            case EXIT_NEXT:
+                if (!e.is(PA_TAB_INSERTS) || !e.is_free_text() || e.is(PA_READ_ONLY)) break;
+                return after_typing(KEY_TAB);
+            case EXIT_HELP: return help_key();
+            case EXIT_NOTHING:
+            case EXIT_LEAVE_PENDING:
+                f->exit_code = pws->aux_inp.exit_code = action;
+                return false;
+            case EXIT_DELETE_LINE:
+            case EXIT_SPLIT_LINE:
+            case EXIT_JOIN_LINE:
+            case EXIT_COPY_ROW:
+            case EXIT_COPY_LINE:
+                pws->G_control |= GC_CHANGED;
+                unhelp();
+                break;
+            case EXIT_NEXT_PAGE:
+            case EXIT_PREV_PAGE:
+            case EXIT_LISTBOX: unhelp(); break;
+            case EXIT_CHAR: exit_by_character(); break;
+            case EXIT_KEY:
+            case EXIT_FIND: f->exit_detail = i16(key); break;
+            default: break;
+        }
+        end(action);
+        return false;
+    }
+
+    // "*" asks for a list of what was typed in front of it; alone, of everything.
+    void exit_by_character()
+    {
+        f->exit_detail = i16(key);
+        if (key == KEY_STAR) {
+            const Selection s = selection_of(pws);
+            const int length = e.length();
+            const bool all_selected = s && s.first_line == s.last_line && value_column(e, s.from, length) == 1 &&
+                                      value_column(e, s.to, length) > length;
+            pws->G_control |= GC_CHANGED;
+            if (all_selected || !(f->state & ED_TOUCHED)) *f->value = 0;
+        }
+        drop_selection(pws);
+    }
+
+    bool help_key()
+    {
+        if (pws->G_1control & GC1_F1_IS_KEY) {
+            f->exit_detail = KEY_F1;
+            end(EXIT_KEY);
+            return false;
+        }
+        if (++e.own->help_state < 2 && e.own->help_prompt != i16(pws->G_prompt)) {
+            ShowCaretKeyentry(0);
+            {
+                WithBits fonts(pws->G_3control, GC3_REBUILD_FONTS);
+                help();
+            }
+            prepare_field(f, pws);
+            settle(e);
+        }
+        if (e.own->help_state < 2) return true;
+        f->exit_detail = KEY_F1;
+        end(EXIT_SEARCH);
+        return false;
+    }
+
+    bool after_typing(uchar c)
+    {
+        if (!insert_character(e, c)) {
+            beep(e);
+            return true;
+        }
+        const bool full = e.is(PA_FULL_ENDS) && e.length() >= f->max_chars;
+        if (!after_change(TYPED)) return false;
+        if (!full) return true;
+        pws->aux_inp.exit_code = EXIT_ENTER;
+        end(EXIT_ENTER);
+        return false;
+    }
+
+    bool after_change(Action action)
+    {
+        if (action != MOVED) pws->G_control |= GC_CHANGED;
+        repaint(e);
+        if ((pws->G_2control & GC2_REPORT_VIEW) && f->first_shown > 1) {  // a report's line never scrolls by itself
+            const u16 scrolled = u16(f->first_shown - 1);
+            f->first_shown = 1;
+            put_cursor(e, f->cursor - scrolled);
+            if (scrolled == 1) {
+                end(EXIT_NEXT);
+                return false;
+            }
+        }
+        enlarge();
+        return run_functions();
+    }
+
+    // The screen may follow every key, as a search does while a name is typed.
+    bool run_functions()
+    {
+        if (!runs_functions || (pws->G_1control & GC1_NO_KEY_FUNCS) || (gbl->G_control & GBL_NO_KEY_FUNCS)) return true;
+        if (!keypress_when()) {
+            runs_functions = false;
+            return true;
+        }
+        prepare_field(f, pws);
+        settle(e);
+        if ((pws->G_2control & GC2_STOP) || (pws->G_control & GC_LEAVE)) return false;
+        return true;
+    }
+
+    // A text that no longer fits gets the prompt's larger box.
+    void enlarge()
+    {
+        if (!pws->G_is_big_pmt || pws->G_big_pmtno != pws->G_prompt || (pws->G_5control & GC5_NO_ENLARGE)) return;
+        if (measure_text_xyz(0, f->value, f->xyz) <= pws->G_is_big_pmt) return;
+        const u16 cursor = f->cursor, pmt = pws->G_prompt;
+        fdputf(nullptr, pmt, pws->G_fldlin, f->value);
+        display_prompt(1035);
+        cpn(fdget(nullptr, pmt, pws->G_fldlin), f->value, KEYENTRY_TEXT);
+        auto number = [&](int field) { return i32(sbtol(fdget(pws->screenMMD, field, pmt))); };
+        const i32 across = pws->x_adj ? pws->x_adj.load() : 100, down = pws->y_adj ? pws->y_adj.load() : 100;
+        const uchar* picture = fdget(pws->screenMMD, rec::screen::big_picture, pmt);
+        if (*picture && *picture != 255) cpn(picture, f->picture, 599);
+        f->free_length = u16(number(rec::screen::big_length) * across / 100);
+        if (number(rec::screen::big_value_x)) {
+            f->xyz->x = u16(number(rec::screen::big_value_x) * across / 100);
+            f->xyz->y = u16(number(rec::screen::big_value_y) * down / 100);
+            f->xyz->w = u16(number(rec::screen::big_value_w) * across / 100);
+            f->xyz->d = u16(number(rec::screen::big_value_d) * down / 100);
+        }
+        f->cursor = cursor;
+        repaint(e);
+    }
+
+    // ---- the end of the input
+
+    void end(u16 exit)
+    {
+        f->state &= u16(~ED_BOX_CLOSED);
+        const bool esc = exit == EXIT_ESC;
+        if (pws->G_hlppmt && pws->G_hlpmsgMMD && key != MOUSE_MOVE && (esc || pws->G_prompt != pws->G_hlppmt)) {
+            pws->aux_inp.exit_code = EXIT_ESC;
+            unhelp();
+            if (esc && !take(pws->G_1control, GC1_ESC_LEAVES)) {  // this Esc was for the box
+                pws->G_control |= GC_STAY;
+                pws->aux_inp.exit_code = exit = EXIT_NONE;
+                f->state |= ED_BOX_CLOSED;
+            }
+        }
+        f->exit_code = exit;
+    }
+};
+
+void edit_field(Edit& e)
+{
+    InUse alive(e.pws);
+    Input(e).run();
+}

@@ -1,0 +1,169 @@
+#include "editing.h"
+
+void beep(const Edit& e)
+{
+    if (!(gbl->G_environment & ENV_NO_BEEP) && !e.own->calc_active) MessageBeep(0);
+}
+
+static int most_characters(const Edit& e) { return std::min<int>(e.f->max_chars, KEYENTRY_TEXT); }
+
+bool insert_character(Edit& e, uchar c)
+{
+    INP* f = e.f;
+    if (selection_of(e.pws) && e.pws->G_drag_prompt == e.pws->G_prompt) {
+        copy_to_clipboard(f, 2);
+        settle(e);
+    }
+    int length = e.length(), at = std::min<int>(f->cursor, length + 1) - 1;
+    const int count = c == KEY_TAB ? 4 : 1;
+    if (!length || e.is(PA_INSERT) || at == length) {
+        // Amounts grow to the left, and what was a leading zero gives its place to the new digit.
+        if (count == 1 && (e.at_right() || decimals_of(f)) && length > 1 && at > 0 && *f->value == '0') {
+            memmove(f->value, f->value + 1, size_t(length));
+            --length, --at;
+        }
+        if (length + count > most_characters(e)) return false;
+        memmove(f->value + at + count, f->value + at, size_t(length - at + 1));
+        memset(f->value + at, count == 4 ? ' ' : c, size_t(count));
+    } else {
+        f->value[at] = count == 4 ? ' ' : c;
+        if (at + 1 == length) f->options |= PA_INSERT;
+    }
+    put_cursor(e, at + 1 + count);
+    return true;
+}
+
+// ---- lines of a longer text
+
+static bool joins_lines(const Edit& e)
+{
+    return e.is(PA_CONTROL) && e.is_high(PAH_JOIN_LINES) && e.is_prompt_line() && !e.is(PA_READ_ONLY);
+}
+
+static void line_gone(Edit& e, u16 line)
+{
+    fddel(nullptr, e.pws->G_prompt, line);
+    e.pws->G_control |= GC_CHANGED;
+    prompt(0x2000, e.pws->G_prompt);
+}
+
+static Action join_next(Edit& e)
+{
+    PWS* pws = e.pws;
+    const u16 next = u16(pws->G_fldlin + 1);
+    if (!joins_lines(e) || next > fdlin(nullptr, pws->G_prompt)) return REFUSED;
+    const uchar* behind = fdget(nullptr, pws->G_prompt, next);
+    if (e.length() + len(behind) > most_characters(e)) return REFUSED;
+    cpcat(KEYENTRY_TEXT, e.f->value, behind, nullptr);
+    fdputf(nullptr, pws->G_prompt, pws->G_fldlin, e.f->value);
+    line_gone(e, next);
+    return CHANGED;
+}
+
+static Action join_previous(Edit& e)
+{
+    PWS* pws = e.pws;
+    if (!joins_lines(e) || pws->G_fldlin < 2) return REFUSED;
+    const u16 line = pws->G_fldlin;
+    uchar joined[KEYENTRY_TEXT + 1];
+    cpn(fdget(nullptr, pws->G_prompt, u16(line - 1)), joined, KEYENTRY_TEXT);
+    const int join = len(joined);
+    if (join + e.length() > most_characters(e)) return REFUSED;
+    cpcat(KEYENTRY_TEXT, joined, e.f->value, nullptr);
+    cpn(joined, e.f->value, KEYENTRY_TEXT);
+    pws->G_fldlin = u16(line - 1);
+    fdputf(nullptr, pws->G_prompt, pws->G_fldlin, joined);
+    if (e.f->box_line > 1) {
+        --e.f->box_line;
+    } else {
+        pws->G_topline = pws->G_fldlin;
+        put_topline(pws->G_prompt, pws->G_fldlin);
+    }
+    put_cursor(e, join + 1);
+    line_gone(e, line);
+    return CHANGED;
+}
+
+Action split_line(Edit& e)
+{
+    PWS* pws = e.pws;
+    const prompt_c* p = pws->G_prompt <= 512 ? pws->pmtrec[pws->G_prompt] : nullptr;
+    const bool full = p && p->maxlines > 0 && fdlin(nullptr, pws->G_prompt) >= p->maxlines;
+    if (!joins_lines(e) || full) return EXIT_ENTER;
+    const int column = std::clamp<int>(e.f->cursor, 1, e.length() + 1);
+    fdadda(nullptr, pws->G_prompt, pws->G_fldlin, e.f->value + column - 1);
+    e.f->value[column - 1] = 0;
+    fdputf(nullptr, pws->G_prompt, pws->G_fldlin, e.f->value);
+    pws->G_control |= GC_CHANGED;
+    put_cursor(e, 1);
+    return EXIT_ENTER;
+}
+
+// ---- deleting
+
+static bool delete_selection(Edit& e)
+{
+    if (!selection_of(e.pws) || e.pws->G_drag_prompt != e.pws->G_prompt) return false;
+    copy_to_clipboard(e.f, 2);
+    settle(e);
+    return true;
+}
+
+static void no_longer_behind_point(Edit& e)
+{
+    if (!e.is(PA_NUMBER)) return;
+    e.f->state &= u16(~ED_DECIMALS);
+    e.f->options |= PA_INSERT;
+}
+
+static void remove_character(Edit& e, int column) { memmove(e.f->value + column - 1, e.f->value + column, size_t(e.length() - column + 1)); }
+
+Action delete_key(Edit& e)
+{
+    no_longer_behind_point(e);
+    if (delete_selection(e)) return CHANGED;
+    const int column = behind_codes(e, e.f->cursor);
+    if (column > e.length()) return join_next(e);
+    remove_character(e, column);
+    settle(e);
+    return CHANGED;
+}
+
+Action backspace_key(Edit& e)
+{
+    no_longer_behind_point(e);
+    if (delete_selection(e)) return CHANGED;
+    if (e.f->cursor <= 1) return join_previous(e);
+    const int length = e.length(), column = previous_column(e, e.f->cursor);
+    if (e.is(PA_INSERT) || e.at_right() || column == length)
+        remove_character(e, column);
+    else
+        e.f->value[column - 1] = ' ';
+    put_cursor(e, column);
+    return CHANGED;
+}
+
+Action delete_to_end(Edit& e)
+{
+    e.f->value[std::clamp<int>(e.f->cursor, 1, e.length() + 1) - 1] = 0;
+    if (e.at_right())
+        cursor_to_end(e);
+    else
+        settle(e);
+    return CHANGED;
+}
+
+// The choice lasts for the workspace.
+Action toggle_overwrite(Edit& e)
+{
+    const bool inserts = e.is(PA_INSERT) || !(e.pws->G_control & GC_OVERWRITE);
+    if (inserts) {
+        e.pws->G_control |= GC_OVERWRITE;
+        e.f->options &= ~PA_INSERT;
+    } else {
+        e.pws->G_control &= ~GC_OVERWRITE;
+        e.f->options |= PA_INSERT;
+    }
+    beep(e);
+    return NOTHING_MORE;
+}
