@@ -1,0 +1,125 @@
+#include "history.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/one.h"
+
+namespace document
+{
+
+std::vector<DMA> journal_of(u16 dbcur, DMA name, size_t most)
+{
+    std::vector<DMA> entries;
+    MMD* index = gbl->tjix1[dbcur];
+    uchar key[64] = {};
+    const DMA behind = name + 1;
+    std::memcpy(key, &behind, 8);
+    while (entries.size() < most) {
+        const DMA entry = ixstep(dbcur, index, key, -1);
+        if (!entry || std::memcmp(key, &name, 8) != 0) break;
+        entries.push_back(entry);
+    }
+    std::reverse(entries.begin(), entries.end());
+    return entries;
+}
+
+i64 amount_of_line(MMD* entry, ctext line_number)
+{
+    const i32 line = sbtol(line_number);
+    return line > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(line))) : 0;
+}
+
+u32 AccountTypes::of(DMA account)
+{
+    const auto known = known_.find(account);
+    if (known != known_.end()) return known->second;
+    const Record record(rcredf(dbcur_, account, gbl->glfile[dbcur_]));
+    return known_[account] = record ? fixget<u32>(record, rec::gl::type) : 0;
+}
+
+i64 RunningBalance::add(MMD* entry, AccountTypes& types, u32 type, int sign, bool* touched)
+{
+    i64 sum = 0;
+    const u16 lines = rllin(entry, rec::tj::account);
+    for (u16 line = 1; line <= lines; ++line) {
+        if (!(types.of(rlget(entry, rec::tj::account, line)) & type)) continue;
+        const i64 cents = s8btd(fdget(entry, rec::tj::amount, line)) * sign;
+        sum += cents;
+        balance += cents;
+        highest = std::max(highest, balance);
+        *touched = true;
+    }
+    return sum;
+}
+
+u16 last_payment(u16 dbcur, MMD* invoice, u16 payments)
+{
+    u16 newest = 0;
+    for (u16 line = 1; line <= rllin(invoice, payments); ++line) {
+        const Record payment(rcred(dbcur, rlget(invoice, payments, line)));
+        const Record entry(rcred(dbcur, payment ? rlget(payment, 1, 1) : 0));
+        if (entry) newest = std::max(newest, fixget<u16>(entry, rec::tj::date));
+    }
+    return newest;
+}
+
+void show_rows(const HistoryPrompts& prompts, const std::vector<HistoryRow>& rows)
+{
+    std::string columns[5];
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        const std::string texts[5] = {std::string(1, row->kind), date_text(row->date), row->number, row->remark,
+                                      row->amount};
+        for (int i = 0; i < 5; ++i) columns[i] += (row == rows.rbegin() ? "" : "\xFF") + texts[i];
+    }
+    const u16 numbers[5] = {prompts.kind, prompts.date, prompts.number, prompts.remark, prompts.amount};
+    for (int i = 0; i < 5; ++i)
+        if (on_screen(numbers[i])) fdput(nullptr, numbers[i], 0, columns[i].c_str());
+    while (rllin(nullptr, prompts.number)) rldel(nullptr, prompts.number, rllin(nullptr, prompts.number));
+    u16 line = 0;
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) rlput(nullptr, prompts.number, ++line, row->document);
+}
+
+std::string number_text(i64 value) { return std::to_string(value); }
+std::string date_text(u16 day) { return day ? reinterpret_cast<const char*>(stodt2000(day)) : ""; }
+
+std::string quotient_text(i64 value, i64 count)
+{
+    if (!count) return "";
+    s8dvr(&value, count);
+    return number_text(value);
+}
+
+void add_remark(std::string& remark, ctext text, const char* separator)
+{
+    if (text.line().empty()) return;
+    remark += std::string(text.line()) + separator;
+}
+
+void turn_page(u16 pages)
+{
+    PWS* pws = krt_pws();
+    const u16 shown = page(0);
+    if (pws->G_action != EXIT_NEXT_PAGE && pws->G_action != EXIT_PREV_PAGE) {
+        page(u16(std::clamp<i32>(sbtol(pws->G_arg), 1, pages)));
+        return;
+    }
+    const bool next = pws->G_action == EXIT_NEXT_PAGE;
+    page(next ? (shown >= pages ? u16(1) : u16(shown + 1)) : (shown <= 1 ? pages : u16(shown - 1)));
+    pws->G_action = EXIT_NONE;
+}
+
+Today::Today(u16 dbcur)
+{
+    const Record company(rcone(dbcur, rec::one::company));
+    today = dttos(fdget(company, rec::company::values, rec::company::l_today));
+    if (!today) today = gbl->G_sys_date;
+    const auto first_of_year = [](u16 day) {
+        uchar text[9];
+        cpn(stodt2000(day), text, 8);
+        std::memcpy(text, "0101", 4);
+        return dttos(text);
+    };
+    this_year = first_of_year(today);
+    last_year = first_of_year(u16(this_year - 1));
+}
+
+}  // namespace document

@@ -1,0 +1,175 @@
+// Customers, vendors and employees: three masters on one shared name record. What differs stands in a MasterKind;
+// display, search, filing, deleting, name prompts and comment lists are the same for all.
+#pragma once
+#include "document.h"
+#include "rec/name.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+// Prompts that all three screens have.
+struct master_pmt {
+    u16 p_VAR[10], p_VARN[10];  // user fields of the role and of the name
+    u16 p_BANG, p_DATE, p_TIME, p_ATSIGN, p_MULTICUR;
+    u16 p_ID, p_NM, p_AL, p_AD, p_CT, p_ST, p_ZP, p_CN, p_TL, p_TB, p_TE, p_TC, p_EM, p_CM, p_OL, p_BC;
+};
+
+// The block that the static blocks of the three programs begin with. The master's record goes by each program's name.
+struct master_static {
+    union {
+        DMA recordDMA, arDMA, apDMA, empDMA;
+    };
+    DMA nameDMA;
+    DMA lastnameDMA;
+    union {
+        MMD *recordMMD, *arMMD, *apMMD, *empMMD;
+    };
+    MMD* nameMMD;
+    u16 plist[100], flist[100];  // prompts that show fields as they stand: of the name first, then of the role
+    u16 NumPrompts, NumNamePrompts;
+    u16 bad_account, bad_name;  // prompt of a failed entry: filing is refused
+    u16 locked;                 // "Change:"
+    u16 screen_changed;
+    u16 load_defs, screen_date;
+    u16 altered;  // filing replaces records
+    u16 subnum_offset;
+    u16 limitsalesmanview;
+    u16 IsCanadian;             // the postal-code prompt has the Canadian picture
+    u16 savscreen, copyscreen;  // after filing: show the record again, keep the values as a new one
+    u16 IsPAID, IsSNAPSHOT;
+    u16 expand_from_pmt;  // prompt whose text stands in the large one; 0 = not expanded
+    u16 no_ap_ar_overlap, is_quenvale;
+    u16 ScreenDidntReallyChange;  // change mode was entered by the display itself
+    u16 sort_column, sort_direction, last_column, last_direction;
+    uchar header[100];
+    HotPrint hot_print;
+    u32 kept_f1;  // GC1_F1_IS_KEY before the screen started
+    SRH sr;
+};
+
+struct FieldOf {  // a label of the screen and the field it shows
+    u16 master_pmt::*prompt;
+    int field;
+};
+
+enum class Column : u8 { date, text, plain_text };  // plain text sorts without letter case
+struct ListColumn {
+    u16 prompt;
+    Column kind;
+};
+struct CommentList {
+    std::vector<ListColumn> columns;
+    std::vector<u16> counted;  // the longest of these tells the number of lines
+    u16 mark;                  // column of important marks
+};
+
+// What a key typed on a prompt is compared with.
+enum class Tests : u8 {
+    name_text,  // field of the name record, all lines
+    text,       // field of the role record, all lines
+    codes,      // the same, comma-separated codes
+    number,     // whole number in a field
+    amount,     // signed 64-bit fixed value
+    flags,      // 16-bit fixed value as flag letters
+    date,       // 16-bit fixed value as a day
+    name_link,  // relation to a name
+    account,    // relation with an account reference
+    roles,      // which roles the name has
+    own         // the program's own test
+};
+struct SearchRow {
+    u16 prompt;
+    Tests test;
+    int slot;
+};
+
+struct Master;
+struct MasterKind {
+    const char* screen;   // "AR": the screen, its counter, its file in the audit log
+    const char* title;    // "Customer"
+    const char* article;  // "a"
+    Right right;
+    u16 link, role;  // relation and flag of the name record that give the role
+    db_file GBL::*file;
+    db_index GBL::*index;
+    u16 own_user_field;  // first of "#0" to "#9"
+    u16 user_prompts;    // prompt number of "#0"
+    const SearchRow* search;
+    u16 search_rows;
+    const char* canadian_zip;
+    u16 other_link;  // with "NO AP AR OVERLAP": relation that the name may not have as well, 0 = any name will do
+    bool alpha_name_by_setting;  // the installation chooses the style of search names
+    u16 list_width;              // of the ID column
+
+    void (*show_own)(Master&);               // after the mapped fields of the role were shown
+    void (*build_own)(Master&);              // after they were stored
+    void (*clear_own)(Master&);              // defaults of an empty screen
+    i32 (*search_own)(Master&, u16 prompt);  // Tests::own
+    i64 (*balance)(MMD* record);             // as shown
+    std::vector<CommentList> (*lists)(Master&);
+    u16 (*expand_source)(Master&, u16 page);  // prompt whose text is enlarged on that page, 0 = none
+    u16 (*page_of)(Master&, u16 source);      // page to return to
+    u16 expanded_page;
+};
+
+// The running program's block as the shared steps see it.
+struct Master {
+    const MasterKind& kind;
+    PWS* pws;
+    u16 dbcur;
+    master_static& block;
+    master_pmt& pmt;
+
+    u16 file() const { return (gbl_of()->*kind.file)[dbcur]; }
+    MMD* index() const { return (gbl_of()->*kind.index)[dbcur]; }
+    void release_records();
+    void no_record() { block.recordDMA = block.nameDMA = 0; }
+
+private:
+    static GBL* gbl_of() { return KRT_get_global(); }
+};
+
+// ---- Start and end
+void map_user_fields(master_pmt& prompts);  // "#0" to "#9", "=0" to "=9"
+void add_fields(master_static& block, u16 prompt, int field);
+void begin_master(Master& m);      // after rights, labels and fields: search header, heading, empty screen
+void show_handed_name(Master& m);  // of the screen that opened this one
+void clear_master(Master& m);      // "Add:" with the next ID
+void clear_entry(Master& m);       // and drops the search
+void quit_master(Master& m);
+
+// ---- Display, change, filing
+void show_master(Master& m);
+void begin_change(Master& m, std::initializer_list<u16> accounts);  // did_it_change
+void file_master(Master& m);
+void save_and_keep(Master& m);  // savefile
+void keep_as_new(Master& m);    // savescreen
+void delete_master(Master& m, std::initializer_list<u16> accounts);
+
+// ---- Search
+u16 matches_keys(Master& m, u16 mode);
+void set_key(Master& m);
+MMD* next_match(Master& m, u16 restart);
+enum class Browse { next, previous, list };
+void browse(Master& m, Browse way);
+
+// ---- Name and address prompts
+void enter_id(Master& m);
+void enter_full_name(Master& m);
+void enter_search_name(Master& m);
+void enter_state(Master& m);
+void enter_zip(Master& m);
+void enter_address(Master& m);
+void enter_name_link(Master& m, bool other_role_may_leave);
+void enter_account(Master& m, u32 flags);
+void enter_terms(u16 prompt);
+
+// ---- Comment lists
+void sort_comments(Master& m);
+void toggle_important(Master& m);
+void expand_comments(Master& m);
+void shrink_comments(Master& m);
+
+}  // namespace document
+#pragma GCC visibility pop

@@ -1,0 +1,130 @@
+// Lists of dated comments on the screens of the masters: sorting, important marks, and one text enlarged to a page.
+#include "master.h"
+
+namespace document
+{
+
+namespace
+{
+
+constexpr u16 ON_CAPTION = 3;
+
+bool was_clicked(const PWS* pws) { return pws->G_action == EXIT_PRESS || pws->G_action == EXIT_SEARCH; }
+
+const ListColumn* column_of(const CommentList& list, u16 prompt_number)
+{
+    for (const ListColumn& column : list.columns)
+        if (column.prompt == prompt_number && on_screen(prompt_number)) return &column;
+    return nullptr;
+}
+
+// Below 0 when the first line stands before the second. Dates compare as days.
+int compare(const ListColumn& column, Column kind, const std::string& a, const std::string& b)
+{
+    if (kind == Column::date) return int(dttos(a.c_str())) - int(dttos(b.c_str()));
+    return column.kind == Column::plain_text && kind == Column::plain_text ? cmpbn(a.c_str(), b.c_str())
+                                                                           : cmpb(a.c_str(), b.c_str());
+}
+
+using Row = std::vector<std::string>;  // one line of every column
+
+std::vector<Row> rows_of(const CommentList& list)
+{
+    u16 lines = 0;
+    for (const u16 counted : list.counted)
+        lines = std::max(lines, on_screen(counted) ? fdlin(nullptr, counted) : u16(0));
+    std::vector<Row> rows(lines);
+    for (u16 line = 1; line <= lines; ++line)
+        for (const ListColumn& column : list.columns)
+            rows[line - 1].emplace_back(ctext(text_of(column.prompt, line)).line());
+    return rows;
+}
+
+}  // namespace
+
+// Dates: direction 0 puts the oldest first, 1 the newest. Texts: 0 the largest first, 1 the smallest.
+void sort_comments(Master& m)
+{
+    PWS* pws = m.pws;
+    master_static& block = m.block;
+    const u16 clicked = pws->G_mouse_prompt;
+    if (pws->G_prompt != clicked || pws->where_click != ON_CAPTION || !was_clicked(pws)) return;
+    for (const CommentList& list : m.kind.lists(m)) {
+        if (!column_of(list, clicked) || !*fdget(nullptr, clicked, 0)) continue;
+        begin_change(m, {});
+        if (block.nameMMD && !block.locked) return;
+        block.last_column = std::exchange(block.sort_column, clicked);
+        block.last_direction = std::exchange(block.sort_direction, u16(!block.sort_direction));
+        std::vector<Row> rows = rows_of(list);
+        if (rows.size() < 2) return;
+        const auto ordered = [&](u16 by, u16 direction, bool exact, const Row& a, const Row& b) {
+            const ListColumn* column = column_of(list, by);
+            if (!column) return 0;
+            const size_t i = size_t(column - list.columns.data());
+            const Column kind = exact && column->kind == Column::plain_text ? Column::text : column->kind;
+            const int order = compare(*column, kind, a[i], b[i]);
+            return (column->kind == Column::date) == (direction == 0) ? order : -order;
+        };
+        std::stable_sort(rows.begin(), rows.end(), [&](const Row& a, const Row& b) {
+            const int order = ordered(block.sort_column, block.sort_direction, false, a, b);
+            return (order ? order : ordered(block.last_column, block.last_direction, true, a, b)) < 0;
+        });
+        for (size_t i = 0; i < rows.size(); ++i)
+            for (size_t c = 0; c < list.columns.size(); ++c)
+                if (on_screen(list.columns[c].prompt)) set_line(list.columns[c].prompt, u16(i + 1), rows[i][c].c_str());
+        for (const ListColumn& column : list.columns)
+            if (on_screen(column.prompt)) prompt(4, column.prompt);
+        return;
+    }
+}
+
+void toggle_important(Master& m)
+{
+    PWS* pws = m.pws;
+    const u16 clicked = pws->G_mouse_prompt, line = pws->G_mouse_line;
+    if (!was_clicked(pws) || pws->where_click == ON_CAPTION || !on_screen(clicked)) return;
+    for (const CommentList& list : m.kind.lists(m)) {
+        if (list.mark != clicked) continue;
+        begin_change(m, {});
+        set_line(clicked, line, is_blank(text_of(clicked, line)) ? "!" : "");
+        prompt(4, clicked);
+        return;
+    }
+}
+
+void expand_comments(Master& m)
+{
+    if (m.block.expand_from_pmt) {
+        shrink_comments(m);
+        return;
+    }
+    const u16 source = m.kind.expand_source(m, page(0));
+    if (!on_screen(source)) return;
+    const bool in_text = m.pws->G_prompt == source;
+    const u16 line = in_text ? m.pws->G_fldlin : 0, top = in_text ? get_topline(source) : 0;
+    m.block.expand_from_pmt = source;
+    const std::string text = reinterpret_cast<const char*>(fdget(nullptr, source, 0));
+    fdput(nullptr, m.pmt.p_BC, 0, text.c_str());
+    prompt(0x200, m.pmt.p_TIME);
+    page(m.kind.expanded_page);
+    if (line) m.pws->G_fldlin = line;
+    if (top) put_topline(m.pmt.p_BC, top);
+}
+
+void shrink_comments(Master& m)
+{
+    const u16 source = m.block.expand_from_pmt;
+    if (!source) return;
+    const std::string text = reinterpret_cast<const char*>(fdget(nullptr, m.pmt.p_BC, 0));
+    const bool changed = text != reinterpret_cast<const char*>(fdget(nullptr, source, 0));
+    if (changed) begin_change(m, {});
+    if (changed && (!m.block.nameMMD || m.block.locked)) fdput(nullptr, source, 0, text.c_str());
+    prompt(0x1000000, m.pmt.p_TIME);
+    page(m.kind.page_of(m, source));
+    m.block.expand_from_pmt = 0;
+    m.pws->G_fldlin = 1;
+    put_topline(m.pmt.p_BC, 0);
+    m.pws->G_action = EXIT_NONE;
+}
+
+}  // namespace document

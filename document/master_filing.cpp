@@ -1,0 +1,364 @@
+// Filing, copying and deleting a customer, vendor or employee together with the shared name record.
+#include "master.h"
+
+namespace document
+{
+
+namespace
+{
+
+constexpr u16 EVENT_FILED = 1, EVENT_DELETED = 2;
+constexpr u16 every_role[] = {rec::name::customer, rec::name::vendor, rec::name::employee};
+
+bool refuse(Master& m, u16 prompt_number, u16 on_page, const char* text)
+{
+    if (on_page) page(on_page);
+    go_to(m.pws, prompt_number);
+    errmsg(MSGF_BOX | MSGF_ERROR, text);
+    return true;
+}
+
+bool lacks_something(Master& m)
+{
+    const master_static& block = m.block;
+    const master_pmt& pmt = m.pmt;
+    if (block.bad_account) return refuse(m, block.bad_account, 0, "?Account error");
+    if (is_blank(text_of(pmt.p_ID))) return refuse(m, pmt.p_ID, 1, "?Name ID error");
+    if (block.bad_name) return refuse(m, block.bad_name, 2, "?Name error");
+    if (is_blank(text_of(pmt.p_NM))) return refuse(m, pmt.p_NM, 1, "?Name error");
+    if (is_blank(text_of(pmt.p_AL))) return refuse(m, pmt.p_AL, 1, "?Search name error");
+    return ck_required() != 0;
+}
+
+// ---- Names that look alike
+
+std::string letters_of(const uchar* text)
+{
+    uchar plain[200];
+    return reinterpret_cast<char*>(ucl(rmvnan(cpn(text, plain, 199))));
+}
+
+bool looks_alike(const Master& m, MMD* other)
+{
+    if (letters_of(fdget(other, rec::name::full_name, 1)) == letters_of(text_of(m.pmt.p_NM))) return true;
+    const std::string street = letters_of(fdget(other, rec::name::address, 1));
+    return street.substr(0, 4) == letters_of(text_of(m.pmt.p_AD)).substr(0, 4);
+}
+
+bool user_files_twin(MMD* other)
+{
+    using namespace rec::name;
+    uchar text[200] = {};
+    cpcat(199, text, "THIS POSSIBLE DUPLICATE ALREADY EXISTS:\xFE", nullptr);
+    for (const int field : {id, full_name, address}) cpcat(199, text, "    ", fdget(other, field, 1), "\xFE", nullptr);
+    cpcat(199, text, "    ", fdget(other, city, 1), ", ", fdget(other, state, 1), " ", fdget(other, postal_code, 1),
+          "\xFE\xFE"
+          "File this name anyway",
+          nullptr);
+    return noyes(MSGF_BOX, text) & 0xFF;
+}
+
+bool is_declined_twin(const Master& m)
+{
+    MMD* index = gbl->nameix2[m.dbcur];
+    uchar wanted[16] = {}, key[64] = {};
+    keytext(text_of(m.pmt.p_AL), wanted, 10);
+    std::memcpy(key, wanted, 10);
+    for (DMA address = ixstep(m.dbcur, index, key, 0); address && std::memcmp(key, wanted, 10) == 0;
+         address = ixstep(m.dbcur, index, key, 1)) {
+        if (address == m.block.nameDMA) continue;
+        const Record other(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
+        if (other && looks_alike(m, other) && !user_files_twin(other)) return true;
+    }
+    return false;
+}
+
+// ---- Writing
+
+Record audit_copy(MMD* record)
+{
+    if (!record) return Record();
+    Record copy(rctmp());
+    rccpy(record, copy);
+    copy->MMD_RCD->RCD_fl = record->MMD_RCD->RCD_fl;
+    copy->MMD_RCD->RCD_mlDMA = record->MMD_RCD->RCD_mlDMA;
+    return copy;
+}
+
+void build(Master& m)
+{
+    master_static& block = m.block;
+    store_fields(block.nameMMD, block.plist, block.flist, block.NumNamePrompts);
+    store_fields(block.recordMMD, block.plist + block.NumNamePrompts, block.flist + block.NumNamePrompts,
+                 u16(block.NumPrompts - block.NumNamePrompts));
+    fixput<u16>(block.nameMMD, rec::name::flags, u16(fixget<u16>(block.nameMMD, rec::name::flags) | m.kind.role));
+    m.kind.build_own(m);
+}
+
+// The search names stand in every role of the name, so that each is found by them.
+void keep_search_names(const Master& m)
+{
+    const db_file GBL::*files[] = {&GBL::arfile, &GBL::apfile, &GBL::empfile};
+    for (size_t i = 0; i < std::size(every_role); ++i) {
+        if (every_role[i] == m.kind.link) continue;
+        const DMA address = rlget(m.block.nameMMD, every_role[i], 0);
+        if (!address) continue;
+        Record role(rcredlf(m.dbcur, address, (gbl->*files[i])[m.dbcur]));
+        if (!role) continue;
+        fdput(role, 1, 0, fdget(m.block.nameMMD, rec::name::search_names, 0));
+        rcwrtd(m.dbcur, role.release());
+    }
+}
+
+void tell_new_id(const uchar* typed, const uchar* given)
+{
+    uchar text[200] = {};
+    cpcat(199, text, "ID ", typed, " has been used.\rAssigning ", given, " instead.", nullptr);
+    message(MSGF_TIMED, text);
+}
+
+// A new name never takes an ID that is on file; the clerk hears which one it got.
+void claim_id(Master& m)
+{
+    uchar typed[22], id[102];
+    rmvwhite(cpn(text_of(m.pmt.p_ID), typed, 20));
+    cpn(typed, id, 99);
+    if (make_unique(m.dbcur, gbl->nameix1[m.dbcur], m.block.nameDMA, id)) tell_new_id(typed, id);
+    set(m.pmt.p_ID, id);
+}
+
+bool write_records(Master& m)
+{
+    master_static& block = m.block;
+    if (!block.nameDMA && !(block.nameDMA = rcwrt(m.dbcur, block.nameMMD))) return false;
+    rlput(block.recordMMD, 1, 1, block.nameDMA);
+    block.recordDMA = rcwrt(m.dbcur, block.recordMMD);
+    rlput(block.nameMMD, m.kind.link, 1, block.recordDMA);
+    keep_search_names(m);
+    return block.recordDMA && rcwrt(m.dbcur, block.nameMMD);
+}
+
+// Asked before anything is written; a no leaves the screen as it is.
+bool user_changes_existing(const Master& m)
+{
+    uchar text[200] = {}, role[40];
+    lcs(cpn(m.kind.title, role, 39));
+    cpcat(199, text, "This existing name is not ", m.kind.article, " ", role, ". Do you\rwant to make a new ", role,
+          " record", nullptr);
+    if (!m.block.recordMMD && !(noyes(MSGF_BOX_STAYS | MSGF_QUESTION, text) & 0xFF)) return false;
+    return !(gbl->G_environment & ENV_ASK_REFILE) ||
+           noyes(MSGF_BOX_STAYS | MSGF_QUESTION, "You've altered this record - refile anyway") & 0xFF;
+}
+
+bool lock_was_broken(Master& m)
+{
+    if (!m.block.locked) return false;
+    if (!WeBrokeLock(m.dbcur, m.block.recordDMA) && !WeBrokeLock(m.dbcur, m.block.nameDMA)) return false;
+    message(MSGF_NOTE | MSGF_LOG, "The lock on this record was lost. Nothing was filed.");
+    m.block.locked = m.block.screen_changed = 0;
+    show_master(m);
+    return true;
+}
+
+// True when the records are on file. A failed write leaves everything typed on the screen.
+bool write(Master& m)
+{
+    master_static& block = m.block;
+    const bool existing = block.nameMMD != nullptr;
+    const Record old_name = audit_copy(block.nameMMD), old_record = audit_copy(block.recordMMD);
+    block.altered = existing;
+    const NumberingLock names(m.dbcur, gbl->namefile[m.dbcur]);
+    if (!existing) {
+        block.nameMMD = rcalc(m.dbcur, gbl->namefile[m.dbcur]);
+        block.nameDMA = 0;
+        claim_id(m);
+    }
+    if (!block.recordMMD) block.recordMMD = rcalc(m.dbcur, m.file());
+    build(m);
+    if (!write_records(m)) {
+        krt_rollback();
+        message(MSGF_SERIOUS | MSGF_LOG, "The record could not be written. Nothing was filed.");
+        if (!existing) {
+            m.release_records();
+            m.no_record();
+        }
+        return false;
+    }
+    if (existing) {
+        FileExceptionalEvent(old_name, block.nameMMD, "NAME", EVENT_FILED);
+        if (old_record) FileExceptionalEvent(old_record, block.recordMMD, m.kind.screen, EVENT_FILED);
+    } else {
+        move_counter(m.dbcur, {m.kind.screen, "id", "name", "id"}, text_of(m.pmt.p_ID));
+    }
+    return true;
+}
+
+void offer_copy(Master& m)
+{
+    m.block.copyscreen = m.block.savscreen = 0;
+    keep_as_new(m);
+}
+
+}  // namespace
+
+void file_master(Master& m)
+{
+    master_static& block = m.block;
+    const master_pmt& pmt = m.pmt;
+    if (block.screen_changed) {
+        if (!may(m.kind.right, block.locked ? RIGHT_CHANGE : RIGHT_ADD)) {
+            m.pws->G_control |= GC_STAY;
+            return;
+        }
+        if (lock_was_broken(m)) return;
+        shrink_comments(m);
+        if (lacks_something(m) || is_declined_twin(m)) return;
+        if (block.nameMMD && !user_changes_existing(m)) {
+            m.pws->G_control |= GC_STAY;
+            return;
+        }
+        show_mode(m.pws, pmt.p_ATSIGN, "Filing...");
+        if (!write(m)) {
+            set(pmt.p_ATSIGN, block.altered ? "Change:" : "Add:");
+            m.pws->G_control |= GC_STAY;
+            return;
+        }
+    }
+    uchar id[102];
+    cpn(text_of(pmt.p_ID), id, 99);
+    const DMA filed = block.nameDMA;
+    m.release_records();
+    block.screen_changed = block.locked = 0;
+    set_hot_print(m.pws, filed ? id : ctext(""), HOT_NAME);
+    if (block.savscreen) {
+        if (block.copyscreen) {
+            offer_copy(m);
+        } else {
+            block.savscreen = 0;
+            show_master(m);
+        }
+    } else {
+        if (hand_back(m.pws, id, filed) && m.pws->G_lastkey != KEY_FILE_STAY) {
+            m.no_record();
+            quit_master(m);
+            return;
+        }
+        m.no_record();
+        clear_master(m);
+    }
+    page(1);
+    cursor_after_filing(m.pws, pmt.p_ID);
+}
+
+void save_and_keep(Master& m)
+{
+    m.block.savscreen = 1;
+    m.block.copyscreen = m.pws->G_lastkey == KEY_FILE_COPY &&
+                         noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, "Copy this record", 10, 20) & 0xFF;
+    file_master(m);
+    m.block.savscreen = m.block.copyscreen = 0;
+}
+
+// The values stay and become a new record, with an ID of its own and no balance.
+void keep_as_new(Master& m)
+{
+    m.release_records();
+    m.no_record();
+    m.block.locked = 0;
+    m.block.screen_changed = 1;
+    m.block.ScreenDidntReallyChange = 0;
+    set(m.pmt.p_ATSIGN, "Add:");
+    uchar id[102];
+    set(m.pmt.p_ID, next_number(m.dbcur, {m.kind.screen, "id", "name", "id"}, id, 99));
+    set(pmtlbl("CB"), "");
+}
+
+// ---- Deleting
+
+namespace
+{
+
+bool has_other_role(const Master& m)
+{
+    return std::any_of(std::begin(every_role), std::end(every_role),
+                       [&](u16 role) { return role != m.kind.link && rlget(m.block.nameMMD, role, 1); });
+}
+
+bool has_transactions(const Master& m)
+{
+    uchar key[64] = {};
+    std::memcpy(key, &m.block.nameDMA, 8);
+    DMA found = 0;
+    const DMA entry = ixstep(m.dbcur, gbl->tjix1[m.dbcur], key, 0);
+    std::memcpy(&found, key, 8);
+    return entry && found == m.block.nameDMA;
+}
+
+bool user_deletes(const Master& m)
+{
+    uchar text[200] = {}, role[40];
+    if (m.block.recordMMD && has_transactions(m)) {
+        const bool other_role = has_other_role(m);
+        cpcat(199, text, "?", m.kind.title,
+              other_role ? " has transactions. Delete anyway" : " has transactions. Can't delete.", nullptr);
+        if (!other_role) {
+            errmsg(MSGF_BOX | MSGF_ERROR, text);
+            unhelp();
+            return false;
+        }
+        if (!(noyes(MSGF_BOX, text) & 0xFF)) return false;
+    } else if (!(noyes(MSGF_BOX, "Delete this record") & 0xFF)) {
+        return false;
+    }
+    text[0] = 0;
+    lcs(cpn(m.kind.title, role, 39));
+    cpcat(199, text, "This ", role, " will be DELETED! Are you sure", nullptr);
+    return noyes(MSGF_BOX, text) & 0xFF;
+}
+
+// Questions come before the first write: nothing may stay half deleted while a user thinks.
+bool user_deletes_name(const Master& m)
+{
+    if (has_other_role(m)) return false;
+    uchar text[200] = {};
+    cpcat(199, text, m.kind.title, " information is deleted.\xFE", "Delete name information also", nullptr);
+    return yesno(MSGF_BOX, text) & 0xFF;
+}
+
+}  // namespace
+
+void delete_master(Master& m, std::initializer_list<u16> accounts)
+{
+    master_static& block = m.block;
+    if (!may(m.kind.right, RIGHT_DELETE) || !block.nameMMD) return;
+    const u16 was_locked = block.locked;
+    begin_change(m, accounts);
+    if (!block.locked) return;  // another user has it, and was named
+    if (!user_deletes(m)) {
+        block.locked = was_locked;
+        if (!was_locked) {
+            block.screen_changed = 0;
+            show_master(m);
+        }
+        return;
+    }
+    const bool name_too = user_deletes_name(m);
+    show_mode(m.pws, m.pmt.p_ATSIGN, "Deleting...");
+    if (block.recordMMD) {
+        FileExceptionalEvent(block.recordMMD, nullptr, m.kind.screen, EVENT_DELETED);
+        rcdel(m.dbcur, std::exchange(block.recordMMD, nullptr));
+    }
+    if (name_too) {
+        FileExceptionalEvent(block.nameMMD, nullptr, "NAME", EVENT_DELETED);
+        rcdel(m.dbcur, std::exchange(block.nameMMD, nullptr));
+    } else {
+        rlput(block.nameMMD, m.kind.link, 1, 0);
+        fixput<u16>(block.nameMMD, rec::name::flags, u16(fixget<u16>(block.nameMMD, rec::name::flags) & ~m.kind.role));
+        rcwrtd(m.dbcur, std::exchange(block.nameMMD, nullptr));
+    }
+    m.no_record();
+    clear_master(m);
+    cursor_after_filing(m.pws, m.pmt.p_ID);
+}
+
+}  // namespace document

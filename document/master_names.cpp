@@ -1,0 +1,359 @@
+// The prompts of a name: ID, full name, search names, city, state and postal code.
+#include "master.h"
+#include "rec/ar.h"
+
+namespace document
+{
+
+namespace
+{
+
+constexpr char states[] =
+    "ABALAKAZARBCCACOCTDEDCFLGAGUHIIDILINIAKSKYLAMEMDMAMBMIMNMSMOMTNBNCNDNENFNHNJNMNSNVNYOHOKONORPAPEPQPRRISCSDSKTNTXUT"
+    "VIVTVAWAWVWIWYYU";
+
+// "*" ends the input of a prompt; here it asks for the list of names that begin so.
+void take_star(PWS* pws)
+{
+    if (pws->G_action != EXIT_CHAR || pws->G_lastkey != KEY_STAR) return;
+    cpcat(2049, pws->G_kout, "*", nullptr);
+    pws->G_action = EXIT_ENTER;
+}
+
+bool is_pattern(const uchar* text) { return srhm(text, "*?") != 0; }
+
+// ---- Search names
+
+using Appendages = std::vector<std::pair<std::string, bool>>;  // text, stands in front
+
+Appendages appendages()
+{
+    uchar list[485] = {};
+    lodapp(list);
+    Appendages result;
+    for (const uchar* entry = list; *entry; entry += lenstr(entry) + 1) {
+        const std::string text = reinterpret_cast<const char*>(entry);
+        result.emplace_back(text.substr(0, text.size() - 1), text.back() == 'F');
+    }
+    return result;
+}
+
+std::string upper(const std::string& text)
+{
+    std::string copy = text;
+    ucl(reinterpret_cast<uchar*>(copy.data()));
+    return copy;
+}
+
+std::string without_appendages(std::string name)
+{
+    const Appendages known = appendages();
+    for (bool found = true; found;) {
+        found = false;
+        const std::string plain = upper(name);
+        for (const auto& [text, front] : known) {
+            if (text.size() > plain.size()) continue;
+            const size_t at = front ? 0 : plain.size() - text.size();
+            if (plain.compare(at, text.size(), text) != 0) continue;
+            name.erase(at, text.size());
+            found = true;
+            break;
+        }
+    }
+    return name;
+}
+
+std::string letters(const std::string& text)
+{
+    std::string copy = text;
+    rmvnan(reinterpret_cast<uchar*>(copy.data()));
+    copy.resize(std::strlen(copy.c_str()));
+    return copy;
+}
+
+std::string as_written(const std::string& name) { return upper(letters(name).substr(0, 10)); }
+
+std::string last_word_first(const std::string& name)
+{
+    const size_t blank = name.find_last_of(' ');
+    std::string result = letters(blank == std::string::npos ? name : name.substr(blank + 1)).substr(0, 9);
+    if (blank != std::string::npos) result += letters(name);
+    return upper(result.substr(0, 10));
+}
+
+bool prefers_as_written(const Master& m)
+{
+    return m.kind.alpha_name_by_setting && gbl->G_environment & ENV_ALPHA_NAME_A;
+}
+
+std::string name_line(const Master& m, u16 line)
+{
+    return std::string(ctext(text_of(m.pmt.p_NM, line)).line().substr(0, 199));
+}
+
+}  // namespace
+
+void enter_full_name(Master& m)
+{
+    take_star(m.pws);
+    if (is_pattern(m.pws->G_kout)) {
+        enter_id(m);
+        return;
+    }
+    const std::string name = without_appendages(name_line(m, 1));
+    if (name.empty()) return;
+    const std::string found_by = prefers_as_written(m) ? as_written(name) : last_word_first(name);
+    if (m.pws->G_control & GC_CHANGED) begin_change(m, {});
+    const u16 search = m.pmt.p_AL;
+    if (!fdlin(nullptr, search))
+        set_line(search, 1, found_by.c_str());
+    else if (!fdfnd(nullptr, search, found_by.c_str()))
+        fdadda(nullptr, search, 1, found_by.c_str());
+    prompt(4, search);
+}
+
+void enter_search_name(Master& m)
+{
+    PWS* pws = m.pws;
+    take_star(pws);
+    if (is_pattern(pws->G_kout)) {
+        enter_id(m);
+        return;
+    }
+    if (pws->G_action != EXIT_KEY || pws->G_lastkey != KEY_ALPHA_NAME) return;
+    pws->G_lastkey = 0;
+    const u16 search = m.pmt.p_AL;
+    const u16 line = pws->G_prompt == search || pws->G_prompt == m.pmt.p_NM ? pws->G_fldlin : 1;
+    const u16 target = pws->G_prompt == search || line <= fdlin(nullptr, search) + 1 ? line : 1;
+    const std::string written = name_line(m, std::min(line, std::max<u16>(fdlin(nullptr, m.pmt.p_NM), 1)));
+    const std::string name = without_appendages(written);
+    if (name.empty()) return;
+    const std::vector<std::string> candidates =
+        prefers_as_written(m)
+            ? std::vector<std::string>{last_word_first(name), as_written(written)}
+            : std::vector<std::string>{as_written(name), last_word_first(written), as_written(written)};
+    const std::string shown(ctext(text_of(search, target)).line());
+    std::string chosen;
+    for (const std::string& candidate : candidates) {
+        chosen = candidate;
+        if (candidate != shown) break;
+    }
+    if (fdfnd(nullptr, search, chosen.c_str())) return;
+    begin_change(m, {});
+    set_line(search, fdlin(nullptr, search) ? target : 1, chosen.c_str());
+    prompt(0x2000, search);
+}
+
+// ---- The ID
+
+namespace
+{
+
+void remember_key(Master& m, ctext text)
+{
+    nulls(m.block.sr.index_key, sizeof m.block.sr.index_key);
+    cpn(text, m.block.sr.index_key, 10);
+}
+
+// Lists the names that match the typed pattern. False when none was picked.
+bool pick(Master& m)
+{
+    PWS* pws = m.pws;
+    getnam(LK_NO_BOX, m.kind.link);
+    if (!is_pattern(text_of(pws->G_prompt, pws->G_fldlin))) {
+        cpn(text_of(pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049);
+        return true;
+    }
+    uchar id[102] = {};
+    if (pws->G_prompt == m.pmt.p_ID)
+        set(m.pmt.p_ID, next_number(m.dbcur, {m.kind.screen, "id", "name", "id"}, id, 99));
+    else
+        set_line(pws->G_prompt, pws->G_fldlin, "");
+    cpn(id, pws->G_kout, 2049);
+    return false;
+}
+
+DMA find_id(const Master& m, const uchar* id)
+{
+    uchar key[64] = {};
+    keytext(id, key, 20);
+    return id[0] ? ixexac(m.dbcur, gbl->nameix1[m.dbcur], key) : 0;
+}
+
+bool is_of_other_ledger(const Master& m, DMA name)
+{
+    if (!m.block.no_ap_ar_overlap || !m.kind.other_link) return false;
+    const Record record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
+    if (!rlget(record, m.kind.other_link, 1)) return false;
+    const bool vendor = m.kind.other_link == rec::name::vendor;
+    uchar text[200] = {};
+    cpcat(199, text, fdget(record, rec::name::full_name, 1), vendor ? " is a vendor" : " is a customer",
+          "\rand can't be changed to a ", vendor ? "customer." : "vendor.", nullptr);
+    set_link(m.pws->G_prompt, m.pws->G_fldlin, "", 0);
+    message(MSGF_NOTE | MSGF_LOG, text);
+    return true;
+}
+
+// A limited user sees only the customers of salesmen whose record names him.
+bool belongs_to_other_salesman(const Master& m)
+{
+    if (!m.block.limitsalesmanview) return false;
+    const Record salesman(rcredf(m.dbcur, m.block.recordMMD ? rlget(m.block.recordMMD, rec::ar::salesman, 0) : 0,
+                                 gbl->namefile[m.dbcur]));
+    return !salesman || !fdfnd(salesman, rec::name::search_names, gbl->G_userID);
+}
+
+}  // namespace
+
+void enter_id(Master& m)
+{
+    PWS* pws = m.pws;
+    master_static& block = m.block;
+    take_star(pws);
+    if (pws->G_action != EXIT_ENTER && pws->G_action != EXIT_DOWN && pws->G_action != EXIT_NEXT) {
+        if (pws->G_control & GC_CHANGED) remember_key(m, pws->G_kout);
+        return;
+    }
+    const bool on_id = pws->G_prompt == m.pmt.p_ID;
+    if (on_id) {
+        set(m.pmt.p_ID, rmvwhite(pws->G_kout));
+        if (block.nameMMD && cmpb(pws->G_kout, fdget(block.nameMMD, rec::name::id, 1)) == 0) return;
+    }
+    if (is_pattern(pws->G_kout) && !pick(m)) return;
+    const DMA name = find_id(m, pws->G_kout);
+    if (!name) {
+        remember_key(m, pws->G_kout);
+        return;
+    }
+    if (name == block.nameDMA) return;
+    // Typing another ID replaces what is on the screen, so unfiled changes are asked about.
+    if (block.nameMMD && (block.locked || block.screen_changed) && !block.ScreenDidntReallyChange && !user_abandons()) {
+        if (on_id) set(m.pmt.p_ID, fdget(block.nameMMD, rec::name::id, 1));
+        return;
+    }
+    if (is_of_other_ledger(m, name)) return;
+    m.release_records();
+    block.recordDMA = 0;
+    block.nameDMA = name;
+    block.locked = block.screen_changed = 0;
+    show_master(m);
+    pws->G_control &= ~GC_CHANGED;
+    pws->G_2control &= ~GC2_FILLED_BY_LIST;
+    remember_key(m, fdget(block.nameMMD, rec::name::search_names, 1));
+    if (!belongs_to_other_salesman(m)) return;
+    message(MSGF_NOTE | MSGF_LOG, "This customer belongs to another\rsalesman. You may not view it.");
+    clear_entry(m);
+}
+
+// ---- Address
+
+void enter_address(Master& m) { go_to(m.pws, m.pmt.p_ZP); }
+
+void enter_state(Master& m)
+{
+    const uchar* typed = m.pws->G_kout;
+    if (typed[0]) {
+        bool known = false;
+        for (const char* state = states; *state; state += 2)
+            known = known || (state[0] == typed[0] && state[1] == typed[1]);
+        if (!known) errmsg(MSGF_BOX, "?Unknown state abreviation");
+    }
+    m.pws->G_prompt = m.pmt.p_ST;
+}
+
+static void go_on_from_state(const Master& m)
+{
+    m.pws->G_prompt = m.pmt.p_ST;
+    m.pws->G_action = EXIT_ENTER;
+}
+
+// A postal code that another name has brings its city along.
+void enter_zip(Master& m)
+{
+    using namespace rec::name;
+    PWS* pws = m.pws;
+    const master_pmt& pmt = m.pmt;
+    const uchar* typed = pws->G_kout;
+    if (pws->G_prompt == pmt.p_CT) {
+        go_to(pws, pmt.p_ST);
+        return;
+    }
+    const bool city_known = !is_blank(text_of(pmt.p_CT));
+    if (!typed[0] && !city_known) {
+        go_to(pws, pmt.p_CT);
+        return;
+    }
+    const bool letter = std::isalpha(typed[0]) || typed[0] >= 128;
+    if (pws->G_prompt == pmt.p_ZP && letter != (m.block.IsCanadian != 0)) {
+        m.block.IsCanadian = letter;
+        fdput(pws->screenMMD, 13, pmt.p_ZP, letter ? m.kind.canadian_zip : "*****|-*******");
+    }
+    if (gbl->G_rckav & RES_CHANGED) {
+        uchar key[64] = {}, code[6];
+        keytext(cpn(typed, code, 5), key, 10);
+        const Record twin(rcredf(m.dbcur, ixexac(m.dbcur, gbl->nameix3[m.dbcur], key), gbl->namefile[m.dbcur]));
+        if (twin) {
+            if (city_known && cmpb(text_of(pmt.p_CT), fdget(twin, city, 1)) != 0)
+                msg_window("The City was changed", 6, 24, 0);
+            set(pmt.p_CT, fdget(twin, city, 1));
+            set(pmt.p_ST, fdget(twin, state, 1));
+            if (!is_blank(fdget(twin, country, 1))) set(pmt.p_CN, fdget(twin, country, 1));
+            for (const u16 changed : {pmt.p_CT, pmt.p_ST, pmt.p_CN}) prompt(4, changed);
+            go_on_from_state(m);
+            return;
+        }
+    }
+    if (city_known)
+        go_on_from_state(m);
+    else
+        go_to(pws, pmt.p_CT);
+}
+
+// ---- Links to names and accounts
+
+void enter_name_link(Master& m, bool other_role_may_leave)
+{
+    PWS* pws = m.pws;
+    take_star(pws);
+    if (pws->G_action == EXIT_KEY && !is_edit(pws)) return;
+    m.block.bad_name = 0;
+    DMA name;
+    {
+        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
+        name = getnam(LK_EMPTY_OK, 0);
+    }
+    rlput(nullptr, pws->G_prompt, pws->G_fldlin, name);
+    if (!name) set_line(pws->G_prompt, pws->G_fldlin, "");
+    if (!(gbl->G_rckav & RES_REFUSED)) return;
+    if (other_role_may_leave && gbl->G_rckav & RES_WRONG_ROLE)
+        pws->G_control &= ~GC_STAY;
+    else
+        m.block.bad_name = pws->G_prompt;
+}
+
+void enter_account(Master& m, u32 flags)
+{
+    PWS* pws = m.pws;
+    m.block.bad_account = 0;
+    GL account;
+    {
+        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
+        getgl(flags, &account);
+    }
+    if (gbl->G_rckav & RES_REFUSED) {
+        m.block.bad_account = pws->G_prompt;
+        return;
+    }
+    const DMA parts[6] = {account.gl, account.pc1, account.pc2, account.pc3, account.pc4, account.job};
+    for (u16 i = 0; i < 6; ++i) rlput(nullptr, u16(pws->G_prompt + i), 0, parts[i]);
+}
+
+void enter_terms(u16 prompt_number)
+{
+    term_struct terms;
+    uchar text[101];
+    cvterms(0, text_of(prompt_number), &terms, text, sizeof text);
+    set(prompt_number, ucl(text));
+}
+
+}  // namespace document

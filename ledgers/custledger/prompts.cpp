@@ -1,0 +1,151 @@
+// Prompts of the customer screen that do more than take a text: special prices, the location, credit documents.
+#include "entries.h"
+#include "rec/inv.h"
+
+using namespace document;
+
+namespace
+{
+
+uchar kind_at(const ars_pmt& pmt, u16 line) { return text_of(pmt.p_TY, line)[0]; }
+
+void take_star(PWS* pws)
+{
+    if (pws->G_action != EXIT_CHAR || pws->G_lastkey != KEY_STAR) return;
+    cpcat(2049, pws->G_kout, "*", nullptr);
+    pws->G_action = EXIT_ENTER;
+}
+
+void describe(const ars_pmt& pmt, u16 line, ctext text)
+{
+    uchar shown[100];
+    set_line(pmt.p_DE, line, cpn(text, shown, 99));
+    prompt(4, pmt.p_DE);
+}
+
+}  // namespace
+
+void inv_exception()
+{
+    PWS* pws = krt_pws();
+    const ars_pmt& pmt = block()->pmt;
+    const u16 line = pws->G_fldlin;
+    take_star(pws);
+    const uchar kind = kind_at(pmt, line);
+    if (kind == 'C' || kind == 'P') {
+        describe(pmt, line,
+                 ((kind == 'C' ? "Category: " : "Product Line: ") + std::string(ctext(pws->G_kout).line())).c_str());
+        return;
+    }
+    if (pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) return;
+    DMA item = 0, serial = 0, lot = 0, place = 0;
+    const u32 changed = pws->G_control & GC_CHANGED;
+    pws->G_control &= ~GC_CHANGED;
+    getinv(0x80002800, &item, &serial, &lot, &place, nullptr);
+    if (!item && gbl->G_rckav & RES_LISTED) {
+        pws->G_control |= GC_STAY | changed;
+        return;
+    }
+    pws->G_control |= changed;
+    rlput(nullptr, pmt.p_IN, line, item);
+    const Record record(rcredf(pws->G_dbapl, item, gbl->invfile[pws->G_dbapl]));
+    if (record) describe(pmt, line, fdget(record, rec::inv::description, 1));
+}
+
+void pc_exception()
+{
+    PWS* pws = krt_pws();
+    const ars_pmt& pmt = block()->pmt;
+    uchar code[40];
+    cpn(text_of(pmt.p_PX, pws->G_fldlin), code, 39);
+    const Record item(rcred(pws->G_dbapl, rlget(nullptr, pmt.p_IN, pws->G_fldlin)));
+    if (!code[0] || !item) return;
+    const u16 lines = fdlin(item, rec::inv::price_level);
+    u16 line = 1;
+    while (line <= lines && cmpb(fdget(item, rec::inv::price_level, line), code) != 0) ++line;
+    if (line > lines) {
+        errmsg(MSGF_BOX_STAYS, "That price code not found.");
+        return;
+    }
+    uchar amount[20], text[80] = {};
+    rmvled(using_(19, "$$###,###,###^####", amount, fdget(item, rec::inv::price, line), nullptr));
+    cpcat(79, text, "Current price for code ", code, " is ", amount, nullptr);
+    errmsg(MSGF_BOX_STAYS, text);
+}
+
+// A location is typed without the "." that names it as part of an item.
+void location()
+{
+    PWS* pws = krt_pws();
+    const ars_pmt& pmt = block()->pmt;
+    if (pws->G_kout[0] && pws->G_kout[0] != '.') cpn(insert(pws->G_kout, '.', 0), pws->G_kout, 2049);
+    DMA item = 0, serial = 0, lot = 0, place = 0;
+    {
+        const WithBits locations(pws->G_4control, GC4_LOCATION_ONLY);
+        pws->l_flag |= ED_TOUCHED;
+        getinv(LK_ALONE | LK_NO_RULES | LK_EMPTY_OK, &item, &serial, &lot, &place, nullptr);
+    }
+    uchar text[100];
+    cpn(text_of(pmt.p_LO), text, 99);
+    if (text[0] == '.') set(pmt.p_LO, scrnch(text, 1));
+    rlput(nullptr, pmt.p_LO, 0, place);
+}
+
+void custledger_hot_inventory()
+{
+    const uchar kind = kind_at(block()->pmt, krt_pws()->G_fldlin);
+    if (kind == 'I' || kind == 0 || kind >= 128) shelp_inv();
+}
+
+// ---- Credit documents
+
+namespace
+{
+
+bool has_control_characters(const std::string& name)
+{
+    return std::any_of(name.begin(), name.end(), [](char c) { return uchar(c) < 32 || c == '"'; });
+}
+
+std::string plain(const uchar* text) { return reinterpret_cast<const char*>(text); }
+
+// In the folder of PDF files unless the name says where; else beside the company's data, as older names meant it.
+std::string find_document(const std::string& typed)
+{
+    std::string name = typed;
+    if (!srhsn(name.c_str(), ".PDF")) name += ".PDF";
+    const bool complete = name[0] == '\\' || name.find(':') != std::string::npos;
+    if (gbl->PDFFolder[0] && !complete) name = plain(gbl->PDFFolder) + "\\" + name;
+    if (_access(name.c_str(), 0) == 0) return name;
+    name = plain(gbl->G_datadrive) + plain(gbl->G_kavpath) + typed;
+    return _access(name.c_str(), 0) == 0 ? name : "";
+}
+
+void pick_document(PWS* pws, const ars_pmt& pmt)
+{
+    uchar chosen[1024] = {};
+    if (*browse_filename(chosen, sizeof chosen - 1, "", 2, "PDF")) fdaddb(nullptr, pmt.p_PDF, pws->G_fldlin, chosen);
+}
+
+}  // namespace
+
+void creditPDF()
+{
+    PWS* pws = krt_pws();
+    const ars_pmt& pmt = block()->pmt;
+    if (pws->G_mouse_prompt == pmt.p_PDF && pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR) {
+        pick_document(pws, pmt);
+        return;
+    }
+    if (pws->G_prompt != pmt.p_PDF || pws->G_action != EXIT_SEARCH) return;
+    const std::string typed(ctext(text_of(pmt.p_PDF, pws->G_fldlin)).line());
+    if (typed.empty()) return;
+    const std::string file = has_control_characters(typed) ? "" : find_document(typed);
+    if (file.empty()) {
+        message(MSGF_NOTE | MSGF_LOG, "PDF file not found");
+        return;
+    }
+    const std::string command = "\"" + plain(gbl->acrobat) + "\" \"" + file + "\"";
+    if (!CreateProcessA(gbl->acrobat, command.c_str(), nullptr, nullptr, 0, 0, nullptr, nullptr, nullptr, nullptr))
+        message(MSGF_NOTE | MSGF_LOG, "The PDF reader could not be started");
+}

@@ -1,0 +1,441 @@
+// The customer's history: every invoice, receipt and open order with its figures, on page 5 and for reports.
+#include "../../document/history.h"
+#include "entries.h"
+#include "rec/broker_si.h"
+#include "rec/cr.h"
+#include "rec/gj.h"
+#include "rec/gl.h"
+#include "rec/seed_so.h"
+#include "rec/si.h"
+#include "rec/so.h"
+
+using namespace document;
+
+namespace
+{
+
+constexpr u16 HISTORY_PAGE = 5, PAGES = 5;
+constexpr size_t NEWEST_ENTRIES = 1001;
+
+// Brokerage invoices keep the same values in other slots.
+struct InvoiceLayout {
+    int status, paid, terms_code, number, total_line, cash_line, income_line, cost_line, description, terms;
+    u16 payments;
+};
+constexpr InvoiceLayout standard_invoice = {rec::si::status,      rec::si::paid,       rec::si::terms_code,
+                                            rec::si::number,      rec::si::total_line, rec::si::cash_line,
+                                            rec::si::income_line, rec::si::cost_line,  rec::si::description,
+                                            rec::si::terms,       rec::si::payments};
+constexpr InvoiceLayout brokerage_invoice = {rec::broker_si::status,           rec::broker_si::paid,
+                                             rec::broker_si::terms_code,       rec::broker_si::number,
+                                             rec::broker_si::receivable_entry, rec::broker_si::second_entry,
+                                             rec::broker_si::sales_entry,      rec::broker_si::cost_entry,
+                                             rec::broker_si::description,      rec::broker_si::terms,
+                                             rec::broker_si::receipts};
+
+struct Margin {
+    i64 sales = 0, cost = 0;
+    void add(const Margin& other)
+    {
+        sales += other.sales;
+        cost += other.cost;
+    }
+    bool known() const { return sales || cost; }
+    // Tenths of a percent; nothing where there is nothing to divide by.
+    std::string text() const
+    {
+        const i64 divisor = sales > cost ? sales : cost;
+        if (!known() || !divisor) return "";
+        i64 part = (sales > cost ? cost : sales) * 1000;
+        s8dvr(&part, divisor);
+        return number_text(sales > cost ? 1000 - part : part - 1000);
+    }
+};
+
+struct History {
+    RunningBalance receivable;
+    Margin all, this_year, last_year;
+    i64 invoices = 0, invoice_sum = 0, highest_invoice = 0;
+    i64 flagged = 0, flagged_sum = 0, flagged_this_year = 0, flagged_last_year = 0;
+    i64 days_to_pay = 0, days_late = 0;
+    u16 first_invoice = 0, last_invoice = 0, last_payment = 0;
+    bool paid = false;
+};
+
+class Walk
+{
+public:
+    Walk(u16 dbcur, const Today& dates, int paid_percent)
+        : dbcur_(dbcur),
+          dates_(dates),
+          paid_percent_(paid_percent),
+          types_(dbcur),
+          layout_(IsBrokerInvoiceLayout() ? brokerage_invoice : standard_invoice)
+    {
+    }
+
+    History history;
+    std::vector<HistoryRow> rows;
+
+    void add(DMA address)
+    {
+        const Record entry(rcred(dbcur_, address));
+        if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return;
+        const DMA link = rlget(entry, rec::tj::document, 1);
+        const Record document(rcred(dbcur_, link));
+        if (!document) return;
+        const u16 kind = fixget<u16>(entry, rec::tj::kind);
+        const int status = kind == rec::tj::k_sales ? layout_.status : rec::cr::status;
+        if (fixget<u16>(document, status) & rec::cr::f_void) return;
+        bool touched = false;
+        const i64 receivable = history.receivable.add(entry, types_, rec::gl::f_receivable, 1, &touched);
+        HistoryRow row{0, fixget<u16>(entry, rec::tj::date), "", "", "", link};
+        if (kind == rec::tj::k_sales)
+            add_invoice(entry, document, row);
+        else if (kind == rec::tj::k_receipt && touched)
+            add_receipt(document, receivable, row);
+        else if (kind == rec::tj::k_journal)
+            add_other(entry, document, row);
+        if (!row.kind) return;
+        while (!row.remark.empty() && (row.remark.back() == ',' || row.remark.back() == ' ')) row.remark.pop_back();
+        rows.push_back(std::move(row));
+    }
+
+private:
+    static std::string text(MMD* record, int field) { return std::string(ctext(fdget(record, field, 1)).line()); }
+
+    void add_other(MMD* entry, MMD* document, HistoryRow& row)
+    {
+        row.kind = 'G';
+        row.number = text(document, rec::gj::number);
+        row.remark = text(document, rec::gj::description);
+        row.amount = number_text(amount_of_line(entry, fdget(document, rec::gj::line, 1)));
+    }
+
+    void add_receipt(MMD* receipt, i64 receivable, HistoryRow& row)
+    {
+        history.last_payment = row.date;
+        row.kind = 'R';
+        row.number = text(receipt, rec::cr::number);
+        row.remark = "Ck#:" + text(receipt, rec::cr::customer_check) + ",";
+        row.amount = number_text(-receivable);
+    }
+
+    void add_to_year(u16 date, i64 amount, i64& this_year, i64& last_year) const
+    {
+        if (date >= dates_.this_year)
+            this_year += amount;
+        else if (date >= dates_.last_year)
+            last_year += amount;
+    }
+
+    void add_invoice(MMD* entry, MMD* invoice, HistoryRow& row)
+    {
+        const ctext total_line = fdget(invoice, layout_.total_line, 1),
+                    cash_line = fdget(invoice, layout_.cash_line, 1);
+        const i64 cash = amount_of_line(entry, cash_line), amount = amount_of_line(entry, total_line) + cash;
+        row.kind = 'I';
+        row.number = text(invoice, layout_.number);
+        row.amount = number_text(amount);
+        if (!history.first_invoice) history.first_invoice = row.date;
+        history.last_invoice = row.date;
+        ++history.invoices;
+        if (fixget<u16>(invoice, layout_.status) & rec::si::f_flagged) {
+            ++history.flagged;
+            history.flagged_sum += amount;
+            add_to_year(row.date, amount, history.flagged_this_year, history.flagged_last_year);
+        }
+        add_margin(entry, invoice, row.date);
+        if ((!sbtol(total_line) && !sbtol(cash_line)) || !amount) return;
+        history.highest_invoice = std::max(history.highest_invoice, amount);
+        history.invoice_sum += amount;
+        if (sbtol(cash_line) && cash == amount) {
+            row.remark += "Paid,";
+            history.paid = true;
+            return;
+        }
+        add_payment(invoice, amount, row);
+        for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, fdget(invoice, layout_.description, line), ", ");
+    }
+
+    static bool is_freight(const uchar* description)
+    {
+        return cmpbcn(description, "FREIGHT", 7) == 0 || cmpbcn(description, "SHIPPING", 8) == 0;
+    }
+
+    void add_margin(MMD* entry, MMD* invoice, u16 date)
+    {
+        Margin margin;
+        const u16 lines = std::max(fdlin(invoice, layout_.income_line), fdlin(invoice, layout_.cost_line));
+        for (u16 line = 1; line <= lines; ++line) {
+            if (is_freight(fdget(invoice, layout_.description, line))) continue;
+            margin.sales -= amount_of_line(entry, fdget(invoice, layout_.income_line, line));
+            margin.cost += amount_of_line(entry, fdget(invoice, layout_.cost_line, line));
+        }
+        history.all.add(margin);
+        if (date >= dates_.this_year)
+            history.this_year.add(margin);
+        else if (date >= dates_.last_year)
+            history.last_year.add(margin);
+    }
+
+    int days_allowed(MMD* invoice, u16 date) const
+    {
+        uchar terms_text[200];
+        cpn(fdget(invoice, layout_.terms, 1), terms_text, 199);
+        if (!terms_text[0]) termtb(fixget<u32>(invoice, layout_.terms_code), terms_text);
+        term_struct terms;
+        cvterms(0, terms_text, &terms, nullptr, 0);
+        if (terms.terms_flags & TERMS_ON_RECEIPT) return 0;
+        return terms.terms_flags & TERMS_FIXED_DATE ? int(terms.day_count) - date : terms.day_count;
+    }
+
+    void add_payment(MMD* invoice, i64 amount, HistoryRow& row)
+    {
+        const i64 paid = fixget<i64>(invoice, layout_.paid);
+        i64 percent = paid * 100;
+        s8dvr(&percent, amount);
+        history.paid = percent >= paid_percent_;
+        row.remark += history.paid ? "Paid," : paid ? "Partially paid," : "Unpaid,";
+        const u16 settled = history.paid ? document::last_payment(dbcur_, invoice, layout_.payments) : dates_.today;
+        if (row.date > settled) return;
+        const int days = settled - row.date;
+        history.days_to_pay += days;
+        const int late = days - days_allowed(invoice, row.date);
+        if (!days || late <= 0) return;
+        history.days_late += late;
+        row.remark += "{Past due},";
+    }
+
+    u16 dbcur_;
+    const Today& dates_;
+    int paid_percent_;
+    AccountTypes types_;
+    const InvoiceLayout& layout_;
+};
+
+// ---- Open orders and quotes
+
+struct OpenOrder {
+    DMA address;
+    MMD* record;
+    bool quote;
+};
+
+bool is_expired(MMD* order, u16 today)
+{
+    const u16 expires = fixget<u16>(order, rec::so::expires);
+    return (expires && expires < today) || fixget<u16>(order, rec::so::date) + 365 < today;
+}
+
+template <class Visit>
+void visit_open_orders(u16 dbcur, DMA name, Visit visit)
+{
+    const bool seed = DatabaseIsSeedCompany();
+    const int status_slot = seed ? int(rec::seed_so::status) : int(rec::so::status);
+    MMD* index = gbl->soix2[dbcur];
+    uchar key[64] = {};
+    std::memcpy(key, &name, 8);
+    for (DMA address = ixstep(dbcur, index, key, 0); address && std::memcmp(key, &name, 8) == 0;
+         address = ixstep(dbcur, index, key, 1)) {
+        if (key[8] & (rec::so::f_void | rec::so::f_closed)) continue;
+        const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
+        if (!order) continue;
+        const u16 status = fixget<u16>(order, status_slot);
+        const bool quote = !seed && status & rec::so::f_quote;
+        if (status & rec::so::f_void || (quote && is_expired(order, gbl->G_sys_date))) continue;
+        visit(OpenOrder{address, order, quote});
+    }
+}
+
+// Prices and quantities have four implied decimals; the sum of the products is divided once.
+i64 value_of(MMD* order)
+{
+    i64 value = 0;
+    for (u16 line = 1; line <= fdlin(order, rec::so::ordered); ++line) {
+        if (is_blank(fdget(order, rec::so::ordered, line))) continue;
+        value +=
+            s8btd(rshift(fdget(order, rec::so::ordered, line), 4)) * s8btd(fdget(order, rec::so::unit_price, line));
+    }
+    s8dvr(&value, 1000000);
+    return value;
+}
+
+HistoryRow order_row(u16 dbcur, const OpenOrder& order)
+{
+    HistoryRow row{order.quote ? 'Q' : 'O', fixget<u16>(order.record, rec::so::date), "", "", "", order.address};
+    row.number = std::string(ctext(fdget(order.record, rec::so::number, 1)).line());
+    Record ship_to(rcredf(dbcur, rlget(order.record, rec::so::ship_to, 1), gbl->namefile[dbcur]));
+    if (!ship_to) ship_to.reset(rcredf(dbcur, rlget(order.record, rec::so::customer, 1), gbl->namefile[dbcur]));
+    row.remark = "Shipto: ";
+    add_remark(row.remark, fdget(ship_to, rec::name::full_name, 1), ", ");
+    for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, fdget(order.record, rec::so::description, line), ", ");
+    while (row.remark.back() == ',' || row.remark.back() == ' ') row.remark.pop_back();
+    return row;
+}
+
+// ---- The page
+
+void put(u16 prompt_number, const std::string& text)
+{
+    if (on_screen(prompt_number)) set(prompt_number, text.c_str());
+}
+
+void put_margin(u16 prompt_number, const Margin& margin)
+{
+    if (on_screen(prompt_number)) put(u16(prompt_number + 1), margin.text());
+}
+
+void show_figures(const ars_pmt& p, const History& h, i64 open_orders)
+{
+    put(p.p_FT, date_text(h.first_invoice));
+    put(p.p_HB, number_text(h.receivable.highest));
+    put(p.p_HI, number_text(h.highest_invoice));
+    put(p.p_AI, quotient_text(h.invoice_sum, h.invoices));
+    put(p.p_AP, quotient_text(h.all.sales - h.all.cost, h.invoices));
+    put(p.p_YP, number_text(h.this_year.sales - h.this_year.cost));
+    put(p.p_PL, number_text(h.last_year.sales - h.last_year.cost));
+    put_margin(p.p_AP, h.all);
+    put_margin(p.p_YP, h.this_year);
+    put_margin(p.p_PL, h.last_year);
+    put(p.p_LI, date_text(h.last_invoice));
+    put(p.p_LP, date_text(h.last_payment));
+    put(p.p_DP, h.days_to_pay ? quotient_text(h.days_to_pay * 100, h.invoices) : "");
+    put(p.p_DL, h.days_late ? quotient_text(h.days_late * 100, h.invoices) : "");
+    put(p.p_NI, h.invoices ? number_text(h.invoices) : "");
+    put(p.p_AF, quotient_text(h.flagged_sum, h.flagged));
+    put(p.p_YS, h.flagged_this_year ? number_text(h.flagged_this_year) : "");
+    put(p.p_LS, h.flagged_last_year ? number_text(h.flagged_last_year) : "");
+    const i64 with_balance = open_orders + s8btd(text_of(p.p_CB));
+    put(p.p_SOT, open_orders ? number_text(open_orders) : "");
+    put(p.p_TTB, with_balance ? number_text(with_balance) : "");
+    put(p.p_C1, std::string(ctext(text_of(p.p_CL)).line()));
+    put(p.p_T1, std::string(ctext(text_of(p.p_TR)).line()));
+}
+
+}  // namespace
+
+void SnapShot()
+{
+    custledger_static* b = block();
+    if (!b || !b->nameMMD || page(0) != HISTORY_PAGE || b->IsSNAPSHOT) return;
+    b->IsSNAPSHOT = 1;
+    const u16 dbcur = krt_pws()->G_dbapl;
+    const Today dates(dbcur);
+    Walk walk(dbcur, dates, 100);
+    for (const DMA entry : journal_of(dbcur, b->nameDMA, NEWEST_ENTRIES)) walk.add(entry);
+    b->IsPAID = walk.history.paid;
+    i64 open_orders = 0;
+    visit_open_orders(dbcur, b->nameDMA, [&](const OpenOrder& order) {
+        open_orders += value_of(order.record);
+        walk.rows.push_back(order_row(dbcur, order));
+    });
+    const ars_pmt& p = b->pmt;
+    show_rows({p.p_TP, p.p_SD, p.p_DO, p.p_RK, p.p_AM}, walk.rows);
+    show_figures(p, walk.history, open_orders);
+    prompt(1, 0);
+}
+
+void pg_updn()
+{
+    turn_page(PAGES);
+    SnapShot();
+}
+
+// ---- For reports and scripts
+
+namespace
+{
+
+// A report asks for one figure after the other; the walk is kept for a moment, never longer, since postings change it.
+const History& history_of(u16 dbcur, DMA name)
+{
+    static thread_local KeptFor<History>* kept;
+    if (!kept) kept = new KeptFor<History>;
+    if (kept->holds(dbcur, name)) return kept->value;
+    const Today dates(dbcur);
+    Walk walk(dbcur, dates, 98);
+    for (const DMA entry : journal_of(dbcur, name, size_t(-1))) walk.add(entry);
+    return kept->keep(dbcur, name, walk.history);
+}
+
+double orders_with_tax(u16 dbcur, DMA name)
+{
+    const bool seed = DatabaseIsSeedCompany();
+    double total = 0;
+    visit_open_orders(dbcur, name, [&](const OpenOrder& order) {
+        MMD* const r = order.record;
+        const int quantity = seed ? int(rec::seed_so::quantity) : int(rec::so::ordered);
+        const int price = seed ? int(rec::seed_so::unit_price) : int(rec::so::unit_price);
+        const int taxable = seed ? int(rec::seed_so::taxable) : int(rec::so::taxable);
+        const DMA ship_to = rlget(r, u16(seed ? 2 : int(rec::so::ship_to)), 1);
+        double rate = -1;
+        for (u16 line = 1; line <= fdlin(r, quantity); ++line) {
+            if (is_blank(fdget(r, quantity, line))) continue;
+            const double value = sbtof(fdget(r, quantity, line)) * sbtof(fdget(r, price, line)) / 100.0;
+            total += value;
+            if (fdget(r, taxable, line)[0] != 'Y') continue;
+            if (rate < 0)
+                rate =
+                    GetTaxratesRate(dbcur, name, ship_to, fixget<u16>(r, rec::so::date), nullptr, nullptr, nullptr, 0);
+            total += rate * value;
+        }
+    });
+    return total;
+}
+
+std::string figure(u16 dbcur, DMA name, u16 which)
+{
+    const History& h = history_of(dbcur, name);
+    switch (which) {
+        case 1:
+            return date_text(h.first_invoice);
+        case 2:
+            return date_text(h.last_invoice);
+        case 3:
+            return number_text(h.receivable.highest);
+        case 4:
+            return number_text(h.highest_invoice);
+        case 5:
+            return quotient_text(h.invoice_sum, h.invoices);
+        case 6:
+            return number_text(h.invoices);
+        case 7:
+            return quotient_text(h.all.sales - h.all.cost, h.invoices);
+        case 8:
+            return h.all.text();
+        case 9:
+            return number_text(h.this_year.sales - h.this_year.cost);
+        case 10:
+            return h.this_year.text();
+        case 11:
+            return number_text(h.last_year.sales - h.last_year.cost);
+        case 12:
+            return h.last_year.text();
+        case 13:
+            return date_text(h.last_payment);
+        case 14:
+            return quotient_text(h.days_to_pay * 100, h.invoices);
+        case 15:
+            return quotient_text(h.days_late * 100, h.invoices);
+        case 16:
+            return quotient_text(h.flagged_sum, h.flagged);
+        case 17:
+            return h.flagged_this_year ? number_text(h.flagged_this_year) : "";
+        case 18:
+            return h.flagged_last_year ? number_text(h.flagged_last_year) : "";
+        case 19: {
+            const double total = orders_with_tax(dbcur, name);
+            return total != 0 ? reinterpret_cast<const char*>(sftob(total)) : "";
+        }
+        default:
+            return "";
+    }
+}
+
+}  // namespace
+
+uchar* RWSnapShot(u16 dbcur, DMA nameDMA, u16 flg, uchar* data)
+{
+    return cpn(nameDMA ? figure(dbcur, nameDMA, flg).c_str() : "", data, 20);
+}
