@@ -1,0 +1,388 @@
+#include "card.h"
+#include "rec/gl.h"
+#include "rec/one.h"
+#include "rec/screen.h"
+#include "rec/users.h"
+
+using namespace document;
+
+namespace
+{
+
+constexpr Right ledger{1, 3}, journal{1, 7}, customers{4, 5}, items{8, 10}, parts{8, 11}, payroll{16, 14},
+    invoices{4, 9}, orders{4, 27}, installation{0x10000000, 0};
+
+constexpr CardKind kinds[] = {
+    {"GL", "GL", 0, ledger, false},
+    {"NAME", "NAME", 0, customers, false},
+    {"INVENTORY", "INVENTORY", 0, items, false},
+    {"INVENTORYAUX", "INVENTORY AUX", 0, parts, false},
+    {"PJ", "PJ", 0, payroll, true},
+    {"TJ", "TJ", 0, journal, true},
+    {"SI", "SI", 0, invoices, true},
+    {"SO", "SO", 0, orders, true},
+    {"SALESCONTRACT", "SALES CONTRACT", 0, orders, true},
+    {"DEFAULTS", nullptr, rec::one::company, installation, false},
+    {"PREFERENCES", nullptr, rec::one::company, installation, false},
+    {"USERS", nullptr, rec::one::users, installation, false},
+};
+
+const CardKind* kind_of_screen()
+{
+    uchar name[100];
+    ucl(rmvwhite(cpn(get_screen_name(0), name, 99)));
+    for (const CardKind& kind : kinds)
+        if (cmpb(name, kind.screen) == 0) return &kind;
+    return nullptr;
+}
+
+template <class Visit>
+void for_each_slot(PWS* pws, Visit visit)
+{
+    for (u16 p = 2; p <= pws->maxprompt; ++p) {
+        const CardSlot slot = slot_of_label(fdget(pws->screenMMD, rec::screen::label, p));
+        if (slot.kind) visit(p, slot);
+    }
+}
+
+u16 prompt_with(char kind, u16 number)
+{
+    u16 found = 0;
+    PWS* pws = krt_pws();
+    for_each_slot(pws, [&](u16 p, const CardSlot& slot) {
+        if (!found && slot.kind == kind && slot.number == number) found = p;
+    });
+    return found;
+}
+
+i64 fixed_value(MMD* record, const CardSlot& slot)
+{
+    const i32 place = -i32(slot.number);
+    switch (slot.width) {
+        case 1:
+            return fixget<u8>(record, place);
+        case 2:
+            return fixget<u16>(record, place);
+        case 4:
+            return fixget<i32>(record, place);
+        default:
+            return fixget<i64>(record, place);
+    }
+}
+
+}  // namespace
+
+CardSlot slot_of_label(ctext label)
+{
+    const std::string text(label.line());
+    CardSlot slot{};
+    if (text.size() < 2 || !std::isdigit(uchar(text[1])) || !std::strchr("FRB", text[0])) return slot;
+    char* end = nullptr;
+    slot.number = u16(std::strtoul(text.c_str() + 1, &end, 10));
+    if (*end == '.' || *end == ':') {
+        const bool line = *end == '.';
+        (line ? slot.line : slot.width) = u16(std::strtoul(end + 1, &end, 10));
+    }
+    slot.letters = *end == 'A';
+    if (slot.letters) ++end;
+    if (*end || !slot.number || (text[0] == 'B') != (slot.width != 0)) return CardSlot{};
+    slot.kind = text[0];
+    return slot;
+}
+
+Card::Card() : pws_(krt_pws()), block_(*pws_->gls)
+{
+    if (block_.owner == pws_) return;
+    nulls(&block_, sizeof block_);
+    block_.owner = pws_;
+}
+
+u16 Card::database() const { return block_.kind->singleton == rec::one::users ? gbl->G_kavlib : pws_->G_dbapl; }
+u16 Card::file_number() const { return dadfil(pws_->G_dbapl, block_.kind->file); }
+
+void Card::release()
+{
+    fremod(std::exchange(block_.record, nullptr));
+    block_.locked = block_.changed = 0;
+}
+
+bool Card::start()
+{
+    block_.kind = kind_of_screen();
+    if (!block_.kind || !may_start(pws_, block_.kind->right)) return false;
+    release();
+    fremod(block_.sr.keyid);
+    block_.sr.keyid = rctmp();
+    search_setup(&block_.sr);
+    if (!block_.kind->file) {
+        show(0);
+        return true;
+    }
+    const DMA handed = handed_record(pws_, block_.kind->file);
+    if (handed) {
+        show(handed);
+        return true;
+    }
+    clear();
+    const u16 number = prompt_with('F', 1);
+    if (pws_->G_arg[0] && number) {
+        set(number, pws_->G_arg);
+        block_.changed = 1;
+    }
+    return true;
+}
+
+MMD* Card::read(DMA address, bool for_change)
+{
+    const CardKind& kind = *block_.kind;
+    if (!kind.file) return for_change ? rconel(database(), kind.singleton) : rcone(database(), kind.singleton);
+    if (for_change) return lock_for_change(pws_->G_dbapl, address, kind.right);
+    return rcredf(pws_->G_dbapl, address, file_number());
+}
+
+void Card::show(DMA address)
+{
+    MMD* record = read(address, block_.locked);
+    if (!record && block_.locked) {
+        block_.locked = block_.changed = 0;
+        return;
+    }
+    const u16 locked = block_.locked;
+    release();
+    block_.locked = locked;
+    block_.record = record;
+    block_.address = record ? record->MMD_RCD->RCD_mlDMA : 0;
+    rcclr(nullptr);
+    if (record) show_slots();
+    pws_->G_2control |= GC2_RECORD_SHOWN;
+    scrndspl(7);
+}
+
+void Card::show_slots()
+{
+    MMD* const record = block_.record;
+    const u16 dbcur = database();
+    for_each_slot(pws_, [&](u16 p, const CardSlot& slot) {
+        if (slot.kind == 'F') {
+            if (block_.kind->singleton == rec::one::users && slot.number == rec::users::password) return;
+            if (slot.line)
+                fdputf(nullptr, p, 0, fdget(record, slot.number, slot.line));
+            else
+                fdput(nullptr, p, 0, fdget(record, slot.number, 0));
+        } else if (slot.kind == 'R') {
+            for (u16 line = slot.line ? slot.line : 1; line <= rllin(record, slot.number); ++line) {
+                const DMA link = rlget(record, slot.number, line);
+                const Record other(rcred(dbcur, link));
+                const u16 shown = slot.line ? 1 : line;
+                if (other) set_link(p, shown, fdget(other, 1, 1), link);
+                if (slot.line) break;
+            }
+        } else {
+            const i64 value = fixed_value(record, slot);
+            if (!value) return;
+            uchar text[80];
+            if (slot.letters)
+                set(p, flagtb(u32(value), text));
+            else if (action(p) & PA_DATE)
+                set(p, stodt2000(u16(value)));
+            else
+                set(p, s8dtb(value, text, 40));
+        }
+    });
+}
+
+void Card::store_slots()
+{
+    MMD* const record = block_.record;
+    for_each_slot(pws_, [&](u16 p, const CardSlot& slot) {
+        if (action(p) & PA_DISPLAY) return;
+        if (slot.kind == 'F') {
+            if (block_.kind->singleton == rec::one::users && slot.number == rec::users::password) {
+                for (u16 line = 1; line <= fdlin(nullptr, p); ++line) {
+                    uchar hash[128];
+                    const uchar* typed = text_of(p, line);
+                    if (!is_blank(typed) &&
+                        pf_password_hash(std::string(ctext(typed).line()).c_str(), hash, sizeof hash - 1))
+                        fdput(record, slot.number, line, hash);
+                }
+            } else if (slot.line) {
+                fdputf(record, slot.number, slot.line, fdget(nullptr, p, 1));
+            } else {
+                fdput(record, slot.number, 0, fdget(nullptr, p, 0));
+            }
+        } else if (slot.kind == 'R') {
+            const u16 last = slot.line ? 1 : std::max(rllin(nullptr, p), rllin(record, slot.number));
+            for (u16 line = 1; line <= last; ++line)
+                rlput(record, slot.number, slot.line ? slot.line : line, rlget(nullptr, p, line));
+        } else {
+            const uchar* text = text_of(p);
+            const i64 value = slot.letters ? i64(btflag(text)) : action(p) & PA_DATE ? dttos(text) : s8btd(text);
+            fdput(record, -i32(slot.number), slot.width, &value);
+        }
+    });
+}
+
+void Card::clear()
+{
+    release();
+    block_.address = 0;
+    rcclr(nullptr);
+    load_defaults(0);
+    set_menu_text(pws_->ScreenName);
+}
+
+// The first change locks the record and reads it again; what is being typed stays.
+void Card::change()
+{
+    if (!is_edit(pws_) || block_.kind->read_only) return;
+    block_.changed = 1;
+    if (!block_.record || block_.locked) return;
+    const TypedPrompt typed(pws_, 0);
+    block_.locked = 1;
+    show(block_.address);
+    if (!block_.locked) {
+        show(block_.address);
+        return;
+    }
+    block_.changed = 1;
+    typed.put_back();
+}
+
+bool Card::is_sound()
+{
+    if (!block_.kind->file) return true;
+    const u16 number_prompt = prompt_with('F', 1);
+    const auto refuse = [&](const char* text) {
+        message(MSGF_TIMED, text);
+        go_to(pws_, number_prompt);
+        return false;
+    };
+    uchar number[64], key[64] = {};
+    cpn(text_of(number_prompt), number, 20);
+    if (!number[0]) return refuse("A number is needed.");
+    if (block_.kind->right.function == ledger.function && block_.kind->right.area == ledger.area) {
+        const u16 type_prompt = prompt_with('B', u16(-rec::gl::type));
+        const bool centre = btflag(text_of(type_prompt)) & rec::gl::f_profit_centre;
+        if (centre != (number[0] == '.'))
+            return refuse("The number of a profit center, and no other, begins with \".\".");
+    }
+    const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
+    keytext(number, key, 20);
+    const DMA other = ixexac(pws_->G_dbapl, index, key);
+    if (other && other != block_.address) return refuse("This number is used already.");
+    return ck_required() == 0;
+}
+
+void Card::file()
+{
+    if (block_.kind->read_only) return;
+    const u16 dbcur = database();
+    if (block_.changed) {
+        if (!may(block_.kind->right, block_.record ? RIGHT_CHANGE : RIGHT_ADD) || !is_sound()) {
+            pws_->G_control |= GC_STAY;
+            return;
+        }
+        if (!block_.record) block_.record = rcalc(dbcur, file_number());
+        store_slots();
+        block_.address = rcwrt(dbcur, block_.record);
+        if (!block_.address) {
+            message(MSGF_SERIOUS | MSGF_LOG, "The record could not be written. Nothing was filed.");
+            pws_->G_control |= GC_STAY;
+            return;
+        }
+    }
+    const DMA filed = block_.address;
+    const u16 number_prompt = prompt_with('F', 1);
+    const std::string number(ctext(text_of(number_prompt)).line());
+    release();
+    if (!block_.kind->file) {
+        show(0);
+        return;
+    }
+    if (hand_back(pws_, number.c_str(), filed) && pws_->G_lastkey != KEY_FILE_STAY) {
+        leave();
+        return;
+    }
+    clear();
+    cursor_after_filing(pws_, number_prompt);
+}
+
+void Card::remove()
+{
+    if (block_.kind->read_only || !block_.kind->file || !block_.record || !may(block_.kind->right, RIGHT_DELETE))
+        return;
+    change();
+    if (!block_.locked || !(noyes(MSGF_BOX, "Delete this record") & 0xFF)) return;
+    rcdel(pws_->G_dbapl, std::exchange(block_.record, nullptr));
+    clear();
+}
+
+void Card::leave()
+{
+    if ((block_.locked || block_.changed) && !user_abandons()) return;
+    release();
+    fremod(std::exchange(block_.sr.keyid, nullptr));
+    WarnPWSLockSet();
+    leave_screen(pws_);
+}
+
+void Card::browse(i32 step)
+{
+    if (!block_.kind->file || ((block_.locked || block_.changed) && !user_abandons())) return;
+    block_.locked = block_.changed = 0;
+    const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
+    const DMA next = ixstep(pws_->G_dbapl, index, block_.sr.index_key, step);
+    if (next) {
+        show(next);
+        return;
+    }
+    message(MSGF_TIMED, step < 0 ? "At beginning of file - no more matches" : "At end of file - no more matches");
+    nulls(block_.sr.index_key, sizeof block_.sr.index_key);
+    clear();
+}
+
+void Card::list()
+{
+    if (!block_.kind->file || ((block_.locked || block_.changed) && !user_abandons())) return;
+    block_.locked = block_.changed = 0;
+    dirmap& map = pws_->dirmap;
+    nulls(&map, sizeof map);
+    map.flags = DIR_SET_UP;
+    map.lines = 22;
+    map.columns = 2;
+    cpn("Number", map.heading[0], 39);
+    cpn("Description", map.heading[1], 39);
+    map.width[0] = 140;
+    map.width[1] = 300;
+    map.format[0] = map.format[1] = COL_TEXT;
+    const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
+    uchar key[64] = {};
+    const std::atomic_ref<u16> state(map.state);
+    while (const DMA address = ixstep(pws_->G_dbapl, index, key, 1)) {
+        if (state.load() & DIR_CHOSEN) break;
+        const Record record(rcred(pws_->G_dbapl, address));
+        if (!record) continue;
+        cpn(fdget(record, 1, 1), map.text[0], 399);
+        cpn(fdget(record, 2, 1), map.text[1], 399);
+        map.dma = address;
+        directory(&map);
+    }
+    std::atomic_ref<u32>(map.flags).fetch_or(DIR_COMPLETE);
+    map.dma = 0;
+    directory(&map);
+    state.fetch_or(DIR_FILLED);
+    while (!(state.load() & DIR_CLOSED) && gbl->quit != 3) pause_ms(10);
+    const DMA chosen = state.load() & DIR_CLOSED ? map.dma : 0;
+    state.store(0);
+    if (chosen) show(chosen);
+}
+
+// A number typed on an empty card shows the record that has it.
+void Card::find_typed()
+{
+    if (!block_.kind->file || block_.record || pws_->G_prompt != prompt_with('F', 1) || !pws_->G_kout[0]) return;
+    const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
+    uchar key[64] = {};
+    keytext(pws_->G_kout, key, 20);
+    if (const DMA address = ixexac(pws_->G_dbapl, index, key)) show(address);
+}
