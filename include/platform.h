@@ -240,6 +240,7 @@ extern "C" {
 u32 GetLastError();
 void SetLastError(u32 code);
 u32 pf_error_text(u32 code, BUF text, u32 size);
+void pf_log(TEXT line);  // with the time, into kavren.log
 
 // ---- threads, events, time
 HANDLE CreateThread(const void*, u64 stack, u32 (*routine)(void*), void* argument, u32, u32* id);

@@ -3,6 +3,7 @@
 #include "handles.h"
 #include <cerrno>
 #include <climits>
+#include <ctime>
 #include <fcntl.h>
 #include <filesystem>
 #include <pwd.h>
@@ -144,14 +145,16 @@ std::string out_file(std::string_view name)
     return path;
 }
 
-void log_line(std::string_view file, std::string_view line)
+static bool append_line(const std::string& path, const std::string& line)
 {
-    const int log = open(out_file(file).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
-    if (log < 0) return;
-    const std::string text = std::string(line) + "\n";
-    [[maybe_unused]] const ssize_t written = write(log, text.data(), text.size());
+    const int log = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
+    if (log < 0) return false;
+    const ssize_t written = write(log, line.data(), line.size());  // in one call: several processes share the file
     close(log);
+    return written == ssize_t(line.size());
 }
+
+void log_line(std::string_view file, std::string_view line) { append_line(out_file(file), std::string(line) + "\n"); }
 
 std::string machine_folder_of_program()
 {
@@ -217,6 +220,22 @@ bool read_whole(const std::string& path, std::string& bytes)
 }  // namespace pf
 
 using namespace pf;
+
+// Beside the settings file when this user may write there, else in the folder for temporary files.
+void pf_log(TEXT line)
+{
+    const time_t now = time(nullptr);
+    tm parts{};
+    localtime_r(&now, &parts);
+    char time_text[40];
+    strftime(time_text, sizeof time_text, "%Y-%m-%d %H:%M:%S ", &parts);
+    std::string text = time_text + to_utf8(static_cast<const char*>(line)) + "\n";
+    std::replace(text.begin(), text.end() - 1, '\n', ' ');
+    const std::string places[] = {headless() ? out_file("kavren.log") : settings().folder + "/kavren.log",
+                                  settings().temp + "/kavren.log"};
+    for (const std::string& place : places)
+        if (append_line(place, text)) return;
+}
 
 u32 pf_setting(TEXT section, TEXT key, TEXT preset, BUF value, u32 size)
 {

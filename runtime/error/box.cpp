@@ -1,0 +1,254 @@
+// How a box looks and where it stands.
+#include "error.h"
+
+namespace
+{
+
+constexpr COLORREF rgb(u32 r, u32 g, u32 b) { return r | g << 8 | b << 16; }
+constexpr COLORREF paper = rgb(255, 255, 255), ink = rgb(33, 37, 41), edge = rgb(173, 181, 189);
+constexpr COLORREF red = rgb(192, 57, 43), amber = rgb(201, 129, 20), blue = rgb(47, 111, 173),
+                   grey = rgb(95, 107, 122);
+constexpr std::string_view rule = "[line]";
+
+struct Look {
+    COLORREF accent;
+    const char* sign;
+};
+
+Look look_of(const Notice& notice)
+{
+    if (notice.flags & MSGF_ATTENTION || notice.text.starts_with('?')) return {red, "!"};
+    if (notice.text.starts_with('!')) return {amber, "!"};
+    switch (notice.flags & 0x70) {  // one of the four styles
+        case MSGF_ERROR:
+            return {red, "!"};
+        case MSGF_WARNING:
+            return {amber, "!"};
+        case MSGF_QUESTION:
+            return {blue, "?"};
+        default:
+            return {notice.choices.size() > 1 ? blue : grey, notice.choices.size() > 1 ? "?" : "i"};
+    }
+}
+
+void replace_all(std::string& text, std::string_view from, std::string_view to)
+{
+    for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
+}
+
+std::vector<std::string> lines_of(std::string text)
+{
+    if (!text.empty() && (text[0] == '?' || text[0] == '!')) text.erase(0, 1);
+    replace_all(text, "\r\n", "\xFE");
+    replace_all(text, "\xC3\xBE", "\xFE");  // as an editor writes that byte
+    replace_all(text, "[QUENVALE]", "Quenvale");
+    std::vector<std::string> lines(1);
+    for (const char c : text) {
+        if (c == '\r' || c == '\n' || c == '\xFE')
+            lines.emplace_back();
+        else if (c != '\t')
+            lines.back() += c;
+        else
+            lines.back() += "    ";
+    }
+    return lines;
+}
+
+class Painter  // on the window and on its copy
+{
+public:
+    explicit Painter(PWS* pws) : pws_(pws)
+    {
+        for (const HDC dc : {pws->screenDC, pws->memDC})
+            if (dc) SelectClipRgn(dc, 0);
+    }
+    void fill(i32 x, i32 y, i32 w, i32 d, COLORREF colour) const
+    {
+        const RECT area{x, y, x + w, y + d};
+        const HBRUSH brush = CreateSolidBrush(colour);
+        for (const HDC dc : {pws_->screenDC, pws_->memDC})
+            if (dc) FillRect(dc, &area, brush);
+        DeleteObject(brush);
+    }
+    void text(const std::string& line, i32 x, i32 y, i32 w, i32 d, uchar size, COLORREF colour, COLORREF under) const
+    {
+        if (line.empty()) return;
+        pcoord box{};
+        box.x = u16(x);
+        box.y = u16(y);
+        box.w = u16(w);
+        box.d = u16(d);
+        box.font_size = size;
+        print_text_xyz(line.c_str(), colour, under, &box);
+    }
+
+private:
+    PWS* pws_;
+};
+
+struct Measures {
+    i32 line, width;  // depth of a line; width of the widest
+};
+
+Measures measure(const std::vector<std::string>& lines, const Notice& notice, uchar size)
+{
+    Measures m{std::max(measure_text(1, "Xg", "", 0, size, 0x10000), i32(size)) + 3, 0};
+    for (const std::string& line : lines)
+        if (line != rule) m.width = std::max(m.width, measure_text(1, line.c_str(), "", 0, size, 0) + 4);
+    if (notice.input_width) {
+        const i32 letter = std::max(measure_text(1, "n", "", 0, size, 0), 4);
+        m.width = std::max(m.width, measure_text(1, lines.back().c_str(), "", 0, size, 0) +
+                                        letter * i32(std::min(notice.input_width, 40u)) + 16);
+    }
+    return m;
+}
+
+help_box* box_of(MMD* record) { return reinterpret_cast<help_box*>(record->MMD_buf); }
+
+bool keep_pixels(PWS* pws, help_box& box)
+{
+    box.save_dc = CreateCompatibleDC(pws->screenDC);
+    box.box_dc = CreateCompatibleDC(pws->screenDC);
+    box.save_bitmap = CreateCompatibleBitmap(pws->screenDC, box.w, box.d);
+    box.box_bitmap = CreateCompatibleBitmap(pws->screenDC, box.w, box.d);
+    if (!box.save_dc || !box.box_dc || !box.save_bitmap || !box.box_bitmap) return false;
+    box.save_old = SelectObject(box.save_dc, box.save_bitmap);
+    box.box_old = SelectObject(box.box_dc, box.box_bitmap);
+    return BitBlt(box.save_dc, 0, 0, box.w, box.d, pws->screenDC, box.x, box.y, SRCCOPY);
+}
+
+}  // namespace
+
+PWS* screen_of_thread()
+{
+    // Asked without krt_pws, which would make a workspace for a thread that has none.
+    const u32 me = GetCurrentThreadId();
+    PWS* found = nullptr;
+    krt_lock_threads(1);
+    for (u32 i = 0; i < std::size(gbl->threadID) && gbl->threadID[i] != 0xFFFFFFFF; ++i)
+        if (gbl->threadID[i] == me) found = gbl->threadPWS[i];
+    krt_lock_threads(0);
+    return found && found->app_handle && found->screenDC && found->inps ? found : nullptr;
+}
+
+bool is_quiet(const PWS* pws) { return !pws || pws->G_control & GC_QUIET || gbl->quit == 3; }
+
+Notice notice(u32 flags, ctext text)
+{
+    Notice made{flags, std::string(text.whole())};
+    replace_all(made.text, "\xFF", "\xFE");
+    return made;
+}
+
+void place(PWS* pws, Notice& notice, u16 row, u16 col)
+{
+    if (!row && !col) return;
+    const bool pixels = notice.flags & MSGF_PIXELS;
+    const auto scaled = [](i32 n, u16 percent) { return percent ? n * percent / 100 : n; };
+    notice.x = scaled(pixels ? col : col * gbl->G_standard_col, pws->x_adj);
+    notice.y = scaled(pixels ? row : row * gbl->G_standard_row, pws->y_adj);
+}
+
+std::vector<u16> add_buttons(PWS* pws, const MMD* record, const Notice& notice)
+{
+    constexpr i32 gap = 8;
+    const help_box& box = *reinterpret_cast<const help_box*>(record->MMD_buf);
+    const u16 size = gbl->G_font_size;
+    const i32 depth = measure_text(1, "Xg", "", 0, size, 0x10000) + 12;
+    i32 right = box.x + box.w - 2 * gap;
+    std::vector<u16> handles;
+    const WithBits over(pws->G_8control, GC8_HELP_UNPROTECTED);
+    for (size_t i = notice.choices.size(); i-- > 0;) {
+        const Choice& choice = notice.choices[i];
+        BS face{};
+        face.w = u16(std::max(measure_text(1, choice.caption, "", 0, size, 0) + 28, depth * 5 / 2));
+        face.d = u16(depth);
+        right -= face.w;
+        face.x = u16(right);
+        right -= gap;
+        face.y = u16(box.y + box.d - depth - gap);
+        face.key = choice.key;
+        face.text = reinterpret_cast<const uchar*>(choice.caption);
+        face.flags = BTN_UNSCALED | (notice.preset == i && notice.choices.size() > 1 ? BTN_MODE4 : 0);
+        handles.insert(handles.begin(), button(&face));
+    }
+    return handles;
+}
+
+// A painter that fails reports it through here, and then there must be no second box.
+static thread_local bool painting;
+void forget_painting() { painting = false; }
+
+MMD* show_box(PWS* pws, Notice& notice)
+{
+    if (painting) return nullptr;
+    unhelp();
+    struct Mark {
+        Mark() { painting = true; }
+        ~Mark() { painting = false; }
+    } const mark;
+
+    const uchar size = uchar(gbl->G_font_size ? gbl->G_font_size : 16);
+    const Look look = look_of(notice);
+    const std::vector<std::string> lines = lines_of(notice.text);
+    const Measures m = measure(lines, notice, size);
+    const i32 margin = m.line * 3 / 4, sign = m.line + 8;
+
+    MMD* record = getmod(sizeof(help_box));
+    if (!record) return nullptr;
+    help_box& box = *box_of(record);
+    RECT window{};
+    GetClientRect(pws->app_handle, &window);
+    box.w = std::min(sign + m.width + 3 * margin, window.right);
+    box.d =
+        std::min(i32(lines.size()) * m.line + 2 * margin + (notice.choices.empty() ? 0 : m.line + 18), window.bottom);
+    if (!notice.choices.empty())
+        box.w = std::max(box.w, std::min(m.line * 4 * i32(notice.choices.size()), window.right));
+    box.x = std::clamp(notice.x < 0 ? (window.right - box.w) / 2 : notice.x, 0, window.right - box.w);
+    box.y = std::clamp(notice.y < 0 ? (window.bottom - box.d) / 2 : notice.y, 0, window.bottom - box.d);
+    box.extra[0] = getmod(u32(notice.text.size() + 1));  // the text itself, for whoever cannot see
+    if (box.extra[0]) std::memcpy(box.extra[0]->MMD_buf, notice.text.c_str(), notice.text.size() + 1);
+    {
+        const DrawingLock lock(pws);
+        if (!keep_pixels(pws, box)) {
+            for (const HANDLE dc : {box.save_dc, box.box_dc}) DeleteDC(dc);
+            for (const HANDLE bitmap : {box.save_bitmap, box.box_bitmap}) DeleteObject(bitmap);
+            if (box.extra[0]) fremod(box.extra[0]);
+            fremod(record);
+            return nullptr;
+        }
+        const Painter painter(pws);
+        painter.fill(box.x, box.y, box.w, box.d, edge);
+        painter.fill(box.x + 1, box.y + 1, box.w - 2, box.d - 2, paper);
+        painter.fill(box.x, box.y, 4, box.d, look.accent);
+        i32 y = box.y + margin;
+        const i32 left = box.x + sign + 2 * margin, room = box.x + box.w - margin - left;
+        painter.fill(box.x + margin + 2, y, sign - 2, sign - 2, look.accent);
+        const i32 sign_width = measure_text(1, look.sign, "", 0, size, 0);
+        painter.text(look.sign, box.x + margin + 2 + (sign - 2 - sign_width) / 2, y + 3, sign_width + 4, m.line, size,
+                     paper, look.accent);
+        for (const std::string& line : lines) {
+            if (line == rule)
+                painter.fill(left, y + m.line / 2, room, 1, edge);
+            else
+                painter.text(line, left, y, room, m.line, size, ink, paper);
+            y += m.line;
+        }
+        if (notice.input_width) {
+            const i32 x = left + measure_text(1, lines.back().c_str(), "", 0, size, 0) + 6;
+            notice.input = {x, y - m.line, box.x + box.w - margin, y};
+            painter.fill(x - 2, y - m.line - 2, notice.input.right - x + 4, m.line + 4, edge);
+            painter.fill(x - 1, y - m.line - 1, notice.input.right - x + 2, m.line + 2, paper);
+        }
+        BitBlt(box.box_dc, 0, 0, box.w, box.d, pws->screenDC, box.x, box.y, SRCCOPY);
+    }
+    pws->G_hlp_x = u16(box.x);
+    pws->G_hlp_y = u16(box.y);
+    pws->G_hlp_w = u16(box.w);
+    pws->G_hlp_d = u16(box.d);
+    pws->G_hlpmsgMMD = record;
+    pws->G_control |= GC_BOX_SHOWN;
+    pws->G_2control |= GC2_CLIP_BOX;
+    pws->G_4control |= GC4_HELP_CLIPS;
+    return record;
+}

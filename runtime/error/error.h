@@ -1,0 +1,41 @@
+// Shared by the files of the message library.
+#pragma once
+#include "workspace.h"
+#include "guards.h"
+#include "keyentry.h"
+#include "screen.h"
+
+struct error_static {  // made by ini_G_error
+    const PWS* owner;  // a child workspace begins with a copy of its parent's
+    u16 window;        // the compiler's message window, 0 = none yet
+};
+
+struct Choice {  // a button under a text
+    u16 key;
+    const char* caption;
+};
+
+// A text on its way to the screen.
+struct Notice {
+    u32 flags;
+    std::string text;
+    i32 x = -1, y = -1;  // -1 = in the middle
+    std::vector<Choice> choices;
+    u32 preset = 0;             // the choice that Enter takes
+    u32 input_width = 0;        // characters of a place for typing behind the last line
+    RECT input = {0, 0, 0, 0};  // where that place came to lie
+};
+
+PWS* screen_of_thread();               // its workspace when that has a window; null = nobody could read a box
+bool is_quiet(const PWS* pws);         // GC_QUIET, or no one to see it
+Notice notice(u32 flags, ctext text);  // breaks, leading "?" and "!" still in it
+void place(PWS* pws, Notice& notice, u16 row, u16 col);
+MMD* show_box(PWS* pws, Notice& notice);  // takes the place of any other box; null = could not be shown
+std::vector<u16> add_buttons(PWS* pws, const MMD* record, const Notice& notice);  // handles, in the order of choices
+void forget_painting();                                                           // after a fault
+void take_away_later(PWS* pws, u32 seconds);
+
+// Waits for the answer: the key of a choice, KEY_ESC, or with no choice any key.
+u16 ask(PWS* pws, Notice& notice, ctext letters = nullptr);
+
+void write_log(u32 flags, ctext text);

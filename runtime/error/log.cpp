@@ -1,0 +1,117 @@
+// What nobody can read on a screen, and what must be found again later.
+#include "error.h"
+#include <dlfcn.h>
+
+namespace
+{
+
+i32 windows_lock;
+std::map<u16, std::vector<std::string>> windows;  // lines of the compiler's message windows
+
+void log_fault(u32 code, void* place)
+{
+    Dl_info where{};
+    char line[400];
+    if (place && dladdr(place, &where) && where.dli_fname) {
+        const char* file = std::strrchr(where.dli_fname, '/');
+        std::snprintf(line, sizeof line, "Fault %X in %s at %zx %s", code, file ? file + 1 : where.dli_fname,
+                      size_t(static_cast<char*>(place) - static_cast<char*>(where.dli_fbase)),
+                      where.dli_sname ? where.dli_sname : "");
+    } else {
+        std::snprintf(line, sizeof line, "Fault %X", code);
+    }
+    pf_log(line);
+}
+
+void log_trace()
+{
+    const auto* trace = static_cast<krt_trace*>(gbl->tls_trace_handle ? TlsGetValue(gbl->tls_trace_handle) : nullptr);
+    if (!trace) return;
+    std::string line = "Functions under way:";
+    for (u16 i = 0; i < trace->depth && i < std::size(trace->function); ++i)
+        line += " " + std::to_string(trace->function[i]) + "/" + std::to_string(trace->position[i]);
+    pf_log(line.c_str());
+}
+
+// The failed screen is torn down now; its user reads about it on the one that comes to the front.
+void tell_user(void* given)
+{
+    const std::unique_ptr<std::string> text(static_cast<std::string*>(given));
+    for (int turn = 0; turn < 40 && gbl->quit != 3; ++turn) {
+        Sleep(50);
+        PWS* front = gbl->cur_displayPWS;
+        if (turn < 10 || !front || !front->app_handle || front->G_9control & GC9_TEARDOWN) continue;
+        PutPWS(front);
+        errmsg(MSGF_SERIOUS | MSGF_ATTENTION | MSGF_BOX_STAYS, text->c_str());
+        return;
+    }
+}
+
+}  // namespace
+
+void write_log(u32 flags, ctext text)
+{
+    if (!(flags & (MSGF_LOG | MSGF_SERIOUS)) && screen_of_thread()) return;
+    pf_log(std::string(text.whole()).c_str());
+}
+
+i32 exception_trap(u32 code, void* pointers)
+{
+    forget_painting();
+    log_fault(code, pointers);
+    log_trace();
+    krt_rollback();
+    const PWS* pws = screen_of_thread();
+    std::string name = pws ? std::string(ctext(pws->ScreenName).line()) : std::string();
+    auto text = std::make_unique<std::string>("The program " + name +
+                                              " was stopped by an error. Nothing of the last step was saved.");
+    pf_log(text->c_str());
+    if (pws && krt_thread(TRACE_LOOP, nullptr, tell_user, text.get())) text.release();
+    return 1;
+}
+
+// Two versions of one library in one process come from a half-finished update.
+void version_error(ctext version, ctext module)
+{
+    static i32 lock;
+    static std::map<std::string, std::string>& known = *new std::map<std::string, std::string>;
+    const std::string name(module.line()), number(version.line());
+    LockWord guard(lock);
+    const auto [place, is_new] = known.emplace(name, number);
+    if (!is_new && place->second != number)
+        pf_log(("Two versions of " + name + ": " + place->second + " and " + number).c_str());
+}
+
+// Each workspace has one window, from its first compilation on.
+u16 message_window_ini()
+{
+    static std::atomic<u16> given;
+    ini_G_error();
+    error_static& own = *krt_pws()->ers;
+    if (!own.window || own.owner != krt_pws()) own = {krt_pws(), ++given};
+    return own.window;
+}
+
+void message_window(u16 window, ctext text)
+{
+    constexpr size_t lines_shown = 12;
+    if (!window) return pf_log(std::string(text.whole()).c_str());
+    std::string all;
+    {
+        LockWord lock(windows_lock);
+        std::vector<std::string>& lines = windows[window];
+        lines.emplace_back(text.line());
+        for (size_t i = lines.size() > lines_shown ? lines.size() - lines_shown : 0; i < lines.size(); ++i)
+            all += (all.empty() ? "" : "\xFE") + lines[i];
+    }
+    errmsg(MSGF_BOX_STAYS | MSGF_WARNING, all.c_str());
+}
+
+void message_window_reset(u16 window)
+{
+    {
+        LockWord lock(windows_lock);
+        if (!windows.erase(window)) return;
+    }
+    unhelp();
+}

@@ -1,0 +1,139 @@
+// Texts that are shown: most wait for a key, some go by themselves.
+#include "error.h"
+
+namespace
+{
+
+constexpr u32 notice_seconds = 3;
+
+struct Timed {
+    PWS* pws;
+    MMD* record;
+    u32 ms;
+};
+
+// A notice goes when its time is up or when the next key has been taken.
+void watch_notice(void* given)
+{
+    const std::unique_ptr<Timed> timed(static_cast<Timed*>(given));
+    PWS* pws = timed->pws;
+    const u32 start = timeGetTime();
+    const auto still_shown = [&] { return pws->G_hlpmsgMMD == timed->record && gbl->quit != 3; };
+    while (still_shown() && timeGetTime() - start < timed->ms && !(pws->G_10control & GC10_INPUT_SEEN)) Sleep(20);
+    if (still_shown()) unhelp();
+}
+
+MMD* show_help_of_prompt(PWS* pws)
+{
+    constexpr i32 help = 18, help_y = 19, help_x = 20;
+    const u16 prompt = pws->G_prompt;
+    if (!pws->screenMMD || !prompt) return nullptr;
+    uchar text[2000], row[12], column[12];
+    cpn(fdget(pws->screenMMD, help, prompt), text, sizeof text - 1);
+    cpn(fdget(pws->screenMMD, help_y, prompt), row, sizeof row - 1);
+    cpn(fdget(pws->screenMMD, help_x, prompt), column, sizeof column - 1);
+    if (!text[0]) return nullptr;
+    Notice box = notice(MSGF_NOTE, text);
+    if (row[0] || column[0]) {
+        box.flags |= MSGF_PIXELS;
+        place(pws, box, u16(sbtos(row)), u16(sbtos(column)));
+    } else if (const prompt_c* owner = prompt <= pws->maxprompt ? pws->pmtrec[prompt] : nullptr) {
+        box.x = owner->value_box.x;  // under the field that it explains
+        box.y = owner->value_box.y + owner->value_box.d + 4;
+    }
+    MMD* shown = show_box(pws, box);
+    pws->G_hlppmt = shown ? prompt : u16(0);
+    return shown;
+}
+
+}  // namespace
+
+void take_away_later(PWS* pws, u32 seconds)
+{
+    pws->G_10control &= ~GC10_INPUT_SEEN;
+    auto* timed = new Timed{pws, pws->G_hlpmsgMMD, seconds * 1000};
+    if (!krt_thread(TRACE_LOOP, pws, watch_notice, timed)) delete timed;
+}
+
+u16 message(u32 flags, ctext text)
+{
+    write_log(flags, text);
+    PWS* pws = screen_of_thread();
+    const bool objection = flags & MSGF_OBJECTION;
+    if (is_quiet(pws)) return 1;
+    if (flags & MSGF_SERIOUS) MessageBeep(0);
+    Notice box = notice(flags, text);
+    if (flags & (MSGF_TIMED | MSGF_GO_ON) || pws->G_auto_mode) {  // a macro has nobody who could acknowledge
+        if (show_box(pws, box) && !(flags & MSGF_GO_ON && !(flags & MSGF_TIMED))) take_away_later(pws, notice_seconds);
+        return 1;
+    }
+    if (objection)
+        box.choices = {{KEY_ENTER, "Accept"}, {KEY_ESC, "Change"}};
+    else
+        box.choices = {{KEY_ENTER, "OK"}};
+    const u16 key = ask(pws, box);
+    if (!objection || key == KEY_ENTER) return 1;
+    gbl->G_rckav |= RES_REFUSED;
+    return 0;
+}
+
+MMD* errmsg(u32 flags, ctext text, u16 row, u16 col, ctext, ctext)
+{
+    PWS* pws = screen_of_thread();
+    if (!text.given() && (flags & MSGF_PROMPT_HELP) == MSGF_PROMPT_HELP)
+        return is_quiet(pws) ? nullptr : show_help_of_prompt(pws);
+    write_log(flags, text);
+    if (is_quiet(pws)) return nullptr;
+    Notice box = notice(flags, text);
+    if (flags & (MSGF_PLACED | MSGF_PIXELS)) place(pws, box, row, col);
+    if (!(flags & MSGF_ERROR) || flags & MSGF_BOX || pws->G_auto_mode) return show_box(pws, box);
+    ask(pws, box);  // any key; the caller takes the box away
+    return pws->G_hlpmsgMMD;
+}
+
+u16 kaverr(u32 flags, u16 row, u16 col, ctext text, u16, u16)
+{
+    return errmsg(flags, text.given() ? text : ctext("End of list."), row, col) != nullptr;
+}
+
+void msg_window(ctext text, u16 row, u16 col, u16 seconds)
+{
+    PWS* pws = screen_of_thread();
+    if (is_quiet(pws)) return;
+    Notice box = notice(MSGF_NOTE, text);
+    place(pws, box, row, col);
+    if (show_box(pws, box) && seconds) take_away_later(pws, seconds);
+}
+
+// A link in a text carries data behind its first ";": a task to open, or what else there is to say.
+u16 do_hotdata(u16 show)
+{
+    PWS* pws = krt_pws();
+    const MMD* link = pws->G_help_hotdata;
+    if (!link || !link->MMD_buf[0]) return 0;
+    std::string text(reinterpret_cast<const char*>(link->MMD_buf));
+    size_t cut = text.find(';');
+    while (cut != text.npos && cut && text[cut - 1] == '\\') cut = text.find(';', cut + 1);
+    if (cut == text.npos) return 0;
+    const std::string data = text.substr(cut + 1);
+    if (!show) {
+        i16 tile_number = 0;
+        u32 entry = 0;
+        uchar argument[100] = {};
+        u16 source = 0;
+        u32 when = 0;
+        const WithBits quiet(pws->G_control, GC_QUIET);
+        if (func_resolve(data.c_str(), &source, &tile_number, &entry, &when, argument, 0, 0) && tile_number == -1) {
+            screen(SCREEN_BY_NUMBER, 0, entry, "");
+            return 1;
+        }
+    }
+    Notice box = notice(MSGF_NOTE, data.c_str());
+    box.x = pws->G_hot_x;
+    box.y = pws->G_hot_y + 20;
+    show_box(pws, box);
+    return 0;
+}
+
+void noerrormsg_on() { krt_pws()->G_control |= GC_QUIET; }
+void noerrormsg_off() { krt_pws()->G_control &= ~GC_QUIET; }

@@ -1,0 +1,357 @@
+// Questions: a box that waits for its answer.
+#include "error.h"
+
+namespace
+{
+
+// A question can come up in the middle of a field: what the editor keeps of it must be the same afterwards.
+class InputState
+{
+public:
+    explicit InputState(PWS* pws)
+        : pws_(pws),
+          kept_{pws->l_beg,
+                pws->l_flag,
+                pws->l_edit,
+                pws->l_lenkout,
+                pws->l_chr,
+                pws->l_filchr,
+                {},
+                pws->G_want_mouse_msg,
+                pws->input_thread,
+                pws->aux_inp.exit_code,
+                pws->aux_inp.exit_detail,
+                pws->inps->current_inp,
+                pws->G_prompt,
+                pws->G_fldlin}
+    {
+        cpbuf(pws->l_date, kept_.date, sizeof kept_.date);
+        pws->input_thread = GetCurrentThreadId();  // the screen's own thread may be waiting for keys, too
+    }
+    ~InputState()
+    {
+        pws_->l_beg = kept_.beg;
+        pws_->l_flag = kept_.flag;
+        pws_->l_edit = kept_.edit;
+        pws_->l_lenkout = kept_.length;
+        pws_->l_chr = kept_.chr;
+        pws_->l_filchr = kept_.fill;
+        cpbuf(kept_.date, pws_->l_date, sizeof kept_.date);
+        pws_->G_want_mouse_msg = kept_.mouse;
+        pws_->input_thread = kept_.thread;
+        pws_->aux_inp.exit_code = kept_.exit;
+        pws_->aux_inp.exit_detail = kept_.detail;
+        pws_->inps->current_inp = kept_.field;
+        pws_->G_prompt = kept_.prompt;
+        pws_->G_fldlin = kept_.line;
+    }
+    InputState(const InputState&) = delete;
+    InputState& operator=(const InputState&) = delete;
+
+private:
+    PWS* pws_;
+    struct {
+        u16 beg, flag, edit, length;
+        uchar chr, fill, date[12];
+        u16 mouse;
+        u32 thread;
+        u16 exit;
+        i16 detail;
+        INP* field;
+        u16 prompt, line;
+    } kept_;
+};
+
+bool stopped(const PWS* pws) { return gbl->quit == 3 || pws->G_2control & GC2_STOP; }
+
+u16 next_key(PWS* pws)
+{
+    static uchar nothing[4];
+    INP field{};
+    field.picture = field.value = field.allowed_chars = field.exit_chars = field.key_map = nothing;
+    pws->G_want_mouse_msg = 1;  // the box looks after the mouse itself
+    const u16 key = getachar(&field);
+    if (pws->DC_lock_id == GetCurrentThreadId()) {
+        pws->DC_lock_id = 0;
+        pf_lock_free(&pws->DC_lock);
+    }
+    return key;
+}
+
+constexpr u16 mouse_down = 501, mouse_up = 504, mouse_double = 507, first_mouse = 501, last_mouse = 531;
+
+u16 button_under_pointer(const PWS* pws)
+{
+    for (u16 i = 0; i < std::size(pws->buttons); ++i) {
+        if (!pws->buttons[i]) continue;
+        const pcoord& face = *get_button_xyz(u16(1000 + i));
+        const i32 x = pws->G_mouse_x - face.x, y = pws->G_mouse_y - face.y;
+        if (face.w && x >= 0 && y >= 0 && x < face.w && y < face.d) return u16(1000 + i);
+    }
+    return 0;
+}
+
+u16 show_button(PWS* pws, u16 handle, u16 state)  // answers its key
+{
+    const WithBits over(pws->G_8control, GC8_HELP_UNPROTECTED);
+    BS face{};
+    face.handle = handle;
+    face.state = state;
+    return button(&face);
+}
+
+class Question
+{
+public:
+    Question(PWS* pws, Notice& notice, ctext letters) : pws_(pws), notice_(notice), letters_(letters.line()) { show(); }
+    ~Question() { remove_buttons(); }
+
+    u16 answer()
+    {
+        for (;;) {
+            if (!shown_) return KEY_ESC;
+            const u16 key = next_key(pws_);
+            if (stopped(pws_)) return KEY_ESC;
+            if (pws_->G_hlpmsgMMD != shown_) {  // another box came between
+                remove_buttons();
+                show();
+            }
+            if (const u16 given = key >= first_mouse && key <= last_mouse ? mouse(key) : typed(key)) return given;
+        }
+    }
+
+private:
+    void show()
+    {
+        shown_ = show_box(pws_, notice_);
+        if (shown_) buttons_ = add_buttons(pws_, shown_, notice_);
+    }
+
+    void remove_buttons()
+    {
+        for (const u16 handle : buttons_)
+            if (handle) kill_button(handle);
+        buttons_.clear();
+    }
+
+    u16 preset() const { return notice_.choices.empty() ? u16(KEY_ENTER) : notice_.choices[notice_.preset].key; }
+
+    // A press outside the buttons counts for nothing, its release for the preset answer. A release whose press came
+    // before the question was there is none of ours.
+    u16 mouse(u16 event)
+    {
+        if (event == mouse_down || event == mouse_double) {
+            pressed_ = true;
+            down_ = button_under_pointer(pws_);
+            if (down_) show_button(pws_, down_, 3);
+            return 0;
+        }
+        if (event != mouse_up || !std::exchange(pressed_, false)) return 0;
+        if (!down_) return preset();
+        const u16 released = button_under_pointer(pws_), key = show_button(pws_, down_, 1);
+        return released == std::exchange(down_, u16(0)) ? key : u16(0);
+    }
+
+    u16 typed(u16 key)
+    {
+        if (notice_.choices.empty() && letters_.empty()) return key;
+        if (key == KEY_ESC || key == KEY_QUIT) return KEY_ESC;
+        if (key == KEY_ENTER) return preset();
+        const u16 letter = key < 256 ? u16(std::toupper(key)) : key;
+        if (letter < 256 && letters_.find(char(letter)) != letters_.npos) return letter;
+        for (const Choice& choice : notice_.choices)
+            if (choice.key == letter) return letter;
+        if (notice_.choices.size() == 1 && key == ' ') return preset();
+        if (notice_.choices.size() > 1 && (key == KEY_LEFT || key == KEY_RIGHT || key == KEY_TAB))
+            move(key == KEY_LEFT);
+        return 0;
+    }
+
+    void move(bool back)
+    {
+        const u32 count = u32(notice_.choices.size());
+        notice_.preset = (notice_.preset + (back ? count - 1 : 1)) % count;
+        remove_buttons();
+        buttons_ = add_buttons(pws_, shown_, notice_);
+    }
+
+    PWS* pws_;
+    Notice& notice_;
+    std::string letters_;
+    MMD* shown_ = nullptr;
+    std::vector<u16> buttons_;
+    bool pressed_ = false;
+    u16 down_ = 0;
+};
+
+u16 yes_or_no(u32 flags, ctext text, u16 row, u16 col, bool preset)
+{
+    write_log(flags, text);
+    PWS* pws = screen_of_thread();
+    if (is_quiet(pws)) return preset;
+    Notice box = notice(flags, text);
+    if (flags & (MSGF_PLACED | MSGF_PIXELS)) place(pws, box, row, col);
+    box.choices = {{'Y', "Yes"}, {'N', "No"}};
+    box.preset = preset ? 0 : 1;
+    pws->G_yesno = preset;
+    const WithBits shown(pws->G_2control, GC2_YESNO_SHOWN), waits(pws->G_8control, GC8_QUESTION_WAITS);
+    const bool yes = ask(pws, box) == 'Y';
+    pws->G_yesno = yes ? 'Y' : 'N';
+    return yes;
+}
+
+// ---- typed answers
+
+// "Name: ~        " asks for a text in the place of the blanks. A sign "*" stands for the place of a letter.
+u32 take_place(std::string& text, u32 size)
+{
+    size_t mark = text.find('~');
+    if (mark == text.npos) {
+        const size_t last = text.find_last_not_of(" *");
+        mark = last == text.npos ? text.size() : last + 1;
+        if (text.find('*', mark) == text.npos) mark = text.size();
+    }
+    const u32 blanks = u32(text.size() - mark);
+    text.erase(mark);
+    return std::min(size, std::max(blanks, 20u));
+}
+
+bool only_capitals(std::string_view letters)
+{
+    return letters.find_first_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ") != letters.npos &&
+           std::none_of(letters.begin(), letters.end(), [](char c) { return c >= 'a' && c <= 'z'; });
+}
+
+struct Entry {
+    std::vector<uchar> value;
+    std::string picture, allowed;
+    u32 options = 0;
+};
+
+// Runs the field editor in the box until it ends with an answer; false = given up.
+bool type_answer(PWS* pws, const Notice& box, Entry& entry)
+{
+    uchar none[4] = {};
+    pcolor colours{};
+    colours.rgb_fill = colours.rgb_bottom = colours.rgb_top = colours.rgb_edit_fill = 0xFFFFFF;
+    colours.rgb_text = colours.rgb_text_hi = 0x292521;
+    pcoord place{};
+    place.x = u16(box.input.left);
+    place.y = u16(box.input.top);
+    place.w = u16(box.input.right - box.input.left);
+    place.d = u16(box.input.bottom - box.input.top);
+    place.font_size = uchar(gbl->G_font_size);
+    const WithBits over(pws->G_8control, GC8_HELP_UNPROTECTED);
+    for (;;) {
+        INP field{};
+        field.picture = reinterpret_cast<uchar*>(entry.picture.data());
+        field.value = entry.value.data();
+        field.allowed_chars = reinterpret_cast<uchar*>(entry.allowed.data());
+        field.exit_chars = field.key_map = none;
+        field.options = entry.options;
+        field.text_limit = i32(entry.value.size());
+        field.xyz = &place;
+        field.rgb = &colours;
+        pws->G_want_mouse_msg = 1;
+        keyentry(&field);
+        if (stopped(pws) || field.exit_code == EXIT_ESC) return false;
+        if (field.exit_code == EXIT_KEY && field.exit_detail == (KEY_QUIT & 0xFF)) return false;
+        if (field.exit_code == EXIT_ENTER || field.exit_code == EXIT_NEXT || field.exit_code == EXIT_CHAR) return true;
+        if (pws->G_hlpmsgMMD == nullptr) return false;
+        entry.options |= PA_KEEP_CURSOR;
+    }
+}
+
+// The caller brings the buttons, at places of its own; the box is laid around them.
+u16 ask_with_buttons(PWS* pws, Notice& box, ctext letters)
+{
+    constexpr i32 margin = 14;
+    const auto own_buttons = [pws] { pws->G_button_callback(); };
+    const MMD* picture = pshpop(0, nullptr, 0, 0, pws->last_width ? pws->last_width : 2000, 2000);
+    const auto before = std::to_array(pws->buttons);
+    own_buttons();
+    RECT all{INT32_MAX, INT32_MAX, 0, 0};
+    for (u16 i = 0; i < before.size(); ++i) {
+        if (!pws->buttons[i] || pws->buttons[i] == before[i]) continue;
+        const pcoord& face = *get_button_xyz(u16(1000 + i));
+        all = {std::min<i32>(all.left, face.x), std::min<i32>(all.top, face.y),
+               std::max<i32>(all.right, face.x + face.w), std::max<i32>(all.bottom, face.y + face.d)};
+    }
+    pshpop(1, const_cast<MMD*>(picture), 0, 0, 0, 0);
+    if (all.right) {
+        const i32 line = gbl->G_font_size + 8, lines = 1 + i32(std::count(box.text.begin(), box.text.end(), '\xFE'));
+        box.text += std::string(size_t((all.bottom - all.top) / line + 2), '\xFE');  // room for them below the text
+        box.x = std::max(0, all.left - 4 * margin);
+        box.y = std::max(0, all.top - lines * line - margin);
+    }
+    return ask(pws, box, letters);
+}
+
+}  // namespace
+
+u16 ask(PWS* pws, Notice& notice, ctext letters)
+{
+    const InputState state(pws);
+    u16 key;
+    {
+        Question question(pws, notice, letters);
+        if (notice.flags & MSGF_BUTTONS && pws->G_button_callback) {
+            const WithBits over(pws->G_8control, GC8_HELP_UNPROTECTED);
+            pws->G_button_callback();
+        }
+        key = question.answer();
+    }
+    pws->l_keyhit = i16(key);
+    if (!(notice.flags & MSGF_ERROR) || !notice.choices.empty()) unhelp();
+    return key;
+}
+
+u16 noyes(u32 flags, ctext text, u16 row, u16 col) { return yes_or_no(flags, text, row, col, false); }
+u16 yesno(u32 flags, ctext text, u16 row, u16 col) { return yes_or_no(flags, text, row, col, true); }
+
+uchar* query(u32 flags, ctext text, u16 row, u16 col, uchar* reply, u32 size, ctext allowed)
+{
+    PWS* pws = screen_of_thread();
+    const std::string given = flags & MSGF_PRESET && size ? std::string(ctext(reply).line()) : std::string();
+    if (is_quiet(pws) || !size) {
+        if (given.empty()) reply[0] = 0;
+        return reply;
+    }
+    Notice box = notice(flags, text);
+    if (flags & (MSGF_PLACED | MSGF_PIXELS)) place(pws, box, row, col);
+    if (pws->query_coord_x || pws->query_coord_y) place(pws, box, pws->query_coord_y, pws->query_coord_x);
+    pws->query_coord_x = pws->query_coord_y = 0;
+    const u32 width = take_place(box.text, size);
+    const WithBits waits(pws->G_8control, GC8_QUESTION_WAITS);
+
+    if (flags & MSGF_BUTTONS && pws->G_button_callback) {
+        u16 key = ask_with_buttons(pws, box, allowed);
+        pws->G_kill_buttons = 1;
+        pws->G_button_callback();
+        pws->G_kill_buttons = 0;
+        if (key == KEY_ENTER && !given.empty()) key = uchar(given[0]);
+        reply[0] = key < 256 && key != KEY_ESC ? uchar(key) : uchar(0);
+        reply[1 < size ? 1 : size] = 0;
+        return reply;
+    }
+
+    box.input_width = width;
+    Entry entry;
+    entry.value.assign(2050, 0);
+    cpn(given.c_str(), entry.value.data(), int(size));
+    entry.picture.assign(size, '*');
+    entry.allowed = allowed.line();
+    if (only_capitals(entry.allowed)) entry.options |= PA_UPPER;
+    if (flags & MSGF_HIDDEN) entry.options |= PA_SECRET | PA_STARS;
+    if (size == 1) entry.options |= PA_FULL_ENDS;
+    bool answered = false;
+    {
+        const InputState state(pws);
+        if (show_box(pws, box)) answered = type_answer(pws, box, entry);
+    }
+    unhelp();
+    if (!answered) entry.value[0] = 0;
+    pws->l_keyhit = answered ? i16(KEY_ENTER) : i16(KEY_ESC);
+    cpn(entry.value.data(), reply, int(size));
+    return reply;
+}
