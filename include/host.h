@@ -58,6 +58,8 @@ enum : u32 {             // commands to the host, sent with send_message
     HOST_FORWARD = 206,  // brings it to the front
     HOST_CURSOR = 207,   // mouse cursor = value
     HOST_PRESENT = 212,  // shows the back buffer again
+    HOST_CARET = 213,    // looks at the request for the caret now
+    HOST_FORGET = 214,   // the workspace is about to be freed
 };
 
 struct tooltip_static {  // between a pick list and the entry that knows more about its lines
@@ -76,7 +78,7 @@ void lock_thread_pool(u16 on);  // around every change of the pool members of GB
 void idle_lock(void);           // a screen has ended: the host forgets its workspace
 void get_new_dc(PWS* pws);      // a fresh hDC for the same window
 void protect_screens(HDC dc, HDC memory);
-void change_caret(void);  // message-loop thread only
+void change_caret(void);  // after a request in GBL; other threads then wait until its flag is clear
 void delete_PWS_from_window(PWS* pws, u16 later);
 ctext get_current_version(void);
 i32 krt_host_start(i32 argc, char** argv);  // the whole life of the process; its exit code

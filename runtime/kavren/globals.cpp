@@ -1,0 +1,113 @@
+// What the process knows before the first screen starts, and what a sign-in adds.
+#include "kavren.h"
+#include "rec/company.h"
+#include "rec/one.h"
+#include <ctime>
+
+namespace host
+{
+namespace
+{
+
+// 0xRRGGBB; all different, since a colour's name is that of the first equal slot.
+constexpr u32 named_colours[32] = {
+    0x000000, 0x404040, 0x808080, 0xC0C0C0, 0xFFFFFF, 0x000080, 0x0000FF, 0x4080FF, 0x600080, 0x8040C0, 0x008000,
+    0x00C040, 0x800000, 0xC00000, 0xFF0000, 0xA01040, 0x804020, 0xFF8000, 0xFFFF00, 0xFFFFA0, 0x9ACD32, 0x008080,
+    0x00FFFF, 0x800080, 0xFF00FF, 0xD0E8FF, 0xFFD700, 0xB8860B, 0xB87333, 0x7A4A20, 0xE8E8E8, 0xF4F4F4};
+
+// "C:\APPS\LIBRARY.APL" gives "C:" and "\APPS\".
+void split_path(std::string_view path, uchar* drive, uchar* folder)
+{
+    const size_t inside = path.size() > 1 && path[1] == ':' ? 2 : 0;
+    cpn(std::string(path.substr(0, inside)).c_str(), drive, 7);
+    const size_t last = path.find_last_of("\\/");
+    if (folder && last != path.npos) cpn(std::string(path.substr(inside, last + 1 - inside)).c_str(), folder, 259);
+}
+
+void note_places()
+{
+    if (!gbl->G_pathnamesMMD) return;
+    if (gbl->G_kavlib)
+        split_path(ctext(fdget(gbl->G_pathnamesMMD, 1, gbl->G_kavlib)).line(), gbl->G_homedrive, gbl->G_kavpath);
+    if (gbl->G_dbacc) split_path(ctext(fdget(gbl->G_pathnamesMMD, 1, gbl->G_dbacc)).line(), gbl->G_datadrive, nullptr);
+}
+
+}  // namespace
+
+void fill_globals()
+{
+    gbl->threadID[0] = u32(-1);
+    gbl->ExecuteIniFunc = 1;
+    if (!gbl->heap_handle) gbl->heap_handle = HeapCreate(HEAP_GENERATE_EXCEPTIONS, 5000, 0);
+    if (!gbl->tls_trace_handle) gbl->tls_trace_handle = TlsAlloc();
+    gbl->base_threadID = gbl->msg_loop_thread = GetCurrentThreadId();
+    gbl->regular_width = 780;
+    gbl->regular_depth = 510;
+    gbl->window_style = WS_ANY_FRAME | 0x10000000;
+    gbl->win_vers_major = 6;
+    gbl->win_vers_minor = 1;
+    cpn("ARIAL", gbl->G_system_font, 31);
+    cpn("ARIAL", gbl->G_system_mask_font, 31);
+    gbl->G_font_size = gbl->G_mask_font_size = 16;
+    gbl->G_standard_col = 8;
+    gbl->G_standard_row = 16;
+    for (size_t n = 0; n < std::size(named_colours); ++n) {
+        const u32 rgb = named_colours[n];
+        gbl->G_colors[n] = rgb >> 16 | (rgb & 0xFF00) | (rgb & 0xFF) << 16;
+    }
+    gbl->arrow_cursor = gbl->current_cursor = LoadCursorA(0, IDC_ARROW);
+    gbl->ibeam_cursor = LoadCursorA(0, IDC_IBEAM);
+    pf_computer_name(gbl->computer_name, sizeof gbl->computer_name);
+    get_station_setting("STATION ID", gbl->G_station_id, sizeof gbl->G_station_id - 1);
+    gbl->printers_init_handle = CreateEventA(nullptr, 0, 0, nullptr);
+    keep_time();
+}
+
+bool open_databases()
+{
+    char number[40], path[1000];
+    for (u32 line = 0; pf_setting_line("databases", line, number, sizeof number, path, sizeof path); ++line) {
+        const i32 wanted = std::atoi(number);
+        if (wanted < 1 || wanted >= db_slots || !krt_open_database(path, u16(wanted))) {
+            std::fprintf(stderr, "kavren: database %s = %s cannot be opened\n", number, path);
+            return false;
+        }
+    }
+    if (!gbl->G_kavlib) {
+        std::fprintf(stderr, "kavren: the settings file names no library database (25)\n");
+        return false;
+    }
+    note_places();
+    return true;
+}
+
+void fill_user(ctext user)
+{
+    cpn(user, gbl->G_userID, sizeof gbl->G_userID - 1);
+    ucl(gbl->G_userID);
+    get_pref(nullptr, -1, "PDF FOLDER", gbl->PDFFolder, 259);
+    get_pref(nullptr, -1, "PHOTO FOLDER", gbl->photo_folder, 259);
+    get_station_setting("ACROBAT PATH", gbl->acrobat, 259);
+
+    // The installation's switches, written as flag letters. Serial numbers, lots, locations and kits are in use
+    // unless it says otherwise.
+    uchar letters[100];
+    gbl->G_environment = btflag(get_pref(nullptr, -1, "ENVIRONMENT", letters));
+    const bool said = *get_pref(nullptr, -1, "MODULES", letters);
+    gbl->G_modules[0] = said ? btflag(letters) : MOD0_AUX_AND_KITS;
+    gbl->G_modules[1] = btflag(get_pref(nullptr, -1, "MODULES 2", letters));
+}
+
+void keep_time()
+{
+    const i64 now = _time64(nullptr);
+    const i64 before = gbl->time_seconds.exchange(now);
+    if (before / 60 == now / 60) return;
+    const time_t seconds = now;
+    tm local;
+    localtime_r(&seconds, &local);
+    const i64 days = (now + local.tm_gmtoff) / 86400;
+    gbl->G_sys_date = u16(days + 25568);  // day 1 is January 1, 1900
+}
+
+}  // namespace host

@@ -1,0 +1,47 @@
+// The host: the process with its frame, its message loop, and what stands between a screen's window and its thread.
+#pragma once
+#include "workspace.h"
+#include "guards.h"
+#include "screen.h"
+
+namespace host
+{
+
+constexpr u16 ending = 3;  // GBL quit
+constexpr i32 menu_width = 232;
+
+// globals.cpp
+void fill_globals();
+bool open_databases();  // those of the settings file; false = told why on standard error
+void fill_user(ctext user);
+void keep_time();
+
+// windows.cpp, message-loop thread
+bool make_windows();
+void lay_out();  // the frame has a new size
+i64 screen_window(HWND window, u32 message, u64 what, i64 value);
+PWS* workspace_of(HWND window);  // null = it has none now
+HWND front_screen();             // the newest one, 0 = none is open
+void ask_to_leave(HWND window);  // as if the user had closed it
+
+// process.cpp
+void close_frame();  // asked by the user, or after a session that nobody wants to follow
+void restart_session();
+
+// input.cpp, message-loop thread
+void key_pressed(PWS* pws, u16 code, u16 bits);
+void mouse_moved(PWS* pws, u16 code, i16 x, i16 y);
+void modifiers_changed(PWS* pws, u16 bits);
+void menu_chosen(u16 entry);
+void queue_key(PWS* pws, u16 code, u16 bits);
+
+// session.cpp
+u32 start_thread(void*);  // sign-in, then the main menu, again and again
+
+// printerlist.cpp
+u32 printer_thread(void*);
+
+// probe.cpp: what a player of days asks
+i32 probe(TEXT line, BUF answer, u32 size);
+
+}  // namespace host

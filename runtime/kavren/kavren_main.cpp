@@ -1,0 +1,1 @@
+int main(int argc, char** argv) { return krt_host_start(argc, argv); }

@@ -1,0 +1,95 @@
+// The life of the process: start, message loop, end.
+#include "kavren.h"
+#include <unistd.h>
+
+namespace host
+{
+namespace
+{
+
+constexpr u32 clock_step = 250, longest_end = 10000;
+
+HWND asked = 0;  // the screen that may still call the end off
+
+bool pool_is_idle()
+{
+    lock_thread_pool(1);
+    const bool idle = gbl->threads_are_available >= gbl->thread_pool_count;
+    lock_thread_pool(0);
+    return idle;
+}
+
+// One screen after the other, the newest first. The user may stay in one that has unsaved work.
+void ask_screens()
+{
+    const HWND front = front_screen();
+    if (!front) {
+        gbl->quit = ending;
+        gbl->G_control |= GBL_END_MENU | GBL_CLEAN_AGAIN;
+        return;
+    }
+    PWS* pws = workspace_of(front);
+    if (front != asked) {
+        asked = front;
+        ask_to_leave(front);
+    } else if (pws && !(pws->G_2control & GC2_CLOSE_ASKED) && pws->in_wait)
+        gbl->quit = 0;
+    if (!gbl->quit) asked = 0;
+}
+
+void wake_pool()
+{
+    lock_thread_pool(1);
+    for (u16 n = 0; n < gbl->thread_pool_count; ++n)
+        if (gbl->thread_event[n]) SetEvent(gbl->thread_event[n]);
+    lock_thread_pool(0);
+}
+
+void run_loop()
+{
+    u32 ending_since = 0;
+    while (!ending_since || (gbl->thread_pool_count && timeGetTime() - ending_since < longest_end)) {
+        pf_pump(gbl->quit ? 20 : clock_step);
+        keep_time();
+        change_caret();
+        if (gbl->quit == 1) ask_screens();
+        if (gbl->quit != ending) continue;
+        if (!ending_since) ending_since = timeGetTime() | 1;
+        wake_pool();
+    }
+}
+
+}  // namespace
+
+void close_frame()
+{
+    if (!gbl->quit) gbl->quit = 1;
+}
+
+// The main menu is gone and every screen is leaving: what is left of the old session ends before the new one.
+void restart_session()
+{
+    for (u32 round = 0; round < longest_end && !pool_is_idle(); ++round) Sleep(1);
+    gbl->G_control &= ~(GBL_MENU_UP | GBL_MENU_BUILT | GBL_END_MENU);
+    gbl->G_userID[0] = 0;
+    gbl->restart = 0;
+}
+
+}  // namespace host
+
+using namespace host;
+
+i32 krt_host_start(i32 argc, char** argv)
+{
+    const i32 started = pf_start(argc, argv);
+    if (started == 1) std::fprintf(stderr, "kavren: there is no display here\n");
+    if (started) return 1;
+    fill_globals();
+    if (!open_databases() || !make_windows()) return 1;
+    pf_test_extend(probe);
+    CloseHandle(CreateThread(nullptr, 0, printer_thread, nullptr, 0, nullptr));
+    CloseHandle(CreateThread(nullptr, 0, start_thread, nullptr, 0, nullptr));
+    run_loop();
+    std::fflush(nullptr);
+    _exit(0);  // threads that still wait for something have nothing left to write
+}

@@ -1,0 +1,297 @@
+// The frame, the screens' windows in it, and the commands by which their threads ask for them. All of this works on the
+// message-loop thread; commands travel through the frame, so that one for a window that is gone is still answered.
+#include "kavren.h"
+#include "../menu/menu.h"
+
+namespace host
+{
+namespace
+{
+
+struct Command {
+    HWND window;
+    PWS* pws;
+    u32 code;
+    u64 value;
+};
+
+struct Screen {
+    HWND window;
+    PWS* pws;  // null once the workspace was freed
+};
+std::vector<Screen> screens;  // message-loop thread
+u32 placed = 0;
+
+Screen* screen_of(HWND window)
+{
+    const auto found = std::find_if(screens.begin(), screens.end(), [&](const Screen& s) { return s.window == window; });
+    return found == screens.end() ? nullptr : &*found;
+}
+
+RECT room()
+{
+    RECT area{};
+    GetClientRect(gbl->mdiclient_handle, &area);
+    area.left = menu_width;
+    return area;
+}
+
+// Each new window a little lower and further right than the last, as far as there is room.
+RECT next_place(i32 width, i32 depth)
+{
+    constexpr i32 step = 28;
+    const RECT area = room();
+    const i32 across = std::max(0, area.right - area.left - width), down = std::max(0, area.bottom - area.top - depth);
+    const i32 steps = std::min(across, down) / step;
+    const i32 n = steps > 0 ? i32(placed++ % u32(steps + 1)) : 0;
+    const i32 x = area.left + std::min(across, 16) + std::min(n * step, std::max(0, across - 16));
+    const i32 y = area.top + std::min(down, 16) + std::min(n * step, std::max(0, down - 16));
+    return {x, y, x + width, y + depth};
+}
+
+void refresh_open_list()
+{
+    std::vector<HWND> windows;
+    for (const Screen& screen : screens) windows.push_back(screen.window);
+    menu_open_windows(windows);
+}
+
+void create_screen(PWS* pws)
+{
+    const u32 style = pws->window_style ? pws->window_style : gbl->window_style;
+    pf_window wanted{gbl->mdiclient_handle, {}, style, gbl->menu_text, screen_window};
+    if (pws->ScreenType & SCREEN_POPUP) {
+        wanted.style = style & ~WS_ANY_FRAME;
+        cpbuf(pws->popup_rect, &wanted.outer, sizeof wanted.outer);
+    } else {
+        const i32 x_adj = pws->x_adj ? pws->x_adj.load() : 100, y_adj = pws->y_adj ? pws->y_adj.load() : 100;
+        wanted.outer = next_place(gbl->regular_width * x_adj / 100 + 2, gbl->regular_depth * y_adj / 100 + 31);
+        pws->window_original_w = gbl->regular_width;
+        pws->window_original_d = gbl->regular_depth;
+    }
+    const HWND window = pf_window_create(&wanted);
+    gbl->menu_text[0] = 0;
+    if (window) {
+        if (!(pws->ScreenType & SCREEN_POPUP))
+            pf_window_menu(window, "Printers\xFF" "Fonts\xFFHome\xFF" "Defaults\xFFPreferences\xFF" "Colours");
+        screens.push_back({window, pws});
+        pws->screenDC = pws->hDC = pf_window_dc(window);
+        SetWindowLongA(window, GWL_USERDATA, i64(reinterpret_cast<std::intptr_t>(pws)));
+        gbl->prev_displayPWS = gbl->cur_displayPWS.exchange(pws);
+        refresh_open_list();
+    }
+    pws->app_handle = window;
+    pws->G_2control |= GC2_WINDOW_READY;
+}
+
+void close_window(HWND window, PWS* pws)
+{
+    if (window == gbl->main_menu_handle)
+        menu_empty();
+    else if (screen_of(window)) {
+        std::erase_if(screens, [&](const Screen& screen) { return screen.window == window; });
+        pf_window_destroy(window);
+        refresh_open_list();
+    }
+    if (pws && pws->app_handle == window) pws->app_handle = 0;
+}
+
+void bring_forward(HWND window, PWS* pws)
+{
+    if (!screen_of(window)) return;
+    ShowWindow(window, 1);
+    if (gbl->cur_displayPWS != pws) gbl->prev_displayPWS = gbl->cur_displayPWS.exchange(pws);
+}
+
+void set_caret()
+{
+    if (!gbl->change_caret) return;
+    if (const PWS* pws = gbl->caretPWS) {
+        pf_caret_show(pws->app_handle, gbl->caret_on_off);
+        gbl->caret_on = gbl->caret_on_off.load();
+    }
+    gbl->change_caret = 0;
+}
+
+void carry_out(const Command& c)
+{
+    switch (c.code) {
+        case HOST_CREATE:
+            return create_screen(c.pws);
+        case HOST_CLOSE:
+            return close_window(c.window == gbl->background_handle ? c.pws->app_handle.load() : c.window, c.pws);
+        case HOST_FORWARD:
+            return bring_forward(c.window, c.pws);
+        case HOST_CURSOR:
+            return pf_window_cursor(c.window, HCURSOR(c.value));
+        case HOST_PRESENT:
+            return pf_window_touch(c.window, nullptr);
+        case HOST_CARET:
+            return set_caret();
+        case HOST_FORGET:
+            for (Screen& screen : screens)
+                if (screen.pws == c.pws) screen.pws = nullptr;
+    }
+}
+
+i64 frame_window(HWND, u32 message, u64 what, i64 value)
+{
+    if (message == WM_COMMAND) {
+        const auto command = reinterpret_cast<Command*>(std::intptr_t(what));
+        carry_out(*command);
+        if (value) delete command;  // a posted one belongs to nobody else
+    }
+    if (message == PFM_CLOSE) close_frame();
+    if (message == PFM_SIZE) lay_out();
+    if (message == PFM_KEY) menu_key_pressed(u16(what));
+    return 0;
+}
+
+void size_changed(PWS* pws, i32 width, i32 depth)
+{
+    const i32 full_width = pws->window_original_w ? pws->window_original_w : gbl->regular_width;
+    const i32 full_depth = pws->window_original_d ? pws->window_original_d : gbl->regular_depth;
+    const u16 x_adj = u16(std::max(1, width * 100 / full_width)), y_adj = u16(std::max(1, depth * 100 / full_depth));
+    if (pws->x_adj == x_adj && pws->y_adj == y_adj) return;
+    pws->x_adj = x_adj;
+    pws->y_adj = y_adj;
+    pws->change_size = 1;
+    queue_key(pws, KEY_RESIZE, 0);
+}
+
+}  // namespace
+
+bool make_windows()
+{
+    const pf_window frame{0, {}, 0, "Quenvale", frame_window};
+    gbl->frame_handle = pf_window_create(&frame);
+    RECT area{};
+    GetClientRect(gbl->frame_handle, &area);
+    const pf_window all_screens{gbl->frame_handle, area, 0, "", nullptr};
+    gbl->mdiclient_handle = gbl->background_handle = pf_window_create(&all_screens);
+    const pf_window menu{gbl->frame_handle, {0, 0, menu_width, area.bottom}, 0, "Menu", menu_window};
+    gbl->main_menu_handle = pf_window_create(&menu);
+    const pf_window hidden{gbl->frame_handle, {0, 0, gbl->regular_width, gbl->regular_depth}, 0, "", nullptr};
+    const HWND pattern = pf_window_create(&hidden);
+    ShowWindow(pattern, 0);
+
+    gbl->frameDC = pf_window_dc(gbl->frame_handle);
+    for (HDC* dc : {&gbl->auxDC, &gbl->G_pp_memDC, &gbl->G_aux_frameDC, &gbl->G_pp_frameDC, &gbl->G_aux_memDC})
+        *dc = CreateCompatibleDC(gbl->frameDC);
+    gbl->screenDC = pf_window_dc(pattern);
+    gbl->template_handle = pattern;
+    lay_out();
+    return gbl->main_menu_handle && gbl->screenDC;
+}
+
+void lay_out()
+{
+    RECT area{};
+    GetClientRect(gbl->frame_handle, &area);
+    if (!gbl->main_menu_handle) return;
+    pf_window_place(gbl->mdiclient_handle, &area);
+    const RECT menu{0, 0, menu_width, area.bottom};
+    pf_window_place(gbl->main_menu_handle, &menu);
+    const RECT inside = room();
+    pf_window_room(gbl->mdiclient_handle, &inside);
+
+    const HDC dc = pf_window_dc(gbl->mdiclient_handle);
+    const HBRUSH brush = CreateSolidBrush(0xEFEBE6);
+    FillRect(dc, &area, brush);
+    DeleteObject(brush);
+    DeleteDC(dc);
+}
+
+i64 screen_window(HWND window, u32 message, u64 what, i64 value)
+{
+    PWS* pws = workspace_of(window);
+    if (!pws) return 0;
+    const i16 x = i16(u64(value)), y = i16(u64(value) >> 16);
+    switch (message) {
+        case PFM_KEY:
+            key_pressed(pws, u16(what), u16(value));
+            break;
+        case PFM_MOUSE:
+            mouse_moved(pws, u16(what), x, y);
+            break;
+        case PFM_MODIFIERS:
+            modifiers_changed(pws, u16(what));
+            break;
+        case PFM_SIZE:
+            size_changed(pws, u16(x), u16(y));
+            break;
+        case PFM_MENU:
+            gbl->win_commandPWS = pws;
+            gbl->win_menu = u16(what);
+            break;
+        case PFM_CLOSE:
+            ask_to_leave(window);
+            break;
+        case PFM_ACTIVE:
+            if (!what) break;
+            if (gbl->cur_displayPWS != pws) gbl->prev_displayPWS = gbl->cur_displayPWS.exchange(pws);
+            // Who waits for another screen's answer shows that screen.
+            if (PWS* child = pws->childPWS; child && pws->waiting_for_screen_exit && child->app_handle)
+                pf_window_raise(child->app_handle);
+            refresh_open_list();
+    }
+    return 0;
+}
+
+PWS* workspace_of(HWND window)
+{
+    const Screen* screen = screen_of(window);
+    return screen ? screen->pws : nullptr;
+}
+
+HWND front_screen() { return screens.empty() ? 0 : screens.back().window; }
+
+// Programs ask about unsaved work on this key; a screen that does nothing with it leaves because of the mark.
+void ask_to_leave(HWND window)
+{
+    PWS* pws = workspace_of(window);
+    if (!pws) return;
+    pws->G_2control |= GC2_CLOSE_ASKED;
+    queue_key(pws, KEY_QUIT, 0);
+}
+
+}  // namespace host
+
+using namespace host;
+
+void send_message(HWND window, PWS* pws, u32 message, u32 code, u64 value)
+{
+    Command command{window, pws, code, value};
+    if (message == WM_COMMAND) SendMessageA(gbl->frame_handle, WM_COMMAND, u64(reinterpret_cast<std::intptr_t>(&command)), 0);
+}
+
+void post_message(HWND window, PWS* pws, u32 message, u32 code, u64 value)
+{
+    if (message != WM_COMMAND) return;
+    auto* command = new Command{window, pws, code, value};
+    PostMessageA(gbl->frame_handle, WM_COMMAND, u64(reinterpret_cast<std::intptr_t>(command)), 1);
+}
+
+void get_new_dc(PWS* pws)
+{
+    if (!pws) pws = krt_pws();
+    const HDC old = pws->hDC, fresh = pf_window_dc(pws->app_handle);
+    if (!fresh) return;
+    if (pws->screenDC == old) pws->screenDC = fresh;
+    pws->hDC = fresh;
+    if (old && old != gbl->screenDC) DeleteDC(old);
+}
+
+// Every window has pixels of its own: nothing painted on one can touch another.
+void protect_screens(HDC, HDC) {}
+
+void change_caret()
+{
+    if (GetCurrentThreadId() == gbl->base_threadID)
+        set_caret();
+    else
+        post_message(gbl->frame_handle, nullptr, WM_COMMAND, HOST_CARET, 0);
+}
+
+// Sent, not posted: the loop may be looking at the workspace this very moment.
+void delete_PWS_from_window(PWS* pws, u16) { send_message(gbl->frame_handle, pws, WM_COMMAND, HOST_FORGET, 0); }

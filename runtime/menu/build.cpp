@@ -1,0 +1,113 @@
+// What the main menu holds, and what choosing from it starts.
+#include "menu.h"
+#include "rec/company.h"
+#include "rec/one.h"
+#include "rec/screen.h"
+#include "screen.h"
+
+namespace menu
+{
+namespace
+{
+
+i32 contents_lock;
+std::shared_ptr<const Contents> current = std::make_shared<Contents>();
+PWS* menu_pws = nullptr;
+
+void change_use(PWS* pws, i16 by)
+{
+    LockWord lock(gbl->in_use_lock);
+    pws->in_use = i16(pws->in_use + by);
+}
+
+std::string text_of(MMD* record, i32 field, u16 line) { return std::string(ctext(fdget(record, field, line)).line()); }
+
+std::string company_name()
+{
+    const Record company(rcone(gbl->G_dbacc, rec::one::company));
+    return company ? text_of(company, rec::company::values, rec::company::l_company_name) : std::string();
+}
+
+// The screens opened from here are children of a workspace that lives for this choice alone, so that one entry never
+// waits for another.
+void run_entry(void* prompt)
+{
+    PWS* menu = krt_pws();
+    PWS* own = CreatePWS(menu);
+    change_use(own, 1);
+    own->screenMMD = gbl->menu_screenMMD;
+    own->screenRCD = rctmp();
+    own->G_prompt = own->G_fldlin = 1;
+    loadscrfuncs(own->screenMMD);
+    own->G_action = EXIT_ENTER;
+    pmt_exec(u16(reinterpret_cast<std::uintptr_t>(prompt)), 1, 0);
+    own->screenMMD = nullptr;  // it is the menu's
+    change_use(own, -1);
+    PutPWS(menu);
+}
+
+}  // namespace
+
+std::shared_ptr<const Contents> contents()
+{
+    LockWord lock(contents_lock);
+    return current;
+}
+
+void choose(u16 prompt)
+{
+    if (menu_pws && gbl->menu_screenMMD && !gbl->quit && !gbl->restart)
+        krt_thread(TRACE_START, menu_pws, run_entry, reinterpret_cast<void*>(std::uintptr_t(prompt)));
+}
+
+}  // namespace menu
+
+using namespace menu;
+
+void build_menu()
+{
+    PWS* pws = krt_pws();
+    auto made = std::make_shared<Contents>();
+    made->company = company_name();
+    made->user = reinterpret_cast<const char*>(gbl->G_userID);
+    const u16 last = fdlin(pws->screenMMD, rec::screen::caption);
+    for (u16 line = 2; line <= last; ++line) {
+        Entry entry{text_of(pws->screenMMD, rec::screen::caption, line), text_of(pws->screenMMD, rec::screen::opens, line),
+                    line, false};
+        if (entry.text.empty()) continue;
+        entry.heading = entry.opens.empty() && text_of(pws->screenMMD, rec::screen::p_sources, line).empty();
+        made->entries.push_back(std::move(entry));
+    }
+    menu_pws = pws;
+    gbl->menu_screenMMD = pws->screenMMD;
+    {
+        LockWord lock(contents_lock);
+        current = std::move(made);
+    }
+    SendMessageA(gbl->main_menu_handle, WM_COMMAND, 0, 0);
+    gbl->G_control |= GBL_MENU_BUILT;
+}
+
+void menu_empty()
+{
+    {
+        LockWord lock(contents_lock);
+        current = std::make_shared<Contents>();
+    }
+    menu_pws = nullptr;
+    gbl->menu_screenMMD = nullptr;
+    PostMessageA(gbl->main_menu_handle, WM_COMMAND, 0, 0);
+}
+
+void set_menu_text(ctext text)
+{
+    uchar shown[60];
+    cpn(text, shown, 59);
+    const HWND window = krt_pws()->app_handle;
+    if (!window) {
+        cpn(shown, gbl->menu_text, 59);
+        return;
+    }
+    pf_window_title(window, shown);
+    PostMessageA(gbl->main_menu_handle, WM_COMMAND, 0, 0);
+}

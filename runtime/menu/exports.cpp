@@ -1,0 +1,7 @@
+#include "exports.h"
+
+static const krt_export table[] = {
+    SERVICE(1, set_menu_text),
+    SERVICE(2, build_menu),
+};
+EXPORTS("menu", 135, 135, table)

@@ -1,0 +1,29 @@
+// The side bar with the main menu and the open screens. Everything here but build_menu and set_menu_text belongs to the
+// message-loop thread.
+#pragma once
+#include "workspace.h"
+#include "guards.h"
+
+#pragma GCC visibility push(default)
+i64 menu_window(HWND window, u32 message, u64 what, i64 value);
+void menu_open_windows(const std::vector<HWND>& windows);  // the oldest first
+void menu_key_pressed(u16 code);                           // while no screen takes the keys
+void menu_empty();                                         // the session has ended
+#pragma GCC visibility pop
+
+namespace menu
+{
+
+struct Entry {
+    std::string text, opens;
+    u16 prompt;
+    bool heading;
+};
+struct Contents {
+    std::string company, user;
+    std::vector<Entry> entries;
+};
+std::shared_ptr<const Contents> contents();  // never null
+void choose(u16 prompt);                     // runs the entry's functions in a thread and workspace of its own
+
+}  // namespace menu
