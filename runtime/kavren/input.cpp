@@ -40,7 +40,8 @@ void queue_key(PWS* pws, u16 code, u16 bits)
         u16& count = pws->kput_ptr;
         if (is_move(code) && count && pws->kchar_buf[count - 1] == code) --count;  // only the last place matters
         if (count >= queue_size - 1)
-            if (const u16* move = std::find_if(pws->kchar_buf, pws->kchar_buf + count, is_move); move != pws->kchar_buf + count)
+            if (const u16* move = std::find_if(pws->kchar_buf, pws->kchar_buf + count, is_move);
+                move != pws->kchar_buf + count)
                 take_out(pws, u16(move - pws->kchar_buf));
         full = count >= queue_size - 1;
         if (!full) {

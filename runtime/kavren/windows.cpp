@@ -24,7 +24,8 @@ u32 placed = 0;
 
 Screen* screen_of(HWND window)
 {
-    const auto found = std::find_if(screens.begin(), screens.end(), [&](const Screen& s) { return s.window == window; });
+    const auto found =
+        std::find_if(screens.begin(), screens.end(), [&](const Screen& s) { return s.window == window; });
     return found == screens.end() ? nullptr : &*found;
 }
 
@@ -73,7 +74,11 @@ void create_screen(PWS* pws)
     gbl->menu_text[0] = 0;
     if (window) {
         if (!(pws->ScreenType & SCREEN_POPUP))
-            pf_window_menu(window, "Printers\xFF" "Fonts\xFFHome\xFF" "Defaults\xFFPreferences\xFF" "Colours");
+            pf_window_menu(window,
+                           "Printers\xFF"
+                           "Fonts\xFFHome\xFF"
+                           "Defaults\xFFPreferences\xFF"
+                           "Colours");
         screens.push_back({window, pws});
         pws->screenDC = pws->hDC = pf_window_dc(window);
         SetWindowLongA(window, GWL_USERDATA, i64(reinterpret_cast<std::intptr_t>(pws)));
@@ -262,7 +267,8 @@ using namespace host;
 void send_message(HWND window, PWS* pws, u32 message, u32 code, u64 value)
 {
     Command command{window, pws, code, value};
-    if (message == WM_COMMAND) SendMessageA(gbl->frame_handle, WM_COMMAND, u64(reinterpret_cast<std::intptr_t>(&command)), 0);
+    if (message == WM_COMMAND)
+        SendMessageA(gbl->frame_handle, WM_COMMAND, u64(reinterpret_cast<std::intptr_t>(&command)), 0);
 }
 
 void post_message(HWND window, PWS* pws, u32 message, u32 code, u64 value)

@@ -1,7 +1,7 @@
 // What the side bar looks like, and what the pointer and the keys do in it.
 #include "menu.h"
 
-using namespace menu;
+using namespace mainmenu;
 
 namespace
 {
@@ -47,7 +47,8 @@ void write(HDC dc, i32 x, i32 y, std::string text, HFONT with, COLORREF colour, 
     SelectObject(dc, with);
     SetTextColor(dc, colour);
     SIZE size{};
-    while (GetTextExtentPoint32A(dc, text.data(), i32(text.size()), &size) && size.cx > room && text.size() > 1) text.pop_back();
+    while (GetTextExtentPoint32A(dc, text.data(), i32(text.size()), &size) && size.cx > room && text.size() > 1)
+        text.pop_back();
     TextOutA(dc, x, y, text.data(), i32(text.size()));
 }
 
@@ -166,7 +167,8 @@ void menu_key_pressed(u16 code)
     for (const Line& line : lines)
         if (line.kind == Line::entry) entries.push_back(&line);
     if (entries.empty()) return;
-    const auto found = std::find_if(entries.begin(), entries.end(), [](const Line* line) { return line->what == at_key; });
+    const auto found =
+        std::find_if(entries.begin(), entries.end(), [](const Line* line) { return line->what == at_key; });
     const size_t count = entries.size(), now = found == entries.end() ? count : size_t(found - entries.begin());
     if (code == 13 && now < count) return choose(at_key);
     size_t next = now;

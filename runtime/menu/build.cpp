@@ -5,7 +5,7 @@
 #include "rec/screen.h"
 #include "screen.h"
 
-namespace menu
+namespace mainmenu
 {
 namespace
 {
@@ -60,9 +60,9 @@ void choose(u16 prompt)
         krt_thread(TRACE_START, menu_pws, run_entry, reinterpret_cast<void*>(std::uintptr_t(prompt)));
 }
 
-}  // namespace menu
+}  // namespace mainmenu
 
-using namespace menu;
+using namespace mainmenu;
 
 void build_menu()
 {
@@ -72,8 +72,8 @@ void build_menu()
     made->user = reinterpret_cast<const char*>(gbl->G_userID);
     const u16 last = fdlin(pws->screenMMD, rec::screen::caption);
     for (u16 line = 2; line <= last; ++line) {
-        Entry entry{text_of(pws->screenMMD, rec::screen::caption, line), text_of(pws->screenMMD, rec::screen::opens, line),
-                    line, false};
+        Entry entry{text_of(pws->screenMMD, rec::screen::caption, line),
+                    text_of(pws->screenMMD, rec::screen::opens, line), line, false};
         if (entry.text.empty()) continue;
         entry.heading = entry.opens.empty() && text_of(pws->screenMMD, rec::screen::p_sources, line).empty();
         made->entries.push_back(std::move(entry));

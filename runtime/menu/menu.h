@@ -11,7 +11,7 @@ void menu_key_pressed(u16 code);                           // while no screen ta
 void menu_empty();                                         // the session has ended
 #pragma GCC visibility pop
 
-namespace menu
+namespace mainmenu
 {
 
 struct Entry {
@@ -26,4 +26,4 @@ struct Contents {
 std::shared_ptr<const Contents> contents();  // never null
 void choose(u16 prompt);                     // runs the entry's functions in a thread and workspace of its own
 
-}  // namespace menu
+}  // namespace mainmenu

@@ -1,0 +1,127 @@
+// The printers this station may use: the saved definitions and the system's own, one line each in GBL printer_list.
+// It is made in the background, since some print systems take seconds to answer.
+#include "kavren.h"
+#include "rec/one.h"
+#include "rec/printers.h"
+
+#pragma weak EnumPrintersA
+
+namespace host
+{
+namespace
+{
+
+// Fields of a line, and where a saved definition keeps them
+enum : u16 { DESCRIPTION = 1, LISTED = 2, DEVICE = 3, STATION = 6, ATTRIBUTES = 7, SAVED = 20, STATE = 22, ID = 24 };
+constexpr std::pair<u16, u16> copied[] = {{DESCRIPTION, rec::printers::description},
+                                          {LISTED, rec::printers::device},
+                                          {DEVICE, rec::printers::device},
+                                          {STATION, rec::printers::station},
+                                          {ATTRIBUTES, rec::printers::attributes},
+                                          {8, rec::printers::top},
+                                          {9, rec::printers::left},
+                                          {10, rec::printers::bottom},
+                                          {11, rec::printers::right},
+                                          {12, rec::printers::copies},
+                                          {13, rec::printers::length},
+                                          {14, rec::printers::width},
+                                          {15, rec::printers::bin},
+                                          {16, rec::printers::font},
+                                          {17, rec::printers::font_size},
+                                          {18, rec::printers::lines_per_inch},
+                                          {19, rec::printers::pitch},
+                                          {ID, rec::printers::id},
+                                          {25, rec::printers::quality},
+                                          {26, rec::printers::font_width},
+                                          {27, rec::printers::font_weight}};
+
+std::vector<std::string> system_printers()
+{
+    if (!EnumPrintersA) return {};
+    u32 needed = 0, count = 0;
+    EnumPrintersA(PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS, nullptr, 4, nullptr, 0, &needed, &count);
+    std::vector<char> room(needed + sizeof(PRINTER_INFO_4A));
+    if (!EnumPrintersA(PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS, nullptr, 4, room.data(), u32(room.size()),
+                       &needed, &count))
+        count = 0;
+    std::vector<std::string> names;
+    for (u32 n = 0; n < count; ++n) names.emplace_back(reinterpret_cast<PRINTER_INFO_4A*>(room.data())[n].pPrinterName);
+    return names;
+}
+
+std::string system_default()
+{
+    char device[300];
+    GetProfileStringA("windows", "device", ",,,", device, sizeof device);
+    return std::string(device, std::strcspn(device, ","));
+}
+
+bool same(ctext a, ctext b) { return !cmpbn(a, b); }
+
+u32 id_of_default(MMD* saved, MMD* list, const std::string& system)
+{
+    uchar text[40];
+    if (const i32 own = sbtol(get_station_setting("DEFAULT PRINTER", text, 39))) return u32(own);
+    for (u16 line = 1; saved && line <= fdlin(saved, rec::printers::default_key); ++line) {
+        const bool ours = same(fdget(saved, rec::printers::default_key, line), gbl->G_userID) &&
+                          same(fdget(saved, rec::printers::default_station, line), gbl->G_station_id);
+        if (ours) return u32(sbtol(fdget(saved, rec::printers::default_id, line)));
+    }
+    for (u16 line = 1; line <= fdlin(list, LISTED); ++line)
+        if (same(fdget(list, DEVICE, line), system.c_str())) return u32(sbtol(fdget(list, ID, line)));
+    return 0;
+}
+
+void load_printers()
+{
+    const Record saved(rcone(gbl->G_dbacc, rec::one::printers));
+    uchar hidden[261];
+    get_station_setting("HIDE PRINTERS", hidden, 260);
+    std::vector<std::string> system = system_printers();
+    MMD* list = rctmp();
+    u16 count = 0;
+    for (u16 from = 1; saved && *fdget(saved, rec::printers::device, from); ++from) {
+        const ctext device = fdget(saved, rec::printers::device, from);
+        const ctext station = fdget(saved, rec::printers::station, from);
+        if ((!station.line().empty() && !same(station, gbl->G_station_id)) || CheckFlagString(hidden, device)) continue;
+        ++count;
+        for (const auto& [to, slot] : copied) fdput(list, to, count, fdget(saved, slot, from));
+        const auto there = std::find_if(system.begin(), system.end(),
+                                        [&](const std::string& name) { return same(name.c_str(), device); });
+        fdput(list, SAVED, count, "1");
+        fdput(list, STATE, count, there == system.end() ? "0" : "1");
+        if (there != system.end()) system.erase(there);
+    }
+    for (const std::string& name : system) {
+        if (CheckFlagString(hidden, name.c_str())) continue;
+        ++count;
+        for (const u16 field : {DESCRIPTION, LISTED, DEVICE}) fdput(list, field, count, name.c_str());
+        fdput(list, STATE, count, "1");
+    }
+    gbl->default_printerID = id_of_default(saved, list, system_default());
+    MMD* old = std::exchange(gbl->printer_list, list);
+    gbl->printers_loaded = count;
+    gbl->printers_sorted = 0;
+    gbl->printers_init = 1;
+    if (old) fremod(old);
+}
+
+}  // namespace
+
+u32 printer_thread(void*)
+{
+    PWS* pws = krt_pws();
+    {
+        LockWord lock(gbl->in_use_lock);
+        ++pws->in_use;  // the list belongs to this workspace as long as the process lives
+    }
+    do {
+        gbl->restart_printers = 0;
+        load_printers();
+        close_database();
+        while (!krt_wait(gbl->printers_init_handle, -1) && gbl->quit != ending) {}
+    } while (gbl->quit != ending);
+    return 0;
+}
+
+}  // namespace host
