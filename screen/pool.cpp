@@ -217,18 +217,36 @@ void ScreenThread::leave_pool()
     --gbl->thread_pool_count;
 }
 
-static void serve_screens(void* number)
+// The log after an error tells where each thread was.
+static void list_trace(krt_trace* instead_of, krt_trace* trace)
 {
+    krt_lock_threads(1);
+    const auto place = std::find(std::begin(gbl->trace_table), std::end(gbl->trace_table), instead_of);
+    if (place != std::end(gbl->trace_table)) *place = trace;
+    krt_lock_threads(0);
+    if (gbl->tls_trace_handle) TlsSetValue(gbl->tls_trace_handle, trace);
+}
+
+static u32 serve_screens(void* number)
+{
+    krt_trace trace{};
+    trace.function[0] = TRACE_SCREEN;
+    trace.depth = 1;
+    list_trace(nullptr, &trace);
     ScreenThread thread{u16(reinterpret_cast<std::uintptr_t>(number))};
     pf_guard([](void* t) { static_cast<ScreenThread*>(t)->serve(); }, &thread, exception_trap);
     thread.leave_pool();
+    list_trace(&trace, nullptr);
+    return 0;
 }
 
 static bool start_thread(u16 slot)
 {
     gbl->thread_event[slot] = CreateEventA(nullptr, 0, 1, nullptr);
     ++gbl->thread_pool_count;
-    if (krt_thread(TRACE_SCREEN, nullptr, serve_screens, reinterpret_cast<void*>(std::uintptr_t(slot)))) return true;
+    const HANDLE thread =
+        CreateThread(nullptr, 0, serve_screens, reinterpret_cast<void*>(std::uintptr_t(slot)), 0, nullptr);
+    if (CloseHandle(thread)) return true;
     CloseHandle(std::exchange(gbl->thread_event[slot], 0));
     --gbl->thread_pool_count;
     return false;
