@@ -48,7 +48,13 @@ static void build_company(const std::string& source, const std::string& output)
         throw refused("cannot make " + being_made);
     set_thread_dbcur(dbcur);
 
-    for (const std::string& screen : files_in(source, ".screen")) {
+    // What all companies have alike stands in "common"; a company's own file of that name takes its place.
+    std::map<std::string, std::string> screens;
+    if (name != "library")
+        for (const std::string& screen : files_in(fs::path(source).parent_path() / "common", ".screen"))
+            screens[fs::path(screen).filename()] = screen;
+    for (const std::string& screen : files_in(source, ".screen")) screens[fs::path(screen).filename()] = screen;
+    for (auto& [file_name, screen] : screens) {
         built_screen built = build_screen(screen);
         if (!rcwrtd(dbcur, built.record)) throw refused("cannot write the screen " + built.name);
     }
@@ -74,7 +80,7 @@ int main(int count, char** arguments)
         std::vector<std::string> companies(arguments + 2, arguments + count);
         if (companies.empty())
             for (auto& entry : fs::directory_iterator(texts))
-                if (entry.is_directory() && entry.path().filename() != "builder")
+                if (entry.is_directory() && entry.path().filename() != "builder" && entry.path().filename() != "common")
                     companies.push_back(entry.path().filename().string());
         for (const std::string& company : companies)
             build_company((texts / company).string(), fs::absolute(arguments[1]).string());

@@ -29,7 +29,7 @@ struct box {
 struct prompt_text {
     source_line at;
     int number = 0;
-    std::string label, caption, picture, preset, help, next, page, opens, picture_name, allowed;
+    std::string label, caption, picture, preset, help, next, page, opens, picture_name, allowed, exits;
     u64 action = 0;
     int group = 0, text_width = 0, lines = 1, most_lines = 0;
     bool decoration = false;  // background, panels: others may lie on it
@@ -103,6 +103,7 @@ public:
 private:
     std::vector<source_line> lines_;
     std::map<int, prompt_text> prompts_;
+    int given_ = 7;
     std::vector<function_entry> functions_;
     std::string name_, title_, needs_, start_;
     u16 flags_ = 0;
@@ -119,7 +120,7 @@ private:
     int list_x_ = 0, list_y_ = 0, list_lines_ = 0, leader_ = 0;
 
     prompt_text& add(const source_line& at, int number);
-    int next_number() const { return prompts_.empty() ? 1 : prompts_.rbegin()->first + 1; }
+    int next_number() { return ++given_; }  // behind all numbers that the text fixes
     void background(const source_line& at);
     void heading(const source_line& at);
     void read_line(const source_line& line);
@@ -136,7 +137,7 @@ private:
     void keys();
     void check() const;
     MMD* record();
-    std::vector<std::pair<int, source_line>> keys_;  // function keys shown at the bottom
+    std::vector<source_line> keys_;  // function keys shown at the bottom
 };
 }  // namespace
 
@@ -170,35 +171,39 @@ void screen_builder::background(const source_line& at)
     sheet.value_box = {0, 0, width_, depth_};
 }
 
-// The same head on every screen: title, typed search keys, mode, currency, date and time.
+// The same head on every screen: title, mode, currency, date and time. Programs write into it by these labels.
 void screen_builder::heading(const source_line& at)
 {
     struct part {
-        const char *label, *caption, *picture;
-        int x, w;
+        int number;
+        const char *label, *picture;
+        int x, w, size;
         u64 action;
     };
     const part parts[] = {
-        {"!T", title_.c_str(), "", 0, width_, 0}, {"!", "", "~", 250, 210, PA_DISPLAY},
-        {"@", "", "~", 470, 70, PA_DISPLAY},      {"@D", "", "##/##/##", 640, 70, PA_DISPLAY | PA_DATE},
-        {"@T", "", "~", 715, 55, PA_DISPLAY},     {"#M", "", "********************", 545, 90, PA_SKIP},
+        {3, "!", "~", 12, 300, 22, 0}, {4, "@", "~", 440, 90, 0, 0},  {5, "@D", "##/##/####", 620, 90, 0, PA_DATE},
+        {6, "@T", "~", 712, 60, 0, 0}, {7, "#M", "~", 534, 80, 0, 0},
     };
+    prompt_text& strip = add(at, 2);
+    strip.label = "!H";
+    strip.caption = " ";
+    strip.action = PA_DISPLAY;
+    strip.page.clear();
+    strip.decoration = true;
+    strip.caption_box = {0, 0, width_, header_depth};
+    strip.caption_box.attr = strip.caption_box.attr_lit = BOX_BOTTOM;
     for (auto& part : parts) {
-        prompt_text& p = add(at, next_number());
+        prompt_text& p = add(at, part.number);
         p.label = part.label;
-        p.caption = part.caption;
         p.picture = part.picture;
         p.action = part.action | PA_DISPLAY;
         p.page.clear();
-        if (*part.caption) {
-            p.decoration = true;
-            p.caption_box = {0, 0, width_, header_depth, 0, 0, 12, 0};
-            p.caption_box.size = 20;
-        } else {
-            p.decoration = true;
-            p.value_box = {part.x, 10, part.w, box_depth, 1, 1, 3, 3};
-            p.text_width = part.w - 6;
-        }
+        p.decoration = true;
+        int depth = part.size ? 28 : box_depth;
+        p.value_box = {part.x, (header_depth - depth) / 2, part.w, depth, 1, 1, 2, 2};
+        p.value_box.size = part.size;
+        p.text_width = part.w - 4;
+        if (part.number == 3) p.preset = title_;
     }
     last_ = nullptr;
 }
@@ -221,8 +226,14 @@ void screen_builder::read_option(prompt_text& p, const std::string& word, int& s
         p.page = value;
     } else if (!(value = option(word, "allowed")).empty()) {
         p.allowed = value;
+    } else if (!(value = option(word, "ends")).empty()) {
+        p.exits = value;
+    } else if (word == "lookup") {  // "*" asks for the list
+        p.exits = "*";
     } else if (!(value = option(word, "shown")).empty()) {
         shown = number_of(p.at, value);
+    } else if (!(value = option(word, "lines")).empty()) {
+        p.lines = number_of(p.at, value);
     } else if (!(value = option(word, "most")).empty()) {
         p.most_lines = number_of(p.at, value);
     } else if (!(value = option(word, "image")).empty()) {
@@ -365,7 +376,6 @@ void screen_builder::menu_line(const source_line& line)
         p.opens = "screen  ) " + line.words[2];
         p.functions.push_back(resolve_function(line, "screen " + line.words[2]));
     } else {
-        p.label = "!" + std::to_string(p.number);
         p.action = PA_DISPLAY;
     }
 }
@@ -460,7 +470,7 @@ void screen_builder::read_line(const source_line& line)
     } else if (word == "group" || word == "item") {
         menu_line(line);
     } else if (word == "key") {
-        keys_.emplace_back(value(1), line);
+        keys_.push_back(line);
     } else if (word == "when") {
         functions_.push_back(resolve_function(line, line.text));
     } else {
@@ -468,23 +478,27 @@ void screen_builder::read_line(const source_line& line)
     }
 }
 
-// The keys that work, named where people look for them; a click does the same.
+// The keys that work, named where people look for them; a click does the same. "fn10" is F10, "sf4" Shift+F4.
 void screen_builder::keys()
 {
     int x = 2 * unit;
-    for (auto& [key, line] : keys_) {
-        if (line.words.size() < 4) throw refused(line, "key 10 \"File\" library,function");
-        std::string name = "fn" + std::to_string(key);
-        functions_.push_back(resolve_function(line, "when (" + name + ") " + line.words[3]));
+    for (const source_line& line : keys_) {
+        if (line.words.size() < 4) throw refused(line, "key fn10 \"File\" library,function");
+        const std::string& code = line.words[1];
+        const char* shift = code[0] == 's' ? "Shift+F" : code[0] == 'c' ? "Ctrl+F" : code[0] == 'a' ? "Alt+F" : "F";
+        for (size_t i = 3; i < line.words.size(); ++i)
+            functions_.push_back(resolve_function(line, "when (" + code + ") " + line.words[i]));
+        if (line.words[2].empty()) continue;
         prompt_text& p = add(line, next_number());
         p.page.clear();
-        p.caption = "F" + std::to_string(key) + " " + line.words[2];
+        p.caption = shift + code.substr(2) + " " + line.words[2];
         p.action = PA_DISPLAY;
-        int width = int(p.caption.size() + 2) * unit;
+        int width = int(p.caption.size()) * 7 + 14;
         p.caption_box = {x, depth_ - keys_depth - 4, width, keys_depth, 2, 2, 6, 2};
         p.caption_box.attr = p.caption_box.attr_lit = button_frame;
-        p.functions.push_back(resolve_function(line, "when (lu) " + line.words[3]));
-        x += width + unit;
+        for (size_t i = 3; i < line.words.size(); ++i)
+            p.functions.push_back(resolve_function(line, "when (lu) " + line.words[i]));
+        x += width + 5;
     }
 }
 
@@ -593,6 +607,7 @@ MMD* screen_builder::record()
         put_text(screen, rec::screen::page, k, p.page);
         put_text(screen, opens, k, p.opens);
         put_text(screen, allowed, k, p.allowed);
+        put_text(screen, exits, k, p.exits);
         put_text(screen, bitmap, k, p.picture_name);
         put_number(screen, action, k, i64(p.action));
         put_number(screen, group, k, p.group);
@@ -617,7 +632,20 @@ built_screen screen_builder::build()
     size_t first = 1;
     while (first < lines_.size() && (lines_[first].words[0] == "popup" || lines_[first].words[0] == "no_esc"))
         read_line(lines_[first++]);
-    background(lines_[0]);
+    bool is_menu = false;
+    for (const source_line& line : lines_) {
+        is_menu |= line.words[0] == "group";
+        size_t colon = line.indented ? line.words[0].npos : line.words[0].find(':');
+        if (colon == line.words[0].npos) continue;
+        int behind = 0, number = atoi(line.words[0].c_str() + colon + 1);
+        size_t plus = line.words[0].find('+', colon);
+        if (plus != line.words[0].npos) behind = atoi(line.words[0].c_str() + plus + 1);
+        given_ = std::max(given_, number + behind);
+    }
+    if (is_menu)
+        given_ = 0;  // every line is an entry
+    else
+        background(lines_[0]);
     for (; first < lines_.size(); ++first) read_line(lines_[first]);
     if (in_list_) throw refused(lines_.back(), "the list is not ended");
     keys();
