@@ -49,10 +49,10 @@ static void build_company(const std::string& source, const std::string& output)
     set_thread_dbcur(dbcur);
 
     // What all companies have alike stands in "common"; a company's own file of that name takes its place.
+    std::string common = fs::path(source).parent_path() / "common";
     std::map<std::string, std::string> screens;
     if (name != "library")
-        for (const std::string& screen : files_in(fs::path(source).parent_path() / "common", ".screen"))
-            screens[fs::path(screen).filename()] = screen;
+        for (const std::string& screen : files_in(common, ".screen")) screens[fs::path(screen).filename()] = screen;
     for (const std::string& screen : files_in(source, ".screen")) screens[fs::path(screen).filename()] = screen;
     for (auto& [file_name, screen] : screens) {
         built_screen built = build_screen(screen);
@@ -60,7 +60,9 @@ static void build_company(const std::string& source, const std::string& output)
     }
     if (name == "library") build_programs(dbcur);
     build_pictures(dbcur, source + "/pictures");
-    build_records(dbcur, source);
+    std::vector<std::string> folders = {source};
+    if (name != "library") folders.insert(folders.begin(), common);
+    build_records(dbcur, folders);
     if (!krt_commit()) throw refused("cannot write " + being_made);
     dbcls(&dbcur);
     fs::rename(being_made, path);

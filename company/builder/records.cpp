@@ -1,12 +1,13 @@
 #include "records.h"
 #include "slots.h"
+#include "rec/dd.h"
 #include "rec/one.h"
 
 namespace
 {
 struct record_text {
     source_line at;
-    std::string space;  // namespace of its layout
+    std::string space, name;  // namespace of its layout; what other records call it
     const record_layout* layout;
     std::vector<source_line> slots;
     int singleton = 0;
@@ -68,9 +69,10 @@ static i64 fixed_value(const record_text& record, const source_line& at, const s
 class record_builder
 {
 public:
-    record_builder(u16 dbcur, const std::string& folder) : dbcur_(dbcur)
+    record_builder(u16 dbcur, const std::vector<std::string>& folders) : dbcur_(dbcur)
     {
-        for (const std::string& file : files_in(folder, ".records")) read(file);
+        for (const std::string& folder : folders)
+            for (const std::string& file : files_in(folder, ".records")) read(file);
     }
     void write()
     {
@@ -86,40 +88,77 @@ public:
 private:
     void read(const std::string& file)
     {
-        for (source_line& line : read_source(file)) {
-            if (line.indented) {
+        const source_line* table = nullptr;
+        std::vector<source_line> lines = read_source(file);
+        for (source_line& line : lines) {
+            if (!line.indented) {
+                table = line.words[0] == "table" ? &line : nullptr;
+                if (line.words[0] == "more")
+                    current_ = record_named(line, rest_of(line, 1));
+                else if (!table)
+                    begin(line, line.words[0], line.words.size() > 1 ? line.words[1] : "");
+            } else if (table) {
+                row(*table, line);
+            } else {
                 if (records_.empty()) throw refused(line, "belongs to no record");
-                records_.back().slots.push_back(line);
-                continue;
+                records_[current_].slots.push_back(line);
             }
-            record_text record;
-            record.at = line;
-            record.space = line.words[0];
-            record.layout = &layout_of(record.space);
-            auto singleton = singletons.find(record.space);
-            if (singleton != singletons.end()) {
-                record.singleton = singleton->second;
-            } else if (line.words.size() < 2) {
-                throw refused(line, "file and name of the record");
-            } else if (!known_.emplace(record.space + " " + line.words[1], records_.size()).second) {
-                throw refused(line, "stands twice");
-            }
-            records_.push_back(std::move(record));
         }
+    }
+
+    // A row of a table is a record whose slots are named by the head of the table.
+    void row(const source_line& table, const source_line& line)
+    {
+        if (line.words.size() + 2 > table.words.size()) throw refused(line, "more columns than the table has");
+        begin(line, table.words.at(1), line.words[0]);
+        for (size_t i = 0; i < line.words.size(); ++i) {
+            if (line.words[i] == "-") continue;
+            source_line slot = line;
+            slot.words = {table.words[i + 2], line.words[i]};
+            slot.text = slot.words[0] + " " + slot.words[1];
+            records_.back().slots.push_back(slot);
+        }
+    }
+
+    void begin(const source_line& line, const std::string& space, const std::string& name)
+    {
+        record_text record;
+        record.at = line;
+        record.space = space;
+        record.name = name;
+        record.layout = &layout_of(space);
+        auto singleton = singletons.find(space);
+        if (singleton != singletons.end())
+            record.singleton = singleton->second;
+        else if (name.empty())
+            throw refused(line, "file and name of the record");
+        else if (!known_.emplace(space + " " + name, records_.size()).second)
+            throw refused(line, name + " stands twice");
+        current_ = records_.size();
+        records_.push_back(std::move(record));
+    }
+
+    size_t record_named(const source_line& at, const std::string& name) const
+    {
+        auto found = known_.find(name);
+        if (found == known_.end()) throw refused(at, "there is no record " + name);
+        return found->second;
     }
 
     DMA link(const source_line& at, const std::string& target) const
     {
         if (target.empty() || target == "-") return 0;
-        auto found = known_.find(target);
-        if (found == known_.end()) throw refused(at, "there is no record " + target);
-        return records_[found->second].address;
+        return records_[record_named(at, target)].address;
     }
 
     void fill(const record_text& record)
     {
         MMD* to = record.singleton ? rconel(dbcur_, u16(record.singleton)) : rcredl(dbcur_, record.address);
         if (!to) throw refused(record.at, "cannot be locked");
+        if (record.space == "modification") {  // shares its file with the screens
+            fdput(to, rec::dd::name, 1, record.name.c_str());
+            fixput<u16>(to, rec::dd::kind, rec::dd::k_modification);
+        }
         for (const source_line& line : record.slots) put(record, line, to);
         if (!rcwrtd(dbcur_, to)) throw refused(record.at, "cannot be written");
     }
@@ -163,7 +202,8 @@ private:
 
     u16 dbcur_;
     std::vector<record_text> records_;
+    size_t current_ = 0;
     std::map<std::string, size_t> known_;
 };
 
-void build_records(u16 dbcur, const std::string& folder) { record_builder(dbcur, folder).write(); }
+void build_records(u16 dbcur, const std::vector<std::string>& folders) { record_builder(dbcur, folders).write(); }

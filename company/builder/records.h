@@ -6,9 +6,18 @@
 //       name           name SMITH          a link: file and word
 //       flags          f_hold f_cash_only  bits by name
 //       opened         [TODAY-30]          a date that keeps its distance from today
+//       values.l_state CA                  one line, by number or by the name the layout gives it
+//       user+3         text                a slot behind the named one
+//
+// "^" parts pieces inside a line. Many alike stand in a table, whose first column also names the record:
+//
+//   table gl   number  description       type
+//              1000    "Cash in bank"    f_cash
 #pragma once
 #include "source.h"
 #include "types.h"
 
-// Files the records of all files with this ending in the folder, and the singletons ("one company").
-void build_records(u16 dbcur, const std::string& folder);
+// "more gl 1000" goes on with a record that stands above.
+
+// Files the records of all folders together, so that they may name one another.
+void build_records(u16 dbcur, const std::vector<std::string>& folders);
