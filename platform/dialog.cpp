@@ -66,7 +66,7 @@ void Dialog::open(HWND owner)
                            WS_CAPTION | WS_CLOSE_BOX,
                            title_.c_str(),
                            procedure};
-    for (focus_ = 0; focus_ < controls.size() && controls[focus_].piece == Piece::label;) ++focus_;
+    for (; focus < controls.size() && controls[focus].piece == Piece::label;) ++focus;
     window_ = pf_window_create(&wanted);
     SetWindowLongA(window_, GWL_USERDATA, reinterpret_cast<i64>(this));
     if (asks) {
@@ -119,10 +119,10 @@ void Dialog::step_focus(i32 by)
 {
     const i32 count = i32(controls.size());
     for (i32 n = 0; n < count; ++n) {
-        focus_ = size_t((i32(focus_) + by + count) % count);
-        if (controls[focus_].piece != Piece::label) break;
+        focus = size_t((i32(focus) + by + count) % count);
+        if (controls[focus].piece != Piece::label) break;
     }
-    if (controls[focus_].piece == Piece::edit) controls[focus_].selected = true;
+    if (controls[focus].piece == Piece::edit) controls[focus].selected = true;
 }
 
 void Dialog::choose(Control& control, i32 row)
@@ -137,15 +137,15 @@ void Dialog::choose(Control& control, i32 row)
 void Dialog::key(u32 code, u32 bits)
 {
     if (code == 27) return end(0);
-    Control& at = controls[focus_];
-    const size_t focus = focus_;
+    Control& at = controls[focus];
+    const size_t here = focus;
     const i32 seen = std::max(1, (at.area.bottom - at.area.top) / dialog_row - 1);
     if (code == 9) {
         step_focus(bits & 2 ? -1 : 1);
         return paint();
     }
     if (at.piece == Piece::button) {
-        if (code == 13 || code == ' ') return press(focus, false, 0);
+        if (code == 13 || code == ' ') return press(here, false, 0);
         if (code == KEY_LEFT || code == KEY_UP) step_focus(-1);
         if (code == KEY_RIGHT || code == KEY_DOWN) step_focus(1);
         for (const Control& each : controls)  // a question is answered by its letter
@@ -154,7 +154,7 @@ void Dialog::key(u32 code, u32 bits)
         return paint();
     }
     if (code == 13) {
-        changed(focus, true);
+        changed(here, true);
         if (!done_ && at.piece == Piece::choice) end(first_button);
         return;
     }
@@ -170,7 +170,7 @@ void Dialog::key(u32 code, u32 bits)
         } else if (code == KEY_UP || code == KEY_DOWN)
             step_focus(code == KEY_UP ? -1 : 1);
         at.selected = false;
-        changed(focus, false);
+        changed(here, false);
     } else {
         i32 row = at.chosen;
         if (code == KEY_UP || code == KEY_LEFT) --row;
@@ -188,7 +188,7 @@ void Dialog::key(u32 code, u32 bits)
                 }
             }
         choose(at, row);
-        changed(focus, false);
+        changed(here, false);
     }
     if (!done_) paint();
 }
@@ -221,7 +221,7 @@ void Dialog::mouse(u32 code, i32 x, i32 y)
             return paint();
         }
         if (code == MOUSE_PRESS || code == MOUSE_DOUBLE) {
-            focus_ = n;
+            focus = n;
             press(n, code == MOUSE_DOUBLE, y);
             if (!done_) paint();
             return;
@@ -233,7 +233,7 @@ void Dialog::paint_control(HDC dc, size_t n)
 {
     const Control& c = controls[n];
     const RECT& r = c.area;
-    const bool here = n == focus_;
+    const bool here = n == focus;
     const i32 middle = (r.top + r.bottom) / 2 - 8;
     switch (c.piece) {
         case Piece::label:

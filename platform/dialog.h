@@ -36,6 +36,7 @@ protected:
 
     std::vector<Control> controls;
     i32 first_button = 0;  // the answer that Enter gives
+    size_t focus = 0;      // the control that takes the keys
 
 private:
     static i64 procedure(HWND window, u32 message, u64 what, i64 value);
@@ -53,7 +54,6 @@ private:
     HANDLE ended_ = 0;
     std::atomic<bool> done_ = false;
     i32 answer_ = 0;
-    size_t focus_ = 0;
 };
 
 constexpr i32 dialog_row = 24;

@@ -31,6 +31,7 @@ public:
             {Piece::button, {488, 418, 580, 448}, "Cancel", {}, -1, 0, 2},
         };
         first_button = 1;
+        focus = line;
         std::string folder = start.empty() ? std::string() : resolve(start);
         if (!folder.empty() && !is_folder(folder)) folder = resolve(start + "\\..");
         enter(folder.empty() ? settings().documents : folder);

@@ -13,7 +13,8 @@ namespace
 
 void draw_on(const WindowRef& w, i32 width, i32 depth)
 {
-    w->store = std::make_shared<Surface>(std::max(width, 1), std::max(depth, 1));
+    w->store = std::make_shared<Surface>(1, 1);
+    w->store->resize(std::max(width, 1), std::max(depth, 1), 0xFFFFFF);
     w->store->watch(
         [](void* owner, const RECT& area) {
             RECT place;
