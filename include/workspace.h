@@ -95,7 +95,7 @@ struct results {
     u64 rckav, rcusr, rcusr1, rcusr2;
     uchar text[2050];
 };
-results& thread_results();  // the calling thread's set
+[[gnu::visibility("default")]] results& thread_results();  // the calling thread's set
 template <u64 results::*M>
 struct result_word {  // stands in GBL, stores per thread
     operator u64() const { return thread_results().*M; }

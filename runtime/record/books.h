@@ -1,0 +1,81 @@
+// What the libraries of the data layer share beneath their calls: what lies behind a handle.
+#pragma once
+#include "workspace.h"
+#include "guards.h"
+#include "image.h"
+
+#pragma GCC visibility push(default)
+namespace books
+{
+
+// An image as it is stored, kept beside a locked record: a write compares its keys with this one.
+using Snapshot = std::shared_ptr<const std::string>;
+
+struct Places;     // where lines were found last
+struct Temporary;  // entries of a temporary index
+
+enum class Kind : u8 { none, record, buffer, index };
+
+}  // namespace books
+
+// What twins share. Handles are the ways to it; the last one released frees it.
+struct krt_core {
+    i32 lock;       // held for the length of one call
+    u32 room;       // bytes at the address
+    uchar* bytes;   // stay behind a released handle, because callers may still read a text
+    u16 handles;
+    books::Kind kind;
+    bool lasting;      // index handles of GBL outlive every release
+    bool owner_gone;   // the handle whose place in the table this is was released before its twins
+    u32 stored_version;
+    books::Snapshot stored;
+    books::Places* places;
+    books::Temporary* temporary;
+};
+
+namespace books
+{
+
+constexpr u32 handles = 10000;
+
+MMD* new_handle(u32 bytes, Kind kind, PWS* owner);     // zero-filled; null = table full, or no memory
+MMD* new_record(const void* image, u32 size, PWS* owner);  // a copy; null = the empty record
+MMD* new_twin(MMD* first);
+void trim();  // the thread's step is over: nobody reads its released records any more
+
+// Opens (count above 0) or closes bytes of an image and corrects its sizes, not the length of an element around the
+// place. The core's lock is held. False: no memory, nothing changed.
+bool shift(MMD* record, u32 place, i64 count);
+void set_image(MMD* record, const uchar* bytes, u32 size);  // keeps address, file and layout of the target
+
+// The entries of a temporary index go with its handle.
+void free_temporary(Temporary* index);
+
+// Holds an image for one call.
+class Hold
+{
+public:
+    explicit Hold(krt_core* core) : word_(&core->lock)
+    {
+        for (int round = 0; pf_lock_try(word_) & 1; ++round) Sleep(round > 50);
+    }
+    ~Hold() { pf_lock_free(word_); }
+    Hold(const Hold&) = delete;
+    Hold& operator=(const Hold&) = delete;
+
+private:
+    i32* word_;
+};
+
+// Lines of a field found before. Screen records hold hundreds of lines in each of eighty fields, read one by one.
+struct Places {
+    struct Place {
+        u16 field, line;
+        u32 element, at;  // place of the element's head, and of the line
+    } place[128];
+    Place& of(u16 field) { return place[field % 128]; }
+};
+void forget(krt_core* core);
+
+}  // namespace books
+#pragma GCC visibility pop

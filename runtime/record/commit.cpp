@@ -1,0 +1,275 @@
+// What a step writes lands together or not at all.
+#include "store.h"
+
+namespace books
+{
+namespace
+{
+
+// Answers SQLITE_DONE when the row went in; SQLITE_ABORT tells that somebody changed the record meanwhile.
+int store_record(Connection& file, DMA address, const Written& record)
+{
+    if (!record.base) {
+        if (!record.image) return SQLITE_DONE;
+        return Query(file, Sql::insert_record)
+            .bind(i64(address))
+            .bind(record.file)
+            .bind(record.version)
+            .bind(record.image->data(), record.image->size())
+            .run();
+    }
+    int code;
+    if (record.image)
+        code = Query(file, Sql::update_record)
+                   .bind(record.version)
+                   .bind(record.image->data(), record.image->size())
+                   .bind(i64(address))
+                   .bind(record.base)
+                   .run();
+    else
+        code = Query(file, Sql::delete_record).bind(i64(address)).bind(record.base).run();
+    return code == SQLITE_DONE && !sqlite3_changes(file.file) ? SQLITE_ABORT : code;
+}
+
+int store_entry(Connection& file, const Entry& entry, bool added)
+{
+    return Query(file, added ? Sql::insert_entry : Sql::delete_entry)
+        .bind(entry.ix)
+        .bind(entry.key, entry.length)
+        .bind(i64(entry.address))
+        .run();
+}
+
+int store_postings(Connection& file)
+{
+    WriteSet& writes = file.writes;
+    if (writes.ledger_emptied) {
+        const int code = sqlite3_exec(file.file, "delete from posting; delete from balance", nullptr, nullptr, nullptr);
+        if (code != SQLITE_OK) return code;
+    }
+    std::map<DMA, i64> changes;
+    for (const auto& [entry, rows] : writes.postings) {
+        const auto written = writes.records.find(entry);
+        const bool fresh = writes.ledger_emptied || (written != writes.records.end() && !written->second.base);
+        if (!fresh) {
+            bool had = false;
+            Query old(file, Sql::old_postings);
+            for (old.bind(i64(entry)); old.row(); had = true) {
+                changes[DMA(old.number(0))] -= old.number(2);
+                changes[DMA(old.number(1))] -= old.number(2);
+            }
+            if (had)
+                if (const int code = Query(file, Sql::delete_postings).bind(i64(entry)).run(); code != SQLITE_DONE)
+                    return code;
+        }
+        for (const POSTING& row : rows) {
+            const int code = Query(file, Sql::insert_posting)
+                                 .bind(i64(entry))
+                                 .bind(row.line)
+                                 .bind(i64(row.account))
+                                 .bind(i64(row.party))
+                                 .bind(i64(row.job))
+                                 .bind(i64(row.document))
+                                 .bind(row.kind)
+                                 .bind(row.day)
+                                 .bind(row.cents)
+                                 .run();
+            if (code != SQLITE_DONE) return code;
+            changes[row.account] += row.cents;
+            changes[row.party] += row.cents;
+        }
+    }
+    changes.erase(0);
+    for (const auto& [record, cents] : changes)
+        if (cents)
+            if (const int code = Query(file, Sql::change_balance).bind(i64(record)).bind(cents).run();
+                code != SQLITE_DONE)
+                return code;
+    return SQLITE_DONE;
+}
+
+int store(Connection& file)
+{
+    int code = Query(file, Sql::begin_write).run();
+    if (code != SQLITE_DONE) return code;
+    for (const auto& [address, record] : file.writes.records)
+        if ((code = store_record(file, address, record)) != SQLITE_DONE) return code;
+    for (const auto& [entry, added] : file.writes.entries)
+        if ((code = store_entry(file, entry, added)) != SQLITE_DONE) return code;
+    return store_postings(file);
+}
+
+void roll_back(Connection& file)
+{
+    for (sqlite3_stmt* statement : file.statements)
+        if (statement) sqlite3_reset(statement);
+    if (!sqlite3_get_autocommit(file.file)) Query(file, Sql::rollback).run();
+}
+
+// All files are written before the first one commits, so that a full disk shows before anything has landed.
+int commit_all(Session& self, std::string& why)
+{
+    int code = SQLITE_DONE;
+    Connection* at = nullptr;
+    const auto changed = [&](auto&& work) {
+        for (auto& file : self.open)
+            if (code == SQLITE_DONE && file && !file->writes.empty()) code = work(*(at = file.get()));
+    };
+    changed(store);
+    changed([](Connection& file) {
+        const int done = Query(file, Sql::commit).run();
+        if (done == SQLITE_DONE) file.writes = {};
+        return done;
+    });
+    if (code == SQLITE_DONE) return code;
+    why = reason(code, at->file);
+    for (auto& file : self.open)
+        if (file && !file->writes.empty()) roll_back(*file);
+    return code;
+}
+
+// Buffers of what was never filed can be filed again: a new record is new once more, another has its old version.
+void forget_writes(Session& self)
+{
+    MMD* table = KRT_get_global()->G_MMD_base;
+    for (u32 i = 1; table && i < handles; ++i) {
+        MMD& handle = table[i];
+        if (!handle.MMD_buf || handle.MMD_core->kind != Kind::record || handle.MMD_dbID >= db_slots) continue;
+        const auto& file = self.open[handle.MMD_dbID];
+        if (!file) continue;
+        const auto written = file->writes.records.find(handle.MMD_RCD->RCD_mlDMA);
+        if (written == file->writes.records.end()) continue;
+        handle.MMD_age = handle.MMD_core->stored_version = written->second.base;
+        handle.MMD_core->stored = written->second.base_image;
+        if (!written->second.base && written->first >= 4096) handle.MMD_RCD->RCD_mlDMA = 0;
+    }
+}
+
+void forget_locks(Session& self)
+{
+    MMD* table = KRT_get_global()->G_MMD_base;
+    for (const LockTaken& lock : self.taken) {
+        lock.database->locks.free(&lock.address, &lock.pws, 1);
+        for (u32 i = 1; table && i < handles; ++i) {
+            MMD& handle = table[i];
+            if (handle.MMD_buf && handle.MMD_lock && handle.MMD_PWS == lock.pws && handle.MMD_core->kind == Kind::record &&
+                handle.MMD_dbID == lock.database->number &&
+                (handle.MMD_RCD->RCD_mlDMA == lock.address || !handle.MMD_RCD->RCD_mlDMA) &&
+                !lock.database->locks.count(lock.address, lock.pws))
+                handle.MMD_lock = 0;
+        }
+    }
+    self.taken.clear();
+}
+
+}  // namespace
+
+void free_given_up(Session& self)
+{
+    // Locks of one file go in one turn: each turn costs two calls of the system.
+    std::vector<u64> addresses;
+    std::vector<const PWS*> owners;
+    while (!self.given_up.empty()) {
+        const std::shared_ptr<Database> database = self.given_up.back().database;
+        addresses.clear();
+        owners.clear();
+        std::erase_if(self.given_up, [&](const LockTaken& lock) {
+            if (lock.database != database) return false;
+            addresses.push_back(lock.address);
+            owners.push_back(lock.pws);
+            return true;
+        });
+        database->locks.free(addresses.data(), owners.data(), addresses.size());
+    }
+}
+
+}  // namespace books
+
+using namespace books;
+
+i32 krt_commit()
+{
+    Session& self = session();
+    if (self.failed) return 0;
+    krt_end_read();
+    while (self.writing) {
+        std::string why;
+        self.busy = true;
+        const int code = commit_all(self, why);
+        self.busy = false;
+        if (code == SQLITE_DONE) {
+            self.writing = false;
+            break;
+        }
+        if (code == SQLITE_ABORT) {
+            message(MSGF_ATTENTION | MSGF_LOG | MSGF_NOTE, "This record was changed meanwhile. Nothing was filed.");
+            krt_rollback();
+            return 0;
+        }
+        const std::string question = "Data could not be written: " + why + ". Try again";
+        if (!(noyes(MSGF_BOX, question.c_str()) & 0xFF)) {
+            krt_rollback();
+            return 0;
+        }
+    }
+    if (!self.given_up.empty()) free_given_up(self);
+    return 1;
+}
+
+void krt_rollback()
+{
+    Session& self = session();
+    for (auto& file : self.open) {
+        if (!file) continue;
+        for (Cursor& cursor : file->cursors) {
+            for (sqlite3_stmt* statement : cursor.statement)
+                if (statement) sqlite3_reset(statement);
+            cursor.open = false;
+        }
+        roll_back(*file);
+        file->reading = false;
+    }
+    if (self.busy) {
+        // A fault struck while the write set was being changed: its memory is given up, not walked.
+        for (auto& file : self.open)
+            if (file) new (&file->writes) WriteSet;
+    } else if (self.writing) {
+        forget_writes(self);
+        for (auto& file : self.open)
+            if (file) file->writes = {};
+    }
+    self.busy = self.writing = false;
+    free_given_up(self);
+    forget_locks(self);
+    self.failed = self.depth > 0;
+}
+
+void krt_end_read()
+{
+    for (auto& file : session().open)
+        if (file && file->reading) file->end_read();
+}
+
+u32 krt_begin_step()
+{
+    Session& self = session();
+    if (!self.depth) {
+        self.failed = false;
+        self.taken.clear();
+    }
+    return self.depth++;
+}
+
+i32 krt_end_step(u32 outer)
+{
+    Session& self = session();
+    self.depth = outer + 1;  // inner steps may have been left by a fault
+    const i32 done = outer ? 1 : krt_commit();
+    self.depth = outer;
+    if (!outer) {
+        self.failed = false;
+        self.taken.clear();
+        trim();
+    }
+    return done;
+}

@@ -1,0 +1,53 @@
+// Opening and making company files, and how the index library tells which keys a record has.
+#pragma once
+#include "books.h"
+
+#pragma GCC visibility push(default)
+namespace books
+{
+
+enum Edition : u16 { standard, floral, seed, hay, brokerage, lookup, editions };
+
+struct Entry {  // of an index: its number is file x 16 + number of the index
+    u32 ix = 0;
+    DMA address = 0;
+    u8 length = 0;
+    uchar key[59] = {};  // turned so that bytes compare as the columns do
+
+    int compare(const Entry& other) const
+    {
+        if (ix != other.ix) return ix < other.ix ? -1 : 1;
+        if (const int order = std::memcmp(key, other.key, std::min(length, other.length))) return order;
+        if (length != other.length) return length < other.length ? -1 : 1;
+        return address < other.address ? -1 : address > other.address;
+    }
+    bool operator<(const Entry& other) const { return compare(other) < 0; }
+};
+
+// ---- offered by record
+bool open_company(u16 number, const std::string& path, std::string& why);
+void close_company(u16 number);
+bool make_company(const std::string& path, Edition edition, std::string& why);
+u16 edition_of(u16 dbcur);  // editions = not open
+bool is_open(u16 number);
+std::string company_path(u16 number);
+std::string read_meta(u16 dbcur, const char* name);
+bool write_meta(u16 dbcur, const char* name, const std::string& value);
+u16 current_database();  // of the thread
+void set_current_database(u16 dbcur);
+void end_connections();  // the thread's; what it has written is kept with them
+u16 resolve(u16 dbcur);  // 0 = the thread's current one
+bool rebuild_index(u16 dbcur, u16 file, u16 number);
+
+// The nearest entry strictly behind (or before) a place; false = none.
+bool next_entry(u16 dbcur, const Entry& place, bool back, Entry& found);
+// The first entry whose key is not before this one.
+bool first_entry(u16 dbcur, const Entry& key, Entry& found);
+
+// ---- offered by index. Some keys hold words of linked records, read through `linked` (null = gone).
+using Linked = std::function<Snapshot(DMA)>;
+void keys_of(u16 edition, u16 file, DMA address, const uchar* image, const Linked& linked, std::vector<Entry>& keys);
+constexpr u32 layout_version = 1;  // of the keys; raised whenever the table of indexes changes
+
+}  // namespace books
+#pragma GCC visibility pop

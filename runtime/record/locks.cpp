@@ -1,0 +1,214 @@
+#include "locks.h"
+#include <cerrno>
+#include <ctime>
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+namespace books
+{
+namespace
+{
+
+constexpr u32 rows = 8191, layout = 0x4B4C0001;
+constexpr size_t file_size = sizeof(LockRow) * (rows + 1);
+constexpr u64 free_again = 1;
+
+bool lock_byte(int file, int how, short type, off_t byte, off_t length = 1)
+{
+    struct flock lock = {};
+    lock.l_type = type;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = byte;
+    lock.l_len = length;
+    while (fcntl(file, how, &lock) < 0)
+        if (errno != EINTR) return false;
+    return how != F_OFD_GETLK || lock.l_type == F_UNLCK;
+}
+
+u32 start_of(u64 address) { return u32((address / 8 * 0x9E3779B97F4A7C15u) >> 32) % rows; }
+
+void copy_name(char (&to)[32], const uchar* from)
+{
+    std::strncpy(to, reinterpret_cast<const char*>(from), sizeof to - 1);
+    to[sizeof to - 1] = 0;
+}
+
+}  // namespace
+
+// Byte 0 of the file lets one process in, the lock word one of its threads.
+class LockFile::Alone
+{
+public:
+    explicit Alone(LockFile& file) : file_(file)
+    {
+        for (int round = 0; pf_lock_try(&file_.word_) & 1; ++round) Sleep(round > 50);
+        lock_byte(file_.file_, F_OFD_SETLKW, F_WRLCK, 0);
+    }
+    ~Alone()
+    {
+        lock_byte(file_.file_, F_OFD_SETLK, F_UNLCK, 0);
+        pf_lock_free(&file_.word_);
+    }
+
+private:
+    LockFile& file_;
+};
+
+LockFile::~LockFile()
+{
+    if (head_) munmap(head_, file_size);
+    if (file_ >= 0) close(file_);
+}
+
+bool LockFile::open(const std::string& path, u64 last_address)
+{
+    file_ = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    if (file_ < 0) return false;
+    if (!lock_byte(file_, F_OFD_SETLKW, F_WRLCK, 0)) return false;
+    // Room is asked for now: a full disk must not strike when a row is written.
+    const bool alone = lock_byte(file_, F_OFD_GETLK, F_WRLCK, 1, 0);
+    const bool fits = posix_fallocate(file_, 0, file_size) == 0;
+    void* map = fits ? mmap(nullptr, file_size, PROT_READ | PROT_WRITE, MAP_SHARED, file_, 0) : MAP_FAILED;
+    if (map == MAP_FAILED) return false;
+    head_ = static_cast<Head*>(map);
+    rows_ = static_cast<LockRow*>(map) + 1;
+    if (alone || head_->layout != layout) {
+        std::memset(static_cast<void*>(rows_), 0, sizeof(LockRow) * rows);
+        head_->last_process = 0;
+        head_->layout = layout;
+    }
+    process_ = ++head_->last_process;
+    lock_byte(file_, F_OFD_SETLK, F_WRLCK, off_t(process_) + 1);  // kept for life: its release tells of our end
+    const u64 next = std::max<u64>(4096, (last_address / 8 + 1) * 8);
+    u64 known = head_->next_address;
+    while (known < next && !head_->next_address.compare_exchange_weak(known, next)) {}
+    lock_byte(file_, F_OFD_SETLK, F_UNLCK, 0);
+    return true;
+}
+
+bool LockFile::runs(u32 process)
+{
+    return process == process_ || !lock_byte(file_, F_OFD_GETLK, F_WRLCK, off_t(process) + 1);
+}
+
+LockRow* LockFile::find(u64 address)
+{
+    for (u32 i = start_of(address), tried = 0; tried < rows; i = (i + 1) % rows, ++tried) {
+        const u64 here = rows_[i].address.load(std::memory_order_acquire);
+        if (here == address) return rows_ + i;
+        if (!here) break;
+    }
+    return nullptr;
+}
+
+LockRow* LockFile::room_for(u64 address)
+{
+    for (u32 i = start_of(address), tried = 0; tried < rows; i = (i + 1) % rows, ++tried)
+        if (rows_[i].address <= free_again) return rows_ + i;
+    return nullptr;
+}
+
+// Rows behind this one may have been put there because it was in use, so it stays marked until the next is unused.
+void LockFile::clear(LockRow* row)
+{
+    row->address.store(free_again, std::memory_order_release);
+    u32 i = u32(row - rows_);
+    if (rows_[(i + 1) % rows].address) return;
+    for (; rows_[i].address == free_again; i = (i + rows - 1) % rows) rows_[i].address = 0;
+}
+
+bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_here)
+{
+    Alone alone(*this);
+    LockRow* row = find(address);
+    const auto held = held_.find(address);
+    if (row && !ours(row, pws)) {
+        const bool here = row->process == process_;
+        if (here ? !free_here : runs(row->process)) {
+            holder = row->user;
+            return false;
+        }
+        if (here)
+            row->workspace = reinterpret_cast<u64>(pws);
+        else
+            clear(row), row = nullptr;
+    }
+    if (!row) {
+        row = room_for(address);
+        if (!row) {
+            holder = "[too many locks]";
+            return false;
+        }
+        row->process = process_;
+        row->workspace = reinterpret_cast<u64>(pws);
+        row->since = std::time(nullptr);
+        const GBL* global = KRT_get_global();
+        copy_name(row->user, global->G_userID);
+        copy_name(row->station, global->G_station_id);
+        row->address.store(address, std::memory_order_release);
+    }
+    if (held == held_.end() || held->second.pws != pws)
+        held_[address] = {pws, 1};
+    else
+        ++held->second.count;
+    return true;
+}
+
+bool LockFile::taken(u64 address, const PWS* pws, std::string& holder)
+{
+    Alone alone(*this);
+    LockRow* row = find(address);
+    if (!row || ours(row, pws)) return false;
+    if (!runs(row->process)) {
+        clear(row);
+        return false;
+    }
+    holder = row->user;
+    return true;
+}
+
+void LockFile::free(const u64* addresses, const PWS* const* owners, size_t count)
+{
+    if (!count) return;
+    Alone alone(*this);
+    for (size_t i = 0; i < count; ++i) {
+        const auto held = held_.find(addresses[i]);
+        if (held == held_.end() || held->second.pws != owners[i] || --held->second.count) continue;
+        held_.erase(held);
+        LockRow* row = find(addresses[i]);
+        if (ours(row, owners[i])) clear(row);
+    }
+}
+
+u32 LockFile::count(u64 address, const PWS* pws)
+{
+    LockWord guard(word_);
+    const auto held = held_.find(address);
+    return held != held_.end() && (!pws || held->second.pws == pws) ? held->second.count : 0;
+}
+
+bool LockFile::holds(u64 address, const PWS* pws)
+{
+    LockWord guard(word_);
+    const auto held = held_.find(address);
+    return held != held_.end() && held->second.pws == pws && ours(find(address), pws);
+}
+
+bool LockFile::lost(u64 address, const PWS* pws)
+{
+    LockWord guard(word_);
+    const auto held = held_.find(address);
+    return held != held_.end() && held->second.pws == pws && !ours(find(address), pws);
+}
+
+std::vector<u64> LockFile::of(const PWS* pws)
+{
+    LockWord guard(word_);
+    std::vector<u64> found;
+    for (const auto& [address, held] : held_)
+        if (held.pws == pws) found.insert(found.end(), held.count, address);
+    return found;
+}
+
+}  // namespace books

@@ -1,0 +1,71 @@
+// Who holds which record. The rows stand beside the company file in NAME.locks, which all processes map: a lock
+// written into the company file itself would cost as much as a whole filing.
+#pragma once
+#include "books.h"
+
+namespace books
+{
+
+struct LockRow {
+    std::atomic<u64> address;  // written last; 0 = never used, 1 = free again
+    u32 process, spare;
+    u64 workspace;
+    i64 since;
+    char user[32], station[32];
+};
+static_assert(sizeof(LockRow) == 96 && std::atomic<u64>::is_always_lock_free);
+
+class LockFile
+{
+public:
+    LockFile() = default;
+    ~LockFile();
+    LockFile(const LockFile&) = delete;
+    LockFile& operator=(const LockFile&) = delete;
+
+    bool open(const std::string& path, u64 last_address);
+    DMA next_address() { return head_->next_address.fetch_add(8); }
+
+    // Takes the lock, or counts it once more when the workspace has it. Otherwise the holder's name comes back.
+    // `free_here` locks count as free: the calling thread has given them up and only waits for its commit.
+    bool take(u64 address, const PWS* pws, std::string& holder, bool free_here = false);
+    bool taken(u64 address, const PWS* pws, std::string& holder);  // by somebody else
+    void free(const u64* addresses, const PWS* const* owners, size_t count);
+    bool lost(u64 address, const PWS* pws);   // we took it, and somebody has cleared the row
+    bool holds(u64 address, const PWS* pws);  // and it still stands
+    u32 count(u64 address, const PWS* pws);
+    std::vector<u64> of(const PWS* pws);
+
+private:
+    struct Head {
+        std::atomic<u64> next_address;
+        u32 layout, last_process;
+        uchar spare[80];
+    };
+    struct Held {
+        const PWS* pws;
+        u32 count;
+    };
+    class Alone;  // the one thread of all processes that changes the table
+
+    LockRow* find(u64 address);
+    LockRow* room_for(u64 address);
+    void clear(LockRow* row);
+    bool runs(u32 process);
+    bool ours(const LockRow* row, const PWS* pws) const
+    {
+        return row && row->process == process_ && row->workspace == reinterpret_cast<u64>(pws);
+    }
+
+    int file_ = -1;
+    i32 word_ = 0;
+    Head* head_ = nullptr;
+    LockRow* rows_ = nullptr;
+    u32 process_ = 0;
+    std::unordered_map<u64, Held> held_;
+};
+
+// Frees the lock of a handle once what was written under it has landed.
+void give_up_lock(MMD* handle);
+
+}  // namespace books

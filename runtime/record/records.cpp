@@ -1,0 +1,591 @@
+// Reading, writing and locking of records.
+#include "store.h"
+#include "rec/ap.h"
+#include "rec/ar.h"
+#include "rec/gl.h"
+#include "rec/job.h"
+
+namespace books
+{
+namespace
+{
+
+constexpr DMA first_address = 4096;  // below stand singletons and numbering locks
+constexpr u32 lock_patience = 5000;
+
+void (*fill_derived)(u16, u16, MMD*);
+
+// Balances follow from the journal, so they are put into these records whenever one is read.
+void derive(u16 dbcur, MMD* record)
+{
+    const u16 file = record->MMD_RCD->RCD_fl;
+    if (fill_derived && (file == rec::gl::file || file == rec::ar::file || file == rec::ap::file || file == rec::job::file))
+        fill_derived(dbcur, file, record);
+}
+
+// The record as this thread sees it: what it has written itself comes before what is in the file.
+template <class Use>
+bool read(Connection& file, DMA address, Use&& use)
+{
+    if (!file.writes.records.empty()) {
+        const auto written = file.writes.records.find(address);
+        if (written != file.writes.records.end()) {
+            const Written& record = written->second;
+            if (!record.image) return false;
+            use(reinterpret_cast<const uchar*>(record.image->data()), u32(record.image->size()), record.version);
+            return true;
+        }
+    }
+    file.begin_read();
+    Query query(file, Sql::read);
+    if (!query.bind(i64(address)).row()) return false;
+    const uchar* image = query.bytes(2);
+    const u32 size = query.size(2);
+    if (!image || !image::sound(image, size)) {
+        file.report(SQLITE_CORRUPT);
+        return false;
+    }
+    use(image, size, u32(query.number(1)));
+    return true;
+}
+
+Snapshot snapshot(const uchar* image, u32 size)
+{
+    return std::make_shared<const std::string>(reinterpret_cast<const char*>(image), size);
+}
+
+MMD* read_record(Connection& file, DMA address, bool keep_image)
+{
+    MMD* record = nullptr;
+    read(file, address, [&](const uchar* image, u32 size, u32 version) {
+        record = new_record(image, size, krt_pws());
+        if (!record) return;
+        record->MMD_dbID = file.database->number;
+        record->MMD_age = record->MMD_core->stored_version = version;
+        if (keep_image) record->MMD_core->stored = snapshot(image, size);
+    });
+    return record;
+}
+
+// Programs and services that work on one record under one lock work on one image.
+MMD* twin_of(Database& database, DMA address, const PWS* pws)
+{
+    LockWord guard(database.word);
+    const auto known = database.locked.find(address);
+    if (known == database.locked.end() || !known->second->MMD_buf || known->second->MMD_PWS != pws) return nullptr;
+    MMD* first = known->second;
+    Hold hold(first->MMD_core);
+    return first->MMD_buf ? new_twin(first) : nullptr;
+}
+
+void remember_locked(Database& database, DMA address, MMD* record)
+{
+    LockWord guard(database.word);
+    database.locked[address] = record;
+}
+
+// The lock is held already, one count of it for this handle.
+MMD* read_locked(Connection& file, DMA address)
+{
+    Database& database = *file.database;
+    PWS* pws = krt_pws();
+    MMD* record = database.locks.count(address, pws) > 1 ? twin_of(database, address, pws) : nullptr;
+    if (!record) {
+        record = read_record(file, address, true);
+        if (record) remember_locked(database, address, record);
+    }
+    if (record) record->MMD_lock = 1;
+    return record;
+}
+
+MMD* new_singleton(u16 number, DMA address)
+{
+    MMD* record = new_record(nullptr, 0, krt_pws());
+    if (!record) return nullptr;
+    record->MMD_dbID = number;
+    record->MMD_RCD->RCD_mlDMA = address;
+    return record;
+}
+
+void tell_locked(const std::string& user, const char* outcome)
+{
+    const std::string text = "User " + user + " has this record locked. " + outcome;
+    message(MSGF_ATTENTION | MSGF_NOTE, text.c_str());
+}
+
+// Somebody read this record without a lock and now wants to write it: nobody else's change may be lost.
+bool lock_for_writing(Connection& file, MMD* record)
+{
+    const DMA address = record->MMD_RCD->RCD_mlDMA;
+    Session& self = session();
+    if (!take_lock(file, address, lock_patience)) {
+        tell_locked(self.locked_by, "Nothing was filed.");
+        return false;
+    }
+    u32 version = 0;
+    Snapshot image;
+    read(file, address, [&](const uchar* bytes, u32 size, u32 stored) {
+        version = stored;
+        image = snapshot(bytes, size);
+    });
+    if (version != record->MMD_age) {
+        give_up_lock(file.database, address, krt_pws());
+        message(MSGF_ATTENTION | MSGF_NOTE, "This record was changed meanwhile. Nothing was filed.");
+        return false;
+    }
+    record->MMD_core->stored = std::move(image);
+    record->MMD_core->stored_version = version;
+    record->MMD_lock = 1;
+    remember_locked(*file.database, address, record);
+    return true;
+}
+
+Snapshot linked_image(Connection& file, DMA address)
+{
+    Snapshot found;
+    read(file, address, [&](const uchar* image, u32 size, u32) { found = snapshot(image, size); });
+    return found;
+}
+
+void keys(Connection& file, u16 number, DMA address, const Snapshot& image, std::vector<Entry>& found)
+{
+    found.clear();
+    if (!image) return;
+    keys_of(file.database->edition, number, address, reinterpret_cast<const uchar*>(image->data()),
+            [&](DMA linked) { return linked_image(file, linked); }, found);
+    std::sort(found.begin(), found.end());
+}
+
+// Puts a record's new state into the write set, and with it the entries that differ from those in the file.
+void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image, u32 base, const Snapshot& base_image)
+{
+    static thread_local std::vector<Entry> before, after;
+    WriteSet& writes = file.writes;
+    const auto [place, fresh] = writes.records.try_emplace(address);
+    Written& record = place->second;
+    if (fresh) {
+        record.file = number;
+        record.base = base;
+        record.base_image = base ? base_image : nullptr;
+    }
+    keys(file, number, address, record.base_image, before);
+    keys(file, number, address, image, after);
+
+    Session& self = session();
+    self.busy = true;
+    record.version = version;
+    record.image = std::move(image);
+    for (const auto& [entry, added] : record.changes) writes.entries.erase(entry);
+    record.changes.clear();
+    for (auto old = before.begin(), now = after.begin(); old != before.end() || now != after.end();) {
+        const int order = old == before.end() ? 1 : now == after.end() ? -1 : old->compare(*now);
+        if (order < 0)
+            record.changes.emplace_back(*old++, false);
+        else if (order > 0)
+            record.changes.emplace_back(*now++, true);
+        else
+            ++old, ++now;
+    }
+    for (const auto& [entry, added] : record.changes) writes.entries.emplace(entry, added);
+    self.writing = true;
+    self.busy = false;
+}
+
+DMA write(u16 dbcur, MMD* record)
+{
+    Session& self = session();
+    if (self.failed || !record || record == parent_screen || !record->MMD_buf) return 0;
+    krt_core* core = record->MMD_core;
+    if (core->kind != Kind::record) return 0;
+    // A record goes back to where it came from: addresses of another company mean other records.
+    if (record->MMD_dbID && record->MMD_RCD->RCD_mlDMA) dbcur = record->MMD_dbID;
+    Connection* file = connection(dbcur);
+    if (!file) return 0;
+    DMA address = record->MMD_RCD->RCD_mlDMA;
+    const u16 number = record->MMD_RCD->RCD_fl;
+    if (!address && !number) return 0;  // a scratch record belongs to no file
+    Database& database = *file->database;
+    record->MMD_dbID = database.number;
+
+    const bool fresh = !core->stored_version;
+    if (!address) {
+        address = database.locks.next_address();
+        Hold hold(core);
+        record->MMD_RCD->RCD_mlDMA = address;
+    } else if (!record->MMD_lock || !database.locks.holds(address, record->MMD_PWS)) {
+        record->MMD_lock = 0;
+        if (!fresh && !lock_for_writing(*file, record)) return 0;
+    }
+    if (!record->MMD_lock) {  // a new one: locked from now on
+        if (!take_lock(*file, address, lock_patience)) return 0;
+        record->MMD_lock = 1;
+        remember_locked(database, address, record);
+    }
+
+    Snapshot image;
+    {
+        Hold hold(core);
+        image = snapshot(record->MMD_buf, record->MMD_RCD->RCD_siz);
+    }
+    const u32 version = core->stored_version + 1;
+    put(*file, address, number, version, image, core->stored_version, core->stored);
+    core->stored = std::move(image);
+    core->stored_version = version;
+    for (MMD* twin = record;;) {
+        twin->MMD_age = version;
+        twin = twin->MMD_twin;
+        if (!twin || twin == record) break;
+    }
+    return address;
+}
+
+}  // namespace
+
+// ---- Locks
+
+bool take_lock(Connection& file, DMA address, u32 patience_ms)
+{
+    Session& self = session();
+    const PWS* pws = krt_pws();
+    const std::shared_ptr<Database>& database = file.database;
+    for (u32 waited = 0;; waited += 10) {
+        const auto waiting = [&](const LockTaken& lock) { return lock.address == address && lock.database == database; };
+        // Locks this thread has given up and that only wait for its commit stand in nobody's way but others'.
+        const auto mine = std::count_if(self.given_up.begin(), self.given_up.end(), waiting);
+        const bool free_here = mine && u32(mine) == database->locks.count(address, nullptr);
+        if (database->locks.take(address, pws, self.locked_by, free_here)) {
+            if (free_here)
+                std::erase_if(self.given_up, [&](const LockTaken& lock) { return waiting(lock) && lock.pws != pws; });
+            file.end_read();  // what the lock protects is read afresh
+            self.taken.push_back({database, address, pws});
+            self.locked_by.clear();
+            return true;
+        }
+        if (waited >= patience_ms) return false;
+        krt_end_read();
+        Sleep(10);
+    }
+}
+
+void give_up_lock(const std::shared_ptr<Database>& database, DMA address, const PWS* pws)
+{
+    Session& self = session();
+    if (self.writing) {
+        self.given_up.push_back({database, address, pws});
+    } else {
+        database->locks.free(&address, &pws, 1);
+    }
+    const auto taken = std::find_if(self.taken.rbegin(), self.taken.rend(), [&](const LockTaken& lock) {
+        return lock.address == address && lock.pws == pws && lock.database == database;
+    });
+    if (taken != self.taken.rend()) self.taken.erase(std::next(taken).base());
+}
+
+void give_up_lock(MMD* handle)
+{
+    const std::shared_ptr<Database> database = open_database(handle->MMD_dbID);
+    if (!database) return;
+    const DMA address = handle->MMD_core->bytes ? image::read_rcd(handle->MMD_core->bytes).RCD_mlDMA : 0;
+    {
+        LockWord guard(database->word);
+        const auto known = database->locked.find(address);
+        if (known != database->locked.end() && known->second == handle) {
+            if (handle->MMD_twin)
+                known->second = handle->MMD_twin;
+            else
+                database->locked.erase(known);
+        }
+    }
+    give_up_lock(database, address, handle->MMD_PWS);
+}
+
+}  // namespace books
+
+using namespace books;
+
+void krt_after_read(void (*fill)(u16, u16, MMD*)) { fill_derived = fill; }
+
+const uchar* krt_locked_by() { return reinterpret_cast<const uchar*>(session().locked_by.c_str()); }
+
+// ---- Reading
+
+MMD* rcred(u16 dbcur, DMA address)
+{
+    if (!address) return nullptr;
+    Connection* file = connection(dbcur);
+    MMD* record = file ? read_record(*file, address, false) : nullptr;
+    if (record) derive(file->database->number, record);
+    return record;
+}
+
+MMD* rcredf(u16 dbcur, DMA address, u16 file)
+{
+    MMD* record = rcred(dbcur, address);
+    if (!record || record->MMD_RCD->RCD_fl == file) return record;
+    krt_release(record);
+    return nullptr;
+}
+
+MMD* rcredl(u16 dbcur, DMA address)
+{
+    if (!address) return nullptr;
+    Connection* file = connection(dbcur);
+    if (!file || !take_lock(*file, address, lock_patience)) return nullptr;
+    MMD* record = read_locked(*file, address);
+    if (record)
+        derive(file->database->number, record);
+    else
+        give_up_lock(file->database, address, krt_pws());
+    return record;
+}
+
+MMD* rcredlf(u16 dbcur, DMA address, u16 file)
+{
+    MMD* record = rcredl(dbcur, address);
+    if (!record || record->MMD_RCD->RCD_fl == file) return record;
+    krt_release(record);
+    return nullptr;
+}
+
+MMD* rcone(u16 dbcur, u16 n) { return rcred(dbcur, DMA(n) * 8); }
+
+MMD* rconel(u16 dbcur, u16 n)
+{
+    const DMA address = DMA(n) * 8;
+    Connection* file = connection(dbcur);
+    if (!n || !file || !take_lock(*file, address, lock_patience)) return nullptr;
+    MMD* record = read_locked(*file, address);
+    if (record) return record;
+    record = new_singleton(file->database->number, address);
+    if (!record) {
+        give_up_lock(file->database, address, krt_pws());
+        return nullptr;
+    }
+    record->MMD_lock = 1;
+    remember_locked(*file->database, address, record);
+    return record;
+}
+
+static DMA next_of_file(u16 dbcur, u16 number, DMA after)
+{
+    Connection* file = connection(dbcur);
+    if (!file || !number) return 0;
+    const auto& written = file->writes.records;
+    file->begin_read();
+    for (DMA from = after;;) {
+        DMA found = 0;
+        {
+            Query query(*file, Sql::next_of_file);
+            if (query.bind(number).bind(i64(from)).row()) found = DMA(query.number(0));
+        }
+        const auto mine = std::find_if(written.upper_bound(from), written.end(), [&](const auto& record) {
+            return record.second.file == number && record.second.image;
+        });
+        if (mine != written.end() && (!found || mine->first < found)) return mine->first;
+        const auto gone = written.find(found);
+        if (!found || gone == written.end() || gone->second.image) return found;
+        from = found;
+    }
+}
+
+// The file of a walk is remembered, since the record it stands on may have been deleted meanwhile.
+struct Walk {
+    DMA at;
+    u16 database, file;
+};
+static thread_local Walk walks[8];
+static thread_local u32 walk_number;
+
+static DMA remember_walk(u16 dbcur, u16 file, DMA at, Walk* walk)
+{
+    if (!walk) walk = &walks[walk_number++ % 8];
+    *walk = {at, resolve(dbcur), file};
+    return at;
+}
+
+DMA mlfirst(u16 dbcur, u16 file) { return remember_walk(dbcur, file, next_of_file(dbcur, file, 0), nullptr); }
+
+DMA mlget(u16 dbcur, DMA after)
+{
+    if (!after) return 0;
+    for (Walk& walk : walks)
+        if (walk.at == after && walk.database == resolve(dbcur))
+            return remember_walk(dbcur, walk.file, next_of_file(dbcur, walk.file, after), &walk);
+    Connection* file = connection(dbcur);
+    u16 number = 0;
+    if (file)
+        read(*file, after, [&](const uchar* image, u32, u32) { number = image::read_rcd(image).RCD_fl; });
+    return remember_walk(dbcur, number, next_of_file(dbcur, number, after), nullptr);
+}
+
+// ---- Making and writing
+
+MMD* rcalc(u16 dbcur, u16 file)
+{
+    MMD* record = new_record(nullptr, 0, krt_pws());
+    if (!record) return nullptr;
+    record->MMD_dbID = resolve(dbcur);
+    record->MMD_RCD->RCD_fl = file;
+    return record;
+}
+
+MMD* rctmp() { return new_record(nullptr, 0, krt_pws()); }
+
+DMA rcwrt(u16 dbcur, MMD* record) { return write(dbcur, record); }
+
+DMA rcwrtd(u16 dbcur, MMD* record)
+{
+    const DMA address = write(dbcur, record);
+    krt_release(record);
+    return address;
+}
+
+void rcdel(u16 dbcur, MMD* record)
+{
+    Session& self = session();
+    if (!record || record == parent_screen || !record->MMD_buf || record->MMD_core->kind != Kind::record) return;
+    const DMA address = record->MMD_RCD->RCD_mlDMA;
+    Connection* file = connection(record->MMD_dbID ? record->MMD_dbID : dbcur);
+    krt_core* core = record->MMD_core;
+    if (!self.failed && file && address && core->stored_version && file->database->locks.holds(address, krt_pws())) {
+        const u32 version = core->stored_version + 1;
+        Snapshot base = core->stored;
+        if (!base) base = linked_image(*file, address);
+        put(*file, address, record->MMD_RCD->RCD_fl, version, nullptr, core->stored_version, base);
+        core->stored = nullptr;
+        core->stored_version = version;
+    }
+    krt_release(record);
+}
+
+void rccpy(MMD* from, MMD* to)
+{
+    from = hndl(from, 2);
+    to = hndl(to, 2);
+    if (!from || !to || from == to || from->MMD_core == to->MMD_core) return;
+    std::string copy;
+    {
+        Hold hold(from->MMD_core);
+        if (!image::sound(from->MMD_buf, from->MMD_core->room))
+            copy.assign(image::empty_size, 0);
+        else
+            copy.assign(reinterpret_cast<const char*>(from->MMD_buf), from->MMD_RCD->RCD_siz);
+    }
+    Hold hold(to->MMD_core);
+    if (copy.size() == image::empty_size) {
+        const RCD empty{.RCD_siz = image::empty_size, .RCD_el = sizeof(RCD)};
+        std::memcpy(copy.data(), &empty, sizeof empty);
+    }
+    set_image(to, reinterpret_cast<const uchar*>(copy.data()), u32(copy.size()));
+}
+
+void rcclr(MMD* record)
+{
+    record = hndl(record, 2);
+    if (!record || record->MMD_core->kind == Kind::index) return;
+    RCD empty{.RCD_siz = image::empty_size, .RCD_el = sizeof(RCD)};
+    uchar bytes[image::empty_size] = {};
+    std::memcpy(bytes, &empty, sizeof empty);
+    Hold hold(record->MMD_core);
+    set_image(record, bytes, sizeof bytes);
+}
+
+void rcxpd(MMD* record, u32 place, i32 count)
+{
+    record = hndl(record, 2);
+    if (!record || !count) return;
+    Hold hold(record->MMD_core);
+    if (!image::sound(record->MMD_buf, record->MMD_core->room)) return;
+    // Only inside the text of an element: its closing 0 stays.
+    for (u32 at = u32(sizeof(RCD)) + record->MMD_RCD->RCD_fixsiz; at < record->MMD_RCD->RCD_el;) {
+        image::Head head;
+        std::memcpy(&head, record->MMD_buf + at, sizeof head);
+        const u32 start = at + u32(sizeof head), end = start + head.length;
+        if (place >= start && place < end) {
+            if (count < 0 && i64(place) - count >= end) return;
+            if (!shift(record, place, count)) return;
+            head.length = u32(head.length + count);
+            std::memcpy(record->MMD_buf + at, &head, sizeof head);
+            return;
+        }
+        at = end;
+    }
+}
+
+// ---- Locks as programs see them
+
+u16 TestLock(u16 dbcur, DMA address, u16 keep, uchar* user, u32 size, MMD** to)
+{
+    if (to) *to = nullptr;
+    Session& self = session();
+    Connection* file = address ? connection(dbcur) : nullptr;
+    const auto refuse = [&](const char* name) {
+        if (user && size) {
+            std::strncpy(reinterpret_cast<char*>(user), name, size - 1);
+            user[size - 1] = 0;
+        }
+        return u16(1);
+    };
+    if (user && size) *user = 0;
+    if (!file) return refuse("[deleted]");
+    if (!keep) {
+        std::string holder;
+        if (file->database->locks.taken(address, krt_pws(), holder)) return refuse(holder.c_str());
+        return read(*file, address, [](const uchar*, u32, u32) {}) ? 0 : refuse("[deleted]");
+    }
+    if (!take_lock(*file, address, 0)) return refuse(self.locked_by.c_str());
+    MMD* record = read_locked(*file, address);
+    if (!record) {
+        give_up_lock(file->database, address, krt_pws());
+        return refuse("[deleted]");
+    }
+    derive(file->database->number, record);
+    if (to)
+        *to = record;
+    else
+        krt_release(record);
+    return 0;
+}
+
+u16 WeBrokeLock(u16 dbcur, DMA address)
+{
+    Connection* file = address ? connection(dbcur) : nullptr;
+    return file && file->database->locks.lost(address, krt_pws());
+}
+
+void rcdlok(u16 dbcur, DMA address, u32)
+{
+    Connection* file = address ? connection(dbcur) : nullptr;
+    if (!file) return;
+    for (bool told = false; !take_lock(*file, address, 10000); told = true)
+        if (!told) {
+            const std::string text = "Waiting for user " + session().locked_by + ", who is filing.";
+            message(MSGF_TIMED, text.c_str());
+        }
+}
+
+void rcdunlok(u16 dbcur, DMA address, u32)
+{
+    Connection* file = address ? connection(dbcur) : nullptr;
+    if (file) give_up_lock(file->database, address, krt_pws());
+}
+
+void WarnPWSLockSet()
+{
+    const PWS* pws = krt_pws();
+    for (u16 number = 1; number < db_slots; ++number) {
+        const std::shared_ptr<Database> database = open_database(number);
+        if (!database) continue;
+        std::vector<u64> left = database->locks.of(pws);
+        for (const LockTaken& lock : session().given_up) {  // these end with the commit, as they should
+            const auto waiting = std::find(left.begin(), left.end(), lock.address);
+            if (lock.database == database && lock.pws == pws && waiting != left.end()) left.erase(waiting);
+        }
+        for (const u64 address : left) {
+            const std::string text = "Record lock left behind by " + std::string(reinterpret_cast<const char*>(pws->ScreenName)) +
+                                     ": " + database->path + " " + std::to_string(address);
+            message_window(0, text.c_str());
+            give_up_lock(database, address, pws);
+        }
+    }
+}

@@ -1,0 +1,395 @@
+#include "store.h"
+#include <ctime>
+
+namespace books
+{
+namespace
+{
+
+constexpr u32 application = 0x4B415631;
+
+constexpr const char* statements[] = {
+    "begin",
+    "begin immediate",
+    "commit",
+    "rollback",
+    "select file, version, image from record where address = ?",
+    "insert into record(address, file, version, image) values(?, ?, ?, ?)",
+    "update record set version = ?, image = ? where address = ? and version = ?",
+    "delete from record where address = ? and version = ?",
+    "select address from record where file = ? and address > ? order by address limit 1",
+    "select key, address from entry where ix = ? and key >= ? order by key, address limit 1",
+    "insert into entry(ix, key, address) values(?, ?, ?)",
+    "delete from entry where ix = ? and key = ? and address = ?",
+    "select account, party, cents from posting where entry = ?",
+    "delete from posting where entry = ?",
+    "insert into posting(entry, line, account, party, job, document, kind, day, cents) "
+    "values(?, ?, ?, ?, nullif(?, 0), ?, ?, ?, ?)",
+    "insert into balance(record, cents) values(?, ?) on conflict(record) do update set cents = cents + excluded.cents",
+    "select cents from balance where record = ?",
+    "select sum(cents) from posting where account = ? and day <= ?",
+    "select entry, line, account, party, job, document, kind, day, cents from posting where entry = ? order by line "
+    "limit ? offset ?",
+    "select entry, line, account, party, job, document, kind, day, cents from posting where job = ? order by entry, "
+    "line limit ? offset ?",
+};
+static_assert(std::size(statements) == size_t(Sql::count));
+
+constexpr const char* schema =
+    "create table meta(name text primary key, value) without rowid;"
+    "create table file(number integer primary key, name text);"
+    "create table record(address integer primary key autoincrement, file integer, version integer, image blob);"
+    "create index record_file on record(file);"
+    "create table entry(ix integer, key blob, address integer, primary key(ix, key, address)) without rowid;"
+    "create table posting(entry integer, line integer, account integer, party integer, job integer, document integer, "
+    "kind integer, day integer, cents integer, primary key(entry, line)) without rowid;"
+    "create index posting_account on posting(account, day, cents);"
+    "create index posting_job on posting(job) where job is not null;"
+    "create table balance(record integer primary key, cents integer);";
+
+i32 databases_lock;
+std::shared_ptr<Database> databases[db_slots];
+std::atomic<u32> openings[db_slots];  // rises whenever a number is opened or closed: connections then are stale
+
+int execute(sqlite3* file, const char* sql) { return sqlite3_exec(file, sql, nullptr, nullptr, nullptr); }
+
+int connect(const std::string& path, sqlite3** file, int more = 0)
+{
+    const int code = sqlite3_open_v2(path.c_str(), file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | more, nullptr);
+    if (code != SQLITE_OK) return code;
+    sqlite3_extended_result_codes(*file, 1);
+    sqlite3_busy_timeout(*file, 30000);
+    return execute(*file, "pragma mmap_size = 1099511627776; pragma cache_size = -1000; pragma synchronous = full");
+}
+
+std::string text_of(sqlite3* file, const char* sql, const char* name = nullptr)
+{
+    sqlite3_stmt* statement = nullptr;
+    std::string value;
+    if (sqlite3_prepare_v2(file, sql, -1, &statement, nullptr) != SQLITE_OK) return value;
+    if (name) sqlite3_bind_text(statement, 1, name, -1, SQLITE_STATIC);
+    if (sqlite3_step(statement) == SQLITE_ROW)
+        if (const uchar* text = sqlite3_column_text(statement, 0)) value = reinterpret_cast<const char*>(text);
+    sqlite3_finalize(statement);
+    return value;
+}
+
+i64 number_of(sqlite3* file, const char* sql) { return std::atoll(text_of(file, sql).c_str()); }
+
+std::string lock_path(const std::string& path)
+{
+    const size_t dot = path.rfind('.'), folder = path.rfind('/');
+    return (dot != path.npos && (folder == path.npos || dot > folder) ? path.substr(0, dot) : path) + ".locks";
+}
+
+}  // namespace
+
+const char* reason(int code, sqlite3* file)
+{
+    switch (code & 0xFF) {
+    case SQLITE_FULL: return "the disk is full";
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED: return "another program keeps the file busy";
+    case SQLITE_READONLY:
+    case SQLITE_PERM:
+    case SQLITE_AUTH: return "the file may not be written";
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB: return "the file is damaged";
+    case SQLITE_CANTOPEN: return "the file cannot be opened";
+    case SQLITE_NOMEM: return "there is no memory left";
+    case SQLITE_IOERR: return "the disk does not answer";
+    default: return file ? sqlite3_errmsg(file) : sqlite3_errstr(code);
+    }
+}
+
+// ---- Opening
+
+std::shared_ptr<Database> open_database(u16 number)
+{
+    if (!number || number >= db_slots) return nullptr;
+    LockWord guard(databases_lock);
+    return databases[number];
+}
+
+bool is_open(u16 number) { return open_database(number) != nullptr; }
+
+std::string company_path(u16 number)
+{
+    const auto database = open_database(number);
+    return database ? database->path : std::string();
+}
+
+u16 edition_of(u16 dbcur)
+{
+    const auto* file = connection(dbcur);
+    return file ? file->database->edition : u16(editions);
+}
+
+static bool rebuild_all(Database& database, std::string& why);
+static std::string read_meta_of(sqlite3* file, const char* name);
+
+bool open_company(u16 number, const std::string& path, std::string& why)
+{
+    auto database = std::make_shared<Database>();
+    database->number = number;
+    database->path = path;
+    int code = connect(path, &database->keeper);
+    if (code == SQLITE_OK) code = execute(database->keeper, "select count(*) from meta");
+    sqlite3* file = database->keeper;
+    if (code != SQLITE_OK || number_of(file, "pragma application_id") != application) {
+        why = code == SQLITE_OK || (code & 0xFF) == SQLITE_ERROR || (code & 0xFF) == SQLITE_NOTADB
+                  ? "it is no company file, or it is damaged"
+                  : reason(code, file);
+        return false;
+    }
+    database->edition = u16(std::atoi(read_meta_of(file, "edition").c_str()));
+    const u32 layout = u32(std::atoi(read_meta_of(file, "layout").c_str()));
+    if (layout > layout_version || database->edition >= editions) {
+        why = "it was made by a newer version of this program";
+        return false;
+    }
+    const u64 last = u64(number_of(file, "select seq from sqlite_sequence where name = 'record'"));
+    if (!database->locks.open(lock_path(path), last)) {
+        why = "its lock file cannot be made; the disk may be full, or the folder write-protected";
+        return false;
+    }
+    if (layout < layout_version && !rebuild_all(*database, why)) return false;
+    LockWord guard(databases_lock);
+    databases[number] = std::move(database);
+    ++openings[number];
+    return true;
+}
+
+void close_company(u16 number)
+{
+    std::shared_ptr<Database> last;
+    LockWord guard(databases_lock);
+    last.swap(databases[number]);
+    ++openings[number];
+}
+
+bool make_company(const std::string& path, Edition edition, std::string& why)
+{
+    sqlite3* file = nullptr;
+    int code = connect(path, &file, SQLITE_OPEN_CREATE);
+    if (code == SQLITE_OK) code = execute(file, "pragma journal_mode = wal");
+    if (code == SQLITE_OK) code = execute(file, "begin immediate");
+    if (code == SQLITE_OK) code = execute(file, schema);
+    if (code == SQLITE_OK) {
+        char* sql = sqlite3_mprintf("pragma application_id = %u; insert into meta values('edition', %d), ('layout', %u)",
+                                    application, int(edition), layout_version);
+        code = execute(file, sql);
+        sqlite3_free(sql);
+    }
+    if (code == SQLITE_OK) code = execute(file, "commit");
+    if (code != SQLITE_OK) why = reason(code, file);
+    sqlite3_close_v2(file);
+    return code == SQLITE_OK;
+}
+
+// ---- Connections
+
+Connection::~Connection()
+{
+    for (sqlite3_stmt* statement : statements) sqlite3_finalize(statement);
+    for (Cursor& cursor : cursors)
+        for (sqlite3_stmt* statement : cursor.statement) sqlite3_finalize(statement);
+    sqlite3_close_v2(file);
+}
+
+sqlite3_stmt* Connection::operator[](Sql what)
+{
+    sqlite3_stmt*& statement = statements[size_t(what)];
+    if (!statement)
+        sqlite3_prepare_v3(file, books::statements[size_t(what)], -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
+    return statement;
+}
+
+void Connection::start_reading()
+{
+    sqlite3_stmt* begin = (*this)[Sql::begin_read];
+    const int code = sqlite3_step(begin);
+    sqlite3_reset(begin);
+    reading = code == SQLITE_DONE;
+    if (!reading) report(code);
+}
+
+void Connection::end_read()
+{
+    if (!reading) return;
+    for (Cursor& cursor : cursors) {
+        if (cursor.open) sqlite3_reset(cursor.statement[cursor.back]);
+        cursor.open = false;
+    }
+    sqlite3_stmt* end = (*this)[Sql::commit];
+    sqlite3_step(end);
+    sqlite3_reset(end);
+    reading = false;
+}
+
+void Connection::report(int code)
+{
+    if (code == SQLITE_OK || database->damage_told.exchange(true)) return;
+    const std::string text = "The company file " + database->path + " cannot be read: " + reason(code, file) +
+                             ".\nCall whoever looks after your backups before you go on.";
+    message(MSGF_SERIOUS | MSGF_LOG, text.c_str());
+}
+
+Session::~Session()
+{
+    // A thread that ends without a commit has been ended by a fault, or wrote outside every step.
+    for (auto& file : open)
+        if (file) file->end_read();
+    free_given_up(*this);
+}
+
+Session& session()
+{
+    static thread_local Session self;
+    return self;
+}
+
+u16 resolve(u16 dbcur)
+{
+    if (dbcur) return dbcur;
+    Session& self = session();
+    if (self.current) return self.current;
+    const GBL* global = KRT_get_global();
+    return global->G_dbapl ? global->G_dbapl : global->G_dbacc;
+}
+
+Connection* connection(u16 dbcur)
+{
+    Session& self = session();
+    dbcur = resolve(dbcur);
+    if (!dbcur || dbcur >= db_slots) return nullptr;
+    auto& file = self.open[dbcur];
+    const u32 opening = openings[dbcur].load(std::memory_order_acquire);
+    if (file && file->opening == opening) return file.get();
+    if (file && !file->writes.empty()) return file.get();  // closed by another thread: what was written still lands
+    file.reset();
+    auto database = open_database(dbcur);
+    if (!database) return nullptr;
+    auto fresh = std::make_unique<Connection>();
+    fresh->database = std::move(database);
+    fresh->opening = opening;
+    if (const int code = connect(fresh->database->path, &fresh->file); code != SQLITE_OK) {
+        fresh->report(code);
+        return nullptr;
+    }
+    file = std::move(fresh);
+    return file.get();
+}
+
+void end_connections()
+{
+    for (auto& file : session().open)
+        if (file && file->writes.empty()) file.reset();
+}
+
+u16 current_database() { return resolve(0); }
+void set_current_database(u16 dbcur) { session().current = dbcur; }
+
+// ---- Facts about a company
+
+static std::string read_meta_of(sqlite3* file, const char* name)
+{
+    return text_of(file, "select value from meta where name = ?", name);
+}
+
+std::string read_meta(u16 dbcur, const char* name)
+{
+    Connection* file = connection(dbcur);
+    return file ? read_meta_of(file->file, name) : std::string();
+}
+
+bool write_meta(u16 dbcur, const char* name, const std::string& value)
+{
+    Connection* file = connection(dbcur);
+    if (!file) return false;
+    file->end_read();
+    char* sql = sqlite3_mprintf("insert or replace into meta values(%Q, %Q)", name, value.c_str());
+    const int code = execute(file->file, sql);
+    sqlite3_free(sql);
+    return code == SQLITE_OK;
+}
+
+// ---- Entries made anew
+
+static int rebuild(sqlite3* file, u16 edition, u16 only_file, u16 only_number)
+{
+    sqlite3_stmt *records = nullptr, *insert = nullptr, *linked = nullptr;
+    const auto read = [&](DMA address) -> Snapshot {
+        sqlite3_bind_int64(linked, 1, i64(address));
+        Snapshot image;
+        if (sqlite3_step(linked) == SQLITE_ROW)
+            image = std::make_shared<const std::string>(static_cast<const char*>(sqlite3_column_blob(linked, 2)),
+                                                        size_t(sqlite3_column_bytes(linked, 2)));
+        sqlite3_reset(linked);
+        return image && image::sound(reinterpret_cast<const uchar*>(image->data()), image->size()) ? image : nullptr;
+    };
+    char* clear = only_file ? sqlite3_mprintf("delete from entry where ix = %d", only_file * 16 + only_number)
+                            : sqlite3_mprintf("delete from entry");
+    int code = execute(file, clear);
+    sqlite3_free(clear);
+    if (code == SQLITE_OK)
+        code = sqlite3_prepare_v2(file, "select address, file, image from record where ? in (0, file)", -1, &records,
+                                  nullptr);
+    if (code == SQLITE_OK) code = sqlite3_prepare_v2(file, statements[size_t(Sql::insert_entry)], -1, &insert, nullptr);
+    if (code == SQLITE_OK) code = sqlite3_prepare_v2(file, statements[size_t(Sql::read)], -1, &linked, nullptr);
+    std::vector<Entry> keys;
+    sqlite3_bind_int(records, 1, only_file);
+    while (code == SQLITE_OK && (code = sqlite3_step(records)) == SQLITE_ROW) {
+        code = SQLITE_OK;
+        const auto* image = static_cast<const uchar*>(sqlite3_column_blob(records, 2));
+        if (!image || !image::sound(image, u64(sqlite3_column_bytes(records, 2)))) continue;
+        keys.clear();
+        keys_of(edition, u16(sqlite3_column_int(records, 1)), DMA(sqlite3_column_int64(records, 0)), image, read, keys);
+        for (const Entry& key : keys) {
+            if (only_file && key.ix % 16 != only_number) continue;
+            sqlite3_bind_int64(insert, 1, key.ix);
+            sqlite3_bind_blob(insert, 2, key.key, key.length, SQLITE_STATIC);
+            sqlite3_bind_int64(insert, 3, i64(key.address));
+            if (const int added = sqlite3_step(insert); added != SQLITE_DONE) code = added;
+            sqlite3_reset(insert);
+        }
+    }
+    sqlite3_finalize(records);
+    sqlite3_finalize(insert);
+    sqlite3_finalize(linked);
+    return code == SQLITE_DONE ? SQLITE_OK : code;
+}
+
+// Whoever opens the file meanwhile waits here, and then finds the work done.
+static bool rebuild_all(Database& database, std::string& why)
+{
+    sqlite3* file = database.keeper;
+    int code;
+    while (((code = execute(file, "begin immediate")) & 0xFF) == SQLITE_BUSY) {}
+    if (code == SQLITE_OK && u32(std::atoi(read_meta_of(file, "layout").c_str())) < layout_version) {
+        code = rebuild(file, database.edition, 0, 0);
+        if (code == SQLITE_OK) {
+            const std::string done = "update meta set value = " + std::to_string(layout_version) + " where name = 'layout'";
+            code = execute(file, done.c_str());
+        }
+    }
+    if (code == SQLITE_OK) code = execute(file, "commit");
+    if (code == SQLITE_OK) return true;
+    why = reason(code, file);
+    execute(file, "rollback");
+    return false;
+}
+
+bool rebuild_index(u16 dbcur, u16 file_number, u16 number)
+{
+    Connection* file = connection(dbcur);
+    if (!file) return false;
+    file->end_read();
+    int code = execute(file->file, "begin immediate");
+    if (code == SQLITE_OK) code = rebuild(file->file, file->database->edition, file_number, number);
+    if (code == SQLITE_OK) code = execute(file->file, "commit");
+    if (code != SQLITE_OK) execute(file->file, "rollback");
+    return code == SQLITE_OK;
+}
+
+}  // namespace books

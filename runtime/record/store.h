@@ -1,0 +1,160 @@
+// The company files themselves. One connection a thread and file, one read transaction for all that a thread reads
+// in a step, and the write set that this thread alone sees until its step commits.
+#pragma once
+#include <map>
+#include <sqlite3.h>
+#include "books.h"
+#include "databases.h"
+#include "locks.h"
+
+namespace books
+{
+
+enum class Sql : u8 {  // statements, prepared once a connection
+    begin_read,
+    begin_write,
+    commit,
+    rollback,
+    read,
+    insert_record,
+    update_record,
+    delete_record,
+    next_of_file,
+    search,
+    insert_entry,
+    delete_entry,
+    old_postings,
+    delete_postings,
+    insert_posting,
+    change_balance,
+    read_balance,
+    balance_on,
+    postings_of_entry,
+    postings_of_job,
+    count
+};
+
+// An open company file of this process.
+struct Database {
+    u16 number = 0, edition = 0;
+    std::string path;
+    sqlite3* keeper = nullptr;  // keeps the log file in place while threads come and go
+    LockFile locks;
+    i32 word = 0;
+    std::unordered_map<DMA, MMD*> locked;  // one locked handle of each record; its twins hang on it
+    std::atomic<bool> damage_told = false;
+    ~Database() { sqlite3_close_v2(keeper); }
+};
+
+struct Cursor {  // a walk through an index, left open behind the last entry it gave
+    sqlite3_stmt* statement[2] = {};  // forward, back
+    bool open = false, back = false;
+    u32 ix = 0;
+    Entry place;
+    u64 used = 0;
+};
+
+struct Written {  // a record in the write set
+    u16 file = 0;
+    u32 base = 0, version = 0;  // base 0 = not in the file yet
+    Snapshot image;             // null = deleted
+    Snapshot base_image;
+    std::vector<std::pair<Entry, bool>> changes;  // of entries; true = added
+};
+
+struct WriteSet {
+    std::map<DMA, Written> records;  // in the order of filing
+    std::map<Entry, bool> entries;
+    std::map<DMA, std::vector<POSTING>> postings;  // by entry, in place of those in the file
+    std::unordered_map<DMA, i64> balances;         // changes
+    bool ledger_emptied = false;
+    bool empty() const { return records.empty() && postings.empty() && !ledger_emptied; }
+};
+
+struct Connection {
+    std::shared_ptr<Database> database;
+    u32 opening;  // which opening of that number it belongs to
+    sqlite3* file = nullptr;
+    bool reading = false;
+    sqlite3_stmt* statements[size_t(Sql::count)] = {};
+    Cursor cursors[4];
+    u64 steps = 0;
+    WriteSet writes;
+
+    ~Connection();
+    sqlite3_stmt* operator[](Sql what);  // ready to be bound; null = cannot be prepared
+    void begin_read()
+    {
+        if (!reading) start_reading();
+    }
+    void end_read();
+    void start_reading();
+    void report(int code);  // a read failed: says once that the file is damaged
+};
+
+// A statement in use: reset when the block ends.
+class Query
+{
+public:
+    Query(Connection& file, Sql what) : file_(file), statement_(file[what]) {}
+    ~Query() { sqlite3_reset(statement_); }
+    Query(const Query&) = delete;
+    Query& operator=(const Query&) = delete;
+    Query& bind(i64 value)
+    {
+        sqlite3_bind_int64(statement_, ++bound_, value);
+        return *this;
+    }
+    Query& bind(const void* bytes, u64 size)
+    {
+        sqlite3_bind_blob64(statement_, ++bound_, bytes, size, SQLITE_STATIC);
+        return *this;
+    }
+    bool row()
+    {
+        const int code = sqlite3_step(statement_);
+        if (code == SQLITE_ROW) return true;
+        if (code != SQLITE_DONE) file_.report(code);
+        return false;
+    }
+    int run() { return sqlite3_step(statement_); }  // SQLITE_DONE = carried out
+    i64 number(int column) { return sqlite3_column_int64(statement_, column); }
+    const uchar* bytes(int column) { return static_cast<const uchar*>(sqlite3_column_blob(statement_, column)); }
+    u32 size(int column) { return u32(sqlite3_column_bytes(statement_, column)); }
+
+private:
+    Connection& file_;
+    sqlite3_stmt* statement_;
+    int bound_ = 0;
+};
+
+struct LockTaken {
+    std::shared_ptr<Database> database;
+    DMA address;
+    const PWS* pws;
+};
+
+struct Session {  // of a thread
+    u16 current = 0;
+    u32 depth = 0;
+    bool failed = false;  // until the step ends
+    bool busy = false;    // a fault now leaves the write set in disorder
+    bool writing = false;  // something waits for a commit
+    std::unique_ptr<Connection> open[db_slots];
+    std::vector<LockTaken> taken, given_up;  // since the step began; freed with the next commit
+    std::string locked_by;
+    ~Session();
+};
+Session& session();
+
+Connection* connection(u16 dbcur);  // 0 = the thread's current one; null = not open
+
+std::shared_ptr<Database> open_database(u16 number);
+const char* reason(int code, sqlite3* file);  // what a person can do something about
+
+// ---- Locks of records, by the calling thread's workspace
+bool take_lock(Connection& file, DMA address, u32 patience_ms);
+void give_up_lock(const std::shared_ptr<Database>& database, DMA address, const PWS* pws);
+void free_given_up(Session& self);
+
+}  // namespace books
