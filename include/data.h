@@ -34,7 +34,7 @@ struct RCD {         // first 24 bytes of every record's image; elements and a c
 struct IXD {  // buffer of an index handle
     DMA reserved;
     u16 file, number, columns;
-    u64 unused;
+    u64 forms;  // the data layer's own
     u16 key_size;
     u16 type[16], length[16], place[16];  // COLUMN_
 };
@@ -259,7 +259,10 @@ u16 get_thread_dbcur();
 void set_thread_dbcur(u16 dbcur);
 u16 dbopn(ctext path, u16* dbcur);  // nonzero = open
 u16 dbcls(u16* dbcur);
-u16 open_database(ctext path, ctext password);  // number, 0 = failed; becomes the thread's current one
+u16 krt_open_database(ctext path,
+                      u16 number);  // under that number, 0 = the next free one; 0 = failed, the user knows why
+u16 krt_set_password(u16 dbcur, ctext password);  // "" = none
+u16 open_database(ctext path, ctext password);    // number, 0 = failed; becomes the thread's current one
 void close_all_databases();
 void close_database();                               // ends the thread's connections
 u16 krt_create_database(ctext path, ctext edition);  // STANDARD FLORAL SEED HAY BROKERAGE; nonzero = made

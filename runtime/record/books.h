@@ -20,13 +20,13 @@ enum class Kind : u8 { none, record, buffer, index };
 
 // What twins share. Handles are the ways to it; the last one released frees it.
 struct krt_core {
-    i32 lock;       // held for the length of one call
-    u32 room;       // bytes at the address
-    uchar* bytes;   // stay behind a released handle, because callers may still read a text
+    i32 lock;      // held for the length of one call
+    u32 room;      // bytes at the address
+    uchar* bytes;  // stay behind a released handle, because callers may still read a text
     u16 handles;
     books::Kind kind;
-    bool lasting;      // index handles of GBL outlive every release
-    bool owner_gone;   // the handle whose place in the table this is was released before its twins
+    bool lasting;     // index handles of GBL outlive every release
+    bool owner_gone;  // the handle whose place in the table this is was released before its twins
     u32 stored_version;
     books::Snapshot stored;
     books::Places* places;
@@ -38,7 +38,7 @@ namespace books
 
 constexpr u32 handles = 10000;
 
-MMD* new_handle(u32 bytes, Kind kind, PWS* owner);     // zero-filled; null = table full, or no memory
+MMD* new_handle(u32 bytes, Kind kind, PWS* owner);         // zero-filled; null = table full, or no memory
 MMD* new_record(const void* image, u32 size, PWS* owner);  // a copy; null = the empty record
 MMD* new_twin(MMD* first);
 void trim();  // the thread's step is over: nobody reads its released records any more

@@ -152,8 +152,8 @@ void forget_locks(Session& self)
         lock.database->locks.free(&lock.address, &lock.pws, 1);
         for (u32 i = 1; table && i < handles; ++i) {
             MMD& handle = table[i];
-            if (handle.MMD_buf && handle.MMD_lock && handle.MMD_PWS == lock.pws && handle.MMD_core->kind == Kind::record &&
-                handle.MMD_dbID == lock.database->number &&
+            if (handle.MMD_buf && handle.MMD_lock && handle.MMD_PWS == lock.pws &&
+                handle.MMD_core->kind == Kind::record && handle.MMD_dbID == lock.database->number &&
                 (handle.MMD_RCD->RCD_mlDMA == lock.address || !handle.MMD_RCD->RCD_mlDMA) &&
                 !lock.database->locks.count(lock.address, lock.pws))
                 handle.MMD_lock = 0;

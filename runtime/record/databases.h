@@ -39,14 +39,23 @@ void end_connections();  // the thread's; what it has written is kept with them
 u16 resolve(u16 dbcur);  // 0 = the thread's current one
 bool rebuild_index(u16 dbcur, u16 file, u16 number);
 
+// Texts as keys hold them; reads at most so many bytes.
+void key_form(const uchar* text, u32 limit, uchar* key, u32 width);
+
 // The nearest entry strictly behind (or before) a place; false = none.
 bool next_entry(u16 dbcur, const Entry& place, bool back, Entry& found);
 // The first entry whose key is not before this one.
 bool first_entry(u16 dbcur, const Entry& key, Entry& found);
 
+void fill_files(u16 dbcur, bool open);  // file numbers of GBL
+std::vector<std::pair<u16, const char*>> files_of(u16 edition);
+
 // ---- offered by index. Some keys hold words of linked records, read through `linked` (null = gone).
 using Linked = std::function<Snapshot(DMA)>;
 void keys_of(u16 edition, u16 file, DMA address, const uchar* image, const Linked& linked, std::vector<Entry>& keys);
+void fill_indexes(u16 dbcur);    // handles of GBL
+void forget_indexes(u16 dbcur);  // before the database closes
+constexpr u16 last_file = 35;
 constexpr u32 layout_version = 1;  // of the keys; raised whenever the table of indexes changes
 
 }  // namespace books

@@ -308,3 +308,5 @@ using namespace books;
 MMD* krt_new_buffer(u32 bytes) { return new_handle(bytes, Kind::buffer, krt_pws()); }
 
 void krt_release(MMD* handle) { release(handle, false); }
+
+__attribute__((constructor)) static void publish_table() { KRT_get_global()->G_MMD_base = handle_table(); }

@@ -90,10 +90,7 @@ inline const uchar* text(const uchar* bytes, u16 number, u32 line = 1)
     return element.found ? line_of(bytes + element.data(), line) : bytes + reinterpret_cast<const RCD*>(bytes)->RCD_el;
 }
 
-inline u32 links(const uchar* bytes, u16 number)
-{
-    return find(bytes, relation, number).length / u32(sizeof(DMA));
-}
+inline u32 links(const uchar* bytes, u16 number) { return find(bytes, relation, number).length / u32(sizeof(DMA)); }
 
 inline DMA link(const uchar* bytes, u16 number, u32 line = 1)
 {

@@ -28,11 +28,7 @@ bool lock_byte(int file, int how, short type, off_t byte, off_t length = 1)
 
 u32 start_of(u64 address) { return u32((address / 8 * 0x9E3779B97F4A7C15u) >> 32) % rows; }
 
-void copy_name(char (&to)[32], const uchar* from)
-{
-    std::strncpy(to, reinterpret_cast<const char*>(from), sizeof to - 1);
-    to[sizeof to - 1] = 0;
-}
+void copy_name(char (&to)[32], const uchar* from) { cpn(from, reinterpret_cast<uchar*>(to), sizeof to - 1); }
 
 }  // namespace
 

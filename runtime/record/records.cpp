@@ -19,7 +19,8 @@ void (*fill_derived)(u16, u16, MMD*);
 void derive(u16 dbcur, MMD* record)
 {
     const u16 file = record->MMD_RCD->RCD_fl;
-    if (fill_derived && (file == rec::gl::file || file == rec::ar::file || file == rec::ap::file || file == rec::job::file))
+    if (fill_derived &&
+        (file == rec::gl::file || file == rec::ar::file || file == rec::ap::file || file == rec::job::file))
         fill_derived(dbcur, file, record);
 }
 
@@ -151,8 +152,9 @@ void keys(Connection& file, u16 number, DMA address, const Snapshot& image, std:
 {
     found.clear();
     if (!image) return;
-    keys_of(file.database->edition, number, address, reinterpret_cast<const uchar*>(image->data()),
-            [&](DMA linked) { return linked_image(file, linked); }, found);
+    keys_of(
+        file.database->edition, number, address, reinterpret_cast<const uchar*>(image->data()),
+        [&](DMA linked) { return linked_image(file, linked); }, found);
     std::sort(found.begin(), found.end());
 }
 
@@ -249,7 +251,9 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
     const PWS* pws = krt_pws();
     const std::shared_ptr<Database>& database = file.database;
     for (u32 waited = 0;; waited += 10) {
-        const auto waiting = [&](const LockTaken& lock) { return lock.address == address && lock.database == database; };
+        const auto waiting = [&](const LockTaken& lock) {
+            return lock.address == address && lock.database == database;
+        };
         // Locks this thread has given up and that only wait for its commit stand in nobody's way but others'.
         const auto mine = std::count_if(self.given_up.begin(), self.given_up.end(), waiting);
         const bool free_here = mine && u32(mine) == database->locks.count(address, nullptr);
@@ -413,8 +417,7 @@ DMA mlget(u16 dbcur, DMA after)
             return remember_walk(dbcur, walk.file, next_of_file(dbcur, walk.file, after), &walk);
     Connection* file = connection(dbcur);
     u16 number = 0;
-    if (file)
-        read(*file, after, [&](const uchar* image, u32, u32) { number = image::read_rcd(image).RCD_fl; });
+    if (file) read(*file, after, [&](const uchar* image, u32, u32) { number = image::read_rcd(image).RCD_fl; });
     return remember_walk(dbcur, number, next_of_file(dbcur, number, after), nullptr);
 }
 
@@ -582,8 +585,9 @@ void WarnPWSLockSet()
             if (lock.database == database && lock.pws == pws && waiting != left.end()) left.erase(waiting);
         }
         for (const u64 address : left) {
-            const std::string text = "Record lock left behind by " + std::string(reinterpret_cast<const char*>(pws->ScreenName)) +
-                                     ": " + database->path + " " + std::to_string(address);
+            const std::string text = "Record lock left behind by " +
+                                     std::string(reinterpret_cast<const char*>(pws->ScreenName)) + ": " +
+                                     database->path + " " + std::to_string(address);
             message_window(0, text.c_str());
             give_up_lock(database, address, pws);
         }

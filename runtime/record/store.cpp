@@ -87,18 +87,26 @@ std::string lock_path(const std::string& path)
 const char* reason(int code, sqlite3* file)
 {
     switch (code & 0xFF) {
-    case SQLITE_FULL: return "the disk is full";
-    case SQLITE_BUSY:
-    case SQLITE_LOCKED: return "another program keeps the file busy";
-    case SQLITE_READONLY:
-    case SQLITE_PERM:
-    case SQLITE_AUTH: return "the file may not be written";
-    case SQLITE_CORRUPT:
-    case SQLITE_NOTADB: return "the file is damaged";
-    case SQLITE_CANTOPEN: return "the file cannot be opened";
-    case SQLITE_NOMEM: return "there is no memory left";
-    case SQLITE_IOERR: return "the disk does not answer";
-    default: return file ? sqlite3_errmsg(file) : sqlite3_errstr(code);
+        case SQLITE_FULL:
+            return "the disk is full";
+        case SQLITE_BUSY:
+        case SQLITE_LOCKED:
+            return "another program keeps the file busy";
+        case SQLITE_READONLY:
+        case SQLITE_PERM:
+        case SQLITE_AUTH:
+            return "the file may not be written";
+        case SQLITE_CORRUPT:
+        case SQLITE_NOTADB:
+            return "the file is damaged";
+        case SQLITE_CANTOPEN:
+            return "the file cannot be opened";
+        case SQLITE_NOMEM:
+            return "there is no memory left";
+        case SQLITE_IOERR:
+            return "the disk does not answer";
+        default:
+            return file ? sqlite3_errmsg(file) : sqlite3_errstr(code);
     }
 }
 
@@ -176,8 +184,9 @@ bool make_company(const std::string& path, Edition edition, std::string& why)
     if (code == SQLITE_OK) code = execute(file, "begin immediate");
     if (code == SQLITE_OK) code = execute(file, schema);
     if (code == SQLITE_OK) {
-        char* sql = sqlite3_mprintf("pragma application_id = %u; insert into meta values('edition', %d), ('layout', %u)",
-                                    application, int(edition), layout_version);
+        char* sql =
+            sqlite3_mprintf("pragma application_id = %u; insert into meta values('edition', %d), ('layout', %u)",
+                            application, int(edition), layout_version);
         code = execute(file, sql);
         sqlite3_free(sql);
     }
@@ -369,7 +378,8 @@ static bool rebuild_all(Database& database, std::string& why)
     if (code == SQLITE_OK && u32(std::atoi(read_meta_of(file, "layout").c_str())) < layout_version) {
         code = rebuild(file, database.edition, 0, 0);
         if (code == SQLITE_OK) {
-            const std::string done = "update meta set value = " + std::to_string(layout_version) + " where name = 'layout'";
+            const std::string done =
+                "update meta set value = " + std::to_string(layout_version) + " where name = 'layout'";
             code = execute(file, done.c_str());
         }
     }

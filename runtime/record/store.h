@@ -46,7 +46,7 @@ struct Database {
     ~Database() { sqlite3_close_v2(keeper); }
 };
 
-struct Cursor {  // a walk through an index, left open behind the last entry it gave
+struct Cursor {                       // a walk through an index, left open behind the last entry it gave
     sqlite3_stmt* statement[2] = {};  // forward, back
     bool open = false, back = false;
     u32 ix = 0;
@@ -137,8 +137,8 @@ struct LockTaken {
 struct Session {  // of a thread
     u16 current = 0;
     u32 depth = 0;
-    bool failed = false;  // until the step ends
-    bool busy = false;    // a fault now leaves the write set in disorder
+    bool failed = false;   // until the step ends
+    bool busy = false;     // a fault now leaves the write set in disorder
     bool writing = false;  // something waits for a commit
     std::unique_ptr<Connection> open[db_slots];
     std::vector<LockTaken> taken, given_up;  // since the step began; freed with the next commit

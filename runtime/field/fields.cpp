@@ -1,0 +1,298 @@
+// Texts and fixed values of a record in memory.
+#include "target.h"
+
+using namespace books;
+
+MMD* record_for(MMD* record, i32 number)
+{
+    if (!record || record == parent_screen) {
+        PWS* pws = krt_pws();
+        if (record && pws) pws = pws->parentPWS;
+        if (!pws) return nullptr;
+        if (number == 1 && std::strcmp(reinterpret_cast<const char*>(pws->ScreenName), "DIRECTORY")) return nullptr;
+        record = pws->screenRCD;
+    }
+    return record && record->MMD_buf && record->MMD_core->kind != Kind::index ? record : nullptr;
+}
+
+namespace
+{
+
+// Callers get a pointer they could write through, so this is put back to nothing each time.
+uchar* nothing()
+{
+    static thread_local uchar empty[16];
+    std::memset(empty, 0, sizeof empty);
+    return empty;
+}
+
+u32 text_length(const uchar* text)  // of one line
+{
+    const uchar* end = text;
+    while (*end && *end != 255) ++end;
+    return u32(end - text);
+}
+
+uchar* fixed_value(const Target& record, u32 end, u32 width)
+{
+    const u32 size = record.empty() ? 0 : record.rcd().RCD_fixsiz;
+    if (end <= size && end >= width) return record.bytes() + sizeof(RCD) + end - width;
+    static thread_local uchar values[8][8];
+    static thread_local u32 next;
+    uchar* value = values[next++ % 8];
+    const u64 known = record.empty() ? 0 : image::fixed(record.bytes(), end, std::min<u32>(width, 8));
+    std::memcpy(value, &known, 8);
+    return value;
+}
+
+void put_fixed(const Target& record, u32 end, u32 width, const void* value)
+{
+    uchar bytes[8];
+    if (!width || width > sizeof bytes || end > 65535) return;
+    std::memcpy(bytes, value, width);
+    const u32 size = record.empty() ? 0 : record.rcd().RCD_fixsiz;
+    if (end > size) {
+        if (!shift(record.get(), u32(sizeof(RCD)) + size, end - size)) return;
+        record.rcd().RCD_fixsiz = end;
+    }
+    const u32 cut = width > end ? width - end : 0;  // bytes that would stand before the fixed part
+    std::memcpy(record.bytes() + sizeof(RCD) + end + cut - width, bytes + cut, width - cut);
+}
+
+// ---- Lines
+
+struct Line {
+    image::Element field;
+    u32 place = 0;    // where it begins
+    u32 missing = 0;  // separators to be added before it exists
+    bool exists = false;
+};
+
+Line find_line(const Target& record, u16 field, u32 line)
+{
+    if (record.empty()) return {{u32(sizeof(RCD)), 0, false}, 0, line ? line - 1 : 0, false};
+    krt_core* core = record.get()->MMD_core;
+    const uchar* bytes = record.bytes();
+    Places::Place* known = core->places ? &core->places->of(field) : nullptr;
+    const bool near = known && known->at && known->field == field;
+    const image::Element element = image::find(bytes, image::field, field, near ? known->element : 0);
+    if (!element.found) return {element, 0, line ? line - 1 : 0, false};
+
+    u32 at = element.data(), here = 1;
+    if (near && known->line <= line && known->at >= at) at = known->at, here = known->line;
+    const u32 end = element.next() - 1;  // its closing 0
+    for (; here < line; ++here) {
+        const void* mark = std::memchr(bytes + at, 255, end - at);
+        if (!mark) return {element, end, line - here, false};
+        at = u32(static_cast<const uchar*>(mark) - bytes) + 1;
+    }
+    if (line > 4) {
+        if (!core->places) core->places = static_cast<Places*>(std::calloc(1, sizeof(Places)));
+        if (core->places) core->places->of(field) = {field, u16(line), element.place, at};
+    }
+    return {element, at, 0, true};
+}
+
+void set_length(const Target& record, u32 head, u32 length)
+{
+    std::memcpy(record.bytes() + head + offsetof(image::Head, length), &length, sizeof length);
+}
+
+// Empty lines at the end are not kept, so a field without text takes no room at all.
+void drop_empty_end(const Target& record, u16 field)
+{
+    const image::Element element = image::find(record.bytes(), image::field, field);
+    if (!element.found) return;
+    const uchar* text = record.bytes() + element.data();
+    u32 used = element.length - 1;
+    while (used && text[used - 1] == 255) --used;
+    if (!used)
+        shift(record.get(), element.place, -i64(element.next() - element.place));
+    else if (used < element.length - 1) {
+        const u32 gone = element.length - 1 - used;
+        shift(record.get(), element.data() + used, -i64(gone));
+        set_length(record, element.place, used + 1);
+    }
+}
+
+// Puts bytes in place of so many at that place of a field, which is made when it is missing.
+bool exchange(const Target& record, u16 number, const image::Element& field, u32 place, u32 old, const void* bytes,
+              u32 size)
+{
+    if (!field.found) {
+        const image::Head head{image::field, number, size + 1};
+        if (!shift(record.get(), field.place, i64(sizeof head) + size + 1)) return false;
+        std::memcpy(record.bytes() + field.place, &head, sizeof head);
+        std::memcpy(record.bytes() + field.data(), bytes, size);
+        return true;
+    }
+    const u32 length = field.length;
+    if (size != old) {
+        // Opened or closed behind the first bytes, so that lines known to begin here still do.
+        if (!shift(record.get(), place + std::min(size, old), i64(size) - old)) return false;
+        set_length(record, field.place, u32(length + size - old));
+    }
+    std::memcpy(record.bytes() + place, bytes, size);
+    return true;
+}
+
+// Texts that lie in the record itself would move under our hands.
+class Taken
+{
+public:
+    Taken(const void* text, size_t size) : text_(static_cast<const char*>(text), size) {}
+    const char* data() const { return text_.data(); }
+    u32 size() const { return u32(text_.size()); }
+
+private:
+    std::string text_;
+};
+
+void put_line(MMD* handle, i32 field, u32 line, const Taken& text)
+{
+    const Target record(handle, field);
+    if (!record || field < 0 || field > 65535) return;
+    const u16 number = u16(field);
+    const Line at = find_line(record, number, line);
+    if (!at.exists) {
+        if (!text.size()) return;
+        std::string longer(at.missing, char(255));
+        longer.append(text.data(), text.size());
+        exchange(record, number, at.field, at.place, 0, longer.data(), u32(longer.size()));
+        return;
+    }
+    const u32 old = text_length(record.bytes() + at.place);
+    exchange(record, number, at.field, at.place, old, text.data(), text.size());
+    if (!text.size()) drop_empty_end(record, number);
+}
+
+void put_whole(MMD* handle, i32 field, const Taken& text, bool raw = false)
+{
+    const Target record(handle, field);
+    if (!record || field < 0 || field > 65535) return;
+    const u16 number = u16(field);
+    const Line at = find_line(record, number, 1);
+    if (!at.exists) {
+        if (text.size()) exchange(record, number, at.field, at.place, 0, text.data(), text.size());
+    } else {
+        exchange(record, number, at.field, at.field.data(), at.field.length - 1, text.data(), text.size());
+        if (record.get()->MMD_core->places) record.get()->MMD_core->places->of(number) = {};
+    }
+    if (!raw && !record.empty()) drop_empty_end(record, number);
+}
+
+void insert_line(MMD* handle, i32 field, u32 line, ctext source)
+{
+    if (!line) line = 1;
+    const Taken text(source, source.line().size());
+    {
+        const Target record(handle, field);
+        if (!record || field < 0 || field > 65535) return;
+        const Line at = find_line(record, u16(field), line);
+        if (at.exists) {
+            std::string longer(text.data(), text.size());
+            longer += char(255);
+            exchange(record, u16(field), at.field, at.place, 0, longer.data(), u32(longer.size()));
+            if (record.get()->MMD_core->places) record.get()->MMD_core->places->of(u16(field)) = {};
+            return;
+        }
+    }
+    put_line(handle, field, line, text);
+}
+
+}  // namespace
+
+uchar* fdget(MMD* handle, i32 field, u16 line)
+{
+    const Target record(handle, field);
+    if (!record) return nothing();
+    if (field < 0) return fixed_value(record, u32(-field), line);
+    if (field > 65535) return nothing();
+    const Line at = find_line(record, u16(field), std::max<u16>(line, 1));
+    return at.exists ? record.bytes() + at.place : nothing();
+}
+
+void fdput(MMD* handle, i32 field, u16 line, const void* value)
+{
+    static constexpr uchar none[8] = {};
+    if (!value) value = none;
+    if (field < 0) {
+        const Target record(handle, field);
+        if (record) put_fixed(record, u32(-field), line, value);
+        return;
+    }
+    const auto* text = static_cast<const uchar*>(value);
+    if (line)
+        put_line(handle, field, line, Taken(text, text_length(text)));
+    else
+        put_whole(handle, field, Taken(text, std::strlen(static_cast<const char*>(value))));
+}
+
+void fdputf(MMD* handle, i32 field, u16 line, ctext source)
+{
+    if (field < 0) return;
+    const Taken text(source, source.line().size());
+    if (line)
+        put_line(handle, field, line, text);
+    else
+        put_whole(handle, field, text);
+}
+
+void fdbin(MMD* handle, i32 field, const void* bytes, u32 size)
+{
+    if (bytes && field >= 0) put_whole(handle, field, Taken(bytes, size), true);
+}
+
+u16 fdlin(MMD* handle, i32 field)
+{
+    const Target record(handle, field);
+    if (!record || record.empty() || field < 0 || field > 65535) return 0;
+    const image::Element element = image::find(record.bytes(), image::field, u16(field));
+    if (!element.found || element.length < 2) return 0;
+    const uchar* text = record.bytes() + element.data();
+    return u16(std::count(text, text + element.length - 1, uchar(255)) + 1);
+}
+
+void fddel(MMD* handle, i32 field, u16 line)
+{
+    if (!line) return fdput(handle, field, 0, "");
+    const Target record(handle, field);
+    if (!record || field < 0 || field > 65535) return;
+    const Line at = find_line(record, u16(field), line);
+    if (!at.exists) return;
+    u32 place = at.place, old = text_length(record.bytes() + place);
+    if (record.bytes()[place + old] == 255)
+        ++old;
+    else if (place > at.field.data())
+        --place, ++old;  // the last line goes with the mark in front of it
+    exchange(record, u16(field), at.field, place, old, "", 0);
+    drop_empty_end(record, u16(field));
+}
+
+void fdaddb(MMD* record, i32 field, u16 line, ctext text) { insert_line(record, field, line, text); }
+void fdadda(MMD* record, i32 field, u16 line, ctext text) { insert_line(record, field, u32(line) + 1, text); }
+
+uchar* fdsub(const uchar* text, u32 mark, u32 n)
+{
+    if (!text) return nothing();
+    const uchar part = mark ? uchar(mark) : 255;
+    for (; n && *text; ++text) n -= *text == part;
+    return const_cast<uchar*>(text);
+}
+
+u16 fdfnd(MMD* handle, i32 field, ctext text)
+{
+    const std::string wanted(text.line());
+    const u16 lines = fdlin(handle, field);
+    for (u16 line = 1; line <= lines; ++line)
+        if (!cmpbn(fdget(handle, field, line), wanted.c_str())) return line;
+    return 0;
+}
+
+MMD* hndl(MMD* record, i32) { return record_for(record, 0); }
+
+void fdrclr(MMD* handle, i32)
+{
+    const Target record(handle, 0);
+    if (record) forget(record.get()->MMD_core);
+}

@@ -1,0 +1,4 @@
+#include "exports.h"
+
+static const krt_export table[] = {SERVICE(1, KRT_get_global)};
+EXPORTS("globalbase", 145, 145, table)

@@ -1,0 +1,66 @@
+// A company of its own for each test. The test's process stands in for the screen engine and the message boxes.
+#pragma once
+#include <gtest/gtest.h>
+#include <filesystem>
+#include <unistd.h>
+#include "databases.h"
+
+struct Desk {  // one workspace, and what its user was told
+    PWS* pws = static_cast<PWS*>(std::calloc(1, sizeof(PWS)));
+    ~Desk() { std::free(static_cast<void*>(pws)); }
+};
+inline thread_local PWS* seated = nullptr;
+inline std::string told;
+inline bool try_again = false;
+
+extern "C" [[gnu::visibility("default"), gnu::weak]] PWS* krt_pws()
+{
+    static thread_local Desk own;
+    return seated ? seated : own.pws;
+}
+extern "C" [[gnu::visibility("default"), gnu::weak]] u16 message(u32, ctext text)
+{
+    told = text.whole();
+    return 0;
+}
+extern "C" [[gnu::visibility("default"), gnu::weak]] u16 noyes(u32, ctext text, u16, u16)
+{
+    told = text.whole();
+    return std::exchange(try_again, false);
+}
+extern "C" [[gnu::visibility("default"), gnu::weak]] void message_window(u16, ctext) {}
+
+class Company : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        folder = std::filesystem::temp_directory_path() / ("company" + std::to_string(getpid()));
+        std::filesystem::create_directories(folder);
+        path = folder / "TEST.APL";
+        ASSERT_TRUE(krt_create_database(name().c_str(), edition));
+        open();
+    }
+    void TearDown() override
+    {
+        krt_commit();
+        while (db) close();
+        std::filesystem::remove_all(folder);
+    }
+    void open()
+    {
+        ASSERT_TRUE(dbopn(name().c_str(), &db)) << told;
+        set_thread_dbcur(db);
+    }
+    void close() { dbcls(&db); }
+    std::string name() const { return "Z:" + path.string(); }
+
+    std::filesystem::path folder, path;
+    const char* edition = "STANDARD";
+    u16 db = 0;
+};
+
+inline std::string text(MMD* record, i32 field, u16 line = 1)
+{
+    return std::string(ctext(fdget(record, field, line)).line());
+}
