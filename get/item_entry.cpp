@@ -1,0 +1,383 @@
+// Item entry: "ITEM", "ITEM.SERIAL", "ITEM.LOT.LOCATION" or ".SERIAL" becomes the records it names.
+#include "items.h"
+
+namespace
+{
+
+constexpr u16 further_keys_that_lead_elsewhere[] = {333, 365};
+
+bool leads_elsewhere(const PWS* pws)
+{
+    if (key_leads_elsewhere(pws)) return true;
+    if (pws->G_action != EXIT_KEY || pws->G_3control & GC3_KEYS_DONT_SKIP) return false;
+    return pws->G_lastkey == further_keys_that_lead_elsewhere[0] ||
+           pws->G_lastkey == further_keys_that_lead_elsewhere[1];
+}
+
+bool ends_with(const std::string& text, const char* end)
+{
+    const size_t size = std::strlen(end);
+    return text.size() >= size && text.compare(text.size() - size, size, end) == 0;
+}
+
+// The "*" key asks for the list. "/" in front of it also lists dormant and empty items, "/B" and "/C" boxes and cases.
+void take_list_key(PWS* pws, u32 flags, bool& show_dormant)
+{
+    if (pws->G_lastkey != KEY_STAR || flags & LK_NO_LIST) return;
+    std::string text = reinterpret_cast<char*>(pws->G_kout);
+    if (!(pws->l_flag & ED_TOUCHED)) {
+        const bool part = text[0] == '.' &&
+                          (flags & LK_ALONE || pws->G_4control & (GC4_SERIAL_ONLY | GC4_LOT_ONLY | GC4_LOCATION_ONLY));
+        text = part ? "." : "";
+    }
+    pws->G_1control &= ~GC1_ITEMS_BOX;
+    const bool starred = ends_with(text, "*");
+    if (starred) text.pop_back();
+    if (ends_with(text, "/")) {
+        text.pop_back();
+        show_dormant = true;
+    } else if (ends_with(text, "/B") || ends_with(text, "/C")) {
+        pws->G_1control |= text.back() == 'B' ? GC1_ITEMS_BOX : GC1_ITEMS_CASE;
+        text.resize(text.size() - 2);
+    }
+    cpn((text + "*").c_str(), pws->G_kout, 2049);
+    if (starred) return;
+    pws->G_lastkey = 0;
+    pws->G_action = EXIT_ENTER;
+}
+
+// ---- Search by text
+
+class TextSearch
+{
+public:
+    TextSearch(const ItemSearch& search, const uchar* text) : s_(search), filter_(category_filter(search.pws))
+    {
+        cpn(text, key_, 40);
+        owner_ = search.parts() ? search.state().owner_item : 0;
+    }
+
+    DMA run()
+    {
+        const u16 db = s_.dbcur;
+        MMD* const indexes[] = {s_.parts() ? gbl->invauxix1[db] : gbl->invix1[db],
+                                s_.parts() ? gbl->invauxix2[db] : gbl->invix2[db],
+                                s_.parts() ? gbl->invauxix3[db] : gbl->invix3[db]};
+        uchar typed[42];
+        cpn(key_, typed, 40);
+        for (;;) {
+            for (int i = 0; i < 3; ++i) {
+                if (!indexes[i]) continue;
+                const int hits = scan(indexes[i], i);
+                if (!hits) {
+                    if (s_.flags & LK_FIRST_INDEX) return 0;
+                    continue;
+                }
+                if (hits == 1 && !several_places_) {
+                    if (!widened_) gbl->G_rckav |= RES_FOUND;
+                    return candidate_;
+                }
+                if (s_.pws->G_action == EXIT_ESC || s_.flags & LK_NO_LIST) return 0;
+                return pick_item(s_, key_);
+            }
+            if (next_key()) continue;
+            if (!mismatch_ || IsScreenName(0, "PI")) return 0;
+            message(MSGF_NOTE | MSGF_LOG, "Item number doesn't match");
+            mismatch_ = false;  // the same text once more, for any item
+            owner_ = s_.state().owner_item = 0;
+            cpn(typed, key_, 40);
+        }
+    }
+
+private:
+    // A shorter key each time: "ABC", "ABC*", "AB*" ... until nothing is left to shorten.
+    bool next_key()
+    {
+        const int size = lenstr(key_);
+        if (!size || key_[1] == '*') return false;
+        if (!srhc(key_, '*')) {
+            key_[size] = '*';
+            key_[size + 1] = 0;
+            return true;
+        }
+        if (size < 3) return false;
+        key_[size - 2] = '*';
+        key_[size - 1] = 0;
+        widened_ = several_places_ = true;
+        return true;
+    }
+
+    static bool same_links(MMD* record, u16 relation)
+    {
+        const u16 lines = rllin(record, relation);
+        for (u16 line = 2; line <= lines; ++line)
+            if (rlget(record, relation, line) != rlget(record, relation, 1)) return false;
+        return true;
+    }
+
+    // 0, 1, or 2 for several.
+    int scan(MMD* index, int which)
+    {
+        int hits = 0;
+        WILD wild{};
+        wild.index = index;
+        cpn(key_, wild.key, 20);
+        while (const DMA address = idxwld(s_.dbcur, &wild)) {
+            const Record record(rcredf(s_.dbcur, address, s_.file()));
+            if (!record) break;
+            if (s_.parts()) {
+                const DMA of = rlget(record, rec::aux::item, 0);
+                if (owner_ && of && of != owner_) {
+                    mismatch_ = true;
+                    continue;
+                }
+            } else if (which == 1 && !filter_.empty() &&
+                       !srhsn(filter_.c_str(), fdget(record, rec::inv::category, 1))) {
+                continue;
+            }
+            candidate_ = address;
+            const bool exact = cmpbn(fdget(record, rec::inv::number, 1), key_) == 0;
+            if (exact && which == 0) return 1;
+            if (!exact && !s_.parts() &&
+                (!same_links(record, rec::inv::stock_location) || !same_links(record, rec::inv::stock_lot)))
+                several_places_ = true;
+            if (++hits == 2) break;
+        }
+        return hits;
+    }
+
+    const ItemSearch& s_;
+    std::string filter_;
+    uchar key_[44];
+    DMA owner_, candidate_ = 0;
+    bool widened_ = false, several_places_ = false, mismatch_ = false;
+};
+
+// One part of the text. What was typed becomes the number of the record found.
+DMA look_up(const ItemSearch& s, uchar* text, int size)
+{
+    if (!(s.flags & LK_NO_LIST) && is_pattern(text) && s.pws->G_action == EXIT_ESC) return 0;
+    DMA address = !(s.flags & LK_NO_LIST) && is_pattern(text) ? pick_item(s, text) : TextSearch(s, text).run();
+    if (fetches_nothing(s.pws))
+        address = 0;
+    else if (!address &&
+             wants_to_add(s.pws, s.flags,
+                          s.parts() ? "?Aux item not found - add it now" : "?Item not found - add it now")) {
+        const u16 mode = s.state().aux_mode;
+        address = add_on_screen(s.pws, mode ? "INVENTORY AUX" : "INVENTORY");
+        s.state().aux_mode = mode;
+    }
+    const Record record(rcredf(s.dbcur, address, s.file()));
+    if (!record) {
+        if (!is_silent(s.flags)) text[0] = 0;
+        return 0;
+    }
+    cpn(fdget(record, rec::inv::number, 1), text, size);
+    if (s.parts())
+        s.state().owner_item = rlget(record, rec::aux::item, 0);
+    else
+        s.state().item_kind = fixget<u16>(record, rec::inv::flags);
+    return address;
+}
+
+// ---- The parts behind the item
+
+struct Entry {
+    ItemSearch s;
+    DMA item = 0;
+    std::vector<DMA> found;  // parts in the order they were typed
+    std::string text;
+    bool bad = false;
+};
+
+constexpr size_t most_parts = 3;  // one for each kind
+
+bool owner_fits(Entry& e)
+{
+    const DMA owner = e.s.state().owner_item;
+    if (!owner || e.s.flags & LK_ALONE) return true;
+    if (!e.item) {
+        e.item = owner;
+        e.text = number_of(e.s.dbcur, owner);
+        return true;
+    }
+    if (e.item == owner) return true;
+    std::string text = "Wrong serial record";
+    const std::string number = number_of(e.s.dbcur, owner);
+    if (!number.empty()) text += ". This serial number\nbelongs to item " + number.substr(0, 39);
+    message(MSGF_NOTE | MSGF_LOG, text.c_str());
+    return false;
+}
+
+bool part_fits(const Entry& e, DMA part)
+{
+    const u32 flags = e.s.flags;
+    if (!e.item) {
+        if (!part || flags & (LK_ALONE | LK_NO_RULES)) return true;
+        message(MSGF_OBJECTION, "Auxiliary record may not be used alone");
+        return false;
+    }
+    if (!part) {
+        if (!(e.s.state().item_kind & rec::inv::f_needs_part) || flags & LK_NO_RULES) return true;
+        message(MSGF_NOTE | MSGF_LOG, "Auxiliary record required");
+        return false;
+    }
+    const Record record(rcredf(e.s.dbcur, part, gbl->invauxfile[e.s.dbcur]));
+    const DMA of = rlget(record, rec::aux::item, 0);
+    if (!(flags & LK_NO_RULES) && of && of != e.item)
+        message(MSGF_OBJECTION, "Auxiliary record may not be used with this item");
+    return !(gbl->G_rckav & RES_REFUSED);
+}
+
+void find_parts(Entry& e, std::string parts)
+{
+    get_static& state = e.s.state();
+    state.aux_mode = 1;
+    while (!parts.empty() && e.found.size() < most_parts) {
+        const size_t point = parts.find('.');
+        uchar text[32];
+        cpn(parts.substr(0, point).c_str(), text, 29);
+        parts = point == std::string::npos ? "" : parts.substr(point + 1);
+        if (!text[0]) continue;
+        const DMA part = look_up(e.s, text, 29);
+        if (!part && !is_silent(e.s.flags)) e.bad = true;
+        if (part && !owner_fits(e)) e.item = 0, e.bad = true;
+        if (e.bad && !e.item) break;
+        if (part && std::find(e.found.begin(), e.found.end(), part) == e.found.end()) {
+            e.found.push_back(part);
+            e.text += "." + std::string(reinterpret_cast<char*>(text));
+        }
+        if (!part_fits(e, part)) {
+            e.item = 0;
+            e.bad = true;
+            break;
+        }
+    }
+    state.aux_mode = 0;
+}
+
+void split_and_find(Entry& e)
+{
+    PWS* pws = e.s.pws;
+    uchar typed[200];
+    ucl(rmvwhite(cpn(pws->G_kout, typed, 199)));
+    std::string item = reinterpret_cast<char*>(typed), parts;
+    if (const size_t point = item.find('.'); point != std::string::npos) {
+        parts = item.substr(point + 1, 80);
+        item.resize(point);
+    }
+    {
+        const WithBits quiet(pws->G_control, GC_QUIET);
+        if (!priv_ok(8, 11, 1)) parts.clear();
+    }
+    if (e.s.flags & LK_PART_ONLY) {
+        if (parts.empty()) parts = item;
+        item.clear();
+    }
+    get_static& state = e.s.state();
+    state.aux_mode = 0;
+    if (!item.empty()) {
+        uchar text[82];
+        cpn(item.c_str(), text, 80);
+        e.item = look_up(e.s, text, 80);
+        e.text = reinterpret_cast<char*>(text);
+        if (!e.item && !is_silent(e.s.flags)) e.bad = true;
+    }
+    if (pws->G_2control & GC2_ITEM_GIVEN && !e.item) e.item = state.aux_dir_item;
+    state.aux_dir_item = state.owner_item = e.item;
+    find_parts(e, parts);
+    while (!e.text.empty() && e.text.back() == '*') e.text.pop_back();
+}
+
+// The parts stand by kind, whatever the order they were typed in.
+ItemParts by_kind(const Entry& e)
+{
+    ItemParts parts{};
+    for (const DMA address : e.found) {
+        const Record record(rcredf(e.s.dbcur, address, gbl->invauxfile[e.s.dbcur]));
+        if (!record) continue;
+        const u16 kind = fixget<u16>(record, rec::aux::flags);
+        (kind & rec::aux::f_serial ? parts.serial : kind & rec::aux::f_location ? parts.location : parts.lot) = address;
+    }
+    return parts;
+}
+
+std::string text_of(u16 dbcur, DMA item, const ItemParts& parts)
+{
+    std::string text = number_of(dbcur, item);
+    for (const DMA part : {parts.serial, parts.lot, parts.location})
+        if (part) text += "." + number_of(dbcur, part);
+    return text;
+}
+
+void write_back(const Entry& e)
+{
+    if (!e.text.empty() && !(e.s.flags & LK_KEEP_TEXT))
+        fdputf(nullptr, e.s.pws->G_prompt, e.s.pws->G_fldlin, e.text.c_str());
+}
+
+}  // namespace
+
+DMA getinv(u32 flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* quantity)
+{
+    PWS* pws = krt_pws();
+    if (!pws->gets) ini_G_get();
+    Entry e{{pws, get_thread_dbcur(), flag}};
+    gbl->G_rckav = 0;
+    bool show_dormant = false;
+    ItemParts parts{};
+    if (!leads_elsewhere(pws)) {
+        take_list_key(pws, flag, show_dormant);
+        const WithBits dormant(pws->G_1control, show_dormant ? GC1_SHOW_DORMANT : 0);
+        pws->gets->owner_item = 0;
+        pws->gets->aux_dir_item = pws->G_2control & GC2_ITEM_GIVEN && item ? *item : 0;
+        if (pws->G_kout[0]) {
+            split_and_find(e);
+            write_back(e);
+            if (!e.item && !(flag & (LK_ALONE | LK_NO_RULES))) gbl->G_rckav |= RES_REFUSED;
+        } else if (!(flag & LK_EMPTY_OK)) {
+            gbl->G_rckav |= RES_REFUSED;
+        }
+        close_entry(pws, gbl->G_rckav & RES_REFUSED || e.bad);
+        parts = by_kind(e);
+        const i64 wanted = quantity ? *quantity : 0;
+        if ((wanted > 0 || parts.any()) && pick_stock_line(e.s, e.item, parts, wanted) && e.item) {
+            e.text = text_of(e.s.dbcur, e.item, parts);
+            cpn(e.text.c_str(), pws->G_kout, 2049);
+            write_back(e);
+        }
+        if (!(flag & LK_NO_BOX)) show_item_box(e.s, e.item, parts);
+        if (gbl->G_rckav & RES_LISTED && !(gbl->G_rckav & RES_FOUND)) pws->G_control |= GC_STAY;
+    }
+    if (item) *item = e.item;
+    if (serial) *serial = parts.serial;
+    if (lot) *lot = parts.lot;
+    if (location) *location = parts.location;
+    accept_as_enter(pws);
+    return e.item;
+}
+
+// Report-selection screens: the box says what was typed, and the typed text stays.
+void showinv(void)
+{
+    PWS* pws = krt_pws();
+    uchar typed[200];
+    cpn(fdget(nullptr, pws->G_prompt, pws->G_fldlin), typed, 199);
+    const uchar* text = pws->G_kout;
+    if (pws->G_action == EXIT_NONE || pws->G_action == EXIT_ESC || cmpb(text, "(FIRST)") == 0 ||
+        cmpb(text, "(LAST)") == 0 || cmpb(text, "(ALL)") == 0 || !typed[0] || cmpb(typed, "0") == 0 ||
+        gbl->G_rckav & RES_REFUSED)
+        return;
+    cpn(typed, pws->G_kout, 2049);
+    {
+        const WithBits everything(pws->G_1control, GC1_NO_ADD_QUESTION | GC1_SHOW_DORMANT);
+        DMA item, serial, lot, location;
+        getinv(LK_SILENT | (pws->G_arg[0] ? 0 : LK_DETAILS), &item, &serial, &lot, &location, nullptr);
+    }
+    fdput(nullptr, pws->G_prompt, pws->G_fldlin, typed);
+}
+
+uchar* dspinventory(DMA item, DMA serial, DMA lot, DMA location, uchar* text)
+{
+    return cpn(text_of(krt_pws()->G_dbapl, item, {serial, lot, location}).c_str(), text, 39);
+}

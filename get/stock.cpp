@@ -1,0 +1,390 @@
+// What moving goods does to an item: its stock lines by serial number, lot, location and source, and its cost.
+#include "items.h"
+
+namespace
+{
+
+constexpr u16 BY_UNIT = 0x4;  // of the caller: quantity and cost are in purchase units
+constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
+              UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup;
+
+i64 divided(__int128 value, i64 divisor)
+{
+    if (!divisor) return 0;
+    const bool minus = (value < 0) != (divisor < 0);
+    const __int128 a = value < 0 ? -value : value, d = divisor < 0 ? -__int128(divisor) : divisor;
+    const __int128 result = (a + d / 2) / d;
+    return i64(minus ? -result : result);
+}
+i64 product_by(i64 a, i64 b, i64 divisor) { return divided(__int128(a) * b, divisor); }
+
+struct Line {
+    i64 cost, quantity;
+    DMA serial, lot, location, source;
+    bool same_stock(const Line& o) const { return serial == o.serial && lot == o.lot && location == o.location; }
+};
+
+// The stock lines of an item, taken out of its record, changed, and put back in one piece.
+class StockLines
+{
+public:
+    explicit StockLines(MMD* item) : item_(item)
+    {
+        for (u16 n = 1; n <= fdlin(item, rec::inv::stock_quantity); ++n)
+            lines.push_back({s8btd(fdget(item, rec::inv::stock_cost, n)),
+                             s8btd(fdget(item, rec::inv::stock_quantity, n)), rlget(item, rec::inv::stock_serial, n),
+                             rlget(item, rec::inv::stock_lot, n), rlget(item, rec::inv::stock_location, n),
+                             rlget(item, rec::inv::stock_source, n)});
+    }
+
+    void store()
+    {
+        std::string costs, quantities;
+        for (const u16 relation :
+             {rec::inv::stock_serial, rec::inv::stock_lot, rec::inv::stock_location, rec::inv::stock_source})
+            while (rllin(item_, relation)) rldel(item_, relation, rllin(item_, relation));
+        u16 n = 0;
+        for (const Line& line : lines) {
+            costs += (n ? "\xFF" : "") + std::to_string(line.cost);
+            quantities += (n ? "\xFF" : "") + std::to_string(line.quantity);
+            ++n;
+            const std::pair<u16, DMA> links[] = {{rec::inv::stock_serial, line.serial},
+                                                 {rec::inv::stock_lot, line.lot},
+                                                 {rec::inv::stock_location, line.location},
+                                                 {rec::inv::stock_source, line.source}};
+            for (const auto& [relation, link] : links)
+                if (link) rlput(item_, relation, n, link);
+        }
+        fdput(item_, rec::inv::stock_cost, 0, costs.c_str());
+        fdput(item_, rec::inv::stock_quantity, 0, quantities.c_str());
+    }
+
+    // A line below zero is made up for by another of the same stock.
+    void settle(bool any_stock)
+    {
+        for (size_t i = 0; i < lines.size();) {
+            if (lines[i].quantity == 0) {
+                lines.erase(lines.begin() + i64(i));
+                continue;
+            }
+            size_t other = lines.size();
+            if (lines[i].quantity < 0)
+                for (size_t k = 0; k < lines.size() && other == lines.size(); ++k)
+                    if (k != i && (any_stock || lines[k].same_stock(lines[i]))) other = k;
+            if (other == lines.size()) {
+                ++i;
+                continue;
+            }
+            lines[other].quantity += lines[i].quantity;
+            lines.erase(lines.begin() + i64(i));
+            i = 0;
+        }
+    }
+
+    std::vector<Line> lines;
+
+private:
+    MMD* item_;
+};
+
+struct Move {
+    PWS* pws;
+    u16 dbcur, flags;
+    ItemParts parts;
+    DMA source;
+    bool only_compute() const { return pws->G_1control & GC1_COST_ONLY; }
+};
+
+i64 unit_cost(MMD* item) { return fixget<i64>(item, rec::inv::cost); }
+i64 compose_parts(Move move, MMD* kit, i64 quantity, u16 only_part, i64 cost);
+
+i64 with_markup(MMD* item, i64 cost)
+{
+    const std::string rule(ctext(fdget(item, rec::inv::markup, 1)).line());
+    if (rule.empty()) return cost;
+    const i64 number = s8btd(rule.c_str() + (rule[0] == '*' || rule[0] == '/' ? 1 : 0));
+    if (rule[0] == '*') return cost + product_by(cost, number, 100);
+    if (rule[0] == '/') return cost + product_by(cost, 100, number);
+    return cost + number * 100;
+}
+
+// Takes a quantity out of (or, for a kit's parts, puts it into) the matching stock lines; answers the unit cost moved.
+i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
+{
+    get_static& state = *m.pws->gets;
+    StockLines stock(item);
+    std::vector<Line>& lines = stock.lines;
+    if (m.pws->G_7control & GC7_FIRST_COST && !lines.empty()) cost = lines[0].cost;
+    i64 average = 0;
+    if (m.flags & AVERAGE) {
+        __int128 value = 0;
+        i64 quantity = 0;
+        for (const Line& line : lines)
+            if (line.quantity > 0) value += __int128(line.cost) * line.quantity, quantity += line.quantity;
+        average = divided(value + __int128(cost) * change, quantity + change);
+        if (average > 0)
+            for (Line& line : lines) line.cost = average;
+    }
+    i64 left = change;
+    __int128 moved = 0;
+    ItemParts wanted = m.parts;
+    while (!(m.flags & NO_STOCK)) {
+        for (size_t n = 0; n < lines.size() && left; ++n) {
+            Line& line = lines[m.flags & LAST_FIRST ? lines.size() - 1 - n : n];
+            if (line.serial != wanted.serial || line.lot != wanted.lot || line.location != wanted.location ||
+                (m.source && line.source != m.source))
+                continue;
+            const i64 before = line.quantity, after = std::max<i64>(before + left, 0);
+            if (!state.cost_by_count) {
+                const bool own = (m.flags & (UNIT_COST | KEEP_COST) && !(m.flags & AVERAGE && average)) ||
+                                 line.cost <= 0 || before <= 0;
+                cost = own ? unit_cost(item) : line.cost;
+            }
+            if (before <= 0 && left < 0) continue;  // nothing there to take
+            left -= after - before;
+            line.quantity = after;
+            moved -= __int128(before - after) * cost;
+        }
+        if (!left) break;
+        if (wanted.location)
+            wanted.location = 0;
+        else if (wanted.lot)
+            wanted.lot = 0;
+        else
+            break;
+    }
+    if (left) {
+        moved += __int128(cost) * left;
+        if (!(m.flags & NO_STOCK))
+            lines.push_back({unit_cost(item), left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
+    }
+    if (m.flags & NO_STOCK && !m.only_compute() && rlget(item, rec::inv::part, 1))
+        compose_parts(m, item, change, 0, cost);
+    if (!state.cost_by_count) {
+        cost = divided(moved, change);
+        if (cost < 0) cost = unit_cost(item);
+    }
+    if (m.flags & MARKUP && !state.composing) cost = with_markup(item, cost);
+    if (!m.only_compute()) {
+        stock.settle(m.flags & NO_STOCK);
+        stock.store();
+    }
+    return cost;
+}
+
+void follow_cost_with_prices(MMD* item, i64 cost)
+{
+    if (fixget<u64>(item, rec::inv::base_price) != ~u64(0)) return;
+    for (u16 line = 1; line <= fdlin(item, rec::inv::price_margin); ++line) {
+        const uchar* text = fdget(item, rec::inv::price_margin, line);
+        const i64 margin = s8btd(text);
+        if (text[0] == 0 || text[0] >= 128 || margin >= 10000) continue;  // no price earns the whole of itself
+        fdput(item, rec::inv::price, line, std::to_string(product_by(cost, 10000, 10000 - margin)).c_str());
+    }
+}
+
+void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
+{
+    if (m.flags & BY_UNIT && !(m.flags & KEEP_COST) && !m.only_compute()) fixput<i64>(item, rec::inv::cost, cost);
+    cost += adjustment;
+    if (m.only_compute()) return;
+    if (m.flags & NO_STOCK) {
+        if (rlget(item, rec::inv::part, 1)) compose_parts(m, item, quantity, 0, cost);
+    } else {
+        StockLines stock(item);
+        stock.lines.push_back({cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source});
+        if (m.flags & AVERAGE) {
+            __int128 value = 0;
+            i64 total = 0;
+            for (const Line& line : stock.lines) value += __int128(line.cost) * line.quantity, total += line.quantity;
+            const i64 average = total > 0 ? divided(value, total) : cost;
+            for (Line& line : stock.lines) line.cost = average;
+        }
+        stock.store();
+    }
+    follow_cost_with_prices(item, cost);
+}
+
+// Receipts and shortages of one stock at one cost cancel out.
+void merge_opposites(MMD* item)
+{
+    StockLines stock(item);
+    std::vector<Line>& lines = stock.lines;
+    if (lines.size() >= 20) return;
+    bool changed = false;
+    for (size_t i = 0; i < lines.size(); ++i)
+        for (size_t k = i + 1; k < lines.size(); ++k) {
+            if (!lines[i].same_stock(lines[k]) || lines[i].source != lines[k].source ||
+                lines[i].cost != lines[k].cost || (lines[i].quantity < 0) == (lines[k].quantity < 0))
+                continue;
+            lines[i].quantity += lines[k].quantity;
+            lines.erase(lines.begin() + i64(k));
+            if (!lines[i].quantity) lines.erase(lines.begin() + i64(i));
+            changed = true;
+            i = size_t(-1);
+            break;
+        }
+    if (changed) stock.store();
+}
+
+// A record that must change and is held by another user stops the whole filing: stock left wrong in silence is worse.
+MMD* read_to_change(u16 dbcur, DMA address, u16 file)
+{
+    MMD* record = rcredlf(dbcur, address, file);
+    const uchar* holder = krt_locked_by();
+    if (record || !holder[0]) return record;
+    message(MSGF_TIMED | MSGF_ATTENTION, ("User " + std::string(reinterpret_cast<const char*>(holder)) +
+                                          " has this record locked. Nothing was filed.")
+                                             .c_str());
+    krt_rollback();
+    return nullptr;
+}
+
+void count_parts(const Move& m, i64 quantity, i64 amount)
+{
+    for (const DMA address : {m.parts.serial, m.parts.lot, m.parts.location}) {
+        Record part(address ? read_to_change(m.dbcur, address, gbl->invauxfile[m.dbcur]) : nullptr);
+        if (!part) continue;
+        u16 kind = fixget<u16>(part, rec::aux::flags);
+        const i32 count = i32(fixget<i32>(part, rec::aux::on_hand) + (kind & rec::aux::f_amount ? amount : quantity));
+        fixput<i32>(part, rec::aux::on_hand, count);
+        kind = u16(kind & ~rec::aux::f_dormant);
+        if (count <= 0 && kind & rec::aux::f_serial) kind |= rec::aux::f_dormant;
+        fixput<u16>(part, rec::aux::flags, kind);
+        rcwrtd(m.dbcur, part.release());
+    }
+}
+
+// Moves the parts of a kit and answers their value for one kit.
+i64 compose_parts(Move move, MMD* kit, i64 quantity, u16 only_part, i64)
+{
+    get_static& state = *move.pws->gets;
+    if (fixget<u16>(kit, rec::inv::flags) & rec::inv::f_kit || !rlget(kit, rec::inv::part, only_part ? only_part : 1))
+        return 0;
+    const u16 composing = std::exchange(state.composing, u16(1));
+    __int128 value = 0;
+    for (u16 n = only_part ? only_part : 1; n <= rllin(kit, rec::inv::part); ++n) {
+        const DMA address = rlget(kit, rec::inv::part, n);
+        Record part(address ? read_to_change(move.dbcur, address, gbl->invfile[move.dbcur]) : nullptr);
+        if (part) {
+            Move own = move;
+            own.flags = u16(fixget<u16>(part, rec::inv::flags) | MARKUP);
+            own.source = 0;
+            const i64 moved = product_by(s8btd(fdget(kit, rec::inv::part_quantity, n)), quantity, 10000);
+            i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
+            if (!cost) cost = unit_cost(part);
+            if (moved) cost = change_stock(own, part, moved, cost);
+            fixput<i64>(part, rec::inv::kit_cost, cost);
+            if (!unit_cost(part)) fixput<i64>(part, rec::inv::cost, cost);
+            rcwrtd(move.dbcur, part.release());
+            value += __int128(cost) * moved;
+        }
+        if (only_part) break;
+    }
+    const i64 cost = divided(value, quantity);
+    fixput<i64>(kit, rec::inv::cost, cost);
+    state.composing = composing;
+    return cost;
+}
+
+void add_to_count(MMD* item, i32 slot, doubleint* change, i64 factor)
+{
+    if (!change) return;
+    if (factor) *change = product_by(*change, factor, 10000);
+    fixput<i32>(item, slot, i32(fixget<i32>(item, slot) + *change));
+}
+
+DMA value_of(const DMA* address) { return address ? *address : 0; }
+
+bool refuses_varieties()
+{
+    const WithBits quiet(krt_pws()->G_control, GC_QUIET);
+    return DatabaseIsSeedCompany();
+}
+
+}  // namespace
+
+DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand,
+           doubleint* in_transit, doubleint* committed, doubleint* cost_out, doubleint* cost_adjustment,
+           doubleint* price, DMA document)
+{
+    PWS* pws = krt_pws();
+    if (!pws->gets) ini_G_get();
+    get_static& state = *pws->gets;
+    const u16 dbcur = get_thread_dbcur();
+    if (refuses_varieties()) {
+        message(MSGF_LOG,
+                "Attempt to adjust a variety record with invmod(). Please report this to your software supplier.");
+        if (cost_out) *cost_out = 0;
+        return 0;
+    }
+    i64 cost = cost_out ? *cost_out : 0;
+    const i64 callers_cost = pws->G_1control & GC1_KEEP_COST ? cost : 0;
+    const bool only_compute = pws->G_1control & GC1_COST_ONLY;
+    const u16 file = gbl->invfile[dbcur];
+    const auto finish = [&](DMA result) {
+        if (cost_out) *cost_out = callers_cost ? callers_cost : cost;
+        return result;
+    };
+    if (!value_of(item_address)) return finish(0);
+    Record item(only_compute ? rcredf(dbcur, *item_address, file) : read_to_change(dbcur, *item_address, file));
+    if (!item) return finish(0);
+    if (location && !*location) *location = gbl->G_default_location;
+
+    const u32 second = fixget<u32>(item, rec::inv::flags2);
+    state.cost_by_count = second & rec::inv::f2_by_count ? 1 : 0;
+    if (state.cost_by_count) cost = product_by(second >> 25, price ? *price : 0, 100);
+    Move move{pws,
+              dbcur,
+              u16(flag | (fixget<u16>(item, rec::inv::flags) & ~BY_UNIT)),
+              {value_of(serial), value_of(lot), value_of(location)},
+              document};
+    const i64 factor = flag & BY_UNIT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
+    if ((pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0) && !state.cost_by_count)
+        cost = unit_cost(item);
+
+    if (on_hand && *on_hand) {
+        if (factor) {
+            *on_hand = product_by(*on_hand, factor, 10000);
+            cost = product_by(cost, 10000, factor);
+            if (cost_adjustment) *cost_adjustment = product_by(*cost_adjustment, 10000, factor);
+        }
+        const i64 amount = -product_by(*on_hand, price ? *price : 0, 10000);
+        const i64 change = second & rec::inv::f2_amount ? amount : *on_hand;  // gift certificates are kept as money
+        const i64 adjustment = cost_adjustment ? *cost_adjustment : 0;
+        if (change > 0) {
+            receive(move, item, change, cost, adjustment);
+        } else if (change < 0) {
+            const i64 before = cost;
+            cost = change_stock(move, item, change, cost + adjustment);
+            if (!unit_cost(item)) fixput<i64>(item, rec::inv::cost, before);
+            if (factor) cost = product_by(factor, cost, 10000);
+        }
+        if (only_compute) return finish(0);
+        merge_opposites(item);
+        count_parts(move, *on_hand, amount);
+    } else if (!state.cost_by_count) {
+        cost = unit_cost(item);
+    }
+    if (only_compute) return finish(0);
+    add_to_count(item, rec::inv::in_transit, in_transit, factor);
+    add_to_count(item, rec::inv::committed, committed, factor);
+    return finish(rcwrtd(dbcur, item.release()));
+}
+
+void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,
+            DMA*, DMA* serial, DMA* lot, DMA* location, DMA document)
+{
+    const Move move{krt_pws(), dbcur, flag, {value_of(serial), value_of(lot), value_of(location)}, document};
+    receive(move, record, on_hand ? *on_hand : 0, *cost, cost_adjustment ? *cost_adjustment : 0);
+}
+
+ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA*, DMA* serial, DMA* lot, DMA* location,
+               ushort line)
+{
+    const Move move{krt_pws(), dbcur, 0, {value_of(serial), value_of(lot), value_of(location)}, 0};
+    if (!rlget(kit, rec::inv::part, line ? line : 1) || fixget<u16>(kit, rec::inv::flags) & rec::inv::f_kit) return 0;
+    *cost = compose_parts(move, kit, *on_hand, line, *cost);
+    *on_hand = 0;
+    return 1;
+}
