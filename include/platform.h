@@ -489,6 +489,9 @@ i32 pf_test_shot(TEXT file);
 i32 pf_test_texts(TEXT file);
 i32 pf_test_quit();
 
+i32 pf_test_waits(HANDLE event);                                         // a thread waits there for a key
+u32 pf_test_text_in(HWND window, const RECT* area, BUF text, u32 size);  // what a person reads there
+
 // Further commands of the host: 1 done, 0 failed; what is written into answer is told to who sent the line.
 using pf_test_more = i32 (*)(TEXT line, BUF answer, u32 size);
 void pf_test_extend(pf_test_more commands);

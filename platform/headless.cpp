@@ -216,6 +216,33 @@ i32 pf_test_texts(TEXT file)
     return out.good();
 }
 
+// Rows are parted by line feeds; a wide gap inside a row becomes one blank.
+u32 pf_test_text_in(HWND handle, const RECT* area, BUF text, u32 size)
+{
+    const WindowRef w = window(handle);
+    if (!w || !size) return 0;
+    std::string read;
+    i32 row = 0, end = 0;
+    for (const PaintedText& painted : w->store->texts()) {
+        const i32 middle = painted.y + painted.depth / 2;
+        if (middle < area->top || middle >= area->bottom) continue;
+        for (size_t n = 0; n < painted.bytes.size(); ++n) {
+            const i32 x = painted.edges[n], next = painted.edges[n + 1];
+            if (!painted.visible[n] || x + (next - x) / 2 < area->left || x + (next - x) / 2 >= area->right) continue;
+            if (!read.empty() && std::abs(middle - row) > painted.depth / 2)
+                read += '\n';
+            else if (!read.empty() && x > end + 2 && read.back() != ' ')
+                read += ' ';
+            read += painted.bytes[n];
+            row = middle;
+            end = next;
+        }
+    }
+    const size_t length = read.copy(static_cast<char*>(text), size - 1);
+    static_cast<char*>(text)[length] = 0;
+    return u32(length);
+}
+
 i32 pf_test_quit()
 {
     HWND root;

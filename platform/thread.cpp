@@ -28,6 +28,7 @@ struct Event : Object {
     std::mutex mutex;
     std::condition_variable changed;
     bool manual = false, signalled = false, gone = false;
+    u32 key_waits = 0;  // threads in MsgWaitForMultipleObjects
 
     void closed() override
     {
@@ -36,9 +37,24 @@ struct Event : Object {
         changed.notify_all();
     }
 
+    u32 wait_for_key(u32 ms)
+    {
+        std::unique_lock lock(mutex);
+        ++key_waits;
+        const u32 answer = wait(ms, lock);
+        --key_waits;
+        return answer;
+    }
+
     u32 wait(u32 ms)
     {
         std::unique_lock lock(mutex);
+        return wait(ms, lock);
+    }
+
+private:
+    u32 wait(u32 ms, std::unique_lock<std::mutex>& lock)
+    {
         const auto ready = [this] { return signalled || gone; };
         if (ms == INFINITE)
             changed.wait(lock, ready);
@@ -170,7 +186,17 @@ u32 MsgWaitForMultipleObjects(u32, const HANDLE* events, i32, u32 ms, u32)
 {
     const auto waits = message_waits.load();
     if (waits && GetCurrentThreadId() == display_thread && waits()) return WAIT_MESSAGE;
-    return WaitForSingleObject(events[0], ms);
+    const auto event = get<Event>(events[0]);
+    return event ? event->wait_for_key(ms) : WAIT_FAILED;
+}
+
+// Who plays a day at the screen types on as soon as the screen waits for a key.
+i32 pf_test_waits(HANDLE handle)
+{
+    const auto event = std::static_pointer_cast<Event>(look(handle, Kind::event));
+    if (!event) return 0;
+    std::lock_guard guard(event->mutex);
+    return event->key_waits && !event->signalled;
 }
 
 u32 timeGetTime()

@@ -42,6 +42,11 @@ u32 start_thread(void*);  // sign-in, then the main menu, again and again
 u32 printer_thread(void*);
 
 // probe.cpp: what a player of days asks
+struct Front {
+    PWS* pws = nullptr;
+    HWND window = 0;
+};
+enum : u32 { HOST_FRONT = 240, HOST_SCREENS };  // commands: value points to the place of the answer
 i32 probe(TEXT line, BUF answer, u32 size);
 
 }  // namespace host

@@ -1,5 +1,152 @@
+// What somebody who plays a day at the screen asks the running system: which screen is in front, what a prompt shows,
+// where to click. Everything it does goes through the same keys and windows as for a person.
 #include "kavren.h"
+#include "rec/screen.h"
+#include <charconv>
+
 namespace host
 {
-i32 probe(TEXT, BUF, u32) { return 0; }
+namespace
+{
+
+// The screens may come and go meanwhile, so the loop's own thread is asked.
+Front front()
+{
+    Front found;
+    send_message(gbl->frame_handle, nullptr, WM_COMMAND, HOST_FRONT, u64(reinterpret_cast<std::uintptr_t>(&found)));
+    return found;
+}
+
+bool waits_for_key(PWS* pws)
+{
+    if (pws->waiting_for_screen_exit) return true;
+    {
+        LockWord lock(pws->key_lock);
+        if (pws->kput_ptr && pws->kchar_buf[0]) return false;
+    }
+    return pf_test_waits(pws->event_handle[0]);
+}
+
+// Every screen has painted itself and waits for a key, or for another screen.
+bool settled()
+{
+    lock_thread_pool(1);
+    const i32 busy = gbl->thread_pool_count - gbl->threads_are_available;
+    lock_thread_pool(0);
+    std::vector<PWS*> open;
+    send_message(gbl->frame_handle, nullptr, WM_COMMAND, HOST_SCREENS, u64(reinterpret_cast<std::uintptr_t>(&open)));
+    return i32(std::count_if(open.begin(), open.end(), waits_for_key)) >= std::max(busy, 1) &&
+           !(gbl->G_control & GBL_MACRO_WORKER);
+}
+
+bool wait_until_settled(u32 ms)
+{
+    const u32 start = timeGetTime();
+    while (!settled()) {
+        if (timeGetTime() - start > ms) return false;
+        Sleep(1);
+    }
+    return true;
+}
+
+struct Place {
+    u16 prompt = 0, line = 1;
+};
+
+// "NM" or "QO.3"; a number in place of a label is the prompt itself.
+Place place_of(PWS* pws, std::string_view name)
+{
+    Place place;
+    const size_t dot = name.rfind('.');
+    if (dot != name.npos && dot + 1 < name.size()) {
+        std::from_chars(name.data() + dot + 1, name.data() + name.size(), place.line);
+        name = name.substr(0, dot);
+    }
+    const u16 last = pws->screenMMD ? fdlin(pws->screenMMD, rec::screen::label) : 0;
+    const std::string wanted(name);
+    for (u16 n = 1; n <= last && !place.prompt; ++n)
+        if (!cmpbn(fdget(pws->screenMMD, rec::screen::label, n), wanted.c_str())) place.prompt = n;
+    if (!place.prompt && !name.empty() && std::isdigit(uchar(name[0])))
+        std::from_chars(name.data(), name.data() + name.size(), place.prompt);
+    if (place.prompt > 512 || !pws->pmtrec[place.prompt]) place.prompt = 0;
+    return place;
+}
+
+// The line's part of the value box, or the caption of a prompt that has none.
+RECT box_of(PWS* pws, const Place& place)
+{
+    const prompt_c* prompt = pws->pmtrec[place.prompt];
+    const pcoord& box = prompt->value_box.w ? prompt->value_box : prompt->label_box;
+    if (prompt->lines <= 1 || !prompt->value_box.w) return {box.x, box.y, box.x + box.w, box.y + box.d};
+    const u16 group = prompt->group ? prompt->group : place.prompt;
+    const u16 top = std::max<u16>(pws->pmtrec[group] ? pws->pmtrec[group]->topline : 1, 1);
+    const i32 row = place.line - top, inside = box.d - box.top_margin - box.bottom_margin;
+    const i32 y = box.y + box.top_margin;
+    return {box.x, y + row * inside / prompt->lines, box.x + box.w, y + (row + 1) * inside / prompt->lines};
+}
+
+i32 answer_with(BUF answer, u32 size, const std::string& text)
+{
+    cpn(("=" + text).c_str(), static_cast<uchar*>(answer), i32(size) - 1);  // never empty, so that "ok" differs
+    return 1;
+}
+
+std::string box_text(const Front& at)
+{
+    const PWS* pws = at.pws;
+    if (!pws->G_hlpmsgMMD || !pws->G_hlp_w) return {};
+    const RECT area{pws->G_hlp_x, pws->G_hlp_y, pws->G_hlp_x + pws->G_hlp_w, pws->G_hlp_y + pws->G_hlp_d};
+    char text[8000];
+    pf_test_text_in(at.window, &area, text, sizeof text);
+    return text;
+}
+
+// Without a screen in front there is no Task line; the menu opens the screen then.
+void open_by_name(void* name)
+{
+    const std::unique_ptr<std::string> wanted(static_cast<std::string*>(name));
+    screen(SCREEN_BY_NAME, 1, 0, wanted->c_str());
+}
+
+}  // namespace
+
+i32 probe(TEXT text, BUF answer, u32 size)
+{
+    std::string_view line = static_cast<const char*>(text);
+    const std::string_view word = line.substr(0, line.find(' '));
+    line.remove_prefix(std::min(line.size(), word.size() + 1));
+    const std::string rest(line);
+    if (word == "settled") return wait_until_settled(u32(std::atoi(rest.c_str())));
+    const Front at = front();
+    if (word == "screen")
+        return answer_with(answer, size,
+                           at.pws                            ? reinterpret_cast<const char*>(at.pws->ScreenName)
+                           : gbl->G_control & GBL_MENU_BUILT ? "MENU"
+                                                             : "");
+    if (word == "open" && !at.pws) {
+        PWS* menu = gbl->menu_screenMMD ? gbl->menu_screenMMD->MMD_PWS : nullptr;
+        return menu && krt_thread(TRACE_START, menu, open_by_name, new std::string(rest));
+    }
+    if (!at.pws) return 0;
+    if (word == "message") return answer_with(answer, size, box_text(at));
+    if (word == "question")
+        return answer_with(answer, size, at.pws->G_8control & GC8_QUESTION_WAITS ? box_text(at) : "");
+    if (word == "cursor")
+        return answer_with(answer, size, std::to_string(at.pws->G_prompt) + " " + std::to_string(at.pws->G_fldlin));
+    const Place place = place_of(at.pws, rest);
+    if (!place.prompt) return 0;
+    const RECT box = box_of(at.pws, place);
+    if (word == "place")
+        return answer_with(answer, size,
+                           std::to_string((box.left + box.right) / 2) + " " +
+                               std::to_string((box.top + box.bottom) / 2) + " " + std::to_string(place.prompt) + " " +
+                               std::to_string(place.line));
+    if (word == "value") {
+        char shown[4000];
+        pf_test_text_in(at.window, &box, shown, sizeof shown);
+        return answer_with(answer, size, shown);
+    }
+    return 0;
+}
+
 }  // namespace host

@@ -108,6 +108,16 @@ void bring_forward(HWND window, PWS* pws)
     if (gbl->cur_displayPWS != pws) gbl->prev_displayPWS = gbl->cur_displayPWS.exchange(pws);
 }
 
+Front front()
+{
+    PWS* newest = nullptr;
+    for (const Screen& screen : screens) {
+        if (screen.pws == gbl->cur_displayPWS && screen.pws) return {screen.pws, screen.window};
+        if (screen.pws) newest = screen.pws;
+    }
+    return {newest, newest ? newest->app_handle.load() : 0};
+}
+
 void set_caret()
 {
     if (!gbl->change_caret) return;
@@ -133,6 +143,13 @@ void carry_out(const Command& c)
             return pf_window_touch(c.window, nullptr);
         case HOST_CARET:
             return set_caret();
+        case HOST_FRONT:
+            *reinterpret_cast<Front*>(std::uintptr_t(c.value)) = front();
+            break;
+        case HOST_SCREENS:
+            for (const Screen& screen : screens)
+                if (screen.pws) reinterpret_cast<std::vector<PWS*>*>(std::uintptr_t(c.value))->push_back(screen.pws);
+            break;
         case HOST_FORGET:
             for (Screen& screen : screens)
                 if (screen.pws == c.pws) screen.pws = nullptr;
