@@ -13,13 +13,6 @@ struct Work {
     results words;
 };
 
-void change_use(PWS* pws, i16 by)
-{
-    if (!pws) return;
-    LockWord lock(gbl->in_use_lock);
-    pws->in_use = i16(pws->in_use + by);
-}
-
 // Puts the thread's record among those that the log shows after a fault.
 void list_trace(krt_trace* trace, krt_trace* instead_of)
 {
@@ -48,7 +41,7 @@ u32 run_work(void* given)
     }
     if (gbl->tls_trace_handle) TlsSetValue(gbl->tls_trace_handle, nullptr);
     list_trace(nullptr, &trace);
-    change_use(work->pws, -1);
+    if (work->pws) lower_use(work->pws);
     return 0;
 }
 
@@ -70,10 +63,10 @@ krt_trace* trace_setup(u16 function)
 bool krt_thread(u32 function, PWS* pws, void (*body)(void*), void* argument)
 {
     auto work = std::make_unique<Work>(Work{function, pws, body, argument, get_thread_dbcur(), thread_results()});
-    change_use(pws, 1);
+    if (pws) raise_use(pws);
     const HANDLE thread = CreateThread(nullptr, 0, run_work, work.get(), 0, nullptr);
     if (!thread) {
-        change_use(pws, -1);
+        if (pws) lower_use(pws);
         return false;
     }
     work.release();
