@@ -250,6 +250,8 @@ void krt_end_read()
         if (file && file->reading) file->end_read();
 }
 
+u32 krt_unwritten() { return session().writing ? session().changes : 0; }
+
 u32 krt_begin_step()
 {
     Session& self = session();

@@ -54,6 +54,7 @@ void krt_post(u16 dbcur, DMA entry, const POSTING* rows, u32 count)
         }
     }
     self.writing = true;
+    ++self.changes;
     self.busy = false;
 }
 

@@ -190,6 +190,7 @@ void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image,
     }
     for (const auto& [entry, added] : record.changes) writes.entries.emplace(entry, added);
     self.writing = true;
+    ++self.changes;
     self.busy = false;
 }
 

@@ -140,6 +140,7 @@ struct Session {  // of a thread
     bool failed = false;   // until the step ends
     bool busy = false;     // a fault now leaves the write set in disorder
     bool writing = false;  // something waits for a commit
+    u32 changes = 0;       // how often something joined it
     std::unique_ptr<Connection> open[db_slots];
     std::vector<LockTaken> taken, given_up;  // since the step began; freed with the next commit
     std::string locked_by;
