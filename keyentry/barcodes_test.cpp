@@ -1,3 +1,4 @@
+#define ZX_USE_UTF8 1
 #include <ReadBarcode.h>
 #include "canvas.h"
 #include "markup.h"
@@ -28,8 +29,7 @@ protected:
         SetBkMode(paper, TRANSPARENT);
         const RECT all{0, 0, width, depth};
         FillRect(paper, &all, GetStockObject(WHITE_BRUSH));
-        const Keep window(pws->screenDC, paper), current(pws->hDC, paper);
-        pws->memDC = 0;
+        const Keep printer(pws->G_printerDC, paper), current(pws->hDC, paper);
         pcoord box{};
         box.x = 40, box.y = 20, box.w = u16(width - 80), box.d = 60, box.font_size = 16;
         zap_current_pen();
@@ -44,7 +44,7 @@ protected:
         ZXing::DecodeHints hints;
         hints.setTryHarder(true);
         const ZXing::Result result = ZXing::ReadBarcode({grey.data(), width, depth, ZXing::ImageFormat::Lum}, hints);
-        return ZXing::ToString(result.format()) + " " + result.text();
+        return std::string(ZXing::ToString(result.format())) + " " + result.text();
     }
 };
 
@@ -59,7 +59,9 @@ TEST(BarcodeText, FollowsTheFontsCharacters)
         {"9638507", 0x22, 4, "u=:7<rC>EBu"},
         {"Ab-1", 0x88, 1, "*A+B-1*"},
         {"1234", 0x88, 7, "\xCD,Br\xCE"},
-        {"12\x01\xE9" "34", 0x88, 7, "\xCD,Br\xCE"},  // characters without a place in the code are left out
+        {"12\x01\xE9"
+         "34",
+         0x88, 7, "\xCD,Br\xCE"},  // characters without a place in the code are left out
         {"12", 0x08, 2, ""},
         {"", 0x82, 4, "rR"},
     };

@@ -183,7 +183,8 @@ TEST_F(MarkedText, KeepsThePixelsUnderABoxCurrent)
 {
     pws->app_handle = 1;
     Record record(getmod(sizeof(help_box)));
-    auto* shown = new (record->MMD_buf) help_box{20, 40, 200, 60, CreateCompatibleDC(0), CreateCompatibleDC(0), 0, 0, 0, 0, {}};
+    auto* shown =
+        new (record->MMD_buf) help_box{20, 40, 200, 60, CreateCompatibleDC(0), CreateCompatibleDC(0), 0, 0, 0, 0, {}};
     shown->box_bitmap = CreateCompatibleBitmap(shown->box_dc, 200, 60);
     shown->save_bitmap = CreateCompatibleBitmap(shown->save_dc, 200, 60);
     shown->box_old = SelectObject(shown->box_dc, shown->box_bitmap);
@@ -195,6 +196,7 @@ TEST_F(MarkedText, KeepsThePixelsUnderABoxCurrent)
     const RECT covered{20, 40, 220, 100};
     FillRect(pws->screenDC, &covered, GetStockObject(BLACK_BRUSH));
     print_text_xyz("Customer changed meanwhile", black, white, &box);
+    SelectClipRgn(pws->screenDC, 0);
     EXPECT_EQ(GetPixel(pws->screenDC, 100, 60), black);
     MMD* saved = savehelp();
     unhelp();
@@ -211,12 +213,69 @@ TEST_F(MarkedText, KeepsThePixelsUnderABoxCurrent)
 TEST_F(MarkedText, SurvivesEverythingThatCanBeTyped)
 {
     std::mt19937 random(11);
-    const std::vector<std::string> parts = {
-        "{{", "}}", "{", "}", "\\{", ";", ",", "   ", "\t", "\r\n", "[[", "]]", "x120", "h=-30", "y5", "v-3", "r270", "cn50",
-        "d100", "l80", "f=arial", "f=", "s=300", "s+20", "a=0127AO", "c=red", "_blue", "color5", "o45", "z", "b=logo", "w.16",
-        "wp20", "fw", "t50", "hl560", "ht9,.05,3", "vl", "bx", "bx0", "bx10,20", "bt", "mi", "mi0,0", "mi200", "sq1,1", "fi0,9",
-        "fi99999", "bc=code39", "bc=codepdf417:x", "bc=upc-a", "bc=", "dd=ar,12", "dd=do linkid=5", "ddx=a,b,c,d,e,f", "hot",
-        "Customer", "12.50", "\xF6", "\xF7", "\xFE", "99999999999999", "-"};
+    const std::vector<std::string> parts = {"{{",
+                                            "}}",
+                                            "{",
+                                            "}",
+                                            "\\{",
+                                            ";",
+                                            ",",
+                                            "   ",
+                                            "\t",
+                                            "\r\n",
+                                            "[[",
+                                            "]]",
+                                            "x120",
+                                            "h=-30",
+                                            "y5",
+                                            "v-3",
+                                            "r270",
+                                            "cn50",
+                                            "d100",
+                                            "l80",
+                                            "f=arial",
+                                            "f=",
+                                            "s=300",
+                                            "s+20",
+                                            "a=0127AO",
+                                            "c=red",
+                                            "_blue",
+                                            "color5",
+                                            "o45",
+                                            "z",
+                                            "b=logo",
+                                            "w.16",
+                                            "wp20",
+                                            "fw",
+                                            "t50",
+                                            "hl560",
+                                            "ht9,.05,3",
+                                            "vl",
+                                            "bx",
+                                            "bx0",
+                                            "bx10,20",
+                                            "bt",
+                                            "mi",
+                                            "mi0,0",
+                                            "mi200",
+                                            "sq1,1",
+                                            "fi0,9",
+                                            "fi99999",
+                                            "bc=code39",
+                                            "bc=codepdf417:x",
+                                            "bc=upc-a",
+                                            "bc=",
+                                            "dd=ar,12",
+                                            "dd=do linkid=5",
+                                            "ddx=a,b,c,d,e,f",
+                                            "hot",
+                                            "Customer",
+                                            "12.50",
+                                            "\xF6",
+                                            "\xF7",
+                                            "\xFE",
+                                            "99999999999999",
+                                            "-"};
     keyentry_static* own = block_of(pws);
     for (auto& kind : own->barcodes) kind = {"24", "BARS CODE 128"};
     for (int round = 0; round < 1500; ++round) {

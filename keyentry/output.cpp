@@ -60,6 +60,8 @@ i32 measure_marked(PWS* pws, HDC dc, ctext text, pcoord* box)
     return width;
 }
 
+bool has_markup(ctext text) { return srhm(text, "{\t\r") != 0; }
+
 i32 measure_plain(PWS* pws, HDC dc, ctext text, u8 font, u32 flags, u16 size)
 {
     want_font(dc, gbl->G_colors[0], font, flags, size, 0);
@@ -95,7 +97,7 @@ i32 measure_text(u16 device, ctext text, ctext fontname, u16 fontnum, u16 size, 
     if (!flags && preset) flags = preset->label_box.font_flags;
     const HDC dc = measuring_context(pws, device);
     if (!dc) return 0;
-    if (!srhc(text, '{')) return measure_plain(pws, dc, text, u8(fontnum), flags, size);
+    if (!has_markup(text)) return measure_plain(pws, dc, text, u8(fontnum), flags, size);
     pcoord box{};
     box.font_size = uchar(size);
     box.font_no = uchar(fontnum);
@@ -110,7 +112,7 @@ i32 measure_text_xyz(u16 device, ctext text, pcoord* box)
     const WithBits measuring(pws->G_2control, GC2_MEASURING);
     const HDC dc = wants_printer(pws, device) ? pws->measure_ptrDC : pws->measure_scrDC;
     if (!dc) return 0;
-    if (!srhc(text, '{')) return measure_plain(pws, dc, text, box->font_no, box->font_flags, box->font_size);
+    if (!has_markup(text)) return measure_plain(pws, dc, text, box->font_no, box->font_flags, box->font_size);
     return measure_marked(pws, dc, text, box);
 }
 

@@ -9,7 +9,9 @@ void ini_G_printers()
     if (pws->ptrs) return;
     pws->ptrs = static_cast<printers_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(printers_static)));
     version_error("8.1(A)", "PRINTERS");
-    if (gbl->G_MMD_base) pws->ptrs->info_MMD = rctmp();
+    pws->ptrs->font_quality = 3;
+    pws->ptrs->font_width = pws->ptrs->font_weight = 5;  // normal, until a definition says otherwise
+    if (gbl->G_MMD_base) pws->ptrs->cur_MMD = rctmp();
 }
 
 void release_printer_driver()
