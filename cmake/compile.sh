@@ -1,0 +1,9 @@
+#!/bin/sh
+# Compiles through ccache. The checksum beside a precompiled header is made from the headers in it, so that other
+# checkouts with the same headers find what this one has compiled.
+ccache "$@" || exit
+for word in "$@"; do
+    case $word in
+        *.gch) (cat "$KAV_INCLUDE"/*.h; echo "$@" | sed "s#$KAV_INCLUDE##g") | sha256sum > "$word.sum" ;;
+    esac
+done
