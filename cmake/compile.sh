@@ -4,6 +4,6 @@
 ccache "$@" || exit
 for word in "$@"; do
     case $word in
-        *.gch) (cat "$KAV_INCLUDE"/*.h; echo "$@" | sed "s#$KAV_INCLUDE##g") | sha256sum > "$word.sum" ;;
+        *.gch) (cat "$KAV_INCLUDE"/*.h; echo "$@" | sed "s#${KAV_INCLUDE%/include}##g") | sha256sum > "$word.sum" ;;
     esac
 done
