@@ -1,5 +1,6 @@
 #include <cmath>
 #include <gtest/gtest.h>
+#include <jpeglib.h>
 #include <random>
 #include "draw.h"
 #include "font.h"
@@ -269,6 +270,104 @@ TEST(Text, TheListOfTextsFollowsWhatAPersonSees)
     pf::note_texts = false;
 }
 
+namespace
+{
+
+std::vector<uchar> jpeg(u32 width, u32 depth)  // all of one red
+{
+    jpeg_compress_struct info;
+    jpeg_error_mgr errors;
+    info.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&info);
+    uchar* bytes = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&info, &bytes, &size);
+    info.image_width = width;
+    info.image_height = depth;
+    info.input_components = 3;
+    info.in_color_space = JCS_RGB;
+    jpeg_set_defaults(&info);
+    jpeg_start_compress(&info, TRUE);
+    std::vector<uchar> line(width * 3);
+    for (u32 x = 0; x < width; ++x) line[x * 3] = 200;
+    for (u32 y = 0; y < depth; ++y) {
+        JSAMPROW row = line.data();
+        jpeg_write_scanlines(&info, &row, 1);
+    }
+    jpeg_finish_compress(&info);
+    jpeg_destroy_compress(&info);
+    std::vector<uchar> file(bytes, bytes + size);
+    std::free(bytes);
+    return file;
+}
+
+// A drawing as office programs store it, put together step by step.
+class Steps
+{
+public:
+    Steps() { add(1, {0, 0, 99, 49, 0, 0, 2600, 1300, 0x464D4520, 0x10000, 0, 0, 0, 0, 0, 0, 100, 50, 26, 13}); }
+    void add(u32 kind, const std::vector<i32>& numbers)
+    {
+        const u32 head[2] = {kind, u32(8 + numbers.size() * 4)};
+        put(head, sizeof head);
+        put(numbers.data(), numbers.size() * 4);
+    }
+    std::vector<uchar> bytes;
+
+private:
+    void put(const void* data, size_t size)
+    {
+        const auto* from = static_cast<const uchar*>(data);
+        bytes.insert(bytes.end(), from, from + size);
+    }
+};
+
+}  // namespace
+
+TEST(Pictures, PlayDrawings)
+{
+    Steps steps;
+    steps.add(39, {1, 0, i32(red), 0});  // a red brush
+    steps.add(37, {1});
+    steps.add(37, {i32(0x80000008)});  // no outline
+    steps.add(43, {0, 0, 50, 50});
+    steps.add(82, {2, -20, 0, 0, 0, 700, 0, 0, 'A', 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+    steps.add(37, {2});
+    steps.add(84, {0, 0, 0, 0, 1, 0, 0, 60, 10, 1, 76, 0, 0, 0, 0, 0, 0, 'H'});
+    steps.add(87, {0, 0, 0, 0, 3, 50 | 49 << 16, 99 | 49 << 16, 99});
+    steps.add(59, {});
+    steps.add(27, {0, 0});
+    steps.add(54, {10, 10});
+    steps.add(60, {});
+    steps.add(64, {0, 0, 0, 0});
+    steps.add(14, {0, 0, 0});
+    const Canvas canvas(300, 100);
+    const HENHMETAFILE file = SetEnhMetaFileBits(u32(steps.bytes.size()), steps.bytes.data());
+    ASSERT_TRUE(file);
+    RECT bounds;
+    pf_metafile_bounds(file, &bounds);
+    EXPECT_EQ(bounds.right, 100);
+    EXPECT_TRUE(pf_metafile_draw(file, canvas.dc, 50, 0, 200, 100));  // twice as large
+    EXPECT_EQ(canvas.count(red, 300, 100), 100 * 100);
+    i32 letter = 0;
+    for (i32 y = 10; y < 90; ++y) {
+        for (i32 x = 160; x < 240; ++x) letter += GetPixel(canvas.dc, x, y) < 0x404040;
+    }
+    EXPECT_GT(letter, 100);
+    DeleteEnhMetaFile(file);
+
+    std::mt19937 random(5);
+    for (int round = 0; round < 1500; ++round) {
+        std::vector<uchar> damaged = steps.bytes;
+        for (u32 n = 1 + random() % 6; n; --n) damaged[88 + random() % (damaged.size() - 88)] = uchar(random());
+        if (const HENHMETAFILE odd = SetEnhMetaFileBits(u32(damaged.size()), damaged.data())) {
+            pf_metafile_draw(odd, canvas.dc, 0, 0, 60, 40);
+            DeleteEnhMetaFile(odd);
+        }
+    }
+    EXPECT_FALSE(SetEnhMetaFileBits(30, steps.bytes.data()));
+}
+
 TEST(Pictures, ReadWhatWasWrittenAndRefuseDamage)
 {
     pf::Surface surface(7, 5);
@@ -295,10 +394,17 @@ TEST(Pictures, ReadWhatWasWrittenAndRefuseDamage)
     EXPECT_EQ(pf_dib_bytes(bmp + 14, sizeof bmp - 14), sizeof bmp - 14);
     EXPECT_EQ(pf_dib_bytes(bmp + 14, sizeof bmp - 15), 0u);
 
+    const std::vector<uchar> photo = jpeg(20, 15);
+    const u32 loaded = image_load(photo.data(), photo.size());
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(image_depth(loaded), 15);
+    EXPECT_NEAR(image_pixels(loaded)[2], 200, 8);
+    image_free(loaded);
+
     std::mt19937 random(3);
-    const std::vector<uchar> files[] = {png, {bmp, bmp + sizeof bmp}};
-    for (int round = 0; round < 4000; ++round) {
-        std::vector<uchar> damaged = files[round & 1];
+    const std::vector<uchar> files[] = {png, {bmp, bmp + sizeof bmp}, photo};
+    for (int round = 0; round < 6000; ++round) {
+        std::vector<uchar> damaged = files[round % 3];
         for (u32 n = 1 + random() % 4; n; --n) damaged[random() % damaged.size()] = uchar(random());
         if (random() % 3 == 0) damaged.resize(random() % damaged.size());
         damaged.shrink_to_fit();

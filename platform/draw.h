@@ -159,6 +159,7 @@ bool picture_of_dib(const void* header, u64 available, const void* pixels, Pictu
 // The page's side of the same operations
 void page_fill(Page& page, const Clip* clip, const RECT& area, u32 colour);
 void page_picture(Page& page, const Clip* clip, const Picture& picture, const RECT& area, Mix mix, u32 key);
+void page_play(Page& page, const Clip* clip, i32 x, i32 y, const std::function<void(cairo_t*)>& draw);
 void page_line(Page& page, const Clip* clip, i32 width, const POINT& from, const POINT& to, u32 alpha, u32 colour);
 
 }  // namespace pf

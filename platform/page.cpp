@@ -64,6 +64,14 @@ void page_line(Page& page, const Clip* clip, i32 width, const POINT& from, const
     cairo_stroke(sheet.cairo);
 }
 
+void page_play(Page& page, const Clip* clip, i32 x, i32 y, const std::function<void(cairo_t*)>& draw)
+{
+    const Sheet sheet(page, clip);
+    if (!sheet) return;
+    cairo_translate(sheet.cairo, x, y);
+    draw(sheet.cairo);
+}
+
 void page_picture(Page& page, const Clip* clip, const Picture& picture, const RECT& area, Mix mix, u32 key)
 {
     const Sheet sheet(page, clip);
