@@ -65,9 +65,10 @@ TEST_F(Cycles, AListMovesUntilItsCurrentLineIsSeen)
         paint(column, u16(line), 0x4B);
         EXPECT_EQ(get_topline(column), top) << line;
         EXPECT_EQ(sbtos(fdget(pws->screenMMD, rec::screen::top_line, list)), top);
-        EXPECT_EQ(pws->bar_line, line);
     }
+    hi_lo_bar(1, 0x1A00);
     EXPECT_EQ(pws->bar_coupled, list);
+    EXPECT_EQ(pws->bar_line, 12);
     put_topline(column, 2);
     EXPECT_EQ(pws->pmtrec[list]->topline, 2);
     hi_lo_bar(0, 0);

@@ -3,8 +3,15 @@
 using painting_test::Painted;
 
 struct Pictures : Painted {
+    static std::string path(const std::string& name)
+    {
+        char folder[260];
+        GetTempPathA(sizeof folder, folder);
+        return folder + name;
+    }
+
     // A bitmap file of 24 bits, all of one colour, that may tell lies about its size.
-    static void write_bmp(const char* name, i32 w, i32 d, i32 told_width)
+    static void write_bmp(const std::string& name, i32 w, i32 d, i32 told_width)
     {
         const u32 bytes = u32((w * 3 + 3) & ~3) * u32(d);
         std::vector<uchar> file(14 + 40 + bytes, 0x80);
@@ -14,7 +21,7 @@ struct Pictures : Painted {
         std::memcpy(&file[2], &size, 4);
         std::memcpy(&file[10], &start, 4);
         (void)header;
-        const HANDLE out = CreateFileA(name, FILE_WRITE, 0, nullptr, FILE_EMPTY, 0, 0);
+        const HANDLE out = CreateFileA(name.c_str(), FILE_WRITE, 0, nullptr, FILE_EMPTY, 0, 0);
         u32 put;
         WriteFile(out, file.data(), size, &put, nullptr);
         CloseHandle(out);
@@ -23,20 +30,20 @@ struct Pictures : Painted {
 
 TEST_F(Pictures, SizesFollowTheRequest)
 {
-    write_bmp("wide.bmp", 200, 100, 200);
+    write_bmp(path("wide.bmp"), 200, 100, 200);
     const struct {
         u32 w, d;
         i32 shown_w, shown_d;
     } cases[] = {{0, 0, 200, 100}, {100, 0, 100, 50}, {0, 25, 50, 25}, {30, 40, 30, 40}};
     for (const auto& c : cases) {
-        const bitmap_c* b = load_bitmap(pws, "wide.bmp", 0, 1, 0, 0, c.w, c.d, 0);
+        const bitmap_c* b = load_bitmap(pws, path("wide.bmp").c_str(), 0, 1, 0, 0, c.w, c.d, 0);
         ASSERT_TRUE(b);
         EXPECT_EQ(b->show_width, c.shown_w);
         EXPECT_EQ(b->show_depth, c.shown_d);
     }
-    EXPECT_EQ(load_bitmap(pws, "wide.bmp/50", 0, 1, 0, 0, 0, 0, 0)->opacity, 50);
+    EXPECT_EQ(load_bitmap(pws, path("wide.bmp/50").c_str(), 0, 1, 0, 0, 0, 0, 0)->opacity, 50);
     u16 w, d;
-    EXPECT_TRUE(bitmap_wd("wide.bmp", 0, 0, &w, &d));
+    EXPECT_TRUE(bitmap_wd(path("wide.bmp").c_str(), 0, 0, &w, &d));
     EXPECT_EQ(w, 200);
     release_bitmaps();
     EXPECT_EQ(pws->max_bitmaps, 0);
@@ -44,23 +51,23 @@ TEST_F(Pictures, SizesFollowTheRequest)
 
 TEST_F(Pictures, AFileThatPromisesMoreThanItHoldsIsNotFound)
 {
-    write_bmp("liar.bmp", 10, 10, 30000);
-    EXPECT_FALSE(load_bitmap(pws, "liar.bmp", 0, 1, 0, 0, 0, 0, 0));
+    write_bmp(path("liar.bmp"), 10, 10, 30000);
+    EXPECT_FALSE(load_bitmap(pws, path("liar.bmp").c_str(), 0, 1, 0, 0, 0, 0, 0));
     EXPECT_EQ(pws->max_bitmaps, 0);
-    EXPECT_EQ(paint_bitmap("liar.bmp", 0, 0, 0, 0, 0), 0);
+    EXPECT_EQ(paint_bitmap(path("liar.bmp").c_str(), 0, 0, 0, 0, 0), 0);
 }
 
 TEST_F(Pictures, PromptsKeepTheirPicturesWhenTheTableIsFull)
 {
     const u16 n = add({0, 0, 50, 50}, {0, 0, 0, 0});
-    write_bmp("kept.bmp", 8, 8, 8);
-    fdput(pws->screenMMD, rec::screen::bitmap, n, "kept.bmp");
+    write_bmp(path("kept.bmp"), 8, 8, 8);
+    fdput(pws->screenMMD, rec::screen::bitmap, n, path("kept.bmp").c_str());
     setup_bitmaps(pws->screenMMD);
     const bitmap_c* kept = pws->pmtrec[n]->pmt_bitmap[0];
     ASSERT_TRUE(kept);
     for (i32 i = 0; i < 40; ++i) {
-        const std::string name = "p" + std::to_string(i) + ".bmp";
-        write_bmp(name.c_str(), 4, 4, 4);
+        const std::string name = path("p" + std::to_string(i) + ".bmp");
+        write_bmp(name, 4, 4, 4);
         EXPECT_TRUE(load_bitmap(pws, name.c_str(), 0, 1, 0, 0, 0, 0, 0)) << name;
     }
     EXPECT_EQ(pws->pmtrec[n]->pmt_bitmap[0], kept);
