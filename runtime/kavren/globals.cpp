@@ -4,7 +4,6 @@
 #include "rec/one.h"
 #include <ctime>
 
-extern "C" __attribute__((visibility("default"))) u16 krt_open_database(ctext path, u16 number);
 
 namespace host
 {
