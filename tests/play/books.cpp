@@ -1,0 +1,107 @@
+#include "books.h"
+#include "../../company/builder/slots.h"
+#include "../../company/builder/source.h"
+#include "rec/ap.h"
+#include "rec/ar.h"
+#include "rec/gl.h"
+#include "rec/tj.h"
+#include "system.h"
+
+Books::~Books() { close(); }
+
+void Books::open(const std::string& file)
+{
+    if (database_) return;
+    const char* source = std::getenv("KAV_SOURCE");
+    set_headers_folder(std::string(source && *source ? source : ".") + "/include/rec");
+    char name[600];
+    pf_name(file.c_str(), name, sizeof name);
+    if (!dbopn(name, &database_)) throw Miss{file, "it cannot be opened"};
+    set_thread_dbcur(database_);
+}
+
+void Books::close()
+{
+    if (database_) dbcls(&database_);
+    database_ = 0;
+}
+
+// Fills the first column of the key from what a person would write.
+static void fill_key(const IXD& index, const std::string& text, uchar* key)
+{
+    uchar* place = key + index.place[0];
+    const u16 length = index.length[0];
+    switch (index.type[0]) {
+        case COLUMN_TEXT:
+            return keytext(text.c_str(), place, length);
+        case COLUMN_DATE: {
+            const u16 day = dttos(text.c_str());
+            return cpbuf(&day, place, sizeof day);
+        }
+        default: {
+            const i64 number = std::atoll(text.c_str());
+            cpbuf(&number, place, std::min<int>(length, sizeof number));
+        }
+    }
+}
+
+static std::string layout_name(std::string file)
+{
+    for (char& c : file) c = char(std::tolower(uchar(c)));
+    std::erase(file, ' ');
+    const std::string edition(krt_edition(0).line());
+    if (edition == "SEED" && (file == "so" || file == "si" || file == "pi" || file == "po" || file == "gj")) return "seed_" + file;
+    return file == "inventory" ? "inv" : file == "timeticket" ? "tt" : file;
+}
+
+std::string Books::value(const std::string& file, const std::string& key, const std::string& slot_name)
+{
+    krt_end_read();
+    const u16 number = dadfil(database_, file.c_str());
+    if (!number) throw Miss{"a file " + file, "the company has none"};
+    const Record index(ixopen(database_, number, 1));
+    uchar wanted[300] = {};
+    fill_key(*reinterpret_cast<const IXD*>(index->MMD_buf), key, wanted);
+    const Record record(rcred(database_, ixexac(database_, index, wanted)));
+    if (!record) throw Miss{file + " " + key, "there is no such record"};
+
+    const size_t dot = slot_name.find('.');
+    const u16 line = dot == slot_name.npos ? 1 : u16(std::atoi(slot_name.c_str() + dot + 1));
+    const record_layout& layout = layout_of(layout_name(file));
+    const auto found = layout.slots.find(slot_name.substr(0, dot));
+    if (found == layout.slots.end()) throw Miss{"a slot " + slot_name + " of " + file, "there is none of that name"};
+    const slot& at = found->second;
+    if (at.kind == slot::relation) return std::to_string(rlget(record, u16(at.number), line));
+    if (at.kind == slot::field) return std::string(ctext(fdget(record, at.number, line)).line());
+    i64 value = 0;
+    cpbuf(fdget(record, at.number, u16(at.width)), &value, std::min(at.width, 8));
+    const int unused = (8 - at.width) * 8;  // fixed values are signed from 4 bytes on
+    if (at.width >= 4 && at.width < 8) value = value << unused >> unused;
+    return std::to_string(value);
+}
+
+std::string Books::unbalanced()
+{
+    krt_end_read();
+    const u16 journal = dadfil(database_, "TJ");
+    std::map<DMA, i64> sums;
+    std::vector<POSTING> rows(4096);
+    for (DMA entry = mlfirst(database_, journal); entry; entry = mlget(database_, entry)) {
+        const u32 count = krt_postings(database_, entry, 0, 0, rows.data(), u32(rows.size()));
+        i64 total = 0;
+        for (u32 n = 0; n < count; ++n) {
+            total += rows[n].cents;
+            sums[rows[n].account] += rows[n].cents;
+            if (rows[n].party) sums[rows[n].party] += rows[n].cents;
+        }
+        if (total) return "the journal entry " + std::to_string(entry) + " adds up to " + std::to_string(total);
+    }
+    for (const char* name : {"GL", "AR", "AP"}) {
+        const u16 file = dadfil(database_, name);
+        for (DMA record = mlfirst(database_, file); record; record = mlget(database_, record))
+            if (const i64 kept = krt_balance(database_, record); kept != sums[record])
+                return std::string(name) + " " + std::to_string(record) + " keeps " + std::to_string(kept) + ", its entries make " +
+                       std::to_string(sums[record]);
+    }
+    return {};
+}

@@ -1,0 +1,16 @@
+// What the company file holds, read beside the running system as a second station would.
+#pragma once
+#include <string>
+
+class Books
+{
+public:
+    ~Books();
+    void open(const std::string& file);
+    void close();
+    std::string value(const std::string& file, const std::string& key, const std::string& slot);
+    std::string unbalanced();  // what does not add up; empty = all does
+
+private:
+    unsigned short database_ = 0;
+};

@@ -1,0 +1,148 @@
+#include "system.h"
+#include <cerrno>
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+static std::string build_folder()
+{
+    const char* given = std::getenv("KAV_BUILD");
+    return given && *given ? given : "build";
+}
+
+// Several days may begin at the same time; one of them makes the companies.
+static void need_companies()
+{
+    const fs::path made = fs::path(build_folder()) / "company";
+    fs::create_directories(made);
+    const int lock = open((made / "making").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    flock(lock, LOCK_EX);
+    if (!fs::exists(made / "LIBRARY.APL"))
+        if (std::system(("'" + build_folder() + "/builder' '" + made.string() + "'").c_str()))
+            throw Miss{"the demonstration companies", "the builder failed"};
+    close(lock);
+}
+
+void System::copy_company(const std::string& name)
+{
+    need_companies();
+    end(true);
+    fs::remove_all(folder_);
+    fs::create_directories(folder_);
+    company_ = name + ".APL";
+    for (char& c : company_) c = char(std::toupper(c));
+    const fs::path made = fs::path(build_folder()) / "company";
+    if (!fs::exists(made / company_)) throw Miss{"a company " + name, "there is none in " + made.string()};
+    for (const std::string& file : {company_, std::string("LIBRARY.APL")}) fs::copy_file(made / file, fs::path(folder_) / file);
+    std::ofstream settings(folder_ + "/kavren.ini");
+    settings << "[drives]\nC = " << folder_ << "\n[folders]\ntemp = " << folder_ << "/temp\ndocuments = " << folder_
+             << "\n[databases]\n25 = C:\\LIBRARY.APL\n1 = C:\\" << company_ << "\n";
+    fs::create_directories(folder_ + "/temp");
+}
+
+void System::start()
+{
+    const std::string commands = folder_ + "/commands", answers = folder_ + "/answers", log = folder_ + "/log";
+    for (const std::string& pipe : {commands, answers}) {
+        unlink(pipe.c_str());
+        if (mkfifo(pipe.c_str(), 0600)) throw Miss{"a pipe in " + folder_, std::strerror(errno)};
+    }
+    setenv("KAV_HEADLESS", "1", 1);
+    setenv("KAV_SETTINGS", (folder_ + "/kavren.ini").c_str(), 1);
+    setenv("KAV_OUT", folder_.c_str(), 1);
+    setenv("KAV_SCRIPT", commands.c_str(), 1);
+    setenv("KAV_ANSWER", answers.c_str(), 1);
+
+    const std::string program = build_folder() + "/kavren";
+    const char* arguments[] = {program.c_str(), nullptr};
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addopen(&files, 1, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+    posix_spawn_file_actions_adddup2(&files, 1, 2);
+    const int failed = posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(arguments), environ);
+    posix_spawn_file_actions_destroy(&files);
+    if (failed) throw Miss{program, std::strerror(failed)};
+
+    // Both ends are opened for reading and writing, so that neither side waits for the other here.
+    commands_ = open(commands.c_str(), O_RDWR | O_CLOEXEC);
+    answers_ = open(answers.c_str(), O_RDWR | O_CLOEXEC);
+    unread_.clear();
+}
+
+void System::end(bool at_once)
+{
+    if (!process_) return;
+    if (!at_once) command("quit");
+    int status = 0;
+    for (int round = 0; !at_once && round < 1200; ++round) {
+        if (waitpid(process_, &status, WNOHANG) == process_) process_ = 0;
+        if (!process_) break;
+        usleep(10000);
+    }
+    if (process_) {
+        kill(process_, SIGKILL);
+        waitpid(process_, &status, 0);
+    }
+    const bool bad = !at_once && (!process_ ? !WIFEXITED(status) || WEXITSTATUS(status) : true);
+    process_ = 0;
+    close(commands_);
+    close(answers_);
+    if (bad) throw Miss{"the system ends when it is asked to", "it had to be stopped, or ended with an error"};
+}
+
+std::string System::read_line()
+{
+    for (int waited = 0; waited < 60000;) {
+        if (const size_t end = unread_.find('\n'); end != unread_.npos) {
+            const std::string line = unread_.substr(0, end);
+            unread_.erase(0, end + 1);
+            return line;
+        }
+        pollfd from{answers_, POLLIN, 0};
+        if (poll(&from, 1, 100) > 0) {
+            char part[65536];
+            const ssize_t got = read(answers_, part, sizeof part);
+            if (got > 0) unread_.append(part, size_t(got));
+            continue;
+        }
+        waited += 100;
+        int status = 0;
+        if (waitpid(process_, &status, WNOHANG) == process_) {
+            process_ = 0;
+            close(commands_);
+            close(answers_);
+            throw Miss{"an answer", "the system has ended" + (WIFSIGNALED(status) ? " by signal " + std::to_string(WTERMSIG(status))
+                                                                                : std::string()) +
+                                        "; see " + folder_ + "/log"};
+        }
+    }
+    throw Miss{"an answer within a minute", "nothing"};
+}
+
+bool System::command(const std::string& line, std::string* answer)
+{
+    if (!process_) throw Miss{"a running system", "it has ended"};
+    const std::string whole = line + "\n";
+    if (write(commands_, whole.data(), whole.size()) != ssize_t(whole.size())) throw Miss{"a listening system", std::strerror(errno)};
+    const std::string told = read_line();
+    if (answer) *answer = told.starts_with('=') ? told.substr(1) : "";
+    return told != "no";
+}
+
+std::string System::ask(const std::string& line)
+{
+    std::string answer;
+    command(line, &answer);
+    return answer;
+}

@@ -1,0 +1,34 @@
+// The real system, headless, in a process of its own on a fresh copy of a company.
+#pragma once
+#include <string>
+#include <vector>
+#include <sys/types.h>
+
+class System
+{
+public:
+    explicit System(std::string folder) : folder_(std::move(folder)) {}
+    ~System() { end(true); }
+
+    void copy_company(const std::string& name);  // made by the builder when that has not been done yet
+    void start();
+    void end(bool at_once);  // at once = as a power cut would
+
+    // One command of a scripted run. The answer is what follows "=", or empty; false = refused.
+    bool command(const std::string& line, std::string* answer = nullptr);
+    std::string ask(const std::string& line);
+
+    const std::string& folder() const { return folder_; }
+    std::string company_file() const { return folder_ + "/" + company_; }
+
+private:
+    std::string read_line();
+
+    std::string folder_, company_, unread_;
+    pid_t process_ = 0;
+    int commands_ = -1, answers_ = -1;
+};
+
+struct Miss {  // the day does not go on as it should
+    std::string expected, found;
+};

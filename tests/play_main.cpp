@@ -1,0 +1,347 @@
+// Plays days at the screen: play FILE.day [--out FOLDER]
+//
+// A day is a text of what a person does and sees, one line each. It stops at the first line that does not hold and tells
+// what was expected, what was there, and where a picture of the screen lies.
+#include "play/books.h"
+#include "play/system.h"
+#include "rec/ar.h"
+#include <fstream>
+#include <iostream>
+#include <unistd.h>
+
+namespace
+{
+
+constexpr u32 patience = 8000;  // ms until an expected thing counts as missing
+
+class Day
+{
+public:
+    explicit Day(const std::string& folder) : system_(folder) {}
+    void play(const std::string& line);
+    void finish();
+    std::string picture();
+
+private:
+    struct Spot {
+        int x, y, prompt, line;
+    };
+
+    void company(std::string_view rest);
+    void sign_in();
+    void open(const std::string& name);
+    void type(std::string_view rest);
+    void key(std::string_view name);
+    void keys(std::string_view text);
+    void click(std::string_view rest);
+    void expect(std::string_view rest);
+    void answer(const std::string& letter);
+    void field(std::string_view rest);
+
+    void settle();
+    void press(int code, int bits = 0);
+    Spot spot(const std::string& label);
+    void click_at(int x, int y);
+    bool at(const Spot& wanted);
+    template <class Test>
+    void wait_for(const std::string& expected, const std::string& question, Test holds);
+
+    System system_;
+    Books books_;
+    std::string user_ = "A";
+};
+
+std::string_view word(std::string_view& rest)
+{
+    while (rest.starts_with(' ')) rest.remove_prefix(1);
+    const std::string_view first = rest.substr(0, rest.find(' '));
+    rest.remove_prefix(std::min(rest.size(), first.size() + 1));
+    return first;
+}
+
+std::string lower(std::string_view text)
+{
+    std::string made(text);
+    for (char& c : made) c = char(std::tolower(uchar(c)));
+    return made;
+}
+
+// "Ctrl+C", "F10", "Shift+Tab", "x"
+std::pair<int, int> code_of(std::string_view name)
+{
+    static const std::map<std::string, int> moves = {{"left", 0}, {"right", 1}, {"up", 2},   {"down", 3}, {"home", 4},
+                                                     {"end", 5},  {"pgup", 6},  {"pgdn", 7}, {"ins", 8},  {"del", 9}};
+    static const std::map<std::string, int> plain = {{"enter", 13}, {"tab", 9}, {"backspace", 8}, {"esc", 27}, {"space", 32}};
+    int bits = 0;
+    std::string rest = lower(name);
+    for (const auto& [held, bit] : {std::pair{"ctrl+", 1}, {"shift+", 2}, {"alt+", 4}})
+        if (rest.starts_with(held)) {
+            bits |= bit;
+            rest.erase(0, std::strlen(held));
+        }
+    const int column = bits & 2 ? 1 : bits & 1 ? 2 : bits & 4 ? 3 : 0;
+    constexpr int first_move[] = {300, 439, 451, 463}, first_key[] = {311, 327, 343, 359};
+    if (const auto move = moves.find(rest); move != moves.end())
+        return {first_move[column] + move->second + (column && move->second > 3), bits};
+    if (const auto known = plain.find(rest); known != plain.end()) return {known->second, bits};
+    if (rest.size() > 1 && rest[0] == 'f' && std::isdigit(uchar(rest[1]))) return {first_key[column] + std::atoi(rest.c_str() + 1) - 1, bits};
+    if (rest.size() != 1) throw Miss{"a key", "there is no key " + std::string(name)};
+    if (bits & 1 && std::isalpha(uchar(rest[0]))) return {rest[0] - 'a' + 1, bits};
+    return {uchar(name.back()), bits};
+}
+
+}  // namespace
+
+void Day::settle() { system_.command("settled " + std::to_string(patience)); }
+
+void Day::press(int code, int bits)
+{
+    system_.command("key " + std::to_string(code) + " " + std::to_string(bits));
+    settle();
+}
+
+// Things come a moment later than the key that asked for them.
+template <class Test>
+void Day::wait_for(const std::string& expected, const std::string& question, Test holds)
+{
+    std::string found;
+    for (const u32 start = timeGetTime(); timeGetTime() - start < patience; Sleep(5))
+        if (holds(found = system_.ask(question))) return;
+    throw Miss{expected, found.empty() ? "nothing" : found};
+}
+
+void Day::company(std::string_view rest)
+{
+    const std::string name(word(rest));
+    if (const std::string_view as = word(rest); as == "as") user_ = word(rest);
+    system_.copy_company(name);
+    system_.start();
+    sign_in();
+}
+
+void Day::sign_in()
+{
+    wait_for("the sign-in", "screen", [](const std::string& name) { return name == "LOGIN"; });
+    if (user_ == "nobody") return;
+    type("ID " + user_);
+    type("PW ");
+    wait_for("the main menu after signing in as " + user_, "screen", [](const std::string& name) { return name == "MENU"; });
+}
+
+void Day::open(const std::string& name)
+{
+    if (system_.ask("screen") == "MENU")
+        system_.command("open " + name);
+    else {
+        press(327);  // Shift+F1, the Task line
+        keys(name);
+        press(13);
+    }
+    expect("screen " + name);
+}
+
+Day::Spot Day::spot(const std::string& label)
+{
+    const std::string found = system_.ask("place " + label);
+    Spot at{};
+    if (std::sscanf(found.c_str(), "%d %d %d %d", &at.x, &at.y, &at.prompt, &at.line) != 4)
+        throw Miss{"a prompt " + label, "the screen " + system_.ask("screen") + " has none"};
+    return at;
+}
+
+void Day::click_at(int x, int y)
+{
+    for (const int code : {510, 501, 504}) {
+        system_.command("mouse " + std::to_string(code) + " " + std::to_string(x) + " " + std::to_string(y));
+        settle();
+    }
+}
+
+bool Day::at(const Spot& wanted)
+{
+    return system_.ask("cursor") == std::to_string(wanted.prompt) + " " + std::to_string(wanted.line);
+}
+
+// What stood in the prompt is replaced, as when a person marks it and types.
+void Day::type(std::string_view rest)
+{
+    const std::string label(word(rest));
+    settle();
+    const Spot there = spot(label);
+    if (!at(there)) click_at(there.x, there.y);
+    if (!at(there)) throw Miss{"the cursor in " + label, "it is in " + system_.ask("cursor")};
+    press(304);
+    press(445, 2);
+    if (rest.empty())
+        press(309);
+    else
+        keys(rest);
+    press(13);
+}
+
+void Day::key(std::string_view name)
+{
+    const auto [code, bits] = code_of(name);
+    press(code, bits);
+}
+
+// A person types no faster than the queue of a screen takes it.
+void Day::keys(std::string_view text)
+{
+    for (; !text.empty(); text.remove_prefix(std::min<size_t>(text.size(), 12))) {
+        system_.command("text " + std::string(text.substr(0, 12)));
+        settle();
+    }
+}
+
+void Day::click(std::string_view rest)
+{
+    int x = 0, y = 0;
+    settle();
+    if (std::sscanf(std::string(rest).c_str(), "%d,%d", &x, &y) == 2) return click_at(x, y);
+    const Spot there = spot(std::string(rest));
+    click_at(there.x, there.y);
+}
+
+void Day::expect(std::string_view rest)
+{
+    const std::string whole(rest);
+    const std::string what(word(rest));
+    if (what == "screen") {
+        const auto plain = [](std::string_view name) {
+            std::string made = lower(name);
+            std::erase(made, ' ');
+            return made;
+        };
+        const std::string wanted = plain(rest);
+        return wait_for("the screen " + std::string(rest), "screen", [&](const std::string& name) { return plain(name) == wanted; });
+    }
+    if (what == "message" || whole == "no message") {
+        const std::string part(what == "no" ? "" : rest);
+        if (what == "no") settle();
+        return wait_for(what == "no" ? "no message" : "a message with \"" + part + "\"", "message", [&](std::string text) {
+            std::replace(text.begin(), text.end(), '\r', ' ');
+            return what == "no" ? text.empty() : !text.empty() && text.find(part) != text.npos;
+        });
+    }
+    const bool partly = rest.starts_with("~ ");
+    const std::string wanted(partly ? rest.substr(2) : rest);
+    settle();
+    spot(what);
+    wait_for(what + " shows " + (partly ? "~ " : "") + "\"" + wanted + "\"", "value " + what, [&](std::string text) {
+        std::replace(text.begin(), text.end(), '\r', ' ');
+        while (text.ends_with(' ')) text.pop_back();
+        return partly ? text.find(wanted) != text.npos : text == wanted;
+    });
+}
+
+void Day::answer(const std::string& letter)
+{
+    wait_for("a question", "question", [](const std::string& text) { return !text.empty(); });
+    system_.command("text " + letter);
+    settle();
+}
+
+void Day::field(std::string_view rest)
+{
+    const std::string file(word(rest)), key(word(rest)), slot(word(rest)), wanted(rest);
+    settle();
+    books_.open(system_.company_file());
+    const std::string found = books_.value(file, key, slot);
+    if (found != wanted) throw Miss{file + " " + key + " " + slot + " holds \"" + wanted + "\"", "\"" + found + "\""};
+}
+
+std::string Day::picture()
+{
+    const std::string file = system_.folder() + "/miss.png";
+    system_.command("window *");
+    system_.command("shot " + file);
+    return file;
+}
+
+void Day::play(const std::string& line)
+{
+    std::string_view rest = line;
+    const std::string_view what = word(rest);
+    if (what == "company") return company(rest);
+    if (what == "open") return open(std::string(rest));
+    if (what == "type") return type(rest);
+    if (what == "key") return key(rest);
+    if (what == "keys") return keys(rest);
+    if (what == "click") return click(rest);
+    if (what == "expect") return expect(rest);
+    if (what == "answer") return answer(std::string(rest));
+    if (what == "field") return field(rest);
+    if (what == "close") return press(319);
+    if (what == "balanced") {
+        settle();
+        books_.open(system_.company_file());
+        if (const std::string wrong = books_.unbalanced(); !wrong.empty()) throw Miss{"balanced books", wrong};
+        return;
+    }
+    if (what == "shot") {
+        settle();
+        system_.command("window *");
+        const bool done = system_.command("shot " + std::string(rest));
+        system_.command("window ");
+        if (!done) throw Miss{"a picture " + std::string(rest), "it could not be written"};
+        return;
+    }
+    if (what == "kill") {
+        books_.close();
+        system_.end(true);
+        system_.start();
+        return sign_in();
+    }
+    throw Miss{"a line that a day knows", "\"" + std::string(what) + "\""};
+}
+
+void Day::finish()
+{
+    books_.close();
+    system_.end(false);
+}
+
+int main(int count, char** arguments)
+{
+    std::string file, out;
+    for (int n = 1; n < count; ++n)
+        if (std::string_view(arguments[n]) == "--out" && n + 1 < count)
+            out = arguments[++n];
+        else
+            file = arguments[n];
+    std::ifstream day_file(file);
+    if (!day_file) {
+        std::cerr << "play FILE.day [--out FOLDER]\n";
+        return 2;
+    }
+    if (out.empty()) out = "/tmp/play-" + std::to_string(getpid());
+    if (out[0] != '/') {
+        char here[4096];
+        out = std::string(getcwd(here, sizeof here) ? here : "") + "/" + out;
+    }
+    Day day(out);
+    std::string line;
+    int number = 0;
+    try {
+        while (std::getline(day_file, line)) {
+            ++number;
+            while (line.ends_with(' ') && !line.starts_with("type")) line.pop_back();
+            if (const size_t start = line.find_first_not_of(' '); start == line.npos || line[start] == '#') continue;
+            day.play(line);
+        }
+        line = "(end)";
+        day.finish();
+    } catch (const Miss& miss) {
+        std::cerr << file << ":" << number << ": " << line << "\n  expected: " << miss.expected << "\n  found:    " << miss.found << "\n";
+        try {
+            std::cerr << "  picture:  " << day.picture() << "\n";
+        } catch (const Miss&) {
+        }
+        return 1;
+    } catch (const std::exception& problem) {
+        std::cerr << file << ":" << number << ": " << line << "\n  " << problem.what() << "\n";
+        return 1;
+    }
+    return 0;
+}
