@@ -35,12 +35,18 @@ void note_places()
 
 }  // namespace
 
+// Tools and tests link the host without starting it; workspaces can be made in them all the same.
+__attribute__((constructor)) static void prepare_process()
+{
+    GBL* global = KRT_get_global();
+    global->threadID[0] = u32(-1);
+    global->ExecuteIniFunc = 1;
+    global->heap_handle = HeapCreate(HEAP_GENERATE_EXCEPTIONS, 5000, 0);
+    global->tls_trace_handle = TlsAlloc();
+}
+
 void fill_globals()
 {
-    gbl->threadID[0] = u32(-1);
-    gbl->ExecuteIniFunc = 1;
-    if (!gbl->heap_handle) gbl->heap_handle = HeapCreate(HEAP_GENERATE_EXCEPTIONS, 5000, 0);
-    if (!gbl->tls_trace_handle) gbl->tls_trace_handle = TlsAlloc();
     gbl->base_threadID = gbl->msg_loop_thread = GetCurrentThreadId();
     gbl->regular_width = 780;
     gbl->regular_depth = 510;
