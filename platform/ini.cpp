@@ -2,6 +2,7 @@
 #include "file.h"
 #include "codepage.h"
 #include "path.h"
+#include "printer.h"
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -142,10 +143,9 @@ i32 WritePrivateProfileStringA(TEXT section, TEXT key, TEXT value, TEXT file)
     return replace_whole(path, changed, mode) ? 1 : fail(error_of_errno());
 }
 
-// Only the default printer is ever asked for: the first of the settings file.
-u32 GetProfileStringA(TEXT, TEXT, TEXT, BUF value, u32 size)
+// Only the default printer is ever asked for.
+u32 GetProfileStringA(TEXT, TEXT, TEXT preset, BUF value, u32 size)
 {
-    for (const IniLine& line : settings().lines)
-        if (same_name(line.section, "printers")) return give_cut(from_utf8(line.key) + ",winspool,PORT", value, size);
-    return give_cut(headless() ? "TEST,winspool,PORT" : "PDF995,winspool,PORT", value, size);
+    const std::string name = default_destination();
+    return give_cut(name.empty() ? std::string(text_of(preset)) : name + ",winspool,PORT", value, size);
 }

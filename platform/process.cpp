@@ -5,6 +5,7 @@
 #include <condition_variable>
 #include <csignal>
 #include <fcntl.h>
+#include <poll.h>
 #include <mutex>
 #include <spawn.h>
 #include <sys/stat.h>
@@ -178,7 +179,7 @@ bool is_installed(const std::string& program)
     return false;
 }
 
-u32 start_program(const Command& command, u32 wait_ms)
+static u32 spawn(const Command& command, int output, pid_t& child)
 {
     posix_spawnattr_t attributes;
     posix_spawn_file_actions_t files;
@@ -191,22 +192,32 @@ u32 start_program(const Command& command, u32 wait_ms)
     posix_spawnattr_setsigdefault(&attributes, &every);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSID);
     posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
+    if (output >= 0) posix_spawn_file_actions_adddup2(&files, output, 1);
     posix_spawn_file_actions_addclosefrom_np(&files, 3);
     std::vector<char*> words;
     for (const std::string& word : command) words.push_back(const_cast<char*>(word.c_str()));
     words.push_back(nullptr);
-    pid_t child = 0;
     const int error = posix_spawnp(&child, words[0], &files, &attributes, words.data(), environ);
     posix_spawn_file_actions_destroy(&files);
     posix_spawnattr_destroy(&attributes);
-    if (error) {
-        errno = error;
-        return error_of_errno();
-    }
+    errno = error;
+    return error ? error_of_errno() : 0;
+}
+
+static int wait_for_end(pid_t child)
+{
+    int status = 0;
+    while (waitpid(child, &status, 0) < 0 && errno == EINTR) {}
+    return status;
+}
+
+u32 start_program(const Command& command, u32 wait_ms)
+{
+    pid_t child = 0;
+    if (const u32 error = spawn(command, -1, child)) return error;
     const auto ending = std::make_shared<Ending>();
     std::thread([child, ending] {  // collects the program when it has ended
-        int status = 0;
-        while (waitpid(child, &status, 0) < 0 && errno == EINTR) {}
+        const int status = wait_for_end(child);
         std::lock_guard guard(ending->mutex);
         ending->status = status;
         ending->ended.notify_all();
@@ -216,6 +227,31 @@ u32 start_program(const Command& command, u32 wait_ms)
     std::unique_lock lock(ending->mutex);
     ending->ended.wait_for(lock, std::chrono::milliseconds(wait_ms), [&ending] { return ending->status >= 0; });
     return ending->status > 0 ? u32(ERROR_BAD_ARGUMENT) : 0;
+}
+
+bool read_program(const Command& command, std::string& output, u32 wait_ms)
+{
+    int ends[2];
+    pid_t child = 0;
+    output.clear();
+    if (pipe2(ends, O_CLOEXEC)) return false;
+    const bool started = !spawn(command, ends[1], child);
+    ::close(ends[1]);
+    const u32 start = timeGetTime();
+    bool complete = false;
+    while (started && !complete) {
+        const u32 gone = timeGetTime() - start;
+        pollfd ready{ends[0], POLLIN, 0};
+        if (gone >= wait_ms || poll(&ready, 1, int(wait_ms - gone)) == 0) break;
+        char part[4096];
+        const ssize_t got = read(ends[0], part, sizeof part);
+        if (got > 0) output.append(part, size_t(got));
+        complete = got == 0;
+    }
+    ::close(ends[0]);
+    if (!started) return false;
+    if (!complete) kill(child, SIGKILL);
+    return wait_for_end(child) == 0 && complete;
 }
 
 }  // namespace pf
