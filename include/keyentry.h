@@ -94,6 +94,7 @@ void put_auto_spec_key(PWS* pws, ushort key);  // KEY_, or KEY_TO_PROMPT, KEY_TO
 void put_auto_wait(PWS* pws);
 void remove_auto_spec_key(PWS* pws, ushort key, ushort reps);
 void auto_mode_on(PWS* pws);
+void krt_hand_keys(PWS* from, PWS* to);  // what is still queued for one screen goes to the other
 
 // ---- caret and mouse cursor
 void SetCaretPosKeyentry(void);

@@ -19,10 +19,11 @@ struct Edit {
 };
 
 constexpr u16 KCTRL_FUNCTION = 0x20;  // in kctrl: a key that functions can be bound to
+constexpr u16 TRACE_GETACHAR = 4512, TRACE_KEYENTRY = 4511;  // tile and ordinal
 
 // What a key does to the field. Values below 100 are exit codes: the input ends with them.
 using Action = u16;
-enum : Action { REFUSED = 0, CHANGED = 100, MOVED, TYPED, NOTHING_MORE };
+constexpr Action REFUSED = 0, CHANGED = 100, MOVED = 101, TYPED = 102, NOTHING_MORE = 103;
 
 // Cursor keys with Shift, Ctrl and Alt; their plain forms begin at KEY_LEFT
 enum : u16 {

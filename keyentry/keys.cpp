@@ -71,12 +71,19 @@ void KeyWait::carry_out_menu()
 // While the user thinks, the screen's idle functions run, a few times a second.
 void KeyWait::idle()
 {
-    if (!field || !field->value || own->check_only || gbl->G_stop_idle || (pws->G_1control & GC1_IDLE_OFF)) return;
+    if (!field->value || own->check_only || gbl->G_stop_idle || (pws->G_1control & GC1_IDLE_OFF)) return;
     if (!pws->pmt_idle && !pws->scr_idle && !gbl->gbl_idle) return;
     const u32 now = timeGetTime();
-    if (now - last_idle < 100) return;
-    last_idle = now;
+    if (now - own->last_idle < 100) return;
+    own->last_idle = now;
     idlefunc();
+}
+
+static bool is_called_by_function()
+{
+    const u32 depth = krt_begin_step();
+    krt_end_step(depth);
+    return depth > 0;
 }
 
 // Another screen may hand its answer to this one only while no function of this screen works on the same texts.
@@ -109,9 +116,9 @@ bool KeyWait::repeats(u16& key)
 {
     if (!pws->G_scroll_repeat) return false;
     if (pws->G_lbuttondown && GetAsyncKeyState(VK_LBUTTON) < 0) {
-        const u32 since = timeGetTime() - last_repeat;
+        const u32 since = timeGetTime() - own->last_repeat;
         if (since < 20) pause_ms(20 - since);
-        last_repeat = timeGetTime();
+        own->last_repeat = timeGetTime();
         key = pws->G_scroll_repeat;
     } else {
         pws->G_lbuttondown = pws->G_scroll_repeat = 0;
@@ -246,7 +253,7 @@ void KeyWait::keep_or_drop_selection(u16& key)
             case KEY_ENTER:
             case KEY_ESC: drop_selection(pws); break;
             case KEY_TAB:
-                if (!field || !(field->options & PA_TAB_INSERTS)) drop_selection(pws);
+                if (!(field->options & PA_TAB_INSERTS)) drop_selection(pws);
                 break;
             case MOUSE_PRESS:
                 if (!pws->G_shift_down) drop_selection(pws);
@@ -257,7 +264,7 @@ void KeyWait::keep_or_drop_selection(u16& key)
                     drop_selection(pws);
         }
     }
-    if (!pws->G_shift_down || !field || !field->value) return;
+    if (!pws->G_shift_down || !field->value) return;
     const bool moves = key == KEY_SHIFT_LEFT || key == KEY_SHIFT_RIGHT || key == KEY_SHIFT_HOME || key == KEY_SHIFT_END;
     if (!moves) return;
     Edit e{pws, field, own};
@@ -282,7 +289,7 @@ u16 KeyWait::next()
 {
     for (;;) {
         u16 key = receive();
-        if (key == KEY_RESIZED) {
+        if (key == KEY_RESIZE) {
             resize_repaint(0);
             continue;
         }
@@ -293,7 +300,7 @@ u16 KeyWait::next()
             give_to_screen(key);
             continue;
         }
-        if (field && field->value && key < MOUSE_PRESS) {
+        if (field->value && key < MOUSE_PRESS) {
             Edit e{pws, field, own};
             const Calculated done = calculate(e, key);
             if (done == ENDED) continue;
@@ -319,6 +326,8 @@ u16 KeyWait::next()
 ushort getachar(INP* field)
 {
     PWS* pws = krt_pws();
+    INP nothing{};
+    if (!field) field = &nothing;
     krt_frame frame(TRACE_GETACHAR);
     frame.at(TRACE_WAITING);
     keyentry_static* own = block_of(pws);

@@ -7,7 +7,6 @@ struct KeyWait {
     PWS* pws;
     keyentry_static* own;
     INP* field;
-    u32 last_idle = timeGetTime(), last_repeat = last_idle - 20;
 
     u16 next();
 

@@ -1,0 +1,257 @@
+// Copying, cutting and pasting, also across the lines of a longer prompt. The line being edited stands in the field's
+// value, the others in the record.
+#include "editing.h"
+
+constexpr size_t most_copied = 500'000;
+
+static Edit edit_of(PWS* pws, INP* field) { return {pws, field, block_of(pws)}; }
+
+static bool is_current(const Edit& e, int line)
+{
+    return line == std::max<int>(e.pws->G_fldlin, 1) || !e.is_prompt_line();
+}
+
+static std::string line_text(const Edit& e, u16 pmt, int line)
+{
+    const bool here = pmt == e.pws->G_prompt && is_current(e, line);
+    return std::string(ctext(here ? e.f->value : fdget(nullptr, pmt, u16(line))).line());
+}
+
+static void store_line(Edit& e, u16 pmt, int line, const std::string& text)
+{
+    if (pmt == e.pws->G_prompt && is_current(e, line)) cpn(text.c_str(), e.f->value, KEYENTRY_TEXT);
+    if (e.is_prompt_line()) fdputf(nullptr, pmt, u16(line), text.c_str());
+}
+
+static bool to_clipboard(PWS* pws, const std::string& text)
+{
+    const HGLOBAL block = GlobalAlloc(0x42, text.size() + 1);
+    void* bytes = GlobalLock(block);
+    if (!bytes) return false;
+    memcpy(bytes, text.c_str(), text.size() + 1);
+    GlobalUnlock(block);
+    if (!OpenClipboard(pws->app_handle)) return false;
+    EmptyClipboard();
+    SetClipboardData(CF_TEXT, block);
+    CloseClipboard();
+    return true;
+}
+
+// The columns that a selection takes of one of its lines.
+struct Columns {
+    size_t from, to;
+};
+static Columns selected_in(const Edit& e, const Selection& s, int line, const std::string& text)
+{
+    const int length = int(text.length());
+    return {line == s.first_line ? size_t(value_column(e, s.from, length) - 1) : 0,
+            line == s.last_line ? size_t(value_column(e, s.to, length) - 1) : text.length()};
+}
+
+static std::string selected_text(const Edit& e, const Selection& s)
+{
+    std::string all;
+    for (int line = s.first_line; line <= s.last_line && all.size() < most_copied; ++line) {
+        const std::string text = line_text(e, s.prompt, line);
+        const Columns c = selected_in(e, s, line, text);
+        if (c.to > c.from) all += text.substr(c.from, c.to - c.from);
+        const bool whole = c.from == 0 && c.to == text.length() && !text.empty();
+        if (s.first_line != s.last_line || whole) all += "\r\n";
+    }
+    if (all.size() > most_copied) all.resize(most_copied);
+    return all;
+}
+
+static void remove_selection(Edit& e, const Selection& s)
+{
+    if (s.first_line != s.last_line) _did_it_change();
+    for (int line = s.first_line; line <= s.last_line; ++line) {
+        std::string text = line_text(e, s.prompt, line);
+        const Columns c = selected_in(e, s, line, text);
+        if (c.to <= c.from) continue;
+        text.erase(c.from, c.to - c.from);
+        store_line(e, s.prompt, line, text);
+    }
+}
+
+void copy_to_clipboard(INP* field, ushort mode)
+{
+    if (!field || !field->value) return;
+    PWS* pws = krt_pws();
+    Edit e = edit_of(pws, field);
+    LockWord lock(gbl->clipboard_lock);
+    const Selection s = selection_of(pws);
+    if (!s) {
+        if (mode != 2) to_clipboard(pws, std::string(ctext(field->value).line()) + "\r");
+        return;
+    }
+    if (mode != 2 && !to_clipboard(pws, selected_text(e, s))) return;
+    if (!mode) return;
+
+    const int column = value_column(e, s.from, int(line_text(e, s.prompt, s.first_line).length()));
+    remove_selection(e, s);
+    drop_selection(pws);
+    field->sel_first_line = field->sel_last_line = 0;
+    if (s.first_line != s.last_line) {
+        const u16 state = field->state;
+        prompt(0x2004, s.prompt);
+        field->state = state;
+    }
+    put_cursor(e, is_current(e, s.first_line) || e.at_right() ? column : 1);
+}
+
+// ---- pasting
+
+// Each character passes the rules that typed ones pass. What they refuse is left out, and nothing that stands behind
+// the cursor is lost to a text that is too long.
+static void type_text(Edit& e, std::string_view text)
+{
+    const u32 insert = e.f->options & PA_INSERT;
+    e.f->options |= PA_INSERT;
+    e.f->state |= ED_TOUCHED;
+    for (const char c : text) {
+        switch (type_character(e, uchar(c), CLIPBOARD)) {
+            case TYPED: insert_character(e, e.pws->l_chr); break;
+            default: break;
+        }
+    }
+    e.f->options = (e.f->options & ~PA_INSERT) | insert;
+}
+
+class Paste
+{
+public:
+    Paste(Edit& e, ushort mode) : e(e), pws(e.pws), mode(mode) {}
+
+    void run(std::string_view text)
+    {
+        const std::vector<std::string_view> pieces = pieces_of(text);
+        const Selection s = selection_of(pws);
+        const bool selected = s && s.prompt == pws->G_prompt && s.first_line == s.last_line;
+        if (!selected) drop_selection(pws);
+        if (pieces.size() == 1 || !e.is_prompt_line() || most_lines() == 1) {
+            if (mode == 2) e.f->value[column() - 1] = 0;
+            type_text(e, pieces[0]);
+            drop_selection(pws);
+            return;
+        }
+        remove_selected_text(e);
+        if (e.is(PA_CONTROL) && e.is_high(PAH_JOIN_LINES))
+            into_text(pieces);
+        else
+            into_lines(pieces);
+        drop_selection(pws);
+    }
+
+private:
+    Edit& e;
+    PWS* pws;
+    const ushort mode;
+
+    static std::vector<std::string_view> pieces_of(std::string_view text)
+    {
+        std::vector<std::string_view> pieces;
+        for (;;) {
+            const size_t end = text.find('\r');
+            pieces.push_back(text.substr(0, end));
+            if (end == text.npos) return pieces;
+            text.remove_prefix(end + 1);
+            if (!text.empty() && text[0] == '\n') text.remove_prefix(1);
+            if (text.empty()) return pieces;
+        }
+    }
+
+    int column() const { return std::clamp<int>(e.f->cursor, 1, e.length() + 1); }
+
+    u16 most_lines() const
+    {
+        const prompt_c* p = pws->G_prompt <= 512 ? pws->pmtrec[pws->G_prompt] : nullptr;
+        if (!p) return 1;
+        return p->maxlines > 0 ? u16(p->maxlines) : p->lines > 1 || p->group ? u16(0xFFFF) : u16(1);
+    }
+
+    // Edits another line by the rules of this field.
+    std::string typed_into(const std::string& line, int at, std::string_view piece)
+    {
+        uchar value[KEYENTRY_TEXT + 1];
+        cpn(line.c_str(), value, KEYENTRY_TEXT);
+        INP field = *e.f;
+        field.value = value;
+        Edit other{pws, &field, e.own};
+        put_cursor(other, at);
+        type_text(other, piece);
+        return reinterpret_cast<char*>(value);
+    }
+
+    // Line by line below one another; what stood behind the column is replaced, save in the last line.
+    void into_lines(const std::vector<std::string_view>& pieces)
+    {
+        const int first = std::max<int>(pws->G_fldlin, 1), at = column();
+        for (size_t k = 0; k < pieces.size() && first + int(k) <= most_lines(); ++k) {
+            std::string line = line_text(e, pws->G_prompt, first + int(k));
+            const bool cuts = mode == 2 || (mode == 0 && k + 1 < pieces.size());
+            if (cuts) line.resize(std::min(line.length(), size_t(at - 1)));
+            store(first + int(k), typed_into(line, std::min(at, int(line.length()) + 1), pieces[k]));
+        }
+    }
+
+    // A longer text is parted at the cursor: its front stays with the first piece, its rest follows the last.
+    void into_text(const std::vector<std::string_view>& pieces)
+    {
+        const std::string line = line_text(e, pws->G_prompt, pws->G_fldlin);
+        const size_t at = size_t(column() - 1);
+        u16 place = std::max<u16>(pws->G_fldlin, 1);
+        std::string front = line.substr(0, at);
+        for (size_t k = 0; k + 1 < pieces.size() && fdlin(nullptr, pws->G_prompt) < most_lines(); ++k) {
+            fdaddb(nullptr, pws->G_prompt, place++, typed_into(front, int(front.length()) + 1, pieces[k]).c_str());
+            front.clear();
+        }
+        pws->G_fldlin = place;
+        cpn((front + line.substr(at)).c_str(), e.f->value, KEYENTRY_TEXT);
+        put_cursor(e, int(front.length()) + 1);
+        type_text(e, pieces.back());
+        fdputf(nullptr, pws->G_prompt, place, e.f->value);
+    }
+
+    void store(int line, const std::string& text)
+    {
+        if (pws->G_8control & GC8_PASTE_NO_STORE) {
+            if (is_current(e, line)) cpn(text.c_str(), e.f->value, KEYENTRY_TEXT);
+        } else {
+            store_line(e, pws->G_prompt, line, text);
+        }
+    }
+};
+
+void copy_from_clipboard(ushort mode)
+{
+    PWS* pws = krt_pws();
+    keyentry_static* own = block_of(pws);
+    INP* field = own->current_pws == pws && own->current_inp ? own->current_inp : &pws->aux_inp;
+    if (!field->value || (field->options & PA_READ_ONLY) || !IsClipboardFormatAvailable(CF_TEXT)) return;
+    std::string text;
+    {
+        LockWord lock(gbl->clipboard_lock);
+        if (!OpenClipboard(pws->app_handle)) return;
+        const HGLOBAL block = GetClipboardData(CF_TEXT);
+        if (const void* bytes = GlobalLock(block)) text = static_cast<const char*>(bytes);
+        GlobalUnlock(block);
+        CloseClipboard();
+    }
+    if (text.empty()) return;
+    Edit e = edit_of(pws, field);
+    settle(e);
+    const bool stores = e.is_prompt_line() && !(pws->G_8control & GC8_PASTE_NO_STORE);
+    if (stores) {
+        if (pws->G_control & GC_CHANGED) fdputf(nullptr, pws->G_prompt, pws->G_fldlin, field->value);
+        _did_it_change();
+    }
+    const u16 line = pws->G_fldlin;
+    Paste(e, mode).run(text);
+    field->sel_first_line = field->sel_last_line = 0;
+    if (stores && (pws->G_fldlin != line || text.find('\r') != text.npos)) {
+        const u16 state = field->state;
+        prompt(0x2004, pws->G_prompt);
+        field->state = state;
+    }
+}
