@@ -14,16 +14,24 @@ static i16 reckoning_key(u16 key, bool shift, uchar& digit)
     if (key >= '0' && key <= '9') return digit = uchar(key);
     switch (key) {
         case 0x6E:
-        case 0xBE: return digit = '.';
-        case 0x6B: return '+';
-        case 0xBB: return shift ? i16('+') : EQUALS;
+        case 0xBE:
+            return digit = '.';
+        case 0x6B:
+            return '+';
+        case 0xBB:
+            return shift ? i16('+') : EQUALS;
         case 0x6D:
-        case 0xBD: return '-';
-        case 0x6A: return '*';
+        case 0xBD:
+            return '-';
+        case 0x6A:
+            return '*';
         case 0x6F:
-        case 0xBF: return '/';
-        case KEY_ENTER: return EQUALS;
-        default: return 0;
+        case 0xBF:
+            return '/';
+        case KEY_ENTER:
+            return EQUALS;
+        default:
+            return 0;
     }
 }
 
@@ -89,15 +97,24 @@ static std::string shown(const Edit& e, double number)
 static bool reckon(i16 operation, double& sum, double number)
 {
     switch (operation) {
-        case 0: sum = number; break;
-        case '+': sum += number; break;
-        case '-': sum -= number; break;
-        case '*': sum *= number; break;
+        case 0:
+            sum = number;
+            break;
+        case '+':
+            sum += number;
+            break;
+        case '-':
+            sum -= number;
+            break;
+        case '*':
+            sum *= number;
+            break;
         case '/':
             if (number == 0) return false;
             sum /= number;
             break;
-        default: break;
+        default:
+            break;
     }
     return true;
 }

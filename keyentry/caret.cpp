@@ -33,10 +33,7 @@ void ShowCaretKeyentry(ushort on)
     gbl->caretPWS = pws;
     gbl->caret_on_off = on;
     gbl->change_caret = 1;
-    if (GetCurrentThreadId() == gbl->base_threadID) {
-        change_caret();
-        return;
-    }
+    change_caret();
     // The host may be painting this very window: it needs the lock that this thread holds.
     const u32 start = timeGetTime();
     bool lent = false;

@@ -35,12 +35,18 @@ static bool is_allowed(const Edit& e, u16 c)
 static bool takes(uchar slot, uchar c)
 {
     switch (slot & 7) {
-        case 7: return true;
-        case 4: return !is_digit(c) && !is_letter(c);
-        case 3: return is_digit(c) || is_letter(c);
-        case 2: return is_letter(c);
-        case 1: return is_digit(c) || c == '-' || c == '.';
-        default: return false;
+        case 7:
+            return true;
+        case 4:
+            return !is_digit(c) && !is_letter(c);
+        case 3:
+            return is_digit(c) || is_letter(c);
+        case 2:
+            return is_letter(c);
+        case 1:
+            return is_digit(c) || c == '-' || c == '.';
+        default:
+            return false;
     }
 }
 
@@ -82,7 +88,10 @@ int decimals_of(const INP* f)
     return f->options2 & u32(PAH_DECIMALS_6 >> 32) ? 6 : 0;
 }
 
-static bool is_zero(const Edit& e) { return strspn(reinterpret_cast<const char*>(e.f->value), "0") == size_t(e.length()); }
+static bool is_zero(const Edit& e)
+{
+    return strspn(reinterpret_cast<const char*>(e.f->value), "0") == size_t(e.length());
+}
 
 static void put_zeros(Edit& e, int count, int cursor)
 {

@@ -111,8 +111,11 @@ static void type_text(Edit& e, std::string_view text)
     e.f->state |= ED_TOUCHED;
     for (const char c : text) {
         switch (type_character(e, uchar(c), CLIPBOARD)) {
-            case TYPED: insert_character(e, e.pws->l_chr); break;
-            default: break;
+            case TYPED:
+                insert_character(e, e.pws->l_chr);
+                break;
+            default:
+                break;
         }
     }
     e.f->options = (e.f->options & ~PA_INSERT) | insert;

@@ -3,7 +3,10 @@
 
 static int date_length(const Edit& e) { return e.f->max_chars && e.f->max_chars < 7 ? 6 : 8; }
 
-static uchar* day_text(ushort day, uchar* text, int length) { return length == 8 ? stodt2000(day, text) : stodt(day, text); }
+static uchar* day_text(ushort day, uchar* text, int length)
+{
+    return length == 8 ? stodt2000(day, text) : stodt(day, text);
+}
 
 // The last date, or today, in the form of this field.
 static std::string last_date(const Edit& e, int length)

@@ -14,8 +14,10 @@ static bool changes_value(u16 key)
         case 22:
         case 25:
         case KEY_DEL:
-        case KEY_CTRL_DEL: return true;
-        default: return false;
+        case KEY_CTRL_DEL:
+            return true;
+        default:
+            return false;
     }
 }
 
@@ -120,52 +122,94 @@ Action dispatch_key(Edit& e)
     if (e.is(PA_READ_ONLY) && changes_value(key)) return REFUSED;
 
     switch (key) {
-        case 0: return e.own->calc_active ? untouched(REFUSED) : character_key(e, key, touched);
-        case 2: return EXIT_SPLIT_LINE;
-        case 3: return copy_key(e, 0);
+        case 0:
+            return e.own->calc_active ? untouched(REFUSED) : character_key(e, key, touched);
+        case 2:
+            return EXIT_SPLIT_LINE;
+        case 3:
+            return copy_key(e, 0);
         case 4:
-        case KEY_DEL: return delete_key(e);
-        case 6: return EXIT_FIND;
-        case 7: return EXIT_COPY_ROW;
-        case KEY_BACKSPACE: return backspace_key(e);
-        case KEY_TAB: return EXIT_NEXT;
-        case KEY_ENTER: return split_line(e);
-        case 15: return EXIT_JOIN_LINE;
-        case 17: return toggle_overwrite(e);
-        case 18: return EXIT_COPY_LINE;
-        case 22: return untouched(paste_key(e));
-        case 24: return copy_key(e, 1);
-        case 25: return delete_to_end(e);
-        case KEY_ESC: return EXIT_ESC;
-        case KEY_LEFT: return left(e);
-        case KEY_RIGHT: return right(e);
-        case KEY_UP: return EXIT_UP;
-        case KEY_DOWN: return EXIT_DOWN;
-        case KEY_HOME: return home_or_end(e, home, EXIT_FIRST, leaves_by_home);
-        case KEY_END: return home_or_end(e, end, EXIT_LAST, leaves_by_home);
-        case KEY_CTRL_HOME: return home_or_end(e, home, EXIT_FIRST, true);
-        case KEY_CTRL_END: return home_or_end(e, end, EXIT_LAST, true);
-        case KEY_PGUP: return EXIT_PGUP;
-        case KEY_PGDN: return EXIT_PGDN;
-        case KEY_F1: return untouched(e.own->fkey_mark ? Action(EXIT_HELP) : REFUSED);
+        case KEY_DEL:
+            return delete_key(e);
+        case 6:
+            return EXIT_FIND;
+        case 7:
+            return EXIT_COPY_ROW;
+        case KEY_BACKSPACE:
+            return backspace_key(e);
+        case KEY_TAB:
+            return EXIT_NEXT;
+        case KEY_ENTER:
+            return split_line(e);
+        case 15:
+            return EXIT_JOIN_LINE;
+        case 17:
+            return toggle_overwrite(e);
+        case 18:
+            return EXIT_COPY_LINE;
+        case 22:
+            return untouched(paste_key(e));
+        case 24:
+            return copy_key(e, 1);
+        case 25:
+            return delete_to_end(e);
+        case KEY_ESC:
+            return EXIT_ESC;
+        case KEY_LEFT:
+            return left(e);
+        case KEY_RIGHT:
+            return right(e);
+        case KEY_UP:
+            return EXIT_UP;
+        case KEY_DOWN:
+            return EXIT_DOWN;
+        case KEY_HOME:
+            return home_or_end(e, home, EXIT_FIRST, leaves_by_home);
+        case KEY_END:
+            return home_or_end(e, end, EXIT_LAST, leaves_by_home);
+        case KEY_CTRL_HOME:
+            return home_or_end(e, home, EXIT_FIRST, true);
+        case KEY_CTRL_END:
+            return home_or_end(e, end, EXIT_LAST, true);
+        case KEY_PGUP:
+            return EXIT_PGUP;
+        case KEY_PGDN:
+            return EXIT_PGDN;
+        case KEY_F1:
+            return untouched(e.own->fkey_mark ? Action(EXIT_HELP) : REFUSED);
         case KEY_SHIFT_UP:
         case KEY_SHIFT_DOWN:
         case KEY_SHIFT_PGUP:
-        case KEY_SHIFT_PGDN: return extend_by_key(e, key);
-        case KEY_CTRL_LEFT: return word_left(e);
-        case KEY_CTRL_RIGHT: return word_right(e);
-        case KEY_CTRL_DOWN: return open_list(e);
+        case KEY_SHIFT_PGDN:
+            return extend_by_key(e, key);
+        case KEY_CTRL_LEFT:
+            return word_left(e);
+        case KEY_CTRL_RIGHT:
+            return word_right(e);
+        case KEY_CTRL_DOWN:
+            return open_list(e);
         case KEY_CTRL_TAB:
-        case KEY_CTRL_PGDN: return paged(e, EXIT_NEXT_PAGE);
-        case KEY_CTRL_PGUP: return paged(e, EXIT_PREV_PAGE);
-        case KEY_CTRL_INS: return toggle_markup(e);
-        case KEY_CTRL_DEL: return EXIT_DELETE_LINE;
-        case KEY_ALT_LEFT: return paged(e, EXIT_ALT_LEFT);
-        case KEY_ALT_RIGHT: return paged(e, EXIT_ALT_RIGHT);
-        case KEY_ALT_UP: return paged(e, EXIT_ALT_UP);
-        case KEY_ALT_DOWN: return paged(e, EXIT_ALT_DOWN);
-        case KEY_480: return EXIT_RIGHT_UP;
-        case KEY_481: return EXIT_NOTHING;
-        default: return character_key(e, key, touched);
+        case KEY_CTRL_PGDN:
+            return paged(e, EXIT_NEXT_PAGE);
+        case KEY_CTRL_PGUP:
+            return paged(e, EXIT_PREV_PAGE);
+        case KEY_CTRL_INS:
+            return toggle_markup(e);
+        case KEY_CTRL_DEL:
+            return EXIT_DELETE_LINE;
+        case KEY_ALT_LEFT:
+            return paged(e, EXIT_ALT_LEFT);
+        case KEY_ALT_RIGHT:
+            return paged(e, EXIT_ALT_RIGHT);
+        case KEY_ALT_UP:
+            return paged(e, EXIT_ALT_UP);
+        case KEY_ALT_DOWN:
+            return paged(e, EXIT_ALT_DOWN);
+        case KEY_480:
+            return EXIT_RIGHT_UP;
+        case KEY_481:
+            return EXIT_NOTHING;
+        default:
+            return character_key(e, key, touched);
     }
 }

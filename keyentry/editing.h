@@ -18,7 +18,7 @@ struct Edit {
     int length() const { return len(f->value); }
 };
 
-constexpr u16 KCTRL_FUNCTION = 0x20;  // in kctrl: a key that functions can be bound to
+constexpr u16 KCTRL_FUNCTION = 0x20;                         // in kctrl: a key that functions can be bound to
 constexpr u16 TRACE_GETACHAR = 4512, TRACE_KEYENTRY = 4511;  // tile and ordinal
 
 // What a key does to the field. Values below 100 are exit codes: the input ends with them.
@@ -62,7 +62,7 @@ void put_cursor(Edit& e, int cursor);
 void cursor_to_end(Edit& e);
 int value_column(const Edit& e, int position, int length);  // of a line of that length
 int display_position(const Edit& e, int column);            // of the value being edited
-int behind_codes(const Edit& e, int column);     // the character that is seen at a column
+int behind_codes(const Edit& e, int column);                // the character that is seen at a column
 int previous_column(const Edit& e, int column);
 Action right(Edit& e);
 Action left(Edit& e);
@@ -80,9 +80,9 @@ struct Selection {
 Selection selection_of(const PWS* pws);
 void drop_selection(PWS* pws);
 void anchor_selection(Edit& e);
-void extend_selection(Edit& e);           // its moving end follows the cursor
-Action extend_by_key(Edit& e, u16 key);   // Shift with Up, Down, PgUp, PgDn
-bool remove_selected_text(Edit& e);       // inside the field's own line; false = nothing was selected there
+void extend_selection(Edit& e);          // its moving end follows the cursor
+Action extend_by_key(Edit& e, u16 key);  // Shift with Up, Down, PgUp, PgDn
+bool remove_selected_text(Edit& e);      // inside the field's own line; false = nothing was selected there
 
 // ---- operations.cpp: what keys do to the value
 bool insert_character(Edit& e, uchar c);  // false = no room

@@ -13,7 +13,8 @@ class Contrast
 public:
     Contrast(const PWS* pws, INP* field) : first_(gbl->G_patd), second_(gbl->G_mskd)
     {
-        const bool on_mark = field->options2 & u32(PAH_FIGURE >> 32), barred = field->options2 & u32(PAH_PASSWORD >> 32);
+        const bool on_mark = field->options2 & u32(PAH_FIGURE >> 32),
+                   barred = field->options2 & u32(PAH_PASSWORD >> 32);
         on_ = on_mark ? (pws->G_3control & GC3_HIDE_FIGURES) != 0 : (field->options & PA_CONTRAST) && !barred;
         if (!on_) {
             field->options &= ~PA_CONTRAST;
@@ -179,12 +180,15 @@ static void edit(Edit& e)
             edit_field(e);
             --e.own->editing;
         }
-        if (!e.is(PA_DATE) || e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED || gives_up(e) || complete_date(e)) return;
+        if (!e.is(PA_DATE) || e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED || gives_up(e) ||
+            complete_date(e))
+            return;
         // No such day: the cursor stays, also when a macro had sent it elsewhere.
         e.pws->G_prompt = pmt;
         e.pws->G_fldlin = line;
         e.pws->G_6control &= ~GC6_STAY_NEXT;
         e.f->exit_code = 0;
+        e.f->state &= u16(~ED_TOUCHED);  // the next key begins it anew
         repaint(e);
     }
 }

@@ -88,7 +88,8 @@ private:
 
     void show_help_again()
     {
-        if (!pws->G_hlpmsgMMD || e.own->help_prompt != i16(pws->G_prompt) || (pws->G_10control & GC10_HELP_ONCE)) return;
+        if (!pws->G_hlpmsgMMD || e.own->help_prompt != i16(pws->G_prompt) || (pws->G_10control & GC10_HELP_ONCE))
+            return;
         const i16 x1 = pws->G_drag_x1, x2 = pws->G_drag_x2;
         help();
         pws->G_drag_x1 = x1;
@@ -130,7 +131,8 @@ private:
             f->state |= ED_MOUSE_IN;
         else
             pws->did_doubleclick = 0;
-        if (!std::exchange(pws->did_doubleclick, 0)) f->state &= u16(~(ED_SELECT_WORD | ED_SELECT_LINE | ED_SELECT_ALL));
+        if (!std::exchange(pws->did_doubleclick, 0))
+            f->state &= u16(~(ED_SELECT_WORD | ED_SELECT_LINE | ED_SELECT_ALL));
         if (!e.is_prompt_line()) return;
         WithBits button_only(pws->G_3control, GC3_LBX_ONLY);
         prompt(0x402004, pws->G_prompt);
@@ -147,28 +149,53 @@ private:
                 press();
                 exit = EXIT_PRESS;
                 break;
-            case MOUSE_RIGHT: exit = EXIT_RIGHT; break;
+            case MOUSE_RIGHT:
+                exit = EXIT_RIGHT;
+                break;
             case MOUSE_RELEASE:
                 pws->G_8control &= ~GC8_SECOND_MOVES;
                 if (e.at_right() && !(f->state & ED_TOUCHED) && !selection_of(pws)) pws->G_control &= ~GC_KEEP_COLUMN;
                 exit = EXIT_RELEASE;
                 break;
-            case MOUSE_RIGHT_UP: exit = EXIT_RIGHT_UP; break;
+            case MOUSE_RIGHT_UP:
+                exit = EXIT_RIGHT_UP;
+                break;
             case MOUSE_DOUBLE:
                 next_selection_mode();
                 exit = EXIT_SEARCH;
                 break;
-            case MOUSE_RIGHT_DOUBLE: exit = EXIT_RIGHT_DOUBLE; break;
-            case MOUSE_MOVE: exit = EXIT_MOVED; break;
-            case MOUSE_HOT_LEFT: exit = EXIT_HOT_LEFT; break;
-            case 524: exit = EXIT_524; break;
-            case MOUSE_DRAG: exit = pws->G_8control & GC8_SECOND_MOVES ? EXIT_MOVED : EXIT_DRAG; break;
-            case 526: exit = EXIT_RIGHT_DRAG; break;
-            case 527: exit = EXIT_527; break;
-            case 528: exit = EXIT_528; break;
-            case MOUSE_WHEEL_UP: exit = EXIT_WHEEL_UP; break;
-            case MOUSE_WHEEL_DOWN: exit = EXIT_WHEEL_DOWN; break;
-            default: break;
+            case MOUSE_RIGHT_DOUBLE:
+                exit = EXIT_RIGHT_DOUBLE;
+                break;
+            case MOUSE_MOVE:
+                exit = EXIT_MOVED;
+                break;
+            case MOUSE_HOT_LEFT:
+                exit = EXIT_HOT_LEFT;
+                break;
+            case 524:
+                exit = EXIT_524;
+                break;
+            case MOUSE_DRAG:
+                exit = pws->G_8control & GC8_SECOND_MOVES ? EXIT_MOVED : EXIT_DRAG;
+                break;
+            case 526:
+                exit = EXIT_RIGHT_DRAG;
+                break;
+            case 527:
+                exit = EXIT_527;
+                break;
+            case 528:
+                exit = EXIT_528;
+                break;
+            case MOUSE_WHEEL_UP:
+                exit = EXIT_WHEEL_UP;
+                break;
+            case MOUSE_WHEEL_DOWN:
+                exit = EXIT_WHEEL_DOWN;
+                break;
+            default:
+                break;
         }
         f->exit_code = exit;
     }
@@ -195,13 +222,17 @@ private:
                 beep(e);
                 return !e.is(PA_READ_ONLY) || run_functions();
             case CHANGED:
-            case MOVED: return after_change(action);
-            case TYPED: return after_typing(pws->l_chr);
-            case NOTHING_MORE: return true;
+            case MOVED:
+                return after_change(action);
+            case TYPED:
+                return after_typing(pws->l_chr);
+            case NOTHING_MORE:
+                return true;
             case EXIT_NEXT:
                 if (!e.is(PA_TAB_INSERTS) || !e.is_free_text() || e.is(PA_READ_ONLY)) break;
                 return after_typing(KEY_TAB);
-            case EXIT_HELP: return help_key();
+            case EXIT_HELP:
+                return help_key();
             case EXIT_NOTHING:
             case EXIT_LEAVE_PENDING:
                 f->exit_code = pws->aux_inp.exit_code = action;
@@ -216,11 +247,18 @@ private:
                 break;
             case EXIT_NEXT_PAGE:
             case EXIT_PREV_PAGE:
-            case EXIT_LISTBOX: unhelp(); break;
-            case EXIT_CHAR: exit_by_character(); break;
+            case EXIT_LISTBOX:
+                unhelp();
+                break;
+            case EXIT_CHAR:
+                exit_by_character();
+                break;
             case EXIT_KEY:
-            case EXIT_FIND: f->exit_detail = i16(key); break;
-            default: break;
+            case EXIT_FIND:
+                f->exit_detail = i16(key);
+                break;
+            default:
+                break;
         }
         end(action);
         return false;

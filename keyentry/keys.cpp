@@ -58,13 +58,22 @@ void KeyWait::carry_out_menu()
     if (!gbl->win_menu || (front && front != pws)) return;
     constexpr const char* screens[] = {"fonts", "DEFAULTS", "PREFERENCES", "COLORS"};
     switch (const u16 command = gbl->win_menu.exchange(0)) {
-        case 1: ptr_setup(); break;
-        case 3: own->home_again = 2; break;
-        case 2: screen(SCREEN_BY_NAME, 1, 0, screens[0]); break;
+        case 1:
+            ptr_setup();
+            break;
+        case 3:
+            own->home_again = 2;
+            break;
+        case 2:
+            screen(SCREEN_BY_NAME, 1, 0, screens[0]);
+            break;
         case 4:
         case 5:
-        case 6: screen(SCREEN_BY_NAME, 1, 0, screens[command - 3]); break;
-        default: break;
+        case 6:
+            screen(SCREEN_BY_NAME, 1, 0, screens[command - 3]);
+            break;
+        default:
+            break;
     }
 }
 
@@ -167,7 +176,8 @@ void KeyWait::take_over_macro_key(u16& key)
         key = KEY_ENTER;
     }
     if (key == MOUSE_PRESS) pws->G_lbuttondown = 1;
-    const bool alt = in(359, 374) || in(463, 474), ctrl = in(343, 358) || in(451, 462), shift = in(327, 342) || in(439, 450);
+    const bool alt = in(359, 374) || in(463, 474), ctrl = in(343, 358) || in(451, 462),
+               shift = in(327, 342) || in(439, 450);
     pws->kctrl = u16((alt ? 4 : 0) | (ctrl ? 1 : 0) | (shift ? 2 : 0) | (is_function_key(key) ? KCTRL_FUNCTION : 0));
     pws->G_alt_down = alt;
     pws->G_shift_down = shift;
@@ -251,7 +261,9 @@ void KeyWait::keep_or_drop_selection(u16& key)
             case 18:
             case 25:
             case KEY_ENTER:
-            case KEY_ESC: drop_selection(pws); break;
+            case KEY_ESC:
+                drop_selection(pws);
+                break;
             case KEY_TAB:
                 if (!(field->options & PA_TAB_INSERTS)) drop_selection(pws);
                 break;
@@ -271,10 +283,18 @@ void KeyWait::keep_or_drop_selection(u16& key)
     anchor_selection(e);
     const bool by_word = pws->kctrl & 1;
     switch (key) {
-        case KEY_SHIFT_LEFT: key = by_word ? u16(KEY_CTRL_LEFT) : u16(KEY_LEFT); break;
-        case KEY_SHIFT_RIGHT: key = by_word ? u16(KEY_CTRL_RIGHT) : u16(KEY_RIGHT); break;
-        case KEY_SHIFT_HOME: key = KEY_HOME; break;
-        default: key = KEY_END; break;
+        case KEY_SHIFT_LEFT:
+            key = by_word ? u16(KEY_CTRL_LEFT) : u16(KEY_LEFT);
+            break;
+        case KEY_SHIFT_RIGHT:
+            key = by_word ? u16(KEY_CTRL_RIGHT) : u16(KEY_RIGHT);
+            break;
+        case KEY_SHIFT_HOME:
+            key = KEY_HOME;
+            break;
+        default:
+            key = KEY_END;
+            break;
     }
 }
 
@@ -334,7 +354,8 @@ ushort getachar(INP* field)
     own->mouse_key = 0;
     own->current_inp = field;
     own->current_pws = pws;
-    if (const PWS* parent = pws->parentPWS; !pws->auto_data_routine && parent && (parent->G_9control & GC9_SHARE_ROUTINE))
+    if (const PWS* parent = pws->parentPWS;
+        !pws->auto_data_routine && parent && (parent->G_9control & GC9_SHARE_ROUTINE))
         pws->auto_data_routine = parent->auto_data_routine.load();
 
     // Others may paint while the user thinks.

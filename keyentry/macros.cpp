@@ -74,7 +74,8 @@ static void begin_macro(PWS* pws)
     wait_while_busy(pws);
     uchar off = 0;
     const uchar mode = GetCurrentThreadId() == pws->screen_threadID ? 4 : 10;
-    if (pws->G_auto_mode.compare_exchange_strong(off, mode)) GetAsyncKeyState(VK_ESCAPE);  // an earlier Esc was not for it
+    if (pws->G_auto_mode.compare_exchange_strong(off, mode))
+        GetAsyncKeyState(VK_ESCAPE);  // an earlier Esc was not for it
 }
 
 // The buffer grows only when its reader cannot be waited for.

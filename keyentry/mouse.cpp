@@ -112,10 +112,14 @@ bool KeyWait::before_mouse(u16& key)
             break;
         case MOUSE_MOVE:
         case MOUSE_DRAG:
-        case 526: return !flip_answer();
+        case 526:
+            return !flip_answer();
         case MOUSE_WHEEL_UP:
-        case MOUSE_WHEEL_DOWN: pws->G_5control |= GC5_BAR_USED; break;
-        default: break;
+        case MOUSE_WHEEL_DOWN:
+            pws->G_5control |= GC5_BAR_USED;
+            break;
+        default:
+            break;
     }
     return true;
 }
@@ -202,11 +206,12 @@ bool KeyWait::resolve_mouse(u16& key)
             own->mouse_key = 1;
             if (result == 3 && !field->value) return true;  // whoever shows a list of its own turns it itself
             field->exit_code = key == MOUSE_RELEASE      ? u16(EXIT_RELEASE)
-                                : key == MOUSE_WHEEL_UP   ? u16(EXIT_WHEEL_UP)
-                                : key == MOUSE_WHEEL_DOWN ? u16(EXIT_WHEEL_DOWN)
-                                                          : pws->aux_inp.exit_code;
+                               : key == MOUSE_WHEEL_UP   ? u16(EXIT_WHEEL_UP)
+                               : key == MOUSE_WHEEL_DOWN ? u16(EXIT_WHEEL_DOWN)
+                                                         : pws->aux_inp.exit_code;
             key = 0;
             return true;
-        default: return key == MOUSE_RELEASE && released(key);
+        default:
+            return key == MOUSE_RELEASE && released(key);
     }
 }

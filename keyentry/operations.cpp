@@ -116,7 +116,10 @@ static void no_longer_behind_point(Edit& e)
     e.f->options |= PA_INSERT;
 }
 
-static void remove_character(Edit& e, int column) { memmove(e.f->value + column - 1, e.f->value + column, size_t(e.length() - column + 1)); }
+static void remove_character(Edit& e, int column)
+{
+    memmove(e.f->value + column - 1, e.f->value + column, size_t(e.length() - column + 1));
+}
 
 Action delete_key(Edit& e)
 {
