@@ -2,7 +2,7 @@
 
 using typing_test::Typing;
 
-constexpr u32 insert = PA_INSERT;
+
 constexpr u32 cents = PA_NUMBER | PA_DECIMALS_2;
 
 struct Case {
@@ -106,7 +106,7 @@ struct Table : Typing {
             put(c.before);
             uchar list[80];
             field.allowed_chars = c.allowed ? cpn(c.allowed, list, 79) : nullptr;
-            field.options = c.options | insert;
+            field.options = c.options | PA_INSERT;
             field.options2 = u32(c.high >> 32);
             field.cursor = field.slot_cursor = field.exit_code = 0;
             pws->l_flag = pws->l_edit = 0;
