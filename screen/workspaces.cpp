@@ -19,7 +19,8 @@ namespace
 struct Binding {
     u32 age = 0;
     PWS* pws = nullptr;
-    ~Binding();  // a thread that ends leaves no entry behind
+    PWS* root = nullptr;  // made because the thread had none; in use for as long as the thread lives
+    ~Binding();           // a thread that ends leaves no entry behind
 };
 }  // namespace
 static thread_local Binding bound;
@@ -75,22 +76,39 @@ static bool remove_thread_pws(const PWS* pws)
 
 Binding::~Binding()
 {
-    if (gbl) remove_thread_pws(nullptr);
+    if (!gbl) return;
+    remove_thread_pws(nullptr);
+    if (root) lower_use(root);
+}
+
+static PWS* own_root()
+{
+    if (bound.root)
+        PutPWS(bound.root);
+    else {
+        PWS* root = CreatePWS(nullptr);
+        raise_use(root);
+        bound.root = root;
+    }
+    return bound.root;
+}
+
+// The calling thread's workspace, null when it has none.
+static PWS* find_binding()
+{
+    const u32 age = registry_age, me = GetCurrentThreadId();
+    if (bound.pws && bound.age == age) return bound.pws;
+    LockWord lock(registry_lock);
+    const auto end = gbl->threadID + bindings(), mine = std::find(gbl->threadID, end, me);
+    bound.pws = mine == end ? nullptr : gbl->threadPWS[mine - gbl->threadID];
+    bound.age = age;
+    return bound.pws;
 }
 
 PWS* krt_pws(void)
 {
-    const u32 age = registry_age;
-    if (bound.pws && bound.age == age) return bound.pws;
-    bound.pws = nullptr;
-    {
-        const u32 me = GetCurrentThreadId();
-        LockWord lock(registry_lock);
-        for (u32 i = 0, n = bindings(); i < n; ++i)
-            if (gbl->threadID[i] == me) bound.pws = gbl->threadPWS[i];
-    }
-    bound.age = age;
-    return bound.pws ? bound.pws : CreatePWS(nullptr);
+    PWS* pws = find_binding();
+    return pws ? pws : own_root();
 }
 
 void PutPWS(PWS* pws)
@@ -222,13 +240,6 @@ static void forget_everywhere(PWS* pws)
     forget(gbl->win_commandPWS, pws);
 }
 
-static void unlink_from_chain(PWS* pws)
-{
-    if (gbl->firstPWS == pws) gbl->firstPWS = pws->nextPWS;
-    for (PWS* p = gbl->firstPWS; p; p = p->nextPWS)
-        if (p->nextPWS == pws) p->nextPWS = pws->nextPWS;
-}
-
 static void release_records(const PWS* pws)
 {
     for (MMD* m = gbl->G_MMD_base; m && m < gbl->G_MMD_base + 10000; ++m) {
@@ -250,98 +261,121 @@ static void forget_in_traces(const PWS* pws)
         if (auto* trace = static_cast<krt_trace*>(t); trace && trace->pws == pws) trace->pws = nullptr;
 }
 
-// Frees one workspace, or leaves it when somebody has begun to use it. False = it could not be freed.
+// Nobody reaches the workspace any more. False = it could not be freed.
 static bool destroy_pws(PWS* pws)
 {
-    if (!pws->heap_handle) return false;
-    set(pws->G_10control, GC10_FREEING);
-    Sleep(1);  // whoever found the workspace just before the mark has raised its use count by now
-    if (use_of(pws) > 0) {
-        clear(pws->G_10control, GC10_FREEING);
-        return true;
-    }
-    raise_use(pws);
     PutPWS(pws);  // the libraries below clean up the workspace of the calling thread
-    unlink_from_chain(pws);
     release_prompt_tools();
     HeapFree(pws->heap_handle, 0, std::exchange(pws->G_auto_buf, nullptr));
     release_records(pws);
-    if (pws->event_handle[0]) CloseHandle(std::exchange(pws->event_handle[0], 0));
     forget_in_traces(pws);
-    lower_use(pws);
     remove_thread_pws(pws);
     PutPWS(nullptr);
-    const HANDLE heap = std::exchange(pws->heap_handle, 0);
-    return HeapDestroy(heap) && HeapFree(gbl->heap_handle, 0, pws);
+    return HeapDestroy(std::exchange(pws->heap_handle, 0)) && HeapFree(gbl->heap_handle, 0, pws);
 }
 
 static bool is_idle(PWS* pws)
 {
     const PWS* parent = pws->parentPWS;
-    return pws->cleanup_grace <= 0 && !pws->childPWS && !pws->app_handle && (gbl->quit == 0 || gbl->quit == 3) &&
-           gbl->win_commandPWS != pws && !(parent && use_of(parent) > 0 && parent->childPWS == pws);
+    return pws->cleanup_grace <= 0 && pws->heap_handle && !pws->childPWS && !pws->app_handle &&
+           (gbl->quit == 0 || gbl->quit == 3) && gbl->win_commandPWS != pws &&
+           !(parent && use_of(parent) > 0 && parent->childPWS == pws);
 }
 
 namespace
 {
-struct Cleanup {
-    u16 freed = 0;
-    bool miscounted = false;
-    u32 pass();  // number of workspaces looked at; 0 = stop
-    bool free_one(PWS* pws);
+// Idle workspaces leave the chain under its lock, but are freed after it: the host and the libraries that take part
+// have locks and threads of their own.
+class Cleanup
+{
+public:
+    void run();
+
+private:
+    std::vector<PWS*> idle;
+    bool miscounted = false, too_many = false;
+
+    u32 pass();
+    void free_idle();
 };
 }  // namespace
-
-bool Cleanup::free_one(PWS* pws)
-{
-    if (pf_lock_try(&gbl->destroyPWS_lock) & 1) return false;
-    forget_everywhere(pws);
-    delete_PWS_from_window(pws, freed);
-    freed = 1;
-    const bool done = destroy_pws(pws);
-    pf_lock_free(&gbl->destroyPWS_lock);
-    return done;
-}
 
 u32 Cleanup::pass()
 {
     u32 seen = 0;
-    for (PWS *pws = gbl->firstPWS, *next; pws; pws = next) {
-        next = pws->nextPWS;
+    PWS** link = &gbl->firstPWS;
+    while (PWS* pws = *link) {
         const i16 users = use_of(pws);
         if (users > 100) {  // no screen has that many: a count went wrong
             LockWord lock(gbl->in_use_lock);
             pws->in_use = 1;
             miscounted = true;
         }
-        if (users > 0) continue;
-        ++seen;
-        drop_dead_relatives(pws);
-        if (is_idle(pws)) {
-            if (!free_one(pws)) return 0;
-        } else if (pws->cleanup_grace > 0)
-            --pws->cleanup_grace;
+        if (users <= 0) {
+            ++seen;
+            drop_dead_relatives(pws);
+            if (is_idle(pws)) {
+                set(pws->G_10control, GC10_FREEING);
+                idle.push_back(pws);
+                *link = pws->nextPWS;
+                continue;
+            }
+            if (pws->cleanup_grace > 0) --pws->cleanup_grace;
+        }
+        link = &pws->nextPWS;
     }
     return seen;
 }
 
-void CleanupPWS(void)
+// Whoever had found a workspace just before has raised its use count by now: it goes back into the chain.
+void Cleanup::free_idle()
 {
-    if (seconds_since_cleanup() <= 2) return;
-    static std::atomic<bool> many_pws_warned;
-    bool too_many = false;
-    Cleanup cleanup;
+    Sleep(1);
+    {
+        OwnerLock lock(pws_lock);
+        std::erase_if(idle, [](PWS* pws) {
+            if (use_of(pws) <= 0) return false;
+            clear(pws->G_10control, GC10_FREEING);
+            pws->nextPWS = gbl->firstPWS;
+            gbl->firstPWS = pws;
+            return true;
+        });
+        for (PWS* pws : idle) forget_everywhere(pws);
+    }
+    u16 later = 0;
+    for (PWS* pws : idle) {
+        delete_PWS_from_window(pws, later);
+        later = 1;
+        if (!destroy_pws(pws)) message(MSGF_LOG | MSGF_GO_ON, "HeapFree memory error.");
+    }
+}
+
+void Cleanup::run()
+{
     {
         OwnerLock lock(pws_lock);
         if (seconds_since_cleanup() <= 2) return;
-        for (int pass = 1; pass <= 10; ++pass) {
-            const u32 seen = cleanup.pass();
+        for (int n = 1; n <= 10; ++n) {
+            const u32 seen = pass();
             std::atomic_ref(gbl->last_cleanup_time).store(gbl->time_seconds);
             too_many = seen > many_workspaces;
             if (!too_many || !has(gbl->G_control, GBL_CLEAN_AGAIN)) break;
         }
     }
-    if (cleanup.miscounted) message(MSGF_SERIOUS | MSGF_LOG, "PWS use count >100");
+    if (!idle.empty()) {
+        PWS* before = find_binding();
+        free_idle();
+        if (before && std::find(idle.begin(), idle.end(), before) == idle.end()) PutPWS(before);
+    }
+    static std::atomic<bool> many_pws_warned;
+    if (miscounted) message(MSGF_SERIOUS | MSGF_LOG, "PWS use count >100");
     if (too_many && !many_pws_warned.exchange(true))
         message(MSGF_SERIOUS | MSGF_LOG, "More than 100 active PWS structs. Exit Varno now.");
+}
+
+void CleanupPWS(void)
+{
+    if (seconds_since_cleanup() <= 2 || (pf_lock_try(&gbl->destroyPWS_lock) & 1)) return;
+    Cleanup().run();
+    pf_lock_free(&gbl->destroyPWS_lock);
 }
