@@ -106,9 +106,9 @@ void close(u16 number)
 {
     if (!opened[number] || --opened[number]) return;
     GBL* global = KRT_get_global();
-    end_connections();
     forget_indexes(number);
     fill_files(number, false);
+    end_connections();  // last: the two above read the file once more, and only the last one to close it tidies up
     close_company(number);
     fdput(global->G_pathnamesMMD, 1, number, "");
     if (global->G_dbacc == number) global->G_dbacc = 0;
