@@ -1,27 +1,16 @@
 // The box of one line: its background, and the font and picture that its text goes by.
 #include "canvas.h"
 
-// The host hides the caret before its cells are filled. It may be painting this very window, so the drawing lock is
-// lent to it when it does not answer at once.
-static void hide_caret(PWS* pws)
+// The caret lies over the window's picture and needs no care while a field is typed into. It goes when its field is
+// painted as one that is only shown: the cursor has left.
+static void hide_caret(PWS* pws, const INP* f, const RECT& area)
 {
-    if (gbl->caret_on) {
-        gbl->caretPWS = pws;
-        gbl->caret_on_off = 0;
-        gbl->change_caret = 1;
-    }
-    if (!gbl->change_caret || GetCurrentThreadId() == gbl->base_threadID) return;
-    bool lent = false;
-    for (int round = 0; gbl->change_caret; ++round) {
-        pause_ms(0);
-        if (round > 10 && !lent && pws->DC_lock_id == GetCurrentThreadId() && (pws->DC_lock & 1)) {
-            lent = true;
-            pws->DC_lock_id = 0;
-            pf_lock_free(&pws->DC_lock);
-        }
-        if (round > 200) gbl->change_caret = 0;
-    }
-    while (lent && lock_DC(pws) == 1) pause_ms(1);
+    if (!gbl->caret_on || gbl->caretPWS != pws || !(f->options & PA_DISPLAY) || f->dc != pws->screenDC) return;
+    const i32 x = pws->G_caret_x, y = pws->G_caret_y;
+    if (x + 1 < area.left || x >= area.right || y + 1 < area.top || y >= area.bottom) return;
+    gbl->caret_on_off = 0;
+    gbl->change_caret = 1;
+    change_caret();
 }
 
 static COLORREF lightened(COLORREF colour)
@@ -96,10 +85,10 @@ void fill_field_box(PWS* pws, INP* f, pcoord* box, HBRUSH brush)
     const Canvas canvas(pws, f);
     const bool open = (pws->G_8control & GC8_HELP_UNPROTECTED) && pws->G_hlpmsgMMD;
     if (open) canvas.each([](HDC to) { SelectClipRgn(to, 0); });
-    hide_caret(pws);
 
     RECT area{left_of(*box), top_of(*box), right_of(*box) - pws->G_keyentry_button_width, bottom_of(*box)};
     if (area.right <= area.left) area.right = right_of(*box);
+    hide_caret(pws, f, area);
     const bool flat =
         f->rgb->rgb_bottom == f->rgb->rgb_top || (pws->G_2control & GC2_FLAT) || (pws->G_7control & GC7_BAR_PAINT);
     if (flat)

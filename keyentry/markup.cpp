@@ -371,13 +371,34 @@ void Markup::place_text(const Code& code, size_t from)
 
 bool Markup::colours_stay() const { return (f_->options & PA_CONTRAST) && !(f_->options2 & u32(PAH_PASSWORD >> 32)); }
 
-u16 Markup::request_font(u32 extra_flags)
+u16 Markup::request_font()
 {
     const i32 depth = f_->measure_only ? 0 : std::max(line_->d - 2 * line_->bottom_margin - 2, 0);
-    const u16 height =
-        want_font(f_->dc, colour_, uchar(font_), (flags_ | extra_flags) & ~FIXED_PITCH, size_, u16(depth));
+    const u16 height = want_font(f_->dc, colour_, uchar(font_), flags_ & ~FIXED_PITCH, size_, u16(depth));
     f_->font_result = i16(height);
     return height;
+}
+
+// A font asked for by its own proportions keeps them at every size: its height is brought nearer step by step.
+void Markup::keep_proportions()
+{
+    const auto proportion = [&] {
+        request_font();
+        TEXTMETRICA metrics{};
+        GetTextMetricsA(f_->dc, &metrics);
+        return metrics.tmAveCharWidth * 1000 / std::max(metrics.tmHeight, 1);
+    };
+    pws_->font_height_adj = 100;
+    i32 own;
+    {
+        const WithBits free_width(pws_->G_10control, GC10_WIDTH_FREE);
+        const Keep any_size(size_, u16(0));
+        own = std::max(proportion(), 1);
+    }
+    for (int round = 0; round < 6; ++round) {
+        const i32 wrong = proportion() * 100 / own - 100;
+        pws_->font_height_adj = i16(std::clamp(pws_->font_height_adj + wrong / 3, 1, 1000));
+    }
 }
 
 i32 Markup::measure(const Text& text) const

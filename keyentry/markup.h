@@ -102,7 +102,8 @@ private:
     void close_group();
     COLORREF hot_colour(size_t from, size_t to, size_t group_end);
 
-    u16 request_font(u32 extra_flags = 0);
+    u16 request_font();
+    void keep_proportions();
     i32 measure(const Text& text) const;
     i32 measure_height(const Text& text) const;
     bool colours_stay() const;

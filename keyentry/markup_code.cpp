@@ -151,6 +151,7 @@ void Markup::read_code(const std::string& written, size_t text_behind)
     if (code.font) {
         if (code.stacked) pws_->G_10control |= GC10_WIDTH_FREE | GC10_QUARTER_HEIGHT;
         const Keep number(font_, plain_face() && !code.face ? u16(253) : font_);
+        if (pws_->G_10control & GC10_ASPECT) keep_proportions();
         request_font();
     }
     if (code.fit.kind) fit_text(code, text_behind);
