@@ -1,5 +1,6 @@
 // Finding customers, vendors and employees: keys typed on the screen, and browsing by name.
 #include "master.h"
+#include "picklist.h"
 #include "rec/gl.h"
 
 namespace document
@@ -251,68 +252,38 @@ namespace
 
 constexpr char star_mark[] = "{{s=24,v5,c=red}}*{{s=,v-5,c=}}";
 
-void begin_list(const Master& m, bool first_page)
+// On page 1 every name, marked when it has the role; on the others the balances of those who have it.
+PickList make_list(const Master& m, bool first_page)
 {
-    static constexpr struct {
-        const char* heading;
-        u16 width;
-        u32 format;
-    } names[] = {{"ID No.", 0, COL_ID},   {"", 15, COL_TEXT},   {"Name", 150, COL_TEXT}, {"Address", 150, COL_TEXT},
-                 {"City", 100, COL_TEXT}, {"St", 25, COL_TEXT}, {"Zip", 65, COL_TEXT}},
-      balances[] = {{"ID No.", 0, COL_ID},
-                    {"", 15, COL_TEXT},
-                    {"Name", 160, COL_TEXT},
-                    {"City", 100, COL_TEXT},
-                    {"Balance", 100, COL_MONEY}};
-    dirmap& map = m.pws->dirmap;
-    nulls(&map, sizeof map);
-    map.flags = DIR_SET_UP;
-    map.lines = 22;
-    map.columns = u16(first_page ? std::size(names) : std::size(balances));
-    for (u16 i = 0; i < map.columns; ++i) {
-        const auto& column = first_page ? names[i] : balances[i];
-        cpn(column.heading, map.heading[i], 39);
-        map.width[i] = column.width ? column.width : m.kind.list_width;
-        map.format[i] = column.format;
-    }
+    if (first_page)
+        return PickList(m.pws, {{"ID No.", COL_ID, m.kind.list_width},
+                                {"", COL_TEXT, 15},
+                                {"Name", COL_TEXT, 150},
+                                {"Address", COL_TEXT, 150},
+                                {"City", COL_TEXT, 100},
+                                {"St", COL_TEXT, 25},
+                                {"Zip", COL_TEXT, 65}});
+    return PickList(m.pws, {{"ID No.", COL_ID, m.kind.list_width},
+                            {"", COL_TEXT, 15},
+                            {"Name", COL_TEXT, 160},
+                            {"City", COL_TEXT, 100},
+                            {"Balance", COL_MONEY, 100}});
 }
 
-void list_name(const Master& m, bool first_page)
+void list_name(const Master& m, PickList& list, bool first_page)
 {
     using namespace rec::name;
     MMD* const name = m.block.nameMMD;
-    dirmap& map = m.pws->dirmap;
-    int column = 0;
-    const auto add = [&](ctext text) { cpn(text, map.text[column++], 399); };
-    add(fdget(name, id, 1));
-    add(!first_page || m.block.recordMMD ? star_mark : "");
-    add(fdget(name, full_name, 1));
-    if (first_page) add(fdget(name, address, 1));
-    add(fdget(name, city, 1));
     if (first_page) {
-        add(fdget(name, state, 1));
-        add(fdget(name, postal_code, 1));
-    } else {
-        uchar number[32], text[40];
-        s8dtb(m.block.recordMMD ? m.kind.balance(m.block.recordMMD) : 0, number, 31);
-        add(using_(39, "###,###,###^##-", text, number, nullptr));
+        list.add(m.block.nameDMA,
+                 {fdget(name, id, 1), m.block.recordMMD ? star_mark : "", fdget(name, full_name, 1),
+                  fdget(name, address, 1), fdget(name, city, 1), fdget(name, state, 1), fdget(name, postal_code, 1)});
+        return;
     }
-    map.dma = m.block.nameDMA;
-    directory(&map);
-}
-
-DMA chosen_name(const Master& m)
-{
-    dirmap& map = m.pws->dirmap;
-    std::atomic_ref<u32>(map.flags).fetch_or(DIR_COMPLETE);
-    map.dma = 0;
-    directory(&map);
-    const std::atomic_ref<u16> state(map.state);
-    state.fetch_or(DIR_FILLED);
-    while (!(state.load() & DIR_CLOSED) && gbl->quit != 3) pause_ms(1);
-    const DMA chosen = state.load() & DIR_CLOSED ? map.dma : 0;
-    state.store(0);
-    return chosen;
+    uchar number[32], text[40];
+    s8dtb(m.block.recordMMD ? m.kind.balance(m.block.recordMMD) : 0, number, 31);
+    list.add(m.block.nameDMA, {fdget(name, id, 1), star_mark, fdget(name, full_name, 1), fdget(name, city, 1),
+                               using_(39, "###,###,###^##-", text, number, nullptr)});
 }
 
 bool is_hidden(const Master& m)
@@ -342,7 +313,7 @@ void browse(Master& m, Browse way)
     block.screen_changed = block.locked = 0;
     show_mode(pws, m.pmt.p_ATSIGN, "Searching...");
     const bool first_page = page(0) == 1;
-    if (way == Browse::list) begin_list(m, first_page);
+    const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(make_list(m, first_page)) : nullptr);
     const bool from_shown = block.nameMMD != nullptr;
     m.release_records();
     MMD* index = gbl->nameix1[m.dbcur];
@@ -356,18 +327,16 @@ void browse(Master& m, Browse way)
         if (from_shown && way != Browse::previous) std::memset(key + 20, 255, size_t(index_sig(index) - 20));
     }
     reset_ctrlc();
-    bool listed = false;
-    const std::atomic_ref<u16> state(pws->dirmap.state);
     bool at_key = !from_shown && way != Browse::previous;
     for (;;) {
         const DMA name = ixstep(m.dbcur, index, key, way == Browse::previous ? -1 : at_key ? 0 : 1);
         at_key = false;
         if (!name) break;
         if (ctrlc()) {
-            if (!(state.load() & DIR_CHOSEN)) pws->G_action = EXIT_KEY;
+            if (!list || !list->user_is_done()) pws->G_action = EXIT_KEY;
             break;
         }
-        if (way == Browse::list && state.load() & DIR_CHOSEN) break;
+        if (list && list->user_is_done()) break;
         u16 flags;
         std::memcpy(&flags, key + 20, 2);
         if (!first_page && !(flags & m.kind.role)) continue;
@@ -377,18 +346,17 @@ void browse(Master& m, Browse way)
         block.recordDMA = rlget(block.nameMMD, m.kind.link, 0);
         block.recordMMD = rcredf(m.dbcur, block.recordDMA, m.file());
         if (matches_keys(m, 0) && !is_hidden(m)) {
-            if (way != Browse::list) {
+            if (!list) {
                 show_found(m, name);
                 return;
             }
-            list_name(m, first_page);
-            listed = true;
+            list_name(m, *list, first_page);
         }
         m.release_records();
     }
     m.release_records();
-    if (listed) {
-        if (const DMA chosen = chosen_name(m)) {
+    if (list && !list->empty()) {
+        if (const DMA chosen = list->choice()) {
             show_found(m, chosen);
             return;
         }

@@ -60,7 +60,7 @@ std::string balance_text(i64 cents)
     return cents < 0 ? "<" + shown + ">" : shown;
 }
 
-void list_account(PickList& list, DMA address, MMD* account, bool balances)
+void list_account(LookupList& list, DMA address, MMD* account, bool balances)
 {
     uchar description[60];
     description[0] = 0;
@@ -75,7 +75,7 @@ void list_account(PickList& list, DMA address, MMD* account, bool balances)
 }
 
 // Fills in what one index offers; false when the user needs no more rows.
-bool list_accounts_of(const Entry& e, PickList& list, MMD* index, const uchar* key, bool balances)
+bool list_accounts_of(const Entry& e, LookupList& list, MMD* index, const uchar* key, bool balances)
 {
     const Wanted wanted = wanted_by_list(e);
     const bool both = wanted.centres && wanted.accounts;
@@ -102,9 +102,9 @@ DMA pick_account(const Entry& e, const uchar* text)
     cpn(text, key, 199);
     if (!ends_in_star(key)) cpcat(200, key, "*", nullptr);
     const bool balances = shows_balances(e.pws);
-    const Column number{"Account", COL_TEXT, 140}, description{"Description", COL_TEXT, 260};
-    PickList list = balances ? PickList(e.pws, {number, description, {"Balance", COL_MONEY, 140}})
-                             : PickList(e.pws, {number, description});
+    const ListedColumn number{"Account", COL_TEXT, 140}, description{"Description", COL_TEXT, 260};
+    LookupList list = balances ? LookupList(e.pws, {number, description, {"Balance", COL_MONEY, 140}})
+                               : LookupList(e.pws, {number, description});
     MMD* const indexes[] = {gbl->glix1[e.dbcur], gbl->glix2[e.dbcur]};
     for (bool shortened = false;;) {
         for (MMD* index : indexes) {
@@ -120,7 +120,7 @@ DMA pick_job(const Entry& e, const uchar* text)
     uchar key[202];
     cpn(text, key, 199);
     if (!ends_in_star(key)) cpcat(200, key, "*", nullptr);
-    PickList list(e.pws, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}});
+    LookupList list(e.pws, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}});
     for (bool shortened = false;;) {
         const bool both = key[0] && key[1];
         for (MMD* index : {gbl->jobix1[e.dbcur], both ? gbl->jobix2[e.dbcur] : nullptr}) {

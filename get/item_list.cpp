@@ -86,7 +86,7 @@ public:
 
     DMA run(const uchar* text)
     {
-        PickList list = make_list();
+        LookupList list = make_list();
         list_ = &list;
         if (pws_->G_10control & GC10_DIR_CLIENT && !(pws_->G_10control & GC10_DIR_SERVER)) {
             ask_server(text);
@@ -106,31 +106,31 @@ public:
     }
 
 private:
-    PickList make_list()
+    LookupList make_list()
     {
         if (s_.parts())
-            return PickList(pws_, {{"Invent Aux#", COL_TEXT, 80},
-                                   {"Description", COL_TEXT, 120},
-                                   {"Serial#", COL_TEXT, 80},
-                                   {"Location", COL_TEXT, 80},
-                                   {"On Hand", COL_MONEY, 90}});
+            return LookupList(pws_, {{"Invent Aux#", COL_TEXT, 80},
+                                     {"Description", COL_TEXT, 120},
+                                     {"Serial#", COL_TEXT, 80},
+                                     {"Location", COL_TEXT, 80},
+                                     {"On Hand", COL_MONEY, 90}});
         if (floral_)
-            return PickList(pws_, {{"Invent#", COL_TEXT, 80},
-                                   {"Type", COL_TEXT, 100},
-                                   {"Description", COL_TEXT, 140},
-                                   {"Available", COL_MONEY, 90}});
+            return LookupList(pws_, {{"Invent#", COL_TEXT, 80},
+                                     {"Type", COL_TEXT, 100},
+                                     {"Description", COL_TEXT, 140},
+                                     {"Available", COL_MONEY, 90}});
         if (pws_->G_10control & GC10_DIR_CLIENT)
-            return PickList(pws_, {{"Location", COL_TEXT, 100},
-                                   {"Invent#", COL_TEXT, 120},
-                                   {"Description", COL_TEXT, 180},
-                                   {"Part#", COL_TEXT, 120},
-                                   {"On Hand", COL_MONEY, 80},
-                                   {"Available", COL_MONEY, 80}});
-        return PickList(pws_, {{"Invent#", COL_TEXT, 140},
-                               {"Description", COL_TEXT, 200},
-                               {"Part#", COL_TEXT, 140},
-                               {"On Hand", COL_MONEY, 80},
-                               {"Available", COL_MONEY, 80}});
+            return LookupList(pws_, {{"Location", COL_TEXT, 100},
+                                     {"Invent#", COL_TEXT, 120},
+                                     {"Description", COL_TEXT, 180},
+                                     {"Part#", COL_TEXT, 120},
+                                     {"On Hand", COL_MONEY, 80},
+                                     {"Available", COL_MONEY, 80}});
+        return LookupList(pws_, {{"Invent#", COL_TEXT, 140},
+                                 {"Description", COL_TEXT, 200},
+                                 {"Part#", COL_TEXT, 140},
+                                 {"On Hand", COL_MONEY, 80},
+                                 {"Available", COL_MONEY, 80}});
     }
 
     // Rows that another station sends; without one there are none.
@@ -302,7 +302,7 @@ private:
     std::string filter_;
     bool floral_ = false, hide_empty_ = false;
     std::vector<Term> terms_;
-    PickList* list_ = nullptr;
+    LookupList* list_ = nullptr;
     DMA part_rows_ = 0;
 };
 
@@ -405,7 +405,7 @@ std::vector<Row> rows_to_choose(const ItemSearch& s, DMA address, MMD* item, con
 
 u16 choose_row(const ItemSearch& s, MMD* item, const std::vector<Row>& rows, i64 wanted)
 {
-    PickList list(
+    LookupList list(
         s.pws,
         {{"Serial#", COL_TEXT, 100}, {"Lot#", COL_TEXT, 100}, {"Location", COL_TEXT, 100}, {"On Hand", COL_MONEY, 90}});
     DMA number = 0;

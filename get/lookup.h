@@ -1,8 +1,8 @@
 // What the lookups for accounts, names and items have in common.
 #pragma once
-#include <initializer_list>
 #include "pch.h"
 #include "get.h"
+#include "picklist.h"
 #include "keyentry.h"
 #include "screen.h"
 
@@ -80,24 +80,20 @@ private:
     WILD wild_{};
 };
 
-struct Column {
-    const char* heading;
-    u32 format;
-    u16 width;
-};
-
-// A pick list that the user can already page and choose from while it is being filled.
-class PickList
+// The list of a lookup reports what happened in RES_LISTED and RES_FOUND.
+class LookupList : public PickList
 {
 public:
-    PickList(PWS* pws, std::initializer_list<Column> columns, u16 lines = 22);
-    bool user_is_done();  // chosen or left while rows still came
-    bool lists(DMA value) { return in_dir(&map_, value) != 0; }
-    void add(DMA value, std::initializer_list<ctext> texts);
-    bool empty() const { return rows_ == 0; }
-    DMA choice();  // completes the list, waits until it is closed, and leaves RES_FOUND for a choice
-
-private:
-    dirmap& map_;
-    u32 rows_ = 0;
+    LookupList(PWS* pws, std::initializer_list<ListedColumn> columns) : PickList(pws, columns)
+    {
+        gbl->G_rckav |= RES_LISTED;
+        pws->G_2control |= GC2_FILLED_BY_LIST;
+        reset_ctrlc();
+    }
+    DMA choice()
+    {
+        const DMA chosen = PickList::choice();
+        gbl->G_rckav = chosen ? gbl->G_rckav | RES_FOUND : u32(gbl->G_rckav) & ~RES_FOUND;
+        return chosen;
+    }
 };

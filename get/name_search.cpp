@@ -114,7 +114,7 @@ bool is_hidden_employee(MMD* name)
 class NameList
 {
 public:
-    NameList(const NameSearch& search, PickList& list) : search_(search), list_(list) {}
+    NameList(const NameSearch& search, LookupList& list) : search_(search), list_(list) {}
 
     // False when the user needs no more rows.
     bool fill(MMD* index, bool first_index, bool only_index, const uchar* key, Pass pass)
@@ -169,7 +169,7 @@ private:
     }
 
     const NameSearch& search_;
-    PickList& list_;
+    LookupList& list_;
 };
 
 }  // namespace
@@ -180,13 +180,13 @@ DMA pick_name(const NameSearch& search, const uchar* text)
     uchar key[42];
     cpn(text, key, 39);
     if (!ends_in_star(key)) cpcat(40, key, "*", nullptr);
-    PickList list(pws, {{"ID No.", COL_ID, 100},
-                        {"", COL_TEXT, 15},
-                        {"Name", COL_TEXT, 250},
-                        {"Address", COL_TEXT, 150},
-                        {"City", COL_TEXT, 100},
-                        {"St", COL_TEXT, 25},
-                        {"Zip", COL_TEXT, 65}});
+    LookupList list(pws, {{"ID No.", COL_ID, 100},
+                          {"", COL_TEXT, 15},
+                          {"Name", COL_TEXT, 250},
+                          {"Address", COL_TEXT, 150},
+                          {"City", COL_TEXT, 100},
+                          {"St", COL_TEXT, 25},
+                          {"Zip", COL_TEXT, 65}});
     NameList names(search, list);
     MMD* const indexes[] = {gbl->nameix2[search.dbcur], gbl->nameix1[search.dbcur], gbl->nameix3[search.dbcur]};
     const bool two_passes = search.kind && pws->gets->name_pass;

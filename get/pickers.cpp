@@ -42,7 +42,7 @@ void getfont(void)
                       reinterpret_cast<i64>(&families));
     std::stable_sort(families.found.begin(), families.found.end(),
                      [](const Family& a, const Family& b) { return cmpbn(a.face.c_str(), b.face.c_str()) < 0; });
-    PickList list(pws, {{"Font Name", COL_TEXT, 120}, {"Style", COL_TEXT, 120}});
+    LookupList list(pws, {{"Font Name", COL_TEXT, 120}, {"Style", COL_TEXT, 120}});
     DMA place = 0;
     for (const Family& family : families.found)
         list.add(++place,

@@ -1,4 +1,5 @@
 #include "card.h"
+#include "picklist.h"
 #include "rec/gl.h"
 #include "rec/one.h"
 #include "rec/screen.h"
@@ -345,35 +346,15 @@ void Card::list()
 {
     if (!block_.kind->file || ((block_.locked || block_.changed) && !user_abandons())) return;
     block_.locked = block_.changed = 0;
-    dirmap& map = pws_->dirmap;
-    nulls(&map, sizeof map);
-    map.flags = DIR_SET_UP;
-    map.lines = 22;
-    map.columns = 2;
-    cpn("Number", map.heading[0], 39);
-    cpn("Description", map.heading[1], 39);
-    map.width[0] = 140;
-    map.width[1] = 300;
-    map.format[0] = map.format[1] = COL_TEXT;
+    PickList list(pws_, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}});
     const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
     uchar key[64] = {};
-    const std::atomic_ref<u16> state(map.state);
     while (const DMA address = ixstep(pws_->G_dbapl, index, key, 1)) {
-        if (state.load() & DIR_CHOSEN) break;
+        if (list.user_is_done()) break;
         const Record record(rcred(pws_->G_dbapl, address));
-        if (!record) continue;
-        cpn(fdget(record, 1, 1), map.text[0], 399);
-        cpn(fdget(record, 2, 1), map.text[1], 399);
-        map.dma = address;
-        directory(&map);
+        if (record) list.add(address, {fdget(record, 1, 1), fdget(record, 2, 1)});
     }
-    std::atomic_ref<u32>(map.flags).fetch_or(DIR_COMPLETE);
-    map.dma = 0;
-    directory(&map);
-    state.fetch_or(DIR_FILLED);
-    while (!(state.load() & DIR_CLOSED) && gbl->quit != 3) pause_ms(10);
-    const DMA chosen = state.load() & DIR_CLOSED ? map.dma : 0;
-    state.store(0);
+    const DMA chosen = list.choice();
     if (chosen) show(chosen);
 }
 

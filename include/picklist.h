@@ -1,0 +1,63 @@
+// A pick list that the user can already page and choose from while it is being filled.
+#pragma once
+#include <initializer_list>
+#include "workspace.h"
+#include "guards.h"
+
+struct ListedColumn {
+    const char* heading;
+    u32 format;  // COL_
+    u16 width;   // 0 = fits the widest text
+};
+
+class PickList
+{
+public:
+    PickList(PWS* pws, std::initializer_list<ListedColumn> columns, u16 lines = 22) : map_(pws->dirmap)
+    {
+        nulls(&map_, sizeof map_);
+        map_.flags = DIR_SET_UP;
+        map_.lines = lines;
+        for (const ListedColumn& column : columns) {
+            cpn(column.heading, map_.heading[map_.columns], sizeof map_.heading[0] - 1);
+            map_.format[map_.columns] = column.format;
+            map_.width[map_.columns++] = column.width;
+        }
+    }
+    PickList(const PickList&) = delete;
+
+    void set_title(ctext title) { cpn(title, map_.title, sizeof map_.title - 1); }
+
+    // Chosen or left while rows still came: no more are wanted.
+    bool user_is_done() const { return state().load() & DIR_CHOSEN; }
+    bool lists(DMA value) { return in_dir(&map_, value) != 0; }
+    bool empty() const { return rows_ == 0; }
+
+    void add(DMA value, std::initializer_list<ctext> texts)
+    {
+        int column = 0;
+        for (const ctext& text : texts) cpn(text, map_.text[column++], sizeof map_.text[0] - 1);
+        map_.dma = value;
+        directory(&map_);
+        ++rows_;
+    }
+
+    // Completes the list and waits until it is closed; 0 = nothing was chosen.
+    DMA choice()
+    {
+        std::atomic_ref<u32>(map_.flags).fetch_or(DIR_COMPLETE);
+        map_.dma = 0;
+        directory(&map_);
+        state().fetch_or(DIR_FILLED);
+        while (!(state().load() & DIR_CLOSED) && KRT_get_global()->quit != 3) pause_ms(10);
+        const DMA chosen = state().load() & DIR_CLOSED ? map_.dma : 0;
+        state().store(0);
+        return chosen;
+    }
+
+private:
+    std::atomic_ref<u16> state() const { return std::atomic_ref<u16>(map_.state); }
+
+    dirmap& map_;
+    u32 rows_ = 0;
+};
