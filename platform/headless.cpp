@@ -190,6 +190,7 @@ i32 pf_test_shot(TEXT file)
     if (w == desk.root) {  // all that a person sees
         on_display(
             [&bytes] {
+                renew_captions();
                 Surface whole(desk.width, desk.depth);
                 compose(whole, whole.bounds());
                 bytes = png_of(whole);

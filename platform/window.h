@@ -79,6 +79,7 @@ bool show_due(u32& wait);        // false: lowers wait to the time left
 std::vector<RECT> renewed();     // puts what changed together anew; the caller hands it to the desktop
 void frame_resized(std::shared_ptr<Surface> screen);
 std::shared_ptr<Surface> screen();  // what a person sees; display thread only
+void renew_captions();  // those that are out of date; display thread
 void compose(Surface& to, const RECT& area);
 void blink(u32& wait);
 void caret_steady();  // lit while somebody types

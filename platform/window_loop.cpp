@@ -207,13 +207,13 @@ i32 pf_start(i32, char**)
         frame_resized(std::make_shared<Surface>(desk.width, desk.depth));
     } else if (!desktop_start())
         return 1;
-    start_script();
     return 0;
 }
 
 void pf_pump(u32 ms)
 {
     const u32 begin = timeGetTime();
+    if (static bool listens = false; !std::exchange(listens, true)) start_script();  // who is to obey has its windows now
     for (;;) {
         if (!headless()) desktop_wait(0);
         Message message;

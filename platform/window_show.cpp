@@ -173,6 +173,20 @@ void frame_resized(std::shared_ptr<Surface> made)
 
 std::shared_ptr<Surface> screen() { return picture; }
 
+void renew_captions()
+{
+    std::vector<WindowRef> captions;
+    {
+        Tree held(tree);
+        const auto walk = [&captions](const auto& self, const WindowRef& w) -> void {
+            if (w->shown && w->caption_old && w->has(WS_CAPTION)) captions.push_back(w);
+            for (const WindowRef& child : w->children) self(self, child);
+        };
+        if (desk.root) walk(walk, desk.root);
+    }
+    for (const WindowRef& w : captions) paint_caption(w);
+}
+
 // The changed rectangles, put together anew; the caller hands them to the desktop.
 std::vector<RECT> renewed()
 {
@@ -184,17 +198,7 @@ std::vector<RECT> renewed()
     damage.count = 0;
     damage.lock.unlock();
 
-    std::vector<WindowRef> captions;
-    {
-        Tree held(tree);
-        const auto walk = [&captions](const auto& self, const WindowRef& w) -> void {
-            if (w->shown && w->caption_old && w->has(WS_CAPTION)) captions.push_back(w);
-            for (const WindowRef& child : w->children) self(self, child);
-        };
-        if (desk.root) walk(walk, desk.root);
-    }
-    for (const WindowRef& w : captions) paint_caption(w);
-
+    renew_captions();
     if (!picture) return {};
     std::erase_if(list, [](RECT& area) { return is_empty(area = common(area, picture->bounds())); });
     for (const RECT& area : list) compose(*picture, area);

@@ -71,7 +71,8 @@ std::pair<int, int> code_of(std::string_view name)
 {
     static const std::map<std::string, int> moves = {{"left", 0}, {"right", 1}, {"up", 2},   {"down", 3}, {"home", 4},
                                                      {"end", 5},  {"pgup", 6},  {"pgdn", 7}, {"ins", 8},  {"del", 9}};
-    static const std::map<std::string, int> plain = {{"enter", 13}, {"tab", 9}, {"backspace", 8}, {"esc", 27}, {"space", 32}};
+    static const std::map<std::string, int> plain = {
+        {"enter", 13}, {"tab", 9}, {"backspace", 8}, {"esc", 27}, {"space", 32}};
     int bits = 0;
     std::string rest = lower(name);
     for (const auto& [held, bit] : {std::pair{"ctrl+", 1}, {"shift+", 2}, {"alt+", 4}})
@@ -84,7 +85,8 @@ std::pair<int, int> code_of(std::string_view name)
     if (const auto move = moves.find(rest); move != moves.end())
         return {first_move[column] + move->second + (column && move->second > 3), bits};
     if (const auto known = plain.find(rest); known != plain.end()) return {known->second, bits};
-    if (rest.size() > 1 && rest[0] == 'f' && std::isdigit(uchar(rest[1]))) return {first_key[column] + std::atoi(rest.c_str() + 1) - 1, bits};
+    if (rest.size() > 1 && rest[0] == 'f' && std::isdigit(uchar(rest[1])))
+        return {first_key[column] + std::atoi(rest.c_str() + 1) - 1, bits};
     if (rest.size() != 1) throw Miss{"a key", "there is no key " + std::string(name)};
     if (bits & 1 && std::isalpha(uchar(rest[0]))) return {rest[0] - 'a' + 1, bits};
     return {uchar(name.back()), bits};
@@ -125,7 +127,8 @@ void Day::sign_in()
     if (user_ == "nobody") return;
     type("ID " + user_);
     type("PW ");
-    wait_for("the main menu after signing in as " + user_, "screen", [](const std::string& name) { return name == "MENU"; });
+    wait_for("the main menu after signing in as " + user_, "screen",
+             [](const std::string& name) { return name == "MENU"; });
 }
 
 void Day::open(const std::string& name)
@@ -214,15 +217,17 @@ void Day::expect(std::string_view rest)
             return made;
         };
         const std::string wanted = plain(rest);
-        return wait_for("the screen " + std::string(rest), "screen", [&](const std::string& name) { return plain(name) == wanted; });
+        return wait_for("the screen " + std::string(rest), "screen",
+                        [&](const std::string& name) { return plain(name) == wanted; });
     }
     if (what == "message" || whole == "no message") {
         const std::string part(what == "no" ? "" : rest);
         if (what == "no") settle();
-        return wait_for(what == "no" ? "no message" : "a message with \"" + part + "\"", "message", [&](std::string text) {
-            std::replace(text.begin(), text.end(), '\r', ' ');
-            return what == "no" ? text.empty() : !text.empty() && text.find(part) != text.npos;
-        });
+        return wait_for(what == "no" ? "no message" : "a message with \"" + part + "\"", "message",
+                        [&](std::string text) {
+                            std::replace(text.begin(), text.end(), '\r', ' ');
+                            return what == "no" ? text.empty() : !text.empty() && text.find(part) != text.npos;
+                        });
     }
     const bool partly = rest.starts_with("~ ");
     const std::string wanted(partly ? rest.substr(2) : rest);
@@ -333,7 +338,8 @@ int main(int count, char** arguments)
         line = "(end)";
         day.finish();
     } catch (const Miss& miss) {
-        std::cerr << file << ":" << number << ": " << line << "\n  expected: " << miss.expected << "\n  found:    " << miss.found << "\n";
+        std::cerr << file << ":" << number << ": " << line << "\n  expected: " << miss.expected
+                  << "\n  found:    " << miss.found << "\n";
         try {
             std::cerr << "  picture:  " << day.picture() << "\n";
         } catch (const Miss&) {

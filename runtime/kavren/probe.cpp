@@ -35,8 +35,8 @@ bool settled()
     lock_thread_pool(0);
     std::vector<PWS*> open;
     send_message(gbl->frame_handle, nullptr, WM_COMMAND, HOST_SCREENS, u64(reinterpret_cast<std::uintptr_t>(&open)));
-    return i32(std::count_if(open.begin(), open.end(), waits_for_key)) >= std::max(busy, 1) &&
-           !(gbl->G_control & GBL_MACRO_WORKER);
+    return i32(std::count_if(open.begin(), open.end(), waits_for_key)) >= busy &&
+           (busy || (gbl->G_control & GBL_MENU_BUILT)) && !(gbl->G_control & GBL_MACRO_WORKER);
 }
 
 bool wait_until_settled(u32 ms)

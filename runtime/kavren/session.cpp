@@ -20,11 +20,11 @@ std::string typed(ctext label)
 void forget_password()
 {
     PWS* pws = krt_pws();
-    const u16 prompt = pmtlbl("PW");
-    fdput(nullptr, prompt, 1, "");
-    if (prompt == pws->G_prompt) nulls(pws->G_kout, sizeof pws->G_kout);
+    const u16 shown = pmtlbl("PW");
+    fdput(nullptr, shown, 1, "");
+    if (shown == pws->G_prompt) nulls(pws->G_kout, sizeof pws->G_kout);
     nulls(pws->G_old_kout, sizeof pws->G_old_kout);
-    if (prompt) DisplayPrompt(0, nullptr, nullptr, "", prompt, 1);
+    if (shown) prompt(0x2000, shown);
 }
 
 }  // namespace

@@ -71,7 +71,7 @@ void build_menu()
     made->company = company_name();
     made->user = reinterpret_cast<const char*>(gbl->G_userID);
     const u16 last = fdlin(pws->screenMMD, rec::screen::caption);
-    for (u16 line = 2; line <= last; ++line) {
+    for (u16 line = 1; line <= last; ++line) {
         Entry entry{text_of(pws->screenMMD, rec::screen::caption, line),
                     text_of(pws->screenMMD, rec::screen::opens, line), line, false};
         if (entry.text.empty()) continue;

@@ -50,7 +50,8 @@ static std::string layout_name(std::string file)
     for (char& c : file) c = char(std::tolower(uchar(c)));
     std::erase(file, ' ');
     const std::string edition(krt_edition(0).line());
-    if (edition == "SEED" && (file == "so" || file == "si" || file == "pi" || file == "po" || file == "gj")) return "seed_" + file;
+    if (edition == "SEED" && (file == "so" || file == "si" || file == "pi" || file == "po" || file == "gj"))
+        return "seed_" + file;
     return file == "inventory" ? "inv" : file == "timeticket" ? "tt" : file;
 }
 
@@ -100,8 +101,8 @@ std::string Books::unbalanced()
         const u16 file = dadfil(database_, name);
         for (DMA record = mlfirst(database_, file); record; record = mlget(database_, record))
             if (const i64 kept = krt_balance(database_, record); kept != sums[record])
-                return std::string(name) + " " + std::to_string(record) + " keeps " + std::to_string(kept) + ", its entries make " +
-                       std::to_string(sums[record]);
+                return std::string(name) + " " + std::to_string(record) + " keeps " + std::to_string(kept) +
+                       ", its entries make " + std::to_string(sums[record]);
     }
     return {};
 }

@@ -44,10 +44,13 @@ void System::copy_company(const std::string& name)
     for (char& c : company_) c = char(std::toupper(c));
     const fs::path made = fs::path(build_folder()) / "company";
     if (!fs::exists(made / company_)) throw Miss{"a company " + name, "there is none in " + made.string()};
-    for (const std::string& file : {company_, std::string("LIBRARY.APL")}) fs::copy_file(made / file, fs::path(folder_) / file);
+    const bool alone = company_ == "LIBRARY.APL";  // the installation's own screens, without a company
+    fs::copy_file(made / "LIBRARY.APL", fs::path(folder_) / "LIBRARY.APL");
+    if (!alone) fs::copy_file(made / company_, fs::path(folder_) / company_);
     std::ofstream settings(folder_ + "/kavren.ini");
     settings << "[drives]\nC = " << folder_ << "\n[folders]\ntemp = " << folder_ << "/temp\ndocuments = " << folder_
-             << "\n[databases]\n25 = C:\\LIBRARY.APL\n1 = C:\\" << company_ << "\n";
+             << "\n[databases]\n25 = C:\\LIBRARY.APL\n";
+    if (!alone) settings << "1 = C:\\" << company_ << "\n";
     fs::create_directories(folder_ + "/temp");
 }
 
@@ -122,9 +125,10 @@ std::string System::read_line()
             process_ = 0;
             close(commands_);
             close(answers_);
-            throw Miss{"an answer", "the system has ended" + (WIFSIGNALED(status) ? " by signal " + std::to_string(WTERMSIG(status))
-                                                                                : std::string()) +
-                                        "; see " + folder_ + "/log"};
+            throw Miss{"an answer",
+                       "the system has ended" +
+                           (WIFSIGNALED(status) ? " by signal " + std::to_string(WTERMSIG(status)) : std::string()) +
+                           "; see " + folder_ + "/log"};
         }
     }
     throw Miss{"an answer within a minute", "nothing"};
@@ -134,7 +138,8 @@ bool System::command(const std::string& line, std::string* answer)
 {
     if (!process_) throw Miss{"a running system", "it has ended"};
     const std::string whole = line + "\n";
-    if (write(commands_, whole.data(), whole.size()) != ssize_t(whole.size())) throw Miss{"a listening system", std::strerror(errno)};
+    if (write(commands_, whole.data(), whole.size()) != ssize_t(whole.size()))
+        throw Miss{"a listening system", std::strerror(errno)};
     const std::string told = read_line();
     if (answer) *answer = told.starts_with('=') ? told.substr(1) : "";
     return told != "no";
