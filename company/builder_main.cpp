@@ -74,6 +74,9 @@ int main(int count, char** arguments)
         fprintf(stderr, "builder OUTPUT_FOLDER [company ...]\n");
         return 2;
     }
+    GBL* process = KRT_get_global();  // what the host does for screens
+    process->heap_handle = HeapCreate(0, 0, 0);
+    process->threadID[0] = 0xFFFFFFFF;
     try {
         const char* repository = getenv("KAV_SOURCE");
         fs::path texts = fs::path(repository ? repository : ".") / "company";
