@@ -7,31 +7,30 @@ namespace
 {
 constexpr COLORREF web(u32 rgb) { return (rgb & 0xff) << 16 | (rgb & 0xff00) | rgb >> 16; }
 
-// Paper-grey page, white fields, dark text; blue marks the one place where the cursor is.
-constexpr COLORREF paper_grey = web(0xF3F5F7), ink = web(0x24303B), quiet_ink = web(0x4A5763), paper = web(0xFFFFFF),
-                   read_only = web(0xEBEEF1), rule = web(0xB8C1CA), accent = web(0x1F66B1), pale_accent = web(0xE4EEF9),
-                   heading = web(0x2C4862), heading_low = web(0x24405A), heading_ink = web(0xFFFFFF),
-                   row_bar = web(0xD3E4F6), note = web(0xFFFBE8);
+// A pale sheet, white fields, dark text; blue marks the one place where the cursor is.
+constexpr COLORREF sheet = web(0xF4F6F8), ink = web(0x1F2A35), quiet_ink = web(0x45525F), paper = web(0xFFFFFF),
+                   read_only = web(0xE9EDF1), rule = web(0xB4BEC8), accent = web(0x1F66B1), heading_ink = web(0x1C4266),
+                   row_bar = web(0xD6E6F7), note = web(0xFFFBE8), face_low = web(0xE1E7ED);
 
 struct set_row {
     pcolor GBL::*set;
     COLORREF fill, bottom, top, text, separator;
 };
 constexpr set_row sets[] = {
-    {&GBL::G_base_patd, heading, heading_low, heading, heading_ink, rule},
-    {&GBL::G_base_mskd, paper_grey, paper_grey, paper_grey, ink, rule},
-    {&GBL::G_button_disp, web(0xE7EBEF), web(0xE3E8ED), web(0xFBFCFD), ink, rule},
-    {&GBL::G_toolbar_disp, paper_grey, paper_grey, paper_grey, ink, rule},
-    {&GBL::G_toolbar_pmt, pale_accent, pale_accent, pale_accent, ink, rule},
+    {&GBL::G_base_patd, sheet, sheet, sheet, heading_ink, rule},
+    {&GBL::G_base_mskd, sheet, sheet, sheet, ink, rule},
+    {&GBL::G_button_disp, face_low, face_low, paper, ink, rule},
+    {&GBL::G_toolbar_disp, sheet, sheet, sheet, ink, rule},
+    {&GBL::G_toolbar_pmt, row_bar, row_bar, row_bar, ink, rule},
     {&GBL::G_scrollbar_disp, web(0xE3E8ED), web(0xCDD5DD), web(0xE9EDF1), ink, rule},
     {&GBL::G_veneer_patd, web(0xE9EDF1), web(0xE9EDF1), web(0xE9EDF1), ink, rule},
     {&GBL::G_veneer_mskd, web(0xE9EDF1), web(0xE9EDF1), web(0xE9EDF1), ink, rule},
-    {&GBL::G_patd, paper_grey, paper_grey, paper_grey, quiet_ink, rule},
-    {&GBL::G_patp, paper_grey, paper_grey, paper_grey, accent, rule},
-    {&GBL::G_mskd, paper_grey, paper, rule, ink, web(0xE3E8ED)},
-    {&GBL::G_mskp, paper_grey, paper, accent, ink, web(0xE3E8ED)},
+    {&GBL::G_patd, sheet, sheet, sheet, quiet_ink, rule},
+    {&GBL::G_patp, sheet, sheet, sheet, accent, rule},
+    {&GBL::G_mskd, sheet, paper, rule, ink, web(0xE3E8ED)},
+    {&GBL::G_mskp, sheet, paper, accent, ink, web(0xE3E8ED)},
     {&GBL::G_mskrev, row_bar, row_bar, row_bar, ink, web(0xC3D8EE)},
-    {&GBL::G_athelp, heading, note, paper, ink, rule},
+    {&GBL::G_athelp, heading_ink, note, paper, ink, rule},
 };
 
 void shade(pcolor& c)
@@ -60,10 +59,18 @@ void color_scheme(u16)
         c.rgb_separator = row.separator;
         shade(c);
     }
-    for (pcolor* c : {&gbl->G_mskd, &gbl->G_mskp, &gbl->G_mskrev}) {
-        c->rgb_mask = c == &gbl->G_mskrev ? row_bar : paper;
-        c->rgb_mask20 = c == &gbl->G_mskrev ? row_bar : read_only;
-        c->rgb_edit_fill = c->rgb_ro_fill = paper_grey;
+    for (pcolor* c : {&gbl->G_mskd, &gbl->G_mskp}) {
+        c->rgb_mask = c->rgb_edit_fill = c->rgb_fill = paper;
+        c->rgb_mask20 = c->rgb_ro_fill = read_only;
+    }
+    gbl->G_mskrev.rgb_mask = gbl->G_mskrev.rgb_mask20 = row_bar;
+    // One thin line around fields and buttons, blue where the cursor is.
+    gbl->G_mskd.rgb_bottom40 = gbl->G_mskd.rgb_top30 = rule;
+    gbl->G_mskp.rgb_bottom40 = gbl->G_mskp.rgb_top30 = gbl->G_patp.rgb_top30 = accent;
+    for (pcolor* c : {&gbl->G_button_disp, &gbl->G_scrollbar_disp}) {
+        c->rgb_top40 = c->rgb_bottom40 = rule;
+        c->rgb_top30 = c->rgb_top20 = c->rgb_top;
+        c->rgb_bottom30 = c->rgb_bottom20 = c->rgb_bottom;
     }
 }
 

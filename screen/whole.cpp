@@ -130,7 +130,7 @@ void Painting::make_back_buffer()
     pws->memDC = CreateCompatibleDC(pws->hDC);
     pws->back_bitmap = CreateCompatibleBitmap(pws->hDC, area.right, area.bottom);
     pws->back_bitmap_old = SelectObject(pws->memDC, pws->back_bitmap);
-    SetBkMode(pws->memDC, TRANSPARENT);
+    for (HDC dc : {pws->hDC, pws->memDC}) SetBkMode(dc, TRANSPARENT);
     SetStretchBltMode(pws->memDC, COLORONCOLOR);
     zap_current_pen();  // the new context has none of the tools that the window's has
 }
