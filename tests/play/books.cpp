@@ -12,8 +12,7 @@ Books::~Books() { close(); }
 void Books::open(const std::string& file)
 {
     if (database_) return;
-    const char* source = std::getenv("KAV_SOURCE");
-    set_headers_folder(std::string(source && *source ? source : ".") + "/include/rec");
+    set_headers_folder(source_folder() + "/include/rec");
     char name[600];
     pf_name(file.c_str(), name, sizeof name);
     if (!dbopn(name, &database_)) throw Miss{file, "it cannot be opened"};

@@ -15,10 +15,27 @@
 
 namespace fs = std::filesystem;
 
+// The player lies beside the programs it plays with, in the build folder of their source.
 static std::string build_folder()
 {
     const char* given = std::getenv("KAV_BUILD");
-    return given && *given ? given : "build";
+    return given && *given ? given : fs::read_symlink("/proc/self/exe").parent_path().string();
+}
+
+std::string source_folder()
+{
+    const char* given = std::getenv("KAV_SOURCE");
+    return given && *given ? given : fs::path(build_folder()).parent_path().string();
+}
+
+static bool is_up_to_date(const fs::path& made)
+{
+    if (!fs::exists(made)) return false;
+    const auto when = fs::last_write_time(made);
+    if (fs::last_write_time(build_folder() + "/builder") > when) return false;
+    for (const auto& entry : fs::recursive_directory_iterator(source_folder() + "/company"))
+        if (entry.is_regular_file() && entry.last_write_time() > when) return false;
+    return true;
 }
 
 // Several days may begin at the same time; one of them makes the companies.
@@ -28,9 +45,12 @@ static void need_companies()
     fs::create_directories(made);
     const int lock = open((made / "making").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     flock(lock, LOCK_EX);
-    if (!fs::exists(made / "LIBRARY.APL"))
+    if (!is_up_to_date(made / "LIBRARY.APL")) {
+        setenv("KAV_SOURCE", source_folder().c_str(), 1);
         if (std::system(("'" + build_folder() + "/builder' '" + made.string() + "'").c_str()))
             throw Miss{"the demonstration companies", "the builder failed"};
+        fs::last_write_time(made / "LIBRARY.APL", fs::file_time_type::clock::now());
+    }
     close(lock);
 }
 

@@ -4,6 +4,8 @@
 #include <vector>
 #include <sys/types.h>
 
+std::string source_folder();
+
 class System
 {
 public:
