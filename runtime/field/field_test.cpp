@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 #include <random>
-#include "../record/books.h"
+#include "../record/company_fixture.h"
 
 // What a record should hold: texts by field and line, links by relation, and the fixed part.
 struct Model {

@@ -68,3 +68,159 @@ TEST_F(Company, FindsNamesByKey)
     std::memcpy(key, "ZELLER", 7);
     EXPECT_EQ(ixexac(db, gbl->nameix1[db], key), jones);
 }
+
+TEST_F(Company, ServicesWorkOnTheRecordOfTheScreen)
+{
+    const DMA address = file_name(db, "SMITH");
+    krt_commit();
+    MMD* shown = rcredl(db, address);
+    fdput(shown, rec::name::city, 1, "Boise");
+    MMD* twin = rcredl(db, address);  // a service adds a link while the screen is being filed
+    ASSERT_TRUE(twin);
+    rlput(twin, rec::name::customer, 1, 8000);
+    EXPECT_TRUE(rcwrtd(db, twin));
+    fdput(shown, rec::name::notes, 1, "x");
+    EXPECT_EQ(rlget(shown, rec::name::customer, 1), 8000u);
+    EXPECT_TRUE(rcwrtd(db, shown));
+    krt_commit();
+    Record name(rcred(db, address));
+    EXPECT_EQ(rlget(name, rec::name::customer, 1), 8000u);
+    EXPECT_EQ(text(name, rec::name::city), "Boise");
+
+    Desk other;
+    seated = other.pws;
+    MMD* free = nullptr;
+    EXPECT_EQ(TestLock(db, address, 1, nullptr, 0, &free), 0);  // no lock was left
+    krt_release(free);
+    seated = nullptr;
+}
+
+TEST_F(Company, NobodysChangeIsLost)
+{
+    std::strcpy(reinterpret_cast<char*>(KRT_get_global()->G_userID), "ANN");
+    const DMA address = file_name(db, "SMITH");
+    krt_commit();
+    MMD* mine = rcred(db, address);  // without a lock
+    Desk other;
+    seated = other.pws;
+    MMD* theirs = rcredl(db, address);
+    seated = nullptr;
+    uchar user[20];
+    MMD* refused = mine;
+    EXPECT_NE(TestLock(db, address, 1, user, sizeof user, &refused), 0);
+    EXPECT_EQ(refused, nullptr);
+    EXPECT_STREQ(reinterpret_cast<char*>(user), "ANN");
+    EXPECT_NE(TestLock(db, address, 0, user, sizeof user, nullptr), 0);
+    seated = other.pws;
+    fdput(theirs, rec::name::city, 1, "Boise");
+    rcwrtd(db, theirs);
+    krt_commit();
+    seated = nullptr;
+
+    fdput(mine, rec::name::city, 1, "Twin Falls");
+    EXPECT_EQ(rcwrt(db, mine), 0u);
+    EXPECT_EQ(told, "This record was changed meanwhile. Nothing was filed.");
+    krt_release(mine);
+    mine = rcred(db, address);
+    EXPECT_EQ(text(mine, rec::name::city), "Boise");
+    fdput(mine, rec::name::city, 1, "Twin Falls");
+    EXPECT_EQ(rcwrtd(db, mine), address);
+    krt_commit();
+    EXPECT_EQ(TestLock(db, address, 0, user, sizeof user, nullptr), 0);
+}
+
+TEST_F(Company, AFailedStepLeavesNothing)
+{
+    const DMA smith = file_name(db, "SMITH");
+    krt_commit();
+    MMD* shown = rcredl(db, smith);  // locked before the step that fails
+    MMD* fresh = rcalc(db, rec::name::file);
+    fdput(fresh, rec::name::id, 1, "NEW");
+    {
+        Step filing;
+        rcdlok(db, rec::name::file * 8 + 1016);
+        fdput(shown, rec::name::city, 1, "Boise");
+        EXPECT_TRUE(rcwrt(db, shown));
+        EXPECT_TRUE(rcwrt(db, fresh));
+        krt_rollback();
+        EXPECT_EQ(file_name(db, "LATER"), 0u);
+        EXPECT_EQ(rcwrt(db, shown), 0u);
+    }
+    Record stored(rcred(db, smith));
+    EXPECT_EQ(text(stored, rec::name::city), "");
+    uchar key[64] = "NEW";
+    EXPECT_EQ(ixexac(db, KRT_get_global()->nameix1[db], key), 0u);
+
+    Desk other;
+    seated = other.pws;
+    EXPECT_NE(TestLock(db, smith, 0, nullptr, 0, nullptr), 0);  // the screen keeps its document
+    rcdlok(db, rec::name::file * 8 + 1016);                     // the numbers are free again
+    rcdunlok(db, rec::name::file * 8 + 1016);
+    seated = nullptr;
+
+    // What is still on the screen can be filed again.
+    EXPECT_EQ(rcwrtd(db, shown), smith);
+    const DMA again = rcwrtd(db, fresh);
+    EXPECT_TRUE(again);
+    EXPECT_EQ(krt_commit(), 1);
+    EXPECT_EQ(ixexac(db, KRT_get_global()->nameix1[db], key), again);
+}
+
+TEST_F(Company, DeletesOnlyWhatItHasLocked)
+{
+    const DMA smith = file_name(db, "SMITH"), jones = file_name(db, "JONES");
+    krt_commit();
+    rcdel(db, rcred(db, smith));
+    rcdel(db, rcredl(db, jones));
+    EXPECT_EQ(rcred(db, jones), nullptr);
+    krt_commit();
+    Record name(rcred(db, smith));
+    EXPECT_TRUE(name);
+    EXPECT_EQ(rcred(db, jones), nullptr);
+    EXPECT_EQ(mlfirst(db, rec::name::file), smith);
+    EXPECT_EQ(mlget(db, smith), 0u);
+    uchar user[40];
+    EXPECT_NE(TestLock(db, jones, 1, user, sizeof user, nullptr), 0);
+    EXPECT_STREQ(reinterpret_cast<char*>(user), "[deleted]");
+}
+
+TEST_F(Company, SingletonsAreMadeWhenFirstChanged)
+{
+    EXPECT_EQ(rcone(db, 11), nullptr);
+    MMD* first = rconel(db, 11);
+    fdput(first, 10, 1, "laser");
+    EXPECT_EQ(rcwrtd(db, first), 88u);
+    krt_commit();
+    Record one(rcone(db, 11));
+    EXPECT_EQ(text(one, 10), "laser");
+}
+
+TEST_F(Company, BalancesFollowFromPostings)
+{
+    const POSTING rows[] = {{.account = 8000, .job = 9000, .line = 1, .kind = 1, .day = 10, .cents = 500},
+                            {.account = 8008, .party = 8800, .line = 2, .kind = 1, .day = 10, .cents = -500}};
+    const POSTING later = {.account = 8000, .line = 1, .kind = 1, .day = 20, .cents = 70};
+    for (const bool committed : {false, true}) {
+        krt_post(db, 5000, rows, 2);
+        krt_post(db, 5008, &later, 1);
+        if (committed) krt_commit();
+        EXPECT_EQ(krt_balance(db, 8000), 570);
+        EXPECT_EQ(krt_balance(db, 8800), -500);
+        EXPECT_EQ(krt_balance_on(db, 8000, 10), 500);
+        EXPECT_EQ(krt_balance_on(db, 8000, 20), 570);
+        POSTING found[4];
+        ASSERT_EQ(krt_postings(db, 0, 9000, 0, found, 4), 1u);
+        EXPECT_EQ(found[0].entry, 5000u);
+        EXPECT_EQ(krt_postings(db, 5000, 0, 1, found, 4), 1u);
+        krt_post(db, 5000, nullptr, 0);
+        EXPECT_EQ(krt_balance(db, 8000), 70);
+        EXPECT_EQ(krt_balance_on(db, 8000, 20), 70);
+        EXPECT_EQ(krt_postings(db, 0, 9000, 0, found, 4), 0u);
+        krt_commit();
+        EXPECT_EQ(krt_balance(db, 8000), 70);
+    }
+    krt_post(db, 0, nullptr, 0);
+    EXPECT_EQ(krt_balance(db, 8000), 0);
+    krt_commit();
+    EXPECT_EQ(krt_balance(db, 8000), 0);
+}
