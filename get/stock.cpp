@@ -121,7 +121,9 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         i64 quantity = 0;
         for (const Line& line : lines)
             if (line.quantity > 0) value += __int128(line.cost) * line.quantity, quantity += line.quantity;
-        average = divided(value + __int128(cost) * change, quantity + change);
+        // Taking goods out leaves the average as it is; parts that come back bring their cost along.
+        const i64 added = std::max<i64>(change, 0);
+        average = divided(value + __int128(cost) * added, quantity + added);
         if (average > 0)
             for (Line& line : lines) line.cost = average;
     }

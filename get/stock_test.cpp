@@ -1,0 +1,107 @@
+#include "../runtime/record/company_fixture.h"
+#include "items.h"
+
+class Stock : public Company
+{
+protected:
+    void SetUp() override
+    {
+        Company::SetUp();
+        PWS* pws = krt_pws();
+        if (!pws->gets) pws->gets = static_cast<get_static*>(std::calloc(1, sizeof(get_static)));
+        pws->G_dbapl = db;
+        item = make("WIDGET");
+    }
+    DMA make(const char* number, u16 flags = 0)
+    {
+        MMD* record = rcalc(db, rec::inv::file);
+        fdput(record, rec::inv::number, 1, number);
+        fixput<u16>(record, rec::inv::flags, flags);
+        return rcwrtd(db, record);
+    }
+    i64 move(i64 quantity, i64 cost, u16 flag = 0, DMA lot = 0, DMA location = 0)
+    {
+        DMA address = item, serial = 0;
+        i64 change = quantity * 10000;
+        EXPECT_EQ(
+            invmod(flag, &address, &serial, &lot, &location, &change, nullptr, nullptr, &cost, nullptr, nullptr, 0),
+            item);
+        return cost;
+    }
+    std::string stock() const
+    {
+        const Record record(rcred(db, item));
+        std::string text;
+        for (u16 line = 1; line <= fdlin(record, rec::inv::stock_quantity); ++line)
+            text += std::to_string(stock_quantity(record, line) / 10000) + "@" +
+                    reinterpret_cast<const char*>(sltob(sbtol(fdget(record, rec::inv::stock_cost, line)))) + " ";
+        return text;
+    }
+    DMA item = 0;
+};
+
+TEST_F(Stock, IssuesTakeTheOldestFirstAndAnswerTheirCost)
+{
+    move(5, 400);
+    move(5, 600);
+    EXPECT_EQ(stock(), "5@400 5@600 ");
+    EXPECT_EQ(move(-7, 0), 457);
+    EXPECT_EQ(stock(), "3@600 ");
+}
+
+TEST_F(Stock, LastFirstAndShortages)
+{
+    move(5, 400);
+    move(5, 600);
+    EXPECT_EQ(move(-7, 0, rec::inv::f_last_first), 543);
+    EXPECT_EQ(stock(), "3@400 ");
+    move(-5, 0);
+    EXPECT_EQ(stock().substr(0, 3), "-2@");
+    move(2, 0);
+    EXPECT_EQ(stock(), "");
+}
+
+TEST_F(Stock, AverageCost)
+{
+    Record record(rcredl(db, item));
+    fixput<u16>(record, rec::inv::flags, rec::inv::f_average);
+    rcwrtd(db, record.release());
+    move(10, 100);
+    move(10, 300);
+    EXPECT_EQ(stock(), "10@200 10@200 ");
+    EXPECT_EQ(move(-5, 0), 200);
+}
+
+TEST_F(Stock, AKitMovesItsParts)
+{
+    const DMA part = item;
+    move(10, 100);
+    const DMA kit = make("KIT", rec::inv::f_no_stock);
+    Record record(rcredl(db, kit));
+    rlput(record, rec::inv::part, 1, part);
+    fdput(record, rec::inv::part_quantity, 1, "15000");
+    rcwrtd(db, record.release());
+    item = kit;
+    move(-2, 0);
+    item = part;
+    EXPECT_EQ(stock(), "7@100 ");
+    item = kit;
+    move(2, 0);
+    item = part;
+    EXPECT_EQ(stock().substr(0, 2), "10");
+}
+
+TEST_F(Stock, ComputingOnlyChangesNothing)
+{
+    move(5, 400);
+    {
+        const WithBits compute(krt_pws()->G_1control, GC1_COST_ONLY);
+        DMA address = item, location = 0;
+        i64 change = -20000, cost = 0;
+        EXPECT_EQ(
+            invmod(0, &address, nullptr, nullptr, &location, &change, nullptr, nullptr, &cost, nullptr, nullptr, 0),
+            0u);
+        EXPECT_EQ(cost, 400);
+    }
+    EXPECT_EQ(stock(), "5@400 ");
+}
