@@ -129,7 +129,7 @@ public:
     ~Compiler()
     {
         f_->slot_mask[positions_] = f_->template_[positions_] = f_->literals[literals_] = 0;
-        f_->max_chars = u16(positions_);
+        f_->max_chars = u16(std::count_if(f_->slot_mask, f_->slot_mask + positions_, [](uchar m) { return m & SLOT; }));
     }
     void add(uchar mask, uchar shown)
     {

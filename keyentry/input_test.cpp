@@ -2,7 +2,6 @@
 
 using typing_test::Typing;
 
-
 constexpr u32 cents = PA_NUMBER | PA_DECIMALS_2;
 
 struct Case {
@@ -93,7 +92,7 @@ static const Case dates[] = {
     {"##/##/####", "", "02311999<enter>", "02281999", 9, EXIT_ENTER, PA_DATE},
     {"##/##/##", "", "115<enter>", "110513", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "00<enter>7<enter>", "12072013", 2, EXIT_ENTER, PA_DATE},  // no such day: the cursor stays
-    {"##/##/####", "", "1399<enter><esc>", "1399", 1, EXIT_ESC, PA_DATE},
+    {"##/##/####", "", "139999<enter><esc>", "139999", 1, EXIT_ESC, PA_DATE},
 };
 
 struct Table : Typing {
