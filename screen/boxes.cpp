@@ -271,7 +271,7 @@ private:
         for (const auto& e : edges)
             if ((e.high ? H : L) & e.mask) edge(e.which, 0, e.colour);
         field_frame();
-        if (lines > 1 && !(flags & DP_LABEL) && right > 0)
+        if (lines > 1 && !(flags & DP_LABEL) && right > 1)
             fill(x + w - right, y + top, 1, inner_d(), lighter(set.rgb_fill));
     }
 

@@ -451,8 +451,8 @@ void Cycle::line_colours()
         colours = gbl->G_scrollbar_disp;
     else if (flag & CF_BAR)
         colours = gbl->G_mskrev;
-    else if (base || veneer)
-        colours = base ? gbl->G_base_mskd : gbl->G_veneer_mskd;
+    else if (base || veneer || is_on_sheet(p))
+        colours = !veneer ? gbl->G_base_mskd : gbl->G_veneer_mskd;
     else
         shown_colours(colours = pws->G_mskd, A);
 }
@@ -539,7 +539,8 @@ Cycle::outcome Cycle::paint_line()
         paint_box(row, *p, (flag & 0xDFBEu) | extra | (flat ? CF_WHOLE : 0), inp.box_line, colours);
         pws->G_2control &= ~GC2_OVER_BOX;
     }
-    if (!is_bar(A) && (line || !flat || as_typed)) {
+    const bool blank = !*text && !p->fill_char && !listed;  // its box is all there is to see
+    if (!is_bar(A) && !blank && (line || !flat || as_typed)) {
         WithBits words_only(pws->G_2control, flag & CF_TEXT_ONLY ? GC2_TEXT_ONLY : 0);
         Keep<u16> drag(pws->G_drag_prompt);
         if ((flag & CF_CURRENT) && !line) shown_colours(colours = pws->G_mskd, A);

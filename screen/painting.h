@@ -65,6 +65,8 @@ inline bool is_bar(u64 action) { return (action & PA_CONTROL) && (action & PAH_S
 inline bool is_horizontal(u64 action) { return action & PA_INSERT; }
 inline bool is_coupled(u64 action) { return is_bar(action) && (action & PA_LIST_ROW); }
 inline bool lies_on_wallpaper(u64 action) { return (action & PA_ON_WALLPAPER) == PA_ON_WALLPAPER; }
+// A value without a frame that nobody types is part of the sheet: titles, modes, clocks.
+inline bool is_on_sheet(const prompt_c* p) { return (p->action & PA_DISPLAY) && !p->value_box.attr; }
 inline bool is_hidden(const prompt_c* p) { return p->vanished == 1 || (p->action & PA_VANISHED); }
 inline bool has_words(const uchar* line) { return *line && *line != 255; }
 

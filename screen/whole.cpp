@@ -298,10 +298,10 @@ void Painting::lines()
 
 void Painting::one_line(const uchar* name)
 {
-    pcolor colours = begins(name, '!') || begins(name, '^') ? gbl->G_base_mskd
-                     : a & AS_CURRENT                       ? pws->G_mskp
-                     : a & AS_BAR                           ? gbl->G_mskrev
-                                                            : pws->G_mskd;
+    pcolor colours = begins(name, '!') || begins(name, '^') || is_on_sheet(p) ? gbl->G_base_mskd
+                     : a & AS_CURRENT                                         ? pws->G_mskp
+                     : a & AS_BAR                                             ? gbl->G_mskrev
+                                                                              : pws->G_mskd;
     if (begins(name, '!')) extra |= 0x80000;
     if (begins(name, '^')) {
         extra |= 0x100000;
@@ -312,6 +312,7 @@ void Painting::one_line(const uchar* name)
     DisplayPrompt(u32(a & ~LABELS) | whole | extra, &p->value_box, &colours, "", prompt_no(), 0);
     if (lies_on_wallpaper(A)) display_wallpaper(prompt_no(), 1);
     line_text(1);
+    if (!*text && !p->fill_char) return;
     WithBits over(pws->G_2control, GC2_OVER_BOX);
     paint_text(colours, 1, 1);
 }

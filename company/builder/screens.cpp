@@ -17,12 +17,14 @@ constexpr int header_depth = 40;
 constexpr int first_row = header_depth + 10;
 constexpr int keys_depth = 24;
 constexpr int bar_width = 17;
+constexpr int value_indent = 3;  // a value keeps off the frame around it
 
 struct box {
     int x = 0, y = 0, w = 0, d = 0, top = 0, bottom = 0, left = 0, right = 0;
     u64 attr = 0, attr_lit = 0;
     int size = 0;
     u32 style = 0;
+    int indent = 0;  // of the text
     bool empty() const { return !w || !d; }
 };
 
@@ -91,7 +93,8 @@ constexpr attribute attributes[] = {
 };
 
 // Frames: one thin line around a field, none around captions.
-constexpr u64 field_frame = 0xA140;
+constexpr u64 field_frame = 0xA140, left_edge = 0x8000;
+constexpr u64 thumb_frame = BOXH_GRADIENT | BOX_BUTTON | BOX_DEEP | BOX_NO_HOVER;
 constexpr u64 button_frame = BOX_BUTTON;
 
 class screen_builder
@@ -286,7 +289,8 @@ void screen_builder::place(prompt_text& p, int characters, bool beside)
     }
     if (p.picture.empty()) return;
     int depth = p.lines > 1 ? p.lines * line_depth + 2 : box_depth;
-    p.value_box = {x, y, characters * unit + 10, depth, 1, 1, 4, 4};
+    p.value_box = {x, y, characters * unit + 10, depth, 1, 1, 1, 1};
+    p.value_box.indent = value_indent;
     if (p.action & PA_LISTBOX) p.value_box.w += 14, p.value_box.right = 16;
 }
 
@@ -297,7 +301,8 @@ void screen_builder::place_in_list(prompt_text& p, int characters)
     if (!leader_) leader_ = p.number;
     p.group = leader_;
     if (!p.caption.empty()) p.caption_box = {list_x_, list_y_, width, box_depth, 1, 1, 4, 2};
-    p.value_box = {list_x_, list_y_ + box_depth, width, list_lines_ * line_depth + 2, 1, 1, 4, 4};
+    p.value_box = {list_x_, list_y_ + box_depth, width, list_lines_ * line_depth + 2, 1, 1, 1, 1};
+    p.value_box.indent = value_indent;
     list_x_ += width;
 }
 
@@ -315,7 +320,8 @@ void screen_builder::end_list(const source_line& at)
     bar.action = PA_CONTROL | PA_LIST_ROW | u64(PAH_SCROLL_BAR);
     bar.group = leader_;
     bar.caption_box = {list_x_, y, bar_width, depth, bar_width, bar_width};
-    bar.value_box = {list_x_ + 1, y + bar_width, bar_width - 2, 30};
+    bar.value_box = {list_x_ + 1, y + bar_width, bar_width - 2, 30, 16, 16, 9, 9};
+    bar.value_box.attr = bar.value_box.attr_lit = thumb_frame;
     row_ += double(box_depth + depth + 6) / row_pitch;
     leader_ = 0;
 }
@@ -401,8 +407,9 @@ void screen_builder::read_prompt(const source_line& line)
         place_in_list(p, characters);
     else
         place(p, characters, beside);
-    p.text_width = p.value_box.empty() ? 0 : p.value_box.w - p.value_box.left - p.value_box.right;
+    p.text_width = p.value_box.empty() ? 0 : p.value_box.w - p.value_box.left - p.value_box.right - 2 * value_indent;
     if (!p.caption_box.empty() || !p.value_box.empty()) p.value_box.attr = p.value_box.attr_lit = field_frame;
+    if (in_list_ && p.number != leader_) p.value_box.attr = p.value_box.attr_lit = field_frame & ~left_edge;
 
     // Slots behind an account or an item: links without a box of their own.
     for (int i = 1; i <= behind; ++i) {
@@ -616,6 +623,7 @@ MMD* screen_builder::record()
         put_number(screen, lines_max, k, p.most_lines ? p.most_lines : p.lines > 1 ? 0 : 1);
         put_box(screen, k, p.caption_box, caption_fields);
         put_box(screen, k, p.value_box, value_fields);
+        put_number(screen, value_cx, k, p.value_box.indent);
         put_functions(screen, p.functions, p_sources, k);
         if (!p.next.empty()) put_number(screen, next, k, prompt_labelled(p.at, p.next));
     }
