@@ -2,6 +2,7 @@
 //
 // "library" becomes LIBRARY.APL, what the installation has once: menus, sign-in, set-up screens, users, pictures.
 // Every other folder beside this file becomes a company of that name.
+#include <chrono>
 #include <filesystem>
 #include "builder/functions.h"
 #include "builder/pictures.h"
@@ -38,8 +39,11 @@ static void build_company(const std::string& source, const std::string& output)
     Step step;
     std::string name = fs::path(source).filename().string(), file = name + ".APL";
     ucl(reinterpret_cast<uchar*>(file.data()));
-    std::string path = (fs::path(output) / file).string(), being_made = path + ".new";
-    for (const char* part : {"", ".locks", "-wal", "-shm"}) fs::remove(being_made + part);
+    // Made aside: whoever uses the old one is not disturbed, and a text that is refused leaves it as it was.
+    fs::path making = fs::path(output) / (name + ".making");
+    fs::remove_all(making);
+    fs::create_directories(making);
+    std::string being_made = making / file;
 
     char place[600];
     pf_name(being_made.c_str(), place, sizeof place);
@@ -64,8 +68,21 @@ static void build_company(const std::string& source, const std::string& output)
     if (name != "library") folders.insert(folders.begin(), common);
     build_records(dbcur, folders);
     if (!krt_commit()) throw refused("cannot write " + being_made);
+    close_database();
     dbcls(&dbcur);
-    fs::rename(being_made, path);
+    for (auto& made : fs::directory_iterator(making)) fs::rename(made, fs::path(output) / made.path().filename());
+    fs::remove(making);
+}
+
+// What a workspace needs of the process; windows and keys are not wanted here.
+static void prepare_process()
+{
+    GBL* gbl = KRT_get_global();
+    gbl->threadID[0] = ~0u;
+    gbl->heap_handle = HeapCreate(HEAP_GENERATE_EXCEPTIONS, 5000, 0);
+    auto since_1900 = std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now().time_since_epoch());
+    gbl->G_sys_date = u16(since_1900.count() + 25568);  // day 1 is January 1, 1900
+    all_libraries();                                    // loads them: each fetches the process's state
 }
 
 int main(int count, char** arguments)
@@ -78,6 +95,7 @@ int main(int count, char** arguments)
     process->heap_handle = HeapCreate(0, 0, 0);
     process->threadID[0] = 0xFFFFFFFF;
     try {
+        prepare_process();
         const char* repository = getenv("KAV_SOURCE");
         fs::path texts = fs::path(repository ? repository : ".") / "company";
         set_headers_folder((texts.parent_path() / "include/rec").string());

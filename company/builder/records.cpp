@@ -112,7 +112,7 @@ private:
         if (line.words.size() + 2 > table.words.size()) throw refused(line, "more columns than the table has");
         begin(line, table.words.at(1), line.words[0]);
         for (size_t i = 0; i < line.words.size(); ++i) {
-            if (line.words[i] == "-") continue;
+            if (line.words[i] == "-" || table.words[i + 2] == ".") continue;
             source_line slot = line;
             slot.words = {table.words[i + 2], line.words[i]};
             slot.text = slot.words[0] + " " + slot.words[1];

@@ -10,6 +10,7 @@ namespace
 // The grid, in pixels of the design size. One type size: captions and values share it.
 constexpr int screen_width = 780, screen_depth = 510;
 constexpr int unit = 8;        // a character
+constexpr int list_unit = 7;   // in a list, where room is short
 constexpr int row_pitch = 23;  // a row with its gap
 constexpr int box_depth = 20;
 constexpr int line_depth = 18;  // within a list or a text of several lines
@@ -296,7 +297,7 @@ void screen_builder::place(prompt_text& p, int characters, bool beside)
 
 void screen_builder::place_in_list(prompt_text& p, int characters)
 {
-    int width = std::max(characters, int(p.caption.size())) * unit + 10;
+    int width = std::max(characters, int(p.caption.size())) * list_unit + 10;
     p.lines = list_lines_;
     if (!leader_) leader_ = p.number;
     p.group = leader_;
