@@ -98,6 +98,7 @@ void Day::settle() { system_.command("settled " + std::to_string(patience)); }
 
 void Day::press(int code, int bits)
 {
+    settle();
     system_.command("key " + std::to_string(code) + " " + std::to_string(bits));
     settle();
 }

@@ -49,9 +49,10 @@ void run_loop()
 {
     u32 ending_since = 0;
     while (!ending_since || (gbl->thread_pool_count && timeGetTime() - ending_since < longest_end)) {
-        pf_pump(gbl->quit ? 20 : clock_step);
+        pf_pump(gbl->quit || gbl->restart ? 20 : clock_step);
         keep_time();
         change_caret();
+        if (gbl->restart) stop_screens();
         if (gbl->quit == 1) ask_screens();
         if (gbl->quit != ending) continue;
         if (!ending_since) ending_since = timeGetTime() | 1;

@@ -277,6 +277,16 @@ void ask_to_leave(HWND window)
     queue_key(pws, KEY_QUIT, 0);
 }
 
+// A new session begins: what still waits for a key ends at once.
+void stop_screens()
+{
+    for (const Screen& screen : screens)
+        if (screen.pws) {
+            screen.pws->G_2control |= GC2_STOP;
+            SetEvent(screen.pws->event_handle[0]);
+        }
+}
+
 }  // namespace host
 
 using namespace host;
