@@ -137,7 +137,7 @@ void Day::open(const std::string& name)
     if (system_.ask("screen") == "MENU")
         system_.command("open " + name);
     else {
-        press(327);  // Shift+F1, the Task line
+        press(327, 2);  // Shift+F1, the Task line
         keys(name);
         press(13);
     }

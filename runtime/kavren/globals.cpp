@@ -4,7 +4,6 @@
 #include "rec/one.h"
 #include <ctime>
 
-
 namespace host
 {
 namespace

@@ -1,6 +1,7 @@
 // What somebody who plays a day at the screen asks the running system: which screen is in front, what a prompt shows,
 // where to click. Everything it does goes through the same keys and windows as for a person.
 #include "kavren.h"
+#include "../menu/menu.h"
 #include "rec/screen.h"
 #include <charconv>
 
@@ -30,13 +31,15 @@ bool waits_for_key(PWS* pws)
 // Every screen has painted itself and waits for a key, or for another screen.
 bool settled()
 {
+    // In this order: what the menu has started is handed to a screen's thread, and that opens a window.
+    if (menu_at_work() || (gbl->G_control & GBL_MACRO_WORKER)) return false;
     lock_thread_pool(1);
     const i32 busy = gbl->thread_pool_count - gbl->threads_are_available;
     lock_thread_pool(0);
+    if (!busy) return gbl->G_control & GBL_MENU_BUILT;
     std::vector<PWS*> open;
     send_message(gbl->frame_handle, nullptr, WM_COMMAND, HOST_SCREENS, u64(reinterpret_cast<std::uintptr_t>(&open)));
-    return i32(std::count_if(open.begin(), open.end(), waits_for_key)) >= busy &&
-           (busy || (gbl->G_control & GBL_MENU_BUILT)) && !(gbl->G_control & GBL_MACRO_WORKER);
+    return std::count_if(open.begin(), open.end(), waits_for_key) >= busy;
 }
 
 bool wait_until_settled(u32 ms)
@@ -101,13 +104,6 @@ std::string box_text(const Front& at)
     return text;
 }
 
-// Without a screen in front there is no Task line; the menu opens the screen then.
-void open_by_name(void* name)
-{
-    const std::unique_ptr<std::string> wanted(static_cast<std::string*>(name));
-    screen(SCREEN_BY_NAME, 1, 0, wanted->c_str());
-}
-
 }  // namespace
 
 i32 probe(TEXT text, BUF answer, u32 size)
@@ -123,9 +119,9 @@ i32 probe(TEXT text, BUF answer, u32 size)
                            at.pws                            ? reinterpret_cast<const char*>(at.pws->ScreenName)
                            : gbl->G_control & GBL_MENU_BUILT ? "MENU"
                                                              : "");
-    if (word == "open" && !at.pws) {
-        PWS* menu = gbl->menu_screenMMD ? gbl->menu_screenMMD->MMD_PWS : nullptr;
-        return menu && krt_thread(TRACE_START, menu, open_by_name, new std::string(rest));
+    if (word == "open") {  // without a screen in front there is no Task line
+        if (!at.pws) menu_open(rest);
+        return !at.pws;
     }
     if (!at.pws) return 0;
     if (word == "message") return answer_with(answer, size, box_text(at));

@@ -28,22 +28,54 @@ std::string company_name()
     return company ? text_of(company, rec::company::values, rec::company::l_company_name) : std::string();
 }
 
+struct Chosen {
+    u16 prompt;
+    std::string screen;  // in place of a prompt
+    std::atomic<PWS*> pws = nullptr;
+};
+std::vector<Chosen*> at_work;  // contents_lock
+
 // The screens opened from here are children of a workspace that lives for this choice alone, so that one entry never
 // waits for another.
-void run_entry(void* prompt)
+void run_chosen(void* given)
 {
+    const auto chosen = static_cast<Chosen*>(given);
     PWS* menu = krt_pws();
     PWS* own = CreatePWS(menu);
     change_use(own, 1);
-    own->screenMMD = gbl->menu_screenMMD;
-    own->screenRCD = rctmp();
-    own->G_prompt = own->G_fldlin = 1;
-    loadscrfuncs(own->screenMMD);
-    own->G_action = EXIT_ENTER;
-    pmt_exec(u16(reinterpret_cast<std::uintptr_t>(prompt)), 1, 0);
-    own->screenMMD = nullptr;  // it is the menu's
+    chosen->pws = own;
+    if (!chosen->screen.empty())
+        screen(SCREEN_BY_NAME, 1, 0, chosen->screen.c_str());
+    else {
+        own->screenMMD = gbl->menu_screenMMD;
+        own->screenRCD = rctmp();
+        own->G_prompt = own->G_fldlin = 1;
+        loadscrfuncs(own->screenMMD);
+        own->G_action = EXIT_ENTER;
+        pmt_exec(chosen->prompt, 1, 0);
+        own->screenMMD = nullptr;  // it is the menu's
+    }
+    {
+        LockWord lock(contents_lock);
+        std::erase(at_work, chosen);
+    }
+    delete chosen;
     change_use(own, -1);
     PutPWS(menu);
+}
+
+void start(Chosen* chosen)
+{
+    {
+        LockWord lock(contents_lock);
+        at_work.push_back(chosen);
+    }
+    if (menu_pws && gbl->menu_screenMMD && !gbl->quit && !gbl->restart &&
+        krt_thread(TRACE_START, menu_pws, run_chosen, chosen))
+        return;
+    LockWord lock(contents_lock);
+    std::erase(at_work, chosen);
+    delete chosen;
 }
 
 }  // namespace
@@ -54,11 +86,7 @@ std::shared_ptr<const Contents> contents()
     return current;
 }
 
-void choose(u16 prompt)
-{
-    if (menu_pws && gbl->menu_screenMMD && !gbl->quit && !gbl->restart)
-        krt_thread(TRACE_START, menu_pws, run_entry, reinterpret_cast<void*>(std::uintptr_t(prompt)));
-}
+void choose(u16 prompt) { start(new Chosen{prompt, {}}); }
 
 }  // namespace mainmenu
 
@@ -86,6 +114,17 @@ void build_menu()
     }
     SendMessageA(gbl->main_menu_handle, WM_COMMAND, 0, 0);
     gbl->G_control |= GBL_MENU_BUILT;
+}
+
+void menu_open(const std::string& screen) { start(new Chosen{0, screen}); }
+
+bool menu_at_work()
+{
+    LockWord lock(contents_lock);
+    return std::any_of(at_work.begin(), at_work.end(), [](const Chosen* chosen) {
+        const PWS* pws = chosen->pws;
+        return !pws || !pws->waiting_for_screen_exit;
+    });
 }
 
 void menu_empty()

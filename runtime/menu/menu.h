@@ -9,6 +9,8 @@ i64 menu_window(HWND window, u32 message, u64 what, i64 value);
 void menu_open_windows(const std::vector<HWND>& windows);  // the oldest first
 void menu_key_pressed(u16 code);                           // while no screen takes the keys
 void menu_empty();                                         // the session has ended
+void menu_open(const std::string& screen);                 // any thread: as if the menu had an entry for it
+bool menu_at_work();                                       // any thread: something chosen has not yet shown its screen
 #pragma GCC visibility pop
 
 namespace mainmenu
@@ -24,6 +26,6 @@ struct Contents {
     std::vector<Entry> entries;
 };
 std::shared_ptr<const Contents> contents();  // never null
-void choose(u16 prompt);                     // runs the entry's functions in a thread and workspace of its own
+void choose(u16 prompt);  // runs the entry's functions in a thread and workspace of its own
 
 }  // namespace mainmenu
