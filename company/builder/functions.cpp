@@ -19,7 +19,7 @@ int screen_number(const std::string& name)
     std::string key = name;
     std::erase(key, ' ');
     ucl(reinterpret_cast<uchar*>(key.data()));
-    return int(make_hash(key.c_str()) % 32000) + 1;
+    return int(make_hash(key.c_str()) % 16000) + 1;  // function lists keep 14 bits
 }
 
 static std::string library_of(const std::string& written)

@@ -501,7 +501,7 @@ void screen_builder::keys()
         p.page.clear();
         p.caption = shift + code.substr(2) + " " + line.words[2];
         p.action = PA_DISPLAY;
-        int width = int(p.caption.size()) * 7 + 14;
+        int width = int(p.caption.size()) * 15 / 2 + 14;
         p.caption_box = {x, depth_ - keys_depth - 4, width, keys_depth, 2, 2, 6, 2};
         p.caption_box.attr = p.caption_box.attr_lit = button_frame;
         for (size_t i = 3; i < line.words.size(); ++i)
