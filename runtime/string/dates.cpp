@@ -125,7 +125,7 @@ ushort tmtos(ctext text)
     ucl(reinterpret_cast<uchar*>(time.data()));
     std::erase(time, ' ');
     char half = 0;  // A, P
-    if (!time.empty() && time[0] == 'P') half = 'P', time.erase(0, 1);
+    if (!time.empty() && (time[0] == 'A' || time[0] == 'P')) half = time[0], time.erase(0, 1);
     if (!time.empty() && time.back() == 'M') time.pop_back();
     if (!time.empty() && (time.back() == 'A' || time.back() == 'P')) half = time.back(), time.pop_back();
 
