@@ -83,7 +83,7 @@ constexpr attribute attributes[] = {
     {"help_on_entry", PA_HELP},
     {"by_line", PA_BY_LINE},
     {"rows", PA_LIST_ROW},
-    {"text", u64(PAH_JOIN_LINES) | PA_CONTROL},
+    {"text", u64(PAH_JOIN_LINES) | PA_CONTROL | PA_BY_LINE | PA_KEEP_CURSOR},
     {"no_bar", PA_NO_BAR},
     {"decimals_1", PA_DECIMALS_1},
     {"decimals_2", PA_DECIMALS_2},
