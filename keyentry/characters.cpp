@@ -128,8 +128,9 @@ static Action to_decimals(Edit& e, int decimals)
 // Digits typed so far were whole units: "12." is 12.00, with the cursor on the first decimal.
 static Action point(Edit& e, int decimals)
 {
-    if (!decimals || (e.f->state & ED_DECIMALS)) return REFUSED;
     uchar* value = e.f->value;
+    if (!decimals) return srhc(value, '.') ? REFUSED : GO_ON;  // the point is stored like a digit
+    if (e.f->state & ED_DECIMALS) return REFUSED;
     const int length = e.length(), sign = *value && strchr("*+-/", *value) ? 1 : 0;
     if (e.f->cursor <= length && length - sign >= decimals && !is_zero(e)) return to_decimals(e, decimals);
     const int zeros = int(strspn(reinterpret_cast<char*>(value + sign), "0")), kept = length - zeros;
@@ -168,7 +169,7 @@ static Action units_first(Edit& e, u16 c, int decimals)
         e.f->options |= PA_INSERT;
     }
     lead_with_zeros(e, decimals);
-    if (c == '.') return decimals ? to_decimals(e, decimals) : REFUSED;
+    if (c == '.') return decimals ? to_decimals(e, decimals) : point(e, 0);
     if (goes_in_front(e, c)) return toggle_in_front(e, uchar(c));
     return has_all_decimals(e) ? REFUSED : GO_ON;
 }
@@ -203,22 +204,52 @@ static Action number_key(Edit& e, u16 c)
 
 // ---- other kinds
 
+// "A" and "P" stand where the picture has room for a letter: in front, or behind the digits.
+static bool has_letter_behind(const Edit& e)
+{
+    const uchar* mask = e.f->slot_mask;
+    if (e.at_right() || e.is_free_text() || !mask || !*mask) return false;
+    const uchar* first =
+        std::find_if(mask, mask + strlen(reinterpret_cast<const char*>(mask)), [](uchar m) { return m & SLOT; });
+    return *first && !takes(*first, 'A');
+}
+
+static Action choose_half(Edit& e, uchar half)
+{
+    uchar* value = e.f->value;
+    if (has_letter_behind(e)) {
+        complete_time(e);
+        const int length = e.length();
+        if (!length) return REFUSED;
+        const bool chosen = is_letter(value[length - 1]);
+        const int digits = length - chosen;
+        if (digits == e.f->max_chars) return REFUSED;
+        const bool again = chosen && value[digits] == half;
+        value[digits] = again ? uchar(0) : half;
+        value[digits + 1] = 0;
+    } else if (*value && (*value ^ half) == ('A' ^ 'P')) {
+        *value = half;
+    } else if (toggle_in_front(e, half) == REFUSED) {
+        return REFUSED;
+    }
+    settle(e);
+    e.pws->G_control |= GC_CHANGED;
+    return e.length() > 1 ? EXIT_ENTER : EXIT_RELEASE;
+}
+
 static Action time_key(Edit& e, u16 c)
 {
     if (c == ':' || c == ';' || c == '.') {
         e.pws->G_8control |= GC8_TIME_COLON | (c == '.' ? GC8_TIME_POINT : 0);
-        return point(e, 2);
+        const Action action = point(e, 2);
+        if (action == CHANGED && !e.at_right() && e.length() == 3) {  // the hour fills its two slots
+            toggle_in_front(e, '0');
+            to_decimals(e, 2);
+        }
+        return action;
     }
     const uchar half = uchar(c & ~0x20);
-    if (half == 'A' || half == 'P') {
-        uchar& first = *e.f->value;
-        if (e.length() && (first ^ half) == ('A' ^ 'P'))
-            first = half;
-        else if (toggle_in_front(e, half) == REFUSED)
-            return REFUSED;
-        e.pws->G_control |= GC_CHANGED;
-        return e.length() > 1 ? EXIT_ENTER : EXIT_RELEASE;
-    }
+    if (half == 'A' || half == 'P') return choose_half(e, half);
     return has_all_decimals(e) ? REFUSED : GO_ON;
 }
 

@@ -1,4 +1,4 @@
-// A date may be typed in part: what is missing comes from the date typed last in the workspace.
+// Dates and times may be typed in part. What is missing of a date comes from the one typed last in the workspace.
 #include "editing.h"
 
 static int date_length(const Edit& e) { return e.f->max_chars && e.f->max_chars < 7 ? 6 : 8; }
@@ -72,4 +72,18 @@ bool complete_date(Edit& e)
     cpn(date.c_str(), e.pws->l_date, 9);
     settle(e);
     return true;
+}
+
+// Hours and minutes fill their slots from the left: 730 becomes 0730.
+void complete_time(Edit& e)
+{
+    uchar* value = e.f->value;
+    const size_t digits = strspn(reinterpret_cast<char*>(value), "0123456789");
+    if (e.at_right() || e.is_free_text() || digits == 0 || digits > 3 || e.f->max_chars < e.length() + 4 - int(digits))
+        return;
+    std::string time(reinterpret_cast<char*>(value));
+    if (digits != 2) time.insert(0, "0");
+    if (digits < 3) time.insert(2, "00");
+    cpn(time.c_str(), value, KEYENTRY_TEXT);
+    settle(e);
 }

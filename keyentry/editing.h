@@ -110,6 +110,7 @@ void repaint(Edit& e);
 
 // ---- dates.cpp
 bool complete_date(Edit& e);  // false = no such day, told to the user
+void complete_time(Edit& e);
 
 // ---- calculator.cpp
 enum Calculated { NOT_FOR_IT, TYPE_IT, USED_UP, ENDED };

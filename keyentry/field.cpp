@@ -180,6 +180,7 @@ static void edit(Edit& e)
             edit_field(e);
             --e.own->editing;
         }
+        if (e.is_high(PAH_TIME) && (e.f->state & ED_TOUCHED) && !e.is(PA_READ_ONLY) && !gives_up(e)) complete_time(e);
         if (!e.is(PA_DATE) || e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED || gives_up(e) ||
             complete_date(e))
             return;

@@ -64,7 +64,8 @@ static const Case numbers[] = {
     {">#######.##", "", "1234<bs><bs>5<enter>", "125", 4, EXIT_ENTER, cents},
     {">#######.##", "", "12x,.5<enter>", "1250", 4, EXIT_ENTER, cents},
     {">####", "", "007<enter>", "7", 2, EXIT_ENTER, PA_NUMBER},
-    {">####", "", "1.5<enter>", "15", 3, EXIT_ENTER, PA_NUMBER},
+    {">####", "", "1.5<enter>", "15", 3, EXIT_ENTER, PA_NUMBER, 0, "0123456789"},
+    {">**********", "", "0.2.5<enter>", "0.25", 5, EXIT_ENTER, PA_NUMBER},  // decimals of its own
 };
 
 static const Case whole_units[] = {
@@ -80,6 +81,8 @@ static const Case times[] = {
     {">@##:##", "", "7.30<enter>", "730", 4, EXIT_ENTER, 0, PAH_TIME},
     {">@##:##", "A730", "<end>p", "P730", 5, EXIT_ENTER, 0, PAH_TIME},
     {">@##:##", "", "1130<enter>", "1130", 5, EXIT_ENTER, 0, PAH_TIME},
+    {"##:##*", "", "7:30p", "0730P", 5, EXIT_ENTER, 0, PAH_TIME},
+    {"##:##*", "", "9<enter>", "0900", 2, EXIT_ENTER, 0, PAH_TIME},
 };
 
 // The last date typed is December 15, 2013.

@@ -18,7 +18,8 @@ bool insert_character(Edit& e, uchar c)
     const int count = c == KEY_TAB ? 4 : 1;
     if (!length || e.is(PA_INSERT) || at == length) {
         // Amounts grow to the left, and what was a leading zero gives its place to the new digit.
-        if (count == 1 && (e.at_right() || decimals_of(f)) && length > 1 && at > 0 && *f->value == '0') {
+        if (count == 1 && (e.at_right() || decimals_of(f)) && length > 1 && at > 0 && *f->value == '0' &&
+            f->value[1] != '.') {
             memmove(f->value, f->value + 1, size_t(length));
             --length, --at;
         }
@@ -89,7 +90,7 @@ Action split_line(Edit& e)
     PWS* pws = e.pws;
     const prompt_c* p = pws->G_prompt <= 512 ? pws->pmtrec[pws->G_prompt] : nullptr;
     const bool full = p && p->maxlines > 0 && fdlin(nullptr, pws->G_prompt) >= p->maxlines;
-    if (!joins_lines(e) || full) return EXIT_ENTER;
+    if (!joins_lines(e) || full || !e.length()) return EXIT_ENTER;  // Enter on an empty line leaves the text
     const int column = std::clamp<int>(e.f->cursor, 1, e.length() + 1);
     fdadda(nullptr, pws->G_prompt, pws->G_fldlin, e.f->value + column - 1);
     e.f->value[column - 1] = 0;
