@@ -26,11 +26,8 @@ struct Input {
 
     void run()
     {
-        const u16 first_line = pws->G_fldlin;
         loop();
         e.own->help_state = 0;
-        if (pws->G_fldlin != first_line && e.is_prompt_line() && e.is_high(PAH_JOIN_LINES))
-            fdputf(nullptr, pws->G_prompt, pws->G_fldlin, f->value);  // lines were joined: the caller knows the old one
         if (found_untouched && (f->state & ED_TOUCHED) && !f->cursor) f->state &= u16(~ED_TOUCHED);
         if (key != MOUSE_MOVE && !(pws->G_3control & GC3_PRINTER_METRICS)) ShowCaretKeyentry(0);
     }

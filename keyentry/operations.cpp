@@ -97,6 +97,9 @@ Action split_line(Edit& e)
     fdputf(nullptr, pws->G_prompt, pws->G_fldlin, e.f->value);
     pws->G_control |= GC_CHANGED;
     put_cursor(e, 1);
+    const u16 state = e.f->state;
+    prompt(0x2000, pws->G_prompt);
+    e.f->state = state;
     return EXIT_ENTER;
 }
 

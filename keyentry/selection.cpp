@@ -16,6 +16,7 @@ void drop_selection(PWS* pws)
 {
     pws->G_drag_x1 = 0;
     pws->G_locked_in_field = 0;
+    if (!pws->G_lbuttondown) pws->G_drag_prompt = 0;  // else the mouse begins another one
 }
 
 void anchor_selection(Edit& e)
