@@ -51,9 +51,7 @@ protected:
     // What the host does before the first screen.
     static void ready_process()
     {
-        if (gbl->heap_handle) return;
-        gbl->heap_handle = HeapCreate(0, 0, 0);
-        gbl->threadID[0] = 0xFFFFFFFF;
+        if (gbl->auxDC) return;
         for (u32 i = 0; i < 32; ++i) gbl->G_colors[i] = 0x010203 * (i + 1);
         gbl->G_colors[0] = 0;
         gbl->G_colors[4] = 0xFFFFFF;

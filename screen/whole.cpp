@@ -95,7 +95,7 @@ void Painting::window_text() const
 // The host makes the window on its own thread; nobody may hold the drawing lock meanwhile.
 bool Painting::open_window()
 {
-    if (gbl->quit == 3 || !pws->screenMMD) return false;
+    if (gbl->quit == 3 || !pws->screenMMD || !gbl->template_handle) return false;
     PWS* parent = pws->parentPWS;
     if (parent && parent->popup_placed) {
         if (!parent->x_adj) parent->x_adj = 100;

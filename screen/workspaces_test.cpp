@@ -5,9 +5,11 @@ struct Workspaces : painting_test::Painted {
     void SetUp() override
     {
         ready_process();
-        CleanupPWS();
+        own = CreatePWS(nullptr);
+        raise_use(own);
     }
-    void TearDown() override {}
+    void TearDown() override { lower_use(own); }
+    PWS* own = nullptr;
 
     static size_t chain()
     {
@@ -54,7 +56,6 @@ TEST_F(Workspaces, EachThreadHasItsOwn)
 
 TEST_F(Workspaces, IdleOnesAreFreedAfterTenPasses)
 {
-    PWS* own = krt_pws();
     PWS *parent = CreatePWS(nullptr), *child = CreatePWS(parent), *window = CreatePWS(nullptr),
         *used = CreatePWS(nullptr);
     PutPWS(own);
@@ -82,7 +83,6 @@ TEST_F(Workspaces, IdleOnesAreFreedAfterTenPasses)
 
 TEST_F(Workspaces, AWaitingParentKeepsItsChild)
 {
-    PWS* own = krt_pws();
     PWS *parent = CreatePWS(nullptr), *child = CreatePWS(parent);
     PutPWS(own);
     raise_use(parent);
@@ -95,7 +95,6 @@ TEST_F(Workspaces, AWaitingParentKeepsItsChild)
 
 TEST_F(Workspaces, ManyThreadsComeAndGo)
 {
-    PWS* own = krt_pws();
     clean(15);
     const size_t before = chain();
     std::atomic<bool> wrong = false;
