@@ -193,7 +193,8 @@ private:
                 rlput(to, u16(s.number + run), u16((at ? at : 1) + int(i)), link(line, targets[i]));
         } else {
             std::string joined;
-            for (const std::string& part : parts_of(with_dates(line, text), "|")) joined += "\xFF" + part;
+            for (const std::string& part : parts_of(with_dates(line, text), "|"))
+                joined += "\xFF" + (part == "-" ? std::string() : part);
             joined.erase(0, 1);
             std::replace(joined.begin(), joined.end(), '^', char(254));
             fdput(to, s.number + run, u16(at), joined.c_str());

@@ -43,21 +43,19 @@ struct prompt_text {
 struct value_kind {
     const char* name;
     const char* picture;
-    int width;  // characters
     u64 action;
 };
 constexpr value_kind kinds[] = {
-    {"money", ">|#|,###|,###|,###.##", 14, PA_NUMBER | PA_DECIMALS_2},
-    {"price", ">##|,###|,###.####", 13, PA_NUMBER | PA_DECIMALS_4},
-    {"percent", ">####.####", 9, PA_NUMBER | PA_DECIMALS_4},
-    {"quantity", ">**********", 10, PA_NUMBER},
-    {"date", "##/##/####", 10, PA_DATE},
-    {"date6", "##/##/##", 8, PA_DATE},
-    {"time", "##:##*", 7, u64(PAH_TIME)},
-    {"yes_no", "*", 2, PA_YES_NO},
-    {"phone", "(###) ###-####", 14, 0},
-    {"ssn", "###-##-####", 11, 0},
-    {"zip", "*****-****", 10, 0},
+    {"money", ">###|,###|,###.##", PA_NUMBER | PA_DECIMALS_2},
+    {"price", ">###|,###.####", PA_NUMBER | PA_DECIMALS_4},
+    {"percent", ">####.####", PA_NUMBER | PA_DECIMALS_4},
+    {"quantity", ">**********", PA_NUMBER},
+    {"date", "##/##/####", PA_DATE},
+    {"date6", "##/##/##", PA_DATE},
+    {"time", "##:##*", u64(PAH_TIME)},
+    {"yes_no", "*", PA_YES_NO},
+    {"phone", "(###) ###-####", 0},
+    {"ssn", "###-##-####", 0},
 };
 
 struct attribute {
@@ -132,8 +130,8 @@ private:
     void read_prompt(const source_line& line);
     void read_value(prompt_text& p, const std::string& word);
     void read_option(prompt_text& p, const std::string& word, int& shown, bool& beside);
-    void place(prompt_text& p, int characters, bool beside);
-    void place_in_list(prompt_text& p, int characters);
+    void place(prompt_text& p, bool beside);
+    void place_in_list(prompt_text& p);
     void end_list(const source_line& at);
     void panel(const source_line& line);
     void button(const source_line& line);
@@ -212,6 +210,26 @@ void screen_builder::heading(const source_line& at)
     last_ = nullptr;
 }
 
+// About as wide as the text is painted in the system's font.
+static int text_pixels(const std::string& text)
+{
+    int width = 0;
+    for (char c : text)
+        width += strchr("ijl.,:;'| !", c) ? 4
+                 : strchr("ftr()-/+", c)  ? 5
+                 : strchr("mwMW%", c)     ? 13
+                 : isupper(uchar(c))      ? 10
+                                          : 8;
+    return width;
+}
+
+static int picture_pixels(const std::string& picture)
+{
+    int width = 0;
+    for (char c : picture) width += c == '#' || c == '*' ? unit : c == '>' || c == '|' ? 0 : text_pixels({c});
+    return width;
+}
+
 void screen_builder::read_option(prompt_text& p, const std::string& word, int& shown, bool& beside)
 {
     for (auto& known : attributes)
@@ -256,7 +274,6 @@ void screen_builder::read_value(prompt_text& p, const std::string& word)
         if (word == kind.name) {
             p.picture = kind.picture;
             p.action |= kind.action;
-            p.text_width = kind.width;
             return;
         }
     bool free_text = word[0] == '~';
@@ -264,10 +281,10 @@ void screen_builder::read_value(prompt_text& p, const std::string& word)
     int characters = number_of(p.at, word.substr(free_text, by == word.npos ? by : by - free_text));
     if (by != word.npos) p.lines = number_of(p.at, word.substr(by + 1));
     p.picture = free_text || characters > 40 || p.lines > 1 ? "~" : std::string(size_t(characters), '*');
-    p.text_width = characters;
+    p.text_width = characters * (in_list_ ? list_unit : unit);
 }
 
-void screen_builder::place(prompt_text& p, int characters, bool beside)
+void screen_builder::place(prompt_text& p, bool beside)
 {
     int x = column_ * unit, y;
     if (beside) {
@@ -279,7 +296,7 @@ void screen_builder::place(prompt_text& p, int characters, bool beside)
         if (!before) throw refused(p.at, "nothing to stand beside");
         y = before->value_box.y;
         x = before->value_box.x + before->value_box.w + unit;
-        int caption = int(p.caption.size()) * unit;
+        int caption = p.caption.empty() ? 0 : text_pixels(p.caption) + 10;
         if (caption) p.caption_box = {x, y, caption, box_depth, 1, 1, 2, 2};
         x += caption;
     } else {
@@ -290,14 +307,14 @@ void screen_builder::place(prompt_text& p, int characters, bool beside)
     }
     if (p.picture.empty()) return;
     int depth = p.lines > 1 ? p.lines * line_depth + 2 : box_depth;
-    p.value_box = {x, y, characters * unit + 10, depth, 1, 1, 1, 1};
+    p.value_box = {x, y, p.text_width + 12, depth, 1, 1, 1, 1};
     p.value_box.indent = value_indent;
     if (p.action & PA_LISTBOX) p.value_box.w += 14, p.value_box.right = 16;
 }
 
-void screen_builder::place_in_list(prompt_text& p, int characters)
+void screen_builder::place_in_list(prompt_text& p)
 {
-    int width = std::max(characters, int(p.caption.size())) * list_unit + 10;
+    int width = std::max(p.text_width, text_pixels(p.caption)) + 10;
     p.lines = list_lines_;
     if (!leader_) leader_ = p.number;
     p.group = leader_;
@@ -351,7 +368,7 @@ void screen_builder::button(const source_line& line)
     prompt_text& p = add(line, next_number());
     p.caption = line.words[1];
     p.action = PA_DISPLAY;
-    int width = std::max(int(p.caption.size()) + 3, 10) * unit;
+    int width = std::max(text_pixels(p.caption) + 24, 10 * unit);
     p.caption_box = {
         (column_ + caption_width_) * unit, first_row + int(row_ * row_pitch), width, box_depth + 4, 2, 2, 6, 2};
     p.caption_box.attr = p.caption_box.attr_lit = button_frame;
@@ -403,11 +420,14 @@ void screen_builder::read_prompt(const source_line& line)
     int shown = 0;
     bool beside = false;
     for (size_t i = 3; i < line.words.size(); ++i) read_option(p, line.words[i], shown, beside);
-    int characters = shown ? shown : p.text_width;
+    if (shown)
+        p.text_width = shown * (in_list_ ? list_unit : unit);
+    else if (p.picture != "~")
+        p.text_width = picture_pixels(p.picture);
     if (in_list_)
-        place_in_list(p, characters);
+        place_in_list(p);
     else
-        place(p, characters, beside);
+        place(p, beside);
     p.text_width = p.value_box.empty() ? 0 : p.value_box.w - p.value_box.left - p.value_box.right - 2 * value_indent;
     if (!p.caption_box.empty() || !p.value_box.empty()) p.value_box.attr = p.value_box.attr_lit = field_frame;
     if (in_list_ && p.number != leader_) p.value_box.attr = p.value_box.attr_lit = field_frame & ~left_edge;
@@ -501,7 +521,7 @@ void screen_builder::keys()
         p.page.clear();
         p.caption = shift + code.substr(2) + " " + line.words[2];
         p.action = PA_DISPLAY;
-        int width = int(p.caption.size()) * 15 / 2 + 14;
+        int width = text_pixels(p.caption) + 13;
         p.caption_box = {x, depth_ - keys_depth - 4, width, keys_depth, 2, 2, 6, 2};
         p.caption_box.attr = p.caption_box.attr_lit = button_frame;
         for (size_t i = 3; i < line.words.size(); ++i)
@@ -529,6 +549,8 @@ void screen_builder::check() const
             throw refused(p.at, "label " + p.label + " stands twice");
         if (p.label.size() > 9) throw refused(p.at, "label " + p.label + " is too long");
         if (p.decoration || (p.action & PA_VANISHED)) continue;
+        if (p.caption[0] != '{' && text_pixels(p.caption) > p.caption_box.w + 4 && !p.caption_box.empty())
+            throw refused(p.at, "\"" + p.caption + "\" is wider than its room");
         for (const box* b : {&p.caption_box, &p.value_box}) {
             if (b->x + b->w > width_ || b->y + b->d > depth_) throw refused(p.at, "stands outside the screen");
             for (auto& [other_number, other] : prompts_) {
