@@ -110,7 +110,8 @@ i32 measure_text_xyz(u16 device, ctext text, pcoord* box)
     PWS* pws = krt_pws();
     const DrawingLock lock(pws);
     const WithBits measuring(pws->G_2control, GC2_MEASURING);
-    const HDC dc = wants_printer(pws, device) ? pws->measure_ptrDC : pws->measure_scrDC;
+    const HDC screen = pws->measure_scrDC ? pws->measure_scrDC : pws->hDC;  // made with the first change of size
+    const HDC dc = wants_printer(pws, device) ? pws->measure_ptrDC : screen;
     if (!dc) return 0;
     if (!has_markup(text)) return measure_plain(pws, dc, text, box->font_no, box->font_flags, box->font_size);
     return measure_marked(pws, dc, text, box);
