@@ -157,7 +157,7 @@ std::vector<u16> add_buttons(PWS* pws, const MMD* record, const Notice& notice)
     const i32 depth = measure_text(1, "Xg", "", 0, size, 0x10000) + 12;
     i32 right = box.x + box.w - 2 * gap;
     std::vector<u16> handles;
-    const WithBits over(pws->G_8control, GC8_HELP_UNPROTECTED);
+    const InsideBox inside(pws);
     for (size_t i = notice.choices.size(); i-- > 0;) {
         const Choice& choice = notice.choices[i];
         BS face{};
@@ -200,8 +200,8 @@ MMD* show_box(PWS* pws, Notice& notice)
     RECT window{};
     GetClientRect(pws->app_handle, &window);
     box.w = std::min(sign + m.width + 3 * margin, window.right);
-    box.d =
-        std::min(i32(lines.size()) * m.line + 2 * margin + (notice.choices.empty() ? 0 : m.line + 18), window.bottom);
+    const i32 text_depth = i32(lines.size()) * m.line, above = std::max(0, (sign - 2 - text_depth) / 2);
+    box.d = std::min(text_depth + 2 * (above + margin) + (notice.choices.empty() ? 0 : m.line + 18), window.bottom);
     if (!notice.choices.empty())
         box.w = std::max(box.w, std::min(m.line * 4 * i32(notice.choices.size()), window.right));
     box.x = std::clamp(notice.x < 0 ? (window.right - box.w) / 2 : notice.x, 0, window.right - box.w);
@@ -227,6 +227,7 @@ MMD* show_box(PWS* pws, Notice& notice)
         const i32 sign_width = measure_text(1, look.sign, "", 0, size, 0);
         painter.text(look.sign, box.x + margin + 2 + (sign - 2 - sign_width) / 2, y + 3, sign_width + 4, m.line, size,
                      paper, look.accent);
+        y += above;
         for (const std::string& line : lines) {
             if (line == rule)
                 painter.fill(left, y + m.line / 2, room, 1, edge);

@@ -26,6 +26,31 @@ struct Notice {
     RECT input = {0, 0, 0, 0};  // where that place came to lie
 };
 
+// Painters keep out of a box and save their texts under it. What belongs to the box itself is painted as if there
+// were none.
+class InsideBox
+{
+public:
+    explicit InsideBox(PWS* pws) : lock_(pws), pws_(pws), box_(pws->G_hlpmsgMMD), width_(pws->G_hlp_w)
+    {
+        pws->G_hlpmsgMMD = nullptr;
+        pws->G_hlp_w = 0;
+    }
+    ~InsideBox()
+    {
+        pws_->G_hlpmsgMMD = box_;
+        pws_->G_hlp_w = width_;
+    }
+    InsideBox(const InsideBox&) = delete;
+    InsideBox& operator=(const InsideBox&) = delete;
+
+private:
+    DrawingLock lock_;
+    PWS* pws_;
+    MMD* box_;
+    u16 width_;
+};
+
 PWS* screen_of_thread();               // its workspace when that has a window; null = nobody could read a box
 bool is_quiet(const PWS* pws);         // GC_QUIET, or no one to see it
 Notice notice(u32 flags, ctext text);  // breaks, leading "?" and "!" still in it

@@ -33,18 +33,18 @@ void log_trace()
     pf_log(line.c_str());
 }
 
-// The failed screen is torn down now; its user reads about it on the one that comes to the front.
+// The failed screen is torn down now; its user reads about it on the one that comes to the front, or in the frame.
 void tell_user(void* given)
 {
     const std::unique_ptr<std::string> text(static_cast<std::string*>(given));
-    for (int turn = 0; turn < 40 && gbl->quit != 3; ++turn) {
-        Sleep(50);
-        PWS* front = gbl->cur_displayPWS;
-        if (turn < 10 || !front || !front->app_handle || front->G_9control & GC9_TEARDOWN) continue;
+    constexpr u32 teardown_ms = 500;
+    pause_ms(teardown_ms);
+    PWS* front = gbl->cur_displayPWS;
+    if (front && front->app_handle && !(front->G_9control & GC9_TEARDOWN)) {
         PutPWS(front);
-        errmsg(MSGF_SERIOUS | MSGF_ATTENTION | MSGF_BOX_STAYS, text->c_str());
-        return;
+        if (errmsg(MSGF_SERIOUS | MSGF_ATTENTION | MSGF_BOX_STAYS, text->c_str())) return;
     }
+    if (gbl->quit != 3) MessageBoxA(gbl->frame_handle, text->c_str(), "Quenvale", MB_OK);
 }
 
 }  // namespace

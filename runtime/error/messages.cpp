@@ -62,7 +62,7 @@ u16 message(u32 flags, ctext text)
     const bool objection = flags & MSGF_OBJECTION;
     if (is_quiet(pws)) return 1;
     if (flags & MSGF_SERIOUS) MessageBeep(0);
-    Notice box = notice(flags, text);
+    Notice box = notice(objection ? flags | MSGF_WARNING : flags, text);
     if (flags & (MSGF_TIMED | MSGF_GO_ON) || pws->G_auto_mode) {  // a macro has nobody who could acknowledge
         if (show_box(pws, box) && !(flags & MSGF_GO_ON && !(flags & MSGF_TIMED))) take_away_later(pws, notice_seconds);
         return 1;

@@ -93,7 +93,7 @@ u16 button_under_pointer(const PWS* pws)
 
 u16 show_button(PWS* pws, u16 handle, u16 state)  // answers its key
 {
-    const WithBits over(pws->G_8control, GC8_HELP_UNPROTECTED);
+    const InsideBox inside(pws);
     BS face{};
     face.handle = handle;
     face.state = state;
@@ -296,7 +296,7 @@ u16 ask(PWS* pws, Notice& notice, ctext letters)
     {
         Question question(pws, notice, letters);
         if (notice.flags & MSGF_BUTTONS && pws->G_button_callback) {
-            const WithBits over(pws->G_8control, GC8_HELP_UNPROTECTED);
+            const InsideBox inside(pws);
             pws->G_button_callback();
         }
         key = question.answer();
@@ -317,7 +317,7 @@ uchar* query(u32 flags, ctext text, u16 row, u16 col, uchar* reply, u32 size, ct
         if (given.empty()) reply[0] = 0;
         return reply;
     }
-    Notice box = notice(flags, text);
+    Notice box = notice(flags & 0x70 ? flags : flags | MSGF_QUESTION, text);
     if (flags & (MSGF_PLACED | MSGF_PIXELS)) place(pws, box, row, col);
     if (pws->query_coord_x || pws->query_coord_y) place(pws, box, pws->query_coord_y, pws->query_coord_x);
     pws->query_coord_x = pws->query_coord_y = 0;
