@@ -221,7 +221,8 @@ ushort TaskLine::run()
     next then;
     do {
         edit();
-        then = gbl->quit == 3 || has(pws->G_2control, GC2_STOP) ? CLOSE : evaluate();
+        then = gbl->quit == 3 || has(pws->G_2control, GC2_STOP) || has(pws->G_2control, GC2_CLOSE_ASKED) ? CLOSE
+                                                                                                         : evaluate();
     } while (then == SHOW_AGAIN);
     if (then == CLOSE) {
         if (pws->G_hlpmsgMMD) unhelp();
