@@ -61,11 +61,19 @@ void create_screen(PWS* pws)
 {
     const u32 style = pws->window_style ? pws->window_style : gbl->window_style;
     pf_window wanted{gbl->mdiclient_handle, {}, style, gbl->menu_text, screen_window};
+    bool too_large = false;
     if (pws->ScreenType & SCREEN_POPUP) {
         wanted.style = style & ~WS_ANY_FRAME;
         cpbuf(pws->popup_rect, &wanted.outer, sizeof wanted.outer);
     } else {
-        const i32 x_adj = pws->x_adj ? pws->x_adj.load() : 100, y_adj = pws->y_adj ? pws->y_adj.load() : 100;
+        const RECT inside = room();
+        const i32 across = inside.right - inside.left - 2, down = inside.bottom - inside.top - 31;
+        i32 x_adj = pws->x_adj ? pws->x_adj.load() : 100, y_adj = pws->y_adj ? pws->y_adj.load() : 100;
+        if (gbl->regular_width * x_adj / 100 > across || gbl->regular_depth * y_adj / 100 > down) {
+            x_adj = y_adj = std::max(40, std::min(across * 100 / gbl->regular_width, down * 100 / gbl->regular_depth));
+            pws->x_adj = pws->y_adj = u16(x_adj);
+            too_large = pws->change_size = 1;
+        }
         wanted.outer = next_place(gbl->regular_width * x_adj / 100 + 2, gbl->regular_depth * y_adj / 100 + 31);
         pws->window_original_w = gbl->regular_width;
         pws->window_original_d = gbl->regular_depth;
@@ -87,6 +95,8 @@ void create_screen(PWS* pws)
     }
     pws->app_handle = window;
     pws->G_2control |= GC2_WINDOW_READY;
+    if (too_large)
+        queue_key(pws, KEY_RESIZE, 0);  // its prompts were laid out before it was known how much room there is
 }
 
 void close_window(HWND window, PWS* pws)
