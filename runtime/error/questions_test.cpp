@@ -1,0 +1,161 @@
+// Questions answered by keys and clicks, on a workspace with a window's pixels but no host.
+#include "error.h"
+#include <gtest/gtest.h>
+
+namespace
+{
+
+struct Press {
+    u16 key;
+    i16 x = 0, y = 0;
+};
+
+class Asked : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        if (!gbl->heap_handle) {
+            gbl->heap_handle = HeapCreate(0, 0, 0);
+            gbl->threadID[0] = 0xFFFFFFFF;
+            gbl->G_colors[4] = 0xFFFFFF;
+            cpn("ARIAL", gbl->G_system_font, 31);
+            cpn("ARIAL", gbl->G_system_mask_font, 31);
+            gbl->G_font_size = gbl->G_mask_font_size = gbl->G_standard_row = 16;
+            gbl->G_standard_col = 8;
+            gbl->auxDC = context();
+        }
+        pws = CreatePWS(nullptr);
+        pws->screenDC = pws->hDC = context();
+        pws->memDC = context();
+        pws->x_adj = pws->y_adj = 100;
+        pws->screenMMD = rctmp();
+        pws->event_handle[0] = CreateEventA(nullptr, 0, 0, nullptr);
+        pws->app_handle = window();
+        before = picture();
+    }
+    void TearDown() override
+    {
+        EXPECT_FALSE(pws->G_hlpmsgMMD);
+        EXPECT_EQ(picture(), before) << "what lay under the box must be back";
+        EXPECT_EQ(std::count(pws->buttons, std::end(pws->buttons), nullptr), std::ssize(pws->buttons));
+    }
+
+    static HDC context()
+    {
+        const HDC dc = CreateCompatibleDC(0);
+        SelectObject(dc, CreateCompatibleBitmap(dc, 700, 400));
+        for (i32 x = 0; x < 700; x += 10) {
+            const RECT stripe{x, 0, x + 5, 400};
+            FillRect(dc, &stripe, GetStockObject(WHITE_BRUSH));
+        }
+        return dc;
+    }
+    static HWND window()
+    {
+        static const HWND one = [] {
+            char name[] = "test", *arguments[] = {name, nullptr};
+            pf_start(1, arguments);
+            const pf_window shape{0, {0, 0, 700, 400}, 0, "", [](HWND, u32, u64, i64) -> i64 { return 0; }};
+            return pf_window_create(&shape);
+        }();
+        return one;
+    }
+    std::vector<u32> picture() const
+    {
+        std::vector<u32> pixels;
+        for (i32 y = 0; y < 400; y += 3)
+            for (i32 x = 0; x < 700; x += 3) pixels.push_back(GetPixel(pws->screenDC, x, y));
+        return pixels;
+    }
+
+    // Keys are taken one by one, since each click needs its own place of the pointer.
+    template <class Ask>
+    auto press(std::vector<Press> keys, Ask&& question)
+    {
+        std::atomic<bool> done = false;
+        std::thread person([&] {
+            for (const Press& press : keys) {
+                while (!done && (pws->kput_ptr || !pws->G_hlpmsgMMD)) Sleep(1);
+                Sleep(5);
+                pws->G_mouse_x = press.x;
+                pws->G_mouse_y = press.y;
+                LockWord lock(pws->key_lock);
+                pws->kchar_buf[0] = press.key;
+                pws->kctrl_buf[0] = 0;
+                pws->kput_ptr = 1;
+                SetEvent(pws->event_handle[0]);
+            }
+            for (int i = 0; i < 3000 && !done; ++i) Sleep(1);
+            if (!done) pws->G_2control |= GC2_STOP;
+        });
+        const auto answer = question();
+        done = true;
+        person.join();
+        EXPECT_FALSE(pws->G_2control & GC2_STOP) << "the question was not answered";
+        pws->G_2control &= ~GC2_STOP;
+        return answer;
+    }
+
+    PWS* pws = nullptr;
+    std::vector<u32> before;
+};
+
+}  // namespace
+
+TEST_F(Asked, KeysAnswerYesOrNo)
+{
+    const struct {
+        std::vector<Press> keys;
+        bool no_yes, yes_no;  // answers of both kinds
+    } cases[] = {
+        {{{KEY_ENTER}}, false, true},
+        {{{KEY_ESC}}, false, false},
+        {{{'y'}}, true, true},
+        {{{'N'}}, false, false},
+        {{{'x'}, {KEY_RIGHT}, {KEY_ENTER}}, true, false},
+        {{{KEY_TAB}, {KEY_LEFT}, {KEY_ENTER}}, false, true},
+    };
+    pws->l_edit = 7;
+    pws->G_prompt = 3;
+    for (const auto& c : cases) {
+        EXPECT_EQ(press(c.keys, [] { return noyes(MSGF_BOX, "Delete this record"); }), c.no_yes) << c.keys[0].key;
+        EXPECT_EQ(press(c.keys, [] { return yesno(MSGF_BOX, "File it now"); }), c.yes_no) << c.keys[0].key;
+    }
+    EXPECT_EQ(pws->l_edit, 7) << "the field that was being edited goes on where it was";
+    EXPECT_EQ(pws->G_prompt, 3);
+}
+
+TEST_F(Asked, QuietCallersGetThePreset)
+{
+    const WithBits quiet(pws->G_control, GC_QUIET);
+    EXPECT_FALSE(noyes(MSGF_BOX, "Delete this record"));
+    EXPECT_TRUE(yesno(MSGF_BOX, "File it now"));
+    EXPECT_EQ(message(0, "not shown"), 1);
+    EXPECT_FALSE(errmsg(MSGF_BOX, "not shown"));
+}
+
+TEST_F(Asked, ObjectionsAreAcceptedOrChanged)
+{
+    gbl->G_rckav = 0;
+    EXPECT_EQ(press({{KEY_ENTER}}, [] { return message(MSGF_OBJECTION, "Not a kit"); }), 1);
+    EXPECT_FALSE(gbl->G_rckav & RES_REFUSED);
+    EXPECT_EQ(press({{KEY_ESC}}, [] { return message(MSGF_OBJECTION, "Not a kit"); }), 0);
+    EXPECT_TRUE(gbl->G_rckav & RES_REFUSED);
+}
+
+TEST_F(Asked, TypedAnswersFitTheirRoom)
+{
+    uchar reply[8];
+    const auto ask_for = [&reply](u32 size, const char* allowed) {
+        return [&reply, size, allowed] {
+            query(MSGF_TYPED, "Cost: ~   ", 0, 0, reply, size, allowed);
+            return std::string(reinterpret_cast<char*>(reply));
+        };
+    };
+    EXPECT_EQ(press({{'1'}, {'a'}, {'.'}, {'5'}, {KEY_ENTER}}, ask_for(7, "0123456789.")), "1.5");
+    EXPECT_EQ(press({{'a'}, {'b'}, {'c'}, {'d'}, {KEY_ENTER}}, ask_for(3, "")), "abc");
+    EXPECT_EQ(press({{'v'}}, ask_for(1, "VDQ")), "V");
+    EXPECT_EQ(press({{'x'}, {KEY_ESC}}, ask_for(7, "")), "");
+    EXPECT_EQ(pws->l_keyhit, KEY_ESC);
+}
