@@ -61,3 +61,72 @@ TEST(Libraries, FoundByNameAndTile)
     EXPECT_FALSE(krt_find("string", "nothing"));
     for (const char* name : {"../lib/libstring", "", "no such", "libstring.so"}) EXPECT_FALSE(krt_library_named(name));
 }
+
+namespace
+{
+
+class Running : public testing::Test  // a workspace, as every entry function has one
+{
+protected:
+    void SetUp() override
+    {
+        if (!gbl->heap_handle) {
+            gbl->heap_handle = HeapCreate(0, 0, 0);
+            gbl->threadID[0] = 0xFFFFFFFF;
+            gbl->tls_trace_handle = TlsAlloc();
+        }
+        pws = CreatePWS(nullptr);
+    }
+    PWS* pws = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Running, AFailedWorkerLeavesNothingBehind)
+{
+    static std::atomic<u64> seen;
+    gbl->G_rcusr = 12345;
+    for (void (*body)(void*) :
+         {+[](void*) { seen = gbl->G_rcusr; }, +[](void*) { *static_cast<volatile int*>(nullptr) = 1; }}) {
+        ASSERT_TRUE(krt_thread(TRACE_FILING, pws, body, nullptr));
+        for (int i = 0; i < 2000 && std::atomic_ref(pws->in_use).load(); ++i) Sleep(1);
+        EXPECT_EQ(pws->in_use, 0);
+        EXPECT_EQ(std::count(gbl->trace_table, std::end(gbl->trace_table), nullptr), std::ssize(gbl->trace_table));
+    }
+    EXPECT_EQ(seen, 12345u) << "a worker starts with its creator's result words";
+    EXPECT_EQ(krt_pws(), pws);
+}
+
+TEST_F(Running, EntriesRunByNameAndNumber)
+{
+    cpn("before", pws->G_arg, 20);
+    EXPECT_EQ(entrypoint("Debug", "DEBUG_SETUP", "a/b"), 0);
+    EXPECT_STREQ(reinterpret_cast<char*>(pws->G_arg), "before");
+    EXPECT_EQ(entrypoint("debug", "", ""), 0) << "only makes sure that it is loaded";
+    EXPECT_NE(entrypoint("debug", "nothing", ""), 0);
+    EXPECT_NE(entrypoint("nothing", "ini", ""), 0);
+    EXPECT_NE(entrypoint("string", "cpbuf", ""), 0) << "takes arguments: no one may call it by name alone";
+
+    pws->G_tileno = 139;
+    pws->G_entryno = 1;
+    pws->tile_lock = 1;
+    tile(pws);
+    EXPECT_EQ(pws->tile_lock, 0) << "the entry may dispatch others";
+    pws->G_entryno = 999;
+    tile(pws);  // says so and returns
+}
+
+TEST_F(Running, WaitsEndWithTheProcess)
+{
+    const HANDLE never = CreateEventA(nullptr, 0, 0, nullptr);
+    EXPECT_FALSE(krt_wait(never, 20));
+    gbl->quit = 3;
+    const u32 start = timeGetTime();
+    EXPECT_FALSE(krt_wait(never, -1));
+    pause_ms(60000);
+    EXPECT_LT(timeGetTime() - start, 5000u);
+    gbl->quit = 0;
+    SetEvent(never);
+    EXPECT_TRUE(krt_wait(never, -1));
+    CloseHandle(never);
+}
