@@ -383,7 +383,7 @@ private:
         if (box->right_margin >= least && box->right_margin >= box->left_margin) {
             const prompt_c* next = neighbour(1);
             bx = x + w - box->right_margin;
-            bw = box->right_margin - (next ? next->value_box.left_margin - 1 : pws->x_adj * 3 / 100);
+            bw = box->right_margin - (next ? next->value_box.left_margin - 1 : 0);
         } else if (box->left_margin >= least) {
             const prompt_c* before = neighbour(-1);
             const i32 offset = before ? before->value_box.right_margin - 1 : 1;

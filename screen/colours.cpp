@@ -364,7 +364,7 @@ static void set_element(PWS* pws, element e, COLORREF c)
         case MASK:
             set_light(pws->G_mskd, c);
             set_dark(pws->G_mskd, c);
-            pws->G_mskd.rgb_mask = pws->G_mskd.rgb_bottom = c;
+            pws->G_mskd.rgb_mask = pws->G_mskd.rgb_bottom = pws->G_mskd.rgb_top = c;
             pws->G_mskd.rgb_mask20 = rgb_adjust(c, -20);
             // The margins around a value belong to it: another field colour would leave a frame of the old one.
             pws->G_mskd.rgb_edit_fill = c;

@@ -18,7 +18,7 @@ static Span button_span(const PWS* pws, u16 pmtno)
     };
     if (v.right_margin >= 10 && v.right_margin >= v.left_margin) {
         const prompt_c* next = neighbour(pmtno + 1u);
-        return {v.x + v.w - v.right_margin, v.right_margin - (next ? next->value_box.left_margin - 1 : 3)};
+        return {v.x + v.w - v.right_margin, v.right_margin - (next ? next->value_box.left_margin - 1 : 0)};
     }
     if (v.left_margin < 10) return {0, 0};
     const prompt_c* before = neighbour(pmtno - 1u);

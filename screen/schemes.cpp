@@ -27,7 +27,7 @@ constexpr set_row sets[] = {
     {&GBL::G_veneer_mskd, web(0xE9EDF1), web(0xE9EDF1), web(0xE9EDF1), ink, rule},
     {&GBL::G_patd, sheet, sheet, sheet, quiet_ink, rule},
     {&GBL::G_patp, sheet, sheet, sheet, accent, rule},
-    {&GBL::G_mskd, sheet, paper, rule, ink, web(0xE3E8ED)},
+    {&GBL::G_mskd, sheet, paper, paper, ink, web(0xE3E8ED)},
     {&GBL::G_mskp, sheet, paper, accent, ink, web(0xE3E8ED)},
     {&GBL::G_mskrev, row_bar, row_bar, row_bar, ink, web(0xC3D8EE)},
     {&GBL::G_athelp, heading_ink, note, paper, ink, rule},

@@ -284,6 +284,12 @@ void screen_builder::read_value(prompt_text& p, const std::string& word)
     p.text_width = characters * (in_list_ ? list_unit : unit);
 }
 
+// Figures stand at the right edge: they keep off the frame there.
+static void keep_off_frame(prompt_text& p)
+{
+    p.value_box.indent = p.picture[0] == '>' ? -value_indent : value_indent;
+}
+
 void screen_builder::place(prompt_text& p, bool beside)
 {
     int x = column_ * unit, y;
@@ -308,7 +314,7 @@ void screen_builder::place(prompt_text& p, bool beside)
     if (p.picture.empty()) return;
     int depth = p.lines > 1 ? p.lines * line_depth + 2 : box_depth;
     p.value_box = {x, y, p.text_width + 12, depth, 1, 1, 1, 1};
-    p.value_box.indent = value_indent;
+    keep_off_frame(p);
     if (p.action & PA_LISTBOX) p.value_box.w += 14, p.value_box.right = 16;
 }
 
@@ -320,7 +326,7 @@ void screen_builder::place_in_list(prompt_text& p)
     p.group = leader_;
     if (!p.caption.empty()) p.caption_box = {list_x_, list_y_, width, box_depth, 1, 1, 4, 2};
     p.value_box = {list_x_, list_y_ + box_depth, width, list_lines_ * line_depth + 2, 1, 1, 1, 1};
-    p.value_box.indent = value_indent;
+    keep_off_frame(p);
     list_x_ += width;
 }
 
