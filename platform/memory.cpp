@@ -43,7 +43,8 @@ void* HeapAlloc(HANDLE handle, u32 flags, u64 size)
 {
     const auto heap = get<Heap>(handle);
     if (!heap) return nullptr;
-    void* block = std::calloc(1, std::max<u64>(size, 1));
+    constexpr u64 too_much = u64(1) << 40;
+    void* block = size < too_much ? std::calloc(1, std::max<u64>(size, 1)) : nullptr;
     if (block) {
         std::lock_guard guard(heap->lock);
         heap->sizes.emplace(block, size);

@@ -33,12 +33,15 @@ struct Fault {
     void (*strike)();
 };
 
+#define ON_PURPOSE __attribute__((no_sanitize("undefined", "address")))
+ON_PURPOSE void write_nowhere() { *nowhere = 1; }
+ON_PURPOSE void divide_by_nothing() { *const_cast<volatile int*>(&zero) = 1000 / zero; }
 void throw_out() { throw std::runtime_error("x"); }
 void throw_through_noexcept() noexcept { throw_out(); }
 
 const Fault faults[] = {
-    {"bad address", FAULT_BAD_ADDRESS, [] { *nowhere = 1; }},
-    {"division", FAULT_DIVISION_BY_ZERO, [] { *const_cast<volatile int*>(&zero) = 1000 / zero; }},
+    {"bad address", FAULT_BAD_ADDRESS, write_nowhere},
+    {"division", FAULT_DIVISION_BY_ZERO, divide_by_nothing},
     {"bad instruction", FAULT_BAD_INSTRUCTION, [] { __builtin_trap(); }},
     {"stack", FAULT_STACK_OVERFLOW, [] { deeper(const_cast<char*>("x")); }},
     {"thrown", FAULT_EXCEPTION, throw_out},
@@ -85,7 +88,7 @@ TEST(Thread, AfterAFaultEverythingHeldIsFree)
 
 TEST(Thread, AnInnerTrapCanPassTheFaultOn)
 {
-    const auto inner = [](void*) { pf_guard([](void*) { *nowhere = 1; }, nullptr, [](u32, void*) { return 0; }); };
+    const auto inner = [](void*) { pf_guard([](void*) { write_nowhere(); }, nullptr, [](u32, void*) { return 0; }); };
     EXPECT_EQ(pf_guard(inner, nullptr, trap), FAULT_BAD_ADDRESS);
 }
 

@@ -86,8 +86,7 @@ TEST_F(Running, AFailedWorkerLeavesNothingBehind)
 {
     static std::atomic<u64> seen;
     gbl->G_rcusr = 12345;
-    for (void (*body)(void*) :
-         {+[](void*) { seen = gbl->G_rcusr; }, +[](void*) { *static_cast<volatile int*>(nullptr) = 1; }}) {
+    for (void (*body)(void*) : {+[](void*) { seen = gbl->G_rcusr; }, +[](void*) { __builtin_trap(); }}) {
         ASSERT_TRUE(krt_thread(TRACE_FILING, pws, body, nullptr));
         for (int i = 0; i < 2000 && std::atomic_ref(pws->in_use).load(); ++i) Sleep(1);
         EXPECT_EQ(pws->in_use, 0);
