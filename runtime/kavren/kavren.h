@@ -37,10 +37,10 @@ void menu_chosen(u16 entry);
 void queue_key(PWS* pws, u16 code, u16 bits);
 
 // session.cpp
-u32 start_thread(void*);  // sign-in, then the main menu, again and again
+void run_sessions(void*);  // sign-in, then the main menu, again and again
 
 // printerlist.cpp
-u32 printer_thread(void*);
+void list_printers(void*);
 
 // probe.cpp: what a player of days asks
 struct Front {

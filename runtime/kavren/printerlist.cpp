@@ -108,7 +108,7 @@ void load_printers()
 
 }  // namespace
 
-u32 printer_thread(void*)
+void list_printers(void*)
 {
     PWS* pws = krt_pws();
     {
@@ -121,7 +121,6 @@ u32 printer_thread(void*)
         close_database();
         while (!krt_wait(gbl->printers_init_handle, -1) && gbl->quit != ending) {}
     } while (gbl->quit != ending);
-    return 0;
 }
 
 }  // namespace host

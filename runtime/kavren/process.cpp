@@ -57,6 +57,7 @@ void run_loop()
         if (gbl->quit != ending) continue;
         if (!ending_since) ending_since = timeGetTime() | 1;
         wake_pool();
+        stop_screens();
     }
 }
 
@@ -88,8 +89,8 @@ i32 krt_host_start(i32 argc, char** argv)
     fill_globals();
     if (!open_databases() || !make_windows()) return 1;
     pf_test_extend(probe);
-    CloseHandle(CreateThread(nullptr, 0, printer_thread, nullptr, 0, nullptr));
-    CloseHandle(CreateThread(nullptr, 0, start_thread, nullptr, 0, nullptr));
+    krt_thread(TRACE_PRINTER_LIST, nullptr, list_printers, nullptr);
+    krt_thread(TRACE_START, nullptr, run_sessions, nullptr);
     run_loop();
     std::fflush(nullptr);
     _exit(0);  // threads that still wait for something have nothing left to write

@@ -29,24 +29,29 @@ void forget_password()
 
 }  // namespace
 
-u32 start_thread(void*)
+// One sign-in and the work that follows it.
+static void run_session(void*)
 {
     PWS* pws = krt_pws();
-    pws->G_dbapl = gbl->G_dbapl;
+    signed_in = false;
+    screen(SCREEN_BY_NAME | SCREEN_WAIT, 0, 0, "LOGIN");
+    PutPWS(pws);
+    if (!signed_in) return;
+    screen(SCREEN_BY_NAME, 0, 0, "VEROREZADIRUZA");
+    PutPWS(pws);
+}
+
+void run_sessions(void*)
+{
+    krt_pws()->G_dbapl = gbl->G_dbapl;
     color_scheme(0);
-    while (!gbl->quit) {
-        signed_in = false;
-        screen(SCREEN_BY_NAME | SCREEN_WAIT, 0, 0, "LOGIN");
-        PutPWS(pws);
-        if (!signed_in) break;
-        screen(SCREEN_BY_NAME, 0, 0, "VEROREZADIRUZA");
-        PutPWS(pws);
-        if (!gbl->restart) break;
-        restart_session();
-    }
+    do {
+        // A fault on this thread ends the session, not the system.
+        if (pf_guard(run_session, nullptr, exception_trap)) gbl->restart = 1;
+        if (gbl->restart) restart_session();
+    } while (signed_in && !gbl->quit);
     close_database();
-    if (!gbl->quit) close_frame();
-    return 0;
+    close_frame();
 }
 
 }  // namespace host

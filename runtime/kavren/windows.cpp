@@ -255,6 +255,7 @@ i64 screen_window(HWND window, u32 message, u64 what, i64 value)
         case PFM_MENU:
             gbl->win_commandPWS = pws;
             gbl->win_menu = u16(what);
+            SetEvent(pws->event_handle[0]);
             break;
         case PFM_CLOSE:
             ask_to_leave(window);
@@ -287,7 +288,7 @@ void ask_to_leave(HWND window)
     queue_key(pws, KEY_QUIT, 0);
 }
 
-// A new session begins: what still waits for a key ends at once.
+// A new session begins, or the process ends: what still waits for a key does not wait any longer.
 void stop_screens()
 {
     for (const Screen& screen : screens)
