@@ -4,6 +4,7 @@
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/gl.h"
+#include "rec/name.h"
 #include "rec/tj.h"
 #include "system.h"
 
@@ -54,15 +55,29 @@ static std::string layout_name(std::string file)
     return file == "inventory" ? "inv" : file == "timeticket" ? "tt" : file;
 }
 
-std::string Books::value(const std::string& file, const std::string& key, const std::string& slot_name)
+DMA Books::find(const std::string& file, const std::string& key)
 {
-    krt_end_read();
     const u16 number = dadfil(database_, file.c_str());
     if (!number) throw Miss{"a file " + file, "the company has none"};
     const Record index(ixopen(database_, number, 1));
     uchar wanted[300] = {};
     fill_key(*reinterpret_cast<const IXD*>(index->MMD_buf), key, wanted);
-    const Record record(rcred(database_, ixexac(database_, index, wanted)));
+    if (const DMA found = ixexac(database_, index, wanted)) return found;
+
+    // People know customers, vendors and employees by the ID of their name.
+    for (const auto& [part, link] :
+         {std::pair{"AR", rec::name::customer}, {"AP", rec::name::vendor}, {"EMP", rec::name::employee}})
+        if (file == part) {
+            const Record name(rcred(database_, find("NAME", key)));
+            return name ? rlget(name, u16(link), 1) : 0;
+        }
+    return 0;
+}
+
+std::string Books::value(const std::string& file, const std::string& key, const std::string& slot_name)
+{
+    krt_end_read();
+    const Record record(rcred(database_, find(file, key)));
     if (!record) throw Miss{file + " " + key, "there is no such record"};
 
     const size_t dot = slot_name.find('.');

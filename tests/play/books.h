@@ -1,5 +1,6 @@
 // What the company file holds, read beside the running system as a second station would.
 #pragma once
+#include <cstdint>
 #include <string>
 
 class Books
@@ -12,5 +13,7 @@ public:
     std::string unbalanced();  // what does not add up; empty = all does
 
 private:
+    std::uint64_t find(const std::string& file, const std::string& key);
+
     unsigned short database_ = 0;
 };
