@@ -295,7 +295,7 @@ void Day::play(const std::string& line)
     }
     if (what == "kill") {
         books_.close();
-        system_.end(true);
+        system_.cut();
         system_.start();
         return sign_in();
     }
@@ -305,7 +305,7 @@ void Day::play(const std::string& line)
 void Day::finish()
 {
     books_.close();
-    system_.end(false);
+    system_.leave();
 }
 
 int main(int count, char** arguments)

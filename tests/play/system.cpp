@@ -57,7 +57,7 @@ static void need_companies()
 void System::copy_company(const std::string& name)
 {
     need_companies();
-    end(true);
+    cut();
     fs::remove_all(folder_);
     fs::create_directories(folder_);
     company_ = name + ".APL";
@@ -103,25 +103,38 @@ void System::start()
     unread_.clear();
 }
 
-void System::end(bool at_once)
+bool System::has_ended()
 {
-    if (!process_) return;
-    if (!at_once) command("quit");
-    int status = 0;
-    for (int round = 0; !at_once && round < 1200; ++round) {
-        if (waitpid(process_, &status, WNOHANG) == process_) process_ = 0;
-        if (!process_) break;
-        usleep(10000);
+    if (process_ && waitpid(process_, &status_, WNOHANG) == process_) {
+        process_ = 0;
+        close(commands_);
+        close(answers_);
     }
-    if (process_) {
-        kill(process_, SIGKILL);
-        waitpid(process_, &status, 0);
+    return !process_;
+}
+
+// Unsaved work is given up when the screens ask about it.
+void System::leave()
+{
+    try {
+        command("quit");
+        for (int round = 0; round < 100 && !has_ended(); ++round) {
+            if (!ask("question").empty()) command("text Y");
+            usleep(round < 20 ? 5000 : 100000);
+        }
+    } catch (const Miss&) {
+        if (process_) throw;
     }
-    const bool bad = !at_once && (!process_ ? !WIFEXITED(status) || WEXITSTATUS(status) : true);
-    process_ = 0;
-    close(commands_);
-    close(answers_);
-    if (bad) throw Miss{"the system ends when it is asked to", "it had to be stopped, or ended with an error"};
+    if (has_ended() && WIFEXITED(status_) && !WEXITSTATUS(status_)) return;
+    throw Miss{"the system ends when it is asked to",
+               has_ended() ? "it ended with an error; see " + folder_ + "/log" : "it goes on"};
+}
+
+void System::cut()
+{
+    if (has_ended()) return;
+    kill(process_, SIGKILL);
+    while (!has_ended()) usleep(1000);
 }
 
 std::string System::read_line()
@@ -140,16 +153,11 @@ std::string System::read_line()
             continue;
         }
         waited += 100;
-        int status = 0;
-        if (waitpid(process_, &status, WNOHANG) == process_) {
-            process_ = 0;
-            close(commands_);
-            close(answers_);
+        if (has_ended())
             throw Miss{"an answer",
                        "the system has ended" +
-                           (WIFSIGNALED(status) ? " by signal " + std::to_string(WTERMSIG(status)) : std::string()) +
-                           "; see " + folder_ + "/log"};
-        }
+                           (WIFSIGNALED(status_) ? " by signal " + std::to_string(WTERMSIG(status_)) : "") + "; see " +
+                           folder_ + "/log"};
     }
     throw Miss{"an answer within a minute", "nothing"};
 }

@@ -10,11 +10,12 @@ class System
 {
 public:
     explicit System(std::string folder) : folder_(std::move(folder)) {}
-    ~System() { end(true); }
+    ~System() { cut(); }
 
     void copy_company(const std::string& name);  // made by the builder when that has not been done yet
     void start();
-    void end(bool at_once);  // at once = as a power cut would
+    void leave();  // as a user who closes the frame
+    void cut();    // at once, as a power cut would
 
     // One command of a scripted run. The answer is what follows "=", or empty; false = refused.
     bool command(const std::string& line, std::string* answer = nullptr);
@@ -25,9 +26,11 @@ public:
 
 private:
     std::string read_line();
+    bool has_ended();
 
     std::string folder_, company_, unread_;
     pid_t process_ = 0;
+    int status_ = 0;
     int commands_ = -1, answers_ = -1;
 };
 
