@@ -67,6 +67,7 @@ struct Device {
 
 // The page of a printer. Units are the printer's pixels, point (0, 0) is the corner of the printable area.
 struct Page {
+    virtual ~Page() = default;
     cairo_t* cairo = nullptr;  // null while no page is open
     Device device;
     i32 lock = 0;

@@ -1,8 +1,10 @@
 #include "printer.h"
 #include "codepage.h"
 #include "process.h"
+#include "file.h"
 #include "settings.h"
 #include <mutex>
+#include <unistd.h>
 
 namespace pf
 {
@@ -25,7 +27,7 @@ std::vector<std::string> output_lines(const Command& command)
 {
     std::vector<std::string> lines;
     std::string text;
-    if (is_installed(command[0]) && !read_program(command, text, 3000)) return lines;
+    if (!is_installed(command[0]) || !read_program(command, text, 3000)) return lines;
     while (!text.empty()) {
         const size_t end = std::min(text.find('\n'), text.size());
         if (end) lines.push_back(text.substr(0, end));
@@ -82,6 +84,35 @@ Known current()
 
 }  // namespace
 
+bool find_destination(TEXT name, Destination& found)
+{
+    for (Destination& printer : destinations()) {
+        if (!name || !same_name(printer.name, static_cast<const char*>(name))) continue;
+        found = std::move(printer);
+        return true;
+    }
+    return fail(ERROR_NO_PRINTER);
+}
+
+// A queue names its sources in a line "InputSlot/Media Source: *Auto Tray1 Manual".
+std::vector<std::string> bins_of(const Destination& printer)
+{
+    std::vector<std::string> bins{"Automatic"};
+    if (printer.form != Destination::queue) return bins;
+    for (const std::string& line : output_lines({"lpoptions", "-p", printer.target, "-l"})) {
+        if (!line.starts_with("InputSlot")) continue;
+        std::string_view rest = std::string_view(line).substr(std::min(line.find(": "), line.size() - 1) + 1);
+        while (!(rest = trimmed(rest)).empty()) {
+            const size_t end = std::min(rest.find(' '), rest.size());
+            std::string_view bin = rest.substr(0, end);
+            rest.remove_prefix(end);
+            if (bin.starts_with('*')) bin.remove_prefix(1);
+            if (!same_name(bin, "Auto")) bins.emplace_back(bin);
+        }
+    }
+    return bins;
+}
+
 std::vector<Destination> destinations() { return current().all; }
 std::string default_destination() { return current().first; }
 
@@ -108,15 +139,79 @@ i32 EnumPrintersA(u32, TEXT, u32, BUF buffer, u32 size, u32* needed, u32* count)
 
 i32 OpenPrinterA(TEXT name, HANDLE* handle, const void*)
 {
-    for (const Destination& to : destinations()) {
-        if (!same_name(to.name, static_cast<const char*>(name))) continue;
-        auto printer = std::make_shared<Printer>();
-        printer->to = to;
-        *handle = add(std::move(printer));
-        return *handle != 0;
-    }
+    auto printer = std::make_shared<Printer>();
     *handle = 0;
-    return fail(ERROR_NO_PRINTER);
+    if (!find_destination(name, printer->to)) return 0;
+    *handle = add(std::move(printer));
+    return *handle != 0;
 }
 
 i32 ClosePrinter(HANDLE printer) { return close_handle<Printer>(printer); }
+
+i32 GetPrinterA(HANDLE handle, u32, BUF buffer, u32 size, u32* needed)
+{
+    const auto printer = get<Printer>(handle);
+    if (!printer) return 0;
+    *needed = sizeof(PRINTER_INFO_2A) + sizeof(DEVMODEA);
+    if (size < *needed) return fail(ERROR_BAD_ARGUMENT);
+    auto* record = static_cast<PRINTER_INFO_2A*>(buffer);
+    record->pDevMode = reinterpret_cast<DEVMODEA*>(record + 1);
+    *record->pDevMode = usual_settings();
+    return 1;
+}
+
+i32 DeviceCapabilitiesA(TEXT name, TEXT, u32 what, BUF buffer, const DEVMODEA*)
+{
+    Destination printer;
+    if (!find_destination(name, printer)) return -1;
+    const auto bins = bins_of(printer);
+    constexpr size_t name_size = 24;
+    for (size_t i = 0; buffer && i < bins.size(); ++i) {
+        if (what == DC_BINNAMES)
+            std::snprintf(static_cast<char*>(buffer) + i * name_size, name_size, "%s", bins[i].c_str());
+        else if (what == DC_BINS)
+            static_cast<u16*>(buffer)[i] = u16(i ? first_bin + i - 1 : automatic_bin);
+    }
+    return what == DC_BINS || what == DC_BINNAMES ? i32(bins.size()) : 0;
+}
+
+// ---- Bytes that only the device understands: opening a drawer, cutting a receipt
+
+u32 StartDocPrinterA(HANDLE handle, u32, const void*)
+{
+    const auto printer = get<Printer>(handle);
+    if (!printer) return 0;
+    printer->raw.clear();
+    printer->open = true;
+    return 1;
+}
+
+i32 StartPagePrinter(HANDLE handle) { return get<Printer>(handle) != nullptr; }
+i32 EndPagePrinter(HANDLE handle) { return get<Printer>(handle) != nullptr; }
+
+i32 WritePrinter(HANDLE handle, TEXT bytes, u32 count, u32* put)
+{
+    const auto printer = get<Printer>(handle);
+    if (put) *put = 0;
+    if (!printer) return 0;
+    if (!printer->open) return fail(ERROR_BAD_ARGUMENT);
+    printer->raw.append(static_cast<const char*>(bytes), count);
+    if (put) *put = count;
+    return 1;
+}
+
+i32 EndDocPrinter(HANDLE handle)
+{
+    const auto printer = get<Printer>(handle);
+    if (!printer) return 0;
+    if (!std::exchange(printer->open, false)) return fail(ERROR_BAD_ARGUMENT);
+    const std::string bytes = std::exchange(printer->raw, {});
+    if (bytes.empty()) return 1;
+    std::string file = settings().temp + "/print-XXXXXX";
+    const int made = mkstemp(file.data());
+    if (made < 0) return fail(error_of_errno());
+    close(made);
+    const u32 error = replace_whole(file, bytes, 0600) ? deliver_raw(printer->to, file) : error_of_errno();
+    unlink(file.c_str());
+    return error ? fail(error) : 1;
+}

@@ -1,0 +1,205 @@
+// Where finished documents go: a queue, a folder, or the file and the mail that the PDF printer's ini file names.
+#include "codepage.h"
+#include "file.h"
+#include "path.h"
+#include "printer.h"
+#include "process.h"
+#include "transfer.h"
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace pf
+{
+namespace
+{
+
+constexpr u32 queue_ms = 15000, mail_ms = 120000;
+
+bool copy_whole(const std::string& from, const std::string& to, u32 mode)
+{
+    std::string bytes;
+    return read_whole(from, bytes) && replace_whole(to, bytes, mode);
+}
+
+// print/001.pdf and on: whatever printer was chosen, a run without a display keeps its documents.
+u32 keep(const std::string& file, const char* form)
+{
+    for (u32 number = 1; number < 1000; ++number) {
+        char name[20];
+        std::snprintf(name, sizeof name, form, number);
+        const std::string path = out_file(name);
+        const int made = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (made < 0) continue;
+        ::close(made);
+        return copy_whole(file, path, 0600) ? 0 : error_of_errno();
+    }
+    return ERROR_DISK_FULL;
+}
+
+// A document's name may hold anything; a file's may not.
+std::string file_name(const std::string& title)
+{
+    std::string name = trimmed(title).empty() ? std::string("Document") : std::string(trimmed(title));
+    for (char& c : name)
+        if (uchar(c) < 32 || std::strchr("\\/:*?\"<>|", c)) c = '-';
+    if (name[0] == '.') name[0] = '-';
+    return name.substr(0, 100);
+}
+
+// Earlier documents of that name stay.
+std::string free_name(const std::string& folder, const std::string& title, const char* extension)
+{
+    const std::string name = folder + "/" + to_utf8(file_name(title));
+    for (u32 number = 1;; ++number) {
+        const std::string path = name + (number > 1 ? " (" + std::to_string(number) + ")" : "") + extension;
+        if (access(path.c_str(), F_OK)) return path;
+    }
+}
+
+std::string parameter(const std::string& ini, const char* key)
+{
+    char value[1000];
+    GetPrivateProfileStringA("Parameters", key, "", value, sizeof value, ini.c_str());
+    return value;
+}
+
+void add_option(Command& command, const std::string& option)
+{
+    command.push_back("-o");
+    command.push_back(option);
+}
+
+std::string base64(std::string_view bytes)
+{
+    constexpr char signs[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    std::string text;
+    for (size_t i = 0; i < bytes.size(); i += 3) {
+        const size_t count = std::min<size_t>(3, bytes.size() - i);
+        u32 group = 0;
+        for (size_t k = 0; k < 3; ++k) group = group << 8 | (k < count ? uchar(bytes[i + k]) : 0u);
+        for (size_t k = 0; k < 4; ++k) text += k <= count ? signs[group >> (18 - 6 * k) & 63] : '=';
+        if (i % 57 == 54) text += "\r\n";
+    }
+    return text;
+}
+
+std::string encoded(const std::string& text)  // for a header line
+{
+    std::string header;
+    const std::string utf8 = to_utf8(text);
+    for (size_t i = 0; i < utf8.size();) {
+        size_t count = std::min<size_t>(42, utf8.size() - i);
+        while (count > 1 && i + count < utf8.size() && (uchar(utf8[i + count]) & 0xC0) == 0x80) --count;
+        header += (header.empty() ? "=?UTF-8?B?" : "\r\n =?UTF-8?B?") + base64(utf8.substr(i, count)) + "?=";
+        i += count;
+    }
+    return header;
+}
+
+std::string address(std::string text)  // one line, and nothing that could end it
+{
+    std::erase_if(text, [](char c) { return uchar(c) < 33 || c == '<' || c == '>' || c == '"' || uchar(c) > 126; });
+    return text;
+}
+
+std::string letter(const std::string& ini, const std::string& file, const std::string& from, const std::string& to)
+{
+    std::string pages, body;
+    read_whole(file, pages);
+    const std::string text = resolve(ini.substr(0, ini.find_last_of("\\/") + 1) + "utilit~1\\email.txt");
+    if (!text.empty()) read_whole(text, body);
+    std::string name = parameter(ini, "Output File");
+    name = file_name(name.substr(name.find_last_of("\\/") + 1));
+    const std::string part = "=_quenvale_part";
+    return "From: <" + from + ">\r\nTo: <" + to + ">\r\nSubject: " + encoded(parameter(ini, "Email Subject")) +
+           "\r\nMIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=\"" + part + "\"\r\n\r\n--" + part +
+           "\r\nContent-Type: text/plain; charset=utf-8\r\nContent-Transfer-Encoding: base64\r\n\r\n" +
+           base64(to_utf8(body)) + "\r\n--" + part + "\r\nContent-Type: application/pdf; name=\"" + address(name) +
+           "\"\r\nContent-Disposition: attachment; filename=\"" + address(name) +
+           "\"\r\nContent-Transfer-Encoding: base64\r\n\r\n" + base64(pages) + "\r\n--" + part + "--\r\n";
+}
+
+}  // namespace
+
+u32 send_by_mail(const std::string& ini, const std::string& file)
+{
+    const std::string from = address(parameter(ini, "Email From Address")),
+                      to = address(parameter(ini, "Email Recipient Address"));
+    const std::string copy = address(parameter(ini, "Email BCC")), server = address(parameter(ini, "Email Server"));
+    const std::string text = letter(ini, file, from, to);
+    if (headless()) {
+        const PrivateFile kept;
+        return replace_whole(kept.path, text, 0600) ? keep(kept.path, "mail/%03u.eml") : error_of_errno();
+    }
+    const PrivateFile mail;
+    std::string options = "url = " + option_text("smtp://" + server) + "ssl\nmail-from = " + option_text(from) +
+                          "mail-rcpt = " + option_text(to) + "upload-file = " + option_text(mail.path) +
+                          "connect-timeout = 30\nsilent\n";
+    if (!copy.empty()) options += "mail-rcpt = " + option_text(copy);
+    const std::string user = to_utf8(parameter(ini, "Email User Name"));
+    if (!user.empty()) options += "user = " + option_text(user + ":" + to_utf8(parameter(ini, "Email Password")));
+    return replace_whole(mail.path, text, 0600) ? transfer(options, mail_ms) : error_of_errno();
+}
+
+u32 print_to_pdf(const std::string& ini, const std::string& file, const std::string& title)
+{
+    const std::string wanted = parameter(ini, "Output File");
+    const std::string target = wanted.empty() ? free_name(settings().documents, title, ".pdf") : resolve(wanted, true);
+    if (target.empty()) return GetLastError();
+    if (!copy_whole(file, target, 0644)) return error_of_errno();
+    if (parameter(ini, "Email") == "1") {
+        const std::string answer = std::to_string(send_by_mail(ini, file));
+        WritePrivateProfileStringA("Parameters", "SMTP Return Code", answer.c_str(), ini.c_str());
+    }
+    if (parameter(ini, "Autolaunch") == "1")
+        CreateProcessA("", ("\"/o\" \"" + name_of(target) + "\"").c_str(), nullptr, nullptr, 0, 0, nullptr, nullptr,
+                       nullptr, nullptr);
+    return 0;
+}
+
+u32 deliver(const Destination& to, const std::string& file, const std::string& title, const DEVMODEA& settings)
+{
+    if (headless()) {
+        const u32 error = keep(file, "print/%03u.pdf");
+        if (error || to.form != Destination::pdf) return error;
+    }
+    if (to.form == Destination::pdf) return print_to_pdf(to.target, file, title);
+    if (to.form == Destination::folder) {
+        if (headless()) return 0;
+        const std::string folder = resolve(to.target);
+        if (folder.empty()) return GetLastError();
+        return copy_whole(file, free_name(folder, title, ".pdf"), 0644) ? 0 : error_of_errno();
+    }
+    Command command{"lp", "-s", "-d", to.target, "-t", to_utf8(title), "-n", std::to_string(settings.dmCopies)};
+    if (settings.dmCollate) add_option(command, "collate=true");
+    add_option(command, "print-quality=" + std::to_string(settings.dmPrintQuality <= -4   ? 5
+                                                          : settings.dmPrintQuality == -3 ? 4
+                                                                                          : 3));
+    char media[60];
+    std::snprintf(media, sizeof media, "media=Custom.%dx%dmm", settings.dmPaperWidth / 10, settings.dmPaperLength / 10);
+    add_option(command, media);
+    const auto bins = bins_of(to);
+    const size_t bin = size_t(settings.dmDefaultSource - first_bin + 1);
+    if (settings.dmDefaultSource >= first_bin && bin < bins.size()) add_option(command, "InputSlot=" + bins[bin]);
+    std::string_view own = settings.pfOptions;
+    while (!(own = trimmed(own)).empty()) {
+        const size_t end = std::min(own.find(' '), own.size());
+        add_option(command, std::string(own.substr(0, end)));
+        own.remove_prefix(end);
+    }
+    command.insert(command.end(), {"--", file});
+    return carried_out(command, queue_ms);
+}
+
+u32 deliver_raw(const Destination& to, const std::string& file)
+{
+    if (headless()) return keep(file, "print/%03u.raw");
+    if (to.form == Destination::queue)
+        return carried_out({"lp", "-s", "-d", to.target, "-o", "raw", "--", file}, queue_ms);
+    const std::string folder = to.form == Destination::folder ? resolve(to.target) : settings().documents;
+    if (folder.empty()) return GetLastError();
+    return copy_whole(file, free_name(folder, "Device", ".raw"), 0644) ? 0 : error_of_errno();
+}
+
+}  // namespace pf

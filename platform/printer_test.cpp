@@ -1,0 +1,136 @@
+#include "printer.h"
+#include "settings.h"
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+class Printing : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        std::string made = (fs::temp_directory_path() / "kav-print-XXXXXX").string();
+        ASSERT_TRUE(mkdtemp(made.data()));
+        root = made;
+        fs::create_directories(root / "c/pdf");
+        std::ofstream(root / "kavren.ini") << "[drives]\nC=c\n[folders]\ntemp=t\ndocuments=c\n"
+                                              "[printers]\nOffice = pdf, C:\\pdf\\pdf.ini\n";
+        fs::create_directories(root / "t");
+        setenv("KAV_SETTINGS", (root / "kavren.ini").c_str(), 1);
+        setenv("KAV_OUT", (root / "out").c_str(), 1);
+        setenv("KAV_HEADLESS", "1", 1);
+        pf::load_settings();
+    }
+    void TearDown() override
+    {
+        EXPECT_TRUE(fs::is_empty(root / "t")) << "nothing half printed stays behind";
+        fs::remove_all(root);
+    }
+    std::string read(const char* name) const
+    {
+        std::string text;
+        return pf::read_whole(root / name, text) ? text : "";
+    }
+    fs::path root;
+};
+
+void print_pages(HDC dc, int pages)
+{
+    for (int i = 0; i < pages; ++i) {
+        EXPECT_GT(StartPage(dc), 0);
+        EXPECT_TRUE(TextOutA(dc, 100, 100, "Invoice 1001", 12));
+        EXPECT_GT(EndPage(dc), 0);
+    }
+}
+
+}  // namespace
+
+TEST_F(Printing, ADocumentBecomesOneFile)
+{
+    const HDC dc = CreateDCA("WINSPOOL", "TEST", nullptr, nullptr);
+    ASSERT_TRUE(dc);
+    EXPECT_EQ(GetDeviceCaps(dc, LOGPIXELSX), 600);
+    EXPECT_EQ(GetDeviceCaps(dc, PHYSICALWIDTH), 5100);
+    DEVMODEA turned = pf::usual_settings();
+    turned.dmOrientation = DMORIENT_LANDSCAPE;
+    EXPECT_TRUE(ResetDCA(dc, &turned));
+    EXPECT_EQ(GetDeviceCaps(dc, PHYSICALWIDTH), 6600);
+
+    EXPECT_EQ(StartPage(dc), -1) << "no document is open";
+    const DOCINFOA info{"Invoice"};
+    EXPECT_GT(StartDocA(dc, &info), 0);
+    print_pages(dc, 2);
+    EXPECT_GT(EndDoc(dc), 0);
+    const std::string pages = read("out/print/001.pdf");
+    EXPECT_TRUE(pages.starts_with("%PDF"));
+    EXPECT_NE(pages.find("/Count 2"), pages.npos);
+
+    EXPECT_GT(StartDocA(dc, &info), 0);
+    print_pages(dc, 1);
+    EXPECT_GT(AbortDoc(dc), 0);
+    EXPECT_FALSE(fs::exists(root / "out/print/002.pdf"));
+    EXPECT_EQ(EndDoc(dc), -1);
+    DeleteDC(dc);
+    EXPECT_FALSE(CreateDCA("WINSPOOL", "nowhere", nullptr, nullptr));
+    EXPECT_EQ(GetLastError(), ERROR_NO_PRINTER);
+}
+
+TEST_F(Printing, ThePdfPrinterObeysItsIni)
+{
+    const char* ini = "C:\\pdf\\pdf.ini";
+    for (const auto& [key, value] : {std::pair{"Output File", "C:\\pdf\\order 7.pdf"},
+                                     {"Email", "1"},
+                                     {"Email Recipient Address", "a@b.example"},
+                                     {"Email From Address", "c@d.example"},
+                                     {"Email Subject", "Order \x81"},
+                                     {"Autolaunch", "1"}})
+        EXPECT_TRUE(WritePrivateProfileStringA("Parameters", key, value, ini));
+    const HDC dc = CreateDCA("WINSPOOL", "OFFICE", nullptr, nullptr);
+    const DOCINFOA info{"Order"};
+    EXPECT_GT(StartDocA(dc, &info), 0);
+    print_pages(dc, 1);
+    EXPECT_GT(EndDoc(dc), 0);
+    DeleteDC(dc);
+    EXPECT_TRUE(read("c/pdf/order 7.pdf").starts_with("%PDF"));
+    char answer[10];
+    GetPrivateProfileStringA("Parameters", "SMTP Return Code", "none", answer, sizeof answer, ini);
+    EXPECT_STREQ(answer, "0");
+    const std::string mail = read("out/mail/001.eml");
+    EXPECT_NE(mail.find("To: <a@b.example>"), mail.npos);
+    EXPECT_NE(mail.find("Subject: =?UTF-8?B?T3JkZXIgw7w=?="), mail.npos);
+    EXPECT_NE(read("out/exec.log").find("order 7.pdf"), std::string::npos);
+}
+
+TEST_F(Printing, BytesForTheDeviceGoUnchanged)
+{
+    HANDLE printer = 0;
+    ASSERT_TRUE(OpenPrinterA("test", &printer, nullptr));
+    u32 put = 0;
+    EXPECT_FALSE(WritePrinter(printer, "x", 1, &put));
+    for (const std::string_view bytes : {std::string_view(), std::string_view("\x1Bp\0\x19\xFA", 5)}) {
+        EXPECT_TRUE(StartDocPrinterA(printer, 1, nullptr));
+        EXPECT_TRUE(WritePrinter(printer, bytes.data(), u32(bytes.size()), &put));
+        EXPECT_TRUE(EndDocPrinter(printer));
+    }
+    EXPECT_EQ(put, 5u);
+    EXPECT_EQ(read("out/print/001.raw"), std::string("\x1Bp\0\x19\xFA", 5)) << "an empty document is dropped";
+    EXPECT_TRUE(ClosePrinter(printer));
+}
+
+TEST_F(Printing, FilesLeaveUnderTheirNameAlone)
+{
+    std::ofstream(root / "c/order.kav") << "order";
+    const HINTERNET session = InternetOpenA("x", 1, nullptr, nullptr, 0);
+    const HINTERNET partner = InternetConnectA(session, "ftp.example", 21, "me", "secret", 1, 0, 0);
+    EXPECT_TRUE(FtpPutFileA(partner, "C:\\order.kav", "updates\\..\\A 7.KAV", 2, 0));
+    EXPECT_EQ(read("out/ftp/ftp.example/updates/A 7.KAV"), "order");
+    EXPECT_FALSE(FtpPutFileA(partner, "C:\\missing.kav", "x", 2, 0));
+    EXPECT_FALSE(FtpPutFileA(InternetConnectA(session, "", 21, "", "", 1, 0, 0), "C:\\order.kav", "x", 2, 0));
+    EXPECT_TRUE(InternetCloseHandle(partner));
+    EXPECT_TRUE(InternetCloseHandle(session));
+}
