@@ -118,7 +118,10 @@ int commit_all(Session& self, std::string& why)
     changed(store);
     changed([](Connection& file) {
         const int done = Query(file, Sql::commit).run();
-        if (done == SQLITE_DONE) file.writes = {};
+        if (done == SQLITE_DONE) {
+            file.database->locks.count_commit();
+            file.writes = {};
+        }
         return done;
     });
     if (code == SQLITE_DONE) return code;
@@ -162,6 +165,24 @@ void forget_locks(Session& self)
     self.taken.clear();
 }
 
+// What others can find from now on has to stand in the table of locks before they do.
+void write_new_locks(Session& self)
+{
+    std::vector<u64> addresses;
+    for (auto& file : self.open) {
+        if (!file || file->writes.empty()) continue;
+        addresses.clear();
+        for (const LockTaken& lock : self.fresh)
+            if (lock.database == file->database &&
+                std::none_of(self.given_up.begin(), self.given_up.end(), [&](const LockTaken& gone) {
+                    return gone.address == lock.address && gone.database == lock.database;
+                }))
+                addresses.push_back(lock.address);
+        file->database->locks.write_new(addresses);
+    }
+    self.fresh.clear();
+}
+
 }  // namespace
 
 void free_given_up(Session& self)
@@ -192,6 +213,7 @@ i32 krt_commit()
     Session& self = session();
     if (self.failed) return 0;
     krt_end_read();
+    if (!self.fresh.empty()) write_new_locks(self);
     while (self.writing) {
         std::string why;
         self.busy = true;
@@ -213,6 +235,7 @@ i32 krt_commit()
         }
     }
     if (!self.given_up.empty()) free_given_up(self);
+    if (!self.depth) self.taken.clear();  // outside every step each commit is the end of one
     return 1;
 }
 
@@ -239,6 +262,7 @@ void krt_rollback()
             if (file) file->writes = {};
     }
     self.busy = self.writing = false;
+    self.fresh.clear();
     free_given_up(self);
     forget_locks(self);
     self.failed = self.depth > 0;

@@ -10,7 +10,7 @@ namespace books
 namespace
 {
 
-constexpr u32 rows = 8191, layout = 0x4B4C0001;
+constexpr u32 rows = 8191, layout = 0x4B4C0002;
 constexpr size_t file_size = sizeof(LockRow) * (rows + 1);
 constexpr u64 free_again = 1;
 
@@ -114,11 +114,54 @@ void LockFile::clear(LockRow* row)
     for (; rows_[i].address == free_again; i = (i + rows - 1) % rows) rows_[i].address = 0;
 }
 
+LockRow* LockFile::write_row(u64 address, const PWS* pws)
+{
+    LockRow* row = room_for(address);
+    if (!row) return nullptr;
+    row->process = process_;
+    row->workspace = reinterpret_cast<u64>(pws);
+    row->since = std::time(nullptr);
+    const GBL* global = KRT_get_global();
+    copy_name(row->user, global->G_userID);
+    copy_name(row->station, global->G_station_id);
+    row->address.store(address, std::memory_order_release);
+    return row;
+}
+
+void LockFile::take_new(u64 address, const PWS* pws)
+{
+    LockWord guard(word_);
+    held_[address] = {pws, 1, false};
+}
+
+void LockFile::write_new(const std::vector<u64>& addresses)
+{
+    if (addresses.empty()) return;
+    Alone alone(*this);
+    for (const u64 address : addresses) {
+        const auto held = held_.find(address);
+        if (held != held_.end() && !held->second.has_row && write_row(address, held->second.pws))
+            held->second.has_row = true;
+    }
+}
+
 bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_here)
 {
     Alone alone(*this);
-    LockRow* row = find(address);
     const auto held = held_.find(address);
+    if (held != held_.end() && !held->second.has_row) {
+        if (held->second.pws == pws) {
+            ++held->second.count;
+            return true;
+        }
+        if (!free_here) {
+            holder = reinterpret_cast<const char*>(KRT_get_global()->G_userID);
+            return false;
+        }
+        held->second = {pws, 1, false};
+        return true;
+    }
+    LockRow* row = find(address);
     if (row && !ours(row, pws)) {
         const bool here = row->process == process_;
         if (here ? !free_here : runs(row->process)) {
@@ -130,24 +173,15 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
         else
             clear(row), row = nullptr;
     }
-    if (!row) {
-        row = room_for(address);
-        if (!row) {
-            holder = "[too many locks]";
-            return false;
-        }
-        row->process = process_;
-        row->workspace = reinterpret_cast<u64>(pws);
-        row->since = std::time(nullptr);
-        const GBL* global = KRT_get_global();
-        copy_name(row->user, global->G_userID);
-        copy_name(row->station, global->G_station_id);
-        row->address.store(address, std::memory_order_release);
+    const bool still_ours = row && held != held_.end() && held->second.pws == pws;
+    if (!row && !write_row(address, pws)) {
+        holder = "[too many locks]";
+        return false;
     }
-    if (held == held_.end() || held->second.pws != pws)
-        held_[address] = {pws, 1};
-    else
+    if (still_ours)
         ++held->second.count;
+    else
+        held_[address] = {pws, 1, true};
     return true;
 }
 
@@ -171,9 +205,10 @@ void LockFile::free(const u64* addresses, const PWS* const* owners, size_t count
     for (size_t i = 0; i < count; ++i) {
         const auto held = held_.find(addresses[i]);
         if (held == held_.end() || held->second.pws != owners[i] || --held->second.count) continue;
+        const bool has_row = held->second.has_row;
         held_.erase(held);
-        LockRow* row = find(addresses[i]);
-        if (ours(row, owners[i])) clear(row);
+        LockRow* row = has_row ? find(addresses[i]) : nullptr;
+        if (row && ours(row, owners[i])) clear(row);
     }
 }
 
@@ -188,14 +223,14 @@ bool LockFile::holds(u64 address, const PWS* pws)
 {
     LockWord guard(word_);
     const auto held = held_.find(address);
-    return held != held_.end() && held->second.pws == pws && ours(find(address), pws);
+    return held != held_.end() && held->second.pws == pws && (!held->second.has_row || ours(find(address), pws));
 }
 
 bool LockFile::lost(u64 address, const PWS* pws)
 {
     LockWord guard(word_);
     const auto held = held_.find(address);
-    return held != held_.end() && held->second.pws == pws && !ours(find(address), pws);
+    return held != held_.end() && held->second.pws == pws && held->second.has_row && !ours(find(address), pws);
 }
 
 std::vector<u64> LockFile::of(const PWS* pws)

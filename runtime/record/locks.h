@@ -26,6 +26,15 @@ public:
     bool open(const std::string& path, u64 last_address);
     DMA next_address() { return head_->next_address.fetch_add(8); }
 
+    // How often anything was committed, by any process. While it stands still, what was read is up to date.
+    u64 commits() const { return head_->commits.load(std::memory_order_acquire); }
+    void count_commit() { head_->commits.fetch_add(1, std::memory_order_acq_rel); }
+
+    // A new record has its lock without a row: nobody else can know its address before the commit, which asks
+    // for the rows of those still held.
+    void take_new(u64 address, const PWS* pws);
+    void write_new(const std::vector<u64>& addresses);
+
     // Takes the lock, or counts it once more when the workspace has it. Otherwise the holder's name comes back.
     // `free_here` locks count as free: the calling thread has given them up and only waits for its commit.
     bool take(u64 address, const PWS* pws, std::string& holder, bool free_here = false);
@@ -38,17 +47,19 @@ public:
 
 private:
     struct Head {
-        std::atomic<u64> next_address;
+        std::atomic<u64> next_address, commits;
         u32 layout, last_process;
-        uchar spare[80];
+        uchar spare[72];
     };
     struct Held {
         const PWS* pws;
         u32 count;
+        bool has_row;
     };
     class Alone;  // the one thread of all processes that changes the table
 
     LockRow* find(u64 address);
+    LockRow* write_row(u64 address, const PWS* pws);
     LockRow* room_for(u64 address);
     void clear(LockRow* row);
     bool runs(u32 process);

@@ -61,6 +61,7 @@ MMD* read_record(Connection& file, DMA address, bool keep_image)
     read(file, address, [&](const uchar* image, u32 size, u32 version) {
         record = new_record(image, size, krt_pws());
         if (!record) return;
+        record->MMD_RCD->RCD_mlDMA = address;
         record->MMD_dbID = file.database->number;
         record->MMD_age = record->MMD_core->stored_version = version;
         if (keep_image) record->MMD_core->stored = snapshot(image, size);
@@ -220,7 +221,9 @@ DMA write(u16 dbcur, MMD* record)
         if (!fresh && !lock_for_writing(*file, record)) return 0;
     }
     if (!record->MMD_lock) {  // a new one: locked from now on
-        if (!take_lock(*file, address, lock_patience)) return 0;
+        database.locks.take_new(address, record->MMD_PWS);
+        self.fresh.push_back({file->database, address, record->MMD_PWS});
+        self.taken.push_back(self.fresh.back());
         record->MMD_lock = 1;
         remember_locked(database, address, record);
     }
@@ -261,7 +264,7 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
         if (database->locks.take(address, pws, self.locked_by, free_here)) {
             if (free_here)
                 std::erase_if(self.given_up, [&](const LockTaken& lock) { return waiting(lock) && lock.pws != pws; });
-            file.end_read();  // what the lock protects is read afresh
+            if (file.read_at != database->locks.commits()) file.end_read();  // what the lock protects is read afresh
             self.taken.push_back({database, address, pws});
             self.locked_by.clear();
             return true;

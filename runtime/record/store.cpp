@@ -216,6 +216,7 @@ sqlite3_stmt* Connection::operator[](Sql what)
 
 void Connection::start_reading()
 {
+    read_at = database->locks.commits();
     sqlite3_stmt* begin = (*this)[Sql::begin_read];
     const int code = sqlite3_step(begin);
     sqlite3_reset(begin);

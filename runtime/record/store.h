@@ -76,6 +76,7 @@ struct Connection {
     u32 opening;  // which opening of that number it belongs to
     sqlite3* file = nullptr;
     bool reading = false;
+    u64 read_at = 0;  // commits of all processes when the reading began
     sqlite3_stmt* statements[size_t(Sql::count)] = {};
     Cursor cursors[4];
     u64 steps = 0;
@@ -142,6 +143,7 @@ struct Session {  // of a thread
     bool writing = false;  // something waits for a commit
     u32 changes = 0;       // how often something joined it
     std::unique_ptr<Connection> open[db_slots];
+    std::vector<LockTaken> fresh;            // of new records, without rows yet
     std::vector<LockTaken> taken, given_up;  // since the step began; freed with the next commit
     std::string locked_by;
     ~Session();
