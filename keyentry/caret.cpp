@@ -75,7 +75,7 @@ static int position_at(Edit& e, i32 x)
     const std::string_view shown = ctext(e.f->display).line();
     const int n = int(shown.length());
     auto edge = [&](int i) {  // of the characters in front of position i + 1
-        return e.at_right() ? line.x + line.w - 1 - width_of(e, shown.substr(size_t(i)))
+        return e.at_right() ? line.x + line.w - 1 - std::abs(e.f->xyz->x_center) - width_of(e, shown.substr(size_t(i)))
                             : line.x + 1 + e.f->xyz->x_center + width_of(e, shown.substr(0, size_t(i)));
     };
     int low = 0, high = n;

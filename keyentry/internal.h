@@ -21,8 +21,8 @@ void prepare_field(INP* field, PWS* pws);
 // Lays out and paints (or measures) the field's line box_line.
 void text_box(PWS* pws, INP* field);
 void markup_text(PWS* pws, INP* field, uchar* text, u16 right, i16 y, pcoord* line);
-i32 draw_text_run(INP* field, PWS* pws, uchar* run, i32 x, i32 y, i32 extra, u32 style, COLORREF colour, u16 font,
-                  u16 size, i32* budget, pcoord* line);
+i32 draw_text_run(INP* field, PWS* pws, uchar* run, i32 x, i32 y, u32 style, COLORREF colour, u16 font, u16 size,
+                  i32* budget, pcoord* line);
 i32 fit_text_to_width(uchar* text, PWS* pws, INP* field, i32 width);
 u16 first_visible_slot(u16 start, INP* field);
 void fill_field_box(PWS* pws, INP* field, pcoord* line, HBRUSH brush);

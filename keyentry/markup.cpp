@@ -241,8 +241,7 @@ void Markup::paint_lines(Text piece)
 i32 Markup::paint_run(Text run)
 {
     run += uchar(0);
-    return draw_text_run(f_, pws_, run.data(), text_x_ + x_, text_y_, x_, flags_, colour_, font_, size_, &budget_,
-                         line_);
+    return draw_text_run(f_, pws_, run.data(), text_x_ + x_, text_y_, flags_, colour_, font_, size_, &budget_, line_);
 }
 
 void Markup::centre_vertically()

@@ -157,7 +157,7 @@ TEST_F(MarkedText, LightsSelectedText)
     want_font(f.dc, black, 0, 0, 16, 0);
     const auto run = [&](std::string text) {
         i32 budget = 0;
-        draw_text_run(&f, pws, reinterpret_cast<uchar*>(text.data()), 20, 52, 0, 0, black, 0, 16, &budget, &box);
+        draw_text_run(&f, pws, reinterpret_cast<uchar*>(text.data()), 20, 52, 0, black, 0, 16, &budget, &box);
         return std::string(text.c_str());
     };
     clear();

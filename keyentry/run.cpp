@@ -15,7 +15,6 @@ struct Run {
     INP* f;
     keyentry_static* own;
     const Canvas canvas;
-    i32 extra;
     u32 style;
     COLORREF colour;
     u16 font, size;
@@ -163,16 +162,19 @@ i32 paint_piece(Run& r, const uchar* text, i32 count, i32 x, i32 y)
     return width;
 }
 
+// A value at the right ends as far from the edge as others begin behind theirs. Blanks in front of it take what is
+// left of the line, so that text painted earlier is covered.
 void begin_justification(Run& r, const uchar* run, i32& x)
 {
     const auto plain = without_marks(run);
     r.canvas.justify(0, 0);
     const i32 width = r.canvas.width(plain.data(), i32(plain.size()));
+    const i32 end = right_of(*r.line) - std::abs(r.f->xyz->x_center) - 1;
     r.blanks = i32(std::count(plain.begin(), plain.end(), uchar(' ')));
     if (r.blanks) {
-        r.stretch = r.line->w + r.extra - width;
+        r.stretch = end - x - width;
     } else if (width) {
-        x = right_of(*r.line) + r.extra - width - 1;
+        x = end - width;
     }
 }
 
@@ -334,10 +336,10 @@ void widen_print_box(const Run& r, i32 x, i32 y, i32 width)
 
 }  // namespace
 
-i32 draw_text_run(INP* f, PWS* pws, uchar* run, i32 x, i32 y, i32 extra, u32 style, COLORREF colour, u16 font, u16 size,
+i32 draw_text_run(INP* f, PWS* pws, uchar* run, i32 x, i32 y, u32 style, COLORREF colour, u16 font, u16 size,
                   i32* budget, pcoord* line)
 {
-    Run r{pws, f, block_of(pws), Canvas(pws, f), extra, style, colour, font, size, budget, line};
+    Run r{pws, f, block_of(pws), Canvas(pws, f), style, colour, font, size, budget, line};
     const bool open = (pws->G_8control & GC8_HELP_UNPROTECTED) && pws->G_hlpmsgMMD;
     if (open) {
         r.canvas.each([](HDC to) { SelectClipRgn(to, 0); });

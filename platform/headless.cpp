@@ -101,7 +101,9 @@ void pf_test_extend(pf_test_more commands) { more = commands; }
 
 i32 pf_test_command(TEXT text)
 {
-    std::string_view line = trimmed(static_cast<const char*>(text));
+    const std::string_view whole = static_cast<const char*>(text);
+    if (whole.starts_with("text ")) return pf_test_text(whole.data() + 5);  // blanks at the end are typed, too
+    std::string_view line = trimmed(whole);
     if (line.empty()) return 1;
     const std::string_view word = next_word(line);
     const std::string rest(line);
@@ -110,7 +112,6 @@ i32 pf_test_command(TEXT text)
         const std::string_view code = next_word(line);
         return pf_test_key(u32(number(code)), u32(number(next_word(line))));
     }
-    if (word == "text") return pf_test_text(rest.c_str());
     if (word == "mouse") {
         const i32 code = number(next_word(line)), x = number(next_word(line)), y = number(next_word(line));
         return pf_test_mouse(u32(code), x, y);
