@@ -173,7 +173,7 @@ void begin_justification(Run& r, const uchar* run, i32& x)
     r.blanks = i32(std::count(plain.begin(), plain.end(), uchar(' ')));
     if (r.blanks) {
         r.stretch = end - x - width;
-    } else if (width) {
+    } else {
         x = end - width;
     }
 }
@@ -346,8 +346,8 @@ i32 draw_text_run(INP* f, PWS* pws, uchar* run, i32 x, i32 y, u32 style, COLORRE
     }
 
     i32 width = 0, count = 0;
+    if (f->state & ED_RIGHT) begin_justification(r, run, x);
     if (*run) {
-        if (f->state & ED_RIGHT) begin_justification(r, run, x);
         if (f->overlay && !f->measure_only) {  // figures that are not for everybody are painted over one another
             for (const auto& [from, to] : {std::pair<uchar, uchar>('1', '2'), {'2', '5'}}) {
                 r.blanks_done = 0;
@@ -369,10 +369,8 @@ i32 draw_text_run(INP* f, PWS* pws, uchar* run, i32 x, i32 y, u32 style, COLORRE
     f->drawn_before = u16(std::max(f->drawn_before + count, 0));
     r.own->caret_prompt = i16(pws->G_prompt);
     r.own->caret_line = i16(pws->G_fldlin);
-    if (count) {
-        if (style & RELIEF) r.canvas.spacing(pws->font_space_adj);
-        if (f->state & ED_RIGHT) r.canvas.justify(0, 0);
-    }
+    if (count && (style & RELIEF)) r.canvas.spacing(pws->font_space_adj);
+    if (f->state & ED_RIGHT) r.canvas.justify(0, 0);
     if (open) clip_to(pws, f->dc, nullptr);
     if (f->dc != pws->screenDC) widen_print_box(r, x, y, width);
     if ((f->options & PA_DISPLAY) && (pws->G_2control & GC2_TEXT_ONLY) &&

@@ -38,6 +38,8 @@ static void fill_decimals(PWS* pws, INP* f)
 
 static void show_picture(PWS* pws, INP* f)
 {
+    *f->display = 0;
+    if ((f->state & ED_RIGHT) && !f->overlay && (!f->value || !*f->value)) return;  // no number, no point either
     i32 empty = 0;
     if ((f->state & ED_RIGHT) && !f->overlay) {
         fill_decimals(pws, f);
