@@ -113,7 +113,8 @@ void KeyWait::wait_a_moment()
     krt_end_read();
     pws->idle_ok = 1;
     open_to_others(true);
-    const u32 woken = MsgWaitForMultipleObjects(1, pws->event_handle, 0, 10, 0x4FF);
+    const bool has_idle_functions = pws->pmt_idle || pws->scr_idle || gbl->gbl_idle;
+    const u32 woken = MsgWaitForMultipleObjects(1, pws->event_handle, 0, has_idle_functions ? 100 : 1000, 0x4FF);
     open_to_others(false);
     if (woken == WAIT_MESSAGE)
         for (MSG message; PeekMessageA(&message, 0, 0, 0, 1);) DispatchMessageA(&message);

@@ -95,6 +95,7 @@ static void append(PWS* pws, const std::string& entry)
     }
     memcpy(pws->G_auto_buf + used, entry.data(), entry.size());
     pws->G_auto_buf[used + entry.size()] = 0;
+    if (pws->event_handle[0]) SetEvent(pws->event_handle[0]);
 }
 
 static void append_when_there_is_room(PWS* pws, const std::string& entry)

@@ -64,6 +64,7 @@ void release_waiting_parent(PWS* pws)
     if (!parent || !pws->ParentWaitingForScreenExit.exchange(0)) return;
     parent->waited_results = thread_results();
     parent->waiting_for_screen_exit = 0;
+    if (parent->event_handle[0]) SetEvent(parent->event_handle[0]);
 }
 
 // What every workspace needs before a screen can run in it.

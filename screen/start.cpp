@@ -352,7 +352,7 @@ void Opening::wait_for_end()
         pws->in_wait = waits;
     };
     mark(1);
-    while (pws->waiting_for_screen_exit && gbl->quit != 3) pause_ms_safe(10);
+    while (pws->waiting_for_screen_exit && gbl->quit != 3) krt_wait(pws->event_handle[0], 1000);
     mark(0);
     if (gbl->quit != 3) thread_results() = pws->waited_results;
 }
@@ -364,6 +364,7 @@ bool Opening::run_pooled()
     handoff.keeps_run = flags & SCREEN_KEEP_RUN;
     handoff.words = thread_results();
     pws->waiting_for_screen_exit = waits;
+    if (!pws->event_handle[0]) pws->event_handle[0] = CreateEventA(nullptr, 0, 0, nullptr);
     if (!hand_to_pool(handoff)) {
         pws->waiting_for_screen_exit = 0;
         fremod(std::exchange(handoff.record, nullptr));

@@ -228,14 +228,10 @@ void release_prompt_tools()
 {
     PWS* pws = krt_pws();
     if (pws->hDC) let_go_of_all(pws->hDC);
-    if (pws->memDC) {
-        if (pws->back_bitmap_old) {
-            pws->back_bitmap = SelectObject(pws->memDC, pws->back_bitmap_old);
-            DeleteObject(pws->back_bitmap);
-            pws->back_bitmap = pws->back_bitmap_old = 0;
-        }
-        drop_context(pws->memDC);
-    }
+    if (pws->memDC && pws->back_bitmap_old) SelectObject(pws->memDC, pws->back_bitmap_old);
+    drop_context(pws->memDC);
+    DeleteObject(std::exchange(pws->back_bitmap, 0));
+    pws->back_bitmap_old = 0;
     if (pws->hDC == pws->screenDC) pws->hDC = 0;
     for (HDC* dc : {&pws->screenDC, &pws->measure_scrDC, &pws->measure_ptrDC, &pws->under_hlpDC}) drop_context(*dc);
     CloseHandle(std::exchange(pws->event_handle[0], 0));

@@ -1,0 +1,354 @@
+// Strains the screens of a real process from within: many of them at once, functions that fail, records that are
+// damaged, and how long it all takes. "strain NAME" runs one of the trials at the end of this file; the exit code
+// tells whether it held.
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <malloc.h>
+#include <sqlite3.h>
+#include <sys/resource.h>
+#include <thread>
+#include <unistd.h>
+#include "exports.h"
+#include "rec/dd.h"
+#include "rec/screen.h"
+#include "screen.h"
+
+namespace fs = std::filesystem;
+
+// ---- Functions that a screen can name, and that fail in every way there is
+
+static volatile i32 nought = 0;
+static void crash() { *reinterpret_cast<volatile i32*>(std::uintptr_t(nought) + 8) = 1; }
+static void divide() { nought = 100 / nought; }
+static void raise_exception() { throw std::string("nobody catches this"); }
+static i32 overflow_by(i32 depth)
+{
+    volatile uchar room[4000];
+    room[0] = uchar(depth);
+    return depth < 0 ? 0 : overflow_by(depth + 1) + room[0];
+}
+static void overflow() { overflow_by(0); }
+static i32 held_lock;
+static void crash_with_lock()
+{
+    LockWord lock(held_lock);
+    crash();
+}
+static const krt_export table[] = {
+    ENTRY(1, crash), ENTRY(2, divide), ENTRY(3, raise_exception), ENTRY(4, overflow), ENTRY(5, crash_with_lock),
+};
+EXPORTS("faults", 180, 0, table)
+
+// ---- Helpers
+
+static int failures = 0;
+static void expect(bool holds, const char* what, double found = NAN)
+{
+    if (holds) return;
+    std::printf("%s", what);
+    if (!std::isnan(found)) std::printf(" (%.2f)", found);
+    std::printf("\n");
+    ++failures;
+}
+
+template <class Condition>
+static bool wait_until(Condition&& condition, u32 ms = 20000)
+{
+    for (const u32 start = timeGetTime(); !condition(); Sleep(1))
+        if (timeGetTime() - start > ms) return false;
+    return true;
+}
+
+static void press(PWS* pws, u16 key)
+{
+    {
+        LockWord lock(pws->key_lock);
+        pws->kchar_buf[pws->kput_ptr] = key;
+        pws->kctrl_buf[pws->kput_ptr++] = 0;
+        pws->kchar_buf[pws->kput_ptr] = 0;
+    }
+    SetEvent(pws->event_handle[0]);
+}
+
+static PWS* open_screen(const char* name)
+{
+    PWS* pws = krt_pws();
+    PWS* before = pws->childPWS;
+    screen(SCREEN_BY_NAME, 1, 0, name);
+    PWS* child = pws->childPWS;
+    if (child == before) return nullptr;
+    return wait_until([&] { return (child->G_10control & GC10_READY) && child->app_handle; }) ? child : nullptr;
+}
+
+static bool has_ended(PWS* pws)
+{
+    return wait_until([&] { return !pws->app_handle && (pws->G_9control & GC9_TEARDOWN); });
+}
+
+static size_t workspaces()
+{
+    size_t n = 0;
+    for (const PWS* p = gbl->firstPWS; p; p = p->nextPWS) ++n;
+    return n;
+}
+
+// The clean-up lets ten passes go by, one in two seconds: here the clock runs ahead.
+static void let_time_pass()
+{
+    wait_until([] { return gbl->threads_are_available + 1 >= gbl->thread_pool_count; });  // the first screen stays
+    Sleep(100);
+    for (int i = 0; i < 14; ++i) {
+        std::atomic_ref(gbl->last_cleanup_time).store(0);
+        CleanupPWS();
+    }
+}
+
+static double resident_mb()
+{
+    std::ifstream stat("/proc/self/statm");
+    long total = 0, resident = 0;
+    stat >> total >> resident;
+    return double(resident) * 4096 / 1048576;
+}
+
+static double allocated_mb()
+{
+    const struct mallinfo2 info = mallinfo2();
+    return double(info.uordblks + info.hblkhd) / 1048576;
+}
+
+static double seconds_used()
+{
+    rusage used;
+    getrusage(RUSAGE_SELF, &used);
+    return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) +
+           double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
+}
+
+// A copy of the test screen under another name.
+static void copy_screen(const char* name, const std::function<void(MMD*)>& change)
+{
+    PWS* pws = krt_pws();
+    screen(SCREEN_BY_NAME | SCREEN_LOAD_ONLY, 0, 0, "TEST");
+    MMD* copy = rcalc(gbl->G_kavlib, rec::dd::file);
+    rccpy(std::exchange(pws->screenMMD, nullptr), copy);
+    fdput(copy, rec::dd::name, 1, name);
+    fixput<u16>(copy, rec::dd::number, 0);
+    change(copy);
+    rcwrtd(gbl->G_kavlib, copy);
+    krt_commit();
+}
+
+// ---- Trials
+
+// Screens open and close on several threads at once. Nothing may be left of them.
+static void open_and_close()
+{
+    std::atomic<int> running = 0, wrong = 0;
+    auto round = [&](int threads, int screens) {
+        struct Job {
+            std::atomic<int>&running, &wrong;
+            int screens;
+        } job{running, wrong, screens};
+        running = threads;
+        for (int t = 0; t < threads; ++t)
+            krt_thread(
+                1, nullptr,
+                [](void* given) {
+                    auto& job = *static_cast<Job*>(given);
+                    for (int i = 0; i < job.screens; ++i) {
+                        PWS* pws = open_screen("TEST");
+                        if (!pws) {
+                            ++job.wrong;
+                            continue;
+                        }
+                        press(pws, i % 2 ? KEY_F9 : KEY_TAB);
+                        if (i % 2 == 0) press(pws, KEY_ESC);
+                        if (!has_ended(pws)) ++job.wrong;
+                    }
+                    --job.running;
+                },
+                &job);
+        expect(wait_until([&] { return !running; }, 120000), "some screens never ended");
+    };
+    round(5, 4);
+    let_time_pass();
+    const double memory = resident_mb(), blocks = allocated_mb();
+    const size_t before = workspaces();
+    round(5, 10);
+    round(5, 10);
+    let_time_pass();
+    expect(!wrong, "screens did not open or close", wrong);
+    expect(workspaces() <= before, "workspaces were left behind", double(workspaces()) - double(before));
+    expect(resident_mb() - memory < 4, "memory grew by MB", resident_mb() - memory);
+    expect(allocated_mb() - blocks < 0.5, "memory was not given back: MB", allocated_mb() - blocks);
+    expect(gbl->thread_pool_count <= 12, "screen threads were not used again", gbl->thread_pool_count);
+}
+
+// A function that fails ends its own screen. The others go on, and no lock stays taken.
+static void failing_functions()
+{
+    krt_library_named("faults");
+    PWS* bystander = open_screen("TEST");
+    expect(bystander, "the first screen did not open");
+    if (!bystander) return;
+    for (int n = 1; n <= 5; ++n) {
+        const std::string name = "FAULT" + std::to_string(n);
+        copy_screen(name.c_str(), [&](MMD* record) {
+            fdput(record, rec::screen::sources, 0, "0");
+            fdput(record, rec::screen::tiles, 0, "180");
+            fdput(record, rec::screen::entries, 0, std::to_string(n).c_str());
+            fdput(record, rec::screen::whens, 0, std::to_string(when_key(KEY_F6)).c_str());
+        });
+        PWS* pws = open_screen(name.c_str());
+        expect(pws, "the screen did not open");
+        if (!pws) return;
+        press(pws, KEY_F6);
+        Sleep(300);
+        press(pws, KEY_ENTER);  // the message
+        expect(has_ended(pws), "the screen of a failed function stayed", n);
+        expect(!(held_lock & 1), "a lock stayed taken");
+    }
+    press(bystander, 'Q');
+    press(bystander, KEY_TAB);
+    expect(wait_until([&] { return *fdget(bystander->screenRCD, 2, 1) || *fdget(bystander->screenRCD, 3, 1); }, 3000),
+           "the other screen no longer takes keys");
+    press(bystander, KEY_F9);
+    expect(has_ended(bystander), "the other screen did not close");
+}
+
+// What stands in the database need not be sound.
+static void damaged_records()
+{
+    const struct {
+        const char *name, *image;
+    } damages[] = {
+        {"SHORT", "substr(image, 1, 40)"},
+        {"NOTHING", "x''"},
+        {"TURNED", "substr(image, 1, 30) || substr(image, 400) || substr(image, 30, 370)"},
+        {"HUGE", "substr(image, 1, 20) || x'ffffff7f' || substr(image, 25)"},
+    };
+    for (const auto& d : damages) copy_screen(d.name, [](MMD*) {});
+    copy_screen("WILD", [](MMD* record) {  // sound as a record, senseless as a screen
+        for (i32 field : {9, 10, 14, 15, 33, 36, 37, 48, 49, 55, 60, 61, 100, 101})
+            for (u16 line = 1; line <= 30; ++line)
+                fdput(record, field, line, std::to_string(i64(line) * 7919 * field % 131071 - 30000).c_str());
+        fixput<u16>(record, rec::screen::start, 60000);
+    });
+    close_database();
+    sqlite3* db = nullptr;
+    sqlite3_open((std::string(std::getenv("KAV_OUT")) + "/LIBRARY.APL").c_str(), &db);
+    for (const auto& d : damages) {
+        const std::string change = "update record set image = " + std::string(d.image) + " where instr(image, cast('" +
+                                   d.name + "' as blob)) > 0";
+        expect(!sqlite3_exec(db, change.c_str(), nullptr, nullptr, nullptr) && sqlite3_changes(db) == 1, d.name);
+    }
+    sqlite3_close(db);
+    PWS* pws = krt_pws();
+    for (const auto& d : damages) {
+        PWS* before = pws->childPWS;
+        screen(SCREEN_BY_NAME, 1, 0, d.name);
+        expect(pws->childPWS == before, d.name);
+    }
+    if (PWS* wild = open_screen("WILD")) {
+        for (u16 key : {KEY_TAB, KEY_DOWN, KEY_PGDN, KEY_ENTER}) press(wild, key);
+        Sleep(200);
+        press(wild, KEY_F9);
+        expect(has_ended(wild), "the senseless screen did not close");
+    }
+    PWS* sound = open_screen("TEST");
+    expect(sound, "a sound screen no longer opens");
+}
+
+static void idle_screens()
+{
+    for (int i = 0; i < 50; ++i) expect(open_screen("TEST"), "a screen did not open", i);
+    Sleep(1500);
+    const double before = seconds_used();
+    Sleep(4000);
+    const double share = (seconds_used() - before) / 4 * 100;
+    std::printf("50 idle screens use %.2f %% of a processor\n", share);
+    expect(share < 2, "idle screens work", share);
+}
+
+static void speed()
+{
+    copy_screen("MANY", [](MMD* record) {
+        namespace f = rec::screen;
+        const u16 last = fdlin(record, f::picture);
+        for (u16 i = last; i <= 200; ++i) {
+            const i32 column = i % 5, row = i / 5;
+            auto put = [&](i32 field, i32 value) { fdput(record, field, i, std::to_string(value).c_str()); };
+            fdput(record, f::caption, i, "Caption");
+            fdput(record, f::picture, i, "**********");
+            fdput(record, f::page, i, "1");
+            fdput(record, f::preset, i, "value");
+            put(f::caption_x, 5 + column * 150), put(f::caption_y, 10 + row * 11), put(f::caption_w, 50),
+                put(f::caption_d, 11);
+            put(f::value_x, 60 + column * 150), put(f::value_y, 10 + row * 11), put(f::value_w, 80),
+                put(f::value_d, 11);
+            put(f::action, 0), put(f::group, 0), put(f::lines_shown, 1);
+        }
+    });
+    double opened = 1e9;
+    for (int i = 0; i < 5; ++i) {
+        const auto start = std::chrono::steady_clock::now();
+        PWS* pws = krt_pws();
+        screen(SCREEN_BY_NAME, 1, 0, "MANY");
+        PWS* child = pws->childPWS;
+        while (!(child->G_10control & GC10_READY)) std::this_thread::yield();
+        opened = std::min(opened,
+                          std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+        Sleep(50);
+        press(child, KEY_F9);
+        expect(has_ended(child), "the screen did not close");
+    }
+    std::printf("a screen of 200 prompts is painted after %.1f ms\n", opened);
+    expect(opened < 16, "too slow: ms", opened);
+}
+
+static constexpr struct {
+    const char* name;
+    void (*run)();
+} trials[] = {{"open_and_close", open_and_close},
+              {"failing_functions", failing_functions},
+              {"damaged_records", damaged_records},
+              {"idle_screens", idle_screens},
+              {"speed", speed}};
+
+static void drive(void* trial)
+{
+    if (!wait_until([] { return gbl->template_handle && gbl->cur_displayPWS; })) expect(false, "no first screen");
+    static_cast<void (*)()>(trials[reinterpret_cast<std::uintptr_t>(trial)].run)();
+    std::fflush(nullptr);
+    _exit(failures ? 1 : 0);
+}
+
+int main(int argc, char** argv)
+{
+    size_t trial = 0;
+    while (trial < std::size(trials) && (argc < 2 || std::strcmp(argv[1], trials[trial].name))) ++trial;
+    if (trial == std::size(trials)) return 2;
+
+    gbl = KRT_get_global();
+    const fs::path build = fs::read_symlink("/proc/self/exe").parent_path();
+    const fs::path folder = fs::temp_directory_path() / ("strain-" + std::to_string(getpid()));
+    fs::create_directories(folder);
+    fs::copy_file(build / "company/LIBRARY.APL", folder / "LIBRARY.APL", fs::copy_options::overwrite_existing);
+    std::ofstream(folder / "kavren.ini") << "[drives]\nC = " << folder.string()
+                                         << "\n[databases]\n25 = C:\\LIBRARY.APL\n";
+    setenv("KAV_HEADLESS", "1", 1);
+    setenv("KAV_SETTINGS", (folder / "kavren.ini").c_str(), 1);
+    setenv("KAV_OUT", folder.c_str(), 1);
+    static std::uintptr_t chosen = trial;
+    CreateThread(
+        nullptr, 0,
+        [](void*) -> u32 {
+            wait_until([] { return gbl->template_handle != 0; });
+            krt_thread(1, nullptr, drive, reinterpret_cast<void*>(chosen));
+            return 0;
+        },
+        nullptr, 0, nullptr);
+    return krt_host_start(argc, argv);
+}
