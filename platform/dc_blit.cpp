@@ -6,6 +6,18 @@ namespace pf
 namespace
 {
 
+std::vector<PaintedText> texts_in(const Surface& surface, const RECT& area)
+{
+    std::vector<PaintedText> found;
+    for (const PaintedText& text : surface.noted) {
+        const i32 middle = text.y + text.depth / 2;
+        if (middle >= area.top && middle < area.bottom && text.edges.front() < area.right &&
+            text.edges.back() > area.left)
+            found.push_back(text);
+    }
+    return found;
+}
+
 // Texts travel with their pixels: what comes back from under a message box is readable again.
 void copy_texts(const std::vector<PaintedText>& from, Surface& to, const RECT& piece, i32 dx, i32 dy)
 {
@@ -67,7 +79,7 @@ void move_pixels(const Target& from, const Target& to, const RECT& wanted, i32 d
         Surface &source = *from.surface, &target = *to.surface;
         const RECT area = common(common(wanted, target.bounds()), moved(source.bounds(), dx, dy));
         if (is_empty(area)) return;
-        const std::vector<PaintedText> texts = source.noted;
+        const std::vector<PaintedText> texts = texts_in(source, moved(area, -dx, -dy));
         const Clip whole = {area};
         const Clip& clip = to.clip ? *to.clip : whole;
         if (&source == &target && clip.size() > 1) {  // one piece could overwrite what another still needs

@@ -292,12 +292,12 @@ static void speed()
         }
     });
     double opened = 1e9;
-    for (int i = 0; i < 5; ++i) {
+    for (int i = 0; i < 15; ++i) {
         const auto start = std::chrono::steady_clock::now();
         PWS* pws = krt_pws();
         screen(SCREEN_BY_NAME, 1, 0, "MANY");
         PWS* child = pws->childPWS;
-        while (!(child->G_10control & GC10_READY)) std::this_thread::yield();
+        while (!(child->G_10control & GC10_READY)) usleep(50);
         opened = std::min(opened,
                           std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
         Sleep(50);
