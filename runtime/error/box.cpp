@@ -86,21 +86,101 @@ private:
     PWS* pws_;
 };
 
-struct Measures {
-    i32 line, width;  // depth of a line; width of the widest
+i32 width_of(const std::string& text, uchar size) { return measure_text(1, text.c_str(), "", 0, size, 0); }
+
+// Texts with markup keep their lines: what it sets for one part holds for the next.
+std::vector<std::string> wrapped(const std::vector<std::string>& lines, uchar size, i32 widest)
+{
+    std::vector<std::string> result;
+    for (std::string line : lines) {
+        while (line.find("{{") == line.npos && width_of(line, size) > widest) {
+            size_t cut = line.rfind(' ');
+            while (cut != line.npos && cut && width_of(line.substr(0, cut), size) > widest)
+                cut = line.rfind(' ', cut - 1);
+            if (cut == line.npos || !cut) break;
+            result.push_back(line.substr(0, cut));
+            line.erase(0, cut + 1);
+        }
+        result.push_back(std::move(line));
+    }
+    return result;
+}
+
+struct Layout {
+    std::vector<std::string> lines;
+    uchar size;              // of the letters
+    i32 line, margin, sign;  // depth of a line, room around things, size of the sign
+    i32 x, y, w, d;          // the box
+    i32 text_x, text_y;
 };
 
-Measures measure(const std::vector<std::string>& lines, const Notice& notice, uchar size)
+Layout lay_out(const PWS* pws, const Notice& notice)
 {
-    Measures m{std::max(measure_text(1, "Xg", "", 0, size, 0x10000), i32(size)) + 3, 0};
-    for (const std::string& line : lines)
-        if (line != rule) m.width = std::max(m.width, measure_text(1, line.c_str(), "", 0, size, 0) + 4);
-    if (notice.input_width) {
-        const i32 letter = std::max(measure_text(1, "n", "", 0, size, 0), 4);
-        m.width = std::max(m.width, measure_text(1, lines.back().c_str(), "", 0, size, 0) +
-                                        letter * i32(std::min(notice.input_width, 40u)) + 16);
+    RECT window{};
+    GetClientRect(pws->app_handle, &window);
+    Layout l{};
+    l.size = uchar(gbl->G_font_size ? gbl->G_font_size : 16);
+    l.line = std::max(measure_text(1, "Xg", "", 0, l.size, 0x10000), i32(l.size)) + 3;
+    l.margin = l.line * 3 / 4;
+    l.sign = l.line + 6;
+    l.lines = wrapped(lines_of(notice.text), l.size, window.right * 2 / 3);
+
+    i32 width = 0;
+    for (const std::string& line : l.lines)
+        if (line != rule) width = std::max(width, width_of(line, l.size) + 4);
+    if (notice.input_width)
+        width = std::max(width, width_of(l.lines.back(), l.size) +
+                                    std::max(width_of("n", l.size), 4) * i32(std::min(notice.input_width, 40u)) + 16);
+    const i32 text_depth = i32(l.lines.size()) * l.line, above = std::max(0, (l.sign - text_depth) / 2);
+    const i32 before_text = l.sign + 2 * l.margin + 2;
+    l.w = before_text + width + l.margin;
+    l.d = text_depth + 2 * (above + l.margin);
+    if (notice.around.right) {  // buttons of the caller, below the text
+        l.x = notice.around.left - before_text;
+        l.y = notice.around.top - l.margin / 2 - l.d + l.margin;
+        l.w = std::max(l.w, notice.around.right + l.margin - l.x);
+        l.d = notice.around.bottom + l.margin - l.y;
+    } else {
+        if (!notice.choices.empty()) {
+            l.w = std::max(l.w, l.line * 4 * i32(notice.choices.size()));
+            l.d += l.line + 18;
+        }
+        l.x = notice.x < 0 ? (window.right - l.w) / 2 : notice.x;
+        l.y = notice.y < 0 ? (window.bottom - l.d) / 2 : notice.y;
     }
-    return m;
+    l.w = std::min(l.w, window.right);
+    l.d = std::min(l.d, window.bottom);
+    l.x = std::clamp(l.x, 0, window.right - l.w);
+    l.y = std::clamp(l.y, 0, window.bottom - l.d);
+    l.text_x = l.x + before_text;
+    l.text_y = l.y + l.margin + above;
+    return l;
+}
+
+void paint(PWS* pws, const Layout& l, Notice& notice)
+{
+    const Painter painter(pws);
+    const Look look = look_of(notice);
+    const i32 room = l.x + l.w - l.margin - l.text_x, sign_width = width_of(look.sign, l.size);
+    painter.fill(l.x, l.y, l.w, l.d, edge);
+    painter.fill(l.x + 1, l.y + 1, l.w - 2, l.d - 2, paper);
+    painter.fill(l.x, l.y, 4, l.d, look.accent);
+    painter.fill(l.x + l.margin + 2, l.y + l.margin, l.sign, l.sign, look.accent);
+    painter.text(look.sign, l.x + l.margin + 2 + (l.sign - sign_width) / 2, l.y + l.margin + 3, sign_width + 4, l.line,
+                 l.size, paper, look.accent);
+    i32 y = l.text_y;
+    for (const std::string& line : l.lines) {
+        if (line == rule)
+            painter.fill(l.text_x, y + l.line / 2, room, 1, edge);
+        else
+            painter.text(line, l.text_x, y, room, l.line, l.size, ink, paper);
+        y += l.line;
+    }
+    if (!notice.input_width) return;
+    const i32 x = l.text_x + width_of(l.lines.back(), l.size) + 6;
+    notice.input = {x, y - l.line, l.x + l.w - l.margin, y};
+    painter.fill(x - 2, y - l.line - 2, notice.input.right - x + 4, l.line + 4, edge);
+    painter.fill(x - 1, y - l.line - 1, notice.input.right - x + 2, l.line + 2, paper);
 }
 
 help_box* box_of(MMD* record) { return reinterpret_cast<help_box*>(record->MMD_buf); }
@@ -188,61 +268,27 @@ MMD* show_box(PWS* pws, Notice& notice)
         ~Mark() { painting = false; }
     } const mark;
 
-    const uchar size = uchar(gbl->G_font_size ? gbl->G_font_size : 16);
-    const Look look = look_of(notice);
-    const std::vector<std::string> lines = lines_of(notice.text);
-    const Measures m = measure(lines, notice, size);
-    const i32 margin = m.line * 3 / 4, sign = m.line + 8;
-
     MMD* record = getmod(sizeof(help_box));
     if (!record) return nullptr;
+    const Layout layout = lay_out(pws, notice);
     help_box& box = *box_of(record);
-    RECT window{};
-    GetClientRect(pws->app_handle, &window);
-    box.w = std::min(sign + m.width + 3 * margin, window.right);
-    const i32 text_depth = i32(lines.size()) * m.line, above = std::max(0, (sign - 2 - text_depth) / 2);
-    box.d = std::min(text_depth + 2 * (above + margin) + (notice.choices.empty() ? 0 : m.line + 18), window.bottom);
-    if (!notice.choices.empty())
-        box.w = std::max(box.w, std::min(m.line * 4 * i32(notice.choices.size()), window.right));
-    box.x = std::clamp(notice.x < 0 ? (window.right - box.w) / 2 : notice.x, 0, window.right - box.w);
-    box.y = std::clamp(notice.y < 0 ? (window.bottom - box.d) / 2 : notice.y, 0, window.bottom - box.d);
-    box.extra[0] = getmod(u32(notice.text.size() + 1));  // the text itself, for whoever cannot see
-    if (box.extra[0]) std::memcpy(box.extra[0]->MMD_buf, notice.text.c_str(), notice.text.size() + 1);
+    box.x = layout.x;
+    box.y = layout.y;
+    box.w = layout.w;
+    box.d = layout.d;
     {
         const DrawingLock lock(pws);
         if (!keep_pixels(pws, box)) {
             for (const HANDLE dc : {box.save_dc, box.box_dc}) DeleteDC(dc);
             for (const HANDLE bitmap : {box.save_bitmap, box.box_bitmap}) DeleteObject(bitmap);
-            if (box.extra[0]) fremod(box.extra[0]);
             fremod(record);
             return nullptr;
         }
-        const Painter painter(pws);
-        painter.fill(box.x, box.y, box.w, box.d, edge);
-        painter.fill(box.x + 1, box.y + 1, box.w - 2, box.d - 2, paper);
-        painter.fill(box.x, box.y, 4, box.d, look.accent);
-        i32 y = box.y + margin;
-        const i32 left = box.x + sign + 2 * margin, room = box.x + box.w - margin - left;
-        painter.fill(box.x + margin + 2, y, sign - 2, sign - 2, look.accent);
-        const i32 sign_width = measure_text(1, look.sign, "", 0, size, 0);
-        painter.text(look.sign, box.x + margin + 2 + (sign - 2 - sign_width) / 2, y + 3, sign_width + 4, m.line, size,
-                     paper, look.accent);
-        y += above;
-        for (const std::string& line : lines) {
-            if (line == rule)
-                painter.fill(left, y + m.line / 2, room, 1, edge);
-            else
-                painter.text(line, left, y, room, m.line, size, ink, paper);
-            y += m.line;
-        }
-        if (notice.input_width) {
-            const i32 x = left + measure_text(1, lines.back().c_str(), "", 0, size, 0) + 6;
-            notice.input = {x, y - m.line, box.x + box.w - margin, y};
-            painter.fill(x - 2, y - m.line - 2, notice.input.right - x + 4, m.line + 4, edge);
-            painter.fill(x - 1, y - m.line - 1, notice.input.right - x + 2, m.line + 2, paper);
-        }
+        paint(pws, layout, notice);
         BitBlt(box.box_dc, 0, 0, box.w, box.d, pws->screenDC, box.x, box.y, SRCCOPY);
     }
+    box.extra[0] = getmod(u32(notice.text.size() + 1));  // the text itself, for whoever cannot see
+    if (box.extra[0]) std::memcpy(box.extra[0]->MMD_buf, notice.text.c_str(), notice.text.size() + 1);
     pws->G_hlp_x = u16(box.x);
     pws->G_hlp_y = u16(box.y);
     pws->G_hlp_w = u16(box.w);

@@ -21,9 +21,10 @@ struct Notice {
     std::string text;
     i32 x = -1, y = -1;  // -1 = in the middle
     std::vector<Choice> choices;
-    u32 preset = 0;             // the choice that Enter takes
-    u32 input_width = 0;        // characters of a place for typing behind the last line
-    RECT input = {0, 0, 0, 0};  // where that place came to lie
+    u32 preset = 0;              // the choice that Enter takes
+    u32 input_width = 0;         // characters of a place for typing behind the last line
+    RECT input = {0, 0, 0, 0};   // where that place came to lie
+    RECT around = {0, 0, 0, 0};  // the caller's own buttons, which the box is to hold
 };
 
 // Painters keep out of a box and save their texts under it. What belongs to the box itself is painted as if there

@@ -265,11 +265,11 @@ bool type_answer(PWS* pws, const Notice& box, Entry& entry)
 // The caller brings the buttons, at places of its own; the box is laid around them.
 u16 ask_with_buttons(PWS* pws, Notice& box, ctext letters)
 {
-    constexpr i32 margin = 14;
-    const auto own_buttons = [pws] { pws->G_button_callback(); };
-    const MMD* picture = pshpop(0, nullptr, 0, 0, pws->last_width ? pws->last_width : 2000, 2000);
+    RECT window{};
+    GetClientRect(pws->app_handle, &window);
+    MMD* picture = pshpop(0, nullptr, 0, 0, window.right, window.bottom);
     const auto before = std::to_array(pws->buttons);
-    own_buttons();
+    pws->G_button_callback();
     RECT all{INT32_MAX, INT32_MAX, 0, 0};
     for (u16 i = 0; i < before.size(); ++i) {
         if (!pws->buttons[i] || pws->buttons[i] == before[i]) continue;
@@ -277,13 +277,8 @@ u16 ask_with_buttons(PWS* pws, Notice& box, ctext letters)
         all = {std::min<i32>(all.left, face.x), std::min<i32>(all.top, face.y),
                std::max<i32>(all.right, face.x + face.w), std::max<i32>(all.bottom, face.y + face.d)};
     }
-    pshpop(1, const_cast<MMD*>(picture), 0, 0, 0, 0);
-    if (all.right) {
-        const i32 line = gbl->G_font_size + 8, lines = 1 + i32(std::count(box.text.begin(), box.text.end(), '\xFE'));
-        box.text += std::string(size_t((all.bottom - all.top) / line + 2), '\xFE');  // room for them below the text
-        box.x = std::max(0, all.left - 4 * margin);
-        box.y = std::max(0, all.top - lines * line - margin);
-    }
+    pshpop(1, picture, 0, 0, 0, 0);
+    if (all.right) box.around = all;
     return ask(pws, box, letters);
 }
 
