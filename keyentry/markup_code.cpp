@@ -37,7 +37,10 @@ i32 scaled(i32 value, i32 percent)  // half up, also below 0: moving up and down
     return i32(sum >= 0 ? sum / 100 : -((-sum + 99) / 100));
 }
 
-i32 units(std::string_view text, u32 factor) { return i32(i64(number(text, 2)) * factor / 10000); }
+i32 units(std::string_view text, u32 factor)
+{
+    return i32(std::clamp<i64>(i64(number(text, 2)) * factor / 10000, -100'000, 100'000));
+}
 
 bool is_number(std::string_view text) { return !text.empty() && strchr("0123456789.-+", text.front()); }
 
@@ -92,7 +95,7 @@ i32 Markup::behind(std::string_view value) const
 {
     if (!print_units_ || !pws_->G_horz_pix_cvt) return across(value) + 1;
     const i32 one = pws_->G_4control & GC4_PRINT_UNITS ? 0 : 100;
-    return i32((i64(number(value, 2)) + one) * pws_->G_horz_pix_cvt / 10000);
+    return i32(std::clamp<i64>((i64(number(value, 2)) + one) * pws_->G_horz_pix_cvt / 10000, -100'000, 100'000));
 }
 
 i32 Markup::line_size(std::string_view value, bool vertical) const
@@ -317,7 +320,8 @@ void Markup::apply(char first, char second, std::string_view value, std::string_
         const std::string_view depth = next_number(more);
         const auto size = [&](std::string_view text, u32 factor) {
             const i32 hundredths = number(text, 2);
-            return print_units_ && factor ? i32(i64(hundredths) * factor / 10000) : hundredths / 100;
+            const i64 pixels = print_units_ && factor ? i64(hundredths) * factor / 10000 : hundredths / 100;
+            return i32(std::clamp<i64>(pixels, 0, 30'000));
         };
         code.fit = {first, size(value, pws_->G_horz_pix_cvt), first == 'M' ? 0 : size(depth, pws_->G_vert_pix_cvt)};
         if (code.fit.width <= 0 && code.fit.depth <= 0) code.fit = {};  // nothing to fit into

@@ -212,7 +212,7 @@ TEST_F(MarkedText, KeepsThePixelsUnderABoxCurrent)
 // Any text can be typed into a prompt: whatever it holds stays inside its buffers and ends.
 TEST_F(MarkedText, SurvivesEverythingThatCanBeTyped)
 {
-    std::mt19937 random(11);
+    std::mt19937 random(u32(::testing::UnitTest::GetInstance()->random_seed()));  // others with --gtest_shuffle
     const std::vector<std::string> parts = {"{{",
                                             "}}",
                                             "{",

@@ -293,12 +293,14 @@ i32 SetBkMode(HDC dc, i32 mode) { return changed(dc, &Dc::back_mode, mode); }
 COLORREF SetBkColor(HDC dc, COLORREF colour) { return changed(dc, &Dc::back_colour, colour); }
 COLORREF SetTextColor(HDC dc, COLORREF colour) { return changed(dc, &Dc::text_colour, colour); }
 
+constexpr i32 widest_gap = 30'000;  // sums of them still fit into a number
+
 i32 SetTextCharacterExtra(HDC handle, i32 pixels)
 {
     const auto dc = get<Dc>(handle);
     if (!dc) return 0;
     std::lock_guard guard(dc->lock);
-    return std::exchange(dc->text.extra, pixels);
+    return std::exchange(dc->text.extra, std::clamp(pixels, -widest_gap, widest_gap));
 }
 
 i32 SetTextJustification(HDC handle, i32 extra, i32 blanks)
@@ -306,7 +308,7 @@ i32 SetTextJustification(HDC handle, i32 extra, i32 blanks)
     const auto dc = get<Dc>(handle);
     if (!dc) return 0;
     std::lock_guard guard(dc->lock);
-    dc->text.justify = blanks > 0 ? extra : 0;
+    dc->text.justify = blanks > 0 ? std::clamp(extra, -widest_gap * 30, widest_gap * 30) : 0;
     dc->text.justify_blanks = std::max(blanks, 0);
     return 1;
 }

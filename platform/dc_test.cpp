@@ -1,4 +1,5 @@
 #include <cmath>
+#include <cairo.h>
 #include <gtest/gtest.h>
 #include <jpeglib.h>
 #include <random>
@@ -156,6 +157,59 @@ TEST(Drawing, ObjectsThatAreGoneAreRecognised)
     EXPECT_EQ(TextOutA(dc, 0, 0, "x", 1), 0);
     EXPECT_EQ(GetDeviceCaps(dc, LOGPIXELSX), 0);
     EXPECT_TRUE(DeleteObject(dc));
+}
+
+TEST(Drawing, PagesTakeWhatScreensTake)
+{
+    cairo_surface_t* paper = cairo_image_surface_create(CAIRO_FORMAT_RGB24, 900, 300);
+    auto page = std::make_shared<pf::Page>();
+    page->device.dots_x = page->device.dots_y = 600;
+    page->device.paper_width = 900;
+    page->device.paper_depth = 300;
+    const HDC printer = pf::dc_on(page);
+    TextOutA(printer, 0, 0, "lost", 4);  // no page is open yet
+    page->cairo = cairo_create(paper);
+    const RECT all = {0, 0, 900, 300}, half = {0, 0, 450, 300};
+    FillRect(printer, &all, GetStockObject(WHITE_BRUSH));
+    const HRGN region = CreateRectRgn(0, 0, 450, 300);
+    SelectClipRgn(printer, region);
+    DeleteObject(region);
+    const HBRUSH brush = CreateSolidBrush(green);
+    FillRect(printer, &all, brush);
+    SelectClipRgn(printer, 0);
+    FillRect(printer, &half, GetStockObject(WHITE_BRUSH));
+
+    SetBkMode(printer, TRANSPARENT);
+    const HDC measuring = CreateCompatibleDC(printer);
+    EXPECT_EQ(GetDeviceCaps(measuring, LOGPIXELSX), 600);
+    for (const char* face : {"ARIAL", "BARS CODE 39"}) {
+        const HFONT made = font(face, 100);
+        SelectObject(printer, made);
+        SelectObject(measuring, made);
+        SIZE size;
+        GetTextExtentPoint32A(measuring, "HIH", 3, &size);
+        FillRect(printer, &all, GetStockObject(WHITE_BRUSH));
+        TextOutA(printer, 20, 100, "HIH", 3);
+        cairo_surface_flush(paper);
+        const auto* pixels = reinterpret_cast<const u32*>(cairo_image_surface_get_data(paper));
+        i32 last = 0;
+        for (i32 x = 0; x < 900; ++x) {
+            if ((pixels[150 * 900 + x] & 0xFF) < 0x80) last = x;
+        }
+        EXPECT_NEAR(last, 20 + size.cx, 12) << face;  // less what the last letter keeps free beside it
+        DeleteObject(made);
+    }
+    const Canvas picture(10, 10);
+    picture.fill({0, 0, 10, 10}, red);
+    EXPECT_TRUE(StretchBlt(printer, 700, 100, 100, 100, picture.dc, 0, 0, 10, 10, SRCCOPY));
+    cairo_surface_flush(paper);
+    EXPECT_EQ(reinterpret_cast<const u32*>(cairo_image_surface_get_data(paper))[150 * 900 + 750] & 0xFFFFFF, 0xFF0000u);
+    EXPECT_EQ(GetPixel(printer, 0, 0), 0xFFFFFFFFu);
+    DeleteDC(measuring);
+    DeleteDC(printer);
+    DeleteObject(brush);
+    cairo_destroy(page->cairo);
+    cairo_surface_destroy(paper);
 }
 
 TEST(Text, PaintsExactlyAsWideAsItMeasures)
