@@ -1,6 +1,7 @@
 #include "file.h"
 #include "codepage.h"
 #include "path.h"
+#include "printer.h"
 #include <cerrno>
 #include <fcntl.h>
 #include <pwd.h>
@@ -97,12 +98,32 @@ i32 copy_machine_file(const std::string& from, const std::string& to, bool keep)
 File::~File()
 {
     if (number >= 0) ::close(number);
+    if (spool.empty()) return;
+    struct stat info;
+    if (!stat(spool.c_str(), &info) && info.st_size) deliver_raw({Destination::queue, queue, queue}, spool);
+    unlink(spool.c_str());
 }
 
 bool replace_whole(const std::string& path, std::string_view bytes, u32 mode)
 {
     Replacement target(path);
     return target.file() >= 0 && write_all(target.file(), bytes.data(), bytes.size()) && target.finish(mode, false);
+}
+
+// "LPT1 = queue:NAME"
+static HANDLE open_queue(const std::string& name)
+{
+    auto file = std::make_shared<File>();
+    file->queue = name;
+    file->spool = settings().temp + "/print-XXXXXX";
+    file->number = mkostemp(file->spool.data(), O_CLOEXEC);
+    if (file->number < 0) {
+        file->spool.clear();
+        fail(error_of_errno());
+        return INVALID_HANDLE;
+    }
+    const HANDLE handle = add(std::move(file));
+    return handle ? handle : INVALID_HANDLE;
 }
 
 }  // namespace pf
@@ -113,6 +134,7 @@ HANDLE CreateFileA(TEXT name, u32 access, u32 share, const void*, u32 how, u32, 
 {
     const std::string path = resolve(name, how != FILE_MUST_EXIST);
     if (path.empty()) return INVALID_HANDLE;
+    if (path.starts_with("queue:")) return open_queue(path.substr(6));
     const bool port = !device_of(static_cast<const char*>(name)).empty();
     int flags = O_CLOEXEC | O_NOCTTY;
     flags |= access & FILE_WRITE ? (access & FILE_READ ? O_RDWR : O_WRONLY) : O_RDONLY;

@@ -10,6 +10,7 @@ struct File : Object {
     int number = -1;
     bool port = false;
     DCB state = {9600, 0, 0, 8, 0};  // of a port that a plain file stands for
+    std::string queue, spool;        // a printer port of a queue: gets all bytes at once when it is closed
     ~File() override;
 };
 

@@ -18,8 +18,9 @@ protected:
         ASSERT_TRUE(mkdtemp(made.data()));
         root = made;
         fs::create_directories(root / "c/pdf");
-        std::ofstream(root / "kavren.ini") << "[drives]\nC=c\n[folders]\ntemp=t\ndocuments=c\n"
-                                              "[printers]\nOffice = pdf, C:\\pdf\\pdf.ini\n";
+        std::ofstream(root / "kavren.ini")
+            << "[drives]\nC=c\n[folders]\ntemp=t\ndocuments=c\n"
+               "[printers]\nOffice = pdf, C:\\pdf\\pdf.ini\n[devices]\nLPT1 = queue:Till\n";
         fs::create_directories(root / "t");
         setenv("KAV_SETTINGS", (root / "kavren.ini").c_str(), 1);
         setenv("KAV_OUT", (root / "out").c_str(), 1);
@@ -120,6 +121,11 @@ TEST_F(Printing, BytesForTheDeviceGoUnchanged)
     EXPECT_EQ(put, 5u);
     EXPECT_EQ(read("out/print/001.raw"), std::string("\x1Bp\0\x19\xFA", 5)) << "an empty document is dropped";
     EXPECT_TRUE(ClosePrinter(printer));
+
+    const HANDLE port = CreateFileA("LPT1", FILE_WRITE, 0, nullptr, FILE_MUST_EXIST, 0, 0);
+    EXPECT_TRUE(WriteFile(port, "cut", 3, &put, nullptr));
+    EXPECT_TRUE(CloseHandle(port));
+    EXPECT_EQ(read("out/print/002.raw"), "cut");
 }
 
 TEST_F(Printing, FilesLeaveUnderTheirNameAlone)
