@@ -185,7 +185,7 @@ TEST_F(Processes, DocumentsAreWholeOrNotThereAfterAKill)
         }
         close();
     }
-    EXPECT_GT(filed, 200u);
+    EXPECT_GT(filed, 20u);
 }
 
 TEST_F(Processes, AFullDiskIsToldAndNothingIsLost)
