@@ -233,7 +233,9 @@ void prepare_field(INP* f, PWS* pws)
     if (f->free_length && f->picture && srhc(f->picture, '~')) {
         f->text_limit = f->free_length;
         f->state &= u16(~ED_RIGHT);
-        if (!f->cursor && (f != &pws->aux_inp || f->scrolled_prompt != i16(pws->G_prompt))) f->first_shown = 1;
+        const bool left = (f->options & PA_DISPLAY) && !(pws->G_8control & GC8_EDITING);  // shown from its start again
+        if (left || (!f->cursor && (f != &pws->aux_inp || f->scrolled_prompt != i16(pws->G_prompt))))
+            f->first_shown = 1;
     } else if (!f->free_length) {
         f->first_shown = 1;
     }

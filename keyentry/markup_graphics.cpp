@@ -238,6 +238,7 @@ void Markup::make_barcode(std::string_view value, Code& code, size_t from)
     }
     if (!kind) return;
     const barcode_setting& setting = own_->barcodes[kind->slot];
+    if (!*setting.barcode_size) set_barcode_fonts();  // the company's settings, read when the first bar code needs them
     const bool stacked = kind->slot == CODEPDF417;
     if (!stacked && !*setting.barcode_size) return;
     const size_t colon = value.find(':');
