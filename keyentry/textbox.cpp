@@ -200,7 +200,7 @@ static void clip_field(PWS* pws, INP* f, const pcoord& line)
     if (pws->clip_w) {
         clip = {pws->clip_y, pws->clip_x, pws->clip_x + pws->clip_w, pws->clip_y + pws->clip_d};
     } else {
-        clip = {top_of(*f->xyz) + f->xyz->top_margin, left_of(line), right_of(line) - 1,
+        clip = {top_of(*f->xyz) + f->xyz->top_margin, left_of(line), right_of(line),
                 bottom_of(*f->xyz) - f->xyz->bottom_margin};
         if (clip.bottom <= clip.top) clip.bottom = clip.top + 100;
     }

@@ -1,6 +1,8 @@
 #include "cycle.h"
 #include "print.h"
 
+static uchar no_mask[] = "~";  // an empty value shows nothing, not the points and dashes of its picture
+
 // The report viewer shows its lines in a prompt of its own, perhaps in its own colours.
 static bool is_report_list(const PWS* pws, u16 prompt) { return pws->stt && pws->stt->list_prompt == prompt; }
 static bool report_has_colours(const PWS* pws) { return pws->stt && pws->stt->own_colours; }
@@ -207,13 +209,13 @@ void Cycle::label_colours(pcolor& c, u16& lit, const uchar* name) const
 {
     const u32 attr = low(p->label_box.attr), attr_high = high(p->label_box.attr);
     const bool is_button = attr & u32(BOX_BUTTON);
-    c = pws->G_4control & GC4_BASE_COLORS     ? gbl->G_base_patd
-        : pws->G_4control & GC4_VENEER_COLORS ? gbl->G_veneer_patd
-        : is_bar(A)                           ? gbl->G_scrollbar_disp
-        : is_button                           ? gbl->G_button_disp
-        : attr_high & high(BOXH_TOOLBAR)      ? gbl->G_toolbar_disp
-        : flag & CF_AS_CURRENT                ? pws->G_patp
-                                              : pws->G_patd;
+    c = pws->G_4control & GC4_BASE_COLORS      ? gbl->G_base_patd
+        : pws->G_4control & GC4_VENEER_COLORS  ? gbl->G_veneer_patd
+        : is_bar(A)                            ? gbl->G_scrollbar_disp
+        : is_button                            ? gbl->G_button_disp
+        : attr_high & high(BOXH_TOOLBAR)       ? gbl->G_toolbar_disp
+        : (flag & CF_AS_CURRENT) && !in_list() ? pws->G_patp
+                                               : pws->G_patd;
     const u16 pressing = pws->G_mouse_pressing;
     const bool held_here = pws->G_lbuttondown && (!pressing || pressing == row);
     lit = !(A & PA_LIST_ROW) || pws->G_mouse_menu || held_here ? flag & 0x1818 : 0;
@@ -318,6 +320,14 @@ void Cycle::paint_box(u16 member, const prompt_c& m, u32 flags, u16 line, pcolor
     if (lies_on_wallpaper(m.action)) display_wallpaper(member, 1);
 }
 
+// One column of a list looks like the next; only its current cell is framed.
+void Cycle::calm_edges(pcolor& c) const
+{
+    const pcolor& shown = pws->G_mskd;
+    c.rgb_bottom40 = shown.rgb_bottom40;
+    c.rgb_top30 = shown.rgb_top30;
+}
+
 // The field's own colours: what may be typed over looks different from what is only shown.
 static void shown_colours(pcolor& c, u64 action)
 {
@@ -341,6 +351,7 @@ void Cycle::paint_lines(u16 member, prompt_c& m, const uchar* member_picture, u1
         shown_colours(c, m.action);
         if (member == row && (flag & CF_AS_CURRENT)) c.rgb_top = touch;
         if (own_list) c.rgb_fill = c.rgb_bottom = gbl->G_colors[4];
+        if (m.group) calm_edges(c);
         if (pws->G_7control & GC7_BAR_PAINT) c.rgb_fill = c.rgb_top40 = pws->G_mskd.rgb_separator;
         paint_box(member, m, u32(flag & ~(CF_LABEL | CF_LINE_GIVEN)) | 0x2000, 0, c);
     }
@@ -372,7 +383,7 @@ void Cycle::paint_lines(u16 member, prompt_c& m, const uchar* member_picture, u1
             flag &= u16(~CF_LIT_BAR);
         }
         INP words = inp;
-        words.picture = const_cast<uchar*>(member_picture);
+        words.picture = *line_text || m.fill_char ? const_cast<uchar*>(member_picture) : no_mask;
         words.value = line_text;
         words.free_length = length;
         words.fill_char = m.fill_char;
@@ -479,20 +490,22 @@ Cycle::outcome Cycle::paint_value()
         if (pws->G_fldlin > 1) pws->G_fldlin = 1;
     } else {
         pws->G_topline = top_line_of(pws, row);
+        constexpr u16 cell = CF_LINE_GIVEN | CF_GROUP_PASS;
+        const bool one_cell = (flag & cell) == cell;
         if (!(flag & CF_ENLARGE) && !(pws->G_9control & GC9_LINES_AS_ARE)) {
-            constexpr u16 one_line = CF_LINE_GIVEN | CF_GROUP_PASS;
             if (scroll_into_view())
                 repaint_list();
-            else if ((flag & one_line) != one_line)
+            else if (!one_cell)
                 paint_lines(row, *p, picture, free_length);
         }
         if (!(pws->G_9control & GC9_LINES_AS_ARE)) {
-            if (!(flag & CF_AS_CURRENT) || !pws->G_fldlin) return PAINTED;
+            if (!((flag & CF_AS_CURRENT) || one_cell) || !pws->G_fldlin) return PAINTED;
             if (pws->G_fldlin < pws->G_topline) pws->G_topline = pws->G_fldlin;
             if (pws->G_fldlin >= pws->G_topline + p->lines) pws->G_topline = u16(pws->G_fldlin - p->lines + 1);
         }
     }
     line_colours();
+    if (in_list()) calm_edges(colours);
     const outcome enlarged_now = enlarge_for_input();
     if (enlarged_now != GO_ON) return enlarged_now;
 
@@ -544,6 +557,7 @@ Cycle::outcome Cycle::paint_line()
         WithBits words_only(pws->G_2control, flag & CF_TEXT_ONLY ? GC2_TEXT_ONLY : 0);
         Keep<u16> drag(pws->G_drag_prompt);
         if ((flag & CF_CURRENT) && !line) shown_colours(colours = pws->G_mskd, A);
+        inp.picture = *text || p->fill_char ? picture : no_mask;
         inp.xyz = &p->value_box;
         inp.rgb = &colours;
         inp.cursor = pws->aux_inp.cursor;

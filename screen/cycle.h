@@ -60,10 +60,12 @@ private:
     void paint_box(u16 member, const prompt_c& m, u32 flags, u16 line, pcolor& c);
     void paint_lines(u16 member, prompt_c& m, const uchar* picture, u16 length);
     bool scroll_into_view();
+    void calm_edges(pcolor& c) const;
     void repaint_list();
     void line_colours();
     outcome paint_line();
     u16 leader() const { return leader_of(pws, row); }
+    bool in_list() const { return p->group && p->lines > 1; }  // a column: what is lit there is the cell
     bool is_drag() const { return pws->G_lbuttondown && pws->drag_prompt; }
     bool report() const { return pws->G_2control & GC2_REPORT_VIEW; }
 

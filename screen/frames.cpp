@@ -148,11 +148,16 @@ static bool block_of(const PWS* pws, u16 prompt, u16& first, u16& last)
     return true;
 }
 
+// The field editor frames the current cell of a list, and a text has its outer frame: lines inside would be too many.
+static bool is_quiet(const prompt_c& p) { return p.lines > 1; }
+
 static void touch_line(PWS* pws, u16 flg, u16 prompt, const pcolor& c)
 {
     const prompt_c& p = *pws->pmtrec[prompt];
     pcoord box = p.value_box;
-    if (!box.w || !box.d || (pws->G_2control & GC2_LABEL_PAINT) || !beside_enlarged(pws, prompt, box.x, box.w)) return;
+    if (!box.w || !box.d || is_quiet(p) || (pws->G_2control & GC2_LABEL_PAINT) ||
+        !beside_enlarged(pws, prompt, box.x, box.w))
+        return;
     const bool on = flg & 0x8, framed = high(box.attr) & 0x2, chosen = flg & 0x2000;
     const Inner in(box);
     Lines line;
@@ -232,6 +237,7 @@ void hot_spot_onoff(u16 flag, pcoord* xyz, pcolor* rgb, u16 pmt, u16 line_number
     DrawingLock drawing(pws);
     const u32 A = low(flag & 0x818 ? xyz->attr_hi : xyz->attr);
     const bool plain = (pws->G_2control & (GC2_LABEL_PAINT | GC2_FLAT)) || (A & u32(BOX_NO_HOVER)) || !pws->G_fldlin;
+    const bool quiet = is_quiet(*p);
     const bool of_line = flag & 0x40, touch = flag & 0x2000, removed = i16(line_number) < 0;
     const i32 k = std::min<i32>(std::abs(i16(line_number)), p->lines);
     const i32 n = last == 0xFFFF ? 0 : last ? last : p->lines;
@@ -260,7 +266,7 @@ void hot_spot_onoff(u16 flag, pcoord* xyz, pcolor* rgb, u16 pmt, u16 line_number
         if (!(flag & 0x8)) line(in.right, in.bottom, in.left, in.bottom);
     };
 
-    if (!plain && touch) {
+    if (!plain && touch && !quiet) {
         const COLORREF colour = shown_set ? rgb->rgb_mask : rgb->rgb_top;
         line.take(colour);
         if (!of_line) {
@@ -297,7 +303,7 @@ void hot_spot_onoff(u16 flag, pcoord* xyz, pcolor* rgb, u16 pmt, u16 line_number
             }
         }
     }
-    if (plain || (rgb->rgb_top == rgb->rgb_bottom && rgb->rgb_top != gbl->G_colors[4])) return;
+    if (plain || quiet || (rgb->rgb_top == rgb->rgb_bottom && rgb->rgb_top != gbl->G_colors[4])) return;
 
     const bool display_only = p->action & PA_DISPLAY;
     const COLORREF colour = display_only ? (rgb->rgb_mask20 ? rgb->rgb_mask20 : rgb->rgb_top)

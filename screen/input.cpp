@@ -68,15 +68,16 @@ private:
         aux.rgb = &c.colours;
         aux.fill_char = c.p->fill_char;
 
-        const u32 flags = (c.flag & 0xDFBFu) | CF_WHOLE;
+        const u32 flags = (c.flag & 0xDFBEu) | CF_WHOLE;
         if (c.p->lines > 1) {
             if (!(c.flag & (CF_GROUP_PASS | CF_TEXT_ONLY))) c.paint_box(c.row, *c.p, flags, 0, c.colours);
             extra = 0x2040;
         }
         pws->G_topline = top();
         if (!(c.flag & CF_TEXT_ONLY))
-            c.paint_box(c.row, *c.p, (flags & ~u32(CF_LABEL)) | extra, u16(std::max(pws->G_fldlin - top() + 1, 1)),
-                        c.colours);
+            c.paint_box(c.row, *c.p, flags | extra, u16(std::max(pws->G_fldlin - top() + 1, 1)), c.colours);
+        const bool text = c.p->lines > 1 && !c.p->group;  // framed as a whole
+        if (text && !c.report()) c.colours.rgb_top = c.colours.rgb_bottom;
         pws->G_mouse_to_keyentry = 0;
         pws->G_2control &= ~(GC2_OVER_BOX | GC2_PAINT_OFF);
     }
