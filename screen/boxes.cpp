@@ -51,6 +51,10 @@ public:
         const bool invisible = (L & 0x1 && L & u32(BOX_NO_HOVER)) || (H & 0x1);
         if (invisible && !(H & high(BOXH_TOOLBAR)) && !(flags & DP_GRADIENTS)) return;
         place();
+        if (pws->G_3control & GC3_LBX_ONLY) {
+            if (action & PA_LISTBOX) list_buttons();
+            return;
+        }
         if (!(flags & DP_LINE)) background();
         if (!(H & 0x1)) {
             if (L & u32(BOX_BUTTON)) button_frame();
@@ -406,6 +410,7 @@ private:
             pws->aux_inp.exit_code == EXIT_LISTBOX && pws->G_lbuttondown && pws->G_listbox_prompt == prompt;
         const bool only_one = pws->G_3control & GC3_LBX_ONLY;
         const u64 before = std::exchange(record->action, record->action & ~u64(PA_LISTBOX));
+        WithBits whole_faces(pws->G_3control, GC3_LBX_ONLY, false);
         for (i32 i = 1; i <= count; ++i) {
             if (only_one && i != std::max<i32>(line, 1)) continue;
             pcoord face{};

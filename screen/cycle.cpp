@@ -84,8 +84,13 @@ u16 display_prompt(u16 flag)
     PWS* pws = krt_pws();
     if (!pws->G_prompt) return 0;
     DrawingLock drawing(pws);
-    const prompt_c* p = record_of(pws, pws->G_prompt);
+    prompt_c* p = record_of(pws, pws->G_prompt);
     if (!p) return 0;
+    if (pws->G_3control & GC3_LBX_ONLY) {  // the value may be half typed, and stays
+        const u16 row = u16(std::max(pws->G_fldlin - top_line_of(pws, pws->G_prompt) + 1, 1));
+        if (p->action & PA_LISTBOX) DisplayPrompt(CF_BAR, &p->value_box, &pws->G_mskp, "", pws->G_prompt, row);
+        return 1;
+    }
     if (!pws->in_hi_lo_bar && !(pws->G_9control & GC9_LINES_AS_ARE)) {
         const Light change = what_happens(pws, p, flag);
         if (change == Light::LEAVES) {
