@@ -322,6 +322,7 @@ void screen_builder::place_in_list(prompt_text& p)
 {
     int width = std::max(p.text_width, text_pixels(p.caption)) + 10;
     p.lines = list_lines_;
+    if (!(p.action & PA_LIST_ROW)) p.action |= PA_BY_LINE;  // rows that are typed
     if (!leader_) leader_ = p.number;
     p.group = leader_;
     if (!p.caption.empty()) p.caption_box = {list_x_, list_y_, width, box_depth, 1, 1, 4, 2};
