@@ -110,7 +110,10 @@ void hi_lo_bar(u16 hi_lo, u16 flag)
         }
         drop_clip(pws);
     }
-    if (!hi_lo) pws->bar_coupled = pws->bar_line = 0;
+    if (!hi_lo)
+        pws->bar_coupled = pws->bar_line = 0;
+    else if (!pws->dragging_thumb)
+        connect_scrollbar();
 }
 
 void stayfield()

@@ -263,6 +263,7 @@ private:
             pws->G_prompt = p;
             pws->G_fldlin = l;
             pws->sbar_repeat = aux.exit_code >= EXIT_BAR_UP && aux.exit_code <= EXIT_BAR_PGRIGHT;
+            if (aux.exit_code >= EXIT_THUMB && aux.exit_code <= EXIT_SNAP_BACK) return work_list();
         }
         if (pws->G_mouse_menu) {
             loadpmtfuncs(pws->screenMMD);
@@ -270,6 +271,13 @@ private:
             pws->G_prompt = p;
             pws->G_fldlin = l;
         }
+        return ENDS;
+    }
+
+    // The list moves with its bar, and the cursor with the list.
+    Next work_list()
+    {
+        vert_scrollbar_block();
         return ENDS;
     }
 

@@ -60,20 +60,24 @@ static void erase_thumb(PWS* pws, const pcoord& thumb)
     if (pws->G_hlpmsgMMD) clear_clip(pws);
 }
 
+static bool is_at_end(const PWS* pws, const Bar& bar, i32 drawn, i32 range)
+{
+    const u16 exit = pws->aux_inp.exit_code;
+    const u16 back = bar.sideways ? EXIT_BAR_LEFT : EXIT_BAR_UP,
+              page_back = bar.sideways ? EXIT_BAR_PGLEFT : EXIT_BAR_PGUP;
+    return (drawn == 0 && (exit == back || exit == page_back)) ||
+           (drawn == range && (exit == back + 1 || exit == page_back + 1));
+}
+
 // A held bar stops at its end, and where the pointer has been reached.
 static void test_repeat(PWS* pws, const Bar& bar, u16 pmtno, i32 drawn, i32 range)
 {
     if (pws->repeat_bar != pmtno) {
         pws->repeat_bar = pmtno;
     } else {
-        const u16 exit = pws->aux_inp.exit_code;
-        const u16 back = bar.sideways ? EXIT_BAR_LEFT : EXIT_BAR_UP,
-                  page_back = bar.sideways ? EXIT_BAR_PGLEFT : EXIT_BAR_PGUP;
-        const bool at_end = (drawn == 0 && (exit == back || exit == page_back)) ||
-                            (drawn == range && (exit == back + 1 || exit == page_back + 1));
         const i32 before = bar.sideways ? pws->thumb_last_x : pws->thumb_last_y, now = bar.thumb(), at = bar.pointer();
         const bool passed = at >= std::min(before, now) && at <= std::max(before, now);
-        if (at_end || passed) pws->scroll_stop = bar.sideways ? 2 : 1;
+        if (is_at_end(pws, bar, drawn, range) || passed) pws->scroll_stop = bar.sideways ? 2 : 1;
     }
     pws->thumb_last_x = bar.p->value_box.x;
     pws->thumb_last_y = bar.p->value_box.y;
@@ -137,6 +141,9 @@ void set_thumb_position(u16 pmtno, i32 position, i32 range)
             pws->thumb_last_y = last_y;
         }
         if (pws->scroll_stop) pws->G_scroll_repeat = 0;
+    } else if (is_at_end(pws, bar, bar.turned(bar.position()), known)) {
+        pws->scroll_stop = bar.sideways ? 2 : 1;
+        pws->G_scroll_repeat = 0;
     }
     if (!took) return;
     pws->DC_lock_id = 0;
