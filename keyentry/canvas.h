@@ -52,6 +52,9 @@ inline i32 top_of(const pcoord& box) { return i16(box.y); }
 inline i32 right_of(const pcoord& box) { return left_of(box) + box.w; }
 inline i32 bottom_of(const pcoord& box) { return top_of(box) + box.d; }
 
+// Width of a text in exactly this font; measure_text fills in what its caller leaves open.
+i32 measure_as(PWS* pws, u16 device, ctext text, u16 font, u16 size, u32 flags);
+
 inline i32 scale_across(const PWS* pws) { return pws->x_adj ? pws->x_adj.load() : 100; }
 inline i32 scale_down(const PWS* pws) { return pws->y_adj ? pws->y_adj.load() : 100; }
 inline bool is_printer(const PWS* pws, HDC dc) { return dc && (dc == pws->G_printerDC || dc == pws->measure_ptrDC); }

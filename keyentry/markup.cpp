@@ -409,7 +409,7 @@ i32 Markup::measure(const Text& text) const
     // Measuring selects fonts of its own; the one in force is still the current one afterwards.
     const Keep current(pws_->cur_font), last(pws_->last_font);
     const Keep result(f_->font_result);
-    return measure_text(printer_ ? 2 : 1, plain.c_str(), nullptr, font_, size_, flags_);
+    return measure_as(pws_, printer_ ? 2 : 1, plain.c_str(), font_, size_, flags_);
 }
 
 i32 Markup::measure_height(const Text& text) const
@@ -427,5 +427,5 @@ i32 Markup::measure_box(size_t text_behind) const
     Text rest = text_.substr(text_behind);
     rest.erase(std::min(rest.find_last_not_of(' ') + 1, rest.size()));
     const i32 margin = i32(i64(pws_->G_horz_pix_cvt) * 50 / 10000);
-    return (rest.empty() ? 0 : measure_text(printer_ ? 2 : 1, rest.c_str(), nullptr, 0xFFFE, 0, 0)) + margin;
+    return (rest.empty() ? 0 : measure_as(pws_, printer_ ? 2 : 1, rest.c_str(), 0xFFFE, 0, 0)) + margin;
 }

@@ -81,28 +81,33 @@ i32 measure_plain(PWS* pws, HDC dc, ctext text, u8 font, u32 flags, u16 size)
 
 }  // namespace
 
+i32 measure_as(PWS* pws, u16 device, ctext text, u16 font, u16 size, u32 flags)
+{
+    const DrawingLock lock(pws);
+    const WithBits measuring(pws->G_2control, GC2_MEASURING);
+    const HDC dc = measuring_context(pws, device);
+    if (!dc) return 0;
+    if (!has_markup(text)) return measure_plain(pws, dc, text, u8(font), flags, size);
+    pcoord box{};
+    box.font_size = uchar(size);
+    box.font_no = uchar(font);
+    box.font_flags = flags;
+    return measure_marked(pws, dc, text, &box);
+}
+
 i32 measure_text(u16 device, ctext text, ctext fontname, u16 fontnum, u16 size, u32 flags)
 {
     PWS* pws = krt_pws();
-    const DrawingLock lock(pws);
-    const WithBits measuring(pws->G_2control, GC2_MEASURING);
     if (*fontname) fontnum = add_font(fontname);
-    const prompt_c* preset = pws->pmtrec[0] ? pws->pmtrec[0] : nullptr;
+    const prompt_c* first = pws->pmtrec[1];  // its caption sets the tone of the screen
     if (!size) {
         if (!fontnum)
             fontnum = 0xFFFE;  // the font now selected
         else
-            size = preset && preset->label_box.font_size ? preset->label_box.font_size : gbl->G_font_size;
+            size = first && first->label_box.font_size ? first->label_box.font_size : gbl->G_font_size;
     }
-    if (!flags && preset) flags = preset->label_box.font_flags;
-    const HDC dc = measuring_context(pws, device);
-    if (!dc) return 0;
-    if (!has_markup(text)) return measure_plain(pws, dc, text, u8(fontnum), flags, size);
-    pcoord box{};
-    box.font_size = uchar(size);
-    box.font_no = uchar(fontnum);
-    box.font_flags = flags;
-    return measure_marked(pws, dc, text, &box);
+    if (!flags && first) flags = first->label_box.font_flags;
+    return measure_as(pws, device, text, fontnum, size, flags);
 }
 
 i32 measure_text_xyz(u16 device, ctext text, pcoord* box)
