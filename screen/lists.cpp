@@ -41,7 +41,7 @@ static void load_lists(const std::array<std::string_view, 5>& lists, const std::
                                       : count == SIZE_MAX ? lists[i]
                                                           : first_entries(lists[i], count);
         uchar* text = buffers[i].text;
-        memcpy(text, list.data(), list.size());
+        std::copy(list.begin(), list.end(), text);
         text[list.size()] = 0;
         replace(text, 254, 255);
     }

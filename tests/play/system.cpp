@@ -24,8 +24,10 @@ static std::string build_folder()
 
 std::string source_folder()
 {
-    const char* given = std::getenv("KAV_SOURCE");
-    return given && *given ? given : fs::path(build_folder()).parent_path().string();
+    if (const char* given = std::getenv("KAV_SOURCE"); given && *given) return given;
+    fs::path folder = fs::absolute(build_folder());
+    while (folder.has_relative_path() && !fs::exists(folder / "company/builder_main.cpp")) folder = folder.parent_path();
+    return folder.string();
 }
 
 static bool is_up_to_date(const fs::path& made)
