@@ -89,8 +89,10 @@ void fill_field_box(PWS* pws, INP* f, pcoord* box, HBRUSH brush)
     RECT area{left_of(*box), top_of(*box), right_of(*box) - pws->G_keyentry_button_width, bottom_of(*box)};
     if (area.right <= area.left) area.right = right_of(*box);
     hide_caret(pws, f, area);
-    const bool flat =
-        f->rgb->rgb_bottom == f->rgb->rgb_top || (pws->G_2control & GC2_FLAT) || (pws->G_7control & GC7_BAR_PAINT);
+    const bool long_text = (f->options & PA_CONTROL) && (f->options2 & u32(PAH_JOIN_LINES >> 32));
+    if (long_text) ++area.left, --area.right;  // its lines stand in one frame
+    const bool flat = long_text || f->rgb->rgb_bottom == f->rgb->rgb_top || (pws->G_2control & GC2_FLAT) ||
+                      (pws->G_7control & GC7_BAR_PAINT);
     if (flat)
         fill_flat(pws, f, canvas, area, *box, brush);
     else

@@ -160,7 +160,6 @@ private:
             if (end == text.npos) return pieces;
             text.remove_prefix(end + 1);
             if (!text.empty() && text[0] == '\n') text.remove_prefix(1);
-            if (text.empty()) return pieces;
         }
     }
 

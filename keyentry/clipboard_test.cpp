@@ -161,7 +161,7 @@ TEST_F(Clipboard, SeveralLinesArePasted)
         {"A\r\nB", 3, 0, "first|seA|thBird"},          // one below the other, in the same column
         {"A\r\nB", 3, text, "first|seA|Bcond|third"},  // a longer text makes room
         {"A\r\n\r\nB", 1, text, "first|A||Bsecond|third"},
-        {"A\r\nB\r\n", 7, text, "first|secondA|B|third"},
+        {"A\r\nB\r\n", 7, text, "first|secondA|B||third"},
     };
     for (const auto& c : cases) {
         lines({"first", "second", "third"}, c.action);
