@@ -1,12 +1,9 @@
 #include "exports.h"
 
-constexpr void (*set_keys)(SRH*, ctext, u32, u32) = stkeyEX;
-constexpr u16 (*offer_key)(SRH*, u16, u16, uchar*, u32, u32) = srch_keyEX;
-
 static const krt_export table[] = {
     SERVICE(101, search_setup),
-    SERVICE_AS(102, "stkeyEX", set_keys),
-    SERVICE_AS(103, "srch_keyEX", offer_key),
+    SERVICE_AS(102, "stkeyEX", static_cast<void (*)(SRH*, ctext, u32, u32)>(stkeyEX)),
+    SERVICE_AS(103, "srch_keyEX", static_cast<u16 (*)(SRH*, u16, u16, uchar*, u32, u32)>(srch_keyEX)),
     SERVICE(104, mch),
     SERVICE(105, mch_gl),
     SERVICE(106, mch_inv),

@@ -1,16 +1,35 @@
-// Whether a record's value satisfies the keys of one prompt.
-#include "search.h"
+// Whether a record's values satisfy the keys of one prompt.
+#include "keys.h"
+#include "rec/aux.h"
 #include "rec/gl.h"
 #include "rec/tj.h"
+
+using namespace search;
 
 namespace
 {
 
-enum Answer : i32 { SATISFIED = 0, OTHER_VALUE = 1, SO_FAR = 2, REFUSED = -1 };
+constexpr i32 satisfied = 0, not_this_value = 1, so_far = 2, refused = -1;
 
-bool fits_order(u16 modifier, int order)
+struct Group {  // the keys of the prompt that is being tested, read where they lie
+    const SRH* sr;
+    template <class Test>
+    void each(Test&& test) const
+    {
+        u32 at = sr->schkey_offset;
+        for (u32 i = sr->mch_key_seg; i && i <= sr->tot_keys && sr->keys[i] == sr->keys[sr->mch_key_seg]; ++i) {
+            test(i, sr->searchkey + at);
+            at += sr->keysize[i];
+        }
+    }
+};
+
+bool joined(const SRH* sr, u32 i) { return sr->key_boole[i] & 1; }
+Kind kind_of(const SRH* sr, u32 i) { return Kind(sr->key_boole[i] >> 4); }
+
+bool compare(u16 sign, int order)  // of the value and the key
 {
-    switch (modifier & 0xF) {
+    switch (sign & 0xF) {
         case KEY_BELOW:
             return order < 0;
         case KEY_NOT_ABOVE:
@@ -19,134 +38,148 @@ bool fits_order(u16 modifier, int order)
             return order > 0;
         case KEY_NOT_BELOW:
             return order >= 0;
-        case KEY_NOT_EQUAL:
-            return order != 0;
         default:
             return order == 0;
     }
 }
 
-struct Key {
-    u16 modifier;
-    const uchar* data;
-    u8 decimals;
-    bool is_not() const { return (modifier & 0xF) == KEY_NOT_EQUAL; }
-};
-
-template <class T>
-int order(T a, T b)
+// One value against all keys of the group. `holds` tells whether a key holds for it, "not equal" read as "equal".
+// An earlier value may have satisfied the group; a later one can only be refused by a "not" key.
+template <class Holds>
+i32 judge(SRH* sr, Holds&& holds)
 {
-    return a < b ? -1 : a > b;
-}
-
-std::string capitals(std::string_view text)
-{
-    std::string copy(text);
-    ucl(reinterpret_cast<uchar*>(copy.data()));
-    return copy;
-}
-
-bool text_fits(const Key& key, const std::string& value)
-{
-    const char* wanted = reinterpret_cast<const char*>(key.data);
-    if (key.modifier & KEY_PATTERN) return (cmpbz(wanted, value.c_str()) == 0) != key.is_not();
-    return fits_order(key.modifier, cmpb(value.c_str(), wanted));
-}
-
-// A typed number with a point is shifted to the decimals of its prompt; without one it already has them.
-i64 number_of(const uchar* text, u8 decimals)
-{
-    return s8btd(srhc(text, '.') ? ctext(rshift(text, decimals)) : ctext(text));
-}
-
-class Value
-{
-public:
-    Value(const SRH* sr, u16 mode) : sr_(sr), mode_(mode)
-    {
-        if (!sr->st_test || (mode != MCH_TEXT && mode != MCH_CODES)) return;
-        const std::string_view text = ctext(sr->st_test).whole();
-        for (size_t start = 0; start <= text.size();) {
-            const char end_mark = mode == MCH_CODES ? ',' : sr->mult ? '\xFF' : '\0';
-            const size_t end = end_mark ? std::min(text.find(end_mark, start), text.size()) : text.size();
-            lines_.push_back(capitals(text.substr(start, end - start)));
-            start = end + 1;
+    if (sr->mch_fldno != sr->mch_key_seg) {
+        sr->mch_fldno = sr->mch_key_seg;
+        sr->mch_good[0] = 0;
+    }
+    bool wanted = false, unwanted = false, refuse = false, all = false;
+    Group{sr}.each([&](u32 i, const uchar* data) {
+        const bool hit = holds(i, data);
+        if ((sr->key_modif[i] & 0xF) == KEY_NOT_EQUAL) {
+            unwanted = true;
+            refuse |= hit;
+            return;
         }
-    }
-
-    bool fits(const Key& key) const
-    {
-        switch (mode_) {
-            case MCH_WORD:
-                return fits_order(key.modifier, order<i64>(whole(), s8btd(key.data)));
-            case MCH_DATE:
-                return fits_order(key.modifier, order<i64>(whole(), dttos(key.data)));
-            case MCH_NUMBER:
-                return fits_order(key.modifier, order(number(key), number_of(key.data, key.decimals)));
-            case MCH_FLAGS:
-            case MCH_FLAGS_LONG:
-                return has_letters(key);
-            case MCH_ADDRESS:
-                return fits_address(key) != key.is_not();
-            case MCH_ACCOUNT:
-                return fits_account(key) != key.is_not();
-            default:
-                return any_line_fits(key);
+        if (!joined(sr, i)) {
+            sr->mch_good[0] |= all;
+            all = true;
         }
+        wanted = true;
+        all &= hit;
+    });
+    sr->mch_good[0] |= all;
+    if (refuse) return refused;
+    if (wanted && !sr->mch_good[0]) return not_this_value;
+    return unwanted ? so_far : satisfied;
+}
+
+const char* text_at(const uchar* data) { return reinterpret_cast<const char*>(data); }
+
+// Lines of a field, or the one line that was handed over.
+template <class Test>
+bool any_line(const uchar* text, u16 mult, Test&& test)
+{
+    if (!text) text = reinterpret_cast<const uchar*>("");
+    for (;;) {
+        const std::string_view line = ctext(text).line();
+        if (test(line)) return true;
+        if (mult != 1 || text[line.size()] != 255) return false;
+        text += line.size() + 1;
     }
+}
 
-private:
-    i64 whole() const { return sr_->lo_test ? sr_->lo_test : sr_->sh_test; }
+bool text_holds(const SRH* sr, u32 i, const uchar* data, std::string_view value)
+{
+    const std::string capitals = upper(value);
+    if (begins_sign(sr->key_modif[i])) return matches(text_at(data), capitals);
+    return !capitals.empty() && compare(sr->key_modif[i], capitals.compare(text_at(data)));
+}
 
-    i64 number(const Key& key) const
-    {
-        if (!sr_->st_test) return sr_->di_test;
-        return sr_->flag & 0x10 ? s8btd(rshift(sr_->st_test, key.decimals)) : s8btd(sr_->st_test);
+i64 scaled(std::string_view text, u32 decimals)
+{
+    const std::string plain(text);
+    return s8btd(rshift(plain.c_str(), int(decimals)));
+}
+
+bool number_holds(const SRH* sr, u32 i, const uchar* data, i64 value)
+{
+    const i64 wanted = scaled(text_at(data), sr->tame_len[i]);
+    return compare(sr->key_modif[i], value < wanted ? -1 : value > wanted);
+}
+
+u16 day_of(const char* text)
+{
+    const u16 day = dttos(text);
+    return day ? day : dtexptos(text);
+}
+
+bool has_digits(const uchar* data) { return srhm(data, "0123456789"); }
+
+i32 test_value(SRH* sr, u16 mode)
+{
+    switch (mode) {
+        case MCH_WORD:
+        case MCH_DATE: {
+            const i64 value = sr->lo_test ? sr->lo_test : u16(sr->sh_test);
+            return judge(sr, [&](u32 i, const uchar* data) {
+                if (mode == MCH_WORD) return number_holds(sr, i, data, value);
+                const i64 day = day_of(text_at(data));
+                return value && day && compare(sr->key_modif[i], value < day ? -1 : value > day);
+            });
+        }
+        case MCH_NUMBER: {
+            const uchar* text = sr->st_test;
+            return judge(sr, [&](u32 i, const uchar* data) {
+                if (!has_digits(data))
+                    return text && any_line(text, sr->mult, [&](auto line) { return text_holds(sr, i, data, line); });
+                if (!text) return number_holds(sr, i, data, sr->di_test);
+                return any_line(text, sr->mult, [&](std::string_view line) {
+                    return number_holds(sr, i, data, scaled(line, sr->flag & 0x10 ? sr->tame_len[i] : 0));
+                });
+            });
+        }
+        case MCH_FLAGS:
+        case MCH_FLAGS_LONG: {
+            const u32 value = mode == MCH_FLAGS ? u16(sr->sh_test) : u32(sr->lo_test);
+            return judge(sr, [&](u32 i, const uchar* data) {
+                const u32 bits = btflag(text_at(data));
+                return (sr->key_modif[i] & 0xF) == KEY_NOT_EQUAL ? (value & bits) != 0 : (value & bits) == bits;
+            });
+        }
+        case MCH_ADDRESS:
+        case MCH_ACCOUNT: {
+            const DMA values[] = {mode == MCH_ACCOUNT ? sr->gl_test.gl : sr->dma1_test,
+                                  mode == MCH_ACCOUNT ? sr->gl_test.pc1 : sr->dma2_test, sr->dma3_test, sr->dma4_test,
+                                  sr->dma5_test};
+            return judge(sr, [&](u32 i, const uchar* data) {
+                bool some = false;
+                for (u32 at = 0; at + 8 <= sr->keysize[i] && kind_of(sr, i) == Kind::address; at += 8) {
+                    DMA wanted;
+                    std::memcpy(&wanted, data + at, sizeof wanted);
+                    if (!wanted) continue;
+                    if (wanted != values[at / 8]) return false;
+                    some = true;
+                }
+                return some;
+            });
+        }
+        case MCH_CODES:
+            return judge(sr, [&](u32 i, const uchar* data) {
+                std::string_view codes = ctext(sr->st_test).line();
+                while (!codes.empty()) {
+                    const size_t comma = std::min(codes.find(','), codes.size());
+                    if (text_holds(sr, i, data, codes.substr(0, comma))) return true;
+                    codes.remove_prefix(std::min(comma + 1, codes.size()));
+                }
+                return false;
+            });
+        default:
+            return judge(sr, [&](u32 i, const uchar* data) {
+                return any_line(sr->st_test, sr->mult,
+                                [&](std::string_view line) { return text_holds(sr, i, data, line); });
+            });
     }
-
-    // Letters behind a "!" must not be set.
-    bool has_letters(const Key& key) const
-    {
-        const std::string letters = reinterpret_cast<const char*>(key.data);
-        const u32 value = mode_ == MCH_FLAGS ? u32(u16(sr_->sh_test)) : u32(sr_->lo_test);
-        const size_t mark = letters.find('!');
-        const u32 wanted = btflag(letters.substr(0, mark).c_str());
-        const u32 unwanted = mark == std::string::npos ? 0 : btflag(letters.substr(mark).c_str());
-        return ((value & wanted) == wanted && !(value & unwanted)) != key.is_not();
-    }
-
-    bool fits_address(const Key& key) const
-    {
-        DMA wanted[2];
-        std::memcpy(wanted, key.data, sizeof wanted);
-        const DMA further[] = {sr_->dma2_test, sr_->dma3_test, sr_->dma4_test, sr_->dma5_test};
-        return (!wanted[0] || wanted[0] == sr_->dma1_test) &&
-               (!wanted[1] || std::find(std::begin(further), std::end(further), wanted[1]) != std::end(further));
-    }
-
-    bool fits_account(const Key& key) const
-    {
-        DMA wanted[2];
-        std::memcpy(wanted, key.data, sizeof wanted);
-        const GL& gl = sr_->gl_test;
-        const DMA centres[] = {gl.pc1, gl.pc2, gl.pc3, gl.pc4};
-        return (!wanted[0] || wanted[0] == gl.gl) &&
-               (!wanted[1] || std::find(std::begin(centres), std::end(centres), wanted[1]) != std::end(centres));
-    }
-
-    // "Not" means none of the lines, anything else one of them.
-    bool any_line_fits(const Key& key) const
-    {
-        const auto fits = [&](const std::string& line) { return text_fits(key, line); };
-        if (lines_.empty()) return text_fits(key, "");
-        return key.is_not() ? std::all_of(lines_.begin(), lines_.end(), fits)
-                            : std::any_of(lines_.begin(), lines_.end(), fits);
-    }
-
-    const SRH* sr_;
-    u16 mode_;
-    std::vector<std::string> lines_;
-};
+}
 
 void empty_slots(SRH* sr)
 {
@@ -158,124 +191,92 @@ void empty_slots(SRH* sr)
     sr->gl_test = {};
 }
 
-// One alternative of the prompt's keys is enough; a range is one alternative.
-Answer test_group(const SRH* sr, u16 mode)
+i32 text_value(SRH* sr, MMD* record, i32 field, u16 mult)
 {
-    const Value value(sr, mode);
-    u16 offset = sr->schkey_offset;
-    bool any = false, alternative = false, negative = false, negatives_hold = true;
-    for (u16 i = sr->mch_key_seg; i < std::size(sr->keys) && sr->keys[i] && sr->keys[i] == sr->fldno; ++i) {
-        const Key key{sr->key_modif[i], sr->schkey_ptr + offset,
-                      i < std::size(sr->search_decm) ? sr->search_decm[i] : u8(0)};
-        offset = u16(offset + sr->keysize[i]);
-        const bool fits = value.fits(key);
-        if (key.is_not()) {
-            negative = true;
-            negatives_hold = negatives_hold && fits;
-            continue;
-        }
-        if (!sr->key_boole[i]) {
-            any = any || alternative;
-            alternative = fits;
-        } else {
-            alternative = alternative && fits;
-        }
-    }
-    any = any || alternative;
-    if (negative) return negatives_hold ? SO_FAR : REFUSED;
-    return any ? SATISFIED : OTHER_VALUE;
+    sr->st_test = record ? fdget(record, field, 1) : nullptr;
+    sr->mult = mult;
+    return mch(sr, MCH_TEXT);
 }
+
+bool goes_on(i32 answer) { return answer > 0; }
+
+// Several lines offer their values in turn; the last answer counts.
+template <class Offer>
+i32 by_lines(u32 lines, Offer&& offer)
+{
+    i32 answer = not_this_value;
+    for (u32 line = 1; line <= std::max(lines, 1u); ++line)
+        if (!goes_on(answer = offer(u16(line)))) break;
+    return answer;
+}
+
+const uchar* group_text(const SRH* sr) { return sr->searchkey + sr->schkey_offset; }
+bool by_address(const SRH* sr) { return sr->key_mod == KEY_EQUAL || sr->key_mod == KEY_NOT_EQUAL; }
 
 }  // namespace
 
 i32 mch(SRH* sr, u16 mode)
 {
-    take_offered(sr);
+    if (!sr) return refused;
     if (mode == MCH_AGAIN) return i16(sr->mch_l);
+    i32 answer = satisfied;
     if (mode == MCH_START) {
-        sr->fldno = sr->schkey_offset = 0;
-        sr->mch_l = SATISFIED;
-        return SATISFIED;
+        settle(sr);
+        sr->schkey_ptr = sr->searchkey;
+        sr->fldno = sr->schkey_offset = sr->mch_fldno = sr->mch_key_seg = 0;
+    } else {
+        answer = test_value(sr, mode);
     }
-    const Answer answer = test_group(sr, mode);
     empty_slots(sr);
     sr->mch_l = u16(answer);
     return answer;
 }
 
-namespace
+i32 mch_gl(u16 dbcur, SRH* sr, MMD* document, u16 relation, u16 field)
 {
-
-bool holds_addresses(const SRH* sr)
-{
-    const u16 modifier = sr->key_mod;
-    return !(modifier & KEY_PATTERN) && (modifier == KEY_EQUAL || modifier == KEY_NOT_EQUAL);
-}
-
-i32 test_text(SRH* sr, const uchar* text)
-{
-    uchar copy[2000];
-    cpc(text, copy, 1999);
-    sr->st_test = copy;
-    sr->mult = 1;
-    return mch(sr, MCH_TEXT);
-}
-
-// Number, then description, of the records given.
-i32 test_records(u16 dbcur, SRH* sr, std::initializer_list<DMA> addresses)
-{
-    i32 answer = OTHER_VALUE;
-    for (const DMA address : addresses) {
-        const Record record(rcred(dbcur, address));
-        if (!record) continue;
-        for (const i32 field : {1, 2}) {
-            answer = test_text(sr, fdget(record, field, 0));
-            if (answer == SATISFIED || answer == REFUSED) return answer;
+    if (!sr || !document) return refused;
+    Record entry(rcred(dbcur, rlget(document, relation, 1)));
+    const bool only_centre = !by_address(sr) && *group_text(sr) == '.';
+    sr->bump_key = only_centre;
+    const auto offer = [&](u16 line) {
+        const DMA account = entry ? rlget(entry, rec::tj::account, line) : 0;
+        const DMA centre = entry ? rlget(entry, rec::tj::pc, line) : 0;
+        if (by_address(sr)) {
+            sr->gl_test = {account, centre};
+            return mch(sr, MCH_ACCOUNT);
         }
-    }
-    return answer;
-}
-
-}  // namespace
-
-i32 mch_gl(u16 dbcur, SRH* sr, MMD* document, u16, u16 field)
-{
-    const Record entry(rcred(dbcur, rlget(document, 1, 1)));
-    const bool centre_only = !holds_addresses(sr) && sr->schkey_ptr[sr->schkey_offset] == '.';
-    sr->bump_key = centre_only;
-    i32 answer = OTHER_VALUE;
-    for (u16 n = 1; entry && n <= fdlin(document, field); ++n) {
-        const u16 line = u16(sbtol(fdget(document, field, n)));
-        if (!line) continue;
-        GL gl{};
-        gl.gl = rlget(entry, rec::tj::account, line);
-        DMA* const centres[] = {&gl.pc1, &gl.pc2, &gl.pc3, &gl.pc4};
-        for (u16 i = 0; i < 4; ++i) *centres[i] = rlget(entry, u16(rec::tj::pc + i), line);
-        if (holds_addresses(sr)) {
-            sr->gl_test = gl;
-            answer = mch(sr, MCH_ACCOUNT);
-        } else {
-            answer = test_records(dbcur, sr, {centre_only ? 0 : gl.gl, gl.pc1, gl.pc2, gl.pc3, gl.pc4});
+        i32 answer = not_this_value;
+        for (const DMA part : {only_centre ? 0 : account, centre}) {
+            Record gl(part ? rcred(dbcur, part) : nullptr);
+            for (const i32 slot : {rec::gl::number, rec::gl::description})
+                if (!goes_on(answer = text_value(sr, gl, slot, 0))) return answer;
         }
-        if (answer == SATISFIED || answer == REFUSED) return answer;
-    }
-    return answer;
+        return answer;
+    };
+    if (!field) return by_lines(entry ? rllin(entry, rec::tj::account) : 0, offer);
+    // The document's lines name the entry's lines that hold their accounts.
+    return by_lines(fdlin(document, field), [&](u16 line) {
+        const i16 number = sbtos(fdget(document, field, line));
+        return number > 0 ? offer(u16(number)) : i32(not_this_value);
+    });
 }
 
 i32 mch_inv(u16 dbcur, SRH* sr, MMD* document, u16 items, u16 parts)
 {
-    i32 answer = OTHER_VALUE;
-    const u16 lines = document ? rllin(document, items) : 0;
-    for (u16 line = 1; line <= lines; ++line) {
+    if (!sr || !document) return refused;
+    return by_lines(rllin(document, items), [&](u16 line) {
         const DMA item = rlget(document, items, line), part = parts ? rlget(document, parts, line) : 0;
-        if (holds_addresses(sr)) {
+        if (by_address(sr)) {
             sr->dma1_test = item;
             sr->dma2_test = part;
-            answer = mch(sr, MCH_ADDRESS);
-        } else {
-            answer = test_records(dbcur, sr, {item, part});
+            return mch(sr, MCH_ADDRESS);
         }
-        if (answer == SATISFIED || answer == REFUSED) return answer;
-    }
-    return answer;
+        i32 answer = not_this_value;
+        for (const DMA address : {item, part}) {
+            Record record(address ? rcred(dbcur, address) : nullptr);
+            for (const i32 field : {1, 2})  // number and description, of items, varieties and lots alike
+                if (!goes_on(answer = text_value(sr, record, field, 1))) return answer;
+        }
+        return answer;
+    });
 }

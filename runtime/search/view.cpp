@@ -1,121 +1,97 @@
-// User fields as search keys, and the list of what matches.
-#include "search.h"
-#include "picklist.h"
+// The list of the keys in force and of the records that satisfy them.
+#include "exports.h"
+#include "keyentry.h"
+#include "keys.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/emp.h"
-#include "rec/name.h"
 #include "rec/screen.h"
+#include "screen.h"
 
-namespace
-{
-
-ctext label_of(u16 prompt) { return fdget(krt_pws()->screenMMD, rec::screen::label, prompt); }
-
-// "#0" to "#9" are user fields of the document, "=0" to "=9" those of the name.
-int user_field(u16 prompt, MMD* record)
-{
-    const std::string label(label_of(prompt).line());
-    if (label.size() != 2 || !std::isdigit(uchar(label[1])) || (label[0] != '#' && label[0] != '=')) return -1;
-    if (record && (label[0] == '=') != (record->MMD_RCD->RCD_fl == rec::name::file)) return -1;
-    return label[1] - '0';
-}
-
-u16 decimals_of(u16 prompt)
-{
-    const u64 word = action(prompt);
-    for (u16 n = 1; n <= 5; ++n)
-        if (word & u64(PA_DECIMALS_1) << (n - 1)) return n;
-    return 0;
-}
-
-}  // namespace
-
-i32 is_var_prompt(SRH* sr, u16 mode, u16 prompt, u16* kind, void*, u16 first, u32, MMD* record)
-{
-    take_offered(sr);
-    const int digit = user_field(prompt, record);
-    if (digit < 0) return 0;
-    const u16 decimals = decimals_of(prompt);
-    if (kind) *kind = decimals;
-    if (mode == 1) {
-        if (sr->keyid && !fdget(sr->keyid, 1, prompt)[0]) fdputf(sr->keyid, 1, prompt, fdget(nullptr, prompt, 1));
-        return 1;
-    }
-    if (mode == 2) return decimals || action(prompt) & PA_NUMBER;
-    if (!record || sr->fldno != prompt) return 1;
-    uchar text[2000];
-    cpc(fdget(record, first + digit, 0), text, 1999);
-    sr->st_test = text;
-    sr->mult = 1;
-    const bool number = decimals || action(prompt) & PA_NUMBER;
-    const i32 answer = mch(sr, number ? MCH_NUMBER : MCH_TEXT);
-    return answer == 0 || answer == 2 ? 2 : 0;
-}
+using namespace search;
 
 namespace
 {
 
 using Iterator = MMD* (*)(u16 dbcur, u16 restart);
 
-// The program that runs on this screen tells its matching records one by one.
-Iterator iterator_of_program(const PWS* pws)
+// The running program's walk through its records: the export whose name ends so.
+Iterator program_iterator(const PWS* pws)
 {
     const krt_library* library = krt_library_of_tile(u16(pws->G_tileno));
-    for (u16 i = 0; library && i < library->count; ++i) {
-        const std::string_view name = library->exports[i].name;
-        if (name.size() > 4 && name.substr(name.size() - 4) == "_mmd")
+    for (u16 i = 0; library && i < library->count; ++i)
+        if (std::string_view(library->exports[i].name).ends_with("_mmd"))
             return reinterpret_cast<Iterator>(library->exports[i].fn);
-    }
     return nullptr;
 }
 
-std::string keys_in_force(const SRH* sr)
-{
-    std::string text;
-    for (u16 i = 1, last = 0; i < std::size(sr->keys) && sr->keys[i]; last = sr->keys[i++]) {
-        if (sr->keys[i] == last) continue;
-        text += (text.empty() ? "" : ", ") + std::string(label_of(sr->keys[i]).line()) + " " +
-                std::string(ctext(fdget(sr->keyid, 1, sr->keys[i])).line());
-    }
-    return text;
-}
+void cell(dirmap& list, u32 column, ctext text) { cpn(text, list.text[column], sizeof list.text[column] - 1); }
 
-// Customers, vendors and employees are shown by their name.
-DMA record_to_show(u16 dbcur, DMA chosen)
+// Screens of customers, vendors and employees are opened for their name.
+DMA to_show(u16 dbcur, DMA address)
 {
-    const Record record(rcred(dbcur, chosen));
-    const u16 file = record ? record->MMD_RCD->RCD_fl : 0;
-    return file == rec::ar::file || file == rec::ap::file || file == rec::emp::file ? rlget(record, 1, 1) : chosen;
+    Record record(rcred(dbcur, address));
+    if (!record) return 0;
+    const u16 file = record->MMD_RCD->RCD_fl;
+    const bool master = file == rec::ar::file || file == rec::ap::file || file == rec::emp::file;
+    static_assert(rec::ar::name == rec::ap::name && rec::ar::name == rec::emp::name);
+    return master ? rlget(record, rec::ar::name, 1) : address;
 }
 
 }  // namespace
 
 void vue(SRH* sr)
 {
+    if (!sr) return;
     PWS* pws = krt_pws();
-    const u16 dbcur = pws->G_dbapl;
-    take_offered(sr);
-    const Iterator next = iterator_of_program(pws);
-    PickList list(pws, {{"Number", COL_ID, 140}, {"Description", COL_TEXT, 340}});
-    list.set_title(keys_in_force(sr).c_str());
-    for (u16 restart = 1; next && !list.user_is_done(); restart = 0) {
-        const Record record(next(dbcur, restart));
-        if (!record) break;
-        const DMA address = record->MMD_RCD->RCD_mlDMA, shown = record_to_show(dbcur, address);
-        const Record name(shown == address ? nullptr : rcred(dbcur, shown));
-        MMD* const source = name ? name.get() : record.get();
-        list.add(address, {fdget(source, 1, 1), fdget(source, 2, 1)});
+    const u16 dbcur = get_thread_dbcur();
+    settle(sr);
+    dirmap& list = pws->G_dirmap;
+    std::memset(static_cast<void*>(&list), 0, sizeof list);
+    list.flags = DIR_SET_UP;
+    list.lines = 16;
+    list.columns = 2;
+    cpn("Search", list.title, sizeof list.title - 1);
+    cpn("Key", list.heading[0], sizeof list.heading[0] - 1);
+    cpn("Text", list.heading[1], sizeof list.heading[1] - 1);
+    list.width[0] = 160;
+    list.width[1] = 320;
+    list.format[0] = COL_ID;
+    list.format[1] = COL_TEXT;
+
+    reset_ctrlc();
+    u16 last = 0;
+    for (u32 i = 1; i <= sr->tot_keys; ++i) {
+        const u16 prompt = sr->keys[i];
+        if (std::exchange(last, prompt) == prompt) continue;
+        const uchar* caption = fdget(pws->screenMMD, rec::screen::caption, prompt);
+        cell(list, 0, *caption && *caption != 255 ? caption : fdget(pws->screenMMD, rec::screen::label, prompt));
+        cell(list, 1, sr->keyid ? fdget(sr->keyid, 2, prompt) : nullptr);
+        list.dma = i;  // below all record addresses
+        directory(&list);
     }
-    const DMA chosen = list.choice();
-    if (!chosen) return;
-    uchar screen_name[82];
-    cpn(pws->ScreenName, screen_name, 81);
-    pws->G_SuperEditDMA = record_to_show(dbcur, chosen);
-    pws->G_SuperEditPrompt = pws->G_SuperEditLine = 0;
-    gbl->G_rcusr = HAND_SHOW;
-    pws->G_9control |= GC9_WAIT_CHILD;
-    screen(SCREEN_BY_NAME, 1, 0, screen_name);
-    pws->G_SuperEditDMA = 0;
-    gbl->G_rcusr = 0;
+    if (const Iterator next = program_iterator(pws)) {
+        for (u16 restart = 1; MMD* record = next(dbcur, restart); restart = 0) {
+            cell(list, 0, fdget(record, 1, 1));
+            cell(list, 1, fdget(record, 2, 1));
+            list.dma = record->MMD_RCD->RCD_mlDMA;
+            fremod(record);
+            directory(&list);
+            if (std::atomic_ref(list.state) & DIR_CHOSEN) break;
+        }
+    }
+    list.dma = 0;
+    std::atomic_ref(list.flags) |= DIR_COMPLETE;
+    directory(&list);
+    std::atomic_ref(list.state) |= DIR_FILLED;
+    while (!(std::atomic_ref(list.state) & DIR_CLOSED)) pause_ms(10);
+    const DMA chosen = list.dma;
+    list.state = 0;
+    if (chosen <= 50) return;
+    pws->G_SuperEditPrompt = pws->G_prompt;
+    pws->G_SuperEditLine = pws->G_fldlin;
+    pws->G_SuperEditDMA = to_show(dbcur, chosen);
+    KRT_get_global()->G_rcusr = HAND_SHOW;
+    screen(SCREEN_BY_NAME, 1, 0, pws->ScreenName);
+    KRT_get_global()->G_rcusr = 0;
 }
