@@ -165,3 +165,22 @@ TEST(Memory, HeapKnowsItsBlocks)
     EXPECT_FALSE(HeapAlloc(heap, 0, 10)) << "a heap that is gone is recognised";
     HeapDestroy(other);
 }
+
+// Numbers of closed things go round among threads; none may ever reach what took its place.
+TEST(Handles, StaleNumbersStayStale)
+{
+    std::atomic<u32> wrong = 0;
+    const auto work = [&wrong] {
+        std::vector<HANDLE> old;
+        for (int i = 0; i < 3000; ++i) {
+            const HANDLE event = CreateEventA(nullptr, 1, 1, nullptr);
+            if (!event || WaitForSingleObject(event, 0) != WAIT_SIGNALLED || !CloseHandle(event)) ++wrong;
+            old.push_back(event);
+            if (SetEvent(old[size_t(i) / 2])) ++wrong;
+        }
+    };
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i) threads.emplace_back(work);
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(wrong, 0u);
+}
