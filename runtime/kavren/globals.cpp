@@ -95,12 +95,14 @@ void fill_user(ctext user)
     get_pref(nullptr, -1, "PHOTO FOLDER", gbl->photo_folder, 259);
     get_station_setting("ACROBAT PATH", gbl->acrobat, 259);
 
-    // The installation's switches, written as flag letters. Serial numbers, lots, locations and kits are in use
-    // unless it says otherwise.
+    // The installation's switches, written as flag letters. Unless it says otherwise a typed 5000 is 5,000.00, and
+    // serial numbers, lots, locations and kits are in use.
     uchar letters[100];
-    gbl->G_environment = btflag(get_pref(nullptr, -1, "ENVIRONMENT", letters));
-    const bool said = *get_pref(nullptr, -1, "MODULES", letters);
-    gbl->G_modules[0] = said ? btflag(letters) : MOD0_AUX_AND_KITS;
+    const auto switches = [&](const char* key, u32 preset) {
+        return *get_pref(nullptr, -1, key, letters) ? btflag(letters) : preset;
+    };
+    gbl->G_environment = switches("ENVIRONMENT", ENV_DECIMAL_FILL);
+    gbl->G_modules[0] = switches("MODULES", MOD0_AUX_AND_KITS);
     gbl->G_modules[1] = btflag(get_pref(nullptr, -1, "MODULES 2", letters));
 }
 
