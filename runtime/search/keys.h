@@ -5,6 +5,8 @@
 namespace search
 {
 
+constexpr u16 typed_texts = 2;  // field of keyid: what was typed on each prompt, for the list of keys
+
 enum class Kind : u8 { text, number, date, letters, address };
 
 struct Key {

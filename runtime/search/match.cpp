@@ -95,15 +95,21 @@ bool text_holds(const SRH* sr, u32 i, const uchar* data, std::string_view value)
     return !capitals.empty() && compare(sr->key_modif[i], capitals.compare(text_at(data)));
 }
 
-i64 scaled(std::string_view text, u32 decimals)
+i64 shifted(std::string_view text, u32 decimals)
 {
     const std::string plain(text);
     return s8btd(rshift(plain.c_str(), int(decimals)));
 }
 
+// As prompts keep numbers: with a point as written, without one the decimals are in it already.
+i64 typed_number(const uchar* text, u32 decimals)
+{
+    return srhc(text, '.') ? shifted(ctext(text).line(), decimals) : s8btd(text);
+}
+
 bool number_holds(const SRH* sr, u32 i, const uchar* data, i64 value)
 {
-    const i64 wanted = scaled(text_at(data), sr->tame_len[i]);
+    const i64 wanted = typed_number(data, sr->tame_len[i]);
     return compare(sr->key_modif[i], value < wanted ? -1 : value > wanted);
 }
 
@@ -134,7 +140,7 @@ i32 test_value(SRH* sr, u16 mode)
                     return text && any_line(text, sr->mult, [&](auto line) { return text_holds(sr, i, data, line); });
                 if (!text) return number_holds(sr, i, data, sr->di_test);
                 return any_line(text, sr->mult, [&](std::string_view line) {
-                    return number_holds(sr, i, data, scaled(line, sr->flag & 0x10 ? sr->tame_len[i] : 0));
+                    return number_holds(sr, i, data, shifted(line, sr->flag & 0x10 ? sr->tame_len[i] : 0));
                 });
             });
         }
@@ -148,19 +154,16 @@ i32 test_value(SRH* sr, u16 mode)
         }
         case MCH_ADDRESS:
         case MCH_ACCOUNT: {
-            const DMA values[] = {mode == MCH_ACCOUNT ? sr->gl_test.gl : sr->dma1_test,
-                                  mode == MCH_ACCOUNT ? sr->gl_test.pc1 : sr->dma2_test, sr->dma3_test, sr->dma4_test,
-                                  sr->dma5_test};
+            // The first address is the account or item, the second one of its profit centres or parts.
+            const GL& gl = sr->gl_test;
+            const DMA documents[] = {sr->dma1_test, sr->dma2_test, sr->dma3_test, sr->dma4_test, sr->dma5_test};
+            const DMA accounts[] = {gl.gl, gl.pc1, gl.pc2, gl.pc3, gl.pc4};
+            const auto& values = mode == MCH_ACCOUNT ? accounts : documents;
             return judge(sr, [&](u32 i, const uchar* data) {
-                bool some = false;
-                for (u32 at = 0; at + 8 <= sr->keysize[i] && kind_of(sr, i) == Kind::address; at += 8) {
-                    DMA wanted;
-                    std::memcpy(&wanted, data + at, sizeof wanted);
-                    if (!wanted) continue;
-                    if (wanted != values[at / 8]) return false;
-                    some = true;
-                }
-                return some;
+                DMA wanted[2] = {};
+                if (kind_of(sr, i) == Kind::address) std::memcpy(wanted, data, std::min<size_t>(sr->keysize[i], 16));
+                return (wanted[0] || wanted[1]) && (!wanted[0] || wanted[0] == values[0]) &&
+                       (!wanted[1] || std::count(values + 1, std::end(values), wanted[1]));
             });
         }
         case MCH_CODES:
@@ -240,14 +243,16 @@ i32 mch_gl(u16 dbcur, SRH* sr, MMD* document, u16 relation, u16 field)
     sr->bump_key = only_centre;
     const auto offer = [&](u16 line) {
         const DMA account = entry ? rlget(entry, rec::tj::account, line) : 0;
-        const DMA centre = entry ? rlget(entry, rec::tj::pc, line) : 0;
+        DMA centres[4] = {};
+        for (u16 i = 0; entry && i < 4; ++i) centres[i] = rlget(entry, u16(rec::tj::pc + i), line);
         if (by_address(sr)) {
-            sr->gl_test = {account, centre};
+            sr->gl_test = {account, centres[0], centres[1], centres[2], centres[3]};
             return mch(sr, MCH_ACCOUNT);
         }
         i32 answer = not_this_value;
-        for (const DMA part : {only_centre ? 0 : account, centre}) {
-            Record gl(part ? rcred(dbcur, part) : nullptr);
+        for (const DMA part : {only_centre ? 0 : account, centres[0], centres[1], centres[2], centres[3]}) {
+            if (!part) continue;
+            Record gl(rcred(dbcur, part));
             for (const i32 slot : {rec::gl::number, rec::gl::description})
                 if (!goes_on(answer = text_value(sr, gl, slot, 0))) return answer;
         }

@@ -10,7 +10,6 @@ namespace
 {
 
 constexpr u32 text_room = 260, value_room = 16;
-constexpr u16 typed_texts = 2;  // field of keyid: what was typed, for the list of keys
 
 // The text and the value of the key that is being offered, beside the header.
 uchar* workplace(SRH* sr)
