@@ -160,6 +160,10 @@ i32 pf_test_mouse(u32 code, i32 x, i32 y)
 {
     const WindowRef to = meant_window();
     if (!to) return 0;
+    if (to == desk.root) {  // of the whole desktop: captions and borders feel it, too
+        on_display([=] { mouse_event(code, x, y); }, true);
+        return 1;
+    }
     note_mouse(code);
     {
         Tree held(tree);

@@ -418,7 +418,7 @@ private:
             face.y = u16(y + box->top_margin - 1 + (i - 1) * depth), face.d = u16(depth);
             face.top_margin = face.bottom_margin = u16(raised ? depth / 2 + 1 : 2);
             face.left_margin = face.right_margin = u16(raised ? bw / 2 + 1 : 2);
-            face.attr = face.attr_hi = raised ? BOX_BUTTON | BOX_DEEP : 0x2;
+            face.attr = face.attr_hi = raised ? BOX_BUTTON | BOX_DEEP : 0xA140;
             pcolor flat = set;
             flat.rgb_bottom = flat.rgb_top;
             const bool down = only_one ? lit && (flags & DP_LIT) : chosen;
@@ -431,7 +431,9 @@ private:
     void list_button_picture(const pcoord& face, i32 down)
     {
         const i32 bw = face.w, across = (bw - pws->x_adj * 7 / 100) / 2, below = (face.d - pws->y_adj * 9 / 100) / 2;
-        const bool shown = bw < pws->x_adj / 10         ? own_picture("lbxsmall", face.x + 1, face.y + 2)
+        const bool own_size = pws->x_adj <= 120 && pws->y_adj <= 120;  // the pictures do not grow with the window
+        const bool shown = !own_size                    ? false
+                           : bw < pws->x_adj / 10       ? own_picture("lbxsmall", face.x + 1, face.y + 2)
                            : bw < pws->x_adj * 18 / 100 ? own_picture("lbxnorm", face.x + across, face.y + below)
                                                         : own_picture("lbxbig", face.x + 6, face.y + 6);
         if (!shown)

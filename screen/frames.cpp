@@ -15,15 +15,16 @@ struct Lines {
     void operator()(i32 x1, i32 y1, i32 x2, i32 y2) const { draw_line(1, i16(x1), i16(y1), i16(x2), i16(y2)); }
 };
 
-struct Inner {  // just inside the margins
+struct Inner {  // beside the box's own line, or beside the button in a wide margin
     i32 left, top, right, bottom;
     explicit Inner(const pcoord& b)
-        : left(b.x + b.left_margin),
-          top(b.y + b.top_margin),
-          right(b.x + b.w - b.right_margin - 1),
-          bottom(b.y + b.d - b.bottom_margin - 1)
+        : left(b.x + inset(b.left_margin)),
+          top(b.y + inset(b.top_margin)),
+          right(b.x + b.w - inset(b.right_margin) - 1),
+          bottom(b.y + b.d - inset(b.bottom_margin) - 1)
     {
     }
+    static i32 inset(i32 margin) { return margin < 10 ? std::min(margin, 1) : margin; }
 };
 }  // namespace
 
