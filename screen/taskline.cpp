@@ -59,7 +59,13 @@ void TaskLine::place(u16 row, u16 col, u16 width)
     box.d = u16(percent(30, v));
     box.left_margin = box.right_margin = u16(percent(3, h));
     box.top_margin = box.bottom_margin = u16(percent(3, v));
-    box.attr_hi = 488;
+    RECT window{};
+    if (!row && !col && !width && GetClientRect(pws->window_handle, &window) && window.bottom > box.d) {
+        box.x = 0;  // the last line of the window, all of it
+        box.w = u16(window.right);
+        box.y = u16(window.bottom - box.d);
+    }
+    box.attr_hi = 0xA140;  // one thin line around it
     box.font_size = 16;
     text_width = u16(percent(width ? width - 4 : 776 - x, h));
 }
@@ -77,9 +83,11 @@ void TaskLine::edit()
     field.free_length = text_width;
     field.box_lines = field.box_line = 1;
     field.xyz = &box;
-    field.rgb = &pws->G_patp;
+    pcolor colours = pws->G_mskp;
+    colours.rgb_top = colours.rgb_bottom;
+    field.rgb = &colours;
     if (!saved) saved = pshpop(0, nullptr, box.y, box.x, box.w, box.d);
-    DisplayPrompt(8, &box, &pws->G_patp, "", 0, 0);
+    DisplayPrompt(8, &box, &colours, "", 0, 0);
     WithBits help(pws->G_1control, GC1_ESC_LEAVES | GC1_NO_KEY_FUNCS | GC1_F1_IS_KEY);
     WithBits open(pws->G_11control, GC11_TASK_LINE);
     pws->G_drag_x1 = 0;
@@ -87,6 +95,7 @@ void TaskLine::edit()
     keyentry(&field);
     field.picture = field.exit_chars = field.value = nullptr;
     field.xyz = nullptr;
+    field.rgb = nullptr;
     text[longest_task] = 0;
 }
 
