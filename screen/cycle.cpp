@@ -450,7 +450,7 @@ void Cycle::line_colours()
     if (flag & CF_CURRENT) {
         const bool whole = pws->G_9control & GC9_GROUP_WHOLE;
         colours = base ? gbl->G_base_mskd : veneer ? gbl->G_veneer_mskd : pws->G_mskp;
-        if (!base && !veneer && ((flag & CF_BAR) || whole)) {
+        if (!base && !veneer && (((flag & CF_BAR) && !(flag & CF_INPUT)) || whole)) {
             colours = gbl->G_mskrev;
             colours.rgb_text = pws->G_mskp.rgb_text;
             colours.rgb_top = whole ? colours.rgb_bottom : pws->G_mskp.rgb_top;

@@ -285,10 +285,7 @@ void screen_builder::read_value(prompt_text& p, const std::string& word)
 }
 
 // Figures stand at the right edge: they keep off the frame there.
-static void keep_off_frame(prompt_text& p)
-{
-    p.value_box.indent = p.picture[0] == '>' ? -value_indent : value_indent;
-}
+static void keep_off_frame(prompt_text& p) { p.value_box.indent = p.picture[0] == '>' ? -value_indent : value_indent; }
 
 void screen_builder::place(prompt_text& p, bool beside)
 {
@@ -431,6 +428,7 @@ void screen_builder::read_prompt(const source_line& line)
         p.text_width = shown * (in_list_ ? list_unit : unit);
     else if (p.picture != "~")
         p.text_width = picture_pixels(p.picture);
+    if (!shown && (p.action & PA_UPPER) && p.picture.size() <= 12) p.text_width += p.text_width / 5;  // capitals
     if (in_list_)
         place_in_list(p);
     else
