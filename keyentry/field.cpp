@@ -62,8 +62,10 @@ static void begin_at_current_prompt(const PWS* pws, INP* f)
 static void begin_state(Edit& e)
 {
     INP* f = e.f;
+    // The pointer pressed in a field that was being typed into: it goes on there.
+    const bool goes_on = (f->state & ED_TOUCHED) && (e.pws->G_2control & GC2_PRESS_SAME) && !e.is(PA_DISPLAY);
     f->state &= u16(~(ED_DECIMALS | ED_TOUCHED));
-    if (f->state & ED_MOUSE_IN) {
+    if ((f->state & ED_MOUSE_IN) || goes_on) {
         f->state |= ED_TOUCHED;
         e.pws->G_drag_prompt = 0;
     }
@@ -72,7 +74,10 @@ static void begin_state(Edit& e)
         f->options &= ~PA_INSERT;
     else
         f->options |= PA_INSERT;
-    if (!e.is(PA_KEEP_CURSOR)) return;
+    if (!e.is(PA_KEEP_CURSOR)) {
+        if (!(f->state & ED_TOUCHED) && !e.is(PA_DISPLAY)) f->cursor = f->slot_cursor = 0;
+        return;
+    }
     f->state |= ED_TOUCHED;
     f->cursor = u16(f->start_cursor);
     f->slot_cursor = std::max<u16>(f->slot_cursor, 1);
@@ -155,8 +160,9 @@ static void show(Edit& e)
 {
     prepare_field(e.f, e.pws);
     if (!take(e.pws->G_7control, GC7_PREPARE_ONLY)) {
+        const u16 touched = e.f->state & ED_TOUCHED;
         text_box(e.pws, e.f);
-        e.f->state |= ED_PLACE_CARET;
+        e.f->state = u16((e.f->state & ~ED_TOUCHED) | touched | ED_PLACE_CARET);
     }
     repaint_selected_lines(e);
     if (e.pws->G_2control & GC2_REPORT_VIEW) e.f->first_shown = 1;
@@ -215,6 +221,7 @@ static bool begin(Edit& e)
             f->cursor = 0;
         }
         if (f->cursor) settle(e);
+        if (f->state & ED_MOUSE_IN) show(e);  // after a quick click the caret is still to be placed
         return true;
     }
     if (e.is(PA_VANISHED)) {
@@ -267,7 +274,8 @@ void keyentry(INP* f)
             edit(e);
             touched = f->state & ED_TOUCHED;
         }
-        if (e.is(PA_KEEP_CURSOR)) f->start_cursor = i16(f->cursor);
+        // A click in the field ends one input and begins the next, which goes on where this one was.
+        if (e.is(PA_KEEP_CURSOR) || (touched && !e.is(PA_DISPLAY))) f->start_cursor = i16(f->cursor);
     }
 
     pws->l_flag = u16((f->state & ~ED_TOUCHED) | touched);

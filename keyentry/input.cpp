@@ -124,6 +124,7 @@ private:
 
     void press()
     {
+        pws->caret_fixed_x = pws->G_mouse_x;  // in whatever line the screen makes current
         if (is_on_line())
             f->state |= ED_MOUSE_IN;
         else
@@ -133,6 +134,15 @@ private:
         if (!e.is_prompt_line()) return;
         WithBits button_only(pws->G_3control, GC3_LBX_ONLY);
         prompt(0x402004, pws->G_prompt);
+    }
+
+    // A click selects an amount as a whole; once it is being corrected, a click places the caret in it.
+    void release_in_amount()
+    {
+        if (!(f->state & ED_TOUCHED) && !selection_of(pws))
+            pws->G_control &= ~GC_KEEP_COLUMN;
+        else if ((f->state & ED_TOUCHED) && is_on_line())
+            pws->G_control |= GC_KEEP_COLUMN;
     }
 
     // Every mouse event ends the input, and the screen decides what it means.
@@ -151,7 +161,7 @@ private:
                 break;
             case MOUSE_RELEASE:
                 pws->G_8control &= ~GC8_SECOND_MOVES;
-                if (e.at_right() && !(f->state & ED_TOUCHED) && !selection_of(pws)) pws->G_control &= ~GC_KEEP_COLUMN;
+                if (e.at_right()) release_in_amount();
                 exit = EXIT_RELEASE;
                 break;
             case MOUSE_RIGHT_UP:
