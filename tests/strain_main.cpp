@@ -18,9 +18,10 @@ namespace fs = std::filesystem;
 
 // ---- Functions that a screen can name, and that fail in every way there is
 
+#define UNCHECKED __attribute__((no_sanitize("undefined", "address")))
 static volatile i32 nought = 0;
-static void crash() { *reinterpret_cast<volatile i32*>(std::uintptr_t(nought) + 8) = 1; }
-static void divide() { nought = 100 / nought; }
+UNCHECKED static void crash() { *reinterpret_cast<volatile i32*>(std::uintptr_t(nought) + 8) = 1; }
+UNCHECKED static void divide() { nought = 100 / nought; }
 static void raise_exception() { throw std::string("nobody catches this"); }
 static i32 overflow_by(i32 depth)
 {
@@ -98,14 +99,30 @@ static void let_time_pass()
 {
     wait_until([] { return gbl->threads_are_available + 1 >= gbl->thread_pool_count; });  // the first screen stays
     Sleep(100);
-    for (int i = 0; i < 14; ++i) {
-        std::atomic_ref(gbl->last_cleanup_time).store(0);
-        CleanupPWS();
-    }
+    std::atomic<bool> done = false;
+    krt_thread(
+        1, nullptr,
+        [](void* done) {
+            for (int i = 0; i < 14; ++i) {
+                std::atomic_ref(gbl->last_cleanup_time).store(0);
+                CleanupPWS();
+            }
+            *static_cast<std::atomic<bool>*>(done) = true;
+        },
+        &done);
+    wait_until([&] { return done.load(); });
+    Sleep(100);
 }
+
+#ifdef __SANITIZE_ADDRESS__
+constexpr bool keeps_freed_memory = true;  // to find who still uses it
+#else
+constexpr bool keeps_freed_memory = false;
+#endif
 
 static double resident_mb()
 {
+    if (keeps_freed_memory) return 0;
     std::ifstream stat("/proc/self/statm");
     long total = 0, resident = 0;
     stat >> total >> resident;
@@ -114,6 +131,7 @@ static double resident_mb()
 
 static double allocated_mb()
 {
+    if (keeps_freed_memory) return 0;
     const struct mallinfo2 info = mallinfo2();
     return double(info.uordblks + info.hblkhd) / 1048576;
 }
@@ -167,18 +185,20 @@ static void open_and_close()
                         if (i % 2 == 0) press(pws, KEY_ESC);
                         if (!has_ended(pws)) ++job.wrong;
                     }
+                    close_database();
                     --job.running;
                 },
                 &job);
         expect(wait_until([&] { return !running; }, 120000), "some screens never ended");
     };
-    round(5, 4);
+    round(5, 10);
     let_time_pass();
     const double memory = resident_mb(), blocks = allocated_mb();
     const size_t before = workspaces();
-    round(5, 10);
-    round(5, 10);
-    let_time_pass();
+    for (int i = 0; i < 3; ++i) {
+        round(5, 10);
+        let_time_pass();
+    }
     expect(!wrong, "screens did not open or close", wrong);
     expect(workspaces() <= before, "workspaces were left behind", double(workspaces()) - double(before));
     expect(resident_mb() - memory < 4, "memory grew by MB", resident_mb() - memory);
