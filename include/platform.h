@@ -481,6 +481,7 @@ i32 pf_test_window(TEXT title);
 i32 pf_test_key(u32 code, u32 bits);
 i32 pf_test_text(TEXT typed);
 i32 pf_test_mouse(u32 code, i32 x, i32 y);
+i32 pf_test_size(i32 width, i32 depth);  // of the inner area
 i32 pf_test_answer(TEXT answer);
 i32 pf_test_clipboard(TEXT text);
 i32 pf_test_memory(u32 percent);

@@ -116,6 +116,10 @@ i32 pf_test_command(TEXT text)
         const i32 code = number(next_word(line)), x = number(next_word(line)), y = number(next_word(line));
         return pf_test_mouse(u32(code), x, y);
     }
+    if (word == "size") {
+        const i32 width = number(next_word(line)), depth = number(next_word(line));
+        return pf_test_size(width, depth);
+    }
     if (word == "answer") return pf_test_answer(rest.c_str());
     if (word == "clipboard") return pf_test_clipboard(rest.c_str());
     if (word == "memory") return pf_test_memory(u32(number(line)));
@@ -171,6 +175,22 @@ i32 pf_test_mouse(u32 code, i32 x, i32 y)
         desk.pointer = {client.left + x, client.top + y};
     }
     SendMessageA(to->handle, PFM_MOUSE, code, pack(x, y));
+    return 1;
+}
+
+i32 pf_test_size(i32 width, i32 depth)
+{
+    const WindowRef to = meant_window();
+    if (!to || width < 1 || depth < 1) return 0;
+    on_display(
+        [&] {
+            const RECT client = to->client();
+            RECT outer = to->outer;
+            outer.right += width - (client.right - client.left);
+            outer.bottom += depth - (client.bottom - client.top);
+            set_outer(to, outer);
+        },
+        true);
     return 1;
 }
 

@@ -279,6 +279,14 @@ void Day::play(const std::string& line)
     if (what == "answer") return answer(std::string(rest));
     if (what == "field") return field(rest);
     if (what == "close") return press(319);
+    if (what == "size") {  // "size 1200x700", the inner area of the screen in front
+        const size_t by = rest.find('x');
+        settle();
+        system_.command("size " + std::string(rest.substr(0, by)) + " " +
+                        std::string(rest.substr(std::min(by, rest.size() - 1) + 1)));
+        Sleep(20);  // the window tells its screen, and that queues a key
+        return settle();
+    }
     if (what == "balanced") {
         settle();
         books_.open(system_.company_file());

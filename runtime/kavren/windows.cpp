@@ -188,6 +188,7 @@ void size_changed(PWS* pws, i32 width, i32 depth)
     pws->x_adj = x_adj;
     pws->y_adj = y_adj;
     pws->change_size = 1;
+    pws->G_12control |= GC12_START_BLANK;  // pixels of the old size may stand where nothing is painted now
     queue_key(pws, KEY_RESIZE, 0);
 }
 
