@@ -362,17 +362,11 @@ private:
         fdputf(nullptr, pmt, pws->G_fldlin, f->value);
         display_prompt(1035);
         cpn(fdget(nullptr, pmt, pws->G_fldlin), f->value, KEYENTRY_TEXT);
-        auto number = [&](int field) { return i32(sbtol(fdget(pws->screenMMD, field, pmt))); };
-        const i32 across = pws->x_adj ? pws->x_adj.load() : 100, down = pws->y_adj ? pws->y_adj.load() : 100;
         const uchar* picture = fdget(pws->screenMMD, rec::screen::big_picture, pmt);
         if (*picture && *picture != 255) cpn(picture, f->picture, 599);
-        f->free_length = u16(number(rec::screen::big_length) * across / 100);
-        if (number(rec::screen::big_value_x)) {
-            f->xyz->x = u16(number(rec::screen::big_value_x) * across / 100);
-            f->xyz->y = u16(number(rec::screen::big_value_y) * down / 100);
-            f->xyz->w = u16(number(rec::screen::big_value_w) * across / 100);
-            f->xyz->d = u16(number(rec::screen::big_value_d) * down / 100);
-        }
+        const i32 across = pws->x_adj ? pws->x_adj.load() : 100;
+        f->free_length = u16(sbtol(fdget(pws->screenMMD, rec::screen::big_length, pmt)) * across / 100);
+        if (prompt_c* p = pws->pmtrec[pmt]) f->xyz = &p->value_box;
         f->cursor = cursor;
         repaint(e);
     }
@@ -391,6 +385,8 @@ private:
                 pws->aux_inp.exit_code = exit = EXIT_NONE;
                 f->state |= ED_BOX_CLOSED;
             }
+        } else if (e.own->help_prompt && exit >= EXIT_ENTER && exit <= EXIT_LAST) {
+            unhelp();  // what the prompt asks for is answered
         }
         f->exit_code = exit;
     }

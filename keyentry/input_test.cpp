@@ -133,3 +133,27 @@ TEST_F(Table, AmountsInWholeUnits)
 }
 TEST_F(Table, Times) { check(times); }
 TEST_F(Table, DatesAreCompletedFromTheLastOne) { check(dates); }
+
+// A text that outgrows its box goes on in the prompt's larger one.
+TEST_F(Typing, ALongTextEnlargesItsPrompt)
+{
+    const struct {
+        int field;
+        const char* text;
+    } large[] = {{rec::screen::big_picture, "~"},  {rec::screen::big_length, "300"}, {rec::screen::big_value_x, "10"},
+                 {rec::screen::big_value_y, "60"}, {rec::screen::big_value_w, "400"}, {rec::screen::big_value_d, "40"}};
+    for (const auto& l : large) fdput(pws->screenMMD, l.field, 2, l.text);
+    put_picture("~");
+    pws->pmtrec[2]->value_box.w = 60;
+    pws->G_window_w = 600;
+    pws->G_big_pmtno = 2;
+    pws->G_is_big_pmt = 60;
+    field.options = PA_INSERT;
+    press("short<enter>");
+    EXPECT_EQ(pws->big_prompt, 0);
+    press("a text of some length<enter>");
+    EXPECT_EQ(value(), "a text of some length");
+    EXPECT_EQ(pws->big_prompt, 2);
+    EXPECT_EQ(field.xyz->w, 400);
+    shrink_big_prompt();
+}
