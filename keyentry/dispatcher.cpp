@@ -9,6 +9,7 @@ static bool changes_value(u16 key)
         case 4:
         case 7:
         case KEY_BACKSPACE:
+        case KEY_SHIFT_BACKSPACE:
         case 15:
         case 18:
         case 22:
@@ -136,6 +137,7 @@ Action dispatch_key(Edit& e)
         case 7:
             return EXIT_COPY_ROW;
         case KEY_BACKSPACE:
+        case KEY_SHIFT_BACKSPACE:  // Shift is often still held after a capital
             return backspace_key(e);
         case KEY_TAB:
             return EXIT_NEXT;

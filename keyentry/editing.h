@@ -45,12 +45,10 @@ enum : u16 {
     KEY_CTRL_PGDN,
     KEY_CTRL_INS,
     KEY_CTRL_DEL,
-    KEY_CTRL_BACKSPACE,
     KEY_ALT_RIGHT = KEY_ALT_LEFT + 1,
     KEY_ALT_UP,
     KEY_ALT_DOWN,
     KEY_ALT_TAB,
-    KEY_ALT_BACKSPACE = KEY_ALT_LEFT + 11,
 };
 
 inline bool take(control_word& word, u32 bits) { return word.fetch_and(~bits) & bits; }  // reads bits and clears them

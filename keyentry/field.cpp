@@ -243,6 +243,7 @@ void keyentry(INP* f)
 {
     PWS* pws = krt_pws();
     if (!f || !f->xyz) return;
+    krt_frame frame(TRACE_KEYENTRY);
     DrawingLock lock(pws);
     Edit e{pws, f, block_of(pws)};
 

@@ -145,66 +145,42 @@ private:
             pws->G_control |= GC_KEEP_COLUMN;
     }
 
+    static u16 exit_of_event(u16 event, u16 other)
+    {
+        constexpr struct {
+            u16 event, exit;
+        } exits[] = {{MOUSE_PRESS, EXIT_PRESS},
+                     {MOUSE_RIGHT, EXIT_RIGHT},
+                     {MOUSE_RELEASE, EXIT_RELEASE},
+                     {MOUSE_RIGHT_UP, EXIT_RIGHT_UP},
+                     {MOUSE_DOUBLE, EXIT_SEARCH},
+                     {MOUSE_RIGHT_DOUBLE, EXIT_RIGHT_DOUBLE},
+                     {MOUSE_MOVE, EXIT_MOVED},
+                     {MOUSE_HOT_LEFT, EXIT_HOT_LEFT},
+                     {524, EXIT_524},
+                     {MOUSE_DRAG, EXIT_DRAG},
+                     {526, EXIT_RIGHT_DRAG},
+                     {527, EXIT_527},
+                     {528, EXIT_528},
+                     {MOUSE_WHEEL_UP, EXIT_WHEEL_UP},
+                     {MOUSE_WHEEL_DOWN, EXIT_WHEEL_DOWN}};
+        for (const auto& e : exits)
+            if (e.event == event) return e.exit;
+        return other;
+    }
+
     // Every mouse event ends the input, and the screen decides what it means.
     void end_by_mouse()
     {
-        u16 exit = f->exit_code;  // what the key wait has made of other events
         if (key == MOUSE_DOUBLE && pws->G_mouse_menu) pws->l_keyhit = i16(key = MOUSE_RELEASE);
         if (key == MOUSE_RIGHT_DOUBLE && pws->G_mouse_menu) pws->l_keyhit = i16(key = MOUSE_RIGHT_UP);
-        switch (key) {
-            case MOUSE_PRESS:
-                press();
-                exit = EXIT_PRESS;
-                break;
-            case MOUSE_RIGHT:
-                exit = EXIT_RIGHT;
-                break;
-            case MOUSE_RELEASE:
-                pws->G_8control &= ~GC8_SECOND_MOVES;
-                if (e.at_right()) release_in_amount();
-                exit = EXIT_RELEASE;
-                break;
-            case MOUSE_RIGHT_UP:
-                exit = EXIT_RIGHT_UP;
-                break;
-            case MOUSE_DOUBLE:
-                next_selection_mode();
-                exit = EXIT_SEARCH;
-                break;
-            case MOUSE_RIGHT_DOUBLE:
-                exit = EXIT_RIGHT_DOUBLE;
-                break;
-            case MOUSE_MOVE:
-                exit = EXIT_MOVED;
-                break;
-            case MOUSE_HOT_LEFT:
-                exit = EXIT_HOT_LEFT;
-                break;
-            case 524:
-                exit = EXIT_524;
-                break;
-            case MOUSE_DRAG:
-                exit = pws->G_8control & GC8_SECOND_MOVES ? EXIT_MOVED : EXIT_DRAG;
-                break;
-            case 526:
-                exit = EXIT_RIGHT_DRAG;
-                break;
-            case 527:
-                exit = EXIT_527;
-                break;
-            case 528:
-                exit = EXIT_528;
-                break;
-            case MOUSE_WHEEL_UP:
-                exit = EXIT_WHEEL_UP;
-                break;
-            case MOUSE_WHEEL_DOWN:
-                exit = EXIT_WHEEL_DOWN;
-                break;
-            default:
-                break;
-        }
-        f->exit_code = exit;
+        f->exit_code = exit_of_event(key, f->exit_code);  // the key wait knows what others mean
+        if (key == MOUSE_PRESS) press();
+        if (key == MOUSE_DOUBLE) next_selection_mode();
+        if (key == MOUSE_DRAG && (pws->G_8control & GC8_SECOND_MOVES)) f->exit_code = EXIT_MOVED;
+        if (key != MOUSE_RELEASE) return;
+        pws->G_8control &= ~GC8_SECOND_MOVES;
+        if (e.at_right()) release_in_amount();
     }
 
     // ---- keys

@@ -140,7 +140,7 @@ TEST_F(Typing, ALongTextEnlargesItsPrompt)
     const struct {
         int field;
         const char* text;
-    } large[] = {{rec::screen::big_picture, "~"},  {rec::screen::big_length, "300"}, {rec::screen::big_value_x, "10"},
+    } large[] = {{rec::screen::big_picture, "~"},  {rec::screen::big_length, "300"},  {rec::screen::big_value_x, "10"},
                  {rec::screen::big_value_y, "60"}, {rec::screen::big_value_w, "400"}, {rec::screen::big_value_d, "40"}};
     for (const auto& l : large) fdput(pws->screenMMD, l.field, 2, l.text);
     put_picture("~");
