@@ -119,6 +119,8 @@ void drop_empty_end(const Target& record, u16 field)
 bool exchange(const Target& record, u16 number, const image::Element& field, u32 place, u32 old, const void* bytes,
               u32 size)
 {
+    if (!field.found || size != old || std::memcmp(record.bytes() + place, bytes, size))
+        mark_prompt(record.get(), number);
     if (!field.found) {
         const image::Head head{image::field, number, size + 1};
         if (!shift(record.get(), field.place, i64(sizeof head) + size + 1)) return false;

@@ -48,6 +48,15 @@ void trim();  // the thread's step is over: nobody reads its released records an
 bool shift(MMD* record, u32 place, i64 count);
 void set_image(MMD* record, const uchar* bytes, u32 size);  // keeps address, file and layout of the target
 
+// What is written to a screen's prompts is painted at the end of its turn.
+inline void mark_prompt(const MMD* record, u32 prompt)
+{
+    PWS* pws = record->MMD_PWS;
+    if (!pws || pws->screenRCD != record || prompt >= 8 * sizeof pws->redisplay_bits) return;
+    pws->redisplay_bits[prompt / 8] |= uchar(1 << prompt % 8);
+    pws->redisplay_bits[0] |= 1;
+}
+
 // The entries of a temporary index go with its handle.
 void free_temporary(Temporary* index);
 

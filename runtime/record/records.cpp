@@ -494,6 +494,12 @@ void rcclr(MMD* record)
     uchar bytes[image::empty_size] = {};
     std::memcpy(bytes, &empty, sizeof empty);
     Hold hold(record->MMD_core);
+    const RCD* rcd = record->MMD_RCD;
+    for (u32 at = u32(sizeof(RCD)) + rcd->RCD_fixsiz; rcd->RCD_siz && at + sizeof(image::Head) <= rcd->RCD_el;) {
+        const auto* head = reinterpret_cast<const image::Head*>(record->MMD_buf + at);
+        if (head->kind == image::field) mark_prompt(record, head->number);
+        at += u32(sizeof *head) + head->length;
+    }
     set_image(record, bytes, sizeof bytes);
 }
 
