@@ -237,6 +237,7 @@ void Day::expect(std::string_view rest)
     wait_for(what + " shows " + (partly ? "~ " : "") + "\"" + wanted + "\"", "value " + what, [&](std::string text) {
         std::replace(text.begin(), text.end(), '\r', ' ');
         while (text.ends_with(' ')) text.pop_back();
+        text.erase(0, text.find_first_not_of(' '));  // figures stand at the right
         return partly ? text.find(wanted) != text.npos : text == wanted;
     });
 }

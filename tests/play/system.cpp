@@ -119,10 +119,10 @@ bool System::has_ended()
 void System::leave()
 {
     try {
-        command("quit");
-        for (int round = 0; round < 100 && !has_ended(); ++round) {
+        for (int round = 0; round < 200 && !has_ended(); ++round) {
+            if (round % 40 == 0) command("quit");  // a question that was up already may have called it off
             if (!ask("question").empty()) command("text Y");
-            usleep(round < 20 ? 5000 : 100000);
+            usleep(round < 20 ? 5000 : 50000);
         }
     } catch (const Miss&) {
         if (process_) throw;
