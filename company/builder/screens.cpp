@@ -2,6 +2,7 @@
 #include "functions.h"
 #include "rec/dd.h"
 #include "rec/screen.h"
+#include "slots.h"
 #include <map>
 #include <set>
 
@@ -108,6 +109,7 @@ private:
     int given_ = 7;
     std::vector<function_entry> functions_;
     std::string name_, title_, needs_, start_;
+    const record_layout* shown_record_ = nullptr;  // of a screen whose prompts are the slots of a record
     u16 flags_ = 0;
     int width_ = screen_width, depth_ = screen_depth;
 
@@ -130,12 +132,14 @@ private:
     void read_prompt(const source_line& line);
     void read_value(prompt_text& p, const std::string& word);
     void read_option(prompt_text& p, const std::string& word, int& shown, bool& beside);
+    std::string slot_label(const source_line& at, const std::string& name) const;
     void place(prompt_text& p, bool beside);
     void place_in_list(prompt_text& p);
     void end_list(const source_line& at);
     void panel(const source_line& line);
     void button(const source_line& line);
     void menu_line(const source_line& line);
+    void usual_keys(const source_line& line);
     void keys();
     void check() const;
     MMD* record();
@@ -408,8 +412,39 @@ void screen_builder::menu_line(const source_line& line)
     }
 }
 
+// ".number", ".values.l_state", ".type/letters" name a slot of the record that the screen shows.
+std::string screen_builder::slot_label(const source_line& at, const std::string& name) const
+{
+    if (!shown_record_) throw refused(at, "no record is named whose slot this is");
+    bool letters = name.ends_with("/letters");
+    std::string slot_name = name.substr(1, name.find('/') - 1), line;
+    if (size_t point = slot_name.find('.'); point != name.npos) {
+        line = slot_name.substr(point + 1);
+        slot_name.resize(point);
+    }
+    auto found = shown_record_->slots.find(slot_name);
+    if (found == shown_record_->slots.end()) throw refused(at, "the record has no slot " + slot_name);
+    const slot& s = found->second;
+    if (s.kind == slot::fixed)
+        return "B" + std::to_string(-s.number) + ":" + std::to_string(s.width) + (letters ? "A" : "");
+    std::string label = (s.kind == slot::relation ? "R" : "F") + std::to_string(s.number);
+    if (line.empty()) return label;
+    size_t plus = line.find('+');
+    auto constant = shown_record_->constants.find(line.substr(0, plus));
+    int number = constant != shown_record_->constants.end() ? constant->second : number_of(at, line.substr(0, plus));
+    if (plus != line.npos) number += number_of(at, line.substr(plus + 1));
+    return label + "." + std::to_string(number);
+}
+
 void screen_builder::read_prompt(const source_line& line)
 {
+    if (line.words[0][0] == '.' && line.words[0].size() > 1) {
+        source_line named = line;
+        named.words[0] = "-";
+        read_prompt(named);
+        last_->label = slot_label(line, line.words[0]);
+        return;
+    }
     const std::string& name = line.words[0];
     size_t colon = name.find(':'), plus = name.find('+', 1);
     std::string label = name.substr(0, std::min(colon, plus));
@@ -428,7 +463,7 @@ void screen_builder::read_prompt(const source_line& line)
         p.text_width = shown * (in_list_ ? list_unit : unit);
     else if (p.picture != "~")
         p.text_width = picture_pixels(p.picture);
-    if (!shown && (p.action & PA_UPPER) && p.picture.size() <= 12) p.text_width += p.text_width / 5;  // capitals
+    if (!shown && (p.action & PA_UPPER) && p.text_width <= 12 * unit) p.text_width += p.text_width / 5;  // capitals
     if (in_list_)
         place_in_list(p);
     else
@@ -502,12 +537,37 @@ void screen_builder::read_line(const source_line& line)
         button(line);
     } else if (word == "group" || word == "item") {
         menu_line(line);
+    } else if (word == "record") {
+        shown_record_ = &layout_of(words.at(1));
+    } else if (word == "keys") {
+        usual_keys(line);
     } else if (word == "key") {
         keys_.push_back(line);
     } else if (word == "when") {
         functions_.push_back(resolve_function(line, line.text));
     } else {
         read_prompt(line);
+    }
+}
+
+// The keys of every program that keeps records, so that they are the same everywhere.
+void screen_builder::usual_keys(const source_line& line)
+{
+    if (line.words.size() < 2) throw refused(line, "keys library");
+    const std::string& library = line.words[1];
+    flags_ |= SCRREC_NO_ESC;  // the program asks before typed work is lost
+    const struct {
+        const char *key, *caption, *entry;
+    } usual[] = {
+        {"fn6", "New", "clear"}, {"fn8", "Delete", "delet"}, {"fn10", "File", "file"},  {"sf3", "Previous", "previous"},
+        {"sf4", "Next", "next"}, {"sf5", "List", "group"},   {"sf6", "Find", "setkey"}, {"fn9", "Leave", "quit"},
+        {"sf10", "", "file"},    {"af10", "", "file"},       {"es", "", "quit"},
+    };
+    for (auto& key : usual) {
+        source_line one = line;
+        one.words = {"key", key.key, key.caption, library + "," + key.entry};
+        if (key.key == std::string("sf6")) one.words.push_back(library + ",next");
+        keys_.push_back(one);
     }
 }
 

@@ -367,3 +367,40 @@ void Card::find_typed()
     keytext(pws_->G_kout, key, 20);
     if (const DMA address = ixexac(pws_->G_dbapl, index, key)) show(address);
 }
+
+// A prompt that names another record: its number, or "*" and the beginning of one for a list.
+void Card::link(ctext file)
+{
+    if (pws_->G_action == EXIT_KEY && pws_->G_lastkey != KEY_STAR) return;
+    const u16 dbcur = pws_->G_dbapl, prompt_number = pws_->G_prompt, line = pws_->G_fldlin;
+    const bool wants_list = pws_->G_lastkey == KEY_STAR;
+    uchar typed[64] = {}, key[64] = {};
+    if (!wants_list || pws_->l_flag & ED_TOUCHED) ucl(rmvwhite(cpn(pws_->G_kout, typed, 20)));
+    if (!typed[0] && !wants_list) {
+        set_link(prompt_number, line, "", 0);
+        return;
+    }
+    const Record index(ixopen(dbcur, dadfil(dbcur, file), 1));
+    keytext(typed, key, 20);
+    DMA found = wants_list ? 0 : ixexac(dbcur, index, key);
+    if (!found) {
+        PickList list(pws_, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}});
+        const size_t size = size_t(lenstr(typed));
+        for (DMA next = ixstep(dbcur, index, key, 0); next && std::memcmp(key, typed, size) == 0;
+             next = ixstep(dbcur, index, key, 1)) {
+            if (list.user_is_done()) break;
+            const Record record(rcred(dbcur, next));
+            if (record) list.add(next, {fdget(record, 1, 1), fdget(record, 2, 1)});
+        }
+        found = list.choice();
+    }
+    const Record record(rcred(dbcur, found));
+    if (!record) {
+        go_to(pws_, prompt_number, line);
+        return;
+    }
+    cpn(fdget(record, 1, 1), pws_->G_kout, 100);
+    set_link(prompt_number, line, pws_->G_kout, found);
+    pws_->G_control &= ~GC_STAY;
+    if (wants_list) pws_->G_action = EXIT_ENTER;
+}

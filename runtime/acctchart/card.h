@@ -45,6 +45,7 @@ public:
     void browse(i32 step);
     void list();
     void find_typed();
+    void link(ctext file);
 
 private:
     u16 file_number() const;

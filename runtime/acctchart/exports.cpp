@@ -56,6 +56,10 @@ static void did_it_change()
 {
     with_card([](Card& c) { c.change(); });
 }
+static void linked()
+{
+    with_card([](Card& c) { c.link(krt_pws()->G_arg); });
+}
 static void quit()
 {
     ini_G_acctchart();
@@ -78,5 +82,6 @@ static const krt_export table[] = {
     ENTRY(19, quit),
     ENTRY(20, file),
     ENTRY(21, did_it_change),
+    ENTRY(22, linked),
 };
 EXPORTS("acctchart", 153, 153, table)
