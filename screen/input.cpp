@@ -47,7 +47,10 @@ private:
 
     void prepare()
     {
-        cpn(fdget(nullptr, c.row, l), pws->G_old_kout, 2049);
+        const uchar* stored = fdget(nullptr, c.row, l);
+        if (!pws->G_lbuttondown && cmpb(stored, pws->G_old_kout))  // what was selected belongs to another text
+            pws->G_drag_x1 = 0, pws->G_drag_prompt = 0;
+        cpn(stored, pws->G_old_kout, 2049);
         if (!*pws->G_old_kout) cpn(c.text, pws->G_old_kout, 2049);
         aux.picture = cpn(c.picture, pws->input_picture, 599);
         aux.value = pws->G_kout;
