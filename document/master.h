@@ -1,6 +1,7 @@
 // Customers, vendors and employees: three masters on one shared name record. What differs stands in a MasterKind;
 // display, search, filing, deleting, name prompts and comment lists are the same for all.
 #pragma once
+#include <bitset>
 #include "document.h"
 #include "rec/name.h"
 
@@ -42,6 +43,8 @@ struct master_static {
     u16 no_ap_ar_overlap, is_quenvale;
     u16 ScreenDidntReallyChange;  // change mode was entered by the display itself
     u16 sort_column, sort_direction, last_column, last_direction;
+    u16 searching;              // keys were just set: the next walk begins at the start
+    std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
     uchar header[100];
     HotPrint hot_print;
     u32 kept_f1;  // GC1_F1_IS_KEY before the screen started

@@ -72,8 +72,6 @@ void sort_comments(Master& m)
         for (size_t i = 0; i < rows.size(); ++i)
             for (size_t c = 0; c < list.columns.size(); ++c)
                 if (on_screen(list.columns[c].prompt)) set_line(list.columns[c].prompt, u16(i + 1), rows[i][c].c_str());
-        for (const ListColumn& column : list.columns)
-            if (on_screen(column.prompt)) prompt(4, column.prompt);
         return;
     }
 }
@@ -87,7 +85,6 @@ void toggle_important(Master& m)
         if (list.mark != clicked) continue;
         begin_change(m, {});
         set_line(clicked, line, is_blank(text_of(clicked, line)) ? "!" : "");
-        prompt(4, clicked);
         return;
     }
 }
@@ -105,7 +102,7 @@ void expand_comments(Master& m)
     m.block.expand_from_pmt = source;
     const std::string text = reinterpret_cast<const char*>(fdget(nullptr, source, 0));
     fdput(nullptr, m.pmt.p_BC, 0, text.c_str());
-    prompt(0x200, m.pmt.p_TIME);
+    hide_prompt(m.pmt.p_TIME);
     page(m.kind.expanded_page);
     if (line) m.pws->G_fldlin = line;
     if (top) put_topline(m.pmt.p_BC, top);
@@ -119,7 +116,7 @@ void shrink_comments(Master& m)
     const bool changed = text != reinterpret_cast<const char*>(fdget(nullptr, source, 0));
     if (changed) begin_change(m, {});
     if (changed && (!m.block.nameMMD || m.block.locked)) fdput(nullptr, source, 0, text.c_str());
-    prompt(0x1000000, m.pmt.p_TIME);
+    show_prompt(m.pmt.p_TIME);
     page(m.kind.page_of(m, source));
     m.block.expand_from_pmt = 0;
     m.pws->G_fldlin = 1;

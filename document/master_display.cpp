@@ -43,6 +43,7 @@ void begin_master(Master& m)
     block.sr.keyid = rctmp();
     block.sr.exclam_pmt = m.pmt.p_BANG;
     block.sr.atsign_pmt = m.pmt.p_ATSIGN;
+    if (is_blank(text_of(m.pmt.p_BANG))) load_defaults(m.pmt.p_BANG);  // not painted yet
     cpn(text_of(m.pmt.p_BANG), block.header, 99);
     search_setup(&block.sr);
     nulls(block.sr.index_key, sizeof block.sr.index_key);
@@ -90,11 +91,11 @@ void clear_master(Master& m)
     rcclr(nullptr);
     block.screen_date = gbl->G_sys_date;
     block.expand_from_pmt = 0;
+    block.typed_on.reset();
     set(pmt.p_BANG, block.header);
     set(pmt.p_DATE, stodt2000(block.screen_date));
     set(pmt.p_TIME, string_time());
     set(pmt.p_MULTICUR, m.pws->G_CurrentCurrency);
-    prompt(4, pmt.p_MULTICUR);
     set(pmt.p_ATSIGN, "Add:");
     m.kind.clear_own(m);
     if (block.load_defs++) load_defaults(0);
@@ -243,7 +244,6 @@ static void show_records(Master& m)
     const std::string date = reinterpret_cast<const char*>(text_of(pmt.p_DATE));
     const std::string time = reinterpret_cast<const char*>(text_of(pmt.p_TIME));
     const std::string currency = reinterpret_cast<const char*>(text_of(pmt.p_MULTICUR));
-    unhelp();
     rcclr(nullptr);
     set(pmt.p_BANG, block.header);
     set(pmt.p_DATE, date.c_str());
@@ -304,6 +304,7 @@ void begin_change(Master& m, std::initializer_list<u16> accounts)
 {
     master_static& block = m.block;
     if (!is_edit(m.pws)) return;
+    if (m.pws->G_prompt < block.typed_on.size()) block.typed_on.set(m.pws->G_prompt);
     block.screen_changed = 1;
     block.ScreenDidntReallyChange = 0;
     if (!block.nameMMD || block.locked) return;

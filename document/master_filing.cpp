@@ -110,20 +110,15 @@ void keep_search_names(const Master& m)
     }
 }
 
-void tell_new_id(const uchar* typed, const uchar* given)
-{
-    uchar text[200] = {};
-    cpcat(199, text, "ID ", typed, " has been used.\rAssigning ", given, " instead.", nullptr);
-    message(MSGF_TIMED, text);
-}
-
 // A new name never takes an ID that is on file; the clerk hears which one it got.
-void claim_id(Master& m)
+void claim_id(Master& m, std::string& notice)
 {
     uchar typed[22], id[102];
     rmvwhite(cpn(text_of(m.pmt.p_ID), typed, 20));
     cpn(typed, id, 99);
-    if (make_unique(m.dbcur, gbl->nameix1[m.dbcur], m.block.nameDMA, id)) tell_new_id(typed, id);
+    if (make_unique(m.dbcur, gbl->nameix1[m.dbcur], m.block.nameDMA, id))
+        notice = "ID " + std::string(ctext(typed).line()) + " has been used.\rAssigning " +
+                 std::string(ctext(id).line()) + " instead.";
     set(m.pmt.p_ID, id);
 }
 
@@ -161,7 +156,7 @@ bool lock_was_broken(Master& m)
 }
 
 // True when the records are on file. A failed write leaves everything typed on the screen.
-bool write(Master& m)
+bool write(Master& m, std::string& notice)
 {
     master_static& block = m.block;
     const bool existing = block.nameMMD != nullptr;
@@ -171,7 +166,7 @@ bool write(Master& m)
     if (!existing) {
         block.nameMMD = rcalc(m.dbcur, gbl->namefile[m.dbcur]);
         block.nameDMA = 0;
-        claim_id(m);
+        claim_id(m, notice);
     }
     if (!block.recordMMD) block.recordMMD = rcalc(m.dbcur, m.file());
     build(m);
@@ -205,6 +200,7 @@ void file_master(Master& m)
 {
     master_static& block = m.block;
     const master_pmt& pmt = m.pmt;
+    std::string notice;  // shown last, since a cleared screen takes boxes away
     if (block.screen_changed) {
         if (!may(m.kind.right, block.locked ? RIGHT_CHANGE : RIGHT_ADD)) {
             m.pws->G_control |= GC_STAY;
@@ -218,7 +214,7 @@ void file_master(Master& m)
             return;
         }
         show_mode(m.pws, pmt.p_ATSIGN, "Filing...");
-        if (!write(m)) {
+        if (!write(m, notice)) {
             set(pmt.p_ATSIGN, block.altered ? "Change:" : "Add:");
             m.pws->G_control |= GC_STAY;
             return;
@@ -248,6 +244,7 @@ void file_master(Master& m)
     }
     page(1);
     cursor_after_filing(m.pws, pmt.p_ID);
+    if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
 }
 
 void save_and_keep(Master& m)

@@ -109,7 +109,6 @@ void enter_full_name(Master& m)
         set_line(search, 1, found_by.c_str());
     else if (!fdfnd(nullptr, search, found_by.c_str()))
         fdadda(nullptr, search, 1, found_by.c_str());
-    prompt(4, search);
 }
 
 void enter_search_name(Master& m)
@@ -141,7 +140,6 @@ void enter_search_name(Master& m)
     if (fdfnd(nullptr, search, chosen.c_str())) return;
     begin_change(m, {});
     set_line(search, fdlin(nullptr, search) ? target : 1, chosen.c_str());
-    prompt(0x2000, search);
 }
 
 // ---- The ID
@@ -232,6 +230,7 @@ void enter_id(Master& m)
         return;
     }
     if (is_of_other_ledger(m, name)) return;
+    unhelp();
     m.release_records();
     block.recordDMA = 0;
     block.nameDMA = name;
@@ -263,6 +262,7 @@ void enter_state(Master& m)
 
 static void go_on_from_state(const Master& m)
 {
+    if (m.pws->G_action == EXIT_KEY) return;  // the key, to file perhaps, is still to be served
     m.pws->G_prompt = m.pmt.p_ST;
     m.pws->G_action = EXIT_ENTER;
 }
@@ -280,7 +280,7 @@ void enter_zip(Master& m)
     }
     const bool city_known = !is_blank(text_of(pmt.p_CT));
     if (!typed[0] && !city_known) {
-        go_to(pws, pmt.p_CT);
+        if (pws->G_action != EXIT_KEY) go_to(pws, pmt.p_CT);
         return;
     }
     const bool letter = std::isalpha(typed[0]) || typed[0] >= 128;
@@ -298,14 +298,13 @@ void enter_zip(Master& m)
             set(pmt.p_CT, fdget(twin, city, 1));
             set(pmt.p_ST, fdget(twin, state, 1));
             if (!is_blank(fdget(twin, country, 1))) set(pmt.p_CN, fdget(twin, country, 1));
-            for (const u16 changed : {pmt.p_CT, pmt.p_ST, pmt.p_CN}) prompt(4, changed);
             go_on_from_state(m);
             return;
         }
     }
     if (city_known)
         go_on_from_state(m);
-    else
+    else if (pws->G_action != EXIT_KEY)
         go_to(pws, pmt.p_CT);
 }
 

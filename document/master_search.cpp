@@ -194,12 +194,10 @@ static void key_flags(Master& m, u32& flags, u32& modifier)
     if (decimals >= 1 && decimals <= 5) flags |= PA_DECIMALS_1 << (decimals - 1);
 }
 
-void set_key(Master& m)
+static void take_key(Master& m)
 {
-    if (matches_keys(m, 1)) return;
     SRH* sr = &m.block.sr;
     const u16 prompt_number = m.pws->G_prompt;
-    nulls(sr->index_key, sizeof sr->index_key);
     uchar text[102];
     cpn(fdget(sr->keyid, 1, prompt_number), text, 101);
     if (!text[0]) ucl(cpn(text_of(prompt_number, m.pws->G_fldlin), text, 101));
@@ -215,6 +213,22 @@ void set_key(Master& m)
             !is_var_prompt(sr, 2, prompt_number, &kind, text, m.kind.own_user_field, 0, nullptr))
             sr->ck_addsize = 0;
     }
+}
+
+// On a screen without a record everything that was typed is looked for, else what stands under the cursor.
+void set_key(Master& m)
+{
+    master_static& block = m.block;
+    const u16 current = m.pws->G_prompt;
+    const bool empty_screen = !block.nameMMD;
+    if (empty_screen) clrkey(&block.sr);
+    for (u16 n = 1; n < block.typed_on.size(); ++n) {
+        if (n != current && !(empty_screen && block.typed_on[n])) continue;
+        const AtPrompt place(m.pws, n, n == current ? m.pws->G_fldlin : u16(1));
+        if (!matches_keys(m, 1)) take_key(m);
+    }
+    nulls(block.sr.index_key, sizeof block.sr.index_key);
+    block.searching = 1;
 }
 
 // Each record once: entries of further search names are passed over.
@@ -294,10 +308,11 @@ bool is_hidden(const Master& m)
 
 void show_found(Master& m, DMA name)
 {
+    unhelp();
     m.release_records();
     m.block.nameDMA = name;
     m.block.recordDMA = 0;
-    m.block.locked = 0;
+    m.block.locked = m.block.screen_changed = 0;
     m.pws->G_control &= ~GC_CHANGED;
     show_master(m);
 }
@@ -308,13 +323,16 @@ void browse(Master& m, Browse way)
 {
     master_static& block = m.block;
     PWS* pws = m.pws;
-    if ((block.locked || block.screen_changed) && !block.ScreenDidntReallyChange && !user_abandons()) return;
+    const bool new_search = std::exchange(block.searching, u16(0));
+    const bool typed_keys = new_search && !block.nameMMD;  // what stands on the screen is what to look for
+    if (!typed_keys && (block.locked || block.screen_changed) && !block.ScreenDidntReallyChange && !user_abandons())
+        return;
     shrink_comments(m);
-    block.screen_changed = block.locked = 0;
+    if (!typed_keys) block.screen_changed = block.locked = 0;
     show_mode(pws, m.pmt.p_ATSIGN, "Searching...");
     const bool first_page = page(0) == 1;
     const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(make_list(m, first_page)) : nullptr);
-    const bool from_shown = block.nameMMD != nullptr;
+    const bool from_shown = block.nameMMD && !new_search;
     m.release_records();
     MMD* index = gbl->nameix1[m.dbcur];
     uchar* key = block.sr.index_key;
@@ -361,11 +379,16 @@ void browse(Master& m, Browse way)
             return;
         }
     }
+    m.no_record();
+    if (typed_keys) {  // it may have been a new name after all
+        clrkey(&block.sr);
+        set(m.pmt.p_ATSIGN, "Add:");
+    } else {
+        clear_master(m);
+    }
+    nulls(key, sizeof block.sr.index_key);
     message(MSGF_TIMED,
             way == Browse::previous ? "At beginning of file - no more matches" : "At end of file - no more matches");
-    m.no_record();
-    clear_master(m);
-    nulls(key, sizeof block.sr.index_key);
 }
 
 }  // namespace document

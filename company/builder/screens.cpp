@@ -550,6 +550,13 @@ void screen_builder::read_line(const source_line& line)
     }
 }
 
+static bool offers(const std::string& library, std::string_view entry)
+{
+    const krt_library* program = krt_library_named(library.c_str());
+    return program && std::any_of(program->exports, program->exports + program->count,
+                                  [&](const krt_export& e) { return e.name && entry == e.name; });
+}
+
 // The keys of every program that keeps records, so that they are the same everywhere.
 void screen_builder::usual_keys(const source_line& line)
 {
@@ -559,11 +566,12 @@ void screen_builder::usual_keys(const source_line& line)
     const struct {
         const char *key, *caption, *entry;
     } usual[] = {
-        {"fn6", "New", "clear"}, {"fn8", "Delete", "delet"}, {"fn10", "File", "file"},  {"sf3", "Previous", "previous"},
-        {"sf4", "Next", "next"}, {"sf5", "List", "group"},   {"sf6", "Find", "setkey"}, {"fn9", "Leave", "quit"},
-        {"sf10", "", "file"},    {"af10", "", "file"},       {"es", "", "quit"},
+        {"fn6", "Clear", "clear"}, {"fn8", "Delete", "delet"}, {"fn10", "File", "file"},  {"sf3", "Back", "previous"},
+        {"sf4", "Next", "next"},   {"sf5", "List", "group"},   {"sf6", "Find", "setkey"}, {"fn9", "Leave", "quit"},
+        {"sf10", "", "file"},      {"cf10", "", "savefile"},   {"af10", "", "savefile"},  {"es", "", "quit"},
     };
     for (auto& key : usual) {
+        if (key.entry == std::string("savefile") && !offers(library, key.entry)) continue;
         source_line one = line;
         one.words = {"key", key.key, key.caption, library + "," + key.entry};
         if (key.key == std::string("sf6")) one.words.push_back(library + ",next");

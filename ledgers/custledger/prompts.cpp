@@ -20,7 +20,6 @@ void describe(const ars_pmt& pmt, u16 line, ctext text)
 {
     uchar shown[100];
     set_line(pmt.p_DE, line, cpn(text, shown, 99));
-    prompt(4, pmt.p_DE);
 }
 
 }  // namespace

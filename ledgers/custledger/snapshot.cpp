@@ -333,7 +333,6 @@ void SnapShot()
     const ars_pmt& p = b->pmt;
     show_rows({p.p_TP, p.p_SD, p.p_DO, p.p_RK, p.p_AM}, walk.rows);
     show_figures(p, walk.history, open_orders);
-    prompt(1, 0);
 }
 
 void pg_updn()

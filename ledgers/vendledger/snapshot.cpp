@@ -174,7 +174,6 @@ void VendorSnapshot()
     put(p.p_DP, h.days_to_pay ? quotient_text(h.days_to_pay * 100, h.purchases) : "");
     put(p.p_DL, h.days_late ? quotient_text(h.days_late * 100, h.purchases) : "");
     put(p.p_NI, h.purchases ? number_text(h.purchases) : "");
-    prompt(1, 0);
 }
 
 void pg_updn()
