@@ -308,7 +308,12 @@ void screen_builder::place(prompt_text& p, bool beside)
         x += caption;
     } else {
         y = first_row + int(row_ * row_pitch);
-        if (!p.caption.empty()) p.caption_box = {x, y, caption_width_ * unit - 4, box_depth, 1, 1, 2, 2};
+        if (!p.caption.empty() && !caption_width_) {  // above the value
+            p.caption_box = {x, y, text_pixels(p.caption) + 10, box_depth, 1, 1, 2, 2};
+            y += box_depth;
+            row_ += double(box_depth) / row_pitch;
+        } else if (!p.caption.empty())
+            p.caption_box = {x, y, caption_width_ * unit - 4, box_depth, 1, 1, 2, 2};
         x += caption_width_ * unit;
         row_ += 1 + double((p.lines - 1) * line_depth) / row_pitch;
     }
@@ -616,24 +621,28 @@ static bool same_page(const prompt_text& a, const prompt_text& b)
 void screen_builder::check() const
 {
     std::set<std::string> labels;
+    std::string faults;  // all at once
+    auto fault = [&](const source_line& at, const std::string& what) {
+        faults += (faults.empty() ? "" : "\n") + std::string(refused(at, what).what());
+    };
     for (auto& [number, p] : prompts_) {
-        if (number > 508) throw refused(p.at, "more prompts than a screen holds");
-        if (!p.label.empty() && !labels.insert(p.label).second)
-            throw refused(p.at, "label " + p.label + " stands twice");
-        if (p.label.size() > 9) throw refused(p.at, "label " + p.label + " is too long");
+        if (number > 508) fault(p.at, "more prompts than a screen holds");
+        if (!p.label.empty() && !labels.insert(p.label).second) fault(p.at, "label " + p.label + " stands twice");
+        if (p.label.size() > 9) fault(p.at, "label " + p.label + " is too long");
         if (p.decoration || (p.action & PA_VANISHED)) continue;
         if (p.caption[0] != '{' && text_pixels(p.caption) > p.caption_box.w + 4 && !p.caption_box.empty())
-            throw refused(p.at, "\"" + p.caption + "\" is wider than its room");
+            fault(p.at, "\"" + p.caption + "\" is wider than its room");
         for (const box* b : {&p.caption_box, &p.value_box}) {
-            if (b->x + b->w > width_ || b->y + b->d > depth_) throw refused(p.at, "stands outside the screen");
+            if (b->x + b->w > width_ || b->y + b->d > depth_) fault(p.at, "stands outside the screen");
             for (auto& [other_number, other] : prompts_) {
                 if (other_number <= number || other.decoration || (other.action & PA_VANISHED) || !same_page(p, other))
                     continue;
                 if (overlap(*b, other.caption_box) || overlap(*b, other.value_box))
-                    throw refused(other.at, "lies on \"" + p.caption + "\" of line " + std::to_string(p.at.number));
+                    fault(other.at, "lies on \"" + p.caption + "\" of line " + std::to_string(p.at.number));
             }
         }
     }
+    if (!faults.empty()) throw refused(faults);
 }
 
 static void put_text(MMD* record, int field, int line, const std::string& text)

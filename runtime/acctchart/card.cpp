@@ -159,6 +159,15 @@ void Card::show(DMA address)
     scrndspl(7);
 }
 
+// A user's rights are parted by blanks where people read them.
+std::string Card::exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const
+{
+    std::string copy(reinterpret_cast<const char*>(text));
+    if (block_.kind->singleton == rec::one::users && slot.number == rec::users::grants)
+        std::replace(copy.begin(), copy.end(), char(from), char(to));
+    return copy;
+}
+
 void Card::show_slots()
 {
     MMD* const record = block_.record;
@@ -169,7 +178,7 @@ void Card::show_slots()
             if (slot.line)
                 fdputf(nullptr, p, 0, fdget(record, slot.number, slot.line));
             else
-                fdput(nullptr, p, 0, fdget(record, slot.number, 0));
+                fdput(nullptr, p, 0, exchanged(slot, fdget(record, slot.number, 0), 254, ' ').c_str());
         } else if (slot.kind == 'R') {
             for (u16 line = slot.line ? slot.line : 1; line <= rllin(record, slot.number); ++line) {
                 const DMA link = rlget(record, slot.number, line);
@@ -209,7 +218,7 @@ void Card::store_slots()
             } else if (slot.line) {
                 fdputf(record, slot.number, slot.line, fdget(nullptr, p, 1));
             } else {
-                fdput(record, slot.number, 0, fdget(nullptr, p, 0));
+                fdput(record, slot.number, 0, exchanged(slot, fdget(nullptr, p, 0), ' ', 254).c_str());
             }
         } else if (slot.kind == 'R') {
             const u16 last = slot.line ? 1 : std::max(rllin(nullptr, p), rllin(record, slot.number));

@@ -51,6 +51,7 @@ private:
     u16 file_number() const;
     void release();
     void show_slots();
+    std::string exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const;
     void store_slots();
     bool is_sound();
     MMD* read(DMA address, bool for_change);

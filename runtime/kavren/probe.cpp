@@ -56,19 +56,25 @@ struct Place {
     u16 prompt = 0, line = 1;
 };
 
-// "NM" or "QO.3"; a number in place of a label is the prompt itself.
+u16 labelled(PWS* pws, std::string_view name)
+{
+    const u16 last = pws->screenMMD ? fdlin(pws->screenMMD, rec::screen::label) : 0;
+    const std::string wanted(name);
+    for (u16 n = 1; n <= last; ++n)
+        if (!cmpbn(fdget(pws->screenMMD, rec::screen::label, n), wanted.c_str())) return n;
+    return 0;
+}
+
+// "NM" or "QO.3"; a number in place of a label is the prompt itself. Some labels hold a point of their own.
 Place place_of(PWS* pws, std::string_view name)
 {
-    Place place;
+    Place place{labelled(pws, name)};
     const size_t dot = name.rfind('.');
-    if (dot != name.npos && dot + 1 < name.size()) {
+    if (!place.prompt && dot != name.npos && dot + 1 < name.size()) {
         std::from_chars(name.data() + dot + 1, name.data() + name.size(), place.line);
         name = name.substr(0, dot);
     }
-    const u16 last = pws->screenMMD ? fdlin(pws->screenMMD, rec::screen::label) : 0;
-    const std::string wanted(name);
-    for (u16 n = 1; n <= last && !place.prompt; ++n)
-        if (!cmpbn(fdget(pws->screenMMD, rec::screen::label, n), wanted.c_str())) place.prompt = n;
+    if (!place.prompt) place.prompt = labelled(pws, name);
     if (!place.prompt && !name.empty() && std::isdigit(uchar(name[0])))
         std::from_chars(name.data(), name.data() + name.size(), place.prompt);
     if (place.prompt > 512 || !pws->pmtrec[place.prompt]) place.prompt = 0;
