@@ -3,6 +3,7 @@
 #include "rec/dd.h"
 #include "rec/screen.h"
 #include "slots.h"
+#include <filesystem>
 #include <map>
 #include <set>
 
@@ -111,6 +112,7 @@ private:
     std::string name_, title_, needs_, start_;
     const record_layout* shown_record_ = nullptr;  // of a screen whose prompts are the slots of a record
     u16 flags_ = 0;
+    bool is_merged_ = false;
     int width_ = screen_width, depth_ = screen_depth;
 
     // Where the next prompt goes
@@ -398,12 +400,26 @@ void screen_builder::button(const source_line& line)
     row_ += 1.3;
 }
 
+// In the company of the menu, in all companies, or in the installation.
+static bool has_screen(const source_line& at, std::string name)
+{
+    std::replace(name.begin(), name.end(), ' ', '_');
+    std::filesystem::path folder = std::filesystem::path(at.file).parent_path();
+    for (const char* place : {".", "../common", "../library"})
+        if (exists(folder / place / (name + ".screen"))) return true;
+    return false;
+}
+
 // Menus are lists of screens under headings; the host shows them beside the open screens.
 void screen_builder::menu_line(const source_line& line)
 {
     bool is_item = line.words[0] == "item";
     if (line.words.size() < (is_item ? 3u : 2u)) throw refused(line, "group \"Title\" or item \"Title\" SCREEN");
     flags_ |= SCRREC_MENU;
+    if (is_item && !has_screen(line, line.words[2])) {
+        if (!getenv("KAV_UNFINISHED")) throw refused(line, "there is no screen " + line.words[2]);
+        return;
+    }
     prompt_text& p = add(line, next_number());
     p.caption = line.words[1];
     p.caption_box = {
@@ -513,6 +529,9 @@ void screen_builder::read_line(const source_line& line)
         width_ = value(1), depth_ = value(2);
     } else if (word == "no_esc") {
         flags_ |= SCRREC_NO_ESC;
+    } else if (word == "merged") {  // into the main menu, without its first line
+        is_merged_ = true;
+        add(line, next_number()).caption = title_;
     } else if (word == "needs") {
         needs_ = rest_of(line, 1);
     } else if (word == "start") {
@@ -732,6 +751,7 @@ MMD* screen_builder::record()
         put_functions(screen, p.functions, p_sources, k);
         if (!p.next.empty()) put_number(screen, next, k, prompt_labelled(p.at, p.next));
     }
+    if (is_merged_) put_text(screen, rec::screen::page, 2, "1");
     if (!start_.empty()) fixput<u16>(screen, start, u16(prompt_labelled(lines_[0], start_)));
     return screen;
 }
