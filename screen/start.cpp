@@ -442,7 +442,8 @@ void Opening::run()
     ask_for_libraries();
     prepare_caller();
     krt_commit();  // the other screen reads what this one has written
-    if ((handoff.flags & SCREEN_MENU) && !has(gbl->G_control, GBL_MENU_UP)) return run_menu();
+    const bool is_main = (handoff.flags & (SCREEN_MENU | SCREEN_POPUP)) == SCREEN_MENU;
+    if (is_main && !has(gbl->G_control, GBL_MENU_UP)) return run_menu();
     while (has(gbl->G_control, GBL_MENU_UP) && !has(gbl->G_control, GBL_MENU_BUILT) && gbl->quit != 3) Sleep(1);
     pws->change_size = 0;
     if (take(pws->G_7control, GC7_IN_PLACE))

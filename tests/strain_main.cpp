@@ -281,6 +281,97 @@ static void damaged_records()
     expect(sound, "a sound screen no longer opens");
 }
 
+// Runs something that waits for a screen, and closes that screen meanwhile.
+static PWS* open_waiting(const std::function<void()>& open)
+{
+    PWS* pws = krt_pws();
+    PWS* before = pws->childPWS;
+    struct Closer {
+        PWS *parent, *before;
+        std::atomic<PWS*> closed = nullptr;
+    } closer{pws, before};
+    krt_thread(
+        1, nullptr,
+        [](void* given) {
+            auto& c = *static_cast<Closer*>(given);
+            PWS* child = nullptr;
+            wait_until([&] { return (child = c.parent->childPWS) != c.before && (child->G_10control & GC10_READY); });
+            Sleep(100);
+            press(child, KEY_F9);
+            c.closed = child;
+        },
+        &closer);
+    open();
+    wait_until([&] { return closer.closed.load(); });
+    return closer.closed;
+}
+
+static void ways_to_open()
+{
+    PWS* pws = krt_pws();
+    copy_screen("SMALLBOX", [](MMD* record) {
+        fixput<u16>(record, rec::screen::flags, SCRREC_POPUP | SCRREC_POPUP_MENU);
+        for (i32 field : {rec::screen::caption_x, rec::screen::caption_y, rec::screen::value_x, rec::screen::value_y})
+            fdput(record, field, 2, "0");
+        fdput(record, rec::screen::caption_w, 2, "300");
+        fdput(record, rec::screen::caption_d, 2, "100");
+    });
+    copy_screen("NEEDY", [](MMD* record) { fdput(record, rec::dd::name, 2, "DLL: string, nowhere"); });
+
+    // By name, whatever its blanks and letters; the caller waits once when it asks for that.
+    PWS* closed = open_waiting([] { screen(SCREEN_BY_NAME | SCREEN_WAIT, 1, 0, " te st"); });
+    expect(!cmpb(closed->ScreenName, "TEST") && !closed->app_handle, "a waiting caller came back too early");
+    pws->G_9control |= GC9_WAIT_CHILD;
+    closed = open_waiting([] { screen(SCREEN_BY_NAME, 0, 0, "TEST"); });
+    expect(!closed->app_handle && !(pws->G_9control & GC9_WAIT_CHILD), "the wish to wait was not heard, or stayed");
+
+    // Only the record
+    PWS* before = pws->childPWS;
+    screen(SCREEN_BY_NAME | SCREEN_LOAD_ONLY, 0, 0, "TEST");
+    expect(pws->screenMMD && pws->childPWS == before, "loading a record opened a screen");
+    fremod(std::exchange(pws->screenMMD, nullptr));
+
+    // A popup stands in the middle, without a frame and at its own size.
+    if (PWS* popup = open_screen("SMALLBOX")) {
+        RECT area{};
+        GetClientRect(popup->app_handle, &area);
+        expect(area.right == 300 && area.bottom == 100, "the popup has another size", area.right);
+        press(popup, KEY_F9);
+        expect(has_ended(popup), "the popup did not close");
+    } else
+        expect(false, "the popup did not open");
+
+    // A screen that asks for a client's own libraries opens all the same.
+    PWS* needy = open_screen("NEEDY");
+    expect(needy, "a screen without its libraries did not open");
+
+    // After one screen the next, as if the caller had asked for both
+    pws->G_1control |= GC1_FOLLOW_ON;
+    cpn("TEST", pws->G_arg, 99);
+    before = pws->childPWS;
+    screen(SCREEN_BY_NAME, 0, 0, "TEST");
+    expect(pws->childPWS != before && pws->childPWS->parentPWS == pws, "no screen followed");
+
+    // In the caller's own workspace
+    pws->G_7control |= GC7_IN_PLACE;
+    prepare_thread_screen(pws);
+    pws->G_7control |= GC7_IN_PLACE;
+    struct {
+        PWS* pws;
+    } self{pws};
+    krt_thread(
+        1, nullptr,
+        [](void* given) {
+            PWS* own = *static_cast<PWS**>(given);
+            wait_until([&] { return (own->G_10control & GC10_READY) && own->app_handle; });
+            Sleep(100);
+            press(own, KEY_F9);
+        },
+        &self);
+    screen(SCREEN_BY_NAME, 0, 0, "TEST");
+    expect(!pws->app_handle && !cmpb(pws->ScreenName, "TEST"), "the screen did not run in place");
+}
+
 static void idle_screens()
 {
     for (int i = 0; i < 50; ++i) expect(open_screen("TEST"), "a screen did not open", i);
@@ -331,11 +422,9 @@ static void speed()
 static constexpr struct {
     const char* name;
     void (*run)();
-} trials[] = {{"open_and_close", open_and_close},
-              {"failing_functions", failing_functions},
-              {"damaged_records", damaged_records},
-              {"idle_screens", idle_screens},
-              {"speed", speed}};
+} trials[] = {{"open_and_close", open_and_close},   {"failing_functions", failing_functions},
+              {"damaged_records", damaged_records}, {"ways_to_open", ways_to_open},
+              {"idle_screens", idle_screens},       {"speed", speed}};
 
 static void drive(void* trial)
 {
