@@ -119,11 +119,13 @@ struct GBL {
     u32 base_threadID, tls_trace_handle;
     void* trace_table[100];        // pws_lock
     void* exception_address[200];  // libraries by slot
-    u16 nosplash, leak_test, track_mmds_on, debug_setup, debug_on, f12_count;
+    u16 nosplash, leak_test, track_mmds_on, debug_setup, debug_on;
+    shared<u16> f12_count;
     MMD *G_MMD_base, *G_MMD_avl;  // 10,000 handles, under the lock of record
 
     // workspaces and threads
-    i32 in_use_lock, destroyPWS_lock, idle_lock;
+    i32 in_use_lock, destroyPWS_lock;
+    shared<i32> idle_lock;  // a screen is ending
     PWS* firstPWS;
     u32 threadID[500];
     PWS* threadPWS[500];  // pws_lock of screen; -1 ends the registry
@@ -195,7 +197,7 @@ struct GBL {
     uchar menu_text[60];  // window text of the next screen, under screen_lock
     shared<u16> caret_on, caret_on_off, change_caret;
     shared<PWS*> caretPWS;  // request to the host
-    HCURSOR current_cursor, arrow_cursor, ibeam_cursor;
+    shared<HCURSOR> current_cursor, arrow_cursor, ibeam_cursor;
     i32 font_lock;
     font_c* fonts[64];
     u32 font_age;
@@ -218,7 +220,7 @@ struct GBL {
     HBITMAP wallpaper_bitmap[2];
     u16 wallpaper_bpp[2];
     HANDLE wallpaper_palette[2];
-    uchar wallpaper_on;
+    shared<uchar> wallpaper_on;
     u16 win_vers_major, win_vers_minor;  // 6, 1
     i32 clipboard_lock;
 

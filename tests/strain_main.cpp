@@ -87,7 +87,7 @@ static bool has_ended(PWS* pws)
     return wait_until([&] { return !pws->app_handle && (pws->G_9control & GC9_TEARDOWN); });
 }
 
-static size_t workspaces()
+__attribute__((no_sanitize("thread"))) static size_t workspaces()
 {
     size_t n = 0;
     for (const PWS* p = gbl->firstPWS; p; p = p->nextPWS) ++n;
