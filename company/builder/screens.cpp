@@ -493,6 +493,8 @@ void screen_builder::read_prompt(const source_line& line)
     if (!p.caption_box.empty() || !p.value_box.empty()) p.value_box.attr = p.value_box.attr_lit = field_frame;
     if (in_list_ && p.number != leader_) p.value_box.attr = p.value_box.attr_lit = field_frame & ~left_edge;
 
+    if (p.action & PA_LISTBOX) p.functions.push_back(resolve_function(line, "when (lb) datastore,list_box"));
+
     // Slots behind an account or an item: links without a box of their own.
     for (int i = 1; i <= behind; ++i) {
         prompt_text& slot = add(line, number + i);

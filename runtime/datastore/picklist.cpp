@@ -1,0 +1,508 @@
+// Pick lists. The caller hands over row by row while the list, the screen DIRECTORY, already runs on a thread and in a
+// workspace of its own: the user can page and choose from the first row on.
+#include <unordered_map>
+#include "table.h"
+#include "../../screen/painting.h"
+#include "rec/screen.h"
+
+namespace
+{
+
+struct Row {
+    DMA value, part[3];
+    std::array<std::string, 8> texts;
+};
+
+// What the caller's thread and the list's thread share. Each map has one at most.
+struct Listed {
+    i32 word = 0;  // around everything below
+    PWS* caller = nullptr;
+    dirmap* map = nullptr;
+    PWS* list = nullptr;  // the running screen
+    std::vector<Row> rows;
+    std::unordered_map<DMA, u32> places;
+    u32 changes = 0;
+    bool complete = false, done = false;
+
+    std::atomic_ref<u16> state() const { return std::atomic_ref(map->state); }
+    std::atomic_ref<u32> flags() const { return std::atomic_ref(map->flags); }
+    // The caller is through with its rows, so the map may take the choice.
+    bool is_filled() const { return complete || state().load() & DIR_FILLED; }
+};
+
+i32 lists_lock;
+std::vector<std::shared_ptr<Listed>> lists;
+
+std::shared_ptr<Listed> list_of(const dirmap* map, const PWS* caller = nullptr)
+{
+    LockWord lock(lists_lock);
+    for (const auto& list : lists)
+        if (list->map == map || (caller && list->caller == caller)) return list;
+    return nullptr;
+}
+
+void forget(const Listed* gone)
+{
+    LockWord lock(lists_lock);
+    std::erase_if(lists, [gone](const auto& list) { return list.get() == gone; });
+}
+
+void wake(const Listed& list)
+{
+    if (list.list && list.list->event_handle[0]) SetEvent(list.list->event_handle[0]);
+}
+
+// Every caller waits for this mark, so it comes in every case.
+void close(Listed& list, const Row* choice)
+{
+    {
+        LockWord lock(list.word);
+        if (std::exchange(list.done, true)) return;
+        list.map->dma = choice ? choice->value : 0;
+        for (u32 i = 0; i < 3; ++i) list.map->part[i] = choice ? choice->part[i] : 0;
+        list.flags().fetch_and(~DIR_OPEN);
+        list.state().fetch_or(DIR_CHOSEN | DIR_CLOSED);
+    }
+    forget(&list);
+}
+
+// The list runs beside its caller, whose own field is in the middle of its functions: what starting a screen empties is
+// put back.
+void open_screen(Listed& list)
+{
+    PWS* pws = list.caller;
+    const INP field = pws->aux_inp;
+    const u16 wants_mouse = pws->G_want_mouse_msg, password = pws->G_prompt_pwd_ok;
+    const std::string typed(reinterpret_cast<char*>(pws->G_kout));
+    const bool waits = pws->G_9control.fetch_and(~GC9_WAIT_CHILD) & GC9_WAIT_CHILD;
+    screen(SCREEN_BY_NAME, 0, 0, "DIRECTORY");
+    if (waits) pws->G_9control |= GC9_WAIT_CHILD;
+    cpc(typed.c_str(), pws->G_kout, sizeof pws->G_kout - 1);
+    pws->aux_inp = field;
+    pws->G_want_mouse_msg = wants_mouse;
+    pws->G_prompt_pwd_ok = password;
+    constexpr u32 patience = 5000;
+    for (u32 start = timeGetTime(); !list.list && !list.done && timeGetTime() - start < patience;) Sleep(1);
+    if (!list.list) close(list, nullptr);
+}
+
+Row row_of(const dirmap& map)
+{
+    Row row{map.dma, {map.part[0], map.part[1], map.part[2]}, {}};
+    for (u32 i = 0; i < std::min<u32>(map.columns, 8); ++i) row.texts[i] = ctext(map.text[i]).line();
+    return row;
+}
+
+// ---- How columns are shown and sorted
+
+std::string shown(const std::string& text, u32 format)
+{
+    const bool digits = !text.empty() && text.find_first_not_of("0123456789") == text.npos;
+    if (!(format & 0x1000) || !digits || (text.size() != 6 && text.size() != 8)) return text;
+    return text.substr(0, 2) + "/" + text.substr(2, 2) + "/" + text.substr(4);
+}
+
+// Figures by their value, dates by their day, everything else by its letters.
+i64 value_of(const std::string& text, u32 format)
+{
+    std::string digits;
+    for (const char c : text)
+        if (std::isdigit(uchar(c))) digits += c;
+    if (format & 0x1000) return dttos(digits.c_str());
+    const i64 value = s8btd(digits.c_str());
+    return text.find('-') != text.npos || text.find('<') != text.npos ? -value : value;
+}
+
+void sort_rows(std::vector<Row>& rows, u32 column, u32 format, bool down)
+{
+    const bool by_value = format & (0x1000 | 0x4000 | 0x10000);
+    std::stable_sort(rows.begin(), rows.end(), [&](const Row& a, const Row& b) {
+        const std::string &x = a.texts[column], &y = b.texts[column];
+        int order;
+        if (by_value) {
+            const i64 left = value_of(x, format), right = value_of(y, format);
+            order = left < right ? -1 : left > right;
+        } else {
+            order = cmpbn(x.c_str(), y.c_str());
+        }
+        return down ? order > 0 : order < 0;
+    });
+}
+
+// ---- The list's own screen
+
+constexpr i32 margin = 10, gap = 6;
+
+class ListScreen
+{
+public:
+    ListScreen(PWS* pws, Listed& list) : pws_(pws), list_(list), table_(pws, columns())
+    {
+        title_ = ctext(list.map->title).line();
+        table_.text = [this](u32 row, u32 column) {
+            return shown(rows_[row].texts[column], table_.columns[column].format);
+        };
+        table_.heading_clicked = [this](u32 column) { sort_by(column); };
+        table_.headings =
+            std::any_of(table_.columns.begin(), table_.columns.end(), [](auto& c) { return !c.heading.empty(); });
+        table_.row_depth = Table::depth_of_line();
+    }
+
+    // Before the window is made: as large as its rows want to be, in the middle of what the engine chose.
+    void size_window()
+    {
+        take_rows();
+        i32 width = gap * 3;
+        for (const TableColumn& column : table_.columns) width += column.width;
+        i32* place = pws_->popup_rect;
+        const i32 lines = std::clamp<i32>(list_.map->lines, 6, 24);
+        const i32 depth = 2 * margin + (lines + table_.headings + 1 + !title_.empty()) * table_.row_depth + gap;
+        RECT most{};
+        GetClientRect(KRT_get_global()->mdiclient_handle, &most);
+        width = std::min(width + 2 * margin, most.right);
+        const i32 x = (place[0] + place[2]) / 2, y = (place[1] + place[3]) / 2, d = std::min(depth, most.bottom);
+        place[0] = std::clamp(x - width / 2, 0, std::max(most.right - width, 0));
+        place[1] = std::clamp(y - d / 2, 0, std::max(most.bottom - d, 0));
+        place[2] = place[0] + width;
+        place[3] = place[1] + d;
+    }
+
+    void run()
+    {
+        paint();
+        for (;;) {
+            if (take_rows()) table_.paint();
+            if (take_rows() || shown_count_ != rows_.size()) paint_foot();
+            const u16 key = next_event(pws_, 100);
+            if (was_given_up()) return close(list_, nullptr);
+            if (has_new_size()) paint();
+            if (key == MOUSE_RIGHT && pws_->parentPWS && *pws_->parentPWS->tooltip_owner) {
+                explain();
+                continue;
+            }
+            const Table::Answer answer = table_.take_key(key);
+            if (answer == Table::nothing || answer == Table::elsewhere) continue;
+            if (answer == Table::left) return leave(nullptr);
+            const Row row = rows_[table_.current];
+            if (list_.flags().load() & DIR_SEVERAL) {
+                if (!hand_over(row, answer == Table::chosen)) return close(list_, nullptr);
+            } else if (answer == Table::chosen) {
+                return leave(&row);
+            }
+        }
+    }
+
+private:
+    std::vector<TableColumn> columns()
+    {
+        std::vector<TableColumn> made;
+        const i32 percent = pws_->parentPWS && pws_->parentPWS->x_adj ? i32(pws_->parentPWS->x_adj) : 100;
+        for (u32 i = 0; i < std::min<u32>(list_.map->columns, 8); ++i)
+            made.push_back({std::string(ctext(list_.map->heading[i]).line()), list_.map->format[i],
+                            i32(list_.map->width[i]) * percent / 100});
+        if (made.empty()) made.push_back({"", COL_TEXT, 300});
+        return made;
+    }
+
+    bool take_rows()
+    {
+        LockWord lock(list_.word);
+        if (list_.changes == changes_ && list_.complete == complete_) return false;
+        changes_ = list_.changes;
+        complete_ = list_.complete;
+        const DMA lit = table_.current < rows_.size() ? rows_[table_.current].value : 0;
+        rows_ = list_.rows;
+        if (sorted_by_ >= 0) sort_rows(rows_, u32(sorted_by_), table_.columns[u32(sorted_by_)].format, down_);
+        table_.rows = u32(rows_.size());
+        if (sorted_by_ >= 0)
+            for (u32 row = 0; lit && row < rows_.size(); ++row)
+                if (rows_[row].value == lit) table_.current = row;
+        for (u32 i = 0; i < table_.columns.size(); ++i) fit(i);
+        return true;
+    }
+
+    // A column without a width takes what its texts need.
+    void fit(u32 column)
+    {
+        TableColumn& c = table_.columns[column];
+        if (list_.map->width[column]) return;
+        for (const std::string* text = &c.heading; text; text = nullptr)
+            c.width = std::max(c.width, table_.width_of(*text) + 14);
+        for (u32 row = fitted_[column]; row < rows_.size(); ++row)
+            c.width = std::max(c.width, table_.width_of(shown(rows_[row].texts[column], c.format)) + 14);
+        fitted_[column] = u32(rows_.size());
+    }
+
+    bool has_new_size()
+    {
+        RECT window{};
+        GetClientRect(pws_->app_handle, &window);
+        return window.right != window_.right || window.bottom != window_.bottom;
+    }
+
+    void paint()
+    {
+        GetClientRect(pws_->app_handle, &window_);
+        const DrawingLock lock(pws_);
+        const COLORREF sheet = pws_->G_patd.rgb_fill, edge = pws_->G_mskd.rgb_bottom40;
+        table_.fill(0, 0, window_.right, window_.bottom, edge);
+        table_.fill(1, 1, window_.right - 2, window_.bottom - 2, sheet);
+        i32 y = margin;
+        if (!title_.empty()) {
+            table_.write(title_, margin + 2, y, window_.right - 2 * margin, pws_->G_mskd.rgb_text, sheet);
+            y += table_.row_depth + gap / 2;
+        }
+        const i32 foot = table_.row_depth + margin, room = window_.bottom - foot - y - 2;
+        const i32 lines = std::max(room / table_.row_depth - table_.headings, 1), width = window_.right - 2 * margin;
+        table_.place(margin + 1, y + 1, width - 2, lines);
+        const RECT area = table_.area();
+        table_.fill(margin, y, width, area.bottom - area.top + 2, edge);
+        table_.go_to(table_.current);
+        table_.paint();
+        name_rows(area);
+        paint_foot();
+        force_display(pws_);
+    }
+
+    void paint_foot()
+    {
+        shown_count_ = rows_.size();
+        const DrawingLock lock(pws_);
+        const COLORREF sheet = pws_->G_patd.rgb_fill, quiet = pws_->G_patd.rgb_text;
+        const i32 y = window_.bottom - table_.row_depth - margin / 2, width = window_.right - 2 * margin;
+        table_.fill(margin, y, width, table_.row_depth, sheet);
+        const bool several = list_.flags().load() & DIR_SEVERAL;
+        table_.write(several ? "Enter take   Shift+Enter give back   Esc done" : "Enter choose   Esc leave", margin + 2,
+                     y, width * 3 / 4, quiet, sheet);
+        table_.write(std::to_string(rows_.size()) + (complete_ ? "" : " ..."), margin + width * 3 / 4, y, width / 4 - 2,
+                     quiet, sheet, true);
+    }
+
+    // The rows are lines of the screen's first prompts, so that whoever looks for a place on it finds them.
+    void name_rows(const RECT& area)
+    {
+        const i32 from = area.top + (table_.headings ? table_.row_depth : 0);
+        i32 x = area.left;
+        for (u32 i = 0; i < table_.columns.size(); ++i) {
+            prompt_c* prompt = pws_->pmtrec[i + 1];
+            if (!prompt) return;
+            prompt->action = PA_DISPLAY | PA_LIST_ROW;
+            prompt->group = 1;
+            prompt->lines = u16(table_.lines);
+            prompt->label_box = {};
+            prompt->value_box = {};
+            prompt->value_box.x = u16(x);
+            prompt->value_box.y = u16(from);
+            prompt->value_box.w = u16(table_.columns[i].width);
+            prompt->value_box.d = u16(area.bottom - from);
+            x += table_.columns[i].width;
+        }
+        pws_->pmtrec[1]->topline = u16(table_.top + 1);
+    }
+
+    void sort_by(u32 column)
+    {
+        down_ = sorted_by_ == i32(column) && !down_;
+        sorted_by_ = i32(column);
+        changes_ = ~0u;  // as if the rows had come anew
+        if (take_rows()) table_.paint();
+    }
+
+    void explain()
+    {
+        if (table_.take_key(MOUSE_PRESS) == Table::elsewhere) return;
+        const u16 line = u16(table_.current + 1);
+        rlput(nullptr, 1, line, table_.current < rows_.size() ? rows_[table_.current].value : 0);
+        pws_->rmouse_prompt = 1;
+        pws_->rmouse_line = line;
+        tooltip();
+        paint();
+    }
+
+    // The program that opened the list has cleared its screen, or is gone.
+    bool was_given_up() const
+    {
+        return !(list_.flags().load() & DIR_OPEN) || list_.done || KRT_get_global()->quit == 3;
+    }
+
+    void leave(const Row* row)
+    {
+        list_.state().fetch_or(DIR_CHOSEN);
+        while (!list_.is_filled() && !was_given_up()) Sleep(1);
+        close(list_, row);
+    }
+
+    // One of several choices: the caller takes it and clears the mark. False = it wants no more.
+    bool hand_over(const Row& row, bool taken)
+    {
+        while (!list_.is_filled() && !was_given_up()) Sleep(1);
+        list_.map->dma = row.value;
+        std::copy(std::begin(row.part), std::end(row.part), list_.map->part);
+        if (taken)
+            list_.flags().fetch_or(DIR_TAKEN);
+        else
+            list_.flags().fetch_and(~DIR_TAKEN);
+        list_.state().fetch_or(DIR_CHOSEN);
+        while (list_.state().load() & DIR_CHOSEN)
+            if (was_given_up())
+                return false;
+            else
+                Sleep(1);
+        return true;
+    }
+
+    PWS* pws_;
+    Listed& list_;
+    Table table_;
+    std::vector<Row> rows_;
+    std::string title_;
+    std::array<u32, 8> fitted_{};
+    RECT window_{};
+    u32 changes_ = 0;
+    size_t shown_count_ = ~size_t(0);
+    i32 sorted_by_ = -1;
+    bool complete_ = false, down_ = false;
+};
+
+std::shared_ptr<Listed> own_list(PWS* pws) { return pws->parentPWS ? list_of(nullptr, pws->parentPWS) : nullptr; }
+
+}  // namespace
+
+void directory_setup(dirmap* map)
+{
+    if (!map) return;
+    if (const auto old = list_of(map)) {  // left open by a program that went on without it
+        old->flags().fetch_and(~DIR_OPEN);
+        wake(*old);
+        close(*old, nullptr);
+    }
+    auto list = std::make_shared<Listed>();
+    list->caller = krt_pws();
+    list->map = map;
+    std::atomic_ref(map->state).store(0);
+    list->flags().fetch_or(DIR_SET_UP | DIR_OPEN);
+    {
+        LockWord lock(lists_lock);
+        lists.push_back(list);
+    }
+}
+
+DMA directory(dirmap* map)
+{
+    if (!map) return 0;
+    std::shared_ptr<Listed> list = list_of(map);
+    const u32 flags = std::atomic_ref(map->flags).load();
+    if (std::atomic_ref(map->state).load() & DIR_CLOSED) return map->dma;
+    if (!list || !(flags & DIR_OPEN)) {
+        directory_setup(map);
+        list = list_of(map);
+    }
+    const bool ends = flags & DIR_COMPLETE && !map->dma;
+    {
+        LockWord lock(list->word);
+        if (list->done) return 0;
+        if (ends) {
+            list->complete = true;
+        } else {
+            Row row = row_of(*map);
+            const auto [place, fresh] = list->places.try_emplace(row.value, u32(list->rows.size()));
+            if (fresh || !row.value)
+                list->rows.push_back(std::move(row));
+            else
+                list->rows[place->second] = std::move(row);
+            ++list->changes;
+        }
+    }
+    if (flags & DIR_FOR_PIPE) {  // another station shows it
+        if (ends) close(*list, nullptr);
+        return 0;
+    }
+    if (!list->list) open_screen(*list);
+    if (!ends) return 0;
+    LockWord lock(list->word);
+    if (!list->done) list->caller->waiting_for_screen_exit = 1;  // the list's end takes it back
+    wake(*list);
+    return 0;
+}
+
+u16 in_dir(dirmap* map, DMA value)
+{
+    const auto list = list_of(map);
+    if (!list || !value) return 0;
+    LockWord lock(list->word);
+    return list->places.contains(value);
+}
+
+// ---- Entry functions of the screen DIRECTORY
+
+void directory_ready()
+{
+    PWS* pws = krt_pws();
+    const auto list = own_list(pws);
+    if (!list || !pws->screenMMD) {
+        pws->G_control |= GC_LEAVE;
+        return;
+    }
+    // Prompts without anything of their own to paint: the list shows its rows in their places.
+    rcclr(pws->screenMMD);
+    fixput<u16>(pws->screenMMD, rec::screen::flags, SCRREC_POPUP);
+    for (u16 i = 1; i <= 8; ++i) {
+        const std::string label = "C" + std::to_string(i);
+        fdput(pws->screenMMD, rec::screen::label, i, label.c_str());
+        fdput(pws->screenMMD, rec::screen::caption, i, " ");
+        fdput(pws->screenMMD, rec::screen::action, i, "2");
+    }
+    nullscreenarrays(pws->screenMMD);
+    ListScreen(pws, *list).size_window();
+    list->list = pws;
+}
+
+void directory_pick()
+{
+    PWS* pws = krt_pws();
+    if (const auto list = own_list(pws)) ListScreen(pws, *list).run();
+    pws->G_control |= GC_LEAVE;
+}
+
+void directory_quit()
+{
+    if (const auto list = own_list(krt_pws())) close(*list, nullptr);
+}
+
+// ---- For lists that others paint
+
+void directory_display()
+{
+    PWS* pws = krt_pws();
+    if (!pws->bar_on || !pws->bar_line) return;
+    const WithBits painting(pws->G_7control, GC7_BAR_PAINT);
+    const AtPrompt place(pws, pws->G_prompt, u16(pws->bar_line));
+    hi_lo_bar(0, 0x1A00);
+    hi_lo_bar(1, 0x1A00);
+}
+
+void move_dir_line(pcoord* box, pcolor* high, pcolor* low, u16 line)
+{
+    PWS* pws = krt_pws();
+    const auto list = std::find_if(std::begin(pws->buttons), std::end(pws->buttons),
+                                   [&](const button_c* button) { return button && &button->box == box; });
+    if (!high || !low || list == std::end(pws->buttons) || !(*list)->btn_texts) return;
+    std::vector<std::string> rows(1);
+    const u16 slot = u16(list - std::begin(pws->buttons) + 1);
+    for (const char c : ctext(fdget((*list)->btn_texts, 1, slot)).line())
+        if (uchar(c) == 254 || c == '\r')
+            rows.emplace_back();
+        else
+            rows.back() += c;
+    Table table(pws, {});
+    const i32 depth = box->d - box->top_margin - box->bottom_margin;
+    table.row_depth = std::max(depth / std::max<i32>((*list)->btn_rows, 1), 1);
+    const DrawingLock lock(pws);
+    for (u32 row = 0; row < rows.size(); ++row) {
+        const pcolor& colours = row + 1 == line ? *high : *low;
+        const i32 y = box->y + box->top_margin + i32(row) * table.row_depth;
+        table.fill(box->x + 1, y, box->w - 2, table.row_depth, colours.rgb_mask);
+        table.write(rows[row], box->x + box->left_margin, y, box->w - box->left_margin - box->right_margin,
+                    colours.rgb_text, colours.rgb_mask);
+    }
+}

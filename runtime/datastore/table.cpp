@@ -1,0 +1,295 @@
+#include "table.h"
+
+namespace
+{
+
+constexpr i32 bar_width = 14, indent = 5;
+constexpr u32 typing_pause = 1200;  // ms after which letters begin a new word
+
+bool at_right(u32 format) { return format & (0x40 | 0x80); }
+bool is_mark(u32 format) { return format & 0x20 && !(format & 0x1000); }
+
+std::string plain(std::string text)  // without inline markup
+{
+    for (size_t open; (open = text.find("{{")) != text.npos;) {
+        const size_t close = text.find("}}", open);
+        text.erase(open, close == text.npos ? text.npos : close + 2 - open);
+    }
+    return text;
+}
+
+bool begins_so(const std::string& text, const std::string& typed)
+{
+    return text.size() >= typed.size() && !cmpbn(text.substr(0, typed.size()).c_str(), typed.c_str());
+}
+
+}  // namespace
+
+void queue_event(PWS* pws, u16 key)
+{
+    {
+        LockWord lock(pws->key_lock);
+        const u16 count = pws->kput_ptr;
+        if (count + 1u >= std::size(pws->kchar_buf)) return;
+        pws->kchar_buf[count] = key;
+        pws->kctrl_buf[count] = 0;
+        pws->kchar_buf[count + 1] = 0;
+        pws->kput_ptr = u16(count + 1);
+    }
+    SetEvent(pws->event_handle[0]);
+}
+
+u16 next_event(PWS* pws, u32 ms)
+{
+    const auto waiting = [&] {
+        if (pws->G_auto_mode || pws->G_2control & GC2_STOP || KRT_get_global()->quit == 3) return true;
+        LockWord lock(pws->key_lock);
+        return pws->kput_ptr && pws->kchar_buf[0];
+    };
+    if (!waiting()) {
+        krt_commit();
+        krt_end_read();
+        InUse alive(pws);
+        if (MsgWaitForMultipleObjects(1, pws->event_handle, 0, ms, 0x4FF) == WAIT_MESSAGE)
+            for (MSG message; PeekMessageA(&message, 0, 0, 0, 1);) DispatchMessageA(&message);
+        if (!waiting()) return 0;
+    }
+    const u16 wanted = std::exchange(pws->G_want_mouse_msg, u16(1));  // as they come
+    queue_event(pws, KEY_481);  // the wait swallows requests to repaint, and would go on for the next key
+    INP none{};
+    const u16 key = getachar(&none);
+    pws->G_want_mouse_msg = wanted;
+    return key == KEY_481 ? u16(0) : key;
+}
+
+// ---- Painting
+
+i32 Table::depth_of_line()
+{
+    const u16 size = KRT_get_global()->G_font_size;
+    return std::max(measure_text(1, "Xg", "", 0, size ? size : 16, 0x10000), 12) + 4;
+}
+
+i32 Table::width_of(const std::string& line) const
+{
+    pcoord box{};
+    box.font_size = uchar(KRT_get_global()->G_font_size);
+    return measure_text_xyz(1, line.c_str(), &box);
+}
+
+void Table::fill(i32 x, i32 y, i32 w, i32 d, COLORREF colour) const
+{
+    if (w <= 0 || d <= 0) return;
+    const RECT area{x, y, x + w, y + d};
+    const HBRUSH brush = CreateSolidBrush(colour);
+    for (const HDC dc : {pws_->screenDC, pws_->memDC})
+        if (dc) FillRect(dc, &area, brush);
+    DeleteObject(brush);
+}
+
+void Table::write(const std::string& line, i32 x, i32 y, i32 w, COLORREF colour, COLORREF under, bool right) const
+{
+    std::string shown = line;
+    i32 width = shown.empty() ? 0 : width_of(shown);
+    if (width > w && shown.find("{{") == shown.npos) {
+        while (!shown.empty() && width > w) {
+            shown.resize(std::min(shown.size() - 1, shown.size() * size_t(std::max(w, 0)) / size_t(width) + 1));
+            width = width_of(shown + "...");
+        }
+        shown += "...";
+    }
+    if (shown.empty()) return;
+    pcoord box{};
+    box.x = u16(right ? std::max(x, x + w - width) : x);
+    box.y = u16(y);
+    box.w = u16(std::max(w, 1));
+    box.d = u16(row_depth);
+    box.font_size = uchar(KRT_get_global()->G_font_size);
+    print_text_xyz(shown.c_str(), colour, under, &box);
+}
+
+void Table::place(i32 x, i32 y, i32 w, i32 shown_lines)
+{
+    lines = u32(shown_lines);
+    area_ = {x, y, x + w, y + (shown_lines + headings) * row_depth};
+}
+
+void Table::paint()
+{
+    const DrawingLock lock(pws_);
+    for (const HDC dc : {pws_->screenDC, pws_->memDC})
+        if (dc) SelectClipRgn(dc, 0);
+    if (headings) {
+        const COLORREF sheet = pws_->G_patd.rgb_fill;
+        fill(area_.left, area_.top, area_.right - area_.left, row_depth, sheet);
+        i32 x = area_.left;
+        for (const TableColumn& column : columns) {
+            write(column.heading, x + indent, area_.top, column.width - 2 * indent, pws_->G_patd.rgb_text, sheet,
+                  at_right(column.format));
+            x += column.width;
+        }
+        fill(area_.left, rows_y() - 1, area_.right - area_.left, 1, pws_->G_mskd.rgb_bottom40);
+    }
+    paint_rows(top, top + lines);
+    paint_bar();
+}
+
+void Table::paint_rows(u32 from, u32 to)
+{
+    const DrawingLock lock(pws_);
+    const GBL* global = KRT_get_global();
+    for (u32 row = std::max(from, top); row < std::min(to, top + lines); ++row) {
+        const COLORREF under = row == current && row < rows ? global->G_mskrev.rgb_mask : pws_->G_mskd.rgb_mask;
+        const i32 y = rows_y() + i32(row - top) * row_depth;
+        fill(area_.left, y, area_.right - area_.left - (scrolls() ? bar_width : 0), row_depth, under);
+        i32 x = area_.left;
+        for (u32 i = 0; row < rows && i < columns.size(); ++i) {
+            const TableColumn& column = columns[i];
+            const i32 room = std::min(column.width, area_.right - bar_width - x) - 2 * indent;
+            write(text(row, i), x + indent, y + 1, room, pws_->G_mskd.rgb_text, under, at_right(column.format));
+            x += column.width;
+        }
+    }
+}
+
+void Table::paint_bar()
+{
+    if (!scrolls()) return;
+    const pcolor& colours = KRT_get_global()->G_scrollbar_disp;
+    const i32 depth = i32(lines) * row_depth, x = area_.right - bar_width;
+    const i32 thumb = std::max(depth * i32(lines) / i32(rows), 18);
+    const i32 at = i32(i64(depth - thumb) * top / (rows - lines));
+    fill(x, rows_y(), bar_width, depth, colours.rgb_fill);
+    fill(x + 2, rows_y() + at, bar_width - 4, thumb, colours.rgb_top40);
+}
+
+// ---- Moving
+
+void Table::go_to(i64 row)
+{
+    if (!rows) return;
+    const u32 before = current, old_top = top;
+    current = u32(std::clamp<i64>(row, 0, rows - 1));
+    if (current < top) top = current;
+    if (current >= top + lines) top = current - lines + 1;
+    if (top != old_top) {
+        paint_rows(top, top + lines);
+        paint_bar();
+    } else if (before != current) {
+        paint_rows(before, before + 1);
+        paint_rows(current, current + 1);
+    }
+}
+
+void Table::drag_bar(i32 y)
+{
+    const i32 depth = i32(lines) * row_depth;
+    const i64 wanted = i64(y - rows_y()) * (rows - lines) / std::max(depth, 1);
+    const u32 before = top;
+    top = u32(std::clamp<i64>(wanted, 0, rows - lines));
+    if (top == before) return;
+    current = std::clamp(current, top, top + lines - 1);
+    paint_rows(top, top + lines);
+    paint_bar();
+}
+
+// Letters lead to the next row that begins with them, looked for column by column.
+void Table::type(uchar c)
+{
+    const u32 now = timeGetTime();
+    if (now - typed_at_ > typing_pause) typed_.clear();
+    typed_at_ = now;
+    typed_ += char(c);
+    const u32 start = typed_.size() == 1 ? 1 : 0;  // the same letter again goes on to the next one
+    for (u32 column = 0; column < columns.size(); ++column) {
+        if (is_mark(columns[column].format)) continue;
+        for (u32 i = start; i < rows + start; ++i) {
+            const u32 row = (current + i) % rows;
+            if (begins_so(plain(text(row, column)), typed_)) return go_to(row);
+        }
+    }
+}
+
+Table::Answer Table::press(u16 key)
+{
+    const i32 x = pws_->G_mouse_x, y = pws_->G_mouse_y;
+    if (x < area_.left || x >= area_.right || y < area_.top || y >= area_.bottom) return elsewhere;
+    if (y < rows_y()) {
+        i32 edge = area_.left;
+        for (u32 i = 0; i < columns.size(); ++i)
+            if (x < (edge += columns[i].width)) {
+                if (heading_clicked) heading_clicked(i);
+                break;
+            }
+        return nothing;
+    }
+    if (scrolls() && x >= area_.right - bar_width) {
+        dragging_ = true;
+        drag_bar(y);
+        return nothing;
+    }
+    const u32 row = top + u32((y - rows_y()) / row_depth);
+    if (row >= rows) return nothing;
+    go_to(row);
+    return key == MOUSE_RIGHT ? given_back : nothing;
+}
+
+Table::Answer Table::take_key(u16 key)
+{
+    const i64 page = std::max(lines, 2u) - 1;
+    switch (key) {
+        case 0:
+            return nothing;
+        case KEY_UP:
+            go_to(i64(current) - 1);
+            return nothing;
+        case KEY_DOWN:
+            go_to(i64(current) + 1);
+            return nothing;
+        case KEY_PGUP:
+            go_to(i64(current) - page);
+            return nothing;
+        case KEY_PGDN:
+            go_to(i64(current) + page);
+            return nothing;
+        case KEY_HOME:
+        case KEY_CTRL_LEFT + 5:  // Ctrl+Home
+            go_to(0);
+            return nothing;
+        case KEY_END:
+        case KEY_CTRL_LEFT + 6:
+            go_to(i64(rows) - 1);
+            return nothing;
+        case KEY_ENTER:
+        case KEY_TAB:
+            return rows ? (pws_->G_shift_down ? given_back : chosen) : left;
+        case KEY_ESC:
+        case KEY_QUIT:
+            return left;
+        case MOUSE_WHEEL_UP:
+        case MOUSE_WHEEL_DOWN:
+            go_to(i64(current) + (key == MOUSE_WHEEL_UP ? -3 : 3));
+            return nothing;
+        case MOUSE_PRESS:
+        case MOUSE_RIGHT:
+            return press(key);
+        case MOUSE_DOUBLE:
+            return nothing;  // its first click has chosen
+        case MOUSE_MOVE:
+            if (dragging_ && pws_->G_lbuttondown) drag_bar(pws_->G_mouse_y);
+            return nothing;
+        case MOUSE_RELEASE: {
+            if (std::exchange(dragging_, false)) return nothing;
+            const i32 x = pws_->G_mouse_x, y = pws_->G_mouse_y;
+            const bool on_row = x >= area_.left && x < area_.right && y >= rows_y() && y < area_.bottom &&
+                                top + u32((y - rows_y()) / row_depth) == current && current < rows;
+            return on_row ? chosen : nothing;
+        }
+        default:
+            if (key > ' ' && key < 256 && rows) {
+                type(uchar(key));
+                return nothing;
+            }
+            return key < 256 || key >= MOUSE_PRESS ? nothing : elsewhere;
+    }
+}

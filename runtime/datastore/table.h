@@ -1,0 +1,58 @@
+// Rows of texts to choose from, painted on the workspace's window: pick lists and the choices of a prompt.
+#pragma once
+#include <functional>
+#include "keyentry.h"
+#include "screen.h"
+
+struct TableColumn {
+    std::string heading;
+    u32 format = COL_TEXT;
+    i32 width = 0;
+};
+
+class Table
+{
+public:
+    enum Answer { nothing, chosen, given_back, left, elsewhere };  // elsewhere: the key belongs to what lies below
+
+    Table(PWS* pws, std::vector<TableColumn> columns) : columns(std::move(columns)), pws_(pws) {}
+
+    std::vector<TableColumn> columns;
+    std::function<std::string(u32 row, u32 column)> text;
+    u32 rows = 0, current = 0, top = 0, lines = 0;
+    bool headings = false;
+    i32 row_depth = 0;
+
+    void place(i32 x, i32 y, i32 w, i32 shown_lines);  // with the headings, without the frame
+    RECT area() const { return area_; }
+    void paint();
+    void paint_rows(u32 from, u32 to);
+    Answer take_key(u16 key);
+    void go_to(i64 row);
+    std::function<void(u32 column)> heading_clicked;
+
+    // On the window and on its copy, from which covered parts are shown again.
+    void fill(i32 x, i32 y, i32 w, i32 d, COLORREF colour) const;
+    void write(const std::string& line, i32 x, i32 y, i32 w, COLORREF colour, COLORREF under,
+               bool at_right = false) const;
+    i32 width_of(const std::string& line) const;
+    static i32 depth_of_line();
+
+private:
+    void paint_bar();
+    void drag_bar(i32 y);
+    Answer press(u16 key);
+    void type(uchar c);
+    i32 rows_y() const { return area_.top + (headings ? row_depth : 0); }
+    bool scrolls() const { return rows > lines; }
+
+    PWS* pws_;
+    RECT area_{};
+    bool dragging_ = false;
+    std::string typed_;
+    u32 typed_at_ = 0;
+};
+
+// Keys and mouse events as they come. Answers 0 when `ms` are over without one; closes with KEY_QUIT.
+u16 next_event(PWS* pws, u32 ms);
+void queue_event(PWS* pws, u16 key);  // for the screen's own thread, as if the user had done it
