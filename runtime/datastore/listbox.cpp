@@ -43,7 +43,7 @@ class Box
 {
 public:
     Box(PWS* pws, u16 prompt, u16 line)
-        : pws_(pws), choices_(choices_of(pws, prompt)), table_(pws, {{"", COL_TEXT}, {"", COL_TEXT}})
+        : pws_(pws), choices_(choices_of(pws, prompt)), table_(pws, {{}, {.quiet = true}})
     {
         if (!choices_.empty() && choices_[0][0] == heading_mark) {
             table_.columns[0].heading = choices_[0].substr(1);

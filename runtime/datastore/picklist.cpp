@@ -71,6 +71,7 @@ void close(Listed& list, const Row* choice)
 void open_screen(Listed& list)
 {
     PWS* pws = list.caller;
+    if (pws->G_2control & (GC2_STOP | GC2_CLOSE_ASKED)) return close(list, nullptr);  // its screen is being left
     const INP field = pws->aux_inp;
     const u16 wants_mouse = pws->G_want_mouse_msg, password = pws->G_prompt_pwd_ok;
     const std::string typed(reinterpret_cast<char*>(pws->G_kout));
@@ -446,6 +447,7 @@ void directory_ready()
     // Prompts without anything of their own to paint: the list shows its rows in their places.
     rcclr(pws->screenMMD);
     fixput<u16>(pws->screenMMD, rec::screen::flags, SCRREC_POPUP);
+    fdputf(pws->screenMMD, rec::screen::name, 1, *list->map->title ? list->map->title : ctext("List"));
     for (u16 i = 1; i <= 8; ++i) {
         const std::string label = "C" + std::to_string(i);
         fdput(pws->screenMMD, rec::screen::label, i, label.c_str());

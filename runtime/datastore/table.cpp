@@ -100,10 +100,11 @@ void Table::write(const std::string& line, i32 x, i32 y, i32 w, COLORREF colour,
     }
     if (shown.empty()) return;
     pcoord box{};
-    box.x = u16(right ? std::max(x, x + w - width) : x);
+    const i32 moved = right ? std::max(w - width, 0) : 0;
+    box.x = u16(x + moved);
     box.y = u16(y);
-    box.w = u16(std::max(w, 1));
-    box.d = u16(row_depth);
+    box.w = u16(std::max(w - moved, 1));
+    box.d = u16(std::max(row_depth - 2, 1));
     box.font_size = uchar(KRT_get_global()->G_font_size);
     print_text_xyz(shown.c_str(), colour, under, &box);
 }
@@ -140,13 +141,14 @@ void Table::paint_rows(u32 from, u32 to)
     const GBL* global = KRT_get_global();
     for (u32 row = std::max(from, top); row < std::min(to, top + lines); ++row) {
         const COLORREF under = row == current && row < rows ? global->G_mskrev.rgb_mask : pws_->G_mskd.rgb_mask;
-        const i32 y = rows_y() + i32(row - top) * row_depth;
-        fill(area_.left, y, area_.right - area_.left - (scrolls() ? bar_width : 0), row_depth, under);
+        const i32 y = rows_y() + i32(row - top) * row_depth, bar = scrolls() ? bar_width : 0;
+        fill(area_.left, y, area_.right - area_.left - bar, row_depth, under);
         i32 x = area_.left;
         for (u32 i = 0; row < rows && i < columns.size(); ++i) {
             const TableColumn& column = columns[i];
-            const i32 room = std::min(column.width, area_.right - bar_width - x) - 2 * indent;
-            write(text(row, i), x + indent, y + 1, room, pws_->G_mskd.rgb_text, under, at_right(column.format));
+            const i32 room = std::min(column.width, area_.right - bar - x) - 2 * indent;
+            write(text(row, i), x + indent, y + 1, room, column.quiet ? pws_->G_patd.rgb_text : pws_->G_mskd.rgb_text,
+                  under, at_right(column.format));
             x += column.width;
         }
     }

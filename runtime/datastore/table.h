@@ -8,6 +8,7 @@ struct TableColumn {
     std::string heading;
     u32 format = COL_TEXT;
     i32 width = 0;
+    bool quiet = false;
 };
 
 class Table
