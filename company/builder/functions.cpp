@@ -52,8 +52,9 @@ function_entry resolve_function(const source_line& at, const std::string& writte
     }
     // While the system is being built, a screen may be ahead of its program.
     std::string library = library_of(written);
-    if (getenv("KAV_UNFINISHED") && !krt_library_named(library.c_str())) {
-        fprintf(stderr, "%s:%d: left out, there is no library %s\n", at.file.c_str(), at.number, library.c_str());
+    if (getenv("KAV_UNFINISHED")) {
+        if (krt_library_named(library.c_str()))
+            fprintf(stderr, "%s:%d: left out: %s\n", at.file.c_str(), at.number, written.c_str());
         result.tile = "0";
         return result;
     }

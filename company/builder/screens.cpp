@@ -594,7 +594,8 @@ void screen_builder::usual_keys(const source_line& line)
     } usual[] = {
         {"fn6", "Clear", "clear"}, {"fn8", "Delete", "delet"}, {"fn10", "File", "file"},  {"sf3", "Back", "previous"},
         {"sf4", "Next", "next"},   {"sf5", "List", "group"},   {"sf6", "Find", "setkey"}, {"fn9", "Leave", "quit"},
-        {"sf10", "", "file"},      {"cf10", "", "savefile"},   {"af10", "", "savefile"},  {"es", "", "quit"},
+        {"sf10", "", "file"},      {"cf10", "", "savefile"},   {"af10", "", "savefile"},  {"cf6", "", "view"},
+        {"es", "", "quit"},
     };
     for (auto& key : usual) {
         if (key.entry == std::string("savefile") && !offers(library, key.entry)) continue;
