@@ -22,7 +22,7 @@ private:
     PWS* pws;
     Place entered;  // where the last input was
     Place clicked;  // a list box was opened by a click from here
-    u16 moved_to = 0;
+    u16 moved_to = 0, pressed_button = 0;
     bool swapped = false, skip = false, went_back = false, released = false, start_by_entering = false;
 
     // start
@@ -401,20 +401,29 @@ bool Loop::prompt_lists()
     return true;
 }
 
-// A click on a row of another list runs that list's functions; the cursor stays where it is.
+// A click on a row of another list runs that list's functions; the cursor stays where it is. A caption that looks like a
+// button acts when it is let go where it was pressed.
 Loop::stage Loop::click_in_other_list()
 {
     constexpr u64 click_through = PA_BY_LINE | PA_LIST_ROW;
     const u16 target = pws->G_mouse_prompt;
-    if (pws->l_keyhit != MOUSE_PRESS || !target || target == pws->G_prompt ||
-        (action(target) & click_through) != click_through)
-        return GO_ON;
+    const bool pressed = pws->l_keyhit == MOUSE_PRESS, let_go = pws->l_keyhit == MOUSE_RELEASE;
+    const bool on_row = pressed && (action(target) & click_through) == click_through;
+    const bool on_button = let_go && target == pressed_button;
+    if (pressed || let_go) pressed_button = pressed && is_push_button(record_of(pws, target)) ? target : u16(0);
+    if (on_button) go(entered);
+    if (!target || target == pws->G_prompt || !(on_row || on_button)) return GO_ON;
+    if (const u16 key = on_button ? u16(sbtos(fdget(pws->screenMMD, rec::screen::key_map, target))) : u16(0)) {
+        put_auto_spec_key(pws, key);
+        return NEXT_TURN;
+    }
     const u16 prompt = pws->G_prompt, line = pws->G_mouse_line;
     pws->G_prompt = target;
     pws->G_mouse_line = pws->last_fldlin;
     load_lists();
     const bool any = has_prompt_lists(pws);
-    if (any && !take(pws->G_1control, GC1_PROMPT_RAN) && !prompt_lists()) return LEAVE_SCREEN;
+    if (any && !take(pws->G_1control, GC1_PROMPT_RAN) && (!prompt_lists() || has(pws->G_control, GC_LEAVE)))
+        return LEAVE_SCREEN;
     pws->G_prompt = prompt;
     pws->G_mouse_line = line;
     load_lists();

@@ -161,6 +161,7 @@ private:
         }
         const prompt_c* p = at(spot);
         if (!p) return moved();
+        if (is_push_button(p)) paint_caption(u16(spot), 1);
         if (spot == pws->G_prompt && line == pws->G_fldlin && !pws->G_mouse_menu) return scrolled ? WORKED : NOTHING;
         leave_current(*p);
         if (!scrolled) pws->G_prompt = u16(spot);
@@ -451,6 +452,13 @@ private:
             prompt_mouse_turnon(flags, u16(old));
         }
         pws->G_mouse_touching = 0;
+        if (is_push_button(p)) paint_caption(u16(old), 1);  // it may have been pressed
+    }
+
+    void paint_caption(u16 prompt, u16 flag)
+    {
+        AtPrompt place(pws, prompt, 1);
+        display_prompt(flag);
     }
 
     // A picture of choices is stepped through by clicks instead of being typed over.
@@ -506,6 +514,10 @@ private:
     void press_on(const prompt_c& p)
     {
         if (!pws->press_line) pws->press_line = u16(line);
+        if (is_push_button(&p)) {
+            pws->G_mouse_touching = pws->G_mouse_pressing = u16(spot);
+            return paint_caption(u16(spot), 9);
+        }
         if (cycle_value(p)) return;
         pws->G_2control |= spot == pws->G_prompt ? GC2_PRESS_SAME : GC2_PRESS_OTHER;
         select_text(p);

@@ -63,6 +63,10 @@ inline prompt_c* record_of(const PWS* pws, u32 prompt)
 }
 inline bool is_bar(u64 action) { return (action & PA_CONTROL) && (action & PAH_SCROLL_BAR); }
 inline bool is_horizontal(u64 action) { return action & PA_INSERT; }
+inline bool is_push_button(const prompt_c* p)  // a caption that can be pressed; cursor and typing pass it by
+{
+    return p && (p->action & PA_LIST_ROW) && (p->label_box.attr & BOX_BUTTON) && !is_bar(p->action);
+}
 inline bool is_coupled(u64 action) { return is_bar(action) && (action & PA_LIST_ROW); }
 inline bool lies_on_wallpaper(u64 action) { return (action & PA_ON_WALLPAPER) == PA_ON_WALLPAPER; }
 // A value without a frame that nobody types is part of the sheet: titles, modes, clocks.

@@ -34,7 +34,7 @@ struct box {
 struct prompt_text {
     source_line at;
     int number = 0;
-    std::string label, caption, picture, preset, help, next, page, opens, picture_name, allowed, exits;
+    std::string label, caption, picture, preset, help, next, page, opens, picture_name, allowed, exits, key_map;
     u64 action = 0;
     int group = 0, text_width = 0, lines = 1, most_lines = 0;
     bool decoration = false;  // background, panels: others may lie on it
@@ -96,7 +96,7 @@ constexpr attribute attributes[] = {
 // Frames: one thin line around a field, none around captions.
 constexpr u64 field_frame = 0xA140, left_edge = 0x8000;
 constexpr u64 thumb_frame = BOXH_GRADIENT | BOX_BUTTON | BOX_DEEP | BOX_NO_HOVER;
-constexpr u64 button_frame = BOX_BUTTON;
+constexpr u64 button_frame = BOX_BUTTON, button_lit = BOX_BUTTON | 0x1E0000;  // all edges under the pointer
 
 class screen_builder
 {
@@ -382,11 +382,12 @@ void screen_builder::button(const source_line& line)
     if (line.words.size() < 2) throw refused(line, "button \"Caption\"");
     prompt_text& p = add(line, next_number());
     p.caption = line.words[1];
-    p.action = PA_DISPLAY;
+    p.action = PA_LIST_ROW;  // picked, never typed into
     int width = std::max(text_pixels(p.caption) + 24, 10 * unit);
     p.caption_box = {
         (column_ + caption_width_) * unit, first_row + int(row_ * row_pitch), width, box_depth + 4, 2, 2, 6, 2};
-    p.caption_box.attr = p.caption_box.attr_lit = button_frame;
+    p.caption_box.attr = button_frame;
+    p.caption_box.attr_lit = button_lit;
     for (size_t i = 2; i < line.words.size(); ++i)
         if (line.words[i] == "beside") {
             const prompt_text* before = nullptr;
@@ -620,12 +621,16 @@ void screen_builder::keys()
         prompt_text& p = add(line, next_number());
         p.page.clear();
         p.caption = shift + code.substr(2) + " " + line.words[2];
-        p.action = PA_DISPLAY;
+        p.action = PA_LIST_ROW;  // picked, never typed into
         int width = text_pixels(p.caption) + 13;
         p.caption_box = {x, depth_ - keys_depth - 4, width, keys_depth, 2, 2, 6, 2};
-        p.caption_box.attr = p.caption_box.attr_lit = button_frame;
-        for (size_t i = 3; i < line.words.size(); ++i)
-            p.functions.push_back(resolve_function(line, "when (lu) " + line.words[i]));
+        p.caption_box.attr = button_frame;
+        p.caption_box.attr_lit = button_lit;
+        const int first = code[0] == 's'   ? KEY_F1 + KEY_SHIFT
+                          : code[0] == 'c' ? KEY_F1 + KEY_CTRL
+                          : code[0] == 'a' ? KEY_F1 + KEY_ALT
+                                           : KEY_F1;
+        p.key_map = std::to_string(first + number_of(line, code.substr(2)) - 1);  // a click types it
         x += width + 5;
     }
 }
@@ -742,6 +747,7 @@ MMD* screen_builder::record()
         put_text(screen, opens, k, p.opens);
         put_text(screen, allowed, k, p.allowed);
         put_text(screen, exits, k, p.exits);
+        put_text(screen, key_map, k, p.key_map);
         put_text(screen, bitmap, k, p.picture_name);
         put_number(screen, action, k, i64(p.action));
         put_number(screen, group, k, p.group);
