@@ -484,9 +484,12 @@ void screen_builder::read_prompt(const source_line& line)
     if (shown)
         p.text_width = shown * (in_list_ ? list_unit : unit);
     else if (p.picture != "~")
-        p.text_width = picture_pixels(p.picture);
+        p.text_width = picture_pixels(p.picture) * (in_list_ ? list_unit : unit) / unit;
     if (!shown && (p.action & PA_UPPER) && p.text_width <= 12 * unit) p.text_width += p.text_width / 5;  // capitals
-    if (in_list_)
+    if (p.picture.empty() && (p.action & PA_VANISHED)) {  // keeps links only
+        p.decoration = true;
+        if (in_list_) p.group = leader_;
+    } else if (in_list_)
         place_in_list(p);
     else
         place(p, beside);
@@ -496,13 +499,17 @@ void screen_builder::read_prompt(const source_line& line)
 
     if (p.action & PA_LISTBOX) p.functions.push_back(resolve_function(line, "when (lb) datastore,list_box"));
 
-    // Slots behind an account or an item: links without a box of their own.
+    // Slots behind an account or an item: links without a box of their own. Behind an amount stands what it is in the
+    // company's own currency.
+    bool is_amount = behind == 1 && (p.action & PA_DECIMALS_2);
     for (int i = 1; i <= behind; ++i) {
         prompt_text& slot = add(line, number + i);
+        if (is_amount) slot.label = label + "$";
         slot.action = PA_DISPLAY | PA_VANISHED;
         slot.group = p.group;
         slot.decoration = true;
     }
+    given_ = std::max(given_, number + behind);
     last_ = &p;
 }
 
@@ -552,6 +559,7 @@ void screen_builder::read_line(const source_line& line)
     } else if (word == "gap") {
         row_ += words.size() > 1 ? atof(words[1].c_str()) : 0.5;
     } else if (word == "list") {
+        if (row_ > 0) row_ += 0.25;
         in_list_ = true;
         list_lines_ = value(1);
         list_x_ = column_ * unit;
@@ -562,6 +570,14 @@ void screen_builder::read_line(const source_line& line)
         panel(line);
     } else if (word == "button") {
         button(line);
+    } else if (word == "void_mark") {  // over everything, while a void document is shown
+        prompt_text& p = add(line, next_number());
+        p.label = "BV";
+        p.caption = " ";
+        p.picture_name = "bigvoid";
+        p.action = PA_DISPLAY | PA_VANISHED;
+        p.decoration = true;
+        p.caption_box = {130, 150, 2, 2};
     } else if (word == "group" || word == "item") {
         menu_line(line);
     } else if (word == "record") {
