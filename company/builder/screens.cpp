@@ -19,6 +19,7 @@ constexpr int line_depth = 18;  // within a list or a text of several lines
 constexpr int header_depth = 40;
 constexpr int first_row = header_depth + 10;
 constexpr int keys_depth = 24;
+constexpr int tabs_depth = 22;
 constexpr int bar_width = 17;
 constexpr int value_indent = 3;  // a value keeps off the frame around it
 
@@ -97,6 +98,7 @@ constexpr attribute attributes[] = {
 constexpr u64 field_frame = 0xA140, left_edge = 0x8000;
 constexpr u64 thumb_frame = BOXH_GRADIENT | BOX_BUTTON | BOX_DEEP | BOX_NO_HOVER;
 constexpr u64 button_frame = BOX_BUTTON, button_lit = BOX_BUTTON | 0x1E0000;  // all edges under the pointer
+constexpr u64 dark_line_below = 0x88ull << 32;
 
 class screen_builder
 {
@@ -118,6 +120,7 @@ private:
     // Where the next prompt goes
     int column_ = 2, caption_width_ = 14;
     double row_ = 0;
+    int top_ = first_row;  // of the first row on every page
     std::string page_;
     prompt_text* last_ = nullptr;
 
@@ -142,6 +145,7 @@ private:
     void button(const source_line& line);
     void menu_line(const source_line& line);
     void usual_keys(const source_line& line);
+    void tabs(const source_line& line);
     void keys();
     void check() const;
     MMD* record();
@@ -309,7 +313,7 @@ void screen_builder::place(prompt_text& p, bool beside)
         if (caption) p.caption_box = {x, y, caption, box_depth, 1, 1, 2, 2};
         x += caption;
     } else {
-        y = first_row + int(row_ * row_pitch);
+        y = top_ + int(row_ * row_pitch);
         if (!p.caption.empty() && !caption_width_) {  // above the value
             p.caption_box = {x, y, text_pixels(p.caption) + 10, box_depth, 1, 1, 2, 2};
             y += box_depth;
@@ -368,7 +372,7 @@ void screen_builder::panel(const source_line& line)
     p.action = PA_DISPLAY;
     p.decoration = true;
     p.caption_box = {column_ * unit - 8,
-                     first_row + int(row_ * row_pitch) - 4,
+                     top_ + int(row_ * row_pitch) - 4,
                      number_of(line, line.words[2]) * unit,
                      int(number_of(line, line.words[3]) * row_pitch),
                      2,
@@ -385,7 +389,7 @@ void screen_builder::button(const source_line& line)
     p.action = PA_LIST_ROW;  // picked, never typed into
     int width = std::max(text_pixels(p.caption) + 24, 10 * unit);
     p.caption_box = {
-        (column_ + caption_width_) * unit, first_row + int(row_ * row_pitch), width, box_depth + 4, 2, 2, 6, 2};
+        (column_ + caption_width_) * unit, top_ + int(row_ * row_pitch), width, box_depth + 4, 2, 2, 6, 2};
     p.caption_box.attr = button_frame;
     p.caption_box.attr_lit = button_lit;
     for (size_t i = 2; i < line.words.size(); ++i)
@@ -424,7 +428,7 @@ void screen_builder::menu_line(const source_line& line)
     prompt_text& p = add(line, next_number());
     p.caption = line.words[1];
     p.caption_box = {
-        column_ * unit, first_row + int(row_ * row_pitch), 22 * unit, box_depth, 1, 1, is_item ? 12 : 2, 2};
+        column_ * unit, top_ + int(row_ * row_pitch), 22 * unit, box_depth, 1, 1, is_item ? 12 : 2, 2};
     row_ += 1;
     if (is_item) {
         p.opens = "screen  ) " + line.words[2];
@@ -563,7 +567,7 @@ void screen_builder::read_line(const source_line& line)
         in_list_ = true;
         list_lines_ = value(1);
         list_x_ = column_ * unit;
-        list_y_ = first_row + int(row_ * row_pitch);
+        list_y_ = top_ + int(row_ * row_pitch);
     } else if (word == "end") {
         end_list(line);
     } else if (word == "panel") {
@@ -582,6 +586,8 @@ void screen_builder::read_line(const source_line& line)
         menu_line(line);
     } else if (word == "record") {
         shown_record_ = &layout_of(words.at(1));
+    } else if (word == "tabs") {
+        tabs(line);
     } else if (word == "keys") {
         usual_keys(line);
     } else if (word == "key") {
@@ -590,6 +596,34 @@ void screen_builder::read_line(const source_line& line)
         functions_.push_back(resolve_function(line, line.text));
     } else {
         read_prompt(line);
+    }
+}
+
+// What stands on the pages, by name: a click leads there. The shown page's own tab is marked.
+void screen_builder::tabs(const source_line& line)
+{
+    if (line.words.size() < 4) throw refused(line, "tabs library \"Page 1\" \"Page 2\" ...");
+    top_ += tabs_depth;
+    int x = 2 * unit - 4;
+    const size_t pages = line.words.size() - 2;
+    for (size_t page = 1; page <= pages; ++page) {
+        const std::string& title = line.words[page + 1];
+        const int width = text_pixels(title) + 16;
+        std::string others;
+        for (size_t other = 1; other <= pages + 1; ++other)
+            if (other != page) others += (others.empty() ? "" : ",") + std::to_string(other);
+        for (const bool shown : {true, false}) {
+            prompt_text& p = add(line, next_number());
+            p.page = shown ? std::to_string(page) : others;
+            p.caption = title;
+            p.action = shown ? PA_DISPLAY : PA_LIST_ROW;  // picked, never typed into
+            p.caption_box = {x, header_depth + 2, width, tabs_depth, 2, 2, 8, 2};
+            p.caption_box.attr = p.caption_box.attr_lit = shown ? dark_line_below : 0;
+            if (!shown)
+                p.functions.push_back(
+                    resolve_function(line, "when (lu) " + line.words[1] + ",pg_updn/" + std::to_string(page)));
+        }
+        x += width + 2;
     }
 }
 
