@@ -199,6 +199,7 @@ void PageTurn::remember_old()
     const u16 old = pws->G_sc_page;
     const prompt_c* p = record_of(pws, pws->G_prompt);
     if (!old || old > pages_remembered || !p || (p->page && p->page != old)) return;
+    if (p->action & (PA_DISPLAY | PA_LIST_ROW | PA_VANISHED)) return;  // nothing to come back to
     pws->pageprompt[old - 1] = pws->G_prompt;
     pws->pageline[old - 1] = pws->G_fldlin;
 }

@@ -618,7 +618,8 @@ void screen_builder::tabs(const source_line& line)
             p.caption = title;
             p.action = shown ? PA_DISPLAY : PA_LIST_ROW;  // picked, never typed into
             p.caption_box = {x, header_depth + 2, width, tabs_depth, 2, 2, 8, 2};
-            p.caption_box.attr = p.caption_box.attr_lit = shown ? dark_line_below : 0;
+            p.caption_box.attr = shown ? dark_line_below : button_frame;
+            p.caption_box.attr_lit = shown ? dark_line_below : button_lit;
             if (!shown)
                 p.functions.push_back(
                     resolve_function(line, "when (lu) " + line.words[1] + ",pg_updn/" + std::to_string(page)));
