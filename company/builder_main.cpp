@@ -58,10 +58,14 @@ static void build_company(const std::string& source, const std::string& output)
     if (name != "library")
         for (const std::string& screen : files_in(common, ".screen")) screens[fs::path(screen).filename()] = screen;
     for (const std::string& screen : files_in(source, ".screen")) screens[fs::path(screen).filename()] = screen;
-    for (auto& [file_name, screen] : screens) {
-        built_screen built = build_screen(screen);
-        if (!rcwrtd(dbcur, built.record)) throw refused("cannot write the screen " + built.name);
-    }
+    std::string faults;  // of all screens at once
+    for (auto& [file_name, screen] : screens) try {
+            built_screen built = build_screen(screen);
+            if (!rcwrtd(dbcur, built.record)) throw refused("cannot write the screen " + built.name);
+        } catch (const refused& fault) {
+            faults += std::string(fault.what()) + "\n";
+        }
+    if (!faults.empty()) throw refused(faults);
     if (name == "library") build_programs(dbcur);
     build_pictures(dbcur, source + "/pictures");
     std::vector<std::string> folders = {source};

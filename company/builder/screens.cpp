@@ -149,6 +149,13 @@ private:
     void keys();
     void check() const;
     MMD* record();
+    struct link_slot {
+        source_line at;
+        int number, group;
+        std::string label;
+    };
+    std::vector<link_slot> slots_;
+    void add_slots();
     std::vector<source_line> keys_;  // function keys shown at the bottom
 };
 }  // namespace
@@ -349,6 +356,11 @@ void screen_builder::end_list(const source_line& at)
     if (!in_list_) throw refused(at, "no list is open");
     in_list_ = false;
     if (!leader_) throw refused(at, "a list without columns");
+    // Lines are opened and closed over the whole run of numbers, so none is left out.
+    int last = leader_;
+    for (auto& [n, column] : prompts_)
+        if (column.group == leader_) last = std::max(last, n);
+    for (int n = leader_ + 1; n < last; ++n) slots_.push_back({at, n, leader_, ""});
     int number = at.words.size() > 1 ? number_of(at, at.words[1]) : next_number();
     prompt_text& bar = add(at, number);
     int depth = list_lines_ * line_depth + 2, y = list_y_ + box_depth;
@@ -462,6 +474,19 @@ std::string screen_builder::slot_label(const source_line& at, const std::string&
     return label + "." + std::to_string(number);
 }
 
+void screen_builder::add_slots()
+{
+    for (const link_slot& slot : slots_) {
+        if (prompts_.count(slot.number)) continue;
+        prompt_text& p = add(slot.at, slot.number);
+        p.label = slot.label;
+        p.page.clear();
+        p.action = PA_DISPLAY | PA_VANISHED;
+        p.group = slot.group;
+        p.decoration = true;
+    }
+}
+
 void screen_builder::read_prompt(const source_line& line)
 {
     if (line.words[0][0] == '.' && line.words[0].size() > 1) {
@@ -490,7 +515,7 @@ void screen_builder::read_prompt(const source_line& line)
     else if (p.picture != "~")
         p.text_width = picture_pixels(p.picture) * (in_list_ ? list_unit : unit) / unit;
     if (!shown && (p.action & PA_UPPER) && p.text_width <= 12 * unit) p.text_width += p.text_width / 5;  // capitals
-    if (p.picture.empty() && (p.action & PA_VANISHED)) {  // keeps links only
+    if (p.picture.empty() && p.caption.empty() && (p.action & PA_VANISHED)) {  // keeps links only
         p.decoration = true;
         if (in_list_) p.group = leader_;
     } else if (in_list_)
@@ -503,16 +528,10 @@ void screen_builder::read_prompt(const source_line& line)
 
     if (p.action & PA_LISTBOX) p.functions.push_back(resolve_function(line, "when (lb) datastore,list_box"));
 
-    // Slots behind an account or an item: links without a box of their own. Behind an amount stands what it is in the
-    // company's own currency.
+    // Slots behind an account or an item: links without a box of their own; other prompts may stand on their numbers.
+    // Behind an amount stands what it is in the company's own currency.
     bool is_amount = behind == 1 && (p.action & PA_DECIMALS_2);
-    for (int i = 1; i <= behind; ++i) {
-        prompt_text& slot = add(line, number + i);
-        if (is_amount) slot.label = label + "$";
-        slot.action = PA_DISPLAY | PA_VANISHED;
-        slot.group = p.group;
-        slot.decoration = true;
-    }
+    for (int i = 1; i <= behind; ++i) slots_.push_back({line, number + i, p.group, is_amount ? label + "$" : ""});
     given_ = std::max(given_, number + behind);
     last_ = &p;
 }
@@ -574,6 +593,8 @@ void screen_builder::read_line(const source_line& line)
         panel(line);
     } else if (word == "button") {
         button(line);
+    } else if (word == "numbers") {  // from there on
+        given_ = std::max(given_, value(1) - 1);
     } else if (word == "void_mark") {  // over everything, while a void document is shown
         prompt_text& p = add(line, next_number());
         p.label = "BV";
@@ -828,6 +849,7 @@ built_screen screen_builder::build()
     bool is_menu = false;
     for (const source_line& line : lines_) {
         is_menu |= line.words[0] == "group";
+        if (line.words[0] == "end" && line.words.size() > 1) given_ = std::max(given_, number_of(line, line.words[1]));
         size_t colon = line.indented ? line.words[0].npos : line.words[0].find(':');
         if (colon == line.words[0].npos) continue;
         int behind = 0, number = atoi(line.words[0].c_str() + colon + 1);
@@ -842,6 +864,7 @@ built_screen screen_builder::build()
     for (; first < lines_.size(); ++first) read_line(lines_[first]);
     if (in_list_) throw refused(lines_.back(), "the list is not ended");
     keys();
+    add_slots();
     check();
     return {name_, record()};
 }
