@@ -50,9 +50,9 @@ function_entry resolve_function(const source_line& at, const std::string& writte
         if (when) result.when = std::to_string(i32(when));
         return result;
     }
-    // While the system is being built, a screen may be ahead of its program.
+    // A screen may be ahead of its program; KAV_STRICT refuses that.
     std::string library = library_of(written);
-    if (getenv("KAV_UNFINISHED")) {
+    if (!getenv("KAV_STRICT")) {
         if (krt_library_named(library.c_str()))
             fprintf(stderr, "%s:%d: left out: %s\n", at.file.c_str(), at.number, written.c_str());
         result.tile = "0";

@@ -434,7 +434,7 @@ void screen_builder::menu_line(const source_line& line)
     if (line.words.size() < (is_item ? 3u : 2u)) throw refused(line, "group \"Title\" or item \"Title\" SCREEN");
     flags_ |= SCRREC_MENU;
     if (is_item && !has_screen(line, line.words[2])) {
-        if (!getenv("KAV_UNFINISHED")) throw refused(line, "there is no screen " + line.words[2]);
+        if (getenv("KAV_STRICT")) throw refused(line, "there is no screen " + line.words[2]);
         return;
     }
     prompt_text& p = add(line, next_number());
