@@ -133,6 +133,7 @@ bool Opening::find_record()
     else if ((flags & SCREEN_BY_ADDRESS) && number)
         found = {pws->G_dbapl, number};
     if (!found.address) {
+        if (!otherlib(nullptr, database ? pws->G_dbapl : first_library, 0)) return false;  // nowhere to look
         say_missing(reinterpret_cast<const uchar*>("?Can't find screen "));
         return false;
     }

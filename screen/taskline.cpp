@@ -142,11 +142,9 @@ TaskLine::next TaskLine::use_database(ctext typed)
     for (char c : path) shown.append(c == '\\' ? 2 : 1, c);
     shown = (shown + "} for use...").substr(0, 39);
     errmsg(MSGF_PLACED | MSGF_BOX_STAYS, shown.c_str(), 15, 20);
-    const bool open = otherlib(path.c_str(), 0, 39);
-    if (open) pause_(100);
+    if (otherlib(path.c_str(), 0, 39)) pause_(100);  // says itself when there is no such file
     unhelp();
     restore();
-    if (!open) message(MSGF_WARNING, ("?Can't open " + path).c_str());
     return STAY_CLOSED;
 }
 

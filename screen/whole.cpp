@@ -356,6 +356,7 @@ bool Painting::paint_prompts()
     Column caption = start(captions), picture = start(pictures), preset = start(presets), name = start(labels),
            attribute = start(attributes);
     if (labels.find('^') != labels.npos) pws->has_veneer = 1;
+    const Keep colours(pws->G_mskd);
     const pcolor shown = pws->G_mskd;
     bool whole = true;
     for (u16 i = 1; i <= count && whole; ++i) {
@@ -392,7 +393,6 @@ bool Painting::paint_prompts()
         if ((a & LABELS) && has_words(caption_line)) label(caption_line, name_line, u64(s8btd(attribute_line)));
         if ((a & VALUES) && has_words(picture_line)) value(picture_line, name_line);
     }
-    pws->G_mskd = shown;
     return whole;
 }
 
