@@ -168,7 +168,8 @@ struct GBL {
     shared<u16> G_sys_date;  // today [host]
 
     // G_station_id may hold the letters of a broker station's duties
-    DMA G_default_PC, G_default_location;
+    shared<DMA> G_default_PC;
+    DMA G_default_location;
     double DefaultTaxratesRate;
     u16 cc_processor_no;  // 2 = own prompt XC
     uchar G_homedrive[8], G_kavpath[260], G_dbpath[260], G_datadrive[260], PDFFolder[260], acrobat[260],

@@ -85,7 +85,7 @@ void prepare_thread_screen(PWS* pws)
     pws->kctrl = pws->kchar = 0;
     pws->autofill_lock = 0;
     pws->G_auto_buf = nullptr;
-    pws->screenPC = gbl->G_default_PC;
+    pws->screenPC = gbl->G_default_PC.load();
     pws->G_mouse_menu = pws->G_drag_prompt = pws->G_mouse_touching = pws->G_mouse_pressing = pws->G_mouse_prompt = 0;
     pws->screenRCD = rctmp();
     pws->window_handle = pws->app_handle;

@@ -97,7 +97,7 @@ bool Painting::open_window()
 {
     if (gbl->quit == 3 || !pws->screenMMD || !gbl->template_handle) return false;
     PWS* parent = pws->parentPWS;
-    if (parent && parent->popup_placed) {
+    if (parent && (pws->ScreenType & SCREEN_POPUP)) {
         if (!parent->x_adj) parent->x_adj = 100;
         if (!parent->y_adj) parent->y_adj = 100;
         pws->window_original_w = u16((pws->popup_rect[2] - pws->popup_rect[0]) * 100 / parent->x_adj);
