@@ -2,13 +2,27 @@
 #include "exports.h"
 #include "screen.h"
 
+// The colour screen: one line of it was changed, or a scheme was named for all.
+static void color_changed() { put_color(krt_pws()->G_fldlin, nullptr); }
+static void choose_colors()
+{
+    PWS* pws = krt_pws();
+    const bool wants_list = pws->G_lastkey == KEY_STAR;
+    if (wants_list && getcolor()) return;
+    const std::string name(ctext(pws->G_kout).line());
+    pws->G_lastkey = 0;
+    if (!name.empty()) set_system_colors(name.c_str(), pws->G_prompt);
+}
+
 static const krt_export table[] = {
-    SERVICE(1, menu),
+    ENTRY(1, menu),
     SERVICE(2, do_task),
-    SERVICE(3, stayfield),
-    SERVICE(4, tooltip),
-    SERVICE(5, popscreen),
-    SERVICE(6, sreentryfncOBS),
+    ENTRY(3, stayfield),
+    ENTRY(4, tooltip),
+    ENTRY(5, popscreen),
+    ENTRY(6, sreentryfncOBS),
+    ENTRY(7, color_changed),
+    ENTRY(8, choose_colors),
     SERVICE(11, CreatePWS),
     SERVICE(12, PutPWS),
     SERVICE(13, CleanupPWS),
@@ -74,7 +88,7 @@ static const krt_export table[] = {
     SERVICE(73, color_name),
     SERVICE(74, rgb_adjust),
     SERVICE(75, load_screen_features),
-    SERVICE(76, load_current_colors),
+    ENTRY(76, load_current_colors),
     SERVICE(77, put_color),
     SERVICE(78, color_scheme),
     SERVICE(79, set_system_colors),

@@ -188,6 +188,17 @@ void screen_builder::background(const source_line& at)
     sheet.decoration = true;
     sheet.caption_box = {0, 0, width_, depth_};
     sheet.value_box = {0, 0, width_, depth_};
+    if (!(flags_ & SCRREC_POPUP)) return;
+    // A popup takes its size from prompt 2, which also shows its title.
+    prompt_text& frame = add(at, 2);
+    frame.label = "!H";
+    frame.caption = title_;
+    frame.action = PA_DISPLAY;
+    frame.decoration = true;
+    frame.caption_box = {0, 0, width_, header_depth, 2, 2, 14, 2};
+    frame.value_box = {0, header_depth, width_, depth_ - header_depth};
+    frame.caption_box.size = 22;
+    last_ = nullptr;
 }
 
 // The same head on every screen: title, mode, currency, date and time. Programs write into it by these labels.
@@ -399,19 +410,22 @@ void screen_builder::button(const source_line& line)
     prompt_text& p = add(line, next_number());
     p.caption = line.words[1];
     p.action = PA_LIST_ROW;  // picked, never typed into
-    int width = std::max(text_pixels(p.caption) + 24, 10 * unit);
-    p.caption_box = {
-        (column_ + caption_width_) * unit, top_ + int(row_ * row_pitch), width, box_depth + 4, 2, 2, 6, 2};
+    bool in_row = line.words.back() == "beside";
+    int width = std::max(text_pixels(p.caption) + 24, (in_row ? 10 : 15) * unit);
+    p.caption_box = {(column_ + caption_width_) * unit, top_ + int(row_ * row_pitch), width, box_depth + 4, 2, 2, 6, 2};
     p.caption_box.attr = button_frame;
     p.caption_box.attr_lit = button_lit;
     for (size_t i = 2; i < line.words.size(); ++i)
         if (line.words[i] == "beside") {
             const prompt_text* before = nullptr;
             for (auto& [number, other] : prompts_)
-                if (&other != &p && other.caption_box.attr == button_frame) before = &other;
-            if (!before) throw refused(line, "no button to stand beside");
-            p.caption_box.x = before->caption_box.x + before->caption_box.w + unit;
-            p.caption_box.y = before->caption_box.y;
+                if (&other != &p && !other.decoration && other.at.number < line.number &&
+                    (!before || other.at.number > before->at.number))
+                    before = &other;
+            if (!before) throw refused(line, "nothing to stand beside");
+            const box& neighbour = before->value_box.empty() ? before->caption_box : before->value_box;
+            p.caption_box.x = neighbour.x + neighbour.w + unit;
+            p.caption_box.y = neighbour.y - (before->value_box.empty() ? 0 : 2);
             return;
         }
     row_ += 1.3;
@@ -439,8 +453,7 @@ void screen_builder::menu_line(const source_line& line)
     }
     prompt_text& p = add(line, next_number());
     p.caption = line.words[1];
-    p.caption_box = {
-        column_ * unit, top_ + int(row_ * row_pitch), 22 * unit, box_depth, 1, 1, is_item ? 12 : 2, 2};
+    p.caption_box = {column_ * unit, top_ + int(row_ * row_pitch), 22 * unit, box_depth, 1, 1, is_item ? 12 : 2, 2};
     row_ += 1;
     if (is_item) {
         p.opens = "screen  ) " + line.words[2];
@@ -591,7 +604,7 @@ void screen_builder::read_line(const source_line& line)
         end_list(line);
     } else if (word == "panel") {
         panel(line);
-    } else if (word == "button") {
+    } else if (word == "button" || word.rfind("button:", 0) == 0) {
         button(line);
     } else if (word == "numbers") {  // from there on
         given_ = std::max(given_, value(1) - 1);
