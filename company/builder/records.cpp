@@ -1,6 +1,8 @@
 #include "records.h"
+#include "accounting.h"
 #include "slots.h"
 #include "rec/dd.h"
+#include "rec/gl.h"
 #include "rec/one.h"
 
 namespace
@@ -12,6 +14,14 @@ struct record_text {
     std::vector<source_line> slots;
     int singleton = 0;
     DMA address = 0;
+};
+
+// What a document posts in one entry of the journal.
+struct entry_text {
+    source_line at;
+    u16 day = 0, flags = TJ_ORDINARY;
+    DMA name = 0;
+    std::vector<TMS_line> lines;
 };
 }  // namespace
 
@@ -55,9 +65,12 @@ static i64 fixed_value(const record_text& record, const source_line& at, const s
     i64 value = 0;
     for (const std::string& word : parts_of(text, " ")) {
         if (word.empty()) continue;
-        auto bit = record.layout->constants.find(word);
-        if (bit != record.layout->constants.end())
+        // Invoices and memos share the bits of "doc".
+        const std::map<std::string, int>&own = record.layout->constants, &shared = layout_of("doc").constants;
+        if (auto bit = own.find(word); bit != own.end())
             value |= bit->second;
+        else if (auto common = shared.find(word); common != shared.end())
+            value |= common->second;
         else if (word[0] == '[')
             value = dtexptos(word.c_str());
         else
@@ -83,6 +96,17 @@ public:
                 if (!record.address) throw refused(record.at, "cannot be written");
             }
         for (record_text& record : records_) fill(record);
+        ini_G_txjournal();
+        for (record_text& record : records_) post(record);
+        txjournal_rebuild(dbcur_);  // as a check: what was posted one by one must come out again
+        i64 sum = 0;
+        for (const record_text& record : records_)
+            if (record.space == "gl") {
+                MMD* account = rcred(dbcur_, record.address);
+                sum += fixget<i64>(account, rec::gl::balance);
+                fremod(account);
+            }
+        if (sum) throw refused("the accounts are out of balance by " + std::to_string(sum));
     }
 
 private:
@@ -159,8 +183,113 @@ private:
             fdput(to, rec::dd::name, 1, record.name.c_str());
             fixput<u16>(to, rec::dd::kind, rec::dd::k_modification);
         }
-        for (const source_line& line : record.slots) put(record, line, to);
+        for (const source_line& line : record.slots)
+            if (!is_posting(line)) put(record, line, to);
         if (!rcwrtd(dbcur_, to)) throw refused(record.at, "cannot be written");
+    }
+
+    static bool is_posting(const source_line& line)
+    {
+        return line.words[0] == "posted" || line.words[0] == "post" || line.words[0] == "void";
+    }
+
+    // "4000.20+J100": account, profit centre, job
+    GL account(const source_line& at, const std::string& text) const
+    {
+        size_t plus = std::min(text.find('+'), text.size()), point = std::min(text.find('.'), plus);
+        GL account{};
+        account.gl = link(at, "gl " + text.substr(0, point));
+        if (point < plus) account.pc1 = link(at, "gl " + text.substr(point, plus - point));
+        if (plus < text.size()) account.job = link(at, "job " + text.substr(plus + 1));
+        return account;
+    }
+
+    entry_text begin_entry(const source_line& line) const
+    {
+        entry_text entry;
+        entry.at = line;
+        if (line.words.size() < 2) throw refused(line, "posted [DATE] name WORD");
+        entry.day = dtexptos(line.words[1].c_str());
+        for (size_t i = 2; i < line.words.size(); ++i) {
+            const std::string& word = line.words[i];
+            if (word == "name" && i + 1 < line.words.size())
+                entry.name = link(line, "name " + line.words[++i]);
+            else if (word == "paid")
+                entry.flags |= TJ_PAID;
+            else if (word == "out")
+                entry.flags |= TJ_OUT_OF_BOOKS;
+            else if (word == "second")
+                entry.flags |= TJ_SECOND;
+            else
+                throw refused(line, "unknown word \"" + word + "\"");
+        }
+        return entry;
+    }
+
+    DMA file_entry(const record_text& record, entry_text& entry) const
+    {
+        static const std::map<std::string, u16> kinds = {
+            {"cd", TJ_CHECK}, {"cr", TJ_RECEIPT}, {"si", TJ_SALES}, {"pi", TJ_PURCHASE}, {"gj", TJ_JOURNAL}};
+        auto kind = kinds.find(record.space);
+        if (kind == kinds.end()) throw refused(entry.at, record.space + " posts nothing");
+        i64 sum = 0;
+        for (const TMS_line& line : entry.lines) sum += line.amount;
+        if (sum) throw refused(entry.at, "out of balance by " + std::to_string(sum));
+        TMS_line last{};
+        last.account.gl = END_OF_MAP;
+        entry.lines.push_back(last);
+        TMS map{};
+        map.name = entry.name;
+        map.document = record.address;
+        map.flags = entry.flags;
+        map.date = entry.day;
+        map.type = kind->second;
+        map.lines = entry.lines.data();
+        DMA filed = trnfil(dbcur_, journal_file(), &map);
+        if (!filed) throw refused(entry.at, "cannot be posted");
+        return filed;
+    }
+    u16 journal_file() const { return KRT_get_global()->tjfile[dbcur_]; }
+
+    void post(const record_text& record)
+    {
+        std::vector<entry_text> entries;
+        std::map<std::string, std::string> numbers;  // of the posting lines, by field
+        bool is_void = false;
+        for (const source_line& line : record.slots) {
+            const std::string& word = line.words[0];
+            if (word == "posted") {
+                entries.push_back(begin_entry(line));
+            } else if (word == "void") {
+                is_void = true;
+            } else if (word == "post") {
+                if (entries.empty() || line.words.size() < 3) throw refused(line, "post field account cents");
+                std::string& kept = numbers[line.words[1]];
+                if (!kept.empty()) kept += '\xFF';
+                if (line.words[2] == "-") continue;
+                if (line.words.size() < 4) throw refused(line, "post field account cents");
+                std::vector<TMS_line>& lines = entries.back().lines;
+                lines.push_back({number_of(line, line.words[3]), account(line, line.words[2])});
+                kept += std::to_string(lines.size());
+            }
+        }
+        if (entries.empty()) return;
+        MMD* document = rcredl(dbcur_, record.address);
+        int journal = record.layout->slots.at("journal").number;
+        for (auto& [field, lines] : numbers) {
+            auto found = record.layout->slots.find(field);
+            if (field != "-" && found == record.layout->slots.end())
+                throw refused(record.at, record.space + " has no slot " + field);
+            if (field != "-") fdput(document, found->second.number, 0, lines.c_str());
+        }
+        u16 next = 0;
+        for (entry_text& entry : entries) rlput(document, u16(journal), ++next, file_entry(record, entry));
+        if (is_void) {
+            MMD* entry = rcredl(dbcur_, rlget(document, u16(journal), 1));
+            rlput(document, u16(journal), ++next, trnreverse(dbcur_, entry));
+            fremod(entry);
+        }
+        if (!rcwrtd(dbcur_, document)) throw refused(record.at, "cannot be written");
     }
 
     // "values.l_state" and "user.3" name one line; a number behind the point or a line's constant.

@@ -17,6 +17,15 @@
 #include "source.h"
 #include "types.h"
 
+// A document also says what it posts; the journal and all balances follow from that. "post" keeps the number of its
+// posting line in the named field, a line after the other; "-" = this line posts nothing.
+//
+//   pi P102
+//       posted  [TODAY-20] name MILL       // behind it "paid", "out" (of the books), "second"
+//       post    line          6000.10  10000
+//       post    total_line    2000    -10000
+//       void                               // filed, then voided
+//
 // "more gl 1000" goes on with a record that stands above.
 
 // Files the records of all folders together, so that they may name one another.

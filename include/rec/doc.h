@@ -4,6 +4,7 @@
 
 namespace rec::doc
 {
+// Fixed values
 constexpr int f_void = 0x1;
 constexpr int f_paid = 0x2;
 constexpr int f_refiled = 0x4;

@@ -6,6 +6,7 @@ namespace rec::ff
 constexpr int file = 12;
 
 // Fields
+constexpr int name = 1;
 // letters; "&" accounts by name, "%" payment mode; bits 0x40000 zero suppression, 0x200000 roll-up rows, 0x1000000
 // marked accounts only
 constexpr int options = 3;
