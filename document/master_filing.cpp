@@ -50,9 +50,13 @@ bool user_files_twin(MMD* other)
     using namespace rec::name;
     uchar text[200] = {};
     cpcat(199, text, "THIS POSSIBLE DUPLICATE ALREADY EXISTS:\xFE", nullptr);
-    for (const int field : {id, full_name, address}) cpcat(199, text, "    ", fdget(other, field, 1), "\xFE", nullptr);
-    cpcat(199, text, "    ", fdget(other, city, 1), ", ", fdget(other, state, 1), " ", fdget(other, postal_code, 1),
-          "\xFE\xFE"
+    for (const int field : {id, full_name, address})
+        if (!is_blank(fdget(other, field, 1))) cpcat(199, text, "    ", fdget(other, field, 1), "\xFE", nullptr);
+    if (!is_blank(fdget(other, city, 1)))
+        cpcat(199, text, "    ", fdget(other, city, 1), ", ", fdget(other, state, 1), " ", fdget(other, postal_code, 1),
+              "\xFE", nullptr);
+    cpcat(199, text,
+          "\xFE"
           "File this name anyway",
           nullptr);
     return noyes(MSGF_BOX, text) & 0xFF;

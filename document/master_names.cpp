@@ -153,6 +153,18 @@ void remember_key(Master& m, ctext text)
     cpn(text, m.block.sr.index_key, 10);
 }
 
+ctext next_id(const Master& m, uchar (&id)[102])
+{
+    return next_number(m.dbcur, {m.kind.screen, "id", "name", "id"}, id, 99);
+}
+
+bool has_typed_more_than_id(const Master& m)
+{
+    const master_static& block = m.block;
+    if (block.ScreenDidntReallyChange || !(block.locked || block.screen_changed)) return false;
+    return block.nameMMD || block.typed_on.count() > block.typed_on[m.pmt.p_ID];
+}
+
 // Lists the names that match the typed pattern. False when none was picked.
 bool pick(Master& m)
 {
@@ -164,7 +176,7 @@ bool pick(Master& m)
     }
     uchar id[102] = {};
     if (pws->G_prompt == m.pmt.p_ID)
-        set(m.pmt.p_ID, next_number(m.dbcur, {m.kind.screen, "id", "name", "id"}, id, 99));
+        set(m.pmt.p_ID, next_id(m, id));
     else
         set_line(pws->G_prompt, pws->G_fldlin, "");
     cpn(id, pws->G_kout, 2049);
@@ -225,8 +237,9 @@ void enter_id(Master& m)
     }
     if (name == block.nameDMA) return;
     // Typing another ID replaces what is on the screen, so unfiled changes are asked about.
-    if (block.nameMMD && (block.locked || block.screen_changed) && !block.ScreenDidntReallyChange && !user_abandons()) {
-        if (on_id) set(m.pmt.p_ID, fdget(block.nameMMD, rec::name::id, 1));
+    if (has_typed_more_than_id(m) && !user_abandons()) {
+        uchar id[102] = {};
+        if (on_id) set(m.pmt.p_ID, block.nameMMD ? ctext(fdget(block.nameMMD, rec::name::id, 1)) : next_id(m, id));
         return;
     }
     if (is_of_other_ledger(m, name)) return;

@@ -424,7 +424,10 @@ Loop::stage Loop::click_in_other_list()
     const bool any = has_prompt_lists(pws);
     if (any && !take(pws->G_1control, GC1_PROMPT_RAN) && (!prompt_lists() || has(pws->G_control, GC_LEAVE)))
         return LEAVE_SCREEN;
-    if (!on_button || pws->G_prompt == target) pws->G_prompt = prompt;  // a button may lead elsewhere, to a page perhaps
+    if (!on_button || pws->G_prompt == target)
+        pws->G_prompt = prompt;
+    else
+        pws->G_mouse_prompt = 0;  // the button has led elsewhere, to another page perhaps
     pws->G_mouse_line = line;
     load_lists();
     if (!any) return GO_ON;
