@@ -79,6 +79,7 @@ void show_rows(const HistoryPrompts& prompts, const std::vector<HistoryRow>& row
 }
 
 std::string number_text(i64 value) { return std::to_string(value); }
+std::string amount_text(i64 value) { return value ? number_text(value) : ""; }
 std::string date_text(u16 day) { return day ? reinterpret_cast<const char*>(stodt2000(day)) : ""; }
 
 std::string quotient_text(i64 value, i64 count)

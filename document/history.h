@@ -46,6 +46,7 @@ struct HistoryPrompts {
 void show_rows(const HistoryPrompts& prompts, const std::vector<HistoryRow>& oldest_first);
 
 std::string number_text(i64 value);
+std::string amount_text(i64 value);               // "" for nothing
 std::string date_text(u16 day);                   // "" for no day
 std::string quotient_text(i64 value, i64 count);  // rounded; "" for no count
 void add_remark(std::string& remark, ctext text, const char* separator);

@@ -114,6 +114,7 @@ struct MasterKind {
     u16 (*expand_source)(Master&, u16 page);  // prompt whose text is enlarged on that page, 0 = none
     u16 (*page_of)(Master&, u16 source);      // page to return to
     u16 expanded_page;
+    bool clears_to_first_page;
 };
 
 // The running program's block as the shared steps see it.
@@ -173,6 +174,7 @@ void sort_comments(Master& m);
 void toggle_important(Master& m);
 void expand_comments(Master& m);
 void shrink_comments(Master& m);
+void drop_enlarged(Master& m);  // without keeping its text
 
 }  // namespace document
 #pragma GCC visibility pop

@@ -108,6 +108,18 @@ void expand_comments(Master& m)
     if (top) put_topline(m.pmt.p_BC, top);
 }
 
+static void leave_enlarged(Master& m)
+{
+    show_prompt(m.pmt.p_TIME);
+    page(m.kind.page_of(m, std::exchange(m.block.expand_from_pmt, u16(0))));
+    put_topline(m.pmt.p_BC, 0);
+}
+
+void drop_enlarged(Master& m)
+{
+    if (m.block.expand_from_pmt) leave_enlarged(m);
+}
+
 void shrink_comments(Master& m)
 {
     const u16 source = m.block.expand_from_pmt;
@@ -116,11 +128,8 @@ void shrink_comments(Master& m)
     const bool changed = text != reinterpret_cast<const char*>(fdget(nullptr, source, 0));
     if (changed) begin_change(m, {});
     if (changed && (!m.block.nameMMD || m.block.locked)) fdput(nullptr, source, 0, text.c_str());
-    show_prompt(m.pmt.p_TIME);
-    page(m.kind.page_of(m, source));
-    m.block.expand_from_pmt = 0;
+    leave_enlarged(m);
     m.pws->G_fldlin = 1;
-    put_topline(m.pmt.p_BC, 0);
     m.pws->G_action = EXIT_NONE;
 }
 

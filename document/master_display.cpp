@@ -116,6 +116,8 @@ void clear_entry(Master& m)
     m.no_record();
     if (PWS* parent = m.pws->parentPWS) parent->G_SuperEditPrompt = 0;
     m.block.sort_direction = 1;
+    drop_enlarged(m);
+    if (m.kind.clears_to_first_page) page(1);
     clear_master(m);
     nulls(m.block.sr.index_key, sizeof m.block.sr.index_key);
 }
@@ -128,7 +130,7 @@ void quit_master(Master& m)
         stop_funcs();
         return;
     }
-    if ((block.locked || block.screen_changed) && !user_abandons()) return;
+    if ((block.locked || block.screen_changed) && !block.ScreenDidntReallyChange && !user_abandons()) return;
     m.release_records();
     fremod(block.sr.keyid);
     block.sr.keyid = nullptr;
@@ -310,8 +312,10 @@ void begin_change(Master& m, std::initializer_list<u16> accounts)
     if (!block.nameMMD || block.locked) return;
     const bool account = std::find(accounts.begin(), accounts.end(), m.pws->G_prompt) != accounts.end();
     const TypedPrompt typed(m.pws, account ? 5 : 0);
+    const u16 enlarged = block.expand_from_pmt;
     block.locked = 1;
     show_master(m);
+    block.expand_from_pmt = enlarged;
     if (block.locked) {
         typed.put_back();
         block.screen_changed = 1;

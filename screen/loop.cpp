@@ -419,7 +419,6 @@ Loop::stage Loop::click_in_other_list()
     }
     const u16 prompt = pws->G_prompt, line = pws->G_mouse_line;
     pws->G_prompt = target;
-    pws->G_mouse_line = pws->last_fldlin;
     load_lists();
     const bool any = has_prompt_lists(pws);
     if (any && !take(pws->G_1control, GC1_PROMPT_RAN) && (!prompt_lists() || has(pws->G_control, GC_LEAVE)))

@@ -474,6 +474,7 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
     if (prompt == start && line == start_line) return;
     pws->l_edit = 0;
     if (prompt == start) return;
+    clear(pws->G_control, GC_LINE_BACK);  // it was meant for the prompt that is left
     pws->previous_prompt = start;
     pws->previous_fldlin = start_line;
 }

@@ -350,7 +350,7 @@ void screen_builder::place(prompt_text& p, bool beside)
 
 void screen_builder::place_in_list(prompt_text& p)
 {
-    int width = std::max(p.text_width, text_pixels(p.caption)) + 10;
+    int width = std::max(p.text_width, text_pixels(p.caption)) + (p.action & PA_DATE ? 16 : 10);
     p.lines = list_lines_;
     if (!(p.action & PA_LIST_ROW)) p.action |= PA_BY_LINE;  // rows that are typed
     if (!leader_) leader_ = p.number;

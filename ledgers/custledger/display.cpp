@@ -250,4 +250,5 @@ const MasterKind customers = {
     .expand_source = expand_source,
     .page_of = page_of,
     .expanded_page = 6,
+    .clears_to_first_page = true,
 };

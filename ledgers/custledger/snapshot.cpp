@@ -289,12 +289,12 @@ void put_margin(u16 prompt_number, const Margin& margin)
 void show_figures(const ars_pmt& p, const History& h, i64 open_orders)
 {
     put(p.p_FT, date_text(h.first_invoice));
-    put(p.p_HB, number_text(h.receivable.highest));
-    put(p.p_HI, number_text(h.highest_invoice));
+    put(p.p_HB, amount_text(h.receivable.highest));
+    put(p.p_HI, amount_text(h.highest_invoice));
     put(p.p_AI, quotient_text(h.invoice_sum, h.invoices));
     put(p.p_AP, quotient_text(h.all.sales - h.all.cost, h.invoices));
-    put(p.p_YP, number_text(h.this_year.sales - h.this_year.cost));
-    put(p.p_PL, number_text(h.last_year.sales - h.last_year.cost));
+    put(p.p_YP, amount_text(h.this_year.sales - h.this_year.cost));
+    put(p.p_PL, amount_text(h.last_year.sales - h.last_year.cost));
     put_margin(p.p_AP, h.all);
     put_margin(p.p_YP, h.this_year);
     put_margin(p.p_PL, h.last_year);

@@ -113,4 +113,5 @@ const MasterKind vendors = {
     .expand_source = expand_source,
     .page_of = page_of,
     .expanded_page = 4,
+    .clears_to_first_page = false,
 };

@@ -166,8 +166,8 @@ void VendorSnapshot()
     b->IsPAID = h.paid;
     show_rows({p.p_TP, p.p_SD, p.p_DO, p.p_RK, p.p_AM}, walk.rows);
     put(p.p_FT, date_text(h.first_purchase));
-    put(p.p_HB, number_text(h.payable.highest));
-    put(p.p_HI, number_text(h.highest_purchase));
+    put(p.p_HB, amount_text(h.payable.highest));
+    put(p.p_HI, amount_text(h.highest_purchase));
     put(p.p_AI, quotient_text(h.purchase_sum, h.purchases));
     put(p.p_LI, date_text(h.last_purchase));
     put(p.p_LP, date_text(h.last_payment));
