@@ -68,11 +68,12 @@ uchar* GetModscreenValue(ushort dbcur, ctext screen, ctext label, int subfield, 
 static MMD* lock_modification(ushort dbcur, DMA address)
 {
     MMD* modification = rcredl(dbcur, address);
-    if (!modification && *krt_locked_by()) {
+    if (!modification && address) {
+        const uchar* user = krt_locked_by();
         uchar text[200] = "";
-        message(
-            MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
-            cpcat(199, text, "User ", krt_locked_by(), " has the next numbers locked. Nothing was filed.", nullptr));
+        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
+                cpcat(199, text, *user ? "User " : "Another user", user,
+                      " has the next numbers locked. Nothing was filed.", nullptr));
         krt_rollback();
     }
     return modification;

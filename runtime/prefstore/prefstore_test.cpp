@@ -1,0 +1,148 @@
+#include "../record/company_fixture.h"
+#include "text.h"
+#include "rec/company.h"
+#include "rec/one.h"
+#include "rec/users.h"
+
+// The company, and beside it the installation's own database.
+class Preferences : public Company
+{
+protected:
+    void SetUp() override
+    {
+        Company::SetUp();
+        GBL* gbl = KRT_get_global();
+        const std::string library = "Z:" + (folder / "LIBRARY.APL").string();
+        ASSERT_TRUE(krt_create_database(library.c_str(), edition));
+        ASSERT_TRUE(dbopn(library.c_str(), &installation));
+        gbl->G_kavlib = installation;
+        setenv("KAV_SETTINGS", (folder / "kavren.ini").c_str(), 1);
+        cpn("BETTY", gbl->G_userID, 19);
+        settings(db,
+                 "Lsv=Y\xFFLIST=a\xFE"
+                 "b");
+        settings(installation,
+                 "LSV=N\xFFPIM=A1\xFF"
+                 "BETTY/PHOTO FOLDER=C:\\Betty\xFFPHOTO FOLDER=C:\\All");
+        krt_commit();
+    }
+    void TearDown() override
+    {
+        krt_commit();
+        dbcls(&installation);
+        KRT_get_global()->G_kavlib = 0;
+        unsetenv("KAV_SETTINGS");
+        Company::TearDown();
+    }
+    static void settings(u16 where, const char* lines)
+    {
+        MMD* record = rconel(where, rec::one::company);
+        fdput(record, rec::company::settings, 0, lines);
+        ASSERT_TRUE(rcwrtd(where, record));
+    }
+    std::string of_company(const char* key)
+    {
+        const Record record(rcone(db, rec::one::company));
+        uchar text[100];
+        return std::string(ctext(get_pref(record, -1, key, text)).whole());
+    }
+    static std::string of_user(const char* key)
+    {
+        uchar text[100];
+        return std::string(ctext(get_pref(nullptr, 0, key, text)).whole());
+    }
+    void users(std::initializer_list<std::array<const char*, 4>> lines) const
+    {
+        MMD* record = rconel(installation, rec::one::users);
+        u16 line = 0;
+        for (auto& [name, kind, members, grants] : lines) {
+            fdput(record, rec::users::name, ++line, name);
+            fdput(record, rec::users::kind, line, kind);
+            fdput(record, rec::users::members, line, members);
+            fdput(record, rec::users::grants, line, grants);
+        }
+        ASSERT_TRUE(rcwrtd(installation, record));
+        krt_commit();
+    }
+    u16 installation = 0;
+};
+
+TEST_F(Preferences, TheNearestValueCounts)
+{
+    EXPECT_EQ(of_company("LSV"), "Y");
+    EXPECT_EQ(of_company("pim"), "A1");  // the installation's, since the company has none
+    EXPECT_EQ(of_company("LIST"),
+              "a\xFF"
+              "b");
+    EXPECT_EQ(of_company("LS"), "");
+    EXPECT_EQ(of_user("PHOTO FOLDER"), "C:\\Betty");
+    EXPECT_EQ(of_user("LSV"), "Y");
+    cpn("CARL", KRT_get_global()->G_userID, 19);
+    EXPECT_EQ(of_user("PHOTO FOLDER"), "C:\\All");
+}
+
+TEST_F(Preferences, PasswordsLeaveTheRecords)
+{
+    settings(db, "CC PASSWORD=sesame\xFFLSV=Y");
+    krt_commit();
+    EXPECT_EQ(of_company("CC PASSWORD"), "sesame");
+    krt_commit();
+    const Record record(rcone(db, rec::one::company));
+    EXPECT_EQ(std::string(ctext(fdget(record, rec::company::settings, 0)).whole()), "LSV=Y");
+    EXPECT_EQ(of_company("CC PASSWORD"), "sesame");
+    const auto rights = std::filesystem::status(folder / "secrets.ini").permissions();
+    EXPECT_EQ(int(rights & std::filesystem::perms(077)), 0);
+}
+
+TEST_F(Preferences, Rights)
+{
+    users({{"BETTY", "U", "",
+            "4,5,3\xFE"
+            "2,*,1"},
+           {"CLERKS", "G", "BETTY,CARL", "8,10,1"},
+           {"ALL", "G", "clerks", "1,3,1"},
+           {"ANNA", "U", "", "0x10000000,0,0x8000"},
+           {"CARL", "U", "", "4,9,0x100"}});
+    struct {
+        const char* user;
+        u32 area;
+        int function, bits, allowed;
+    } cases[] = {
+        {"BETTY", 4, 5, 1, 1},       {"betty", 4, 5, 2, 1},    {"BETTY", 4, 5, 4, 0},    {"BETTY", 4, 9, 1, 0},
+        {"BETTY", 2, 26, 1, 1},      {"BETTY", 2, 26, 2, 0},   {"BETTY", 8, 10, 1, 1},   {"BETTY", 1, 3, 1, 1},
+        {"BETTY", 1 | 4, 5, 1, 1},   {"CARL", 8, 10, 1, 1},    {"CARL", 4, 9, 0x100, 1}, {"CARL", 4, 9, 1, 0},
+        {"ANNA", 16, 14, 0x8000, 1}, {"ANNA", 4, 9, 0x100, 0}, {"NOBODY", 4, 5, 1, 0},
+    };
+    for (auto& c : cases) {
+        cpn(c.user, KRT_get_global()->G_userID, 19);
+        EXPECT_EQ(priv_ok(c.area, c.function, c.bits), c.allowed) << c.user << " " << c.area << "," << c.function;
+    }
+    told.clear();
+    krt_pws()->G_control |= GC_QUIET;
+    EXPECT_FALSE(priv_ok(4, 5, 1));
+    EXPECT_EQ(told, "");
+    krt_pws()->G_control &= ~GC_QUIET;
+    EXPECT_FALSE(priv_ok(4, 5, 1));
+    EXPECT_EQ(told, "You have insufficient privileges for this function.");
+}
+
+TEST_F(Preferences, WithoutUsersEverybodyMay)
+{
+    EXPECT_TRUE(priv_ok(4, 5, 1));
+    EXPECT_FALSE(priv_ok(4, 5, 0x100));  // a limit is no right
+    EXPECT_TRUE(user_password_ok("ANYBODY", ""));
+}
+
+TEST_F(Preferences, SigningIn)
+{
+    users({{"BETTY", "U", "", ""}, {"CLERKS", "G", "BETTY", ""}, {"CARL", "U", "", ""}});
+    uchar hash[128];
+    ASSERT_TRUE(pf_password_hash("sesame", hash, sizeof hash - 1));
+    MMD* record = rconel(installation, rec::one::users);
+    fdput(record, rec::users::password, 1, hash);
+    ASSERT_TRUE(rcwrtd(installation, record));
+    EXPECT_TRUE(user_password_ok("betty", "sesame"));
+    EXPECT_TRUE(user_password_ok("CARL", ""));
+    EXPECT_FALSE(user_password_ok("BETTY", "Sesame"));
+    EXPECT_FALSE(user_password_ok("CLERKS", ""));
+}
