@@ -4,6 +4,7 @@
 // Every other folder beside this file becomes a company of that name.
 #include <chrono>
 #include <filesystem>
+#include "builder/dictionary.h"
 #include "builder/functions.h"
 #include "builder/pictures.h"
 #include "builder/records.h"
@@ -71,6 +72,10 @@ static void build_company(const std::string& source, const std::string& output)
     std::vector<std::string> folders = {source};
     if (name != "library") folders.insert(folders.begin(), common);
     build_records(dbcur, folders);
+    if (name != "library") {
+        std::string own = source + "/dictionary.txt";
+        build_dictionary(dbcur, fs::exists(own) ? own : common + "/dictionary.txt");
+    }
     if (!krt_commit()) throw refused("cannot write " + being_made);
     close_database();
     dbcls(&dbcur);

@@ -1,0 +1,219 @@
+#include "dictionary.h"
+#include "slots.h"
+#include "source.h"
+#include "rec/repvar.h"
+#include <queue>
+
+namespace rv = rec::repvar;
+
+namespace
+{
+struct kind {
+    const char* name;
+    int type;
+    const char* mask;
+    bool multi;
+};
+constexpr char whole[] = "###,###,###", two[] = "###,###,###^##", four[] = "#,###,###^####";
+constexpr kind kinds[] = {
+    {"text", rv::t_string, "", false},
+    {"lines", rv::t_string, "", true},
+    {"cents", rv::t_doubleint, two, false},
+    {"cents_lines", rv::t_doubleint, two, true},
+    {"price", rv::t_doubleint, four, false},
+    {"price_lines", rv::t_doubleint, four, true},
+    {"percent", rv::t_doubleint, four, false},
+    {"percent_lines", rv::t_doubleint, four, true},
+    {"date", rv::t_string, "' /  /   '", false},
+    {"date_lines", rv::t_string, "' /  /   '", true},
+    {"day", rv::t_date, "' /  /   '", false},
+    {"byte", rv::t_byte, whole, false},
+    {"word", rv::t_word, whole, false},
+    {"lword", rv::t_lword, whole, false},
+    {"doubleint", rv::t_doubleint, whole, false},
+};
+
+struct entry {
+    std::string name, slot;
+    const kind* how = &kinds[0];
+    std::string target;  // of a relation
+    bool is_relation = false, is_single = false, is_hidden = false;
+    std::vector<std::string> paths;  // what a report reaches through it
+};
+
+struct file_text {
+    source_line at;
+    std::string name;
+    std::vector<entry> variables;
+    entry* slot_named(const std::string& slot);
+};
+
+const kind* kind_named(const std::string& name)
+{
+    for (const kind& k : kinds)
+        if (name == k.name) return &k;
+    return nullptr;
+}
+
+std::string capitals(std::string text)
+{
+    std::replace(text.begin(), text.end(), '_', ' ');
+    ucl(reinterpret_cast<uchar*>(text.data()));
+    return text;
+}
+
+std::string words(const std::string& name)  // "CREDIT LIMIT" as "Credit limit"
+{
+    std::string text = name;
+    for (size_t i = 1; i < text.size(); ++i) text[i] = char(std::tolower(uchar(text[i])));
+    return text;
+}
+}  // namespace
+
+entry* file_text::slot_named(const std::string& slot)
+{
+    for (entry& v : variables)
+        if (v.name == capitals(slot)) return &v;
+    return nullptr;
+}
+
+// All slots of the layout, as what their place in the record says they are.
+static file_text begin_file(const source_line& line)
+{
+    if (line.words.size() < 3) throw refused(line, "file NAME layout");
+    file_text file;
+    file.at = line;
+    file.name = line.words[1];
+    for (auto& [name, s] : layout_of(line.words[2]).slots) {
+        entry v;
+        v.name = capitals(name);
+        v.slot = (s.kind == slot::field ? "F" : s.kind == slot::relation ? "R" : "B") + std::to_string(abs(s.number));
+        if (s.kind == slot::fixed) {
+            v.slot += ":" + std::to_string(s.width);
+            v.how = kind_named(s.width == 1 ? "byte" : s.width == 2 ? "word" : s.width == 4 ? "lword" : "doubleint");
+        }
+        v.is_relation = s.kind == slot::relation;
+        file.variables.push_back(v);
+    }
+    auto place = [](const entry& v) {
+        return std::pair(v.slot[0] == 'F' ? 0 : v.slot[0] == 'R' ? 1 : 2, atoi(&v.slot[1]));
+    };
+    std::sort(file.variables.begin(), file.variables.end(),
+              [&](const entry& a, const entry& b) { return place(a) < place(b); });
+    return file;
+}
+
+static void read_slots(file_text& file, const source_line& line)
+{
+    const std::string& word = line.words[0];
+    bool links = word == "to" || word == "all";
+    if (word == "run" || word == "named") {
+        entry* v = file.slot_named(line.words.at(1));
+        if (!v) throw refused(line, file.name + " has no slot " + line.words[1]);
+        if (word == "named") {
+            v->name = line.words.at(2);
+            return;
+        }
+        entry first = *v;
+        std::string letter = first.slot.substr(0, 1);
+        int number = atoi(first.slot.c_str() + 1);
+        v->name += " 1";
+        for (int i = 1; i < number_of(line, line.words.at(2)); ++i) {
+            entry next = first;
+            next.name += " " + std::to_string(i + 1);
+            next.slot = letter + std::to_string(number + i);
+            file.variables.push_back(next);
+        }
+        return;
+    }
+    const kind* how = kind_named(word);
+    if (!how && !links && word != "hidden") throw refused(line, "unknown word \"" + word + "\"");
+    for (size_t i = links ? 2 : 1; i < line.words.size(); ++i) {
+        entry* v = file.slot_named(line.words[i]);
+        if (!v) throw refused(line, file.name + " has no slot " + line.words[i]);
+        if (links) {
+            v->target = line.words.at(1);
+            v->is_single = word == "to";
+        } else if (how) {
+            v->how = how;
+        } else {
+            v->is_hidden = true;
+        }
+    }
+}
+
+// A report on one file may name those that its links lead to, by the shortest way: the line up to the last "->" is the
+// way to the file named behind it.
+static void find_paths(std::vector<file_text>& files)
+{
+    auto file_named = [&](const std::string& name) {
+        return std::find_if(files.begin(), files.end(), [&](const file_text& f) { return f.name == name; });
+    };
+    struct step {
+        std::string file, way;
+        entry* first;
+        int links;
+    };
+    for (file_text& from : files) {
+        std::vector<std::string> reached = {from.name};
+        std::queue<step> open;
+        open.push({from.name, "", nullptr, 0});
+        while (!open.empty()) {
+            step at = open.front();
+            open.pop();
+            auto file = file_named(at.file);
+            if (file == files.end()) continue;
+            // What a record has once, before its lines; lines only of the report's own file.
+            for (bool single : {true, false})
+                for (entry& v : file->variables) {
+                    if (!v.is_relation || v.is_hidden || v.target.empty() || v.is_single != single) continue;
+                    if (!single && at.first) continue;
+                    if (std::find(reached.begin(), reached.end(), v.target) != reached.end()) continue;
+                    auto target = file_named(v.target);
+                    if (target == files.end()) continue;
+                    reached.push_back(v.target);
+                    std::string way = at.way + v.name + " OF " + at.file + "->";
+                    entry* first = at.first ? at.first : &v;
+                    auto value = std::find_if(target->variables.begin(), target->variables.end(),
+                                              [](const entry& t) { return t.slot == "F1"; });
+                    if (value == target->variables.end()) continue;
+                    std::string line = way + value->name + " OF " + v.target;
+                    if (line.size() > 79) continue;
+                    first->paths.push_back(line);
+                    if (at.links < 2) open.push({v.target, way, first, at.links + 1});
+                }
+        }
+    }
+}
+
+static void write(u16 dbcur, const file_text& file, const entry& v)
+{
+    MMD* record = rcalc(dbcur, rv::file);
+    fdput(record, rv::file_name, 1, file.name.c_str());
+    fdput(record, rv::variable, 1, v.name.c_str());
+    fdput(record, rv::title, 1, words(v.name).c_str());
+    fdput(record, rv::description, 1, words(v.name).c_str());
+    fdput(record, rv::slot, 1, v.slot.c_str());
+    if (!v.is_relation && *v.how->mask) fdput(record, rv::mask, 1, v.how->mask);
+    if (v.is_relation ? !v.is_single : v.how->multi) fdput(record, rv::multi, 1, "Y");
+    for (size_t i = 0; i < v.paths.size(); ++i) fdput(record, rv::targets, u16(i + 1), v.paths[i].c_str());
+    fixput<u16>(record, rv::type, u16(v.is_relation ? rv::t_relation : v.how->type));
+    fixput<u16>(record, rv::flags, rv::f_in_force);
+    if (!rcwrtd(dbcur, record)) throw refused(file.at, "the dictionary cannot be written");
+}
+
+void build_dictionary(u16 dbcur, const std::string& path)
+{
+    std::vector<file_text> files;
+    for (const source_line& line : read_source(path))
+        if (!line.indented)
+            files.push_back(begin_file(line));
+        else if (files.empty())
+            throw refused(line, "belongs to no file");
+        else
+            read_slots(files.back(), line);
+    find_paths(files);
+    for (const file_text& file : files)
+        for (const entry& v : file.variables)
+            if (!v.is_hidden) write(dbcur, file, v);
+}

@@ -1,0 +1,6 @@
+// The report dictionary of a company, made from dictionary.txt and the record layouts: one record a variable.
+#pragma once
+#include "types.h"
+#include <string>
+
+void build_dictionary(u16 dbcur, const std::string& path);
