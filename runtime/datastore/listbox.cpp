@@ -190,7 +190,8 @@ void list_box()
         const AtPrompt place(pws, prompt, line);
         display_prompt(3);
     }
-    pws->aux_inp.exit_code = exit;
+    // Left by Esc, the list has nothing to report: the key must not leave the screen as well.
+    pws->aux_inp.exit_code = exit == EXIT_ESC ? u16(EXIT_NOTHING) : exit;
     pws->G_listbox_lastprompt = prompt;
     pws->G_listbox_lastline = line;
     pws->G_listbox_prompt = pws->G_listbox_multiline = 0;

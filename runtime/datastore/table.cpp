@@ -39,6 +39,12 @@ void queue_event(PWS* pws, u16 key)
     SetEvent(pws->event_handle[0]);
 }
 
+static bool only_resize_waits(PWS* pws)
+{
+    LockWord lock(pws->key_lock);
+    return pws->kput_ptr == 1 && pws->kchar_buf[0] == KEY_RESIZE;
+}
+
 u16 next_event(PWS* pws, u32 ms)
 {
     const auto waiting = [&] {
@@ -55,7 +61,7 @@ u16 next_event(PWS* pws, u32 ms)
         if (!waiting()) return 0;
     }
     const u16 wanted = std::exchange(pws->G_want_mouse_msg, u16(1));  // as they come
-    queue_event(pws, KEY_481);  // the wait swallows requests to repaint, and would go on for the next key
+    if (only_resize_waits(pws)) queue_event(pws, KEY_481);  // which the wait swallows, to go on for the next key
     INP none{};
     const u16 key = getachar(&none);
     pws->G_want_mouse_msg = wanted;
