@@ -207,6 +207,7 @@ void file_master(Master& m)
     std::string notice;  // shown last, since a cleared screen takes boxes away
     if (block.screen_changed) {
         if (!may(m.kind.right, block.locked ? RIGHT_CHANGE : RIGHT_ADD)) {
+            message(MSGF_TIMED, "You have insufficient privileges for this function.\rNothing was filed.");
             m.pws->G_control |= GC_STAY;
             return;
         }

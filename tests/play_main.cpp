@@ -17,7 +17,7 @@ constexpr u32 patience = 8000;  // ms until an expected thing counts as missing
 class Day
 {
 public:
-    explicit Day(const std::string& folder) : system_(folder) {}
+    explicit Day(const std::string& folder) : system_(&at("", folder)) {}
     void play(const std::string& line);
     void finish();
     std::string picture();
@@ -28,6 +28,7 @@ private:
     };
 
     void company(std::string_view rest);
+    void station(const std::string& user);
     void sign_in();
     void open(const std::string& name);
     void type(std::string_view rest);
@@ -46,7 +47,10 @@ private:
     template <class Test>
     void wait_for(const std::string& expected, const std::string& question, Test holds);
 
-    System system_;
+    System& at(const std::string& user, const std::string& folder);
+
+    std::map<std::string, std::unique_ptr<System>> stations_;  // by the user who sits there; "" is the first one
+    System* system_;
     Books books_;
     std::string user_ = "A";
 };
@@ -94,12 +98,12 @@ std::pair<int, int> code_of(std::string_view name)
 
 }  // namespace
 
-void Day::settle() { system_.command("settled " + std::to_string(patience)); }
+void Day::settle() { system_->command("settled " + std::to_string(patience)); }
 
 void Day::press(int code, int bits)
 {
     settle();
-    system_.command("key " + std::to_string(code) + " " + std::to_string(bits));
+    system_->command("key " + std::to_string(code) + " " + std::to_string(bits));
     settle();
 }
 
@@ -109,7 +113,7 @@ void Day::wait_for(const std::string& expected, const std::string& question, Tes
 {
     std::string found;
     for (const u32 start = timeGetTime(); timeGetTime() - start < patience; Sleep(5))
-        if (holds(found = system_.ask(question))) return;
+        if (holds(found = system_->ask(question))) return;
     throw Miss{expected, found.empty() ? "nothing" : found};
 }
 
@@ -117,8 +121,29 @@ void Day::company(std::string_view rest)
 {
     const std::string name(word(rest));
     if (const std::string_view as = word(rest); as == "as") user_ = word(rest);
-    system_.copy_company(name);
-    system_.start();
+    system_->copy_company(name);
+    system_->start();
+    sign_in();
+}
+
+System& Day::at(const std::string& user, const std::string& folder)
+{
+    std::unique_ptr<System>& there = stations_[user];
+    if (!there) there = std::make_unique<System>(folder);
+    return *there;
+}
+
+// "station B": what follows happens where B works, on the same company as at the other stations. "station" alone leads
+// back to the first.
+void Day::station(const std::string& user)
+{
+    const bool new_one = !stations_.contains(user);
+    System& first = *stations_[""];
+    system_ = &at(user, first.folder() + "/" + user);
+    if (!new_one) return;
+    system_->share_company(first);
+    system_->start();
+    user_ = user;
     sign_in();
 }
 
@@ -134,8 +159,8 @@ void Day::sign_in()
 
 void Day::open(const std::string& name)
 {
-    if (system_.ask("screen") == "MENU")
-        system_.command("open " + name);
+    if (system_->ask("screen") == "MENU")
+        system_->command("open " + name);
     else {
         press(327, 2);  // Shift+F1, the Task line
         keys(name);
@@ -146,24 +171,24 @@ void Day::open(const std::string& name)
 
 Day::Spot Day::spot(const std::string& label)
 {
-    const std::string found = system_.ask("place " + label);
+    const std::string found = system_->ask("place " + label);
     Spot at{};
     if (std::sscanf(found.c_str(), "%d %d %d %d", &at.x, &at.y, &at.prompt, &at.line) != 4)
-        throw Miss{"a prompt " + label, "the screen " + system_.ask("screen") + " has none"};
+        throw Miss{"a prompt " + label, "the screen " + system_->ask("screen") + " has none"};
     return at;
 }
 
 void Day::click_at(int x, int y)
 {
     for (const int code : {510, 501, 504}) {
-        system_.command("mouse " + std::to_string(code) + " " + std::to_string(x) + " " + std::to_string(y));
+        system_->command("mouse " + std::to_string(code) + " " + std::to_string(x) + " " + std::to_string(y));
         settle();
     }
 }
 
 bool Day::at(const Spot& wanted)
 {
-    return system_.ask("cursor") == std::to_string(wanted.prompt) + " " + std::to_string(wanted.line);
+    return system_->ask("cursor") == std::to_string(wanted.prompt) + " " + std::to_string(wanted.line);
 }
 
 // What stood in the prompt is replaced, as when a person marks it and types.
@@ -173,7 +198,7 @@ void Day::type(std::string_view rest)
     settle();
     const Spot there = spot(label);
     if (!at(there)) click_at(there.x, there.y);
-    if (!at(there)) throw Miss{"the cursor in " + label, "it is in " + system_.ask("cursor")};
+    if (!at(there)) throw Miss{"the cursor in " + label, "it is in " + system_->ask("cursor")};
     press(304);
     press(445, 2);
     if (rest.empty())
@@ -193,7 +218,7 @@ void Day::key(std::string_view name)
 void Day::keys(std::string_view text)
 {
     for (; !text.empty(); text.remove_prefix(std::min<size_t>(text.size(), 12))) {
-        system_.command("text " + std::string(text.substr(0, 12)));
+        system_->command("text " + std::string(text.substr(0, 12)));
         settle();
     }
 }
@@ -245,7 +270,7 @@ void Day::expect(std::string_view rest)
 void Day::answer(const std::string& letter)
 {
     wait_for("a question", "question", [](const std::string& text) { return !text.empty(); });
-    system_.command("text " + letter);
+    system_->command("text " + letter);
     settle();
 }
 
@@ -253,16 +278,16 @@ void Day::field(std::string_view rest)
 {
     const std::string file(word(rest)), key(word(rest)), slot(word(rest)), wanted(rest);
     settle();
-    books_.open(system_.company_file());
+    books_.open(system_->company_file());
     const std::string found = books_.value(file, key, slot);
     if (found != wanted) throw Miss{file + " " + key + " " + slot + " holds \"" + wanted + "\"", "\"" + found + "\""};
 }
 
 std::string Day::picture()
 {
-    const std::string file = system_.folder() + "/miss.png";
-    system_.command("window *");
-    system_.command("shot " + file);
+    const std::string file = system_->folder() + "/miss.png";
+    system_->command("window *");
+    system_->command("shot " + file);
     return file;
 }
 
@@ -271,6 +296,7 @@ void Day::play(const std::string& line)
     std::string_view rest = line;
     const std::string_view what = word(rest);
     if (what == "company") return company(rest);
+    if (what == "station") return station(std::string(rest));
     if (what == "open") return open(std::string(rest));
     if (what == "type") return type(rest);
     if (what == "key") return key(rest);
@@ -283,29 +309,29 @@ void Day::play(const std::string& line)
     if (what == "size") {  // "size 1200x700", the inner area of the screen in front
         const size_t by = rest.find('x');
         settle();
-        system_.command("size " + std::string(rest.substr(0, by)) + " " +
+        system_->command("size " + std::string(rest.substr(0, by)) + " " +
                         std::string(rest.substr(std::min(by, rest.size() - 1) + 1)));
         Sleep(20);  // the window tells its screen, and that queues a key
         return settle();
     }
     if (what == "balanced") {
         settle();
-        books_.open(system_.company_file());
+        books_.open(system_->company_file());
         if (const std::string wrong = books_.unbalanced(); !wrong.empty()) throw Miss{"balanced books", wrong};
         return;
     }
     if (what == "shot") {
         settle();
-        system_.command("window *");
-        const bool done = system_.command("shot " + std::string(rest));
-        system_.command("window ");
+        system_->command("window *");
+        const bool done = system_->command("shot " + std::string(rest));
+        system_->command("window ");
         if (!done) throw Miss{"a picture " + std::string(rest), "it could not be written"};
         return;
     }
     if (what == "kill") {
         books_.close();
-        system_.cut();
-        system_.start();
+        system_->cut();
+        system_->start();
         return sign_in();
     }
     throw Miss{"a line that a day knows", "\"" + std::string(what) + "\""};
@@ -314,7 +340,7 @@ void Day::play(const std::string& line)
 void Day::finish()
 {
     books_.close();
-    system_.leave();
+    for (auto& [user, there] : stations_) there->leave();
 }
 
 int main(int count, char** arguments)

@@ -62,6 +62,7 @@ void System::copy_company(const std::string& name)
     cut();
     fs::remove_all(folder_);
     fs::create_directories(folder_);
+    company_folder_ = folder_;
     company_ = name + ".APL";
     for (char& c : company_) c = char(std::toupper(c));
     const fs::path made = fs::path(build_folder()) / "company";
@@ -74,6 +75,14 @@ void System::copy_company(const std::string& name)
              << "\n[databases]\n25 = C:\\LIBRARY.APL\n";
     if (!alone) settings << "1 = C:\\" << company_ << "\n";
     fs::create_directories(folder_ + "/temp");
+}
+
+void System::share_company(const System& other)
+{
+    fs::create_directories(folder_);
+    company_folder_ = other.company_folder_;
+    company_ = other.company_;
+    fs::copy_file(other.folder_ + "/kavren.ini", folder_ + "/kavren.ini", fs::copy_options::overwrite_existing);
 }
 
 void System::start()

@@ -13,6 +13,7 @@ public:
     ~System() { cut(); }
 
     void copy_company(const std::string& name);  // made by the builder when that has not been done yet
+    void share_company(const System& other);     // another station on the same files
     void start();
     void leave();  // as a user who closes the frame
     void cut();    // at once, as a power cut would
@@ -22,13 +23,13 @@ public:
     std::string ask(const std::string& line);
 
     const std::string& folder() const { return folder_; }
-    std::string company_file() const { return folder_ + "/" + company_; }
+    std::string company_file() const { return company_folder_ + "/" + company_; }
 
 private:
     std::string read_line();
     bool has_ended();
 
-    std::string folder_, company_, unread_;
+    std::string folder_, company_folder_, company_, unread_;
     pid_t process_ = 0;
     int status_ = 0;
     int commands_ = -1, answers_ = -1;
