@@ -59,14 +59,22 @@ static void build_company(const std::string& source, const std::string& output)
     if (name != "library")
         for (const std::string& screen : files_in(common, ".screen")) screens[fs::path(screen).filename()] = screen;
     for (const std::string& screen : files_in(source, ".screen")) screens[fs::path(screen).filename()] = screen;
-    std::string faults;  // of all screens at once
-    for (auto& [file_name, screen] : screens) try {
+    std::string faults, unfinished;  // of all screens at once
+    for (auto& [file_name, screen] : screens) {
+        missing_functions = missing_programs = 0;
+        try {
             built_screen built = build_screen(screen);
-            if (!rcwrtd(dbcur, built.record)) throw refused("cannot write the screen " + built.name);
+            if (missing_functions) unfinished += " " + built.name;
+            if (missing_programs)  // nobody could even leave it
+                fremod(built.record);
+            else if (!rcwrtd(dbcur, built.record))
+                throw refused("cannot write the screen " + built.name);
         } catch (const refused& fault) {
             faults += std::string(fault.what()) + "\n";
         }
+    }
     if (!faults.empty()) throw refused(faults);
+    if (!unfinished.empty()) printf("%s: their programs are not complete:%s\n", name.c_str(), unfinished.c_str());
     if (name == "library") build_programs(dbcur);
     build_pictures(dbcur, source + "/pictures");
     std::vector<std::string> folders = {source};

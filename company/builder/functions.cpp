@@ -22,6 +22,8 @@ int screen_number(const std::string& name)
     return int(make_hash(key.c_str()) % 16000) + 1;  // function lists keep 14 bits
 }
 
+int missing_functions = 0, missing_programs = 0;
+
 static std::string library_of(const std::string& written)
 {
     size_t end = written.rfind(','), start = written.find_last_of(" )", end);
@@ -50,11 +52,9 @@ function_entry resolve_function(const source_line& at, const std::string& writte
         if (when) result.when = std::to_string(i32(when));
         return result;
     }
-    // A screen may be ahead of its program; KAV_STRICT refuses that.
-    std::string library = library_of(written);
     if (!getenv("KAV_STRICT")) {
-        if (krt_library_named(library.c_str()))
-            fprintf(stderr, "%s:%d: left out: %s\n", at.file.c_str(), at.number, written.c_str());
+        ++missing_functions;
+        missing_programs += !krt_library_named(library_of(written).c_str());
         result.tile = "0";
         return result;
     }

@@ -9,6 +9,8 @@ struct function_entry {
 struct krt_library;
 std::vector<const krt_library*> all_libraries();
 
+// A function that no library offers yet is counted and left out: a screen may be ahead of its program.
+extern int missing_functions, missing_programs;
 function_entry resolve_function(const source_line& at, const std::string& written);
 
 // Screens are opened by number from menus and lists: one number a name, the same in every company.

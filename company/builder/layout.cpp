@@ -1,0 +1,326 @@
+#include <set>
+#include "screen_builder.h"
+
+// Prompt 1 holds no data on any screen: it is the sheet on which the others lie.
+void screen_builder::background(const source_line& at)
+{
+    prompt_text& sheet = add(at, 1);
+    sheet.label = "!B";
+    sheet.caption = " ";
+    sheet.picture = " ";
+    sheet.action = PA_DISPLAY;
+    sheet.decoration = true;
+    sheet.caption_box = {0, 0, width_, depth_};
+    sheet.value_box = {0, 0, width_, depth_};
+    if (!(flags_ & SCRREC_POPUP)) return;
+    // A popup takes its size from prompt 2, which also shows its title.
+    prompt_text& frame = add(at, 2);
+    frame.label = "!H";
+    frame.caption = title_;
+    frame.action = PA_DISPLAY;
+    frame.decoration = true;
+    frame.caption_box = {0, 0, width_, header_depth, 2, 2, 14, 2};
+    frame.value_box = {0, header_depth, width_, depth_ - header_depth};
+    frame.caption_box.size = 22;
+    last_ = nullptr;
+}
+
+// The same head on every screen: title, mode, currency, date and time. Programs write into it by these labels.
+void screen_builder::heading(const source_line& at)
+{
+    struct part {
+        int number;
+        const char *label, *picture;
+        int x, w, size;
+        u64 action;
+    };
+    const part parts[] = {
+        {3, "!", "~", 12, 300, 22, 0}, {4, "@", "~", 440, 90, 0, 0},  {5, "@D", "##/##/####", 620, 90, 0, PA_DATE},
+        {6, "@T", "~", 712, 60, 0, 0}, {7, "#M", "~", 534, 80, 0, 0},
+    };
+    prompt_text& strip = add(at, 2);
+    strip.label = "!H";
+    strip.caption = " ";
+    strip.action = PA_DISPLAY;
+    strip.page.clear();
+    strip.decoration = true;
+    strip.caption_box = {0, 0, width_, header_depth};
+    strip.caption_box.attr = strip.caption_box.attr_lit = BOX_BOTTOM;
+    for (auto& part : parts) {
+        prompt_text& p = add(at, part.number);
+        p.label = part.label;
+        p.picture = part.picture;
+        p.action = part.action | PA_DISPLAY;
+        p.page.clear();
+        p.decoration = true;
+        int depth = part.size ? 28 : box_depth;
+        p.value_box = {part.x, (header_depth - depth) / 2, part.w, depth, 1, 1, 2, 2};
+        p.value_box.size = part.size;
+        p.text_width = part.w - 4;
+        if (part.number == 3) p.preset = title_;
+    }
+    last_ = nullptr;
+}
+
+// About as wide as the text is painted in the system's font.
+int text_pixels(const std::string& text)
+{
+    int width = 0;
+    for (char c : text)
+        width += strchr("ijl.,:;'| !", c) ? 4
+                 : strchr("ftr()-/+", c)  ? 5
+                 : strchr("mwMW%", c)     ? 13
+                 : isupper(uchar(c))      ? 10
+                                          : 8;
+    return width;
+}
+
+int picture_pixels(const std::string& picture)
+{
+    int width = 0;
+    for (char c : picture) width += c == '#' || c == '*' ? unit : c == '>' || c == '|' ? 0 : text_pixels({c});
+    return width;
+}
+
+// Figures stand at the right edge: they keep off the frame there.
+static void keep_off_frame(prompt_text& p) { p.value_box.indent = p.picture[0] == '>' ? -value_indent : value_indent; }
+
+void screen_builder::place(prompt_text& p, bool beside)
+{
+    int x = column_ * unit, y;
+    if (beside) {
+        const prompt_text* before = nullptr;
+        for (auto& [number, other] : prompts_)
+            if (&other != &p && !other.decoration && !other.value_box.empty() && other.at.number < p.at.number &&
+                (!before || other.at.number > before->at.number))
+                before = &other;
+        if (!before) throw refused(p.at, "nothing to stand beside");
+        y = before->value_box.y;
+        x = before->value_box.x + before->value_box.w + unit;
+        int caption = p.caption.empty() ? 0 : text_pixels(p.caption) + 10;
+        if (caption) p.caption_box = {x, y, caption, box_depth, 1, 1, 2, 2};
+        x += caption;
+    } else {
+        y = top_ + int(row_ * row_pitch);
+        if (!p.caption.empty() && !caption_width_) {  // above the value
+            p.caption_box = {x, y, text_pixels(p.caption) + 10, box_depth, 1, 1, 2, 2};
+            y += box_depth;
+            row_ += double(box_depth) / row_pitch;
+        } else if (!p.caption.empty())
+            p.caption_box = {x, y, caption_width_ * unit - 4, box_depth, 1, 1, 2, 2};
+        x += caption_width_ * unit;
+        row_ += 1 + double((p.lines - 1) * line_depth) / row_pitch;
+    }
+    if (p.picture.empty()) return;
+    int depth = p.lines > 1 ? p.lines * line_depth + 2 : box_depth;
+    p.value_box = {x, y, p.text_width + 12, depth, 1, 1, 1, 1};
+    keep_off_frame(p);
+    if (p.action & PA_LISTBOX) p.value_box.w += 14, p.value_box.right = 16;
+}
+
+void screen_builder::place_in_list(prompt_text& p)
+{
+    int width = std::max(p.text_width, text_pixels(p.caption)) + (p.action & PA_DATE ? 16 : 10);
+    p.lines = list_lines_;
+    if (!(p.action & PA_LIST_ROW)) p.action |= PA_BY_LINE;  // rows that are typed
+    if (!leader_) leader_ = p.number;
+    p.group = leader_;
+    if (!p.caption.empty()) p.caption_box = {list_x_, list_y_, width, box_depth, 1, 1, 4, 2};
+    p.value_box = {list_x_, list_y_ + box_depth, width, list_lines_ * line_depth + 2, 1, 1, 1, 1};
+    keep_off_frame(p);
+    list_x_ += width;
+}
+
+// A list ends with the bar that scrolls it.
+void screen_builder::end_list(const source_line& at)
+{
+    if (!in_list_) throw refused(at, "no list is open");
+    in_list_ = false;
+    if (!leader_) throw refused(at, "a list without columns");
+    // Lines are opened and closed over the whole run of numbers, so none is left out.
+    int last = leader_;
+    for (auto& [n, column] : prompts_)
+        if (column.group == leader_) last = std::max(last, n);
+    for (int n = leader_ + 1; n < last; ++n) slots_.push_back({at, n, leader_, ""});
+    int number = at.words.size() > 1 ? number_of(at, at.words[1]) : next_number();
+    prompt_text& bar = add(at, number);
+    int depth = list_lines_ * line_depth + 2, y = list_y_ + box_depth;
+    bar.caption = " ";
+    bar.picture = " ";
+    bar.action = PA_CONTROL | PA_LIST_ROW | u64(PAH_SCROLL_BAR);
+    bar.group = leader_;
+    bar.caption_box = {list_x_, y, bar_width, depth, bar_width, bar_width};
+    bar.value_box = {list_x_ + 1, y + bar_width, bar_width - 2, 30, 16, 16, 9, 9};
+    bar.value_box.attr = bar.value_box.attr_lit = thumb_frame;
+    row_ += double(box_depth + depth + 6) / row_pitch;
+    leader_ = 0;
+}
+
+// A quiet frame with a title around what belongs together.
+void screen_builder::panel(const source_line& line)
+{
+    if (line.words.size() < 4) throw refused(line, "panel \"Title\" characters rows");
+    prompt_text& p = add(line, next_number());
+    p.caption = line.words[1].empty() ? " " : line.words[1];
+    p.action = PA_DISPLAY;
+    p.decoration = true;
+    p.caption_box = {column_ * unit - 8,
+                     top_ + int(row_ * row_pitch) - 4,
+                     number_of(line, line.words[2]) * unit,
+                     int(number_of(line, line.words[3]) * row_pitch),
+                     2,
+                     2,
+                     8,
+                     2};
+}
+
+void screen_builder::button(const source_line& line)
+{
+    if (line.words.size() < 2) throw refused(line, "button \"Caption\"");
+    prompt_text& p = add(line, next_number());
+    p.caption = line.words[1];
+    p.action = PA_LIST_ROW;  // picked, never typed into
+    bool in_row = line.words.back() == "beside";
+    int width = std::max(text_pixels(p.caption) + 24, (in_row ? 10 : 15) * unit);
+    p.caption_box = {(column_ + caption_width_) * unit, top_ + int(row_ * row_pitch), width, box_depth + 4, 2, 2, 6, 2};
+    p.caption_box.attr = button_frame;
+    p.caption_box.attr_lit = button_lit;
+    for (size_t i = 2; i < line.words.size(); ++i)
+        if (line.words[i] == "beside") {
+            const prompt_text* before = nullptr;
+            for (auto& [number, other] : prompts_)
+                if (&other != &p && !other.decoration && other.at.number < line.number &&
+                    (!before || other.at.number > before->at.number))
+                    before = &other;
+            if (!before) throw refused(line, "nothing to stand beside");
+            const box& neighbour = before->value_box.empty() ? before->caption_box : before->value_box;
+            p.caption_box.x = neighbour.x + neighbour.w + unit;
+            p.caption_box.y = neighbour.y - (before->value_box.empty() ? 0 : 2);
+            return;
+        }
+    row_ += 1.3;
+}
+
+// What stands on the pages, by name: a click leads there. The shown page's own tab is marked.
+void screen_builder::tabs(const source_line& line)
+{
+    if (line.words.size() < 4) throw refused(line, "tabs library \"Page 1\" \"Page 2\" ...");
+    top_ += tabs_depth;
+    int x = 2 * unit - 4;
+    const size_t pages = line.words.size() - 2;
+    for (size_t page = 1; page <= pages; ++page) {
+        const std::string& title = line.words[page + 1];
+        const int width = text_pixels(title) + 16;
+        std::string others;
+        for (size_t other = 1; other <= pages + 1; ++other)
+            if (other != page) others += (others.empty() ? "" : ",") + std::to_string(other);
+        for (const bool shown : {true, false}) {
+            prompt_text& p = add(line, next_number());
+            p.page = shown ? std::to_string(page) : others;
+            p.caption = title;
+            p.action = shown ? PA_DISPLAY : PA_LIST_ROW;  // picked, never typed into
+            p.caption_box = {x, header_depth + 2, width, tabs_depth, 2, 2, 8, 2};
+            p.caption_box.attr = shown ? dark_line_below : button_frame;
+            p.caption_box.attr_lit = shown ? dark_line_below : button_lit;
+            if (!shown)
+                p.functions.push_back(
+                    resolve_function(line, "when (lu) " + line.words[1] + ",pg_updn/" + std::to_string(page)));
+        }
+        x += width + 2;
+    }
+}
+
+static bool offers(const std::string& library, std::string_view entry)
+{
+    const krt_library* program = krt_library_named(library.c_str());
+    return program && std::any_of(program->exports, program->exports + program->count,
+                                  [&](const krt_export& e) { return e.name && entry == e.name; });
+}
+
+// The keys of every program that keeps records, so that they are the same everywhere.
+void screen_builder::usual_keys(const source_line& line)
+{
+    if (line.words.size() < 2) throw refused(line, "keys library");
+    const std::string& library = line.words[1];
+    flags_ |= SCRREC_NO_ESC;  // the program asks before typed work is lost
+    const struct {
+        const char *key, *caption, *entry;
+    } usual[] = {
+        {"fn6", "Clear", "clear"}, {"fn8", "Delete", "delet"}, {"fn10", "File", "file"},  {"sf3", "Back", "previous"},
+        {"sf4", "Next", "next"},   {"sf5", "List", "group"},   {"sf6", "Find", "setkey"}, {"fn9", "Leave", "quit"},
+        {"sf10", "", "file"},      {"cf10", "", "savefile"},   {"af10", "", "savefile"},  {"cf6", "", "view"},
+        {"es", "", "quit"},
+    };
+    for (auto& key : usual) {
+        if (key.entry == std::string("savefile") && !offers(library, key.entry)) continue;
+        source_line one = line;
+        one.words = {"key", key.key, key.caption, library + "," + key.entry};
+        if (key.key == std::string("sf6")) one.words.push_back(library + ",next");
+        keys_.push_back(one);
+    }
+}
+
+// The keys that work, named where people look for them; a click does the same. "fn10" is F10, "sf4" Shift+F4.
+void screen_builder::keys()
+{
+    int x = 2 * unit;
+    for (const source_line& line : keys_) {
+        if (line.words.size() < 4) throw refused(line, "key fn10 \"File\" library,function");
+        const std::string& code = line.words[1];
+        const char* shift = code[0] == 's' ? "Shift+F" : code[0] == 'c' ? "Ctrl+F" : code[0] == 'a' ? "Alt+F" : "F";
+        for (size_t i = 3; i < line.words.size(); ++i)
+            functions_.push_back(resolve_function(line, "when (" + code + ") " + line.words[i]));
+        if (line.words[2].empty()) continue;
+        prompt_text& p = add(line, next_number());
+        p.page.clear();
+        p.caption = shift + code.substr(2) + " " + line.words[2];
+        p.action = PA_LIST_ROW;  // picked, never typed into
+        int width = text_pixels(p.caption) + 13;
+        p.caption_box = {x, depth_ - keys_depth - 4, width, keys_depth, 2, 2, 6, 2};
+        p.caption_box.attr = button_frame;
+        p.caption_box.attr_lit = button_lit;
+        const int first = code[0] == 's'   ? KEY_F1 + KEY_SHIFT
+                          : code[0] == 'c' ? KEY_F1 + KEY_CTRL
+                          : code[0] == 'a' ? KEY_F1 + KEY_ALT
+                                           : KEY_F1;
+        p.key_map = std::to_string(first + number_of(line, code.substr(2)) - 1);  // a click types it
+        x += width + 5;
+    }
+}
+
+static bool overlap(const box& a, const box& b)
+{
+    return !a.empty() && !b.empty() && a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.d && b.y < a.y + a.d;
+}
+
+static bool same_page(const prompt_text& a, const prompt_text& b)
+{
+    return a.page.empty() || b.page.empty() || CheckFlagString(a.page.c_str(), b.page.c_str());
+}
+
+void screen_builder::check() const
+{
+    std::set<std::string> labels;
+    std::string faults;  // all at once
+    auto fault = [&](const source_line& at, const std::string& what) {
+        faults += (faults.empty() ? "" : "\n") + std::string(refused(at, what).what());
+    };
+    for (auto& [number, p] : prompts_) {
+        if (number > 508) fault(p.at, "more prompts than a screen holds");
+        if (!p.label.empty() && !labels.insert(p.label).second) fault(p.at, "label " + p.label + " stands twice");
+        if (p.label.size() > 9) fault(p.at, "label " + p.label + " is too long");
+        if (p.decoration || (p.action & PA_VANISHED)) continue;
+        if (p.caption[0] != '{' && text_pixels(p.caption) > p.caption_box.w + 4 && !p.caption_box.empty())
+            fault(p.at, "\"" + p.caption + "\" is wider than its room");
+        for (const box* b : {&p.caption_box, &p.value_box}) {
+            if (b->x + b->w > width_ || b->y + b->d > depth_) fault(p.at, "stands outside the screen");
+            for (auto& [other_number, other] : prompts_) {
+                if (other_number <= number || other.decoration || (other.action & PA_VANISHED) || !same_page(p, other))
+                    continue;
+                if (overlap(*b, other.caption_box) || overlap(*b, other.value_box))
+                    fault(other.at, "lies on \"" + p.caption + "\" of line " + std::to_string(p.at.number));
+            }
+        }
+    }
+    if (!faults.empty()) throw refused(faults);
+}

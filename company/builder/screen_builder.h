@@ -1,0 +1,110 @@
+// A screen on its way from text to record. screens.cpp reads it, layout.cpp finds every box its place, screen_record.cpp
+// writes it down.
+#pragma once
+#include <map>
+#include "functions.h"
+#include "screens.h"
+#include "slots.h"
+
+// The grid, in pixels of the design size. One type size: captions and values share it.
+constexpr int screen_width = 780, screen_depth = 510;
+constexpr int unit = 8;        // a character
+constexpr int list_unit = 7;   // in a list, where room is short
+constexpr int row_pitch = 23;  // a row with its gap
+constexpr int box_depth = 20;
+constexpr int line_depth = 18;  // within a list or a text of several lines
+constexpr int header_depth = 40;
+constexpr int first_row = header_depth + 10;
+constexpr int keys_depth = 24;
+constexpr int tabs_depth = 22;
+constexpr int bar_width = 17;
+constexpr int value_indent = 3;  // a value keeps off the frame around it
+
+struct box {
+    int x = 0, y = 0, w = 0, d = 0, top = 0, bottom = 0, left = 0, right = 0;
+    u64 attr = 0, attr_lit = 0;
+    int size = 0;
+    u32 style = 0;
+    int indent = 0;  // of the text
+    bool empty() const { return !w || !d; }
+};
+
+struct prompt_text {
+    source_line at;
+    int number = 0;
+    std::string label, caption, picture, preset, help, next, page, opens, picture_name, allowed, exits, key_map;
+    u64 action = 0;
+    int group = 0, text_width = 0, lines = 1, most_lines = 0;
+    bool decoration = false;  // background, panels: others may lie on it
+    box caption_box, value_box;
+    std::vector<function_entry> functions;
+};
+
+// Frames: one thin line around a field, none around captions.
+constexpr u64 field_frame = 0xA140, left_edge = 0x8000;
+constexpr u64 thumb_frame = BOXH_GRADIENT | BOX_BUTTON | BOX_DEEP | BOX_NO_HOVER;
+constexpr u64 button_frame = BOX_BUTTON, button_lit = BOX_BUTTON | 0x1E0000;  // all edges under the pointer
+constexpr u64 dark_line_below = 0x88ull << 32;
+
+// About as wide as it is painted in the system's font.
+int text_pixels(const std::string& text);
+int picture_pixels(const std::string& picture);
+
+class screen_builder
+{
+public:
+    explicit screen_builder(const std::string& path) : lines_(read_source(path)) {}
+    built_screen build();
+
+private:
+    std::vector<source_line> lines_;
+    std::map<int, prompt_text> prompts_;
+    int given_ = 7;
+    std::vector<function_entry> functions_;
+    std::string name_, title_, needs_, start_;
+    const record_layout* shown_record_ = nullptr;  // of a screen whose prompts are the slots of a record
+    u16 flags_ = 0;
+    bool is_merged_ = false;
+    int width_ = screen_width, depth_ = screen_depth;
+
+    // Where the next prompt goes
+    int column_ = 2, caption_width_ = 14;
+    double row_ = 0;
+    int top_ = first_row;  // of the first row on every page
+    std::string page_;
+    prompt_text* last_ = nullptr;
+
+    // The list being laid out: its columns share their lines
+    bool in_list_ = false;
+    int list_x_ = 0, list_y_ = 0, list_lines_ = 0, leader_ = 0;
+
+    prompt_text& add(const source_line& at, int number);
+    int next_number() { return ++given_; }  // behind all numbers that the text fixes
+    void background(const source_line& at);
+    void heading(const source_line& at);
+    void read_line(const source_line& line);
+    void read_continuation(const source_line& line);
+    void read_prompt(const source_line& line);
+    void read_value(prompt_text& p, const std::string& word);
+    void read_option(prompt_text& p, const std::string& word, int& shown, bool& beside);
+    std::string slot_label(const source_line& at, const std::string& name) const;
+    void place(prompt_text& p, bool beside);
+    void place_in_list(prompt_text& p);
+    void end_list(const source_line& at);
+    void panel(const source_line& line);
+    void button(const source_line& line);
+    void menu_line(const source_line& line);
+    void usual_keys(const source_line& line);
+    void tabs(const source_line& line);
+    void keys();
+    void check() const;
+    MMD* record();
+    struct link_slot {
+        source_line at;
+        int number, group;
+        std::string label;
+    };
+    std::vector<link_slot> slots_;
+    void add_slots();
+    std::vector<source_line> keys_;  // function keys shown at the bottom
+};

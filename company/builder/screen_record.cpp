@@ -1,0 +1,96 @@
+#include "rec/dd.h"
+#include "rec/screen.h"
+#include "screen_builder.h"
+
+static void put_text(MMD* record, int field, int line, const std::string& text)
+{
+    if (!text.empty()) fdput(record, field, u16(line), text.c_str());
+}
+
+static void put_number(MMD* record, int field, int line, i64 value)
+{
+    if (value) put_text(record, field, line, std::to_string(value));
+}
+
+// An empty line of a box column takes what prompt 1 has, so all that matters is written out.
+static void put_box(MMD* record, int line, const box& b, const int (&fields)[13])
+{
+    const i64 values[] = {b.x, b.y, b.w, b.d, b.top, b.bottom, b.left, b.right, b.size, i64(b.attr), i64(b.attr_lit)};
+    for (int i = 0; i < 11; ++i)
+        if (values[i] || (i > 1 && i < 9)) put_text(record, fields[i], line, std::to_string(values[i]));
+    put_number(record, fields[11], line, b.style);
+    put_number(record, fields[12], line, b.style);
+}
+
+static void put_functions(MMD* record, const std::vector<function_entry>& functions, int first_field, int line)
+{
+    std::string columns[5];
+    for (size_t i = 0; i < functions.size(); ++i) {
+        const function_entry& f = functions[i];
+        const std::string* parts[] = {nullptr, &f.tile, &f.entry, &f.argument, &f.when};
+        for (int column = 0; column < 5; ++column)
+            columns[column] += (i ? (line ? "\xFE" : "\xFF") : "") + (column ? *parts[column] : std::string("0"));
+    }
+    for (int column = 0; column < 5; ++column) put_text(record, first_field + column, line, columns[column]);
+}
+
+MMD* screen_builder::record()
+{
+    using namespace rec::screen;
+    MMD* screen = rcalc(0, rec::dd::file);
+    fdput(screen, name, 1, name_.c_str());
+    if (!needs_.empty()) fdput(screen, name, 2, ("DLL: " + needs_).c_str());
+    fixput<u16>(screen, rec::dd::kind, rec::dd::k_screen);
+    fixput<u16>(screen, rec::dd::number, u16(screen_number(name_)));
+    fixput<u16>(screen, flags, flags_);
+    put_functions(screen, functions_, sources, 0);
+    for (size_t i = 0; i < functions_.size(); ++i) put_text(screen, function_text, int(i) + 1, functions_[i].written);
+
+    constexpr int caption_fields[] = {caption_x,        caption_y,     caption_w,        caption_d,    caption_top,
+                                      caption_bottom,   caption_left,  caption_right,    caption_size, caption_attr,
+                                      caption_attr_lit, caption_style, caption_style_lit};
+    constexpr int value_fields[] = {value_x,        value_y,     value_w,        value_d,    value_top,
+                                    value_bottom,   value_left,  value_right,    value_size, value_attr,
+                                    value_attr_lit, value_style, value_style_lit};
+    std::map<std::string, int> labels;
+    for (auto& [number, p] : prompts_)
+        if (!p.label.empty()) labels[p.label] = number;
+    auto prompt_labelled = [&](const source_line& at, const std::string& wanted) {
+        if (!labels.count(wanted)) throw refused(at, "there is no prompt " + wanted);
+        return labels[wanted];
+    };
+
+    int last = prompts_.rbegin()->first;
+    for (int k = 1; k <= last; ++k) {
+        auto found = prompts_.find(k);
+        if (found == prompts_.end()) {  // a number that nothing stands for takes no cursor
+            put_number(screen, action, k, PA_DISPLAY | PA_VANISHED);
+            continue;
+        }
+        const prompt_text& p = found->second;
+        put_text(screen, label, k, p.label);
+        put_text(screen, caption, k, p.caption);
+        put_text(screen, picture, k, p.picture);
+        put_text(screen, preset, k, p.preset);
+        put_text(screen, help, k, p.help);
+        put_text(screen, rec::screen::page, k, p.page);
+        put_text(screen, opens, k, p.opens);
+        put_text(screen, allowed, k, p.allowed);
+        put_text(screen, exits, k, p.exits);
+        put_text(screen, key_map, k, p.key_map);
+        put_text(screen, bitmap, k, p.picture_name);
+        put_number(screen, action, k, i64(p.action));
+        put_number(screen, group, k, p.group);
+        put_number(screen, text_width, k, p.text_width);
+        put_number(screen, lines_shown, k, p.lines > 1 ? p.lines : 0);
+        put_number(screen, lines_max, k, p.most_lines ? p.most_lines : p.lines > 1 ? 0 : 1);
+        put_box(screen, k, p.caption_box, caption_fields);
+        put_box(screen, k, p.value_box, value_fields);
+        put_number(screen, value_cx, k, p.value_box.indent);
+        put_functions(screen, p.functions, p_sources, k);
+        if (!p.next.empty()) put_number(screen, next, k, prompt_labelled(p.at, p.next));
+    }
+    if (is_merged_) put_text(screen, rec::screen::page, 2, "1");
+    if (!start_.empty()) fixput<u16>(screen, start, u16(prompt_labelled(lines_[0], start_)));
+    return screen;
+}
