@@ -114,7 +114,7 @@ void keep_search_names(const Master& m)
     }
 }
 
-// A new name never takes an ID that is on file; the clerk hears which one it got.
+// A name never takes an ID that another one has; the clerk hears which one it got.
 void claim_id(Master& m, std::string& notice)
 {
     uchar typed[22], id[102];
@@ -170,8 +170,8 @@ bool write(Master& m, std::string& notice)
     if (!existing) {
         block.nameMMD = rcalc(m.dbcur, gbl->namefile[m.dbcur]);
         block.nameDMA = 0;
-        claim_id(m, notice);
     }
+    claim_id(m, notice);
     if (!block.recordMMD) block.recordMMD = rcalc(m.dbcur, m.file());
     build(m);
     if (!write_records(m)) {
@@ -305,7 +305,6 @@ bool user_deletes(const Master& m)
               other_role ? " has transactions. Delete anyway" : " has transactions. Can't delete.", nullptr);
         if (!other_role) {
             errmsg(MSGF_BOX | MSGF_ERROR, text);
-            unhelp();
             return false;
         }
         if (!(noyes(MSGF_BOX, text) & 0xFF)) return false;

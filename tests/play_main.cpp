@@ -29,6 +29,7 @@ private:
 
     void company(std::string_view rest);
     void station(const std::string& user);
+    void started(std::string_view part);
     void sign_in();
     void open(const std::string& name);
     void type(std::string_view rest);
@@ -124,6 +125,18 @@ void Day::company(std::string_view rest)
     system_->copy_company(name);
     system_->start();
     sign_in();
+}
+
+// "started xdg-open": the system has started that program, which a headless run only notes.
+void Day::started(std::string_view part)
+{
+    std::string last;
+    for (const u32 start = timeGetTime(); timeGetTime() - start < patience; Sleep(5)) {
+        std::ifstream log(system_->folder() + "/exec.log");
+        for (std::string line; std::getline(log, line);) last = line;
+        if (last.find(part) != last.npos) return;
+    }
+    throw Miss{"a program started with " + std::string(part), last.empty() ? "nothing" : last};
 }
 
 System& Day::at(const std::string& user, const std::string& folder)
@@ -296,12 +309,28 @@ void Day::play(const std::string& line)
     std::string_view rest = line;
     const std::string_view what = word(rest);
     if (what == "company") return company(rest);
+    if (what == "file") {  // "file credit.pdf" lies in the company's folder from now on; "file OTHER.APL" is a company
+        if (rest.ends_with(".APL")) return system_->add_company(std::string(rest));
+        std::ofstream(system_->folder() + "/" + std::string(rest)) << "a file";
+        return;
+    }
+    if (what == "pick") {  // "pick C:\\credit.pdf": what a person chooses in the next file picker
+        system_->command("answer " + std::string(rest));
+        return;
+    }
+    if (what == "started") return started(rest);
     if (what == "station") return station(std::string(rest));
     if (what == "open") return open(std::string(rest));
     if (what == "type") return type(rest);
     if (what == "key") return key(rest);
     if (what == "keys") return keys(rest);
     if (what == "click") return click(rest);
+    if (what == "double") {  // a double click
+        click(rest);
+        const Spot there = spot(std::string(rest));
+        system_->command("mouse 507 " + std::to_string(there.x) + " " + std::to_string(there.y));
+        return settle();
+    }
     if (what == "expect") return expect(rest);
     if (what == "answer") return answer(std::string(rest));
     if (what == "field") return field(rest);

@@ -33,10 +33,10 @@ void clear_links(MMD* record)
 }
 
 // Links are addresses of the other company and mean nothing here, nor do roles that the name had there.
-void copy_customer(u16 dbcur, MMD* other_name, MMD* other_customer)
+bool copy_customer(u16 dbcur, MMD* other_name, MMD* other_customer)
 {
     Record name(rcalc(dbcur, gbl->namefile[dbcur])), customer(rcalc(dbcur, gbl->arfile[dbcur]));
-    if (!name || !customer) return;
+    if (!name || !customer) return false;
     rccpy(other_name, name);
     rccpy(other_customer, customer);
     clear_links(name);
@@ -45,10 +45,16 @@ void copy_customer(u16 dbcur, MMD* other_name, MMD* other_customer)
     fixput<u16>(name, rec::name::flags, u16((fixget<u16>(name, rec::name::flags) & kept) | rec::name::f_customer));
     fixput<i64>(customer, rec::ar::balance, 0);
     fixput<i64>(customer, rec::ar::spare_amount, 0);
-    rlput(customer, rec::ar::name, 1, rcwrt(dbcur, name));
-    rlput(name, rec::name::customer, 1, rcwrtd(dbcur, customer.release()));
-    rcwrtd(dbcur, name.release());
+    const DMA name_address = rcwrt(dbcur, name);
+    rlput(customer, rec::ar::name, 1, name_address);
+    const DMA address = rcwrtd(dbcur, customer.release());
+    rlput(name, rec::name::customer, 1, address);
+    if (!name_address || !address || !rcwrtd(dbcur, name.release())) {
+        krt_rollback();
+        return false;
+    }
     krt_commit();
+    return true;
 }
 
 bool is_known(u16 dbcur, ctext id)
@@ -78,6 +84,7 @@ void ImportCustomers()
     reset_ctrlc();
     uchar key[64] = {};
     DMA last = 0;
+    u32 taken_over = 0;
     while (const DMA address = ixstep(from, gbl->arix1[from], key, 1)) {
         if (ctrlc()) break;
         if (index_sub(gbl->arix1[from], key) > 1 || address == last) continue;
@@ -86,7 +93,9 @@ void ImportCustomers()
         const Record name(rcredf(from, customer ? rlget(customer, rec::ar::name, 0) : 0, gbl->namefile[from]));
         if (!name || is_known(dbcur, fdget(name, rec::name::id, 1))) continue;
         errmsg(MSGF_PLACED | MSGF_BOX, fdget(name, rec::name::id, 1));
-        copy_customer(dbcur, name, customer);
+        if (!copy_customer(dbcur, name, customer)) break;
+        ++taken_over;
     }
     unhelp();
+    message(MSGF_TIMED, ("Customers taken over: " + std::to_string(taken_over)).c_str());
 }

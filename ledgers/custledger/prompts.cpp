@@ -120,10 +120,11 @@ std::string find_document(const std::string& typed)
     return _access(name.c_str(), 0) == 0 ? name : "";
 }
 
+// Into its own line: an added one would move the files below away from their documents.
 void pick_document(PWS* pws, const ars_pmt& pmt)
 {
     uchar chosen[1024] = {};
-    if (*browse_filename(chosen, sizeof chosen - 1, "", 2, "PDF")) fdaddb(nullptr, pmt.p_PDF, pws->G_fldlin, chosen);
+    if (*browse_filename(chosen, sizeof chosen - 1, "", 2, "PDF")) set_line(pmt.p_PDF, pws->G_fldlin, chosen);
 }
 
 }  // namespace
@@ -132,8 +133,10 @@ void creditPDF()
 {
     PWS* pws = krt_pws();
     const ars_pmt& pmt = block()->pmt;
-    if (pws->G_mouse_prompt == pmt.p_PDF && pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR) {
+    const bool on_list = pws->G_prompt == pmt.p_PDF || pws->G_mouse_prompt == pmt.p_PDF;
+    if (on_list && pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR) {
         pick_document(pws, pmt);
+        pws->G_control |= GC_STAY;
         return;
     }
     if (pws->G_prompt != pmt.p_PDF || pws->G_action != EXIT_SEARCH) return;
@@ -144,7 +147,8 @@ void creditPDF()
         message(MSGF_NOTE | MSGF_LOG, "PDF file not found");
         return;
     }
-    const std::string command = "\"" + plain(gbl->acrobat) + "\" \"" + file + "\"";
+    const std::string reader = gbl->acrobat[0] ? plain(gbl->acrobat) : "/o";  // else the desktop's own
+    const std::string command = "\"" + reader + "\" \"" + file + "\"";
     if (!CreateProcessA(gbl->acrobat, command.c_str(), nullptr, nullptr, 0, 0, nullptr, nullptr, nullptr, nullptr))
         message(MSGF_NOTE | MSGF_LOG, "The PDF reader could not be started");
 }

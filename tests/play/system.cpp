@@ -77,6 +77,11 @@ void System::copy_company(const std::string& name)
     fs::create_directories(folder_ + "/temp");
 }
 
+void System::add_company(const std::string& file)
+{
+    fs::copy_file(fs::path(build_folder()) / "company" / company_, folder_ + "/" + file);
+}
+
 void System::share_company(const System& other)
 {
     fs::create_directories(folder_);

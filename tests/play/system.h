@@ -14,6 +14,7 @@ public:
 
     void copy_company(const std::string& name);  // made by the builder when that has not been done yet
     void share_company(const System& other);     // another station on the same files
+    void add_company(const std::string& file);   // as it was made, beside the one that is open
     void start();
     void leave();  // as a user who closes the frame
     void cut();    // at once, as a power cut would
