@@ -36,6 +36,8 @@ private:
     void key(std::string_view name);
     void keys(std::string_view text);
     void click(std::string_view rest);
+    void drag(std::string_view rest);
+    void wheel(std::string_view rest);
     void expect(std::string_view rest);
     void answer(const std::string& letter);
     void field(std::string_view rest);
@@ -95,6 +97,15 @@ std::pair<int, int> code_of(std::string_view name)
     if (rest.size() != 1) throw Miss{"a key", "there is no key " + std::string(name)};
     if (bits & 1 && std::isalpha(uchar(rest[0]))) return {rest[0] - 'a' + 1, bits};
     return {uchar(name.back()), bits};
+}
+
+// "NM -40,0": the way from the middle stands behind the name.
+std::string take_offset(std::string_view name, int& dx, int& dy)
+{
+    const size_t blank = name.rfind(' ');
+    if (blank != name.npos && std::sscanf(std::string(name.substr(blank)).c_str(), "%d,%d", &dx, &dy) == 2)
+        name = name.substr(0, blank);
+    return std::string(name);
 }
 
 }  // namespace
@@ -195,7 +206,7 @@ void Day::click_at(int x, int y)
 {
     for (const int code : {510, 501, 504}) {
         system_->command("mouse " + std::to_string(code) + " " + std::to_string(x) + " " + std::to_string(y));
-        settle();
+        code == 501 ? void(system_->command("settled 60")) : settle();  // an arrow that is held goes on and on
     }
 }
 
@@ -236,13 +247,42 @@ void Day::keys(std::string_view text)
     }
 }
 
+// "click NM", "click F10 File", "click NM -40,0" beside its middle, "click 300,20" on the window.
 void Day::click(std::string_view rest)
 {
     int x = 0, y = 0;
     settle();
     if (std::sscanf(std::string(rest).c_str(), "%d,%d", &x, &y) == 2) return click_at(x, y);
+    const Spot there = spot(take_offset(rest, x, y));
+    click_at(there.x + x, there.y + y);
+}
+
+// "drag SB 0,40": pressed in the middle of a prompt, or of a scroll bar's thumb, and moved so far.
+void Day::drag(std::string_view rest)
+{
+    int dx = 0, dy = 0;
+    settle();
+    const Spot from = spot(take_offset(rest, dx, dy));
+    const auto event = [&](int code, int part) {
+        system_->command("mouse " + std::to_string(code) + " " + std::to_string(from.x + dx * part / 4) + " " +
+                        std::to_string(from.y + dy * part / 4));
+        settle();
+    };
+    event(510, 0);
+    event(501, 0);
+    for (int part = 1; part <= 4; ++part) event(525, part);
+    event(504, 4);
+}
+
+// "wheel down LI"
+void Day::wheel(std::string_view rest)
+{
+    const bool up = word(rest) == "up";
+    settle();
     const Spot there = spot(std::string(rest));
-    click_at(there.x, there.y);
+    system_->command("mouse " + std::to_string(up ? 530 : 531) + " " + std::to_string(there.x) + " " +
+                    std::to_string(there.y));
+    settle();
 }
 
 void Day::expect(std::string_view rest)
@@ -267,6 +307,11 @@ void Day::expect(std::string_view rest)
                             std::replace(text.begin(), text.end(), '\r', ' ');
                             return what == "no" ? text.empty() : !text.empty() && text.find(part) != text.npos;
                         });
+    }
+    if (what == "cursor") {
+        settle();
+        const Spot wanted = spot(std::string(rest));
+        return wait_for("the cursor in " + std::string(rest), "cursor", [&](const std::string&) { return at(wanted); });
     }
     const bool partly = rest.starts_with("~ ");
     const std::string wanted(partly ? rest.substr(2) : rest);
@@ -322,6 +367,14 @@ void Day::play(const std::string& line)
     if (what == "station") return station(std::string(rest));
     if (what == "open") return open(std::string(rest));
     if (what == "type") return type(rest);
+    if (what == "row") {  // "row 1|bolt||12": each part is typed and left with Enter
+        for (std::string_view left = rest;;) {
+            keys(left.substr(0, left.find('|')));
+            press(13);
+            if (left.find('|') == left.npos) return;
+            left.remove_prefix(left.find('|') + 1);
+        }
+    }
     if (what == "key") return key(rest);
     if (what == "keys") return keys(rest);
     if (what == "click") return click(rest);
@@ -331,6 +384,8 @@ void Day::play(const std::string& line)
         system_->command("mouse 507 " + std::to_string(there.x) + " " + std::to_string(there.y));
         return settle();
     }
+    if (what == "drag") return drag(rest);
+    if (what == "wheel") return wheel(rest);
     if (what == "expect") return expect(rest);
     if (what == "answer") return answer(std::string(rest));
     if (what == "field") return field(rest);

@@ -56,16 +56,19 @@ struct Place {
     u16 prompt = 0, line = 1;
 };
 
-u16 labelled(PWS* pws, std::string_view name)
+u16 named_in(i32 field, PWS* pws, std::string_view name)
 {
-    const u16 last = pws->screenMMD ? fdlin(pws->screenMMD, rec::screen::label) : 0;
+    const u16 last = pws->screenMMD ? fdlin(pws->screenMMD, field) : 0;
     const std::string wanted(name);
     for (u16 n = 1; n <= last; ++n)
-        if (!cmpbn(fdget(pws->screenMMD, rec::screen::label, n), wanted.c_str())) return n;
+        if (pws->pmtrec[n] && pws->pmtrec[n]->vanished != 1 && !cmpbn(fdget(pws->screenMMD, field, n), wanted.c_str()))
+            return n;
     return 0;
 }
 
-// "NM" or "QO.3"; a number in place of a label is the prompt itself. Some labels hold a point of their own.
+u16 labelled(PWS* pws, std::string_view name) { return named_in(rec::screen::label, pws, name); }
+
+// "NM" or "QO.3", a prompt's number, or the caption of a button: "F10 File". Some labels hold a point of their own.
 Place place_of(PWS* pws, std::string_view name)
 {
     Place place{labelled(pws, name)};
@@ -75,6 +78,7 @@ Place place_of(PWS* pws, std::string_view name)
         name = name.substr(0, dot);
     }
     if (!place.prompt) place.prompt = labelled(pws, name);
+    if (!place.prompt && !name.empty()) place.prompt = named_in(rec::screen::caption, pws, name);
     if (!place.prompt && !name.empty() && std::isdigit(uchar(name[0])))
         std::from_chars(name.data(), name.data() + name.size(), place.prompt);
     if (place.prompt > 512 || !pws->pmtrec[place.prompt]) place.prompt = 0;
