@@ -265,7 +265,7 @@ void Day::drag(std::string_view rest)
     const Spot from = spot(take_offset(rest, dx, dy));
     const auto event = [&](int code, int part) {
         system_->command("mouse " + std::to_string(code) + " " + std::to_string(from.x + dx * part / 4) + " " +
-                        std::to_string(from.y + dy * part / 4));
+                         std::to_string(from.y + dy * part / 4));
         settle();
     };
     event(510, 0);
@@ -281,7 +281,7 @@ void Day::wheel(std::string_view rest)
     settle();
     const Spot there = spot(std::string(rest));
     system_->command("mouse " + std::to_string(up ? 530 : 531) + " " + std::to_string(there.x) + " " +
-                    std::to_string(there.y));
+                     std::to_string(there.y));
     settle();
 }
 
@@ -394,7 +394,7 @@ void Day::play(const std::string& line)
         const size_t by = rest.find('x');
         settle();
         system_->command("size " + std::string(rest.substr(0, by)) + " " +
-                        std::string(rest.substr(std::min(by, rest.size() - 1) + 1)));
+                         std::string(rest.substr(std::min(by, rest.size() - 1) + 1)));
         Sleep(20);  // the window tells its screen, and that queues a key
         return settle();
     }
