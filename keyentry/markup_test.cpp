@@ -107,6 +107,11 @@ TEST_F(MarkedText, ChangesLastUntilTheyAreTakenBack)
     print("{{c=rgb(255,0,0)}}AB{{c=,x200}}AB");
     EXPECT_LT(find(is_red).right, 100);
     EXPECT_GT(ink({200, 0, 600, 200}).right, 200);
+    clear();
+    const HDC apart = std::exchange(pws->measure_scrDC, HDC(0));  // as before the first change of size
+    print_text_xyz("A{{r300}}AB", red, white, &box);              // measured before it is painted
+    pws->measure_scrDC = apart;
+    EXPECT_GT(find(is_red).right, 280);
     const i32 plain = ink().bottom - ink().top;
     print("{{s=30}}A{{s=,x200}}A");
     EXPECT_GT(ink({0, 0, 100, 200}).bottom - ink({0, 0, 100, 200}).top, plain + 5);

@@ -64,7 +64,7 @@ bool has_markup(ctext text) { return srhm(text, "{\t\r") != 0; }
 
 i32 measure_plain(PWS* pws, HDC dc, ctext text, u8 font, u32 flags, u16 size)
 {
-    want_font(dc, gbl->G_colors[0], font, flags, size, 0);
+    want_font(dc, pws->current_font_rgb, font, flags, size, 0);  // text may be on its way to the same context
     const i32 extra = pws->font_space_adj + (flags & 0x200 ? 3 : flags & 0x100 ? 1 : 0);
     SetTextCharacterExtra(dc, extra);
     std::string shown(text.whole());

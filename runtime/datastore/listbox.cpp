@@ -29,9 +29,13 @@ std::string trimmed(std::string_view text)
 
 std::string code_of(const std::string& choice) { return trimmed(std::string_view(choice).substr(0, choice.find(';'))); }
 
+// A choice may place its parts itself: "BOX12;{{x70,l180}}12 x 12{{r270}}1.5".
+bool places_itself(const std::string& choice) { return choice.find(";{{") != choice.npos; }
+
 std::string explanation_of(const std::string& choice)
 {
     const size_t end = choice.find(';');
+    if (places_itself(choice)) return {};
     if (end == choice.npos) return {};
     std::string text = trimmed(std::string_view(choice).substr(end + 1));
     if (text.starts_with('-')) text = trimmed(std::string_view(text).substr(1));
@@ -53,7 +57,9 @@ public:
         table_.row_depth = Table::depth_of_line();
         table_.rows = u32(choices_.size());
         table_.text = [this](u32 row, u32 column) {
-            return column ? explanation_of(choices_[row]) : code_of(choices_[row]);
+            const std::string& choice = choices_[row];
+            if (column) return explanation_of(choice);
+            return places_itself(choice) ? code_of(choice) + choice.substr(choice.find(';') + 1) : code_of(choice);
         };
         const std::string now = trimmed(ctext(fdget(nullptr, prompt, line)).line());
         for (u32 i = 0; i < choices_.size(); ++i)
