@@ -20,7 +20,10 @@ Front front()
 
 bool waits_for_key(PWS* pws)
 {
-    if (pws->waiting_for_screen_exit) return true;
+    if (pws->waiting_for_screen_exit) {  // for one that is open, not for one that comes or goes
+        const PWS* child = pws->childPWS;
+        return child && child->app_handle;
+    }
     {
         LockWord lock(pws->key_lock);
         if (pws->kput_ptr && pws->kchar_buf[0]) return false;
