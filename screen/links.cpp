@@ -70,7 +70,7 @@ static bool link_under_pointer(PWS* pws, uchar* text, pcoord* box, Link& link)
     const i32 origin = box->x + box->left_margin + box->text_dx - pws->G_screen_margin, x = pws->G_mouse_x;
     for (i32 from = 0; next_link(text, from, link); from = std::max(link.to, from + 1)) {
         link.x1 = origin + width_to(text, link.words_at, box);
-        link.x2 = origin + width_to(text, link.to, box);
+        link.x2 = origin + width_to(text, link.to, box) + std::max<i32>(box->x_center, 0) + 1;
         if (x > link.x2) continue;
         return x >= link.x1;
     }
@@ -85,6 +85,8 @@ static pcoord line_box(PWS* pws, u16 prompt, u16 line)
         pcoord row;
         get_display_xywd(0, &p.value_box, p.lines, u16(std::max(line - top_line_of(pws, prompt) + 1, 1)), &row);
         row.left_margin = row.right_margin = 0;
+        row.x_center = p.value_box.x_center;  // the text's indent; a row's own would be its middle
+        row.y_center = p.value_box.y_center;
         row.text_dx = p.value_box.text_dx;
         row.text_dy = p.value_box.text_dy;
         row.font_flags = p.value_box.font_flags;
@@ -119,7 +121,20 @@ static void print_link(PWS* pws, u16 prompt, u16 line, bool lit)
     AtPrompt place(pws, prompt, line);
     Keep<i16> x(pws->clip_x, pws->dd_x), y(pws->clip_y, i16(box.y)), w(pws->clip_w, pws->dd_w),
         d(pws->clip_d, i16(box.d));
-    print_text_xyz(text, report ? gbl->G_colors[0] : c.rgb_text, report ? gbl->G_colors[4] : c.rgb_bottom, &box);
+    pcolor colours = c;
+    if (report) colours.rgb_text = gbl->G_colors[0], colours.rgb_bottom = gbl->G_colors[4];
+    colours.rgb_top = colours.rgb_bottom;
+    static uchar any_text[] = "~";
+    INP words{};
+    words.picture = any_text;
+    words.value = text;
+    words.options = PA_DISPLAY;
+    words.xyz = &box;
+    words.rgb = &colours;
+    Keep<i16> selection(pws->G_drag_x1, 0);
+    save_font();
+    keyentry(&words);
+    restore_font();
 }
 
 static void unlight(PWS* pws)

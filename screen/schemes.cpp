@@ -64,6 +64,7 @@ void color_scheme(u16)
         c->rgb_mask20 = c->rgb_ro_fill = read_only;
     }
     gbl->G_mskrev.rgb_mask = gbl->G_mskrev.rgb_mask20 = row_bar;
+    gbl->G_mskd.rgb_text_hi = gbl->G_mskp.rgb_text_hi = accent;  // links under the pointer
     // One thin line around fields and buttons, blue where the cursor is.
     gbl->G_mskd.rgb_bottom40 = gbl->G_mskd.rgb_top30 = rule;
     gbl->G_mskp.rgb_bottom40 = gbl->G_mskp.rgb_top30 = gbl->G_patp.rgb_top30 = accent;
