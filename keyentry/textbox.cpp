@@ -62,6 +62,9 @@ static void show_picture(PWS* pws, INP* f)
             if (f->overlay || !*value || *value == 255) break;
             const uchar c = *value++;
             *to++ = f->options & PA_SECRET ? (f->options & PA_STARS ? '*' : ' ') : c;
+        } else if ((mask & SLOT_SOFT) && !(f->state & ED_RIGHT) && f->options & PA_DISPLAY && !f->overlay &&
+                   (!*value || *value == 255)) {
+            break;  // no separator behind a short postal code
         } else if ((mask & SLOT_SOFT) && empty) {
             *to++ = pws->l_filchr;
         } else if ((mask & SLOT_SOFT) && (f->state & ED_RIGHT) && to > f->display &&
