@@ -116,14 +116,14 @@ static void let_time_pass()
 }
 
 #ifdef __SANITIZE_ADDRESS__
-constexpr bool keeps_freed_memory = true;  // to find who still uses it
+constexpr bool checked_build = true;  // slow, and keeps freed memory to find who still uses it
 #else
-constexpr bool keeps_freed_memory = false;
+constexpr bool checked_build = false;
 #endif
 
 static double resident_mb()
 {
-    if (keeps_freed_memory) return 0;
+    if (checked_build) return 0;
     std::ifstream stat("/proc/self/statm");
     long total = 0, resident = 0;
     stat >> total >> resident;
@@ -132,7 +132,7 @@ static double resident_mb()
 
 static double allocated_mb()
 {
-    if (keeps_freed_memory) return 0;
+    if (checked_build) return 0;
     const struct mallinfo2 info = mallinfo2();
     return double(info.uordblks + info.hblkhd) / 1048576;
 }
@@ -381,7 +381,7 @@ static void idle_screens()
     Sleep(4000);
     const double share = (seconds_used() - before) / 4 * 100;
     std::printf("50 idle screens use %.2f %% of a processor\n", share);
-    expect(share < (strict ? 1 : 5), "idle screens work", share);
+    expect(checked_build || share < (strict ? 1 : 5), "idle screens work", share);
 }
 
 // Opening a screen takes at most one frame. The suite counts processor time instead and allows three times as much.
@@ -420,7 +420,7 @@ static void speed()
         expect(has_ended(child), "the screen did not close");
     }
     std::printf("a screen of 200 prompts is painted after %.1f ms, %.1f ms of work\n", opened, worked);
-    expect(strict ? opened < 16 : worked < 48, "too slow");
+    expect(checked_build || (strict ? opened < 16 : worked < 48), "too slow");
 }
 
 static constexpr struct {
@@ -435,6 +435,7 @@ static void drive(void* trial)
     if (!wait_until([] { return gbl->template_handle && gbl->cur_displayPWS; })) expect(false, "no first screen");
     static_cast<void (*)()>(trials[reinterpret_cast<std::uintptr_t>(trial)].run)();
     std::fflush(nullptr);
+    if (!failures) fs::remove_all(std::getenv("KAV_OUT"));
     _exit(failures ? 1 : 0);
 }
 
@@ -449,7 +450,7 @@ int main(int argc, char** argv)
     const fs::path build = fs::read_symlink("/proc/self/exe").parent_path();
     const fs::path folder = fs::temp_directory_path() / ("strain-" + std::to_string(getpid()));
     fs::create_directories(folder);
-    fs::copy_file(build / "company/LIBRARY.APL", folder / "LIBRARY.APL", fs::copy_options::overwrite_existing);
+    if (std::system(("'" + (build / "builder").string() + "' '" + folder.string() + "' library").c_str())) return 3;
     std::ofstream(folder / "kavren.ini") << "[drives]\nC = " << folder.string()
                                          << "\n[databases]\n25 = C:\\LIBRARY.APL\n";
     setenv("KAV_HEADLESS", "1", 1);
