@@ -22,7 +22,7 @@ struct Listed {
     std::vector<Row> rows;
     std::unordered_map<DMA, u32> places;
     u32 changes = 0;
-    bool complete = false, done = false;
+    bool complete = false, done = false, awaited = false;
 
     std::atomic_ref<u16> state() const { return std::atomic_ref(map->state); }
     std::atomic_ref<u32> flags() const { return std::atomic_ref(map->flags); }
@@ -60,8 +60,9 @@ void close(Listed& list, const Row* choice)
         if (std::exchange(list.done, true)) return;
         list.map->dma = choice ? choice->value : 0;
         for (u32 i = 0; i < 3; ++i) list.map->part[i] = choice ? choice->part[i] : 0;
+        if (list.awaited) list.caller->waiting_for_screen_exit = 0;
         list.flags().fetch_and(~DIR_OPEN);
-        list.state().fetch_or(DIR_CHOSEN | DIR_CLOSED);
+        list.state().fetch_or(DIR_CHOSEN | DIR_CLOSED);  // in one step
     }
     forget(&list);
 }
@@ -132,6 +133,28 @@ void sort_rows(std::vector<Row>& rows, u32 column, u32 format, bool down)
 
 // ---- The list's own screen
 
+// Whoever types "*", Enter and at once goes on typing means the list, though it was not open yet.
+void take_typed_ahead(PWS* from, PWS* to)
+{
+    std::vector<std::pair<u16, u16>> typed, stays;
+    const auto put = [](PWS* pws, const auto& keys) {
+        const size_t count = std::min(keys.size(), std::size(pws->kchar_buf) - 1);
+        for (size_t i = 0; i < count; ++i) std::tie(pws->kchar_buf[i], pws->kctrl_buf[i]) = keys[i];
+        pws->kchar_buf[count] = 0;
+        pws->kput_ptr = u16(count);
+    };
+    {
+        LockWord lock(from->key_lock);
+        for (u16 i = 0; i < from->kput_ptr; ++i)
+            (from->kchar_buf[i] < KEY_481 ? typed : stays).emplace_back(from->kchar_buf[i], from->kctrl_buf[i]);
+        if (typed.empty()) return;
+        put(from, stays);
+    }
+    LockWord lock(to->key_lock);
+    for (u16 i = 0; i < to->kput_ptr; ++i) typed.emplace_back(to->kchar_buf[i], to->kctrl_buf[i]);
+    put(to, typed);
+}
+
 constexpr i32 margin = 10, gap = 6;
 
 class ListScreen
@@ -153,11 +176,15 @@ public:
     void size_window()
     {
         take_rows();
+        constexpr i32 likely_width = 240;  // of a column whose texts are still to come
         i32 width = gap * 3;
-        for (const TableColumn& column : table_.columns) width += column.width;
+        for (u32 i = 0; i < table_.columns.size(); ++i)
+            width += std::max(table_.columns[i].width, list_.map->width[i] ? 0 : likely_width * percent() / 100);
+        width = std::max(width, table_.width_of(hint()) * percent() / 100 * 5 / 4);
         i32* place = pws_->popup_rect;
         const i32 lines = std::clamp<i32>(list_.map->lines, 6, 24);
-        const i32 depth = 2 * margin + (lines + table_.headings + 1 + !title_.empty()) * table_.row_depth + gap;
+        const i32 row_depth = table_.row_depth * percent() / 100 + 1;
+        const i32 depth = 2 * margin + (lines + table_.headings + 1 + !title_.empty()) * row_depth + gap;
         RECT most{};
         GetClientRect(KRT_get_global()->mdiclient_handle, &most);
         width = std::min(width + 2 * margin, most.right);
@@ -170,10 +197,10 @@ public:
 
     void run()
     {
+        take_typed_ahead(list_.caller, pws_);
         paint();
         for (;;) {
-            if (take_rows()) table_.paint();
-            if (take_rows() || shown_count_ != rows_.size()) paint_foot();
+            if (take_rows()) show_rows();
             const u16 key = next_event(pws_, 100);
             if (was_given_up()) return close(list_, nullptr);
             if (has_new_size()) paint();
@@ -194,13 +221,15 @@ public:
     }
 
 private:
+    // How much larger than designed the screen below is shown, and so the list.
+    i32 percent() const { return pws_->parentPWS && pws_->parentPWS->x_adj ? i32(pws_->parentPWS->x_adj) : 100; }
+
     std::vector<TableColumn> columns()
     {
         std::vector<TableColumn> made;
-        const i32 percent = pws_->parentPWS && pws_->parentPWS->x_adj ? i32(pws_->parentPWS->x_adj) : 100;
         for (u32 i = 0; i < std::min<u32>(list_.map->columns, 8); ++i)
             made.push_back({std::string(ctext(list_.map->heading[i]).line()), list_.map->format[i],
-                            i32(list_.map->width[i]) * percent / 100});
+                            i32(list_.map->width[i]) * percent() / 100});
         if (made.empty()) made.push_back({"", COL_TEXT, 300});
         return made;
     }
@@ -213,12 +242,12 @@ private:
         complete_ = list_.complete;
         const DMA lit = table_.current < rows_.size() ? rows_[table_.current].value : 0;
         rows_ = list_.rows;
+        for (u32 i = 0; i < table_.columns.size(); ++i) fit(i);
         if (sorted_by_ >= 0) sort_rows(rows_, u32(sorted_by_), table_.columns[u32(sorted_by_)].format, down_);
         table_.rows = u32(rows_.size());
         if (sorted_by_ >= 0)
             for (u32 row = 0; lit && row < rows_.size(); ++row)
                 if (rows_[row].value == lit) table_.current = row;
-        for (u32 i = 0; i < table_.columns.size(); ++i) fit(i);
         return true;
     }
 
@@ -227,11 +256,18 @@ private:
     {
         TableColumn& c = table_.columns[column];
         if (list_.map->width[column]) return;
-        for (const std::string* text = &c.heading; text; text = nullptr)
-            c.width = std::max(c.width, table_.width_of(*text) + 14);
+        c.width = std::max(c.width, table_.width_of(c.heading) + 14);
         for (u32 row = fitted_[column]; row < rows_.size(); ++row)
             c.width = std::max(c.width, table_.width_of(shown(rows_[row].texts[column], c.format)) + 14);
         fitted_[column] = u32(rows_.size());
+    }
+
+    void show_rows()
+    {
+        const DrawingLock lock(pws_);
+        table_.go_to(table_.current);
+        table_.paint();
+        paint_foot();
     }
 
     bool has_new_size()
@@ -265,17 +301,20 @@ private:
         force_display(pws_);
     }
 
+    std::string hint() const
+    {
+        return list_.flags().load() & DIR_SEVERAL ? "Enter take   Shift+Enter give back   Esc done"
+                                                  : "Enter choose   Esc leave";
+    }
+
     void paint_foot()
     {
-        shown_count_ = rows_.size();
         const DrawingLock lock(pws_);
         const COLORREF sheet = pws_->G_patd.rgb_fill, quiet = pws_->G_patd.rgb_text;
         const i32 y = window_.bottom - table_.row_depth - margin / 2, width = window_.right - 2 * margin;
         table_.fill(margin, y, width, table_.row_depth, sheet);
-        const bool several = list_.flags().load() & DIR_SEVERAL;
-        table_.write(several ? "Enter take   Shift+Enter give back   Esc done" : "Enter choose   Esc leave", margin + 2,
-                     y, width * 3 / 4, quiet, sheet);
-        table_.write(std::to_string(rows_.size()) + (complete_ ? "" : " ..."), margin + width * 3 / 4, y, width / 4 - 2,
+        table_.write(hint(), margin + 2, y, width * 4 / 5, quiet, sheet);
+        table_.write(std::to_string(rows_.size()) + (complete_ ? "" : " ..."), margin + width * 4 / 5, y, width / 5 - 2,
                      quiet, sheet, true);
     }
 
@@ -306,7 +345,8 @@ private:
         down_ = sorted_by_ == i32(column) && !down_;
         sorted_by_ = i32(column);
         changes_ = ~0u;  // as if the rows had come anew
-        if (take_rows()) table_.paint();
+        take_rows();
+        show_rows();
     }
 
     void explain()
@@ -320,16 +360,19 @@ private:
         paint();
     }
 
-    // The program that opened the list has cleared its screen, or is gone.
+    // The program that opened the list has cleared its screen, or is to leave itself.
     bool was_given_up() const
     {
-        return !(list_.flags().load() & DIR_OPEN) || list_.done || KRT_get_global()->quit == 3;
+        return !(list_.flags().load() & DIR_OPEN) || list_.done || KRT_get_global()->quit == 3 ||
+               list_.caller->G_2control & (GC2_STOP | GC2_CLOSE_ASKED);
     }
 
     void leave(const Row* row)
     {
-        list_.state().fetch_or(DIR_CHOSEN);
+        // Where several are taken, this mark means one of them, and leaving shows by the list's end alone.
+        if (!(list_.flags().load() & DIR_SEVERAL)) list_.state().fetch_or(DIR_CHOSEN);
         while (!list_.is_filled() && !was_given_up()) Sleep(1);
+        take_typed_ahead(pws_, list_.caller);
         close(list_, row);
     }
 
@@ -360,7 +403,6 @@ private:
     std::array<u32, 8> fitted_{};
     RECT window_{};
     u32 changes_ = 0;
-    size_t shown_count_ = ~size_t(0);
     i32 sorted_by_ = -1;
     bool complete_ = false, down_ = false;
 };
@@ -421,7 +463,7 @@ DMA directory(dirmap* map)
     if (!list->list) open_screen(*list);
     if (!ends) return 0;
     LockWord lock(list->word);
-    if (!list->done) list->caller->waiting_for_screen_exit = 1;  // the list's end takes it back
+    if (!list->done) list->caller->waiting_for_screen_exit = list->awaited = true;
     wake(*list);
     return 0;
 }

@@ -106,7 +106,7 @@ void Table::write(const std::string& line, i32 x, i32 y, i32 w, COLORREF colour,
     }
     if (shown.empty()) return;
     pcoord box{};
-    const i32 moved = right ? std::max(w - width, 0) : 0;
+    const i32 moved = right ? std::max(w - width - 2, 0) : 0;
     box.x = u16(x + moved);
     box.y = u16(y);
     box.w = u16(std::max(w - moved, 1));
@@ -131,8 +131,8 @@ void Table::paint()
         fill(area_.left, area_.top, area_.right - area_.left, row_depth, sheet);
         i32 x = area_.left;
         for (const TableColumn& column : columns) {
-            write(column.heading, x + indent, area_.top, column.width - 2 * indent, pws_->G_patd.rgb_text, sheet,
-                  at_right(column.format));
+            const i32 room = std::min(column.width, area_.right - x) - 2 * indent;
+            write(column.heading, x + indent, area_.top, room, pws_->G_patd.rgb_text, sheet, at_right(column.format));
             x += column.width;
         }
         fill(area_.left, rows_y() - 1, area_.right - area_.left, 1, pws_->G_mskd.rgb_bottom40);
