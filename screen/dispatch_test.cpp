@@ -176,13 +176,11 @@ TEST_F(Lists, LongListsKeepWholeEntries)
     set(rec::screen::p_entries, 2, entries);
     set(rec::screen::p_whens, 2, whens);
     loadpmtfuncs(pws->screenMMD);
-    auto parts = [](const uchar* list) { return countch(ctext(list), 255); };
     EXPECT_EQ(std::string(reinterpret_cast<char*>(pws->pmt_tiles)).substr(0, 8),
               "180\xFF"
               "180\xFF");
     std::string words(reinterpret_cast<char*>(pws->pmt_whens));
     EXPECT_EQ((words.size() + 1) % 9, 0u) << "the last when word is cut";
-    (void)parts;
 }
 
 TEST_F(Lists, NothingToDoOnLeavingIsRemembered)

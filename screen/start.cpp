@@ -54,7 +54,7 @@ private:
 
 void force_display(PWS* pws) { post_message(pws->app_handle, pws, WM_COMMAND, HOST_PRESENT, 0); }
 
-bool is_record_of_menu(const uchar* name) { return !cmpbn(name, "VEROREZADIRUZA") || !cmpbn(name, "VEZAVUZ"); }
+static bool is_record_of_menu(const uchar* name) { return !cmpbn(name, "VEROREZADIRUZA") || !cmpbn(name, "VEZAVUZ"); }
 
 static DMA find_by_name(u16 db, ctext wanted)
 {

@@ -19,7 +19,6 @@ void fresh_value_record(PWS* pws);
 void run_guarded(void (*body)());  // an error in a screen ends that screen alone
 void close_window(PWS* pws);       // returns when it is gone
 void release_waiting_parent(PWS* pws);
-bool is_record_of_menu(const uchar* name);
 
 // Members of GBL that belong to one starting screen at a time: version answers, the text of the next window.
 class StartLock
