@@ -323,12 +323,20 @@ void enter_zip(Master& m)
 
 // ---- Links to names and accounts
 
+// Keys that run, print, clear or leave are no entry, and the lookups look nothing up: what stands there stays.
+static bool leads_elsewhere(const PWS* pws)
+{
+    return pws->G_action == EXIT_KEY &&
+           (!is_edit(pws) || key_passes_by(pws->G_lastkey) || pws->G_lastkey == KEY_QUIT);
+}
+
 void enter_name_link(Master& m, bool other_role_may_leave)
 {
     PWS* pws = m.pws;
     take_star(pws);
-    if (pws->G_action == EXIT_KEY && !is_edit(pws)) return;
+    if (leads_elsewhere(pws)) return;
     m.block.bad_name = 0;
+    rlput(nullptr, pws->G_prompt, pws->G_fldlin, 0);  // a name that is added now comes back only to a free line
     DMA name;
     {
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
@@ -346,6 +354,7 @@ void enter_name_link(Master& m, bool other_role_may_leave)
 void enter_account(Master& m, u32 flags)
 {
     PWS* pws = m.pws;
+    if (leads_elsewhere(pws)) return;
     m.block.bad_account = 0;
     GL account;
     {

@@ -388,7 +388,7 @@ bool Painting::paint_prompts()
             continue;
         INP& field = pws->screen_inp;
         field = {};
-        field.options = u32(A & (PA_CONTRAST | PA_SECRET)) | PA_DISPLAY;
+        field.options = u32(A & (PA_CONTRAST | PA_SECRET | PA_STARS)) | PA_DISPLAY;
         field.options2 = high(A) & 0x280008;
         if ((a & LABELS) && has_words(caption_line)) label(caption_line, name_line, u64(s8btd(attribute_line)));
         if ((a & VALUES) && has_words(picture_line)) value(picture_line, name_line);
