@@ -7,11 +7,9 @@ void screen_builder::background(const source_line& at)
     prompt_text& sheet = add(at, 1);
     sheet.label = "!B";
     sheet.caption = " ";
-    sheet.picture = " ";
     sheet.action = PA_DISPLAY;
     sheet.decoration = true;
     sheet.caption_box = {0, 0, width_, depth_};
-    sheet.value_box = {0, 0, width_, depth_};
     if (!(flags_ & SCRREC_POPUP)) return;
     // A popup takes its size from prompt 2, which also shows its title.
     prompt_text& frame = add(at, 2);
