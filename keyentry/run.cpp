@@ -137,7 +137,8 @@ i32 paint_piece(Run& r, const uchar* text, i32 count, i32 x, i32 y)
     if (f->sel_state == SELECTION_INSIDE) {
         RECT lit{x, top_of(*r.line) + 1, x + width, bottom_of(*r.line) - 1};
         if (x <= left_of(*r.line)) lit.left = left_of(*r.line);
-        const HBRUSH brush = CreateSolidBrush(gbl->G_colors[0]);
+        const COLORREF accent = pws->G_mskp.rgb_top;  // of the one place where the cursor is
+        const HBRUSH brush = CreateSolidBrush(accent == pws->G_mskp.rgb_bottom ? gbl->G_colors[0] : accent);
         for (const HDC to : {r.canvas.dc, r.canvas.back ? r.canvas.back : pws->memDC}) {
             if (to) FillRect(to, &lit, brush);
         }
