@@ -365,7 +365,7 @@ static void set_element(PWS* pws, element e, COLORREF c)
             set_light(pws->G_mskd, c);
             set_dark(pws->G_mskd, c);
             pws->G_mskd.rgb_mask = pws->G_mskd.rgb_bottom = pws->G_mskd.rgb_top = c;
-            pws->G_mskd.rgb_mask20 = rgb_adjust(c, -20);
+            pws->G_mskd.rgb_mask20 = rgb_adjust(c, -8);  // a fifth darker, values that are only shown were hard to read
             // The margins around a value belong to it: another field colour would leave a frame of the old one.
             pws->G_mskd.rgb_edit_fill = c;
             pws->G_mskd.rgb_ro_fill = pws->G_mskd.rgb_mask20;
@@ -582,6 +582,7 @@ void put_color(u16 line, MMD* record)
         set_element(pws, e, colour);
         if (line) break;
     }
+    draw_thin_lines(pws->G_mskd, pws->G_mskp, pws->G_patp, rgb_adjust(pws->G_patd.rgb_bottom, -25));
     share_colours(pws);
     if (!record && !(gbl->palette_mode && line && !pws->scheme_pmt)) repaint_colour_screen(pws);
 }

@@ -11,7 +11,9 @@ static void choose_colors()
     if (wants_list && getcolor()) return;
     const std::string name(ctext(pws->G_kout).line());
     pws->G_lastkey = 0;
-    if (!name.empty()) set_system_colors(name.c_str(), pws->G_prompt);
+    if (name.empty()) return;
+    set_system_colors(name.c_str(), pws->G_prompt);
+    prompt(1, 0);
 }
 
 static const krt_export table[] = {

@@ -161,15 +161,17 @@ static void touch_line(PWS* pws, u16 flg, u16 prompt, const pcolor& c)
         return;
     const bool on = flg & 0x8, framed = high(box.attr) & 0x2, chosen = flg & 0x2000;
     const Inner in(box);
+    // Blue belongs to the cursor's place; what the pointer only rests on gets a second grey line.
+    const COLORREF colour = on && prompt != pws->G_prompt ? pws->G_mskd.rgb_bottom40 : c.rgb_top;
     Lines line;
-    line.take((framed || chosen) && !on ? c.rgb_mask : c.rgb_top);
+    line.take((framed || chosen) && !on ? c.rgb_mask : colour);
     line(in.left, in.top, in.right, in.top);
     line(in.left, in.bottom, in.left, in.top);
     line(in.right, in.top, in.right, in.bottom + 1);
     const bool here = on && (prompt == pws->G_prompt || prompt == pws->G_mouse_touching);
     i32 right = in.right;
     if ((!framed && (flg & 0x2008) != 0x2008) || here) {
-        line.take(chosen && !(flg & 0x9) ? c.rgb_mask : c.rgb_top);
+        line.take(chosen && !(flg & 0x9) ? c.rgb_mask : colour);
     } else {
         line.take(lighter(c.rgb_fill));
         if (p.action & PAH_FRAME_OUT) ++right;

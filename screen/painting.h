@@ -61,6 +61,8 @@ inline prompt_c* record_of(const PWS* pws, u32 prompt)
 {
     return prompt > 0 && prompt <= 512 ? pws->pmtrec[prompt] : nullptr;
 }
+void draw_thin_lines(pcolor& shown, pcolor& lit, pcolor& lit_caption, COLORREF line);
+
 inline bool is_bar(u64 action) { return (action & PA_CONTROL) && (action & PAH_SCROLL_BAR); }
 inline bool is_horizontal(u64 action) { return action & PA_INSERT; }
 inline bool is_push_button(const prompt_c* p)  // a caption that can be pressed; cursor and typing pass it by

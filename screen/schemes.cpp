@@ -64,12 +64,17 @@ void color_scheme(u16)
         c->rgb_mask20 = c->rgb_ro_fill = read_only;
     }
     gbl->G_mskrev.rgb_mask = gbl->G_mskrev.rgb_mask20 = row_bar;
-    gbl->G_mskd.rgb_text_hi = gbl->G_mskp.rgb_text_hi = accent;  // links under the pointer
-    // One thin line around fields and buttons, blue where the cursor is.
-    gbl->G_mskd.rgb_bottom40 = gbl->G_mskd.rgb_top30 = rule;
-    gbl->G_mskp.rgb_bottom40 = gbl->G_mskp.rgb_top30 = gbl->G_patp.rgb_top30 = accent;
+    draw_thin_lines(gbl->G_mskd, gbl->G_mskp, gbl->G_patp, rule);
+}
+
+// One line around fields and buttons, in the cursor's colour where the cursor is.
+void draw_thin_lines(pcolor& shown, pcolor& lit, pcolor& lit_caption, COLORREF line)
+{
+    shown.rgb_bottom40 = shown.rgb_top30 = line;
+    lit.rgb_bottom40 = lit.rgb_top30 = lit_caption.rgb_top30 = lit.rgb_top;
+    shown.rgb_text_hi = lit.rgb_text_hi = lit.rgb_top;  // links under the pointer
     for (pcolor* c : {&gbl->G_button_disp, &gbl->G_scrollbar_disp}) {
-        c->rgb_top40 = c->rgb_bottom40 = rule;
+        c->rgb_top40 = c->rgb_bottom40 = line;
         c->rgb_top30 = c->rgb_top20 = c->rgb_top;
         c->rgb_bottom30 = c->rgb_bottom20 = c->rgb_bottom;
     }
