@@ -79,7 +79,7 @@ enum class Tests : u8 {
     name_link,  // relation to a name
     account,    // relation with an account reference
     roles,      // which roles the name has
-    own         // the program's own test
+    own         // the program's own test; slot 0: its keys are items
 };
 struct SearchRow {
     u16 prompt;
@@ -109,6 +109,7 @@ struct MasterKind {
     void (*build_own)(Master&);              // after they were stored
     void (*clear_own)(Master&);              // defaults of an empty screen
     i32 (*search_own)(Master&, u16 prompt);  // Tests::own
+    void (*offer_key)(Master&, u16 prompt);  // a typed key that the program resolves itself; may be null
     i64 (*balance)(MMD* record);             // as shown
     std::vector<CommentList> (*lists)(Master&);
     u16 (*expand_source)(Master&, u16 page);  // prompt whose text is enlarged on that page, 0 = none
@@ -174,7 +175,8 @@ void sort_comments(Master& m);
 void toggle_important(Master& m);
 void expand_comments(Master& m);
 void shrink_comments(Master& m);
-void drop_enlarged(Master& m);  // without keeping its text
+void drop_enlarged(Master& m);      // without keeping its text
+bool leave_enlarged_page(Master m);  // before a page is turned; true when a key asked, and that was all it did
 
 }  // namespace document
 #pragma GCC visibility pop

@@ -133,4 +133,12 @@ void shrink_comments(Master& m)
     m.pws->G_action = EXIT_NONE;
 }
 
+bool leave_enlarged_page(Master m)
+{
+    if (!m.block.expand_from_pmt) return false;
+    const bool by_key = m.pws->G_action == EXIT_NEXT_PAGE || m.pws->G_action == EXIT_PREV_PAGE;
+    shrink_comments(m);
+    return by_key;
+}
+
 }  // namespace document

@@ -264,6 +264,7 @@ void enter_address(Master& m) { go_to(m.pws, m.pmt.p_ZP); }
 void enter_state(Master& m)
 {
     const uchar* typed = m.pws->G_kout;
+    unhelp();  // the complaint about what stood there before
     if (typed[0]) {
         bool known = false;
         for (const char* state = states; *state; state += 2)

@@ -185,7 +185,7 @@ static void key_flags(Master& m, u32& flags, u32& modifier)
         if (row->test == Tests::name_link) flags |= SEARCH_NAME;
         if (row->test == Tests::flags || row->test == Tests::codes) flags |= SEARCH_LETTERS;
         if (row->test == Tests::account) modifier = SEARCH_ACCOUNT;
-        if (row->test == Tests::own) modifier = SEARCH_ITEM;
+        if (row->test == Tests::own && !row->slot) modifier = SEARCH_ITEM;
     }
     if (!is_user_prompt(m, prompt_number)) return;
     u16 decimals = 0;
@@ -209,6 +209,7 @@ static void take_key(Master& m)
     for (u16 more = srch_keyEX(sr, prompt_number, 0, key, flags, modifier); more;
          more = srch_keyEX(sr, prompt_number, 1, key, flags, modifier)) {
         u16 kind = 0;
+        if (m.kind.offer_key) m.kind.offer_key(m, prompt_number);
         if (is_user_prompt(m, prompt_number) &&
             !is_var_prompt(sr, 2, prompt_number, &kind, text, m.kind.own_user_field, 0, nullptr))
             sr->ck_addsize = 0;

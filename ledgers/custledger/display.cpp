@@ -106,9 +106,35 @@ void build_customer(Master& m)
 
 i64 balance_of(MMD* customer) { return fixget<i64>(customer, rec::ar::balance); }
 
+// One client keeps categories as items there.
+constexpr u16 CATEGORY = 33, category_items = 12;
+
+bool is_whole_key(const SRH& sr) { return sr.key_mod == KEY_EQUAL || sr.key_mod == KEY_NOT_EQUAL; }
+
+void offer_key(Master& m, u16 prompt_number)
+{
+    SRH& sr = m.block.sr;
+    if (prompt_number != CATEGORY || !is_whole_key(sr) || !QuenvaleClient("TORNEL")) return;
+    cpn(sr.ck_ptr, m.pws->G_kout, 2049);
+    m.pws->G_action = EXIT_ENTER;
+    DMA item = 0, serial = 0, lot = 0, place = 0;
+    getinv(0x80002800, &item, &serial, &lot, &place, nullptr);
+    std::memcpy(sr.ck_key, &item, sizeof item);
+    sr.ck_addsize = sizeof item;
+}
+
 i32 search_special(Master& m, u16 prompt_number)
 {
     SRH& sr = m.block.sr;
+    if (prompt_number == CATEGORY) {
+        if (is_whole_key(sr) && QuenvaleClient("TORNEL"))
+            return mch_inv(m.dbcur, &sr, m.block.recordMMD, category_items, 0);
+        uchar text[2000];
+        cpc(fdget(m.block.recordMMD, rec::ar::ca, 1), text, 1999);
+        sr.st_test = text;
+        sr.mult = 1;
+        return mch(&sr, MCH_TEXT);
+    }
     if (prompt_number == 164) {  // a client's own item list
         if (!QuenvaleClient("TORNEL")) return 0;
         return mch_inv(m.dbcur, &sr, m.block.recordMMD, 14, 1);
@@ -183,7 +209,7 @@ constexpr SearchRow search_rows[] = {
     {29, Tests::text, rec::ar::extra + 3},
     {30, Tests::name_text, rec::name::notes},
     {32, Tests::name_link, rec::ar::ship_to},
-    {33, Tests::text, rec::ar::ca},
+    {33, Tests::own, rec::ar::ca},
     {34, Tests::name_link, rec::ar::salesman},
     {35, Tests::text, rec::ar::re},
     {36, Tests::text, rec::ar::tax_number},
@@ -245,6 +271,7 @@ const MasterKind customers = {
     .build_own = build_customer,
     .clear_own = put_defaults,
     .search_own = search_special,
+    .offer_key = offer_key,
     .balance = balance_of,
     .lists = lists,
     .expand_source = expand_source,

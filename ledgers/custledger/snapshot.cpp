@@ -337,6 +337,7 @@ void SnapShot()
 
 void pg_updn()
 {
+    if (block() && leave_enlarged_page(master())) return;
     turn_page(PAGES);
     SnapShot();
 }

@@ -108,6 +108,7 @@ const MasterKind vendors = {
     .build_own = build_vendor,
     .clear_own = put_defaults,
     .search_own = search_own,
+    .offer_key = nullptr,
     .balance = balance_of,
     .lists = lists,
     .expand_source = expand_source,

@@ -178,6 +178,7 @@ void VendorSnapshot()
 
 void pg_updn()
 {
+    if (block() && leave_enlarged_page(master())) return;
     turn_page(PAGES);
     VendorSnapshot();
 }

@@ -54,8 +54,9 @@ u16 get_file_id(MMD* record) { return record ? record->MMD_RCD->RCD_fl : 0; }
 // Words that stand before or behind a person's or a firm's name and say nothing about how it sorts.
 void lodapp(uchar* list)
 {
-    static constexpr const char* appendages[] = {"MR F", "MRS F", "MS F", "DR F",   "THE F", " JR ",
-                                                 " SR ", " INC ", " CO ", " CORP ", " LLC ", " LTD "};
+    static constexpr const char* appendages[] = {
+        "MR F",  "MRS F",  "MS F", "DR F",  "MR. F",  "MRS. F",  "MS. F", "DR. F", "THE F",  " JR ",   " JR. ", " SR ",
+        " SR. ", " INC ", " INC. ", " CO ", " CO. ", " CORP ", " CORP. ", " LLC ", " LTD ", " LTD. "};
     nulls(list, 484);
     for (const char* text : appendages) {
         const int size = len(text);
