@@ -47,7 +47,7 @@ struct master_static {
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
     uchar header[100];
     HotPrint hot_print;
-    u32 kept_f1;  // GC1_F1_IS_KEY before the screen started
+    u32 kept_dormant;  // GC1_SHOW_DORMANT before the screen started
     SRH sr;
 };
 

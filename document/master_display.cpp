@@ -37,8 +37,8 @@ void begin_master(Master& m)
     m.release_records();
     m.no_record();
     m.pws->DatePrompt = m.pmt.p_DATE;
-    block.kept_f1 = m.pws->G_1control & GC1_F1_IS_KEY;
-    m.pws->G_1control |= GC1_F1_IS_KEY;
+    block.kept_dormant = m.pws->G_1control & GC1_SHOW_DORMANT;
+    m.pws->G_1control |= GC1_SHOW_DORMANT;
     fremod(block.sr.keyid);
     block.sr.keyid = rctmp();
     block.sr.exclam_pmt = m.pmt.p_BANG;
@@ -134,7 +134,7 @@ void quit_master(Master& m)
     m.release_records();
     fremod(block.sr.keyid);
     block.sr.keyid = nullptr;
-    if (!block.kept_f1) m.pws->G_1control &= ~GC1_F1_IS_KEY;
+    if (!block.kept_dormant) m.pws->G_1control &= ~GC1_SHOW_DORMANT;
     WarnPWSLockSet();
     m.pws->G_1control &= ~GC1_NO_ADD_QUESTION;
     leave_screen(m.pws);

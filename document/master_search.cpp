@@ -265,7 +265,7 @@ MMD* next_match(Master& m, u16 restart)
 namespace
 {
 
-constexpr char star_mark[] = "{{s=24,v5,c=red}}*{{s=,v-5,c=}}";
+constexpr char star_mark[] = "{{c=red}}*{{c=}}";
 
 // On page 1 every name, marked when it has the role; on the others the balances of those who have it.
 PickList make_list(const Master& m, bool first_page)
@@ -276,7 +276,7 @@ PickList make_list(const Master& m, bool first_page)
                                 {"Name", COL_TEXT, 150},
                                 {"Address", COL_TEXT, 150},
                                 {"City", COL_TEXT, 100},
-                                {"St", COL_TEXT, 25},
+                                {"St", COL_TEXT, 34},
                                 {"Zip", COL_TEXT, 65}});
     return PickList(m.pws, {{"ID No.", COL_ID, m.kind.list_width},
                             {"", COL_TEXT, 15},
@@ -333,7 +333,7 @@ void browse(Master& m, Browse way)
     show_mode(pws, m.pmt.p_ATSIGN, "Searching...");
     const bool first_page = page(0) == 1;
     const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(make_list(m, first_page)) : nullptr);
-    const bool from_shown = block.nameMMD && !new_search;
+    const bool from_shown = block.nameMMD && !new_search && !list;  // a list holds every match
     m.release_records();
     MMD* index = gbl->nameix1[m.dbcur];
     uchar* key = block.sr.index_key;
@@ -345,6 +345,7 @@ void browse(Master& m, Browse way)
         if (from_shown) std::memcpy(key + index_sig(index), &behind, 8);
         if (from_shown && way != Browse::previous) std::memset(key + 20, 255, size_t(index_sig(index) - 20));
     }
+    if (list) nulls(key, sizeof block.sr.index_key);
     reset_ctrlc();
     bool at_key = !from_shown && way != Browse::previous;
     for (;;) {

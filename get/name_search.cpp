@@ -73,7 +73,7 @@ DMA match_name(const NameSearch& search, const uchar* text)
 namespace
 {
 
-constexpr char star_mark[] = "{{s=24,v5,c=red}}*{{s=,v-5,c=}}";
+constexpr char star_mark[] = "{{c=red}}*{{c=}}";
 
 struct RoleBits {
     u16 has, inactive;
@@ -185,7 +185,7 @@ DMA pick_name(const NameSearch& search, const uchar* text)
                           {"Name", COL_TEXT, 250},
                           {"Address", COL_TEXT, 150},
                           {"City", COL_TEXT, 100},
-                          {"St", COL_TEXT, 25},
+                          {"St", COL_TEXT, 34},
                           {"Zip", COL_TEXT, 65}});
     NameList names(search, list);
     MMD* const indexes[] = {gbl->nameix2[search.dbcur], gbl->nameix1[search.dbcur], gbl->nameix3[search.dbcur]};
