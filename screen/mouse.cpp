@@ -252,6 +252,10 @@ private:
             const i32 row = line - top_line_of(pws, u16(spot)) + 1;
             if (!p || !(p->action & PA_LISTBOX) || where != 2 || !touching_lbx_button(u16(spot), u16(row)))
                 return false;
+            if (spot != pws->G_prompt || line != pws->G_fldlin) {
+                put_auto_spec_key(pws, KEY_CTRL_LEFT + 3);  // Ctrl+Down, when the cursor has come here
+                return false;
+            }
             pws->G_listbox_prompt = u16(spot);
             pws->G_listbox_multiline = u16(line);
             pws->aux_inp.exit_code = EXIT_LISTBOX;
