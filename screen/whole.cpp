@@ -464,6 +464,7 @@ void scrndspl(ushort flags)
     pws->G_fldlin = 1;
     if (const u16 prompts = scr_disply(flags)) pws->maxprompt = prompts;
     set(pws->G_1control, GC1_PAINTED);
+    pws->G_still_lit = 0;  // the current prompt's caption has its plain colour again
     pws->G_prompt = prompt;
     pws->G_fldlin = line;
     pws->repaint_prompt = pws->repaint_fldlin = 0;
