@@ -38,7 +38,7 @@ public:
                 sr_.lo_test = role ? fixget<u16>(role, row_.slot) : 0;
                 return mch(&sr_, MCH_DATE);
             case Tests::name_link:
-                return name(role ? rlget(role, u16(row_.slot), 1) : 0);
+                return names();
             case Tests::account:
                 return account();
             case Tests::roles:
@@ -70,6 +70,15 @@ private:
     {
         return (sr_.key_mod & 0xF) == KEY_EQUAL || (sr_.key_mod & 0xF) == KEY_NOT_EQUAL ? !(sr_.key_mod & KEY_PATTERN)
                                                                                         : false;
+    }
+
+    i32 names()  // any of them will do
+    {
+        MMD* const role = m_.block.recordMMD;
+        const u16 lines = role ? rllin(role, u16(row_.slot)) : u16(0);
+        i32 result = name(role ? rlget(role, u16(row_.slot), 1) : 0);
+        for (u16 line = 2; line <= lines && result > 0; ++line) result = name(rlget(role, u16(row_.slot), line));
+        return result;
     }
 
     i32 name(DMA link)
@@ -221,15 +230,15 @@ void set_key(Master& m)
 {
     master_static& block = m.block;
     const u16 current = m.pws->G_prompt;
-    const bool empty_screen = !block.nameMMD;
-    if (empty_screen) clrkey(&block.sr);
+    const bool all_typed = !block.nameMMD && block.typed_on.any();
+    if (all_typed) clrkey(&block.sr);
     for (u16 n = 1; n < block.typed_on.size(); ++n) {
-        if (n != current && !(empty_screen && block.typed_on[n])) continue;
+        if (all_typed ? !block.typed_on[n] : n != current) continue;
         const AtPrompt place(m.pws, n, n == current ? m.pws->G_fldlin : u16(1));
         if (!matches_keys(m, 1)) take_key(m);
     }
     nulls(block.sr.index_key, sizeof block.sr.index_key);
-    block.searching = 1;
+    block.searching = block.sr.tot_keys != 0;
 }
 
 // Each record once: entries of further search names are passed over.
