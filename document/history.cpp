@@ -99,6 +99,8 @@ void turn_page(u16 pages)
 {
     PWS* pws = krt_pws();
     const u16 shown = page(0);
+    if (pws->G_action == EXIT_PGDN) pws->G_action = EXIT_NEXT_PAGE;
+    if (pws->G_action == EXIT_PGUP) pws->G_action = EXIT_PREV_PAGE;
     if (pws->G_action != EXIT_NEXT_PAGE && pws->G_action != EXIT_PREV_PAGE) {
         page(u16(std::clamp<i32>(sbtol(pws->G_arg), 1, pages)));
         return;

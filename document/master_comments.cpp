@@ -135,6 +135,9 @@ void shrink_comments(Master& m)
 
 bool leave_enlarged_page(Master m)
 {
+    const u16 exit = m.pws->G_action;
+    // In lists and longer texts these move by lines.
+    if ((exit == EXIT_PGUP || exit == EXIT_PGDN) && action(m.pws->G_prompt) & PA_BY_LINE) return true;
     if (!m.block.expand_from_pmt) return false;
     const bool by_key = m.pws->G_action == EXIT_NEXT_PAGE || m.pws->G_action == EXIT_PREV_PAGE;
     shrink_comments(m);
