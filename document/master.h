@@ -146,6 +146,7 @@ void quit_master(Master& m);
 
 // ---- Display, change, filing
 void show_master(Master& m);
+bool hold_for_change(Master& m);  // reads and locks the name and its role
 void begin_change(Master& m, std::initializer_list<u16> accounts);  // did_it_change
 void file_master(Master& m);
 void save_and_keep(Master& m);  // savefile

@@ -143,7 +143,7 @@ void quit_master(Master& m)
 
 // ---- Reading
 
-static bool read_for_change(Master& m)
+bool hold_for_change(Master& m)
 {
     master_static& block = m.block;
     MMD* name = lock_for_change(m.dbcur, block.nameDMA, m.kind.right);
@@ -275,7 +275,7 @@ static void offer_new_role(Master& m)
     if (block.recordMMD || block.locked || (parent && parent->G_SuperEditPrompt) || page(0) != 1) return;
     if (!holds(m.kind.right, RIGHT_CHANGE)) return;
     block.locked = 1;
-    if (!read_for_change(m)) {
+    if (!hold_for_change(m)) {
         block.locked = 0;
         read_records(m);
         return;
@@ -287,7 +287,7 @@ static void offer_new_role(Master& m)
 void show_master(Master& m)
 {
     master_static& block = m.block;
-    if (block.locked && !read_for_change(m)) {
+    if (block.locked && !hold_for_change(m)) {
         block.screen_changed = block.locked = 0;
         return;
     }

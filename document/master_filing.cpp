@@ -159,6 +159,17 @@ bool lock_was_broken(Master& m)
     return true;
 }
 
+// The records as they are on file, held again for the next try; the prompts keep what was typed.
+void take_back(Master& m, bool existing)
+{
+    m.release_records();
+    if (existing)
+        m.block.locked = hold_for_change(m);
+    else
+        m.no_record();
+    message(MSGF_SERIOUS | MSGF_TIMED | MSGF_LOG, "The record could not be written. Nothing was filed.");
+}
+
 // True when the records are on file. A failed write leaves everything typed on the screen.
 bool write(Master& m, std::string& notice)
 {
@@ -176,11 +187,7 @@ bool write(Master& m, std::string& notice)
     build(m);
     if (!write_records(m)) {
         krt_rollback();
-        message(MSGF_SERIOUS | MSGF_LOG, "The record could not be written. Nothing was filed.");
-        if (!existing) {
-            m.release_records();
-            m.no_record();
-        }
+        take_back(m, existing);
         return false;
     }
     if (existing) {
@@ -189,7 +196,9 @@ bool write(Master& m, std::string& notice)
     } else {
         move_counter(m.dbcur, {m.kind.screen, "id", "name", "id"}, text_of(m.pmt.p_ID));
     }
-    return true;
+    if (krt_commit()) return true;  // before the screen is cleared: what could not be written stays on it
+    take_back(m, existing);
+    return false;
 }
 
 void offer_copy(Master& m)

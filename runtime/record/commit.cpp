@@ -211,7 +211,7 @@ using namespace books;
 i32 krt_commit()
 {
     Session& self = session();
-    if (self.failed) return 0;
+    if (self.failed || self.asking) return 0;  // the question waits for a key, and waiting commits
     krt_end_read();
     if (!self.fresh.empty()) write_new_locks(self);
     while (self.writing) {
@@ -224,12 +224,15 @@ i32 krt_commit()
             break;
         }
         if (code == SQLITE_ABORT) {
-            message(MSGF_ATTENTION | MSGF_LOG | MSGF_NOTE, "This record was changed meanwhile. Nothing was filed.");
             krt_rollback();
+            message(MSGF_ATTENTION | MSGF_LOG | MSGF_NOTE, "This record was changed meanwhile. Nothing was filed.");
             return 0;
         }
         const std::string question = "Data could not be written: " + why + ". Try again";
-        if (!(noyes(MSGF_BOX, question.c_str()) & 0xFF)) {
+        self.asking = true;
+        const bool again = noyes(MSGF_BOX, question.c_str()) & 0xFF;
+        self.asking = false;
+        if (!again) {
             krt_rollback();
             return 0;
         }
@@ -261,7 +264,7 @@ void krt_rollback()
         for (auto& file : self.open)
             if (file) file->writes = {};
     }
-    self.busy = self.writing = false;
+    self.busy = self.writing = self.asking = false;
     self.fresh.clear();
     free_given_up(self);
     forget_locks(self);

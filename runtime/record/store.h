@@ -140,6 +140,7 @@ struct Session {  // of a thread
     u32 depth = 0;
     bool failed = false;   // until the step ends
     bool busy = false;     // a fault now leaves the write set in disorder
+    bool asking = false;   // whether to try a failed commit again
     bool writing = false;  // something waits for a commit
     u32 changes = 0;       // how often something joined it
     std::unique_ptr<Connection> open[db_slots];

@@ -9,6 +9,7 @@
 #include <poll.h>
 #include <spawn.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -103,6 +104,7 @@ void System::start()
     setenv("KAV_SCRIPT", commands.c_str(), 1);
     setenv("KAV_ANSWER", answers.c_str(), 1);
 
+    signal(SIGXFSZ, SIG_IGN);  // passed on: a full disk is an error there, not the end
     const std::string program = build_folder() + "/kavren";
     const char* arguments[] = {program.c_str(), nullptr};
     posix_spawn_file_actions_t files;
@@ -117,6 +119,12 @@ void System::start()
     commands_ = open(commands.c_str(), O_RDWR | O_CLOEXEC);
     answers_ = open(answers.c_str(), O_RDWR | O_CLOEXEC);
     unread_.clear();
+}
+
+void System::fill_disk(bool full)
+{
+    const rlimit room{full ? 0 : RLIM_INFINITY, RLIM_INFINITY};
+    prlimit(process_, RLIMIT_FSIZE, &room, nullptr);
 }
 
 bool System::has_ended()

@@ -16,6 +16,7 @@ public:
     void share_company(const System& other);     // another station on the same files
     void add_company(const std::string& file);   // as it was made, beside the one that is open
     void start();
+    void fill_disk(bool full);  // no file can grow, or all can again
     void leave();  // as a user who closes the frame
     void cut();    // at once, as a power cut would
 
