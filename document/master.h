@@ -146,7 +146,7 @@ void quit_master(Master& m);
 
 // ---- Display, change, filing
 void show_master(Master& m);
-bool hold_for_change(Master& m);  // reads and locks the name and its role
+bool hold_for_change(Master& m);                                    // reads and locks the name and its role
 void begin_change(Master& m, std::initializer_list<u16> accounts);  // did_it_change
 void file_master(Master& m);
 void save_and_keep(Master& m);  // savefile
@@ -176,7 +176,7 @@ void sort_comments(Master& m);
 void toggle_important(Master& m);
 void expand_comments(Master& m);
 void shrink_comments(Master& m);
-void drop_enlarged(Master& m);      // without keeping its text
+void drop_enlarged(Master& m);       // without keeping its text
 bool leave_enlarged_page(Master m);  // before a page is turned; true when a key asked, and that was all it did
 
 }  // namespace document

@@ -327,8 +327,7 @@ void enter_zip(Master& m)
 // Keys that run, print, clear or leave are no entry, and the lookups look nothing up: what stands there stays.
 static bool leads_elsewhere(const PWS* pws)
 {
-    return pws->G_action == EXIT_KEY &&
-           (!is_edit(pws) || key_passes_by(pws->G_lastkey) || pws->G_lastkey == KEY_QUIT);
+    return pws->G_action == EXIT_KEY && (!is_edit(pws) || key_passes_by(pws->G_lastkey) || pws->G_lastkey == KEY_QUIT);
 }
 
 void enter_name_link(Master& m, bool other_role_may_leave)

@@ -55,8 +55,8 @@ u16 get_file_id(MMD* record) { return record ? record->MMD_RCD->RCD_fl : 0; }
 void lodapp(uchar* list)
 {
     static constexpr const char* appendages[] = {
-        "MR F",  "MRS F",  "MS F", "DR F",  "MR. F",  "MRS. F",  "MS. F", "DR. F", "THE F",  " JR ",   " JR. ", " SR ",
-        " SR. ", " INC ", " INC. ", " CO ", " CO. ", " CORP ", " CORP. ", " LLC ", " LTD ", " LTD. "};
+        "MR F", "MRS F", "MS F",  "DR F",   "MR. F", "MRS. F", "MS. F",  "DR. F",   "THE F", " JR ",  " JR. ",
+        " SR ", " SR. ", " INC ", " INC. ", " CO ",  " CO. ",  " CORP ", " CORP. ", " LLC ", " LTD ", " LTD. "};
     nulls(list, 484);
     for (const char* text : appendages) {
         const int size = len(text);

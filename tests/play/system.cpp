@@ -27,7 +27,8 @@ std::string source_folder()
 {
     if (const char* given = std::getenv("KAV_SOURCE"); given && *given) return given;
     fs::path folder = fs::absolute(build_folder());
-    while (folder.has_relative_path() && !fs::exists(folder / "company/builder_main.cpp")) folder = folder.parent_path();
+    while (folder.has_relative_path() && !fs::exists(folder / "company/builder_main.cpp"))
+        folder = folder.parent_path();
     return folder.string();
 }
 

@@ -17,8 +17,8 @@ public:
     void add_company(const std::string& file);   // as it was made, beside the one that is open
     void start();
     void fill_disk(bool full);  // no file can grow, or all can again
-    void leave();  // as a user who closes the frame
-    void cut();    // at once, as a power cut would
+    void leave();               // as a user who closes the frame
+    void cut();                 // at once, as a power cut would
 
     // One command of a scripted run. The answer is what follows "=", or empty; false = refused.
     bool command(const std::string& line, std::string* answer = nullptr);
