@@ -122,7 +122,6 @@ void screen_builder::place_in_list(prompt_text& p)
     p.lines = list_lines_;
     if (!(p.action & PA_LIST_ROW)) p.action |= PA_BY_LINE;  // rows that are typed
     if (!leader_) leader_ = p.number;
-    if (p.number < leader_) throw refused(p.at, "columns are numbered from left to right, or the cursor misses them");
     p.group = leader_;
     if (!p.caption.empty()) p.caption_box = {list_x_, list_y_, width, box_depth, 1, 1, 4, 2};
     p.value_box = {list_x_, list_y_ + box_depth, width, list_lines_ * line_depth + 2, 1, 1, 1, 1};
