@@ -121,6 +121,25 @@ TEST_F(MarkedText, ChangesLastUntilTheyAreTakenBack)
     EXPECT_EQ(ink({300, 0, 600, 200}).top, ink({0, 0, 100, 200}).top);
 }
 
+// Without a context of its own, measuring shares the one that is painted in.
+TEST_F(MarkedText, MeasuringOnTheWayLeavesNoTrace)
+{
+    const HDC apart = std::exchange(pws->measure_scrDC, HDC(0));
+    clear();
+    print_text_xyz("{{r300}}Press {F}", red, white, &box);
+    EXPECT_LT(find(is_red).left, 300 - width("ss {F}"));
+    clear();
+    box.font_flags = 0x10;  // ends at the right
+    print_text_xyz("AB{{s=30}}C{{s=,c=}}AB", red, white, &box);
+    const RECT all = ink(), coloured = find(is_red);
+    EXPECT_NEAR(all.right, 590, 4);
+    EXPECT_NEAR(all.right - all.left, width("AB{{s=30}}C{{s=}}AB"), 4);
+    EXPECT_NEAR(coloured.left, all.left, 2);
+    EXPECT_NEAR(coloured.right, all.right, 2);
+    box.font_flags = 0;
+    pws->measure_scrDC = apart;
+}
+
 TEST_F(MarkedText, DrawsLinesAndBoxes)
 {
     print("{{v6,hl300}}{{v-6}}A");

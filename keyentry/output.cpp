@@ -41,7 +41,9 @@ HDC measuring_context(const PWS* pws, u16 device)
 
 i32 measure_marked(PWS* pws, HDC dc, ctext text, pcoord* box)
 {
-    const Keep selection(pws->G_drag_x1, i16(0));
+    const Keep selection(pws->G_drag_x1, i16(0)), turn(pws->G_rotate);
+    const u16 font = pws->cur_font, size = pws->last_font_size;
+    const COLORREF colour = pws->current_font_rgb;
     keyentry_static* own = block_of(pws);
     std::string_view rest = text.whole();
     i32 width = 0;
@@ -57,6 +59,10 @@ i32 measure_marked(PWS* pws, HDC dc, ctext text, pcoord* box)
         std::memcpy(own->work_area, area, sizeof area);
         width += shown.f.width_out;
     }
+    // Its codes chose fonts and colours, perhaps in the context in which a text is being painted right now.
+    pws->cur_font = font;
+    want_font(dc, colour, 254, 0, 0, 0);
+    pws->last_font_size = size;
     return width;
 }
 
