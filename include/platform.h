@@ -391,6 +391,7 @@ i32 StretchDIBits(HDC dc, i32 x, i32 y, i32 width, i32 depth, i32 from_x, i32 fr
                   const void* pixels, const BITMAPINFO* format, u32, u32 how);
 i32 SetStretchBltMode(HDC dc, i32 mode);
 u64 pf_dib_bytes(const void* header, u64 available);  // 0 = damaged, or larger than there are
+const void* pf_dib_pixels(const void* header);        // of a picture that pf_dib_bytes found whole
 i32 GradientFill(HDC dc, const TRIVERTEX* corners, u32, const GRADIENT_RECT* areas, u32, u32 direction);
 i32 ScrollDC(HDC dc, i32 dx, i32 dy, const RECT* area, const RECT* clip, HRGN, RECT* uncovered);
 u32 GetPixel(HDC dc, i32 x, i32 y);

@@ -339,6 +339,7 @@ void Markup::place_text(const Code& code, size_t from)
     }
     const auto width = [&] {
         if (code.fit.width) return code.fit.width;
+        if (!next.empty() && code.barcode) return canvas_.width(next.data(), i32(next.size()));  // bars are no markup
         if (!next.empty()) return measure(next);
         return across_.on ? across_.length : box_.on ? box_.width : down_.on ? down_.thickness : 0;
     };

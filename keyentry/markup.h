@@ -148,6 +148,7 @@ private:
     size_t barcode_end_ = 0;
     size_t group_end_ = 0, shown_end_ = 0;  // of the group now open, 0 = none
     COLORREF colour_before_ = 0;
+    bool underline_ends_ = false;  // with the group
 };
 
 void barcode_encode(const uchar* data, std::basic_string<uchar>& out, u16 flags, u16 type);

@@ -158,6 +158,11 @@ void Markup::read_code(const std::string& written, size_t text_behind)
         request_font();
     }
     if (code.fit.kind) fit_text(code, text_behind);
+    if (code.barcode) {
+        canvas_.spacing(0);
+        canvas_.justify(0, 0);
+        budget_ = 0;
+    }
     place_text(code, text_behind);
     if (code.stacked) pws_->G_10control &= ~(GC10_WIDTH_FREE | GC10_QUARTER_HEIGHT);
     if (code.lift == Lift::to) {
@@ -171,11 +176,6 @@ void Markup::read_code(const std::string& written, size_t text_behind)
         }
     } else if (code.lift == Lift::by) {
         rise_ += code.rise;
-    }
-    if (code.barcode) {
-        canvas_.spacing(0);
-        canvas_.justify(0, 0);
-        budget_ = 0;
     }
 }
 
@@ -193,7 +193,7 @@ size_t Markup::read_element(std::string_view all, bool new_pair, Code& code, siz
             }
         }
         link(rest.substr(0, end));
-        return end + 1;
+        return end + (end < rest.size() && rest[end] == ',');
     }
     std::string_view element = next_element(rest);
     if (rest.empty() && element.substr(0, element.find_last_not_of(' ') + 1) == "HOT") {
@@ -212,7 +212,8 @@ size_t Markup::read_element(std::string_view all, bool new_pair, Code& code, siz
         const char first = element.front();
         element.remove_prefix(1);
         char second = 0;
-        if (!element.empty() && is_pair(first, element.front())) {
+        const bool names_colour = first == 'T' && picture_.on;  // "tltgray" of a picture is no line
+        if (!element.empty() && !names_colour && is_pair(first, element.front())) {
             second = element.front();
             element.remove_prefix(1);
         }
@@ -335,7 +336,7 @@ void Markup::apply(char first, char second, std::string_view value, std::string_
         (first == 'W' ? picture_.width : picture_.depth) = u32(pixels);
         return;
     }
-    const bool see_through = second == 'T' && strchr("HVB", first);
+    const bool see_through = second == 'T' && strchr("HVBT", first);
     if (see_through) {
         if (no_graphics) {
             more = {};
@@ -376,9 +377,9 @@ void Markup::apply(char first, char second, std::string_view value, std::string_
             code.lift = Lift::to;
             code.rise = down(value);
             break;
-        case 'V':
-            code.lift = Lift::by;
-            code.rise = down(value);
+        case 'V':  // from where the code has brought the text up to here: codes side by side are read as one
+            code.rise = (code.lift == Lift::none ? 0 : code.rise) + down(value);
+            if (code.lift == Lift::none) code.lift = Lift::by;
             break;
         case 'T':
             if (code.colour_word) break;

@@ -62,7 +62,7 @@ void Markup::draw_pending_lines()
 void Markup::draw_pending_picture()
 {
     std::string name = picture_.name;
-    if (!picture_.appended.empty()) name += "/" + picture_.appended;
+    if (!picture_.appended.empty()) name += "/T=" + picture_.appended;  // opacity, or a colour left out
     i32 x = text_x_ + x_, y = text_y_ - report_shift(pws_, f_);
     u32 width = picture_.width, depth = picture_.depth;
     u16 flag = 3;  // sizes are ten-thousandths of a unit
@@ -285,12 +285,12 @@ void Markup::open_group(size_t at)
     }
     if (shown_end_ > group_end_) shown_end_ = group_end_;
     colour_before_ = colour_;
+    const bool lit = text_[at + 1] == MARK_LIT_LINK, report = pws_->G_2control & GC2_REPORT_VIEW;
+    if (lit && link_ != Link::none) text_[at + 1] = pws_->G_dd_savechar;
     if (colours_stay()) {
         link_ = Link::none;
         return;
     }
-    const bool lit = text_[at + 1] == MARK_LIT_LINK, report = pws_->G_2control & GC2_REPORT_VIEW;
-    if (lit && link_ != Link::none) text_[at + 1] = pws_->G_dd_savechar;
     if (link_ == Link::none) {
         colour_ = f_->rgb->rgb_text_hi;
     } else if (link_ != Link::hot && !report) {
@@ -299,6 +299,7 @@ void Markup::open_group(size_t at)
         colour_ = lit ? gbl->G_colors[14] : gbl->G_colors[link_ == Link::visited ? 7 : 10];
         if (link_ == Link::hot) {
             colour_ = hot_colour(at + 1, shown_end_, group_end_);
+            underline_ends_ = !(flags_ & UNDERLINED);
             flags_ |= UNDERLINED;
         }
     }
@@ -311,6 +312,7 @@ void Markup::close_group()
     group_end_ = shown_end_ = 0;
     if (colours_stay()) return;
     colour_ = colour_before_;
+    if (std::exchange(underline_ends_, false)) flags_ &= ~UNDERLINED;
     request_font();
 }
 

@@ -119,6 +119,8 @@ TEST_F(MarkedText, ChangesLastUntilTheyAreTakenBack)
     print("A{{v10}}{{x200}}A{{v-10}}{{x300}}A");
     EXPECT_EQ(ink({200, 0, 290, 200}).top, ink({0, 0, 100, 200}).top + 10);
     EXPECT_EQ(ink({300, 0, 600, 200}).top, ink({0, 0, 100, 200}).top);
+    print("A{{v10}}{{v-4}}{{x200}}A");  // codes side by side
+    EXPECT_EQ(ink({200, 0, 290, 200}).top, ink({0, 0, 100, 200}).top + 6);
 }
 
 // Without a context of its own, measuring shares the one that is painted in.

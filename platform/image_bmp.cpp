@@ -145,3 +145,9 @@ u64 pf_dib_bytes(const void* header, u64 available)
     Dib dib;
     return read_header(header, available, dib) && dib.whole <= available ? dib.whole : 0;
 }
+
+const void* pf_dib_pixels(const void* header)
+{
+    Dib dib;
+    return read_header(header, ~u64(0), dib) ? static_cast<const uchar*>(header) + dib.before_pixels : nullptr;
+}

@@ -82,7 +82,8 @@ static void draw(PWS* pws, bitmap_c* b, i32 x, i32 y, i32 w, i32 d, const uchar*
             draw_image(pws, b, x, y, w, d);
     } else if (b->pixels && w < 2000 && d < 2000) {
         const i32 pw = b->show_width, pd = b->show_depth;
-        draw_twice(pws, [&](HDC dc) { TransBlt(dc, x, y, pw, pd, b->pixels->MMD_buf, b->trans_color); });
+        const COLORREF colour = *left_out ? trans_color(left_out) : b->trans_color;
+        draw_twice(pws, [&](HDC dc) { TransBlt(dc, x, y, pw, pd, b->pixels->MMD_buf, colour); });
     }
 }
 
@@ -132,13 +133,17 @@ u16 paint_bitmap(ctext bitmap_name, u16 left, u16 top, u32 w, u32 d, u16 flag)
         if (b->show_width) w = u32(b->show_width);
         if (b->show_depth) d = u32(b->show_depth);
     }
-    if (*name.transparent >= '0' && *name.transparent <= '9') {
-        const uchar opacity = uchar(std::clamp<i32>(sbtos(name.transparent), 0, 100));
+    const auto fade = [&](uchar opacity) {
         if (b->opacity != opacity && b->scaled_image) image_free(std::exchange(b->scaled_image, 0));
         b->opacity = opacity;
+    };
+    const uchar usual = b->opacity;
+    if (*name.transparent >= '0' && *name.transparent <= '9') {
+        fade(uchar(std::clamp<i32>(sbtos(name.transparent), 0, 100)));
         *name.transparent = 0;
     }
     if (!(pws->G_2control & GC2_MEASURING)) draw(pws, b, x, y, i32(w), i32(d), name.transparent);
+    fade(usual);  // others show the same picture
     return u16(w);
 }
 
@@ -219,7 +224,12 @@ void setup_bitmaps(MMD* screen)
 void pokebitmaparrays(MMD* screen)
 {
     const PWS* pws = krt_pws();
-    if (prompt_c* p = record_of(pws, pws->G_prompt)) place_picture(pws, screen, pws->G_prompt, *p, nullptr);
+    prompt_c* p = record_of(pws, pws->G_prompt);
+    if (!p) return;
+    const bitmap_c* shown = nullptr;
+    for (const bitmap_c* b : p->pmt_bitmap)
+        if (b) shown = b;
+    place_picture(pws, screen, pws->G_prompt, *p, shown);
 }
 
 void zap_bitmap()

@@ -190,18 +190,6 @@ static void set_show_size(const PWS* pws, bitmap_c* b, const Wanted& want, bool 
 
 // ---- preparing
 
-static const void* pixels_of(const void* header)
-{
-    const auto* h = static_cast<const BITMAPINFOHEADER*>(header);
-    const uchar* bytes = static_cast<const uchar*>(header);
-    if (h->biSize == sizeof(BITMAPCOREHEADER)) {
-        const u16 bits = static_cast<const BITMAPCOREHEADER*>(header)->bcBitCount;
-        return bytes + h->biSize + (bits < 24 ? 3u << bits : 0);
-    }
-    const u32 colours = h->biSize >= 36 && h->biClrUsed ? h->biClrUsed : h->biBitCount < 24 ? 1u << h->biBitCount : 0;
-    return bytes + h->biSize + 4 * colours;
-}
-
 static void dib_size(const void* header, i32& w, i32& d)
 {
     const auto* h = static_cast<const BITMAPINFOHEADER*>(header);
@@ -228,7 +216,7 @@ static bool prepare_dib(PWS* pws, bitmap_c* b, const void* header)
     if (!section) return false;
     const HANDLE before = SelectObject(gbl->auxDC, section);
     SetStretchBltMode(gbl->auxDC, COLORONCOLOR);
-    StretchDIBits(gbl->auxDC, 0, 0, b->show_width, b->show_depth, 0, 0, b->width, b->depth, pixels_of(header),
+    StretchDIBits(gbl->auxDC, 0, 0, b->show_width, b->show_depth, 0, 0, b->width, b->depth, pf_dib_pixels(header),
                   static_cast<const BITMAPINFO*>(header), 0, SRCCOPY);
     const u32 size = u32((b->show_width * 3 + 3) & ~3) * u32(b->show_depth);
     b->pixels = getmod(size);
@@ -269,7 +257,7 @@ static bool take_picture(PWS* pws, bitmap_c* b, const Wanted& want, const void* 
     if ((pws->G_2control & GC2_MEASURING) || want.header_only) return true;
     if (form == PICTURE_DIB) {
         if (!want.now) return prepare_dib(pws, b, data);
-        StretchDIBits(pws->hDC, want.x, want.y, b->show_width, b->show_depth, 0, 0, b->width, b->depth, pixels_of(data),
+        StretchDIBits(pws->hDC, want.x, want.y, b->show_width, b->show_depth, 0, 0, b->width, b->depth, pf_dib_pixels(data),
                       static_cast<const BITMAPINFO*>(data), 0, SRCCOPY);
     } else if (want.now && on_printer(pws)) {
         if (form == PICTURE_IMAGE)
@@ -327,7 +315,8 @@ static bitmap_c* from_database(PWS* pws, const Wanted& want)
     if ((format & 3) == PICTURE_IMAGE && (srhsn(want.base, "OCEAN") || srhsn(want.base, ".JPG")))
         b->flags |= PICTURE_STRETCH;
     const uchar* data = fdget(record, rec::picture::image, 0);
-    const u32 held = u32(record->MMD_RCD->RCD_siz);
+    const i64 before = data - record->MMD_buf, whole = record->MMD_RCD->RCD_siz;
+    const u32 held = before > 0 && before < whole ? u32(whole - before) : 0;  // 0 = it has no picture
     if (take_picture(pws, b, want, data, std::min(size, held))) return b;
     if ((format & 3) != PICTURE_IMAGE) {
         drop_last(pws);
@@ -436,7 +425,7 @@ bitmap_c* load_bitmap(PWS* pws, ctext name, u16 format, u16 type, i16 x, i16 y, 
     take_option(want.name, want.option);
     if (!want.option.coloured) want.option.colour = gbl->G_colors[on_printer(pws) ? 4 : 3];
     // Files of one name in two folders are two pictures, and none of them stands in for one of a database.
-    if (is_file(want.name)) cpcat(199, want.base, sltob(i32(make_hash(want.name))), ".", nullptr);
+    if (is_file(want.name)) cpcat(199, want.base, sltob(i32(make_hash(name))), ".", nullptr);
     cpcat(199, want.base, after_separator(want.name), nullptr);
 
     bool shared_entry;

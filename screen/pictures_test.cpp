@@ -57,6 +57,28 @@ TEST_F(Pictures, AFileThatPromisesMoreThanItHoldsIsNotFound)
     EXPECT_EQ(paint_bitmap(path("liar.bmp").c_str(), 0, 0, 0, 0, 0), 0);
 }
 
+// Pictures of 16 bits have no table of colours; the places of their channels may stand in its place.
+TEST_F(Pictures, PixelsBeginWhereTheHeaderSays)
+{
+    for (const u32 packing : {0u, 3u}) {
+        std::vector<uchar> file(14 + 40 + (packing ? 12 : 0), 0);
+        new (&file[14]) BITMAPINFOHEADER{40, 4, 4, 1, 16, packing, 0, 0, 0, 0, 0};
+        const u32 masks[3] = {0x7C00, 0x3E0, 0x1F};
+        if (packing) std::memcpy(&file[54], masks, 12);
+        for (int i = 0; i < 16; ++i) file.insert(file.end(), {0x00, 0x7C});
+        file[0] = 'B', file[1] = 'M';
+        const std::string name = path("red" + std::to_string(packing) + ".bmp");
+        const HANDLE out = CreateFileA(name.c_str(), FILE_WRITE, 0, nullptr, FILE_EMPTY, 0, 0);
+        u32 put;
+        WriteFile(out, file.data(), u32(file.size()), &put, nullptr);
+        CloseHandle(out);
+        EXPECT_EQ(paint_bitmap(name.c_str(), 20, 20, 0, 0, 0), 4);
+        EXPECT_EQ(pixel(21, 21), 0x0000FFu);
+        paint_bitmap((name + "/T=RGB(255,0,0)").c_str(), 40, 20, 0, 0, 0);  // red is left out
+        EXPECT_NE(pixel(41, 21), 0x0000FFu);
+    }
+}
+
 TEST_F(Pictures, PromptsKeepTheirPicturesWhenTheTableIsFull)
 {
     const u16 n = add({0, 0, 50, 50}, {0, 0, 0, 0});

@@ -74,11 +74,10 @@ void scale_bitmap(bitmap_c* b, u32 width, u32 depth)
     depth = std::max(depth, 1u);
     if (b->scaled_image) image_free(std::exchange(b->scaled_image, 0));
     const bool alpha = image_bits(b->image) == 32 || b->opacity;
-    if (b->opacity) b->flags |= PICTURE_STRETCH;
     b->scaled_image = image_create(i32(width), i32(depth), alpha ? 32 : 24);
     if (!b->scaled_image) return;
     const bool larger = i32(width) > b->width || i32(depth) > b->depth;
-    if ((b->flags & PICTURE_STRETCH) || larger || image_bits(b->image) != image_bits(b->scaled_image)) {
+    if ((b->flags & PICTURE_STRETCH) || b->opacity || larger || image_bits(b->image) != image_bits(b->scaled_image)) {
         const HDC dc = image_dc(b->scaled_image);
         SetStretchBltMode(dc, HALFTONE);
         image_draw(b->image, dc, 0, 0, i32(width), i32(depth));

@@ -27,11 +27,9 @@ static bool build(PWS* pws, u32 slot)
     const i32 w = core ? old_header->bcWidth : header->bmiHeader.biWidth;
     const i32 d = core ? old_header->bcHeight : std::abs(header->bmiHeader.biHeight);
     const u16 bits = core ? old_header->bcBitCount : header->bmiHeader.biBitCount;
-    const u32 colours = bits >= 24                             ? 0
-                        : !core && header->bmiHeader.biClrUsed ? header->bmiHeader.biClrUsed
-                                                               : 1u << bits;
-    const uchar* table = data->MMD_buf + header->bmiHeader.biSize;
     if (bits == 8) {
+        const uchar* table = data->MMD_buf + header->bmiHeader.biSize;
+        const u32 colours = !core && header->bmiHeader.biClrUsed ? header->bmiHeader.biClrUsed : 256;
         if (!gbl->wallpaper_palette[slot])
             gbl->wallpaper_palette[slot] =
                 change_palette(reinterpret_cast<const u32*>(table), colours, gbl->wallpaper_palette[1 - slot]);
@@ -46,7 +44,7 @@ static bool build(PWS* pws, u32 slot)
     gbl->wallpaper_bpp[slot] = bits;
     if (slot == 0 && gbl->wallpaper_file[1] && !gbl->wallpaper_bpp[1]) build(pws, 1);
     const HANDLE before = SelectObject(gbl->auxDC, bitmap);
-    StretchDIBits(gbl->auxDC, 0, 0, w, d, 0, 0, w, d, table + colours * (core ? 3 : 4), header, 0, SRCCOPY);
+    StretchDIBits(gbl->auxDC, 0, 0, w, d, 0, 0, w, d, pf_dib_pixels(header), header, 0, SRCCOPY);
     SelectObject(gbl->auxDC, before);
     return true;
 }
