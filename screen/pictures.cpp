@@ -257,8 +257,8 @@ static bool take_picture(PWS* pws, bitmap_c* b, const Wanted& want, const void* 
     if ((pws->G_2control & GC2_MEASURING) || want.header_only) return true;
     if (form == PICTURE_DIB) {
         if (!want.now) return prepare_dib(pws, b, data);
-        StretchDIBits(pws->hDC, want.x, want.y, b->show_width, b->show_depth, 0, 0, b->width, b->depth, pf_dib_pixels(data),
-                      static_cast<const BITMAPINFO*>(data), 0, SRCCOPY);
+        StretchDIBits(pws->hDC, want.x, want.y, b->show_width, b->show_depth, 0, 0, b->width, b->depth,
+                      pf_dib_pixels(data), static_cast<const BITMAPINFO*>(data), 0, SRCCOPY);
     } else if (want.now && on_printer(pws)) {
         if (form == PICTURE_IMAGE)
             image_draw(b->image, pws->hDC, want.x, want.y, b->show_width, b->show_depth);
