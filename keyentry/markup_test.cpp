@@ -222,13 +222,17 @@ TEST_F(MarkedText, KeepsThePixelsUnderABoxCurrent)
     const RECT covered{20, 40, 220, 100};
     FillRect(pws->screenDC, &covered, GetStockObject(BLACK_BRUSH));
     print_text_xyz("Customer changed meanwhile", black, white, &box);
+    pcoord narrow = box;
+    narrow.x = 30, narrow.y = 76, narrow.w = 60, narrow.d = 20;
+    print_text_xyz("Customer changed meanwhile", black, white, &narrow);
     SelectClipRgn(pws->screenDC, 0);
     EXPECT_EQ(GetPixel(pws->screenDC, 100, 60), black);
     MMD* saved = savehelp();
     unhelp();
     EXPECT_FALSE(pws->G_hlpmsgMMD);
     unhelp();
-    const RECT text = ink();
+    EXPECT_LT(ink({0, 76, 600, 100}).right, 90);  // cut there as it would be on the window
+    const RECT text = ink({0, 0, 600, 76});
     EXPECT_TRUE(text.left < 20 && text.right > 150 && text.bottom < 80) << text.right;
     restorehelp(saved);
     EXPECT_EQ(GetPixel(pws->screenDC, 100, 60), black);

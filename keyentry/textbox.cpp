@@ -123,6 +123,7 @@ static void hide_markup(INP* f)
             while (text[close + 1] == '{' && text[close + 2] == '{' && whole.find("}}", size_t(close)) != whole.npos) {
                 const std::string_view next = whole.substr(size_t(close) + 3, 2);
                 if (draws_lines(whole.substr(size_t(i), size_t(close - i))) && next != "dd") break;
+                if (whole.find("}}", size_t(close)) - size_t(i) > 300) break;  // only so much of one code is read
                 std::memcpy(text + close - 1, ",   ", 4);
                 close = i32(whole.find("}}", size_t(close))) + 1;
             }
