@@ -3,7 +3,11 @@
 #include "screen.h"
 
 // The colour screen: one line of it was changed, or a scheme was named for all.
-static void color_changed() { put_color(krt_pws()->G_fldlin, nullptr); }
+static void color_changed()
+{
+    put_color(krt_pws()->G_fldlin, nullptr);
+    load_current_colors();  // the sample, and the color that was made of the words
+}
 static void choose_colors()
 {
     PWS* pws = krt_pws();
@@ -12,7 +16,7 @@ static void choose_colors()
     const std::string name(ctext(pws->G_kout).line());
     pws->G_lastkey = 0;
     if (name.empty()) return;
-    set_system_colors(name.c_str(), pws->G_prompt);
+    if (set_system_colors(name.c_str(), pws->G_prompt)) message(0, "There is no color scheme of this name.");
     prompt(1, 0);
 }
 
