@@ -427,6 +427,6 @@ i32 Markup::measure_box(size_t text_behind) const
     const Keep prompt(pws_->G_prompt, pws_->G_p_RSP);
     Text rest = text_.substr(text_behind);
     rest.erase(std::min(rest.find_last_not_of(' ') + 1, rest.size()));
-    const i32 margin = i32(i64(pws_->G_horz_pix_cvt) * 50 / 10000);
+    const i32 margin = print_units_ ? i32(i64(pws_->G_horz_pix_cvt) * 50 / 10000) : 0;
     return (rest.empty() ? 0 : measure_as(pws_, printer_ ? 2 : 1, rest.c_str(), 0xFFFE, 0, 0)) + margin;
 }

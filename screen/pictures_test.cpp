@@ -98,6 +98,33 @@ TEST_F(Pictures, PromptsKeepTheirPicturesWhenTheTableIsFull)
     EXPECT_EQ(pixel(2, 2), 0x808080u);
 }
 
+TEST_F(Pictures, WallpaperIsLaidFromTheCornerOfTheWindow)
+{
+    const std::string name = path("paper.bmp");
+    constexpr i32 size = 100;
+    std::vector<uchar> file(54 + 3 * size * size);
+    new (&file[14]) BITMAPINFOHEADER{40, size, size, 1, 24, 0, 0, 0, 0, 0, 0};
+    for (i32 y = 0; y < size; ++y)
+        for (i32 x = 0; x < size; ++x) {  // blue tells the column, red the row
+            uchar* at = &file[size_t(54 + 3 * ((size - 1 - y) * size + x))];
+            at[0] = uchar(x), at[2] = uchar(y);
+        }
+    const HANDLE out = CreateFileA(name.c_str(), FILE_WRITE, 0, nullptr, FILE_EMPTY, 0, 0);
+    u32 put;
+    WriteFile(out, file.data(), u32(file.size()), &put, nullptr);
+    CloseHandle(out);
+    gbl->wallpaper_file[0] = open_file(name.c_str(), 0);
+    gbl->wallpaper_bytes[0] = u32(file.size() - 14);
+    display_wallpaper(add({150, 30, 120, 40}, {0, 0, 0, 0}), 0);
+    const auto at = [](i32 x, i32 y) { return COLORREF(x << 16 | y); };
+    EXPECT_EQ(pixel(150, 30), at(50, 30));
+    EXPECT_EQ(pixel(269, 69), at(69, 69));  // begins again at 200
+    EXPECT_NE(pixel(270, 69), at(70, 69));
+    CloseHandle(std::exchange(gbl->wallpaper_file[0], 0));
+    DeleteObject(std::exchange(gbl->wallpaper_bitmap[0], 0));
+    gbl->wallpaper_on = 0;
+}
+
 TEST_F(Pictures, ShrinkingKeepsWhiteWhite)
 {
     bitmap_c b{};
