@@ -147,7 +147,7 @@ TEST_F(MarkedText, HotTextKeepsItsDataReady)
     const i32 begin = left_of(box) + 1 + width("MM "), end = begin + width("Total");
     pws->G_mouse_x = i16(begin + 5);
     pws->G_mouse_y = i16(box.y + 12);
-    print("MM {{hot}}{Total;to be told}MM");
+    print("MM {{hot}}{{s=16}}{Total;to be told}MM");
     ASSERT_TRUE(pws->G_help_hotdata);
     EXPECT_STREQ(reinterpret_cast<char*>(pws->G_help_hotdata->MMD_buf), "Total;to be told");
     EXPECT_GT(ink({begin, 0, end, 200}).bottom, ink({0, 0, begin - 2, 200}).bottom);  // underlined, and only this

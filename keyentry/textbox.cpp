@@ -84,7 +84,7 @@ static void show_picture(PWS* pws, INP* f)
 
 static bool draws_lines(std::string_view code)  // its drawing would change if further elements joined it
 {
-    for (const std::string_view part : {"hl", "ht", "vl", "vt", "bx", "bt", "b=", "w=", "l=", "v-", "bc"}) {
+    for (const std::string_view part : {"hl", "ht", "vl", "vt", "bx", "bt", "b=", "w=", "l=", "v-", "bc", "hot"}) {
         if (code.find(part) != code.npos) return true;
     }
     for (size_t at = code.find('l'); at != code.npos; at = code.find('l', at + 1)) {
