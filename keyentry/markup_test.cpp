@@ -157,6 +157,24 @@ TEST_F(MarkedText, HotTextKeepsItsDataReady)
     pws->G_mouse_x = pws->G_mouse_y = 0;
 }
 
+// On paper numbers are units of the page, read with two decimals.
+TEST_F(MarkedText, MeasuresPagesInTheirUnits)
+{
+    const HDC paper = CreateCompatibleDC(0);
+    const Keep measuring(pws->measure_ptrDC, paper);
+    pws->G_horz_pix_cvt = pws->G_vert_pix_cvt = 60000;  // 600 pixels a unit
+    const auto on_paper = [&](const char* text) { return measure_text_xyz(2, text, &box); };
+    const i32 ab = on_paper("AB");
+    const std::pair<const char*, i32> cases[] = {
+        {"{{x1.25}}AB", 750 + ab},        {"{{1.25,.5}}AB", 750 + ab},     {"{{r3}}AB", 2400},
+        {"{{hl2,.05}}AB", 1200 + ab},     {"{{vl2}}AB", 30 + ab},          {"{{bx}}AB", 600 + ab},
+        {"{{x1,mi2.5}}AB CD{{z}}", 2100}, {"{{x1,sq.02}}AB CD{{z}}", 612}, {"AB{{x4,y.5,hl7.5,.05}}", 6900},
+    };
+    for (const auto& [text, wanted] : cases) EXPECT_NEAR(on_paper(text), wanted, 2) << text;
+    pws->G_horz_pix_cvt = pws->G_vert_pix_cvt = 0;
+    DeleteDC(paper);
+}
+
 TEST_F(MarkedText, DrawsLinesAndBoxes)
 {
     print("{{v6,hl300}}{{v-6}}A");
