@@ -83,8 +83,8 @@ protected:
 
     static void ready_process()
     {
-        if (gbl->heap_handle) return;
         setenv("KAV_HEADLESS", "1", 0);  // also when started by hand: no display serves the clipboard
+        if (gbl->heap_handle) return;
         gbl->heap_handle = HeapCreate(0, 0, 0);
         gbl->threadID[0] = 0xFFFFFFFF;
         gbl->G_colors[4] = 0xFFFFFF;
