@@ -268,6 +268,7 @@ static bool destroy_pws(PWS* pws)
     release_prompt_tools();
     HeapFree(pws->heap_handle, 0, std::exchange(pws->G_auto_buf, nullptr));
     release_records(pws);
+    WarnPWSLockSet();  // numbering locks hang on no record
     forget_in_traces(pws);
     remove_thread_pws(pws);
     PutPWS(nullptr);

@@ -1,5 +1,6 @@
 #include "card.h"
 #include "picklist.h"
+#include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/one.h"
 #include "rec/screen.h"
@@ -72,6 +73,15 @@ i64 fixed_value(MMD* record, const CardSlot& slot)
 }
 
 }  // namespace
+
+// Passwords are typed anew and never shown; the record keeps their hash.
+static bool is_password(const CardKind& kind, const CardSlot& slot)
+{
+    if (slot.kind != 'F') return false;
+    if (kind.singleton == rec::one::users) return slot.number == rec::users::password;
+    return kind.singleton == rec::one::company && slot.number == rec::company::values &&
+           slot.line == rec::company::l_supervisor;
+}
 
 CardSlot slot_of_label(ctext label)
 {
@@ -173,8 +183,8 @@ void Card::show_slots()
     MMD* const record = block_.record;
     const u16 dbcur = database();
     for_each_slot(pws_, [&](u16 p, const CardSlot& slot) {
+        if (is_password(*block_.kind, slot)) return;
         if (slot.kind == 'F') {
-            if (block_.kind->singleton == rec::one::users && slot.number == rec::users::password) return;
             if (slot.line)
                 fdputf(nullptr, p, 0, fdget(record, slot.number, slot.line));
             else
@@ -207,13 +217,13 @@ void Card::store_slots()
     for_each_slot(pws_, [&](u16 p, const CardSlot& slot) {
         if (action(p) & PA_DISPLAY) return;
         if (slot.kind == 'F') {
-            if (block_.kind->singleton == rec::one::users && slot.number == rec::users::password) {
+            if (is_password(*block_.kind, slot)) {
                 for (u16 line = 1; line <= fdlin(nullptr, p); ++line) {
                     uchar hash[128];
                     const uchar* typed = text_of(p, line);
                     if (!is_blank(typed) &&
                         pf_password_hash(std::string(ctext(typed).line()).c_str(), hash, sizeof hash - 1))
-                        fdput(record, slot.number, line, hash);
+                        fdput(record, slot.number, slot.line ? slot.line : line, hash);
                 }
             } else if (slot.line) {
                 fdputf(record, slot.number, slot.line, fdget(nullptr, p, 1));

@@ -42,6 +42,8 @@ u16 check_date(ctext text)
 u16 GetPeriodDates(u16* end)
 {
     const Record company(rcone(krt_pws()->G_dbapl, rec::one::company));
+    if (end) *end = 0;
+    if (!company) return 0;  // null would mean the screen
     if (end) *end = dttos(fdget(company, rec::company::values, rec::company::l_period_end));
     return dttos(fdget(company, rec::company::values, rec::company::l_period_start));
 }

@@ -36,6 +36,7 @@ u16 sv_password(ctext title)
     uchar kept[200];
     {
         const Record company(rcone(dbcur, rec::one::company));
+        if (!company) return 0;
         cpn(fdget(company, rec::company::values, rec::company::l_supervisor), kept, sizeof kept - 1);
     }
     if (!kept[0]) return 1;

@@ -48,6 +48,14 @@ bool is_date(const std::string& word)
     return (marked || word.size() == 6 || word.size() == 8) && dttos(word.c_str()) != 0;
 }
 
+// "N/30" and "NET30", as they stand on most invoices; empty = no such word.
+std::string joined_days(const std::string& word)
+{
+    size_t start = word.starts_with("NET") ? 3 : word.starts_with("N") ? 1 : 0;
+    if (start && start < word.size() && word[start] == '/') ++start;
+    return start && is_number(word.substr(start)) ? word.substr(start) : std::string();
+}
+
 u16 days(const std::string& word) { return u16(std::min(std::strtoul(word.c_str(), nullptr, 10), 65535ul)); }
 
 // "2%", "1.5%", "2%10", "2/10": percent, and the days behind it when they are there.
@@ -102,6 +110,10 @@ void read_terms(const uchar* text, term_struct& terms)
         if ((word == "NET" || word == "N" || word == "DUE") && (is_number(next) || is_date(next))) {
             set_due(next, terms);
             ++i;
+            continue;
+        }
+        if (const std::string count = joined_days(word); !count.empty()) {
+            set_due(count, terms);
             continue;
         }
         if (is_number(word) && (next == "DAYS" || next == "DAY")) {

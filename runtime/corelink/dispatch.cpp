@@ -61,7 +61,7 @@ int entrypoint(ctext program, ctext entry, ctext argument)
     const std::string_view name = entry.line();
     if (name.empty()) return 0;
     PWS* pws = krt_pws();
-    if (name == "calc_line" && program.line() == "invoicedesk") {
+    if (!cmpbn(entry, "calc_line") && !cmpbn(program, "invoicedesk")) {
         const krt_export* line = find_export(library, "calc_line_invoicedesk");
         if (line) reinterpret_cast<CalcLine>(line->fn)(pws, pws->G_dbapl);
         return !line;

@@ -83,7 +83,8 @@ void publish(u16 number, const std::string& path)
     count_databases();
 }
 
-u16 open_as(const std::string& path, u16 number)
+// Under `opening`, so what went wrong is told by the caller: the box waits for a key, and others go on meanwhile.
+u16 open_as(const std::string& path, u16 number, std::string& why)
 {
     if (const u16 known = number_of(path)) {
         ++opened[known];
@@ -91,12 +92,8 @@ u16 open_as(const std::string& path, u16 number)
     }
     for (u16 free = 1; !number && free <= last_company; ++free)
         if (!opened[free]) number = free;
-    std::string why = "too many companies are open";
-    if (!number || number >= db_slots || opened[number] || !open_company(number, path, why)) {
-        const std::string text = "The company file " + shown_name(path) + " cannot be opened: " + why + ".";
-        message(MSGF_ERROR | MSGF_LOG, text.c_str());
-        return 0;
-    }
+    why = "too many companies are open";
+    if (!number || number >= db_slots || opened[number] || !open_company(number, path, why)) return 0;
     opened[number] = 1;
     publish(number, path);
     return number;
@@ -129,8 +126,17 @@ u16 krt_open_database(ctext name, u16 number)
         message(MSGF_ERROR | MSGF_LOG, text.c_str());
         return 0;
     }
-    LockWord guard(opening);
-    return open_as(path, number);
+    std::string why;
+    u16 known;
+    {
+        LockWord guard(opening);
+        known = open_as(path, number, why);
+    }
+    if (!known) {
+        const std::string text = "The company file " + shown_name(path) + " cannot be opened: " + why + ".";
+        message(MSGF_ERROR | MSGF_LOG, text.c_str());
+    }
+    return known;
 }
 
 u16 dbopn(ctext path, u16* dbcur)
@@ -155,13 +161,18 @@ u16 open_database(ctext path, ctext password)
     const u16 number = krt_open_database(path, 0);
     if (!number) return 0;
     const std::string kept = read_meta(number, "password"), typed(password.line());
-    LockWord guard(opening);
-    if (!kept.empty() && !pf_password_ok(typed == "0" ? "" : typed.c_str(), kept.c_str())) {
-        close(number);
+    const bool right = kept.empty() || pf_password_ok(typed == "0" ? "" : typed.c_str(), kept.c_str());
+    {
+        LockWord guard(opening);
+        if (right)
+            by_path.push_back({krt_pws(), number});
+        else
+            close(number);
+    }
+    if (!right) {
         message(MSGF_ERROR, "That is not the password of this company.");
         return 0;
     }
-    by_path.push_back({krt_pws(), number});
     set_current_database(number);
     return number;
 }
@@ -222,7 +233,7 @@ void kavdad(u16 dbcur)
     scratch_folder = folder;
     const std::string path = scratch_folder + "/LOOKUP.APL";
     std::string why;
-    if (make_company(path, lookup, why)) open_as(path, lookup_database);
+    if (make_company(path, lookup, why)) open_as(path, lookup_database, why);
 }
 
 static void remove_scratch() __attribute__((destructor));

@@ -9,7 +9,7 @@ constexpr u32 notice_seconds = 3;
 struct Timed {
     PWS* pws;
     MMD* record;
-    u32 ms;
+    u32 number, ms;
 };
 
 // A notice goes when its time is up or when the next key has been taken.
@@ -18,7 +18,10 @@ void watch_notice(void* given)
     const std::unique_ptr<Timed> timed(static_cast<Timed*>(given));
     PWS* pws = timed->pws;
     const u32 start = timeGetTime();
-    const auto still_shown = [&] { return pws->G_hlpmsgMMD == timed->record && gbl->quit != 3; };
+    // A later box, which may be a question, can get the same handle.
+    const auto still_shown = [&] {
+        return pws->G_hlpmsgMMD == timed->record && timed->record->MMD_age == timed->number && gbl->quit != 3;
+    };
     while (still_shown() && timeGetTime() - start < timed->ms && !(pws->G_10control & GC10_INPUT_SEEN)) Sleep(20);
     if (still_shown()) unhelp();
 }
@@ -50,8 +53,11 @@ MMD* show_help_of_prompt(PWS* pws)
 
 void take_away_later(PWS* pws, u32 seconds)
 {
+    static std::atomic<u32> notices;
+    MMD* const record = pws->G_hlpmsgMMD;
+    if (!record) return;
     pws->G_10control &= ~GC10_INPUT_SEEN;
-    auto* timed = new Timed{pws, pws->G_hlpmsgMMD, seconds * 1000};
+    auto* timed = new Timed{pws, record, record->MMD_age = ++notices, seconds * 1000};
     if (!krt_thread(TRACE_LOOP, pws, watch_notice, timed)) delete timed;
 }
 

@@ -570,11 +570,13 @@ void rcdlok(u16 dbcur, DMA address, u32)
 {
     Connection* file = address ? connection(dbcur) : nullptr;
     if (!file) return;
-    for (bool told = false; !take_lock(*file, address, 10000); told = true)
+    for (bool told = false; !take_lock(*file, address, 10000); told = true) {
+        if (KRT_get_global()->quit == 3) return krt_rollback();  // nothing is numbered without the lock
         if (!told) {
             const std::string text = "Waiting for user " + session().locked_by + ", who is filing.";
             message(MSGF_TIMED, text.c_str());
         }
+    }
 }
 
 void rcdunlok(u16 dbcur, DMA address, u32)

@@ -42,10 +42,11 @@ uchar* sltob(i32 value, uchar* buffer, int max) { return sdtob(value, buffer, ma
 
 uchar* sstob(i16 value, uchar* buffer, int max) { return sdtob(value, buffer, max); }
 
-// 1.005 x 100 is a shade below 100.5 in binary; people expect 101.
+// 1.005 x 100 is a shade below 100.5 in binary; people expect 101. Large whole numbers stay as they are.
 static double round_half_away(double value)
 {
-    return std::round(value + std::copysign(std::fabs(value) * 4 * 2.220446049250313e-16, value));
+    const double shade = std::min(std::fabs(value) * 4 * 2.220446049250313e-16, 0.001);
+    return std::round(value + std::copysign(shade, value));
 }
 
 uchar* sftobr(double value, uchar* buffer, int max)

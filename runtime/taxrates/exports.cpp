@@ -20,7 +20,7 @@ double GetTaxratesRate(u16 dbcur, DMA customer, DMA, u16, GL* account, u16* exem
     }
     if (!rate) {
         const Record company(rcone(dbcur, rec::one::company));
-        rate = s8btd(fdget(company, rec::company::values, rec::company::l_tax_rate));
+        if (company) rate = s8btd(fdget(company, rec::company::values, rec::company::l_tax_rate));
     }
     return double(rate) / 1000000;
 }

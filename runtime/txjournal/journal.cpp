@@ -86,6 +86,7 @@ DMA refuse()
 DMA suspense_account(u16 dbcur)
 {
     const Record company(rcone(dbcur, rec::one::company));
+    if (!company) return 0;  // null would mean the screen
     return rlget(company, rec::company::accounts, rec::company::l_suspense);
 }
 
@@ -216,6 +217,17 @@ DMA trnreverse(u16 dbcur, MMD* entry)
 void trndel(u16 dbcur, MMD* entry)
 {
     if (!entry) return;
+    // Only a locked record can be deleted, and an entry that stays must not lose its postings.
+    const DMA address = entry->MMD_RCD->RCD_mlDMA;
+    if (!entry->MMD_lock) {
+        fremod(entry);
+        entry = rcredl(dbcur, address);
+    }
+    if (!entry || WeBrokeLock(dbcur, address)) {
+        fremod(entry);
+        refuse();
+        return;
+    }
     take_out_of_books(dbcur, entry);
     rcdel(dbcur, entry);
 }
