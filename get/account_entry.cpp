@@ -88,7 +88,8 @@ bool list_accounts_of(const Entry& e, LookupList& list, MMD* index, const uchar*
         const u32 type = type_of(account);
         if (type & rec::gl::f_dormant && !shows_dormant(e.pws)) continue;
         if (!wanted.allows(type)) {
-            if (wanted.centres && !both) break;  // numbers with a "." come first: no centre follows an account
+            // Numbers with a "." come first: no centre follows an account there. Names stand mixed.
+            if (wanted.centres && !both && index == gbl->glix1[e.dbcur]) break;
             continue;
         }
         list_account(list, address, account, balances);
@@ -218,9 +219,8 @@ DMA resolve(const Entry& e, const Kind& kind, const uchar* text)
 DMA find_account(const Entry& e, uchar* text)
 {
     get_static& state = *e.pws->gets;
-    const uchar typed_list = e.pws->G_action == EXIT_ESC && !(e.flags & LK_NO_LIST) && is_pattern(text);
-    if (typed_list) return 0;
     state.added_dma = 0;
+    if (e.pws->G_action == EXIT_ESC && !(e.flags & LK_NO_LIST) && is_pattern(text)) return 0;
     DMA address = resolve(e, account_kind(e.dbcur), text);
     if (fetches_nothing(e.pws))
         address = 0;

@@ -121,7 +121,7 @@ Place subrelation_place(u16 relation, u16 n, int member) { return {relation, u16
 using PlaceOf = Place (*)(u16, u16, int);
 
 // Which members a caller moves: all six, all but the job, or account and first profit centre.
-bool moves(u16 flag, int member) { return flag == 0 || (flag == 1 && member < 5) || (flag == 2 && member < 2); }
+bool moves(u16 flag, int member) { return member < 2 || (member < 5 ? flag != 2 : flag == 0); }
 
 template <class G>
 auto* member_of(G* gl, int member)

@@ -100,7 +100,7 @@ std::string price_text(MMD* item)
 {
     if (!*fdget(item, rec::inv::price_level, 0) && !*fdget(item, rec::inv::price_break, 0)) return "";
     std::string text = "\xFE[line]\xFE{{a=0}}Code{{46,a=0}}Break{{100,a=0}}Price";
-    for (u16 line = 1; line <= std::min<u16>(fdlin(item, rec::inv::price), 10); ++line) {
+    for (u16 line = 1; line <= 10 && !ctext(fdget(item, rec::inv::price, line)).line().empty(); ++line) {
         i64 from = s8btd(fdget(item, rec::inv::price_break, line)), price = s8btd(fdget(item, rec::inv::price, line));
         s8dvr(&from, 100);
         s8dvr(&price, 100);

@@ -83,7 +83,7 @@ public:
             if (next_key()) continue;
             if (!mismatch_ || IsScreenName(0, "PI")) return 0;
             message(MSGF_NOTE | MSGF_LOG, "Item number doesn't match");
-            mismatch_ = false;  // the same text once more, for any item
+            mismatch_ = widened_ = several_places_ = false;  // the same text once more, for any item
             owner_ = s_.state().owner_item = 0;
             cpn(typed, key_, 40);
         }
@@ -233,6 +233,10 @@ void find_parts(Entry& e, std::string parts)
 {
     get_static& state = e.s.state();
     state.aux_mode = 1;
+    if (parts.empty() && e.item && !part_fits(e, 0)) {
+        e.item = 0;
+        e.bad = true;
+    }
     while (!parts.empty() && e.found.size() < most_parts) {
         const size_t point = parts.find('.');
         uchar text[32];
@@ -289,19 +293,6 @@ void split_and_find(Entry& e)
     while (!e.text.empty() && e.text.back() == '*') e.text.pop_back();
 }
 
-// The parts stand by kind, whatever the order they were typed in.
-ItemParts by_kind(const Entry& e)
-{
-    ItemParts parts{};
-    for (const DMA address : e.found) {
-        const Record record(rcredf(e.s.dbcur, address, gbl->invauxfile[e.s.dbcur]));
-        if (!record) continue;
-        const u16 kind = fixget<u16>(record, rec::aux::flags);
-        (kind & rec::aux::f_serial ? parts.serial : kind & rec::aux::f_location ? parts.location : parts.lot) = address;
-    }
-    return parts;
-}
-
 std::string text_of(u16 dbcur, DMA item, const ItemParts& parts)
 {
     std::string text = number_of(dbcur, item);
@@ -339,7 +330,8 @@ DMA getinv(u32 flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint*
             gbl->G_rckav |= RES_REFUSED;
         }
         close_entry(pws, gbl->G_rckav & RES_REFUSED || e.bad);
-        parts = by_kind(e);
+        parts = by_kind(e.s.dbcur, e.found);
+        const bool listed = gbl->G_rckav & RES_LISTED;
         const i64 wanted = quantity ? *quantity : 0;
         if ((wanted > 0 || parts.any()) && pick_stock_line(e.s, e.item, parts, wanted) && e.item) {
             e.text = text_of(e.s.dbcur, e.item, parts);
@@ -347,7 +339,11 @@ DMA getinv(u32 flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint*
             write_back(e);
         }
         if (!(flag & LK_NO_BOX)) show_item_box(e.s, e.item, parts);
-        if (gbl->G_rckav & RES_LISTED && !(gbl->G_rckav & RES_FOUND)) pws->G_control |= GC_STAY;
+        // An item from the list may still get its serial number or lot. A chosen stock line is complete.
+        if (listed)
+            pws->G_control |= GC_STAY;
+        else
+            gbl->G_rckav &= ~u64(RES_LISTED);
     }
     if (item) *item = e.item;
     if (serial) *serial = parts.serial;

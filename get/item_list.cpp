@@ -14,6 +14,19 @@ std::string number_of(u16 dbcur, DMA address)
     return record ? std::string(ctext(fdget(record, 1, 1)).line()) : "";
 }
 
+ItemParts by_kind(u16 dbcur, std::span<const DMA> records)
+{
+    ItemParts parts{};
+    for (const DMA address : records) {
+        const Record record(rcredf(dbcur, address, gbl->invauxfile[dbcur]));
+        if (!record) continue;
+        const u16 kind = fixget<u16>(record, rec::aux::flags);
+        DMA& slot = kind & rec::aux::f_serial ? parts.serial : kind & rec::aux::f_location ? parts.location : parts.lot;
+        if (!slot) slot = address;
+    }
+    return parts;
+}
+
 i64 stock_quantity(MMD* item, u16 line) { return s8btd(fdget(item, rec::inv::stock_quantity, line)); }
 
 std::string quantity_text(i64 value)
@@ -206,14 +219,18 @@ private:
     bool is_filtered(MMD* item) const
     {
         const u16 kind = fixget<u16>(item, rec::inv::flags);
-        if (kind & rec::inv::f_filter) return s_.flags & LK_NO_FILTER_ITEMS;
-        if (kind & rec::inv::f_markup) return s_.flags & LK_NO_MARKUP_ITEMS;
-        const std::string category(ctext(fdget(item, rec::inv::category, 1)).line());
-        if (pws_->G_3control & GC3_CATEGORY_ARG && pws_->G_arg[0] && cmpb(category.c_str(), pws_->G_arg) != 0)
-            return true;
+        if (kind & rec::inv::f_filter && s_.flags & LK_NO_FILTER_ITEMS) return true;
+        if (kind & rec::inv::f_markup && s_.flags & LK_NO_MARKUP_ITEMS) return true;
         if (filter_.empty()) return false;
+        const std::string category(ctext(fdget(item, rec::inv::category, 1)).line());
         if (filter_[0] == '!') return !category.empty() && shares_text(category, filter_.substr(1));
         return category.empty() || !shares_text(category, filter_);
+    }
+
+    bool is_of_other_category(MMD* item) const
+    {
+        return pws_->G_3control & GC3_CATEGORY_ARG && pws_->G_arg[0] &&
+               cmpb(std::string(ctext(fdget(item, rec::inv::category, 1)).line()).c_str(), pws_->G_arg) != 0;
     }
 
     static i64 on_hand(MMD* item)
@@ -235,8 +252,8 @@ private:
             if (!dormant && kind & rec::aux::f_serial && is_used_on_other_line(address)) return;
             add_part(address, record, dormant);
         } else {
-            if (!dormant && is_filtered(record)) return;
-            if (hide_empty_ && fdlin(record, rec::inv::stock_quantity) && !on_hand(record)) return;
+            if ((!dormant && is_filtered(record)) || is_of_other_category(record)) return;
+            if (hide_empty_ && !on_hand(record)) return;
             add_item(address, record, dormant);
         }
     }
@@ -271,7 +288,7 @@ private:
         else
             list_->add(address, {number, description.c_str(), fdget(item, rec::inv::codes, 1),
                                  quantity_text(stock).c_str(), available.c_str()});
-        if (!floral_) add_stock_rows(address, item);
+        add_stock_rows(address, item);
     }
 
     // Below an item its serial numbers, lots and locations that hold stock. Choosing one means the item.
@@ -290,9 +307,12 @@ private:
                                 : key[8] & 8 ? "{{c=igreen}}Loc: "
                                              : "{{c=igreen}}Lot: ";
             pws_->dirmap.part[key[8] & 2 ? 0 : key[8] & 8 ? 2 : 1] = part;
-            list_->add(address | ++part_rows_ << 48,
-                       {number.c_str(), (label + number_of(s_.dbcur, part).substr(0, 20)).c_str(), "",
-                        quantity_text(count).c_str(), ""});
+            const std::string shown = label + number_of(s_.dbcur, part).substr(0, 20), stock = quantity_text(count);
+            const DMA value = address | ++part_rows_ << 48;
+            if (floral_)
+                list_->add(value, {number.c_str(), shown.c_str(), "", stock.c_str()});
+            else
+                list_->add(value, {number.c_str(), shown.c_str(), "", stock.c_str(), ""});
             std::memset(pws_->dirmap.part, 0, sizeof pws_->dirmap.part);
         }
     }

@@ -1,6 +1,7 @@
 // Inventory items and the serial numbers, lots and locations behind them.
 #pragma once
 #include "lookup.h"
+#include <span>
 #include "rec/aux.h"
 #include "rec/inv.h"
 
@@ -21,6 +22,8 @@ struct ItemSearch {
     bool parts() const { return state().aux_mode != 0; }
     u16 file() const { return parts() ? gbl->invauxfile[dbcur] : gbl->invfile[dbcur]; }
 };
+
+ItemParts by_kind(u16 dbcur, std::span<const DMA> records);  // the first of each kind
 
 constexpr char quantity_mask[] = "###,###,###^##";
 

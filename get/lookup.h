@@ -22,7 +22,7 @@ struct get_static {
     DMA added_dma;     // account made through the add path
     u32 acct_flags;    // type word of the account last fetched outside pc_mode
     u16 aux_mode;      // 1 while the parts behind an item are looked up
-    u16 composing;     // 1 while a composed item's parts are moved
+    u16 composing;     // how many kits deep parts are being moved
     u16 employee_box;  // the name box shows the employee part
     u16 box_nowait;    // the name box never waits
     uchar font_pattern[33];

@@ -139,7 +139,7 @@ bool may_use(const Style& style, const uchar* user)
 
 }  // namespace
 
-void FillStyleBox(ctext report, ushort style_prompt)
+i16 FillStyleBox(ctext report, ushort style_prompt)
 {
     PWS* pws = krt_pws();
     uchar user[100] = {}, path[1024] = {};
@@ -152,7 +152,7 @@ void FillStyleBox(ctext report, ushort style_prompt)
     file_name = file_name.substr(0, point) + ".INI";
     pws->G_10control |= GC10_STYLE_FILE;
     SEQ* file = sopenr(file_name.c_str());
-    if (!file) return;
+    if (!file) return -1;
     std::vector<Style> styles = read_styles(file, std::string(report.line()));
     sclose(file);
     std::vector<std::string> lines;
@@ -172,4 +172,5 @@ void FillStyleBox(ctext report, ushort style_prompt)
     prompt_c* record = style_prompt && style_prompt <= 512 ? pws->pmtrec[style_prompt] : nullptr;
     if (record && !lines.empty() && !(record->action & (PA_LISTBOX | PA_OPENS_LIST)))
         record->action |= PA_LISTBOX | PA_OPENS_LIST;
+    return 0;
 }

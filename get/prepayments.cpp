@@ -35,11 +35,10 @@ std::string receipts_with_prepayments(u16 dbcur, DMA customer)
         if (!entry || fixget<u16>(entry, rec::tj::flags) & (rec::tj::f_void | rec::tj::f_second)) continue;
         const Record receipt(rcred(dbcur, rlget(entry, rec::tj::document, 0)));
         if (!receipt || fixget<u16>(receipt, rec::cr::status) & rec::cr::f_no_prepayment) continue;
-        for (u16 line = 1; line <= fdlin(receipt, rec::cr::line); ++line) {
-            if (!is_open_prepayment(dbcur, receipt, entry, line)) continue;
-            numbers += (numbers.empty() ? "" : ", ") + std::string(ctext(fdget(receipt, rec::cr::number, 1)).line());
-            break;
-        }
+        for (u16 line = 1; line <= fdlin(receipt, rec::cr::line); ++line)
+            if (is_open_prepayment(dbcur, receipt, entry, line))
+                numbers +=
+                    (numbers.empty() ? "" : ", ") + std::string(ctext(fdget(receipt, rec::cr::number, 1)).line());
     }
     return numbers.substr(0, 99);
 }

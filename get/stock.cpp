@@ -96,7 +96,7 @@ struct Move {
 };
 
 i64 unit_cost(MMD* item) { return fixget<i64>(item, rec::inv::cost); }
-i64 compose_parts(Move move, MMD* kit, i64 quantity, u16 only_part, i64 cost);
+i64 compose_parts(Move move, MMD* kit, i64 quantity, u16 only_part);
 
 i64 with_markup(MMD* item, i64 cost)
 {
@@ -160,8 +160,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (!(m.flags & NO_STOCK))
             lines.push_back({unit_cost(item), left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
     }
-    if (m.flags & NO_STOCK && !m.only_compute() && rlget(item, rec::inv::part, 1))
-        compose_parts(m, item, change, 0, cost);
+    if (m.flags & NO_STOCK && !m.only_compute() && rlget(item, rec::inv::part, 1)) compose_parts(m, item, change, 0);
     if (!state.cost_by_count) {
         cost = divided(moved, change);
         if (cost < 0) cost = unit_cost(item);
@@ -191,10 +190,11 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
     cost += adjustment;
     if (m.only_compute()) return;
     if (m.flags & NO_STOCK) {
-        if (rlget(item, rec::inv::part, 1)) compose_parts(m, item, quantity, 0, cost);
+        if (const i64 of_parts = compose_parts(m, item, quantity, 0)) cost = of_parts;
     } else {
         StockLines stock(item);
-        stock.lines.push_back({cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source});
+        const ItemParts parts = by_kind(m.dbcur, std::array{m.parts.location, m.parts.lot, m.parts.serial});
+        stock.lines.push_back({cost, quantity, parts.serial, parts.lot, parts.location, m.source});
         if (m.flags & AVERAGE) {
             __int128 value = 0;
             i64 total = 0;
@@ -257,13 +257,23 @@ void count_parts(const Move& m, i64 quantity, i64 amount)
     }
 }
 
+constexpr u16 deepest_kit = 16;
+
 // Moves the parts of a kit and answers their value for one kit.
-i64 compose_parts(Move move, MMD* kit, i64 quantity, u16 only_part, i64)
+i64 compose_parts(Move move, MMD* kit, i64 quantity, u16 only_part)
 {
     get_static& state = *move.pws->gets;
     if (fixget<u16>(kit, rec::inv::flags) & rec::inv::f_kit || !rlget(kit, rec::inv::part, only_part ? only_part : 1))
         return 0;
-    const u16 composing = std::exchange(state.composing, u16(1));
+    const u16 composing = state.composing;
+    if (composing == deepest_kit) {
+        message(MSGF_NOTE | MSGF_LOG, ("Item " + std::string(ctext(fdget(kit, rec::inv::number, 1)).line()) +
+                                       " is a part of itself. Nothing was filed.")
+                                          .c_str());
+        krt_rollback();
+        return 0;
+    }
+    ++state.composing;
     __int128 value = 0;
     for (u16 n = only_part ? only_part : 1; n <= rllin(kit, rec::inv::part); ++n) {
         const DMA address = rlget(kit, rec::inv::part, n);
@@ -386,7 +396,7 @@ ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA*
 {
     const Move move{krt_pws(), dbcur, 0, {value_of(serial), value_of(lot), value_of(location)}, 0};
     if (!rlget(kit, rec::inv::part, line ? line : 1) || fixget<u16>(kit, rec::inv::flags) & rec::inv::f_kit) return 0;
-    *cost = compose_parts(move, kit, *on_hand, line, *cost);
+    *cost = compose_parts(move, kit, *on_hand, line);
     *on_hand = 0;
     return 1;
 }

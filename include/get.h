@@ -72,6 +72,6 @@ void shelp_journalbook(void);
 
 // ---- pickers
 void getfont(void);  // entry
-void FillStyleBox(ctext report, ushort style_prompt);
+i16 FillStyleBox(ctext report, ushort style_prompt);  // -1: there is no file of styles
 }
 #pragma GCC visibility pop
