@@ -74,6 +74,7 @@ const uchar* text_of(u16 prompt, u16 line = 1);
 inline bool is_blank(const uchar* text) { return text[0] == 0 || text[0] >= 128; }
 void show_mode(PWS* pws, u16 prompt, const char* mode);  // "Add:", "Filing..."
 void go_to(PWS* pws, u16 prompt, u16 line = 1);          // the cursor, after this function
+void hold_refused_entry(PWS* pws);  // after a lookup: the key that ended an unknown entry files nothing
 
 // Prompts that show a field of a record as it stands, and fields that a screen can write back.
 void show_fields(MMD* record, const u16* prompts, const u16* fields, u16 count);

@@ -116,6 +116,8 @@ struct MasterKind {
     u16 (*page_of)(Master&, u16 source);      // page to return to
     u16 expanded_page;
     bool clears_to_first_page;
+    bool checks_screen_first;     // required prompts are asked for before the name's own
+    bool offers_role_everywhere;  // not only on page 1 of a screen that was opened for itself
 };
 
 // The running program's block as the shared steps see it.
@@ -129,6 +131,7 @@ struct Master {
     u16 file() const { return (gbl_of()->*kind.file)[dbcur]; }
     MMD* index() const { return (gbl_of()->*kind.index)[dbcur]; }
     void release_records();
+    bool may_write() const { return !block.nameMMD || block.locked; }  // false after a refused lock
     void no_record() { block.recordDMA = block.nameDMA = 0; }
 
 private:
@@ -143,6 +146,12 @@ void show_handed_name(Master& m);  // of the screen that opened this one
 void clear_master(Master& m);      // "Add:" with the next ID
 void clear_entry(Master& m);       // and drops the search
 void quit_master(Master& m);
+
+// ---- Who may see or have what
+bool is_hidden_employee(MMD* name);
+bool belongs_to_other_salesman(const Master& m);      // the customer held, for a user with that limit
+bool is_of_other_ledger(const Master& m, MMD* name);  // where no name may be customer and vendor
+void tell_other_ledger(const Master& m, MMD* name);
 
 // ---- Display, change, filing
 void show_master(Master& m);

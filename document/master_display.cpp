@@ -37,7 +37,7 @@ void begin_master(Master& m)
     m.release_records();
     m.no_record();
     m.pws->DatePrompt = m.pmt.p_DATE;
-    block.kept_dormant = m.pws->G_1control & GC1_SHOW_DORMANT;
+    if (!block.sr.keyid) block.kept_dormant = m.pws->G_1control & GC1_SHOW_DORMANT;  // else started already
     m.pws->G_1control |= GC1_SHOW_DORMANT;
     fremod(block.sr.keyid);
     block.sr.keyid = rctmp();
@@ -45,6 +45,7 @@ void begin_master(Master& m)
     block.sr.atsign_pmt = m.pmt.p_ATSIGN;
     if (is_blank(text_of(m.pmt.p_BANG))) load_defaults(m.pmt.p_BANG);  // not painted yet
     cpn(text_of(m.pmt.p_BANG), block.header, 99);
+    if (block.IsCanadian) fdput(m.pws->screenMMD, 13, m.pmt.p_ZP, m.kind.canadian_zip);
     search_setup(&block.sr);
     nulls(block.sr.index_key, sizeof block.sr.index_key);
     block.sort_direction = 1;
@@ -154,6 +155,10 @@ bool hold_for_change(Master& m)
     if (!block.recordDMA) return true;
     block.recordMMD = rcredlf(m.dbcur, block.recordDMA, m.file());
     if (block.recordMMD) return true;
+    if (!krt_locked_by()[0]) {  // the link leads nowhere: filing makes the role anew
+        block.recordDMA = 0;
+        return true;
+    }
     uchar text[200];
     text[0] = 0;
     cpcat(199, text, "User ", krt_locked_by(), " has this record locked. Try editing later.", nullptr);
@@ -180,7 +185,7 @@ static bool read_records(Master& m)
     return true;
 }
 
-static bool is_hidden_employee(MMD* name)
+bool is_hidden_employee(MMD* name)
 {
     const DMA employee = rlget(name, rec::name::employee, 0);
     return employee && gbl->G_1control & GBL1_PAYROLL_RESTRICTED && !payroll_clerk_allowed(employee);
@@ -272,8 +277,9 @@ static void offer_new_role(Master& m)
 {
     master_static& block = m.block;
     const PWS* parent = m.pws->parentPWS;
-    if (block.recordMMD || block.locked || (parent && parent->G_SuperEditPrompt) || page(0) != 1) return;
-    if (!holds(m.kind.right, RIGHT_CHANGE)) return;
+    if (block.recordMMD || block.locked) return;
+    if (!m.kind.offers_role_everywhere && ((parent && parent->G_SuperEditPrompt) || page(0) != 1)) return;
+    if (is_of_other_ledger(m, block.nameMMD) || !holds(m.kind.right, RIGHT_CHANGE)) return;
     block.locked = 1;
     if (!hold_for_change(m)) {
         block.locked = 0;
@@ -281,6 +287,8 @@ static void offer_new_role(Master& m)
         return;
     }
     block.screen_changed = block.ScreenDidntReallyChange = 1;
+    m.kind.clear_own(m);  // the role is as new as on an empty screen: terms and credit limit of the company
+    load_defaults(0);
     set(m.pmt.p_ATSIGN, "Change:");
 }
 

@@ -10,9 +10,9 @@ namespace
 constexpr u16 EVENT_FILED = 1, EVENT_DELETED = 2;
 constexpr u16 every_role[] = {rec::name::customer, rec::name::vendor, rec::name::employee};
 
-bool refuse(Master& m, u16 prompt_number, u16 on_page, const char* text)
+bool refuse(Master& m, u16 prompt_number, const char* text)
 {
-    if (on_page) page(on_page);
+    page(ck_whichpage(prompt_number));
     go_to(m.pws, prompt_number);
     errmsg(MSGF_BOX | MSGF_ERROR, text);
     return true;
@@ -22,12 +22,13 @@ bool lacks_something(Master& m)
 {
     const master_static& block = m.block;
     const master_pmt& pmt = m.pmt;
-    if (block.bad_account) return refuse(m, block.bad_account, 0, "?Account error");
-    if (is_blank(text_of(pmt.p_ID))) return refuse(m, pmt.p_ID, 1, "?Name ID error");
-    if (block.bad_name) return refuse(m, block.bad_name, 2, "?Name error");
-    if (is_blank(text_of(pmt.p_NM))) return refuse(m, pmt.p_NM, 1, "?Name error");
-    if (is_blank(text_of(pmt.p_AL))) return refuse(m, pmt.p_AL, 1, "?Search name error");
-    return ck_required() != 0;
+    if (m.kind.checks_screen_first && ck_required()) return true;
+    if (block.bad_account) return refuse(m, block.bad_account, "?Account error");
+    if (is_blank(text_of(pmt.p_ID))) return refuse(m, pmt.p_ID, "?Name ID error");
+    if (block.bad_name) return refuse(m, block.bad_name, "?Name error");
+    if (is_blank(text_of(pmt.p_NM))) return refuse(m, pmt.p_NM, "?Name error");
+    if (is_blank(text_of(pmt.p_AL))) return refuse(m, pmt.p_AL, "?Search name error");
+    return !m.kind.checks_screen_first && ck_required();
 }
 
 // ---- Names that look alike
@@ -48,14 +49,14 @@ bool looks_alike(const Master& m, MMD* other)
 bool user_files_twin(MMD* other)
 {
     using namespace rec::name;
-    uchar text[200] = {};
-    cpcat(199, text, "THIS POSSIBLE DUPLICATE ALREADY EXISTS:\xFE", nullptr);
+    uchar text[400] = {};  // the question at the end must not be cut off
+    cpcat(399, text, "THIS POSSIBLE DUPLICATE ALREADY EXISTS:\xFE", nullptr);
     for (const int field : {id, full_name, address})
-        if (!is_blank(fdget(other, field, 1))) cpcat(199, text, "    ", fdget(other, field, 1), "\xFE", nullptr);
+        if (!is_blank(fdget(other, field, 1))) cpcat(399, text, "    ", fdget(other, field, 1), "\xFE", nullptr);
     if (!is_blank(fdget(other, city, 1)))
-        cpcat(199, text, "    ", fdget(other, city, 1), ", ", fdget(other, state, 1), " ", fdget(other, postal_code, 1),
+        cpcat(399, text, "    ", fdget(other, city, 1), ", ", fdget(other, state, 1), " ", fdget(other, postal_code, 1),
               "\xFE", nullptr);
-    cpcat(199, text,
+    cpcat(399, text,
           "\xFE"
           "File this name anyway",
           nullptr);
@@ -140,6 +141,10 @@ bool write_records(Master& m)
 // Asked before anything is written; a no leaves the screen as it is.
 bool user_changes_existing(const Master& m)
 {
+    if (!m.block.recordMMD && is_of_other_ledger(m, m.block.nameMMD)) {
+        tell_other_ledger(m, m.block.nameMMD);
+        return false;
+    }
     uchar text[200] = {}, role[40];
     lcs(cpn(m.kind.title, role, 39));
     cpcat(199, text, "This existing name is not ", m.kind.article, " ", role, ". Do you\rwant to make a new ", role,
@@ -192,7 +197,7 @@ bool write(Master& m, std::string& notice)
     }
     if (existing) {
         FileExceptionalEvent(old_name, block.nameMMD, "NAME", EVENT_FILED);
-        if (old_record) FileExceptionalEvent(old_record, block.recordMMD, m.kind.screen, EVENT_FILED);
+        FileExceptionalEvent(old_record, block.recordMMD, m.kind.screen, EVENT_FILED);
     } else {
         move_counter(m.dbcur, {m.kind.screen, "id", "name", "id"}, text_of(m.pmt.p_ID));
     }
@@ -215,7 +220,8 @@ void file_master(Master& m)
     const master_pmt& pmt = m.pmt;
     std::string notice;  // shown last, since a cleared screen takes boxes away
     if (block.screen_changed) {
-        if (!may(m.kind.right, block.locked ? RIGHT_CHANGE : RIGHT_ADD)) {
+        // A name that gets a new role is an addition too.
+        if (!may(m.kind.right, block.locked && block.recordMMD ? RIGHT_CHANGE : RIGHT_ADD)) {
             message(MSGF_TIMED, "You have insufficient privileges for this function.\rNothing was filed.");
             m.pws->G_control |= GC_STAY;
             return;
@@ -368,6 +374,7 @@ void delete_master(Master& m, std::initializer_list<u16> accounts)
     }
     m.no_record();
     clear_master(m);
+    page(1);
     cursor_after_filing(m.pws, m.pmt.p_ID);
 }
 

@@ -104,6 +104,7 @@ void enter_full_name(Master& m)
     if (name.empty()) return;
     const std::string found_by = prefers_as_written(m) ? as_written(name) : last_word_first(name);
     if (m.pws->G_control & GC_CHANGED) begin_change(m, {});
+    if (!m.may_write()) return;
     const u16 search = m.pmt.p_AL;
     if (!fdlin(nullptr, search))
         set_line(search, 1, found_by.c_str());
@@ -139,6 +140,7 @@ void enter_search_name(Master& m)
     }
     if (fdfnd(nullptr, search, chosen.c_str())) return;
     begin_change(m, {});
+    if (!m.may_write()) return;
     set_line(search, fdlin(nullptr, search) ? target : 1, chosen.c_str());
 }
 
@@ -165,6 +167,24 @@ bool has_typed_more_than_id(const Master& m)
     return block.nameMMD || block.typed_on.count() > block.typed_on[m.pmt.p_ID];
 }
 
+// A pattern, or the ID of who was picked by it, never stays where the name on the screen has its own text.
+void put_back_text(Master& m)
+{
+    PWS* pws = m.pws;
+    MMD* const name = m.block.nameMMD;
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
+    uchar id[102] = {};
+    if (prompt_number == m.pmt.p_ID)
+        set(prompt_number, name ? ctext(fdget(name, rec::name::id, 1)) : next_id(m, id));
+    else
+        set_line(prompt_number, line,
+                 name ? ctext(fdget(name, prompt_number == m.pmt.p_AL ? rec::name::search_names : rec::name::full_name,
+                                    line))
+                      : "");
+    cpn(text_of(prompt_number, line), pws->G_kout, 2049);
+    pws->G_control &= ~GC_CHANGED;
+}
+
 // Lists the names that match the typed pattern. False when none was picked.
 bool pick(Master& m)
 {
@@ -174,12 +194,7 @@ bool pick(Master& m)
         cpn(text_of(pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049);
         return true;
     }
-    uchar id[102] = {};
-    if (pws->G_prompt == m.pmt.p_ID)
-        set(m.pmt.p_ID, next_id(m, id));
-    else
-        set_line(pws->G_prompt, pws->G_fldlin, "");
-    cpn(id, pws->G_kout, 2049);
+    put_back_text(m);
     return false;
 }
 
@@ -190,18 +205,20 @@ DMA find_id(const Master& m, const uchar* id)
     return id[0] ? ixexac(m.dbcur, gbl->nameix1[m.dbcur], key) : 0;
 }
 
-bool is_of_other_ledger(const Master& m, DMA name)
+}  // namespace
+
+bool is_of_other_ledger(const Master& m, MMD* name)
 {
-    if (!m.block.no_ap_ar_overlap || !m.kind.other_link) return false;
-    const Record record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
-    if (!rlget(record, m.kind.other_link, 1)) return false;
+    return m.block.no_ap_ar_overlap && m.kind.other_link && name && rlget(name, m.kind.other_link, 1);
+}
+
+void tell_other_ledger(const Master& m, MMD* name)
+{
     const bool vendor = m.kind.other_link == rec::name::vendor;
     uchar text[200] = {};
-    cpcat(199, text, fdget(record, rec::name::full_name, 1), vendor ? " is a vendor" : " is a customer",
+    cpcat(199, text, fdget(name, rec::name::full_name, 1), vendor ? " is a vendor" : " is a customer",
           "\rand can't be changed to a ", vendor ? "customer." : "vendor.", nullptr);
-    set_link(m.pws->G_prompt, m.pws->G_fldlin, "", 0);
     message(MSGF_NOTE | MSGF_LOG, text);
-    return true;
 }
 
 // A limited user sees only the customers of salesmen whose record names him.
@@ -212,8 +229,6 @@ bool belongs_to_other_salesman(const Master& m)
                                  gbl->namefile[m.dbcur]));
     return !salesman || !fdfnd(salesman, rec::name::search_names, gbl->G_userID);
 }
-
-}  // namespace
 
 void enter_id(Master& m)
 {
@@ -235,14 +250,23 @@ void enter_id(Master& m)
         remember_key(m, pws->G_kout);
         return;
     }
-    if (name == block.nameDMA) return;
-    // Typing another ID replaces what is on the screen, so unfiled changes are asked about.
-    if (has_typed_more_than_id(m) && !user_abandons()) {
-        uchar id[102] = {};
-        if (on_id) set(m.pmt.p_ID, block.nameMMD ? ctext(fdget(block.nameMMD, rec::name::id, 1)) : next_id(m, id));
+    if (name == block.nameDMA) {
+        if (!on_id) put_back_text(m);
         return;
     }
-    if (is_of_other_ledger(m, name)) return;
+    // Typing another ID replaces what is on the screen, so unfiled changes are asked about.
+    if (has_typed_more_than_id(m) && !user_abandons()) {
+        put_back_text(m);
+        return;
+    }
+    {
+        const Record found(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
+        if (is_of_other_ledger(m, found)) {
+            set_link(pws->G_prompt, pws->G_fldlin, "", 0);
+            tell_other_ledger(m, found);
+            return;
+        }
+    }
     unhelp();
     m.release_records();
     block.recordDMA = 0;
@@ -344,6 +368,7 @@ void enter_name_link(Master& m, bool other_role_may_leave)
     }
     rlput(nullptr, pws->G_prompt, pws->G_fldlin, name);
     if (!name) set_line(pws->G_prompt, pws->G_fldlin, "");
+    hold_refused_entry(pws);
     if (!(gbl->G_rckav & RES_REFUSED)) return;
     if (other_role_may_leave && gbl->G_rckav & RES_WRONG_ROLE)
         pws->G_control &= ~GC_STAY;
@@ -361,6 +386,7 @@ void enter_account(Master& m, u32 flags)
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
         getgl(flags, &account);
     }
+    hold_refused_entry(pws);
     if (gbl->G_rckav & RES_REFUSED) {
         m.block.bad_account = pws->G_prompt;
         return;

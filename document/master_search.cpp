@@ -28,7 +28,7 @@ public:
             case Tests::codes:
                 return text(role ? fdget(role, row_.slot, 1) : nullptr, 0, MCH_CODES);
             case Tests::number:
-                return number(role ? s8btd(fdget(role, row_.slot, 1)) : 0);
+                return numbers();
             case Tests::amount:
                 return number(role ? m_.kind.balance(role) : 0);
             case Tests::flags:
@@ -64,6 +64,15 @@ private:
     {
         sr_.di_test = value;
         return mch(&sr_, MCH_NUMBER);
+    }
+
+    i32 numbers()  // any line will do
+    {
+        MMD* const role = m_.block.recordMMD;
+        i32 result = number(role ? s8btd(fdget(role, row_.slot, 1)) : 0);
+        for (u16 line = 2; role && line <= fdlin(role, row_.slot) && result > 0; ++line)
+            result = number(s8btd(fdget(role, row_.slot, line)));
+        return result;
     }
 
     bool by_address() const
@@ -241,6 +250,8 @@ void set_key(Master& m)
     block.searching = block.sr.tot_keys != 0;
 }
 
+static bool is_hidden(const Master& m) { return is_hidden_employee(m.block.nameMMD) || belongs_to_other_salesman(m); }
+
 // Each record once: entries of further search names are passed over.
 MMD* next_match(Master& m, u16 restart)
 {
@@ -250,6 +261,7 @@ MMD* next_match(Master& m, u16 restart)
         nulls(block.sr.index_key, sizeof block.sr.index_key);
         reset_ctrlc();
         block.subnum_offset = is_subnum(index);
+        if (restart == 0xFFFF) return nullptr;  // only back to the start
     }
     while (!ctrlc()) {
         block.recordDMA = ixstep(m.dbcur, index, block.sr.index_key, 1);
@@ -261,7 +273,7 @@ MMD* next_match(Master& m, u16 restart)
         block.recordMMD = rcredf(m.dbcur, block.recordDMA, m.file());
         if (!block.recordMMD) continue;
         block.nameMMD = rcredf(m.dbcur, rlget(block.recordMMD, 1, 0), gbl->namefile[m.dbcur]);
-        const bool matches = matches_keys(m, 0);
+        const bool matches = block.nameMMD && matches_keys(m, 0) && !is_hidden(m);
         fremod(std::exchange(block.nameMMD, nullptr));
         if (matches) return std::exchange(block.recordMMD, nullptr);
         fremod(std::exchange(block.recordMMD, nullptr));
@@ -308,12 +320,6 @@ void list_name(const Master& m, PickList& list, bool first_page)
     s8dtb(m.block.recordMMD ? m.kind.balance(m.block.recordMMD) : 0, number, 31);
     list.add(m.block.nameDMA, {fdget(name, id, 1), star_mark, fdget(name, full_name, 1), fdget(name, city, 1),
                                using_(39, "###,###,###^##-", text, number, nullptr)});
-}
-
-bool is_hidden(const Master& m)
-{
-    const DMA employee = rlget(m.block.nameMMD, rec::name::employee, 0);
-    return employee && gbl->G_1control & GBL1_PAYROLL_RESTRICTED && !payroll_clerk_allowed(employee);
 }
 
 void show_found(Master& m, DMA name)

@@ -29,6 +29,11 @@ void go_to(PWS* pws, u16 prompt_number, u16 line)
     pws->G_control |= GC_STAY;
 }
 
+void hold_refused_entry(PWS* pws)
+{
+    if (pws->G_control & GC_STAY) stop_funcs();
+}
+
 void show_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
 {
     for (u16 i = 0; i < count; ++i) {

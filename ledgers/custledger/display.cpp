@@ -49,10 +49,9 @@ void store_special_prices(Master& m)
     while (rllin(customer, rec::ar::special_item)) rldel(customer, rec::ar::special_item, 1);
     const u16 lines = std::max(fdlin(nullptr, pmt.p_IN), rllin(nullptr, pmt.p_IN));
     for (u16 line = 1; line <= lines; ++line) {
-        if (is_code(text_of(pmt.p_TY, line)[0]))
-            fdputf(customer, rec::ar::special_code, line, text_of(pmt.p_IN, line));
-        else
-            rlput(customer, rec::ar::special_item, line, rlget(nullptr, pmt.p_IN, line));
+        const DMA item = is_code(text_of(pmt.p_TY, line)[0]) ? 0 : rlget(nullptr, pmt.p_IN, line);
+        rlput(customer, rec::ar::special_item, line, item);
+        if (!item) fdputf(customer, rec::ar::special_code, line, text_of(pmt.p_IN, line));
     }
 }
 
@@ -278,4 +277,6 @@ const MasterKind customers = {
     .page_of = page_of,
     .expanded_page = 6,
     .clears_to_first_page = true,
+    .checks_screen_first = false,
+    .offers_role_everywhere = false,
 };

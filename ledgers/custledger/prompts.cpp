@@ -48,7 +48,7 @@ void inv_exception()
     pws->G_control |= changed;
     rlput(nullptr, pmt.p_IN, line, item);
     const Record record(rcredf(pws->G_dbapl, item, gbl->invfile[pws->G_dbapl]));
-    if (record) describe(pmt, line, fdget(record, rec::inv::description, 1));
+    describe(pmt, line, record ? ctext(fdget(record, rec::inv::description, 1)) : "");
 }
 
 void pc_exception()
@@ -84,9 +84,15 @@ void location()
         pws->l_flag |= ED_TOUCHED;
         getinv(LK_ALONE | LK_NO_RULES | LK_EMPTY_OK, &item, &serial, &lot, &place, nullptr);
     }
+    hold_refused_entry(pws);
     uchar text[100];
     cpn(text_of(pmt.p_LO), text, 99);
     if (text[0] == '.') set(pmt.p_LO, scrnch(text, 1));
+    if (!place && pws->G_control & GC_STAY) {  // a text without a location would be filed as none
+        const std::string typed = reinterpret_cast<const char*>(text);
+        set(pmt.p_LO, "");
+        message(MSGF_TIMED, (typed + " is not a location").c_str());
+    }
     rlput(nullptr, pmt.p_LO, 0, place);
 }
 

@@ -115,4 +115,6 @@ const MasterKind vendors = {
     .page_of = page_of,
     .expanded_page = 4,
     .clears_to_first_page = false,
+    .checks_screen_first = true,
+    .offers_role_everywhere = true,
 };
