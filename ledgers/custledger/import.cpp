@@ -91,6 +91,7 @@ void ImportCustomers()
         last = address;
         const Record customer(rcredf(from, address, gbl->arfile[from]));
         const Record name(rcredf(from, customer ? rlget(customer, rec::ar::name, 0) : 0, gbl->namefile[from]));
+        const NumberingLock names(dbcur, gbl->namefile[dbcur]);  // another clerk may be adding one
         if (!name || is_known(dbcur, fdget(name, rec::name::id, 1))) continue;
         errmsg(MSGF_PLACED | MSGF_BOX, fdget(name, rec::name::id, 1));
         if (!copy_customer(dbcur, name, customer)) break;

@@ -5,6 +5,7 @@
 #include "rec/cr.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
+#include "rec/pi.h"
 #include "rec/seed_so.h"
 #include "rec/si.h"
 #include "rec/so.h"
@@ -85,7 +86,9 @@ public:
         const Record document(rcred(dbcur_, link));
         if (!document) return;
         const u16 kind = fixget<u16>(entry, rec::tj::kind);
-        const int status = kind == rec::tj::k_sales ? layout_.status : rec::cr::status;
+        const int status = kind == rec::tj::k_sales      ? layout_.status
+                           : kind == rec::tj::k_purchase ? int(rec::pi::status)
+                                                         : int(rec::cr::status);
         if (fixget<u16>(document, status) & rec::cr::f_void) return;
         bool touched = false;
         const i64 receivable = history.receivable.add(entry, types_, rec::gl::f_receivable, 1, &touched);
@@ -216,7 +219,18 @@ private:
 
 // ---- Open orders and quotes
 
+// Orders of the seed edition keep the same values in other slots.
+struct OrderLayout {
+    int status, description, quantity, unit_price, taxable;
+    u16 ship_to;
+};
+constexpr OrderLayout standard_order = {rec::so::status,     rec::so::description, rec::so::ordered,
+                                        rec::so::unit_price, rec::so::taxable,     rec::so::ship_to};
+constexpr OrderLayout seed_order = {rec::seed_so::status,     rec::seed_so::description, rec::seed_so::quantity,
+                                    rec::seed_so::unit_price, rec::seed_so::taxable,     rec::seed_so::ship_to};
+
 struct OpenOrder {
+    const OrderLayout& slots;
     DMA address;
     MMD* record;
     bool quote;
@@ -231,8 +245,7 @@ bool is_expired(MMD* order, u16 today)
 template <class Visit>
 void visit_open_orders(u16 dbcur, DMA name, Visit visit)
 {
-    const bool seed = DatabaseIsSeedCompany();
-    const int status_slot = seed ? int(rec::seed_so::status) : int(rec::so::status);
+    const OrderLayout& slots = DatabaseIsSeedCompany() ? seed_order : standard_order;
     MMD* index = gbl->soix2[dbcur];
     uchar key[64] = {};
     std::memcpy(key, &name, 8);
@@ -241,21 +254,21 @@ void visit_open_orders(u16 dbcur, DMA name, Visit visit)
         if (key[8] & (rec::so::f_void | rec::so::f_closed)) continue;
         const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
         if (!order) continue;
-        const u16 status = fixget<u16>(order, status_slot);
-        const bool quote = !seed && status & rec::so::f_quote;
+        const u16 status = fixget<u16>(order, slots.status);
+        const bool quote = status & rec::so::f_quote;
         if (status & rec::so::f_void || (quote && is_expired(order, gbl->G_sys_date))) continue;
-        visit(OpenOrder{address, order, quote});
+        visit(OpenOrder{slots, address, order, quote});
     }
 }
 
 // Prices and quantities have four implied decimals; the sum of the products is divided once.
-i64 value_of(MMD* order)
+i64 value_of(const OpenOrder& order)
 {
     i64 value = 0;
-    for (u16 line = 1; line <= fdlin(order, rec::so::ordered); ++line) {
-        if (is_blank(fdget(order, rec::so::ordered, line))) continue;
-        value +=
-            s8btd(rshift(fdget(order, rec::so::ordered, line), 4)) * s8btd(fdget(order, rec::so::unit_price, line));
+    for (u16 line = 1; line <= fdlin(order.record, order.slots.quantity); ++line) {
+        const uchar* quantity = fdget(order.record, order.slots.quantity, line);
+        if (is_blank(quantity)) continue;
+        value += s8btd(rshift(quantity, 4)) * s8btd(fdget(order.record, order.slots.unit_price, line));
     }
     s8dvr(&value, 1000000);
     return value;
@@ -265,11 +278,12 @@ HistoryRow order_row(u16 dbcur, const OpenOrder& order)
 {
     HistoryRow row{order.quote ? 'Q' : 'O', fixget<u16>(order.record, rec::so::date), "", "", "", order.address};
     row.number = std::string(ctext(fdget(order.record, rec::so::number, 1)).line());
-    Record ship_to(rcredf(dbcur, rlget(order.record, rec::so::ship_to, 1), gbl->namefile[dbcur]));
+    Record ship_to(rcredf(dbcur, rlget(order.record, order.slots.ship_to, 1), gbl->namefile[dbcur]));
     if (!ship_to) ship_to.reset(rcredf(dbcur, rlget(order.record, rec::so::customer, 1), gbl->namefile[dbcur]));
     row.remark = "Shipto: ";
     add_remark(row.remark, fdget(ship_to, rec::name::full_name, 1), ", ");
-    for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, fdget(order.record, rec::so::description, line), ", ");
+    for (u16 line = 1; line <= 2; ++line)
+        add_remark(row.remark, fdget(order.record, order.slots.description, line), ", ");
     while (row.remark.back() == ',' || row.remark.back() == ' ') row.remark.pop_back();
     return row;
 }
@@ -327,7 +341,7 @@ void SnapShot()
     b->IsPAID = walk.history.paid;
     i64 open_orders = 0;
     visit_open_orders(dbcur, b->nameDMA, [&](const OpenOrder& order) {
-        open_orders += value_of(order.record);
+        open_orders += value_of(order);
         walk.rows.push_back(order_row(dbcur, order));
     });
     const ars_pmt& p = b->pmt;
@@ -361,20 +375,18 @@ const History& history_of(u16 dbcur, DMA name)
 
 double orders_with_tax(u16 dbcur, DMA name)
 {
-    const bool seed = DatabaseIsSeedCompany();
     double total = 0;
     visit_open_orders(dbcur, name, [&](const OpenOrder& order) {
         MMD* const r = order.record;
-        const int quantity = seed ? int(rec::seed_so::quantity) : int(rec::so::ordered);
-        const int price = seed ? int(rec::seed_so::unit_price) : int(rec::so::unit_price);
-        const int taxable = seed ? int(rec::seed_so::taxable) : int(rec::so::taxable);
-        const DMA ship_to = rlget(r, u16(seed ? 2 : int(rec::so::ship_to)), 1);
+        const OrderLayout& slots = order.slots;
+        const DMA ship_to = rlget(r, slots.ship_to, 1);
         double rate = -1;
-        for (u16 line = 1; line <= fdlin(r, quantity); ++line) {
-            if (is_blank(fdget(r, quantity, line))) continue;
-            const double value = sbtof(fdget(r, quantity, line)) * sbtof(fdget(r, price, line)) / 100.0;
+        for (u16 line = 1; line <= fdlin(r, slots.quantity); ++line) {
+            if (is_blank(fdget(r, slots.quantity, line))) continue;
+            const double value =
+                sbtof(fdget(r, slots.quantity, line)) * sbtof(fdget(r, slots.unit_price, line)) / 100.0;
             total += value;
-            if (fdget(r, taxable, line)[0] != 'Y') continue;
+            if (fdget(r, slots.taxable, line)[0] != 'Y') continue;
             if (rate < 0)
                 rate =
                     GetTaxratesRate(dbcur, name, ship_to, fixget<u16>(r, rec::so::date), nullptr, nullptr, nullptr, 0);

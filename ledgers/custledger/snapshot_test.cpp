@@ -3,6 +3,7 @@
 #include "rec/cr.h"
 #include "rec/gl.h"
 #include "rec/si.h"
+#include "rec/so.h"
 #include "rec/tj.h"
 
 class CustomerFigures : public Company
@@ -52,6 +53,17 @@ protected:
         fdput(document, rec::si::cost_line, 1, "3");
         post(rec::tj::k_sales, rcwrtd(db, document), day, {{receivable, total}, {other, sales}, {other, cost}}, flags);
     }
+    void order(const char* quantity, const char* price, u16 day, u16 status)
+    {
+        MMD* record = rcalc(db, rec::so::file);
+        fdput(record, rec::so::ordered, 1, quantity);
+        fdput(record, rec::so::unit_price, 1, price);
+        rlput(record, rec::so::customer, 1, customer);
+        fixput<u16>(record, rec::so::date, day);
+        fixput<u16>(record, rec::so::status, status);
+        rcwrtd(db, record);
+        krt_commit();
+    }
     std::string figure(DMA name, u16 which) const
     {
         uchar text[21];
@@ -66,10 +78,14 @@ TEST_F(CustomerFigures, CountWhatIsInTheBooks)
     invoice(45910, "5000", "-5000", "3000");
     invoice(45920, "900000", "-900000", "1", rec::tj::f_void);
     post(rec::tj::k_receipt, written(rec::cr::file), 45930, {{other, "4000"}, {receivable, "-4000"}});
+    order("2", "125000", 45990, 0);
+    order("4", "10000", 45990, rec::so::f_quote);
+    order("8", "10000", 45000, rec::so::f_quote);  // an old quote
+    order("8", "10000", 45990, rec::so::f_closed);
     const struct {
         u16 which;
         const char* shown;
-    } figures[] = {{3, "15000"}, {4, "10000"}, {5, "7500"}, {6, "2"}, {7, "3000"}, {8, "400"}};
+    } figures[] = {{3, "15000"}, {4, "10000"}, {5, "7500"}, {6, "2"}, {7, "3000"}, {8, "400"}, {19, "2900"}};
     for (const auto& f : figures) EXPECT_EQ(figure(customer, f.which), f.shown) << f.which;
     EXPECT_EQ(figure(customer, 13), reinterpret_cast<const char*>(stodt2000(45930)));
 

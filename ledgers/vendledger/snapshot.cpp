@@ -111,6 +111,7 @@ private:
         history.highest_purchase = std::max(history.highest_purchase, amount);
         history.purchase_sum += amount;
         add_payment(entry, invoice, amount, row);
+        for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, fdget(invoice, rec::pi::description, line), ", ");
     }
 
     // The entry's own due date holds; older entries take it from the terms.
