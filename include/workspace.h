@@ -366,7 +366,7 @@ struct PWSSTRUCT {
     u16 big_prompt, G_big_pmtno, G_is_big_pmt, big_last_prompt, keep_out;
     pcoord big_label_save, big_value_save;
     MMD *bigpatMMD, *bigpmtMMD;
-    uchar redisplay_bits[40];
+    uchar redisplay_bits[64];  // one for every prompt
     u16 repaint_prompt, repaint_fldlin, has_veneer, no_display;
     shared<i16> screen_painted;
     shared<u16> needs_repaint, change_size, G_stop_repaint;

@@ -126,7 +126,7 @@ void stayfield()
         return;
     }
     if (exit != EXIT_DOWN && exit != EXIT_NEXT) return;
-    u16 filled = 0;
+    u16 filled = 1;  // also when nothing is
     for (u16 column = 5; column <= 24; ++column) filled = std::max(filled, fdlin(nullptr, column));
     if (filled > pws->G_fldlin) return;
     pws->G_fldlin = filled;

@@ -46,7 +46,6 @@ static u16 create(PWS* pws, BS& bs)
     if (!b) return 0;
     if (!bs.attr) bs.attr = face_attributes;
     if (!bs.attr_hi) bs.attr_hi = face_attributes;
-    if (!bs.state) bs.state = 1;
     describe(pws, bs, *b);
     pws->G_tot_button_width = u16(pws->G_tot_button_width + b->box.w);
     b->btn_texts = rctmp();
@@ -121,6 +120,7 @@ u16 button(BS* bs)
     PWS* pws = krt_pws();
     DrawingLock drawing(pws);
     const bool fresh = !bs->handle;
+    if (!bs->state) bs->state = 1;
     const u16 handle = fresh ? create(pws, *bs) : bs->handle;
     if (!handle) return 0;
     button_c** slot = slot_of(pws, handle);

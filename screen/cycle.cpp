@@ -486,7 +486,7 @@ Cycle::outcome Cycle::paint_value()
 
     const bool elsewhere = std::abs(pws->bar_coupled) != p->group || pws->bar_line != pws->G_fldlin;
     if (pws->bar_coupled && pws->G_fldlin && (flag & CF_AS_CURRENT) && elsewhere && !report() && !is_drag()) {
-        if (pws->big_prompt == row) pws->G_3control |= GC3_IDLE_OR_BAR;
+        WithBits enlarged(pws->G_3control, pws->big_prompt == row ? GC3_IDLE_OR_BAR : 0);
         WithBits cells(pws->G_7control, GC7_BAR_PAINT);
         hi_lo_bar(0, flag);
     }

@@ -100,4 +100,55 @@ TEST_F(Cycles, TheCursorStaysInFilledLines)
         EXPECT_EQ(pws->G_fldlin, c.after);
         EXPECT_EQ(bool(pws->G_control & GC_STAY), c.stays) << c.line << " after " << c.exit;
     }
+    value(5, 0, "");
+    pws->aux_inp.exit_code = EXIT_DOWN;
+    stayfield();
+    EXPECT_EQ(pws->G_fldlin, 1);
+}
+
+// A text that does not fit is shown larger while it is edited; whatever is painted next gets its place back.
+TEST_F(Cycles, ALongTextIsEnlargedUntilAnotherPromptIsPainted)
+{
+    namespace f = rec::screen;
+    add({0, 0, 0, 0}, {0, 0, 0, 0});
+    const u16 n = add({10, 10, 40, 20}, {60, 10, 50, 20}), below = add({10, 40, 40, 20}, {60, 40, 50, 20});
+    const struct {
+        i32 field;
+        const char* text;
+    } design[] = {{f::picture, "~"},       {f::big_picture, "~"},  {f::value_x, "60"},     {f::value_y, "10"},
+                  {f::value_w, "50"},      {f::value_d, "20"},     {f::caption_x, "10"},   {f::caption_y, "10"},
+                  {f::caption_w, "40"},    {f::caption_d, "20"},   {f::big_value_x, "60"}, {f::big_value_y, "10"},
+                  {f::big_value_w, "200"}, {f::big_value_d, "60"}, {f::big_length, "190"}};
+    for (const auto& d : design) fdput(pws->screenMMD, d.field, n, d.text);
+    fdput(pws->screenMMD, f::picture, below, "~");
+    pws->pmtrec[n]->hsize = 50;
+
+    value(n, 1, "it");
+    paint(n, 1, 0x44B);
+    EXPECT_EQ(pws->big_prompt, 0);
+    EXPECT_EQ(pws->G_big_pmtno, n);
+
+    value(n, 1, "much too long for its box");
+    EXPECT_EQ(paint(n, 1, 0x44B), 2);
+    EXPECT_EQ(pws->big_prompt, n);
+    EXPECT_EQ(pws->pmtrec[n]->value_box.w, 200);
+    EXPECT_EQ(pws->pmtrec[n]->value_box.d, 60);
+
+    pws->scr_idle = 1;
+    idlefunc();
+    paint(below, 1, 3);
+    EXPECT_EQ(pws->big_prompt, 0);
+    EXPECT_EQ(pws->pmtrec[n]->value_box.w, 50);
+    EXPECT_EQ(pws->pmtrec[n]->value_box.d, 20);
+}
+
+TEST_F(Cycles, EveryValueWrittenByAProgramIsPainted)
+{
+    while (pws->maxprompt < 330) add({0, 0, 0, 0}, {0, 0, 0, 0});
+    const u16 last = add({0, 0, 0, 0}, {60, 10, 90, 20});
+    pws->pmtrec[last]->page = 1;
+    value(2, 1, "has no place on the screen");
+    value(last, 1, "x");
+    redisplay();
+    EXPECT_EQ(pws->pmtrec[last]->vanished, 255);  // it was seen
 }

@@ -408,8 +408,8 @@ private:
 
     bool runs_on_drag() const
     {
-        uchar whens[200];
-        replace(cpn(fdget(pws->screenMMD, rec::screen::p_whens, c.row), whens, 199), 254, 255);
+        uchar whens[1400];
+        replace(cpn(fdget(pws->screenMMD, rec::screen::p_whens, c.row), whens, 1399), 254, 255);
         for (const uchar* when = whens; *when; when = fdsub(when))
             if ((u32(s8btd(when)) & 0x82002000) == 0x82002000) return true;
         return false;
@@ -434,7 +434,7 @@ private:
     Next end_of_input()
     {
         pws->G_want_mouse_msg = 0;
-        if (pws->G_mouse_prompt >= 1000) pws->G_prompt = std::exchange(pws->G_mouse_prompt, 0);
+        if (pws->G_mouse_prompt >= 1000) pws->G_mouse_prompt = pws->G_prompt;
         const prompt_c *here = at(pws->G_prompt), *target = at(pws->G_mouse_prompt);
         if (target) {
             const bool same = pws->G_mouse_prompt == pws->G_prompt && pws->mouse_line == pws->G_fldlin;

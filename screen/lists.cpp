@@ -339,7 +339,7 @@ ushort idlefunc(void)
     EditorState state(pws);
     const Keep edit(pws->l_edit);
     KeepEditedText text(pws);
-    set(pws->G_3control, GC3_IDLE_OR_BAR);
+    WithBits idle(pws->G_3control, GC3_IDLE_OR_BAR);
     pws->aux_inp.exit_code = EXIT_IDLE;
     if (run_armed(pws->pmt_idle, has_prompt_lists(pws), pws, run_prompt_list) &&
         run_armed(pws->scr_idle, *pws->scr_tiles, pws, run_screen_list))

@@ -364,7 +364,7 @@ bool Loop::passed_over()
 
 static bool is_marked(const PWS* pws, u16 prompt)
 {
-    return prompt < 320 && (pws->redisplay_bits[0] & 1) && (pws->redisplay_bits[prompt / 8] >> prompt % 8 & 1);
+    return prompt < 8 * sizeof pws->redisplay_bits && (pws->redisplay_bits[0] & 1) && (pws->redisplay_bits[prompt / 8] >> prompt % 8 & 1);
 }
 
 Loop::stage Loop::input()
@@ -591,7 +591,7 @@ void Loop::split_line()
         for (u16 c : columns) {
             fdaddb(nullptr, c, line);
             rladdb(nullptr, c, line, 0);
-            if (c < 320) pws->redisplay_bits[c / 8] |= uchar(1 << c % 8);
+            if (c < 8 * sizeof pws->redisplay_bits) pws->redisplay_bits[c / 8] |= uchar(1 << c % 8);
         }
         pws->redisplay_bits[0] |= 1;
         return;

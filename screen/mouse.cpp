@@ -469,7 +469,7 @@ private:
     bool cycle_value(const prompt_c& p)
     {
         if (!press_or_double() || !(spot == pws->G_prompt || (p.action & PA_LIST_ROW)) ||
-            !(p.action & (PA_YES_NO | PA_UPPER)))
+            !(p.action & (PA_YES_NO | PA_UPPER)) || (p.action & PA_READ_ONLY))
             return false;
         const uchar* picture = fdget(pws->screenMMD, rec::screen::picture, u16(spot));
         const bool one_place = *picture == '@' || (*picture == '*' && !has_words(picture + 1));

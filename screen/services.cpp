@@ -24,7 +24,7 @@ enum prompt_flag : u32 {
     PF_SHOW = 0x1000000
 };
 constexpr u32 known_flags = 0x1016ECF;
-constexpr u16 bits_for_set = 320;  // prompts that redisplay_bits can name
+constexpr u16 bits_for_set = 8 * sizeof(PWS::redisplay_bits);
 }  // namespace
 
 static u16 parts_of(u32 flag)
@@ -302,9 +302,8 @@ void redisplay()
                 ExcludeClipRect(dc, b.x, b.y, b.x + b.w, b.y + b.d);
             });
         const u16 held = pws->G_lbuttondown && n == current ? 0x4048 : 0;
-        const bool painted = display_prompt(u16(0x8002 | held));
+        display_prompt(u16(0x8002 | held));
         clear_clip(pws);
-        if (!painted) break;
     }
     if (!stays) pws->big_prompt = 0;
     pws->G_2control &= ~GC2_PAINT_OFF;
