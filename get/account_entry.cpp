@@ -322,20 +322,20 @@ bool breaks_rule(const Entry& e, const GL* gl)
     const u32 type = e.pws->gets->acct_flags;
     if (!gl->gl) {
         if (!gl->pc1 || e.flags & LK_ALONE) return false;
-        message(MSGF_OBJECTION, "Profit center may not be used alone");
+        message(refusal, "Profit center may not be used alone");
         return true;
     }
     if (!gl->pc1) {
         if (type & rec::gl::f_needs_pc) {
-            message(MSGF_NOTE | MSGF_LOG, "Profit/cost center required");
+            message(refusal, "Profit/cost center required");
             return true;
         }
         if (!(type & not_postable)) return false;
-        message(MSGF_NOTE | MSGF_LOG, "This account is non-postable");
+        message(refusal, "This account is non-postable");
         return true;
     }
     if (allows_centres(e.dbcur, gl)) return false;
-    message(MSGF_OBJECTION, "Profit center may not be used with this account");
+    message(refusal, "Profit center may not be used with this account");
     return true;
 }
 

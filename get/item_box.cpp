@@ -90,9 +90,9 @@ std::string stock_text(u16 dbcur, const Stock& stock)
         if (stock.rest) text += "\xFE..." + quantity(stock.rest, "220");
         text += "{{x160,y15,hl120}}";
     }
-    text += table ? "\xFE{{160}}{On Hand:}{{220}}" : "\xFE{On Hand:}{{x60}}";
+    text += table ? "\xFE{{160}}{On Hand:}{{220}}" : "\xFE{On Hand:}{{x60}} ";
     text += quantity(stock.on_hand, "");
-    text += table ? "\xFE{{160}}{Available:}{{220}}" : "\xFE{Available:}{{x60}}";
+    text += table ? "\xFE{{160}}{Available:}{{220}}" : "\xFE{Available:}{{x60}} ";
     return text + quantity(stock.available, "");
 }
 

@@ -82,7 +82,7 @@ public:
             }
             if (next_key()) continue;
             if (!mismatch_ || IsScreenName(0, "PI")) return 0;
-            message(MSGF_NOTE | MSGF_LOG, "Item number doesn't match");
+            message(refusal, "Item number doesn't match");
             mismatch_ = widened_ = several_places_ = false;  // the same text once more, for any item
             owner_ = s_.state().owner_item = 0;
             cpn(typed, key_, 40);
@@ -205,7 +205,7 @@ bool owner_fits(Entry& e)
     std::string text = "Wrong serial record";
     const std::string number = number_of(e.s.dbcur, owner);
     if (!number.empty()) text += ". This serial number\nbelongs to item " + number.substr(0, 39);
-    message(MSGF_NOTE | MSGF_LOG, text.c_str());
+    message(refusal, text.c_str());
     return false;
 }
 
@@ -214,12 +214,12 @@ bool part_fits(const Entry& e, DMA part)
     const u32 flags = e.s.flags;
     if (!e.item) {
         if (!part || flags & (LK_ALONE | LK_NO_RULES)) return true;
-        message(MSGF_OBJECTION, "Auxiliary record may not be used alone");
+        message(refusal, "Auxiliary record may not be used alone");
         return false;
     }
     if (!part) {
         if (!(e.s.state().item_kind & rec::inv::f_needs_part) || flags & LK_NO_RULES) return true;
-        message(MSGF_NOTE | MSGF_LOG, "Auxiliary record required");
+        message(refusal, "Auxiliary record required");
         return false;
     }
     const Record record(rcredf(e.s.dbcur, part, gbl->invauxfile[e.s.dbcur]));

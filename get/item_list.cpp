@@ -34,7 +34,7 @@ std::string quantity_text(i64 value)
     uchar number[32], text[40];
     s8dvr(&value, 100);
     s8dtb(value, number, 31);
-    return reinterpret_cast<char*>(using_(39, quantity_mask, text, number, nullptr));
+    return reinterpret_cast<char*>(rmvled(using_(39, quantity_mask, text, number, nullptr)));
 }
 
 std::string category_filter(PWS*)
@@ -122,7 +122,7 @@ private:
     LookupList make_list()
     {
         if (s_.parts())
-            return LookupList(pws_, {{"Invent Aux#", COL_TEXT, 80},
+            return LookupList(pws_, {{"Invent Aux#", COL_TEXT, 92},
                                      {"Description", COL_TEXT, 120},
                                      {"Serial#", COL_TEXT, 80},
                                      {"Location", COL_TEXT, 80},

@@ -37,6 +37,9 @@ struct LookupSettings {
 };
 const LookupSettings& lookup_settings();
 
+// How a person is told that an entry can't stand. An objection (MSGF_OBJECTION) would offer to accept it.
+constexpr u32 refusal = MSGF_NOTE | MSGF_LOG;
+
 // A key that leads elsewhere (run, print, clear, leave) is no entry: the lookup does nothing.
 bool key_leads_elsewhere(const PWS* pws);
 

@@ -87,7 +87,7 @@ static DMA get_role(u16 kind, const char* complaint)
         const Record record(rcred(get_thread_dbcur(), name));
         cpcat(99, text, fdget(record, rec::name::id, 1), complaint, nullptr);
     }
-    message(MSGF_OBJECTION, text);
+    message(refusal, text);
     return name;
 }
 

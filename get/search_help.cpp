@@ -210,7 +210,8 @@ void open(PWS* pws, u16 dbcur, Target target, const std::string& text)
     const DMA chosen = pws->G_SuperEditDMA.exchange(0);
     gbl->G_rcusr = 0;
     if (target.record || !chosen) return;
-    fdputf(nullptr, pws->G_prompt, pws->G_fldlin, text.c_str());
+    // Without a text of its own the prompt keeps the number that the other screen wrote there.
+    if (!text.empty()) fdputf(nullptr, pws->G_prompt, pws->G_fldlin, text.c_str());
     rlput(nullptr, pws->G_prompt, pws->G_fldlin, chosen);
     pws->G_2control |= GC2_FILLED_BY_LIST;
     if (!pws->G_kout[0]) {

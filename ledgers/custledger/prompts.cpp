@@ -40,7 +40,10 @@ void inv_exception()
     DMA item = 0, serial = 0, lot = 0, place = 0;
     const u32 changed = pws->G_control & GC_CHANGED;
     pws->G_control &= ~GC_CHANGED;
-    getinv(0x80002800, &item, &serial, &lot, &place, nullptr);
+    {
+        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
+        getinv(0x80002800, &item, &serial, &lot, &place, nullptr);
+    }
     if (!item && gbl->G_rckav & RES_LISTED) {
         pws->G_control |= GC_STAY | changed;
         return;
@@ -77,7 +80,8 @@ void location()
 {
     PWS* pws = krt_pws();
     const ars_pmt& pmt = block()->pmt;
-    if (pws->G_kout[0] && pws->G_kout[0] != '.') cpn(insert(pws->G_kout, '.', 0), pws->G_kout, 2049);
+    const bool named = pws->G_kout[0] || pws->G_lastkey == KEY_STAR;
+    if (named && pws->G_kout[0] != '.') cpn(insert(pws->G_kout, '.', 0), pws->G_kout, 2049);
     DMA item = 0, serial = 0, lot = 0, place = 0;
     {
         const WithBits locations(pws->G_4control, GC4_LOCATION_ONLY);
