@@ -200,7 +200,10 @@ static void clip_field(PWS* pws, INP* f, const pcoord& line)
     const bool scrolls = f->text_limit && f->text_limit != -1;
     if (f->measure_only || own->wide_report || f->dc == pws->G_printerDC || !line.w) return;
     const bool caption = !f->max_chars;  // may be longer than its box
-    if (!(f->state & ED_FREE_TEXT) && !scrolls && caption) return;
+    if (!(f->state & ED_FREE_TEXT) && !scrolls && caption) {
+        if (pws->G_hlpmsgMMD) clip_to(pws, f->dc, nullptr);  // under the message, not over it
+        return;
+    }
     auto& clip = own->field_clip;
     if (pws->clip_w) {
         clip = {pws->clip_y, pws->clip_x, pws->clip_x + pws->clip_w, pws->clip_y + pws->clip_d};
