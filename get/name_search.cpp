@@ -73,7 +73,7 @@ DMA match_name(const NameSearch& search, const uchar* text)
 namespace
 {
 
-constexpr char star_mark[] = "{{c=red}}*{{c=}}";
+constexpr char star_mark[] = "{{s=24,v5,c=red}}*{{s=,v-5,c=}}";
 
 struct RoleBits {
     u16 has, inactive;
@@ -181,7 +181,7 @@ DMA pick_name(const NameSearch& search, const uchar* text)
     cpn(text, key, 39);
     if (!ends_in_star(key)) cpcat(40, key, "*", nullptr);
     LookupList list(pws, {{"ID No.", COL_ID, 100},
-                          {"", COL_TEXT, 15},
+                          {"", COL_TEXT, 24},
                           {"Name", COL_TEXT, 250},
                           {"Address", COL_TEXT, 150},
                           {"City", COL_TEXT, 100},

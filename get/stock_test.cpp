@@ -105,3 +105,55 @@ TEST_F(Stock, ComputingOnlyChangesNothing)
     }
     EXPECT_EQ(stock(), "5@400 ");
 }
+
+TEST_F(Stock, AReceivedKitCostsWhatItsPartsCost)
+{
+    const DMA part = item;
+    move(10, 100);
+    const DMA kit = make("KIT", rec::inv::f_no_stock);
+    Record record(rcredl(db, kit));
+    rlput(record, rec::inv::part, 1, part);
+    fdput(record, rec::inv::part_quantity, 1, "20000");
+    rcwrtd(db, record.release());
+    item = kit;
+    EXPECT_EQ(move(3, 50), 200);
+}
+
+TEST_F(Stock, AKitThatContainsItselfIsRefused)
+{
+    item = make("LOOP", rec::inv::f_no_stock);
+    Record record(rcredl(db, item));
+    rlput(record, rec::inv::part, 1, item);
+    fdput(record, rec::inv::part_quantity, 1, "10000");
+    rcwrtd(db, record.release());
+    krt_commit();
+    DMA address = item, location = 0;
+    i64 change = -10000, cost = 0;
+    invmod(0, &address, nullptr, nullptr, &location, &change, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+    EXPECT_EQ(told, "Item LOOP is a part of itself. Nothing was filed.");
+    EXPECT_EQ(krt_pws()->gets->composing, 0);
+    krt_commit();
+}
+
+TEST_F(Stock, PricesFollowTheCostAndSerialNumbersGoToSleep)
+{
+    Record record(rcredl(db, item));
+    fixput<u64>(record, rec::inv::base_price, ~u64(0));
+    for (u16 line = 1; const char* margin : {"2500", "5000", "10000"})
+        fdput(record, rec::inv::price_margin, line++, margin);
+    rcwrtd(db, record.release());
+    MMD* part = rcalc(db, rec::aux::file);
+    fixput<u16>(part, rec::aux::flags, rec::aux::f_serial);
+    const DMA serial = rcwrtd(db, part);
+    const auto dormant = [&] { return fixget<u16>(Record(rcred(db, serial)), rec::aux::flags) & rec::aux::f_dormant; };
+    DMA address = item, number = serial, location = 0;
+    for (const i64 quantity : {10000, -10000}) {
+        i64 change = quantity, cost = 1000;
+        invmod(0, &address, &number, nullptr, &location, &change, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+        EXPECT_EQ(dormant() != 0, quantity < 0);
+    }
+    const Record priced(rcred(db, item));
+    EXPECT_EQ(text(priced, rec::inv::price, 1), "1333");
+    EXPECT_EQ(text(priced, rec::inv::price, 2), "2000");
+    EXPECT_EQ(text(priced, rec::inv::price, 3), "") << "no price earns the whole of itself";
+}
