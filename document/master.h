@@ -157,6 +157,9 @@ void tell_other_ledger(const Master& m, MMD* name);
 void show_master(Master& m);
 bool hold_for_change(Master& m);                                    // reads and locks the name and its role
 void begin_change(Master& m, std::initializer_list<u16> accounts);  // did_it_change
+// Functions of a prompt run ahead of the screen's did_it_change. Those that move the cursor or fill other prompts
+// begin the change themselves, else reading the record again would undo them. True when it was refused.
+bool change_refused(Master& m);
 void file_master(Master& m);
 void save_and_keep(Master& m);  // savefile
 void keep_as_new(Master& m);    // savescreen

@@ -330,6 +330,14 @@ void begin_change(Master& m, std::initializer_list<u16> accounts)
         return;
     }
     show_master(m);  // refused: the record as it is stored
+    m.pws->G_control &= ~GC_CHANGED;
+}
+
+bool change_refused(Master& m)
+{
+    if (!(m.pws->G_control & GC_CHANGED)) return false;
+    begin_change(m, {});
+    return !m.may_write();
 }
 
 }  // namespace document

@@ -103,8 +103,7 @@ void enter_full_name(Master& m)
     const std::string name = without_appendages(name_line(m, 1));
     if (name.empty()) return;
     const std::string found_by = prefers_as_written(m) ? as_written(name) : last_word_first(name);
-    if (m.pws->G_control & GC_CHANGED) begin_change(m, {});
-    if (!m.may_write()) return;
+    if (change_refused(m)) return;
     const u16 search = m.pmt.p_AL;
     if (!fdlin(nullptr, search))
         set_line(search, 1, found_by.c_str());
@@ -283,7 +282,10 @@ void enter_id(Master& m)
 
 // ---- Address
 
-void enter_address(Master& m) { go_to(m.pws, m.pmt.p_ZP); }
+void enter_address(Master& m)
+{
+    if (!change_refused(m)) go_to(m.pws, m.pmt.p_ZP);
+}
 
 void enter_state(Master& m)
 {
@@ -312,6 +314,7 @@ void enter_zip(Master& m)
     PWS* pws = m.pws;
     const master_pmt& pmt = m.pmt;
     const uchar* typed = pws->G_kout;
+    if (change_refused(m)) return;
     if (pws->G_prompt == pmt.p_CT) {
         go_to(pws, pmt.p_ST);
         return;

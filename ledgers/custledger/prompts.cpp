@@ -30,6 +30,8 @@ void inv_exception()
     const ars_pmt& pmt = block()->pmt;
     const u16 line = pws->G_fldlin;
     take_star(pws);
+    Master m = master();
+    if (change_refused(m)) return;
     const uchar kind = kind_at(pmt, line);
     if (kind == 'C' || kind == 'P') {
         describe(pmt, line,
