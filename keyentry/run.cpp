@@ -264,7 +264,9 @@ bool scroll_with_caret(const Run& r, i32 caret)
 {
     INP* f = r.f;
     if (!f->text_limit || (f->state & ED_RIGHT) || (r.pws->G_8control & GC8_NO_SCROLL)) return false;
-    if (caret >= right_of(*r.line) - 10 && f->slot_cursor > f->first_shown) {
+    const i32 next =
+        f->slot_cursor > f->max_chars ? 1 : 10;  // room for what is typed next: nothing behind a full field
+    if (caret >= right_of(*r.line) - next && f->slot_cursor > f->first_shown) {
         ++f->first_shown;
     } else if (caret <= left_of(*r.line) + r.line->left_margin && f->first_shown > 1 &&
                f->slot_cursor <= f->first_shown) {
