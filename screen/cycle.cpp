@@ -419,6 +419,7 @@ bool Cycle::scroll_into_view()
     const u16 list = leader();
     pws->pmtrec[list]->topline = pws->G_topline = moved;
     fdput(pws->screenMMD, rec::screen::top_line, list, sstob(i16(moved)));
+    if (!pws->dragging_thumb) connect_scrollbar();
     return true;
 }
 

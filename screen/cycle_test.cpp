@@ -59,6 +59,7 @@ TEST_F(Cycles, AListMovesUntilItsCurrentLineIsSeen)
     add({0, 0, 0, 0}, {0, 0, 0, 0});
     const u16 list = add({0, 0, 0, 0}, {10, 10, 80, 100}, 0, 5, 2);
     const u16 column = add({0, 0, 0, 0}, {90, 10, 80, 100}, 0, 5, 2);
+    const u16 bar = add({170, 10, 16, 100}, {170, 26, 16, 20}, PA_CONTROL | PAH_SCROLL_BAR | PA_LIST_ROW, 1, 2);
     for (u16 i = 1; i <= 12; ++i) value(list, i, "a"), value(column, i, "b");
     const i32 moves[][2] = {{9, 5}, {3, 3}, {4, 3}, {12, 8}};
     for (const auto& [line, top] : moves) {
@@ -66,6 +67,10 @@ TEST_F(Cycles, AListMovesUntilItsCurrentLineIsSeen)
         EXPECT_EQ(get_topline(column), top) << line;
         EXPECT_EQ(sbtos(fdget(pws->screenMMD, rec::screen::top_line, list)), top);
     }
+    paint(column, 1, 3);  // as when the cursor leaves it
+    EXPECT_EQ(get_topline(list), 1);
+    EXPECT_EQ(get_thumb_position(bar), 0);
+    paint(column, 12, 0x4B);
     hi_lo_bar(1, 0x1A00);
     EXPECT_EQ(pws->bar_coupled, list);
     EXPECT_EQ(pws->bar_line, 12);
