@@ -122,6 +122,8 @@ private:
         WILD wild{};
         wild.index = index;
         cpn(key_, wild.key, 20);
+        uchar wanted[20] = {};
+        keytext(key_, wanted, sizeof wanted);
         while (const DMA address = idxwld(s_.dbcur, &wild)) {
             const Record record(rcredf(s_.dbcur, address, s_.file()));
             if (!record) break;
@@ -138,7 +140,8 @@ private:
             candidate_ = address;
             const bool exact = cmpbn(fdget(record, rec::inv::number, 1), key_) == 0;
             if (exact && which == 0) return 1;
-            if (!exact && !s_.parts() &&
+            const bool whole_key = std::memcmp(wild.entry, wanted, sizeof wanted) == 0;  // a scanned part number
+            if (!exact && !whole_key && !s_.parts() &&
                 (!same_links(record, rec::inv::stock_location) || !same_links(record, rec::inv::stock_lot)))
                 several_places_ = true;
             if (++hits == 2) break;

@@ -93,6 +93,19 @@ TEST_F(Items, TheListShowsDormantItemsOnlyOnRequest)
     EXPECT_FALSE(pws->G_1control & GC1_SHOW_DORMANT);
 }
 
+TEST_F(Items, AScannedPartNumberIsTheItemWhereverItsStockLies)
+{
+    Record record(rcredl(db, drill));
+    fdput(record, rec::inv::codes, 1, "012345678905");
+    rcwrtd(db, record.release());
+    stock(drill, east, 4);
+    stock(drill, west, 8);
+    type("012345678905");
+    EXPECT_EQ(enter(), "DRILL|||");
+    EXPECT_EQ(rows.size(), 0u);
+    EXPECT_FALSE(stays());
+}
+
 TEST_F(Items, AStockLineIsChosenWhenOnePlaceDoesNotHoldEnough)
 {
     stock(drill, east, 4);

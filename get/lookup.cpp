@@ -33,10 +33,14 @@ bool widen(uchar* key, bool& shortened)
     return true;
 }
 
+bool may_ask_to_add(const PWS* pws, u32 flags)
+{
+    return !(pws->G_1control & GC1_NO_ADD_QUESTION || pws->G_6control & GC6_NO_ASKING || is_silent(flags));
+}
+
 bool wants_to_add(const PWS* pws, u32 flags, ctext question)
 {
-    if (pws->G_1control & GC1_NO_ADD_QUESTION || pws->G_6control & GC6_NO_ASKING || is_silent(flags)) return false;
-    return noyes((flags & ~LK_NO_BOX) | MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
+    return may_ask_to_add(pws, flags) && noyes((flags & ~LK_NO_BOX) | MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
 }
 
 DMA add_on_screen(PWS* pws, ctext screen_name)

@@ -56,6 +56,7 @@ inline bool fetches_nothing(const PWS* pws) { return pws->G_2control & (GC2_STOP
 bool widen(uchar* key, bool& shortened);
 
 // Asks whether a missing record is to be added. Never asked by driven screens, nor in silent checks.
+bool may_ask_to_add(const PWS* pws, u32 flags);
 bool wants_to_add(const PWS* pws, u32 flags, ctext question);
 
 // Opens a screen to add a record and answers the record it hands back, 0 = none.

@@ -100,4 +100,7 @@ TEST_F(Names, TheBoxShowsFiguresOnRequest)
     showname();
     EXPECT_NE(box.find("John Smith"), std::string::npos);
     EXPECT_EQ(shown(), "smith") << "report selections keep what was typed";
+    type("valleyview");
+    showname();
+    EXPECT_EQ(box, "") << "the mill is somebody else";
 }

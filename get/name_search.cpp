@@ -55,6 +55,7 @@ DMA match_name(const NameSearch& search, const uchar* text)
             }
             if (hits.count > 0) {
                 if (search.pws->G_action != EXIT_ESC && !(search.flags & LK_NO_LIST)) return open_list(search, key);
+                if (shortened) return 0;  // somebody else's name
                 if (i > 0) return candidate;
             } else if ((search.flags & LK_FIRST_INDEX || candidate) && i > 0) {
                 return candidate;
@@ -202,5 +203,6 @@ DMA pick_name(const NameSearch& search, const uchar* text)
         }
         if (!list.empty() || lenstr(key) <= 3 || everything || key[1] == '*' || !widen(key, shortened)) break;
     }
+    if (list.empty() && may_ask_to_add(pws, search.flags)) return 0;  // the question says enough
     return list.choice();
 }

@@ -57,6 +57,14 @@ DMA find(u16 dbcur, MMD* index, const std::string& text)
     return text.empty() || !index ? 0 : ixexac(dbcur, index, key);
 }
 
+// The first entry at or behind the text: a part is rarely typed whole.
+DMA find_nearest(u16 dbcur, MMD* index, const std::string& text)
+{
+    uchar key[64] = {};
+    keytext(text.c_str(), key, 20);
+    return text.empty() || !index ? 0 : ixbest(dbcur, index, key);
+}
+
 // "ITEM.PART": the part of that item, else any of that number.
 DMA find_part(u16 dbcur, const std::string& item, const std::string& part)
 {
@@ -110,7 +118,7 @@ Target target_of_kind(PWS* pws, u16 dbcur, u16 kind)
             if (point != std::string::npos)
                 if (const DMA part = find_part(dbcur, before, text.substr(point + 1))) return {"INVENTORY AUX", part};
             if (kind == PART && point == std::string::npos)
-                return {"INVENTORY AUX", find(dbcur, gbl->invauxix1[dbcur], text)};
+                return {"INVENTORY AUX", find_nearest(dbcur, gbl->invauxix1[dbcur], text)};
             return {"INVENTORY", find(dbcur, gbl->invix1[dbcur], before)};
         case NAME:
             return {"NAME", find(dbcur, gbl->nameix1[dbcur], text)};
@@ -136,7 +144,7 @@ Target target_of_kind(PWS* pws, u16 dbcur, u16 kind)
         case CHECK: {
             if (linked && file != gbl->cdfile[dbcur]) return {"CR", by(gbl->crix1[dbcur])};
             const DMA check = by(gbl->cdix1[dbcur]);
-            return check ? Target{"CD", check} : Target{"PJ", find(dbcur, gbl->pjix1[dbcur], text)};
+            return check || text.empty() ? Target{"CD", check} : Target{"PJ", find(dbcur, gbl->pjix1[dbcur], text)};
         }
         case SALES_INVOICE: {
             if (!linked || file == gbl->sifile[dbcur]) {

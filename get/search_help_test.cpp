@@ -33,6 +33,8 @@ TEST_F(Help, TheScreenOfWhatThePromptNamesOpens)
                  {shelp_inv, "drill", "INVENTORY", drill},
                  {shelp_inv, "drill.s1", "INVENTORY AUX", s1},
                  {shelp_cashout, "none", "PJ", 0},
+                 {shelp_cashout, "", "CD", 0},
+                 {shelp_invaux, "s", "INVENTORY AUX", s1},
                  {shelp_timecards, "1", "", 0}};
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.screen) + " " + c.typed);
