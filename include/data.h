@@ -261,6 +261,7 @@ u16 dbopn(ctext path, u16* dbcur);  // nonzero = open
 u16 dbcls(u16* dbcur);
 u16 krt_open_database(ctext path,
                       u16 number);  // under that number, 0 = the next free one; 0 = failed, the user knows why
+ctext krt_open_failure(void);  // what the calling thread was last told about a file that did not open
 u16 krt_set_password(u16 dbcur, ctext password);  // "" = none
 u16 open_database(ctext path, ctext password);    // number, 0 = failed; becomes the thread's current one
 void close_all_databases();

@@ -114,6 +114,15 @@ void close(u16 number)
     count_databases();
 }
 
+thread_local std::string last_failure;
+
+u16 refuse(const std::string& text)
+{
+    last_failure = text;
+    message(MSGF_ERROR | MSGF_LOG, text.c_str());
+    return 0;
+}
+
 const char* const edition_names[] = {"STANDARD", "FLORAL", "SEED", "HAY", "BROKERAGE", ""};
 
 }  // namespace
@@ -121,23 +130,17 @@ const char* const edition_names[] = {"STANDARD", "FLORAL", "SEED", "HAY", "BROKE
 u16 krt_open_database(ctext name, u16 number)
 {
     const std::string path = real_path(name);
-    if (path.empty()) {
-        const std::string text = "Company file " + std::string(name.line()) + " not found.";
-        message(MSGF_ERROR | MSGF_LOG, text.c_str());
-        return 0;
-    }
+    if (path.empty()) return refuse("Company file " + std::string(name.line()) + " not found.");
     std::string why;
     u16 known;
     {
         LockWord guard(opening);
         known = open_as(path, number, why);
     }
-    if (!known) {
-        const std::string text = "The company file " + shown_name(path) + " cannot be opened: " + why + ".";
-        message(MSGF_ERROR | MSGF_LOG, text.c_str());
-    }
-    return known;
+    return known ? known : refuse("The company file " + shown_name(path) + " cannot be opened: " + why + ".");
 }
+
+ctext krt_open_failure() { return last_failure.c_str(); }
 
 u16 dbopn(ctext path, u16* dbcur)
 {

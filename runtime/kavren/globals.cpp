@@ -32,6 +32,15 @@ void note_places()
     if (gbl->G_dbacc) split_path(ctext(fdget(gbl->G_pathnamesMMD, 1, gbl->G_dbacc)).line(), gbl->G_datadrive, nullptr);
 }
 
+// Nothing is open yet that could show a message, so a box in the bare frame tells why the start ends here.
+bool cannot_start(const std::string& why)
+{
+    std::fprintf(stderr, "kavren: %s\n", why.c_str());
+    const pf_window frame{0, {}, 0, "Quenvale", nullptr};
+    MessageBoxA(pf_window_create(&frame), why.c_str(), "Quenvale", MB_OK);
+    return false;
+}
+
 }  // namespace
 
 // Tools and tests link the host without starting it; workspaces can be made in them all the same.
@@ -74,15 +83,11 @@ bool open_databases()
     char number[40], path[1000];
     for (u32 line = 0; pf_setting_line("databases", line, number, sizeof number, path, sizeof path); ++line) {
         const i32 wanted = std::atoi(number);
-        if (wanted < 1 || wanted >= db_slots || !krt_open_database(path, u16(wanted))) {
-            std::fprintf(stderr, "kavren: database %s = %s cannot be opened\n", number, path);
-            return false;
-        }
+        if (wanted < 1 || wanted >= db_slots)
+            return cannot_start("The settings file gives a database the number " + std::string(number) + ".");
+        if (!krt_open_database(path, u16(wanted))) return cannot_start(std::string(krt_open_failure().line()));
     }
-    if (!gbl->G_kavlib) {
-        std::fprintf(stderr, "kavren: the settings file names no library database (25)\n");
-        return false;
-    }
+    if (!gbl->G_kavlib) return cannot_start("The settings file names no library database (25).");
     note_places();
     return true;
 }

@@ -12,7 +12,7 @@ constexpr i32 menu_width = 232;
 
 // globals.cpp
 void fill_globals();
-bool open_databases();  // those of the settings file; false = told why on standard error
+bool open_databases();  // those of the settings file; false = the user was told why
 void fill_user(ctext user);
 void keep_time();
 
