@@ -1,5 +1,5 @@
 // Search help: from a prompt that names a record to the screen of that record, and back with the one chosen there.
-#include "lookup.h"
+#include "items.h"
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/name.h"
@@ -209,6 +209,7 @@ void open(PWS* pws, u16 dbcur, Target target, const std::string& text)
     pws->G_SuperEditDMA = target.record;
     gbl->G_rcusr = HAND_SHOW;
     pws->G_9control |= GC9_WAIT_CHILD;
+    const bool was_empty = !pws->G_kout[0];  // the other screen may fill it
     screen(SCREEN_BY_NAME, 1, 0, target.screen.c_str());
     cpn(from, pws->s_hot_print, 99);
     cpn(to, pws->e_hot_print, 99);
@@ -218,12 +219,13 @@ void open(PWS* pws, u16 dbcur, Target target, const std::string& text)
     const DMA chosen = pws->G_SuperEditDMA.exchange(0);
     gbl->G_rcusr = 0;
     if (target.record || !chosen) return;
-    // Without a text of its own the prompt keeps the number that the other screen wrote there.
-    if (!text.empty()) fdputf(nullptr, pws->G_prompt, pws->G_fldlin, text.c_str());
+    // Without a text of its own the prompt takes the record's number, whatever was typed before.
+    const std::string shown = text.empty() ? number_of(dbcur, chosen) : text;
+    fdputf(nullptr, pws->G_prompt, pws->G_fldlin, shown.c_str());
     rlput(nullptr, pws->G_prompt, pws->G_fldlin, chosen);
     pws->G_2control |= GC2_FILLED_BY_LIST;
-    if (!pws->G_kout[0]) {
-        cpn(text.c_str(), pws->G_kout, 2049);
+    if (text.empty() || was_empty) {
+        cpn(shown.c_str(), pws->G_kout, 2049);
         pws->G_6control |= GC6_RUN_LIST_TWICE;
     }
     gbl->G_rckav = 0;
