@@ -361,7 +361,7 @@ void enter_name_link(Master& m, bool other_role_may_leave)
 {
     PWS* pws = m.pws;
     take_star(pws);
-    if (leads_elsewhere(pws)) return;
+    if (leads_elsewhere(pws) || change_refused(m)) return;
     m.block.bad_name = 0;
     rlput(nullptr, pws->G_prompt, pws->G_fldlin, 0);  // a name that is added now comes back only to a free line
     DMA name;
@@ -382,7 +382,7 @@ void enter_name_link(Master& m, bool other_role_may_leave)
 void enter_account(Master& m, u32 flags)
 {
     PWS* pws = m.pws;
-    if (leads_elsewhere(pws)) return;
+    if (leads_elsewhere(pws) || change_refused(m)) return;
     m.block.bad_account = 0;
     GL account;
     {
@@ -390,7 +390,8 @@ void enter_account(Master& m, u32 flags)
         getgl(flags, &account);
     }
     hold_refused_entry(pws);
-    if (gbl->G_rckav & RES_REFUSED) {
+    const bool against_rules = account.gl && pws->G_control & GC_STAY;  // not postable, say; the user was told
+    if (gbl->G_rckav & RES_REFUSED || against_rules) {
         m.block.bad_account = pws->G_prompt;
         return;
     }

@@ -82,6 +82,8 @@ void location()
 {
     PWS* pws = krt_pws();
     const ars_pmt& pmt = block()->pmt;
+    Master m = master();
+    if (change_refused(m)) return;
     const bool named = pws->G_kout[0] || pws->G_lastkey == KEY_STAR;
     if (named && pws->G_kout[0] != '.') cpn(insert(pws->G_kout, '.', 0), pws->G_kout, 2049);
     DMA item = 0, serial = 0, lot = 0, place = 0;
@@ -90,7 +92,7 @@ void location()
         pws->l_flag |= ED_TOUCHED;
         getinv(LK_ALONE | LK_NO_RULES | LK_EMPTY_OK, &item, &serial, &lot, &place, nullptr);
     }
-    hold_refused_entry(pws);
+    if (!place) hold_refused_entry(pws);
     uchar text[100];
     cpn(text_of(pmt.p_LO), text, 99);
     if (text[0] == '.') set(pmt.p_LO, scrnch(text, 1));
