@@ -56,7 +56,8 @@ static std::string selected_text(const Edit& e, const Selection& s)
         const Columns c = selected_in(e, s, line, text);
         if (c.to > c.from) all += text.substr(c.from, c.to - c.from);
         const bool whole = c.from == 0 && c.to == text.length() && !text.empty();
-        if (s.first_line != s.last_line || whole) all += "\r\n";
+        const bool begun = line < s.last_line || c.to > c.from;  // a last line without a selected character is none
+        if (s.first_line != s.last_line ? begun : whole) all += "\r\n";
     }
     if (all.size() > most_copied) all.resize(most_copied);
     return all;
@@ -255,5 +256,6 @@ void copy_from_clipboard(ushort mode)
         const u16 state = field->state;
         prompt(0x2004, pws->G_prompt);
         field->state = state;
+        field->box_line = u16(std::max(pws->G_fldlin - get_topline(pws->G_prompt) + 1, 1));
     }
 }

@@ -150,7 +150,8 @@ Action dispatch_key(Edit& e)
         case 18:
             return EXIT_COPY_LINE;
         case 22:
-            return untouched(paste_key(e));
+            untouched(MOVED);  // until something is pasted: what is typed next goes behind it
+            return paste_key(e);
         case 24:
             return copy_key(e, 1);
         case 25:

@@ -59,6 +59,12 @@ static void begin_at_current_prompt(const PWS* pws, INP* f)
     f->last_line = i16(pws->G_fldlin);
 }
 
+// The mouse is selecting a part of this value.
+static bool is_dragging(const PWS* pws)
+{
+    return pws->G_lbuttondown && pws->drag_prompt && pws->G_drag_x1 && pws->G_drag_prompt == pws->G_prompt;
+}
+
 static void begin_state(Edit& e)
 {
     INP* f = e.f;
@@ -68,6 +74,8 @@ static void begin_state(Edit& e)
     if ((f->state & ED_MOUSE_IN) || goes_on) {
         f->state |= ED_TOUCHED;
         e.pws->G_drag_prompt = 0;
+    } else if (is_dragging(e.pws) && !e.is(PA_DISPLAY)) {
+        f->state |= ED_TOUCHED;
     }
     if (!e.is(PA_DISPLAY) && take(e.pws->G_control, GC_KEEP_COLUMN)) f->options |= PA_KEEP_CURSOR;
     if (e.pws->G_control & GC_OVERWRITE)
@@ -130,7 +138,7 @@ private:
     bool changed_ = false;
 };
 
-// A selection over several lines grows or shrinks with the mouse: the lines between the old end and the new one
+// A selection over several lines grows or shrinks with the mouse or the cursor: the lines between the old end and the new one
 // change their look.
 static void repaint_selected_lines(Edit& e)
 {
@@ -138,7 +146,8 @@ static void repaint_selected_lines(Edit& e)
     INP* f = e.f;
     const Selection s = selection_of(pws);
     if (!s || s.prompt != pws->G_prompt || s.first_line == s.last_line || e.own->sel_repaint_guard) return;
-    if (!(pws->G_3control & GC3_DRAGGING) || (pws->G_7control & GC7_PROMPT_LOOP)) return;
+    const bool by_mouse = pws->G_3control & GC3_DRAGGING;
+    if ((!by_mouse && !pws->G_locked_in_field) || (pws->G_7control & GC7_PROMPT_LOOP)) return;
     const int top = std::max<int>(pws->G_topline, 1), bottom = top + std::max<int>(f->box_lines, 1) - 1;
     const int old_first = f->sel_first_line ? f->sel_first_line : s.first_line;
     const int old_last = f->sel_last_line ? f->sel_last_line : s.last_line;
@@ -147,13 +156,13 @@ static void repaint_selected_lines(Edit& e)
     e.own->sel_repaint_guard = 1;
     for (int line = from; line <= to; ++line) {
         AtPrompt there(pws, pws->G_prompt, u16(line));
-        prompt(0x402008, pws->G_prompt);
+        prompt(0x40200C, pws->G_prompt);
     }
     e.own->sel_repaint_guard = 0;
     f->sel_first_line = u16(s.first_line);
     f->sel_last_line = u16(s.last_line);
     pws->G_3control &= ~GC3_LBX_ONLY;
-    pws->G_3control |= GC3_DRAGGING;
+    if (by_mouse) pws->G_3control |= GC3_DRAGGING;
 }
 
 static void show(Edit& e)

@@ -252,7 +252,7 @@ void KeyWait::give_to_screen(u16 key)
 
 void KeyWait::keep_or_drop_selection(u16& key)
 {
-    if (selection_of(pws)) {
+    if (const Selection s = selection_of(pws)) {
         switch (key) {
             case 2:
             case 6:
@@ -276,6 +276,7 @@ void KeyWait::keep_or_drop_selection(u16& key)
                     (key >= KEY_ALT_LEFT && key < KEY_ALT_TAB) || (key >= KEY_F2 && key <= KEY_F10))
                     drop_selection(pws);
         }
+        if (s.first_line != s.last_line && !selection_of(pws)) repaint_unselected(s.prompt);
     }
     if (!pws->G_shift_down || !field->value) return;
     const bool moves = key == KEY_SHIFT_LEFT || key == KEY_SHIFT_RIGHT || key == KEY_SHIFT_HOME || key == KEY_SHIFT_END;

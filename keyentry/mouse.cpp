@@ -45,14 +45,19 @@ static u16 exit_of_button(i32 key, i16& detail)
 
 static bool is_button(u16 spot) { return spot >= 1000 && spot < 10000; }
 
+void KeyWait::repaint_unselected(u16 pmt)
+{
+    WithBits alone(pws->G_7control, GC7_PROMPT_LOOP);
+    prompt(pmt == pws->G_prompt ? 0x2004 : 0x2008, pmt);
+}
+
 void KeyWait::drop_pressed_selection()
 {
     if (!pws->G_shift_down && pws->G_drag_x1) {
         const u16 pmt = pws->G_drag_prompt;
         drop_selection(pws);
         if (pws->G_2control & GC2_REPORT_VIEW) pws->G_mskd.rgb_bottom = pws->G_mskp.rgb_bottom = gbl->G_colors[4];
-        WithBits alone(pws->G_7control, GC7_PROMPT_LOOP);
-        if (pmt) prompt(pmt == pws->G_prompt ? 0x2004 : 0x2008, pmt);
+        if (pmt) repaint_unselected(pmt);
     }
     field->sel_first_line = field->sel_last_line = 0;
     pws->autolbx_prompt = 0;

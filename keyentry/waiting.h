@@ -29,6 +29,7 @@ private:
     bool before_mouse(u16& key);
     bool flip_answer();
     void drop_pressed_selection();
+    void repaint_unselected(u16 pmt);
     bool answer_by_button(u16 spot, i16 code);
     bool released(u16& key);
 };

@@ -48,7 +48,8 @@ private:
     void prepare()
     {
         const uchar* stored = fdget(nullptr, c.row, l);
-        if (!pws->G_lbuttondown && cmpb(stored, pws->G_old_kout))  // what was selected belongs to another text
+        const bool extended = pws->G_drag_prompt == c.row && pws->G_drag_line2 == l && pws->G_drag_line1 != l;
+        if (!pws->G_lbuttondown && !extended && cmpb(stored, pws->G_old_kout))  // it belongs to another text
             pws->G_drag_x1 = 0, pws->G_drag_prompt = 0;
         cpn(stored, pws->G_old_kout, 2049);
         if (!*pws->G_old_kout) cpn(c.text, pws->G_old_kout, 2049);
@@ -472,7 +473,7 @@ private:
         const prompt_c* target = at(pws->G_mouse_prompt);
         const bool same_line = target && target->group == here.group && pws->mouse_line == pws->G_fldlin;
         pws->l_flag = u16(same_line ? state | 0x100 : state & ~0x100);
-        if (GetKeyState(VK_SHIFT) >= 0) pws->G_drag_x1 = 0;
+        if (!pws->G_shift_down) pws->G_drag_x1 = 0;  // as it was when the key was pressed
         aux.first_shown = 1;
         if (aux.exit_code != EXIT_DRAG && (!pws->mouse_line || pws->mouse_line == pws->G_fldlin)) {
             keyentry(&aux);
@@ -493,14 +494,15 @@ private:
         const u16 line = pws->G_fldlin;
         i16 &from = pws->G_drag_line1, &to = pws->G_drag_line2;
         if (!pws->G_drag_prompt || (from == line && to == line)) return ENDS;
-        if (from > to) std::swap(from, to);
+        if (from > to && aux.exit_code == EXIT_DRAG) std::swap(from, to);  // else the places belong to their lines
         if (from < 0 || !(pws->G_lbuttondown || pws->G_shift_down)) from = to = 0;
         const prompt_c* leader = at(leader_of(pws, pws->G_prompt));
         const i32 lines = leader ? leader->lines : here.lines;
         {
             WithBits flat(pws->G_2control, GC2_FLAT);
             uchar words[2041];
-            for (i32 i = std::max<i32>(from, first); i <= to && i < first + lines; ++i) {
+            const i32 last = std::min<i32>(std::max(from, to), first + lines - 1);
+            for (i32 i = std::max<i32>(std::min(from, to), first); i <= last; ++i) {
                 if (i == l) continue;
                 pws->G_fldlin = u16(i);
                 aux.value = cpn(fdget(nullptr, pws->G_prompt, u16(i)), words, 2040);

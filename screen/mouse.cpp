@@ -73,6 +73,7 @@ private:
         switch (pws->l_keyhit) {
             case MOUSE_PRESS:
                 pws->drag_prompt = 0;
+                pws->G_3control &= ~GC3_DRAGGING;
                 pws->mouse_x = 0;
                 pws->mouse_drag_x = pws->G_mouse_x;
                 pws->mouse_drag_y = pws->G_mouse_y;
@@ -125,6 +126,8 @@ private:
     u16 released()
     {
         look();
+        if (pws->drag_prompt && pws->G_drag_x1 && pws->G_drag_prompt == pws->G_prompt)  // wherever it was let go
+            spot = pws->G_prompt, line = pws->G_fldlin;
         const u32 dragged = pws->dragging_thumb;
         if (dragged) {
             const prompt_c* p = at(dragged);
@@ -199,6 +202,7 @@ private:
     u16 moved()
     {
         look();
+        stay_in_field();
         if (press()) {
             pws->where_click = where;
             if ((pws->G_2control & GC2_YESNO_SHOWN) && !button_at(spot)) spot = 0, line = 0;
@@ -218,7 +222,7 @@ private:
             return over_box();
         }
         u16 answer = NOTHING;
-        if (list_buttons(answer) || left_field(answer)) return answer;
+        if (list_buttons(answer)) return answer;
         if (!spot && !over_nothing()) return result();
         if (at(spot) || pws->dragging_thumb) {
             if (bar(spot) || pws->dragging_thumb) return work_bar();
@@ -281,20 +285,40 @@ private:
         return false;
     }
 
-    // A selection that is dragged out of its field tells where it left, as an arrow key would.
-    bool left_field(u16& answer)
+    // A line of the field as near to the pointer as there is one; beyond its edge the next one, so that it scrolls.
+    i32 nearest_line(prompt_c& field) const
     {
-        const prompt_c* p = at(spot);
-        if (press() || pws->l_keyhit == 529) return false;
-        pws->G_locked_in_field = 0;
-        if (!pws->G_drag_prompt || !held() || !p || !is_text(*p) || spot == pws->G_prompt) return false;
+        pcoord row;
+        get_display_xywd(0, &field.value_box, field.lines, 1, &row);
+        const i32 depth = std::max(row.d + row.top_margin, 1), from_top = pws->G_mouse_y - row.y;
+        const i32 on = std::clamp<i32>(from_top < 0 ? -1 : from_top / depth, -1, field.lines);
+        const i32 last = field.lines > 1 ? std::max<i32>(fdlin(nullptr, pws->G_prompt), 1) : 1;
+        return std::clamp(top_line_of(pws, pws->G_prompt) + on, 1, last);
+    }
+
+    // A text was pressed and the button is still down: what is dragged over belongs to its selection.
+    bool selects_text() const
+    {
         const prompt_c* field = at(pws->G_prompt);
-        if (!field) return false;
+        const bool begun = pws->G_drag_prompt ? pws->G_drag_prompt == pws->G_prompt : pws->press_line != 0;
+        return held() && !press_or_double() && begun && pws->where_click == 4 && field && is_text(*field) &&
+               !pws->G_mouse_menu && !pws->dragging_thumb && !pws->G_listbox_prompt;
+    }
+
+    // A selection that is dragged out of its field stays in it; the caller hears where it left, as from an arrow key.
+    void stay_in_field()
+    {
+        const bool only_looks = pws->l_keyhit == 529;
+        if (!only_looks && !press()) pws->G_locked_in_field = 0;
+        if (spot == pws->G_prompt || !selects_text()) return;
+        prompt_c& field = *at(pws->G_prompt);
+        spot = pws->G_prompt;
+        line = nearest_line(field);
+        where = 4;
+        if (only_looks) return;
         pws->G_locked_in_field = 1;
         pws->G_mouse_to_keyentry = 0;
-        pws->G_drag_prompt = u16(spot);
-        pws->G_drag_line = u16(line);
-        const pcoord& v = field->value_box;
+        const pcoord& v = field.value_box;
         const i32 x = pws->G_mouse_x, y = pws->G_mouse_y;
         if (x < v.x + v.left_margin)
             pws->l_keyhit = KEY_LEFT;
@@ -304,8 +328,6 @@ private:
             pws->l_keyhit = KEY_UP;
         else if (y > v.y + v.d - v.bottom_margin)
             pws->l_keyhit = KEY_DOWN;
-        answer = NOTHING;
-        return true;
     }
 
     // False = nothing more to do.
@@ -511,8 +533,16 @@ private:
         }
         pws->drag_prompt = 1;
         pws->G_2control |= GC2_PRESS_SAME;
+        if (!pws->G_drag_x1 && (pws->G_control & GC_CHANGED))  // places are counted in what is stored
+            fdputf(nullptr, pws->G_prompt, pws->G_fldlin, pws->G_kout);
+        const u16 flags = second && !(pws->G_8control & GC8_SECOND_MOVES) ? 0xA : 0x4A;
+        if (!pws->G_drag_x1 && pws->press_line && pws->press_line != line) {  // it begins where the button went down
+            AtPrompt place(pws, u16(spot), pws->press_line);
+            display_prompt(flags);
+            pws->G_2control |= GC2_PRESS_SAME;
+        }
         AtPrompt place(pws, u16(spot), u16(line));
-        display_prompt(second && !(pws->G_8control & GC8_SECOND_MOVES) ? 0xA : 0x4A);
+        display_prompt(flags);
     }
 
     void press_on(const prompt_c& p)
