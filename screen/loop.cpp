@@ -59,6 +59,7 @@ private:
 
     stage turn_page();
     bool act_on_exit();
+    bool stays_signed_in();
     void delete_line();
     void split_line();
     void join_line();
@@ -634,6 +635,22 @@ void Loop::copy_line(bool whole_row)
     set(pws->G_control, GC_STAY);
 }
 
+// "GO" on the Task line leaves the screen as F9 does: nobody loses typed work without being asked.
+bool Loop::stays_signed_in()
+{
+    if (!take(pws->G_2control, GC2_RESTART)) return false;
+    clear(pws->G_2control, GC2_STOP);
+    set(pws->G_2control, GC2_CLOSE_ASKED);
+    pws->G_action = EXIT_KEY;
+    pws->exit_key = EXIT_KEY;
+    pws->G_lastkey = KEY_QUIT;
+    pws->aux_inp.exit_detail = KEY_QUIT;
+    // Who stays takes the mark away.
+    if (run_lists() && !has(pws->G_control, GC_LEAVE) && !has(pws->G_2control, GC2_CLOSE_ASKED)) return true;
+    set(pws->G_2control, GC2_STOP | GC2_RESTART);
+    return false;
+}
+
 bool Loop::act_on_exit()
 {
     const u16 exit = pws->G_action;
@@ -663,7 +680,7 @@ bool Loop::act_on_exit()
             // A Task line that is open elsewhere, or a refused restart, is no reason to drop what was typed here.
             if (pws->G_lastkey == KEY_TASK_LINE && !has(pws->G_1control, GC1_NO_TASK_LINE) && !jmpscreen(0, 0, 0, 0) &&
                 has(pws->G_2control, GC2_STOP))
-                return false;
+                return stays_signed_in();
             if (gbl->track_mmds_on == 2) track_MMDs();
             break;
         default:

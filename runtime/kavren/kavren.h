@@ -27,6 +27,7 @@ void stop_screens();
 
 // process.cpp
 void close_frame();  // asked by the user, or after a session that nobody wants to follow
+void end_session();  // asked by "GO": the screens are asked as when the frame closes, then somebody signs in
 void restart_session();
 
 // input.cpp, message-loop thread

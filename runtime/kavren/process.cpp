@@ -10,6 +10,7 @@ namespace
 constexpr u32 clock_step = 250, longest_end = 10000;
 
 HWND asked = 0;  // the screen that may still call the end off
+std::atomic<bool> another_session = false;  // what follows when no screen is left
 
 bool pool_is_idle()
 {
@@ -23,6 +24,12 @@ bool pool_is_idle()
 void ask_screens()
 {
     const HWND front = front_screen();
+    if (!front && another_session) {
+        gbl->restart = 1;
+        gbl->G_control |= GBL_END_MENU;
+        gbl->quit = 0;
+        return;
+    }
     if (!front) {
         gbl->quit = ending;
         gbl->G_control |= GBL_END_MENU | GBL_CLEAN_AGAIN;
@@ -34,7 +41,6 @@ void ask_screens()
         ask_to_leave(front);
     } else if (pws && !(pws->G_2control & GC2_CLOSE_ASKED) && pws->in_wait)
         gbl->quit = 0;
-    if (!gbl->quit) asked = 0;
 }
 
 void wake_pool()
@@ -53,7 +59,10 @@ void run_loop()
         keep_time();
         change_caret();
         if (gbl->restart) stop_screens();
-        if (gbl->quit == 1) ask_screens();
+        if (gbl->quit == 1)
+            ask_screens();
+        else
+            asked = 0;
         if (gbl->quit != ending) continue;
         if (!ending_since) ending_since = timeGetTime() | 1;
         wake_pool();
@@ -65,7 +74,16 @@ void run_loop()
 
 void close_frame()
 {
-    if (!gbl->quit) gbl->quit = 1;
+    if (gbl->quit) return;
+    another_session = false;
+    gbl->quit = 1;
+}
+
+void end_session()
+{
+    if (gbl->quit) return;
+    another_session = true;
+    gbl->quit = 1;
 }
 
 // The main menu is gone and every screen is leaving: what is left of the old session ends before the new one.

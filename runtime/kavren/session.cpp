@@ -88,10 +88,7 @@ void idle_lock()
     PWS* pws = krt_pws();
     gbl->idle_lock = 1;
     pws->G_8control &= ~GC8_HOST_BUSY;
-    if ((pws->G_2control & GC2_RESTART) && !gbl->quit) {
-        gbl->restart = 1;
-        gbl->G_control |= GBL_END_MENU;
-    }
+    if (pws->G_2control & GC2_RESTART) end_session();
 }
 
 static i32 pool_lock;

@@ -86,7 +86,7 @@ void create_screen(PWS* pws)
                            "Printers\xFF"
                            "Fonts\xFFHome\xFF"
                            "Defaults\xFFPreferences\xFF"
-                           "Colours");
+                           "Colors");
         screens.push_back({window, pws});
         pws->screenDC = pws->hDC = pf_window_dc(window);
         SetWindowLongA(window, GWL_USERDATA, i64(reinterpret_cast<std::intptr_t>(pws)));
