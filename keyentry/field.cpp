@@ -138,8 +138,8 @@ private:
     bool changed_ = false;
 };
 
-// A selection over several lines grows or shrinks with the mouse or the cursor: the lines between the old end and the new one
-// change their look.
+// A selection over several lines grows or shrinks with the mouse or the cursor: the lines between the old end and the
+// new one change their look.
 static void repaint_selected_lines(Edit& e)
 {
     PWS* pws = e.pws;
@@ -154,9 +154,11 @@ static void repaint_selected_lines(Edit& e)
     const int from = std::clamp(std::min<int>(old_first, s.first_line), top, bottom);
     const int to = std::clamp(std::max<int>(old_last, s.last_line), top, bottom);
     e.own->sel_repaint_guard = 1;
+    const prompt_c* p = pws->pmtrec[pws->G_prompt];
+    const u32 flags = p && p->group ? 0x402008 : 0x40200C;  // a text keeps its frame, a list its bar where it is
     for (int line = from; line <= to; ++line) {
         AtPrompt there(pws, pws->G_prompt, u16(line));
-        prompt(0x40200C, pws->G_prompt);
+        prompt(flags, pws->G_prompt);
     }
     e.own->sel_repaint_guard = 0;
     f->sel_first_line = u16(s.first_line);
