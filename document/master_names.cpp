@@ -22,6 +22,10 @@ void take_star(PWS* pws)
 
 bool is_pattern(const uchar* text) { return srhm(text, "*?") != 0; }
 
+// "*" on a value that nobody touched only looks at the list. It has emptied the prompt; when the list is left without
+// a choice, the links behind the prompt bring the value back.
+bool only_looks(const PWS* pws) { return pws->G_lastkey == KEY_STAR && !(pws->l_flag & ED_TOUCHED); }
+
 // ---- Search names
 
 using Appendages = std::vector<std::pair<std::string, bool>>;  // text, stands in front
@@ -360,14 +364,22 @@ static bool leads_elsewhere(const PWS* pws)
 void enter_name_link(Master& m, bool other_role_may_leave)
 {
     PWS* pws = m.pws;
+    const bool looks = only_looks(pws);
     take_star(pws);
     if (leads_elsewhere(pws) || change_refused(m)) return;
-    m.block.bad_name = 0;
+    const u16 bad_before = std::exchange(m.block.bad_name, u16(0));
+    const DMA name_before = rlget(nullptr, pws->G_prompt, pws->G_fldlin);
     rlput(nullptr, pws->G_prompt, pws->G_fldlin, 0);  // a name that is added now comes back only to a free line
     DMA name;
     {
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
         name = getnam(LK_EMPTY_OK, 0);
+    }
+    if (looks && !name && name_before) {
+        rlput(nullptr, pws->G_prompt, pws->G_fldlin, name_before);
+        set_line(pws->G_prompt, pws->G_fldlin, fdget(Record(rcred(m.dbcur, name_before)), rec::name::id, 1));
+        m.block.bad_name = bad_before;
+        return;
     }
     rlput(nullptr, pws->G_prompt, pws->G_fldlin, name);
     if (!name) set_line(pws->G_prompt, pws->G_fldlin, "");
@@ -382,12 +394,21 @@ void enter_name_link(Master& m, bool other_role_may_leave)
 void enter_account(Master& m, u32 flags)
 {
     PWS* pws = m.pws;
+    const bool looks = only_looks(pws);
     if (leads_elsewhere(pws) || change_refused(m)) return;
-    m.block.bad_account = 0;
+    const u16 bad_before = std::exchange(m.block.bad_account, u16(0));
     GL account;
     {
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
         getgl(flags, &account);
+    }
+    if (looks && !account.gl && !account.pc1) {
+        uchar text[102];
+        DMA* const links[6] = {&account.gl, &account.pc1, &account.pc2, &account.pc3, &account.pc4, &account.job};
+        for (u16 i = 0; i < 6; ++i) *links[i] = rlget(nullptr, u16(pws->G_prompt + i), 0);
+        set(pws->G_prompt, dspaccount(&account, text, sizeof text));
+        m.block.bad_account = bad_before;
+        return;
     }
     hold_refused_entry(pws);
     const bool against_rules = account.gl && pws->G_control & GC_STAY;  // not postable, say; the user was told
