@@ -106,6 +106,7 @@ struct MasterKind {
     u16 list_width;              // of the ID column
 
     void (*show_own)(Master&);               // after the mapped fields of the role were shown
+    void (*show_history)();                  // when its page is in front
     void (*build_own)(Master&);              // after they were stored
     void (*clear_own)(Master&);              // defaults of an empty screen
     i32 (*search_own)(Master&, u16 prompt);  // Tests::own

@@ -308,6 +308,7 @@ void show_master(Master& m)
     }
     show_records(m);
     offer_new_role(m);
+    m.kind.show_history();
 }
 
 void begin_change(Master& m, std::initializer_list<u16> accounts)

@@ -267,6 +267,7 @@ const MasterKind customers = {
     .alpha_name_by_setting = true,
     .list_width = 120,
     .show_own = show_customer,
+    .show_history = SnapShot,
     .build_own = build_customer,
     .clear_own = put_defaults,
     .search_own = search_special,

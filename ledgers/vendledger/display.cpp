@@ -105,6 +105,7 @@ const MasterKind vendors = {
     .alpha_name_by_setting = true,
     .list_width = 150,
     .show_own = show_vendor,
+    .show_history = VendorSnapshot,
     .build_own = build_vendor,
     .clear_own = put_defaults,
     .search_own = search_own,
