@@ -75,6 +75,9 @@ inline bool is_blank(const uchar* text) { return text[0] == 0 || text[0] >= 128;
 void show_mode(PWS* pws, u16 prompt, const char* mode);  // "Add:", "Filing..."
 void go_to(PWS* pws, u16 prompt, u16 line = 1);          // the cursor, after this function
 void hold_refused_entry(PWS* pws);  // after a lookup: the key that ended an unknown entry files nothing
+// "*" on a value that nobody touched only looks at the list. It has emptied the prompt; when the list is left without
+// a choice, the links behind the prompt bring the value back.
+inline bool only_looks(const PWS* pws) { return pws->G_lastkey == KEY_STAR && !(pws->l_flag & ED_TOUCHED); }
 
 // Prompts that show a field of a record as it stands, and fields that a screen can write back.
 void show_fields(MMD* record, const u16* prompts, const u16* fields, u16 count);

@@ -22,10 +22,6 @@ void take_star(PWS* pws)
 
 bool is_pattern(const uchar* text) { return srhm(text, "*?") != 0; }
 
-// "*" on a value that nobody touched only looks at the list. It has emptied the prompt; when the list is left without
-// a choice, the links behind the prompt bring the value back.
-bool only_looks(const PWS* pws) { return pws->G_lastkey == KEY_STAR && !(pws->l_flag & ED_TOUCHED); }
-
 // ---- Search names
 
 using Appendages = std::vector<std::pair<std::string, bool>>;  // text, stands in front

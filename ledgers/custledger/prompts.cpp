@@ -16,6 +16,12 @@ void take_star(PWS* pws)
     pws->G_action = EXIT_ENTER;
 }
 
+std::string number_of(u16 dbcur, DMA address)
+{
+    const Record record(rcred(dbcur, address));
+    return record ? std::string(ctext(fdget(record, 1, 1)).line()) : "";
+}
+
 void describe(const ars_pmt& pmt, u16 line, ctext text)
 {
     uchar shown[100];
@@ -29,6 +35,7 @@ void inv_exception()
     PWS* pws = krt_pws();
     const ars_pmt& pmt = block()->pmt;
     const u16 line = pws->G_fldlin;
+    const bool looks = only_looks(pws);
     take_star(pws);
     Master m = master();
     if (change_refused(m)) return;
@@ -47,6 +54,7 @@ void inv_exception()
         getinv(0x80002800, &item, &serial, &lot, &place, nullptr);
     }
     if (!item && gbl->G_rckav & RES_LISTED) {
+        if (looks) set_line(pmt.p_IN, line, number_of(pws->G_dbapl, rlget(nullptr, pmt.p_IN, line)).c_str());
         pws->G_control |= GC_STAY | changed;
         return;
     }
@@ -84,6 +92,8 @@ void location()
     const ars_pmt& pmt = block()->pmt;
     Master m = master();
     if (change_refused(m)) return;
+    const bool looks = only_looks(pws);
+    const DMA place_before = rlget(nullptr, pmt.p_LO, 0);
     const bool named = pws->G_kout[0] || pws->G_lastkey == KEY_STAR;
     if (named && pws->G_kout[0] != '.') cpn(insert(pws->G_kout, '.', 0), pws->G_kout, 2049);
     DMA item = 0, serial = 0, lot = 0, place = 0;
@@ -91,6 +101,10 @@ void location()
         const WithBits locations(pws->G_4control, GC4_LOCATION_ONLY);
         pws->l_flag |= ED_TOUCHED;
         getinv(LK_ALONE | LK_NO_RULES | LK_EMPTY_OK, &item, &serial, &lot, &place, nullptr);
+    }
+    if (!place && looks) {
+        set(pmt.p_LO, number_of(pws->G_dbapl, place_before).c_str());
+        return;
     }
     if (!place) hold_refused_entry(pws);
     uchar text[100];
