@@ -111,6 +111,7 @@ bool is_edit(const PWS* pws);  // running, printing and filing to a file are no 
 
 // Locks a record for change and answers it; null when the right is missing or another user has it, who is named.
 MMD* lock_for_change(u16 dbcur, DMA address, const Right& right);
+void tell_deleted();  // by another user, while it was looked at
 
 bool user_abandons();  // "Abandon your changes"; a no also calls off a shut-down
 

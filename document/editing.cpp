@@ -9,6 +9,8 @@ bool is_edit(const PWS* pws)
     return pws->G_lastkey != KEY_RUN && pws->G_lastkey != KEY_PRINT && pws->G_lastkey != KEY_TO_FILE;
 }
 
+void tell_deleted() { message(MSGF_TIMED, "This record has been deleted by another user."); }
+
 MMD* lock_for_change(u16 dbcur, DMA address, const Right& right)
 {
     if (!holds(right, RIGHT_CHANGE)) {
@@ -18,6 +20,10 @@ MMD* lock_for_change(u16 dbcur, DMA address, const Right& right)
     uchar user[101] = {};
     MMD* record = nullptr;
     if (!TestLock(dbcur, address, 1, user, 100, &record)) return record;
+    if (cmpb(user, "[deleted]") == 0) {
+        tell_deleted();
+        return nullptr;
+    }
     uchar text[200];
     text[0] = 0;
     cpcat(199, text, "User ", user, " has this record locked. Try editing later.", nullptr);

@@ -132,7 +132,6 @@ struct Master {
     u16 file() const { return (gbl_of()->*kind.file)[dbcur]; }
     MMD* index() const { return (gbl_of()->*kind.index)[dbcur]; }
     void release_records();
-    bool may_write() const { return !block.nameMMD || block.locked; }  // false after a refused lock
     void no_record() { block.recordDMA = block.nameDMA = 0; }
 
 private:
@@ -157,7 +156,7 @@ void tell_other_ledger(const Master& m, MMD* name);
 // ---- Display, change, filing
 void show_master(Master& m);
 bool hold_for_change(Master& m);                                    // reads and locks the name and its role
-void begin_change(Master& m, std::initializer_list<u16> accounts);  // did_it_change
+bool begin_change(Master& m, std::initializer_list<u16> accounts);  // did_it_change; false when it was refused
 // Functions of a prompt run ahead of the screen's did_it_change. Those that move the cursor or fill other prompts
 // begin the change themselves, else reading the record again would undo them. True when it was refused.
 bool change_refused(Master& m);

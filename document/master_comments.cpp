@@ -51,8 +51,7 @@ void sort_comments(Master& m)
     if (pws->G_prompt != clicked || pws->where_click != ON_CAPTION || !was_clicked(pws)) return;
     for (const CommentList& list : m.kind.lists(m)) {
         if (!column_of(list, clicked) || !*fdget(nullptr, clicked, 0)) continue;
-        begin_change(m, {});
-        if (!m.may_write()) return;
+        if (!begin_change(m, {})) return;
         block.last_column = std::exchange(block.sort_column, clicked);
         block.last_direction = std::exchange(block.sort_direction, u16(!block.sort_direction));
         std::vector<Row> rows = rows_of(list);
@@ -84,8 +83,7 @@ void toggle_important(Master& m)
     if (!was_clicked(pws) || pws->where_click == ON_CAPTION || !on_screen(clicked)) return;
     for (const CommentList& list : m.kind.lists(m)) {
         if (list.mark != clicked) continue;
-        begin_change(m, {});
-        if (!m.may_write()) return;
+        if (!begin_change(m, {})) return;
         set_line(clicked, line, is_blank(text_of(clicked, line)) ? "!" : "");
         return;
     }
@@ -128,8 +126,7 @@ void shrink_comments(Master& m)
     if (!source) return;
     const std::string text = reinterpret_cast<const char*>(fdget(nullptr, m.pmt.p_BC, 0));
     const bool changed = text != reinterpret_cast<const char*>(fdget(nullptr, source, 0));
-    if (changed) begin_change(m, {});
-    if (changed && m.may_write()) fdput(nullptr, source, 0, text.c_str());
+    if (changed && begin_change(m, {})) fdput(nullptr, source, 0, text.c_str());
     leave_enlarged(m);
     m.pws->G_fldlin = 1;
     m.pws->G_action = EXIT_NONE;

@@ -311,14 +311,14 @@ void show_master(Master& m)
     m.kind.show_history();
 }
 
-void begin_change(Master& m, std::initializer_list<u16> accounts)
+bool begin_change(Master& m, std::initializer_list<u16> accounts)
 {
     master_static& block = m.block;
-    if (!is_edit(m.pws)) return;
+    if (!is_edit(m.pws)) return !block.nameMMD || block.locked;
     if (m.pws->G_prompt < block.typed_on.size()) block.typed_on.set(m.pws->G_prompt);
     block.screen_changed = 1;
     block.ScreenDidntReallyChange = 0;
-    if (!block.nameMMD || block.locked) return;
+    if (!block.nameMMD || block.locked) return true;
     const bool account = std::find(accounts.begin(), accounts.end(), m.pws->G_prompt) != accounts.end();
     const TypedPrompt typed(m.pws, account ? 5 : 0);
     const u16 enlarged = block.expand_from_pmt;
@@ -328,17 +328,17 @@ void begin_change(Master& m, std::initializer_list<u16> accounts)
     if (block.locked) {
         typed.put_back();
         block.screen_changed = 1;
-        return;
+        return true;
     }
     show_master(m);  // refused: the record as it is stored
+    if (!block.nameMMD) {
+        clear_master(m);
+        tell_deleted();
+    }
     m.pws->G_control &= ~GC_CHANGED;
+    return false;
 }
 
-bool change_refused(Master& m)
-{
-    if (!(m.pws->G_control & GC_CHANGED)) return false;
-    begin_change(m, {});
-    return !m.may_write();
-}
+bool change_refused(Master& m) { return m.pws->G_control & GC_CHANGED && !begin_change(m, {}); }
 
 }  // namespace document

@@ -138,8 +138,7 @@ void enter_search_name(Master& m)
         if (candidate != shown) break;
     }
     if (fdfnd(nullptr, search, chosen.c_str())) return;
-    begin_change(m, {});
-    if (!m.may_write()) return;
+    if (!begin_change(m, {})) return;
     set_line(search, fdlin(nullptr, search) ? target : 1, chosen.c_str());
 }
 
