@@ -83,3 +83,18 @@ TEST_F(Prompts, DefaultsFillEmptyOnes)
     store_defaults(5, "other");
     EXPECT_EQ(ctext(fdget(pws->screenMMD, f::preset, 5)).line(), "kept");
 }
+
+TEST_F(Prompts, WhatAProgramHidesOrLocksStaysSoWhenTheScreenIsRebuilt)
+{
+    build({{"A", 10, 20}, {"B", 10, 40}});
+    vanish(2, 1);
+    prompt(0x40, 3);
+    nullscreenarrays(pws->screenMMD);
+    EXPECT_TRUE(is_hidden(pws->pmtrec[2]));
+    EXPECT_TRUE(action(3) & PA_DISPLAY);
+    vanish(2, -1);
+    prompt(0x80, 3);
+    nullscreenarrays(pws->screenMMD);
+    EXPECT_FALSE(is_hidden(pws->pmtrec[2]));
+    EXPECT_FALSE(action(3) & PA_DISPLAY);
+}
