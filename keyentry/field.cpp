@@ -53,6 +53,8 @@ private:
 
 static void begin_at_current_prompt(const PWS* pws, INP* f)
 {
+    const bool elsewhere = f->last_prompt != i16(pws->G_prompt) || f->last_line != i16(pws->G_fldlin);
+    if (elsewhere) f->first_shown = 1;  // how far the text before was scrolled
     if (f->last_prompt && f->last_prompt != i16(pws->G_prompt)) f->cursor = f->slot_cursor = 0;
     if (f->last_line && !pws->G_drag_x1 && f->last_line != i16(pws->G_fldlin)) f->cursor = f->slot_cursor = 0;
     f->last_prompt = i16(pws->G_prompt);

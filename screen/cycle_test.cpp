@@ -115,7 +115,7 @@ TEST_F(Cycles, TheCursorStaysInFilledLines)
 TEST_F(Cycles, ALongTextIsEnlargedUntilAnotherPromptIsPainted)
 {
     namespace f = rec::screen;
-    add({0, 0, 0, 0}, {0, 0, 0, 0});
+    add({0, 0, width, depth}, {0, 0, 0, 0}, PA_DISPLAY);  // the sheet
     const u16 n = add({10, 10, 40, 20}, {60, 10, 50, 20}), below = add({10, 40, 40, 20}, {60, 40, 50, 20});
     const struct {
         i32 field;
@@ -134,7 +134,11 @@ TEST_F(Cycles, ALongTextIsEnlargedUntilAnotherPromptIsPainted)
     EXPECT_EQ(pws->G_big_pmtno, n);
 
     value(n, 1, "much too long for its box");
+    constexpr COLORREF neighbours = 0x123456;
+    want_brush(neighbours);
+    draw_line(1, 100, 10, width, 250);
     EXPECT_EQ(paint(n, 1, 0x44B), 2);
+    EXPECT_NE(pixel(220, 40), neighbours);
     EXPECT_EQ(pws->big_prompt, n);
     EXPECT_EQ(pws->pmtrec[n]->value_box.w, 200);
     EXPECT_EQ(pws->pmtrec[n]->value_box.d, 60);
@@ -145,6 +149,8 @@ TEST_F(Cycles, ALongTextIsEnlargedUntilAnotherPromptIsPainted)
     EXPECT_EQ(pws->big_prompt, 0);
     EXPECT_EQ(pws->pmtrec[n]->value_box.w, 50);
     EXPECT_EQ(pws->pmtrec[n]->value_box.d, 20);
+    EXPECT_EQ(pixel(220, 40), neighbours);
+    EXPECT_EQ(pixel(220, 240), neighbours);
 }
 
 TEST_F(Cycles, EveryValueWrittenByAProgramIsPainted)

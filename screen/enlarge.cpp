@@ -61,7 +61,8 @@ Cycle::outcome Cycle::enlarge_label()
         WithBits cells(pws->G_7control, GC7_BAR_PAINT);
         hi_lo_bar(1, flag);
     }
-    cpn(caption, text, 2048);
+    const bool own_caption = has_words(caption);
+    cpn(own_caption ? caption : fdget(pws->screenMMD, rec::screen::caption, row), text, 2048);
     if (pws->big_prompt) return GO_ON;
 
     pws->big_label_save = p->label_box;
@@ -71,12 +72,11 @@ Cycle::outcome Cycle::enlarge_label()
     if (!area.y) area.y = p->value_box.y;
     if (!area.w) area.w = p->value_box.w;
     if (!area.d) area.d = p->value_box.d;
-    area.w = std::min(area.w, std::max(pws->G_window_w - area.x, 1));
     WithBits enlarging(pws->G_9control, GC9_ENLARGING);
     pws->big_prompt = pws->big_last_prompt = row;
     rehelp();
     pws->bigpatMMD = pshpop(0, nullptr, area.y, area.x, area.w, area.d);
-    if (*text) {
+    if (own_caption) {
         const Place at = big_caption_place(pws, row);
         if (!pws->bigpmtMMD && at.w && at.d) pws->bigpmtMMD = pshpop(0, nullptr, at.y, at.x, at.w, at.d);
         put(p->label_box, at);
@@ -118,5 +118,6 @@ Cycle::outcome Cycle::enlarge_for_input()
     }
     if (!(flag & CF_INPUT)) return PAINTED;
     take_picture();
+    pws->aux_inp.first_shown = 1;  // there is room for the beginning again
     return GO_ON;
 }

@@ -128,6 +128,7 @@ void shrink_big_prompt()
     DrawingLock drawing(pws);
     const u16 current = pws->G_prompt;
     if (enlarged != current) unhelp();
+    clear_clip(pws);
     for (MMD** saved : {&pws->bigpatMMD, &pws->bigpmtMMD})
         if (*saved) pshpop(1, std::exchange(*saved, nullptr), 0, 0, 0, 0);
     WithBits shrinking(pws->G_9control, GC9_SHRINKING);
@@ -150,11 +151,17 @@ void shrink_big_prompt()
         return b.w && b.d && b.x < covered.right && b.x + b.w > covered.left && b.y < covered.bottom &&
                b.y + b.d > covered.top;
     };
+    // The sheet that prompts stand on came back with the saved pixels; painted again it would cover all others.
+    const auto is_sheet = [&](const prompt_c& p) {
+        const pcoord& b = p.label_box;
+        return (p.action & PA_DISPLAY) && b.x <= covered.left && b.y <= covered.top && b.x + b.w >= covered.right &&
+               b.y + b.d >= covered.bottom;
+    };
     const prompt_c* at = record_of(pws, current);
     for (u16 i = 1; i <= pws->maxprompt; ++i) {
         prompt_c* p = record_of(pws, i);
         if (!p || (p->action & PA_NO_REDISPLAY) || is_hidden(p) || !on_this_page(pws, i, *p)) continue;
-        if (!touches(p->label_box) && !touches(p->value_box)) continue;
+        if ((!touches(p->label_box) && !touches(p->value_box)) || is_sheet(*p)) continue;
         p->vanished = 0;
         pws->G_prompt = i;
         const bool lit = i == current || (at && at->group && at->group == p->group);
