@@ -121,6 +121,7 @@ void clear_entry(Master& m)
     if (m.kind.clears_to_first_page) page(1);
     clear_master(m);
     nulls(m.block.sr.index_key, sizeof m.block.sr.index_key);
+    cursor_after_filing(m.pws, m.pmt.p_ID);  // the next one begins with its ID
 }
 
 void quit_master(Master& m)
