@@ -403,34 +403,11 @@ DMA getgl(u32 flag, GL* gl)
     return result;
 }
 
-namespace
+static void show_account(PWS* pws)
 {
-
-bool is_range_word(const uchar* text)
-{
-    return cmpb(text, "(FIRST)") == 0 || cmpb(text, "(LAST)") == 0 || cmpb(text, "(ALL)") == 0;
+    const WithBits stay(pws->G_control, GC_STAY | GC_LINE_BACK);
+    GL gl;
+    getgl(LK_SILENT, &gl);
 }
-
-// Report-selection screens: the box says what was typed, and the typed text stays.
-void show_typed(bool job)
-{
-    PWS* pws = krt_pws();
-    uchar typed[200];
-    cpn(fdget(nullptr, pws->G_prompt, pws->G_fldlin), typed, 199);
-    if (pws->G_action == EXIT_NONE || pws->G_action == EXIT_ESC || is_range_word(pws->G_kout) || !typed[0] ||
-        (!job && cmpb(typed, "0") == 0) || gbl->G_rckav & RES_REFUSED)
-        return;
-    pws->G_kout[0] = 0;
-    cpcat(2049, pws->G_kout, job && typed[0] != '+' ? "+" : "", typed, nullptr);
-    {
-        const WithBits stay(pws->G_control, GC_STAY | GC_LINE_BACK);
-        GL gl;
-        getgl(LK_SILENT, &gl);
-    }
-    fdput(nullptr, pws->G_prompt, pws->G_fldlin, typed);
-}
-
-}  // namespace
-
-void showgl(void) { show_typed(false); }
-void showjob(void) { show_typed(true); }
+void showgl(void) { show_typed("", show_account); }
+void showjob(void) { show_typed("+", show_account); }

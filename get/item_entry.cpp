@@ -356,24 +356,13 @@ DMA getinv(u32 flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint*
     return e.item;
 }
 
-// Report-selection screens: the box says what was typed, and the typed text stays.
 void showinv(void)
 {
-    PWS* pws = krt_pws();
-    uchar typed[200];
-    cpn(fdget(nullptr, pws->G_prompt, pws->G_fldlin), typed, 199);
-    const uchar* text = pws->G_kout;
-    if (pws->G_action == EXIT_NONE || pws->G_action == EXIT_ESC || cmpb(text, "(FIRST)") == 0 ||
-        cmpb(text, "(LAST)") == 0 || cmpb(text, "(ALL)") == 0 || !typed[0] || cmpb(typed, "0") == 0 ||
-        gbl->G_rckav & RES_REFUSED)
-        return;
-    cpn(typed, pws->G_kout, 2049);
-    {
+    show_typed("", [](PWS* pws) {
         const WithBits everything(pws->G_1control, GC1_NO_ADD_QUESTION | GC1_SHOW_DORMANT);
         DMA item, serial, lot, location;
         getinv(LK_SILENT | (pws->G_arg[0] ? 0 : LK_DETAILS), &item, &serial, &lot, &location, nullptr);
-    }
-    fdput(nullptr, pws->G_prompt, pws->G_fldlin, typed);
+    });
 }
 
 uchar* dspinventory(DMA item, DMA serial, DMA lot, DMA location, uchar* text)

@@ -78,3 +78,11 @@ void accept_as_enter(PWS* pws)
 {
     if (!(pws->G_control & GC_STAY) && pws->G_action == EXIT_NONE) pws->G_action = EXIT_ENTER;
 }
+
+bool names_record(const PWS* pws, const uchar* typed, bool zero_too)
+{
+    const uchar* text = pws->G_kout;
+    const bool range = cmpb(text, "(FIRST)") == 0 || cmpb(text, "(LAST)") == 0 || cmpb(text, "(ALL)") == 0;
+    return pws->G_action != EXIT_NONE && pws->G_action != EXIT_ESC && !range && typed[0] &&
+           (zero_too || cmpb(typed, "0") != 0) && !(gbl->G_rckav & RES_REFUSED);
+}

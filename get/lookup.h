@@ -66,6 +66,22 @@ DMA add_on_screen(PWS* pws, ctext screen_name);
 void close_entry(PWS* pws, bool stay);
 void accept_as_enter(PWS* pws);
 
+// Report-selection screens: the lookup shows in its box what was typed, and the typed text stays. Empty fields, "0" and
+// words for a range name nothing.
+bool names_record(const PWS* pws, const uchar* typed, bool zero_too = false);
+template <class Lookup>
+void show_typed(const char* prefix, Lookup&& look_up)
+{
+    PWS* pws = krt_pws();
+    uchar typed[200];
+    cpn(fdget(nullptr, pws->G_prompt, pws->G_fldlin), typed, 199);
+    if (!names_record(pws, typed, *prefix)) return;
+    pws->G_kout[0] = 0;
+    cpcat(2049, pws->G_kout, typed[0] == *prefix ? "" : prefix, typed, nullptr);
+    look_up(pws);
+    fdput(nullptr, pws->G_prompt, pws->G_fldlin, typed);
+}
+
 // The next match of a wild-card scan.
 class Scan
 {

@@ -97,23 +97,13 @@ DMA getemp(void) { return get_role(NAME_EMPLOYEE, " is not an employee"); }
 
 void showname(void)
 {
-    PWS* pws = krt_pws();
-    uchar typed[100];
-    cpn(fdget(nullptr, pws->G_prompt, pws->G_fldlin), typed, 99);
-    const uchar* text = pws->G_kout;
-    if (pws->G_action == EXIT_NONE || pws->G_action == EXIT_ESC || cmpb(text, "(FIRST)") == 0 ||
-        cmpb(text, "(LAST)") == 0 || cmpb(text, "(ALL)") == 0 || !typed[0] || cmpb(typed, "0") == 0 ||
-        gbl->G_rckav & RES_REFUSED)
-        return;
-    cpn(typed, pws->G_kout, 2049);
-    {
+    show_typed("", [](PWS* pws) {
         const WithBits no_question(pws->G_1control, GC1_NO_ADD_QUESTION);
         const uchar kind = pws->G_arg[0];
         pws->gets->box_nowait = 1;
         getnam(LK_DETAILS | LK_NO_RULES | LK_EMPTY_OK | LK_NO_LIST, kind >= '0' && kind <= '3' ? kind - '0' : 0);
         pws->gets->box_nowait = 0;
-    }
-    fdput(nullptr, pws->G_prompt, pws->G_fldlin, typed);
+    });
 }
 
 void showname_staffbook(void)

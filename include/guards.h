@@ -155,3 +155,19 @@ private:
     PWS* pws_;
     u16 prompt_, line_;
 };
+
+// Puts a value aside for one call.
+template <class T>
+class Keep
+{
+public:
+    explicit Keep(T& place) : place_(place), value_(place) {}
+    Keep(T& place, T value) : Keep(place) { place = value; }
+    ~Keep() { place_ = value_; }
+    Keep(const Keep&) = delete;
+    Keep& operator=(const Keep&) = delete;
+
+private:
+    T& place_;
+    T value_;
+};

@@ -66,19 +66,3 @@ inline bool is_report_prompt(const PWS* pws)
 constexpr uchar MARK_SELECTION = 246;  // where a selection begins or ends; behind a backslash it is a character
 constexpr uchar MARK_LIT_LINK = 247;   // stands for the first character of a lit link
 constexpr uchar MARK_DONE = 254;       // a mark that has been painted
-
-// Puts a value aside for one call.
-template <class T>
-class Keep
-{
-public:
-    explicit Keep(T& place) : place_(place), value_(place) {}
-    Keep(T& place, T value) : Keep(place) { place = value; }
-    ~Keep() { place_ = value_; }
-    Keep(const Keep&) = delete;
-    Keep& operator=(const Keep&) = delete;
-
-private:
-    T& place_;
-    T value_;
-};

@@ -92,22 +92,6 @@ inline i32 percent(i32 value, i32 of) { return value * of / 100; }
 inline u32 low(u64 attributes) { return u32(attributes); }
 inline u32 high(u64 attributes) { return u32(attributes >> 32); }
 
-// Puts a value aside for one call.
-template <class T>
-class Keep
-{
-public:
-    explicit Keep(T& place) : place_(place), value_(place) {}
-    Keep(T& place, T value) : Keep(place) { place = value; }
-    ~Keep() { place_ = value_; }
-    Keep(const Keep&) = delete;
-    Keep& operator=(const Keep&) = delete;
-
-private:
-    T& place_;
-    T value_;
-};
-
 // Every drawing operation on the window is repeated in its back buffer.
 template <class Draw>
 void draw_twice(const PWS* pws, Draw&& draw)
