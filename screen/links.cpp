@@ -294,6 +294,7 @@ static void open_screen(PWS* pws, u16 prompt, u16 line)
     cpn(fdget(nullptr, prompt, line), typed, 2049);
     const u16 own_db = pws->G_dbapl, thread_db = get_thread_dbcur();
     const u16 db = target.db ? otherlib(nullptr, target.db, 0) : own_db ? own_db : thread_db;
+    if (target.db && db != target.db) return;  // that company is closed; the next one has other records there
     DMA address = target.record;
     classify(pws, address, db);
     pws->G_SuperEditDMA = address;
