@@ -95,14 +95,21 @@ void ListRun::hold()
 bool ListRun::password_refused()
 {
     const u16 exit = pws->aux_inp.exit_code;
-    if (exit == EXIT_IDLE || exit == EXIT_KEYPRESS || !pws->G_prompt || pws->in_password || !changed()) return false;
+    const bool still_typing = exit == EXIT_IDLE || exit == EXIT_KEYPRESS || exit == EXIT_MOVED;
+    const bool shown = type == 3;  // a program has put a record on the screen
+    if (still_typing || shown || !pws->G_prompt || pws->in_password || !changed()) return false;
     if (!(action(pws->G_prompt) & PAH_PASSWORD) || has(pws->G_6control, GC6_TOUCH_LISTS)) return false;
+    if (pws->G_prompt_pwd_ok == pws->G_prompt) return false;  // several lists run for one change
     pws->in_password = 1;
     const bool right = sv_password(nullptr);
     pws->in_password = 0;
-    if (right) return false;
+    if (right) {
+        pws->G_prompt_pwd_ok = pws->G_prompt;
+        return false;
+    }
     cpn(pws->G_old_kout, pws->G_kout, 2049);
-    fdput(nullptr, pws->G_prompt, pws->G_fldlin, pws->G_kout);
+    fdputf(nullptr, pws->G_prompt, pws->G_fldlin, pws->G_kout);
+    clear(pws->G_control, GC_CHANGED);
     pws->stopfuncs = 1;
     pws->aux_inp.exit_code = EXIT_ENTER;
     return true;
@@ -234,6 +241,7 @@ bool ListRun::open_screen(i16 t, u16 number)
     if (hide_figures) set(pws->G_3control, GC3_HIDE_FIGURES);
     if (has(pws->G_2control, GC2_STOP)) return false;
     *result = 0;
+    called = true;
     if (paged_runs) set(pws->G_1control, GC1_PAGED_RUNS_LISTS);
     loadpmtfuncs(pws->screenMMD);
     return true;

@@ -12,6 +12,9 @@ extern "C" void tile(PWS* pws)
     on_tile(pws);
 }
 
+static std::function<u16()> on_password;
+extern "C" u16 sv_password(ctext) { return on_password(); }
+
 struct Lists : Screen {
     std::vector<u16> called;
     std::string arguments;
@@ -91,6 +94,28 @@ TEST_F(Lists, TheWhenWordChooses)
         pws->G_control = c.control;
         EXPECT_EQ(run({c.when}, c.exit).size(), c.runs) << std::hex << c.when << " on exit " << std::dec << c.exit;
     }
+}
+
+TEST_F(Lists, ThePasswordIsAskedOnceForAChange)
+{
+    int asked = 0;
+    u16 right = 1;
+    on_password = [&] { return ++asked, right; };
+    pws->pmtrec[2]->action = PAH_PASSWORD;
+    value(2, 1, "new");
+    cpn("old", pws->G_old_kout, 9);
+    pws->G_control = GC_CHANGED;
+    run({1}, EXIT_MOVED);
+    EXPECT_EQ(asked, 0) << "while the text is being typed";
+    EXPECT_EQ(run({1}, 1), Called{1});
+    EXPECT_EQ(run({1}, 1), Called{1});
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(value(2, 1), "new");
+    right = pws->G_prompt_pwd_ok = 0;
+    EXPECT_EQ(run({1}, 1), Called{});
+    EXPECT_EQ(run({1}, 1), Called{});
+    EXPECT_EQ(asked, 2);
+    EXPECT_EQ(value(2, 1), "old");
 }
 
 TEST_F(Lists, FunctionsSteerTheirList)

@@ -259,6 +259,8 @@ ushort PromptRun::run()
     const u64 word = p ? p->action : 0;
     if ((bits && !(word & bits)) || (word & PA_CONTROL)) return 0;
     DrawingLock drawing(pws);
+    // What was typed stands in another prompt: this one's password protects nothing now.
+    const Keep password(pws->in_password, u16(pws->in_password || pmt != prompt_before));
     pws->G_prompt = pmt;
     pws->G_fldlin = line;
     if (in_list() && !pws->G_lbuttondown && !pws->G_mouse_menu && p && !p->group) display_prompt(3);

@@ -65,6 +65,7 @@ private:
     void join_line();
     void copy_line(bool whole_row);
     std::vector<u16> members(bool whole_row) const;
+    bool has_room(const std::vector<u16>& columns) const;
 
     void leave();
 
@@ -194,11 +195,12 @@ void Loop::leave()
 {
     free_drawing_lock(pws);
     if (has(pws->G_2control, GC2_STOP) || pws->do_get_keyentry || has(pws->G_9control, GC9_TEARDOWN)) return;
-    clear(pws->G_control, GC_LEAVE);
+    clear(pws->G_control, GC_LEAVE | GC_PAGED);
+    pws->exit_key = pws->G_action = EXIT_NONE;  // these run however the user left, by a click too
     run_close_funcs(pws);
     drop_help(pws);
     if (pws->big_prompt) shrink_big_prompt();
-    pws->exit_key = pws->G_action = 0;
+    pws->exit_key = pws->G_action = EXIT_NONE;
     if (pws->G_custom_menu) --pws->G_custom_menu;
 }
 
@@ -308,7 +310,7 @@ void Loop::want_own_list_box()
 bool Loop::enter_prompt()
 {
     pws->pmt_keypress = pws->pmt_idle = 1;
-    pws->stopfuncs = 0;
+    pws->stopfuncs = pws->G_prompt_pwd_ok = 0;
     if (take(pws->G_2control, GC2_FILLED_BY_LIST))
         set(pws->G_control, GC_CHANGED);
     else
@@ -418,14 +420,15 @@ Loop::stage Loop::click_in_other_list()
         put_auto_spec_key(pws, key);
         return NEXT_TURN;
     }
-    const u16 prompt = pws->G_prompt, line = pws->G_mouse_line;
+    const Place before = here();
+    const u16 line = pws->G_mouse_line;
     pws->G_prompt = target;
     load_lists();
     const bool any = has_prompt_lists(pws);
     if (any && !take(pws->G_1control, GC1_PROMPT_RAN) && (!prompt_lists() || has(pws->G_control, GC_LEAVE)))
         return LEAVE_SCREEN;
     if (!on_button || pws->G_prompt == target)
-        pws->G_prompt = prompt;
+        go(before);
     else
         pws->G_mouse_prompt = 0;  // the button has led elsewhere, to another page perhaps
     pws->G_mouse_line = line;
@@ -474,8 +477,8 @@ void Loop::paged_exit()
 
 bool Loop::prompt_lists_for_exit()
 {
-    if (!has_prompt_lists(pws) || take(pws->G_1control, GC1_PROMPT_RAN)) return true;
-    if (!prompt_lists()) return false;
+    if (!has_prompt_lists(pws)) return true;
+    if (!take(pws->G_1control, GC1_PROMPT_RAN) && !prompt_lists()) return false;
     if (!take(pws->G_6control, GC6_RUN_LIST_TWICE)) return true;
     if (!prompt_lists()) return false;
     set(pws->G_control, GC_CHANGED);
@@ -584,10 +587,19 @@ void Loop::delete_line()
     if (columns.size() > 1 && empty_row && line > 1) --pws->G_fldlin;
 }
 
+// A line too many would be kept, and filed, where nobody sees it.
+bool Loop::has_room(const std::vector<u16>& columns) const
+{
+    const u16 most = u16(pws->pmtrec[columns[0]]->maxlines);
+    return std::all_of(columns.begin(), columns.end(),
+                       [&](u16 c) { return std::max(fdlin(nullptr, c), pws->G_fldlin) < most; });
+}
+
 void Loop::split_line()
 {
     const u16 line = pws->G_fldlin;
     const std::vector<u16> columns = members(true);
+    if (!has_room(columns)) return;
     if (columns.size() > 1) {
         for (u16 c : columns) {
             fdaddb(nullptr, c, line);
@@ -626,13 +638,15 @@ void Loop::join_line()
 void Loop::copy_line(bool whole_row)
 {
     const u16 line = pws->G_fldlin;
-    for (u16 c : members(whole_row)) {
+    const std::vector<u16> columns = members(whole_row);
+    set(pws->G_control, GC_STAY);
+    if (!has_room(columns)) return;
+    for (u16 c : columns) {
         uchar text[2050];
         cpn(fdget(nullptr, c, line), text, 2049);
         fdadda(nullptr, c, line, text);
         rladda(nullptr, c, line, rlget(nullptr, c, line));
     }
-    set(pws->G_control, GC_STAY);
 }
 
 // "GO" on the Task line leaves the screen as F9 does: nobody loses typed work without being asked.

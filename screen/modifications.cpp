@@ -59,12 +59,13 @@ static MMD* modifications_of(const PWS* pws, ctext name)
 
 static u64 switched(u64 action, MMD* changes, u16 line)
 {
+    u64 on = 0, off = 0;  // two columns may speak of one bit: a list, but not one that opens by itself
     for (const auto& s : switches) {
         const uchar answer = *fdget(changes, s.field, line);
-        if (answer == 'Y') action |= s.bits;
-        if (answer == 'N') action &= ~s.bits;
+        if (answer == 'Y') on |= s.bits;
+        if (answer == 'N') off |= s.bits;
     }
-    return action;
+    return (action & ~off) | on;
 }
 
 // A prompt that becomes a list box needs room for the button at the right of its text.

@@ -408,7 +408,7 @@ Place Move::next()
         case EXIT_PGDN:
             return page_down();
         case EXIT_LAST:
-            return {P, by_line(word(P)) ? longest() + 1 : L};
+            return {P, by_line(word(P)) ? std::min(longest() + 1, most_lines()) : L};
         case EXIT_ALT_UP:
             return arrow_up();
         case EXIT_ALT_DOWN:
@@ -440,7 +440,7 @@ i32 Move::follow_next_prompt(i32 prompt, i32 line)
 {
     prompt_c* from = record_of(pws, start);
     const u16 g = from->group, named = from->next_prompt;
-    const bool valid = redirect && record_of(pws, named) && named <= pws->maxprompt;
+    const bool valid = redirect && record_of(pws, named) && named <= pws->maxprompt && !(word(named) & PA_VANISHED);
     if (!g) return valid ? named : prompt;
     if (valid && (group(prompt) != g || group(named) == g)) prompt = named;
     hot_spot_onoff(8, &from->value_box, &pws->G_mskd, start, 0xFFFF, 0);
@@ -588,11 +588,12 @@ static bool begins_caption(uchar c)
 
 static bool has_access_key(const uchar* caption, uchar letter)
 {
+    if (!letter) return false;
     const uchar braced[] = {'{', letter, '}', 0};
     if (srhs(caption, braced)) return true;
     while (has_words(caption) && !begins_caption(*caption)) ++caption;
     uchar first[] = {has_words(caption) ? *caption : uchar(0), 0};
-    return *ucl(first) == letter && letter;
+    return *ucl(first) == letter;
 }
 
 void menu(void)

@@ -169,7 +169,8 @@ private:
     PWS* pws;
     u16 page;
 
-    bool lies_here(u16 prompt) const;
+    bool lies_on(u16 prompt, u16 which) const;
+    bool lies_here(u16 prompt) const { return lies_on(prompt, page); }
     void clean_up();
     void remember_old();
     void paint();
@@ -179,10 +180,10 @@ private:
 };
 }  // namespace
 
-bool PageTurn::lies_here(u16 prompt) const
+bool PageTurn::lies_on(u16 prompt, u16 which) const
 {
     const prompt_c* p = record_of(pws, prompt);
-    return p && (p->page == page || (p->page == 255 && lists_page(pages_of(pws, prompt), page)));
+    return p && (p->page == which || (p->page == 255 && lists_page(pages_of(pws, prompt), which)));
 }
 
 void PageTurn::clean_up()
@@ -198,7 +199,7 @@ void PageTurn::remember_old()
 {
     const u16 old = pws->G_sc_page;
     const prompt_c* p = record_of(pws, pws->G_prompt);
-    if (!old || old > pages_remembered || !p || (p->page && p->page != old)) return;
+    if (!old || old > pages_remembered || !p || (p->page && !lies_on(pws->G_prompt, old))) return;
     if (p->action & (PA_DISPLAY | PA_LIST_ROW | PA_VANISHED)) return;  // nothing to come back to
     pws->pageprompt[old - 1] = pws->G_prompt;
     pws->pageline[old - 1] = pws->G_fldlin;
@@ -265,7 +266,7 @@ void PageTurn::choose_prompt()
 void PageTurn::run()
 {
     clean_up();
-    page = std::min<u16>(page, std::max<u16>(pws->G_sc_maxpages, 1));
+    page = std::clamp<u16>(page, 1, std::max<u16>(pws->G_sc_maxpages, 1));
     if (!pws->G_prompt) pws->G_prompt = 1;
     remember_old();
     if (pws->G_hlpmsgMMD) unhelp();

@@ -183,7 +183,7 @@ void Arrays::read_rest()
         if (!p.lines) p.lines = 1;
         if (!p.maxlines) p.maxlines = -1;
         if (p.action & PAH_FULL_DEPTH) {
-            p.lines = u16(percent(p.lines, pws->y_adj));
+            p.lines = u16(std::max(percent(p.lines, pws->y_adj), 1));
             p.value_box.font_flags |= 0x20000;
             p.value_box.font_flags_hi |= 0x20000;
         }
@@ -483,7 +483,9 @@ void load_defaults(ushort pmt)
     if (!pws->screenMMD) return;
     if (pmt) {
         const uchar* preset = fdget(pws->screenMMD, rec::screen::preset, pmt);
-        if (!(action(pmt) & PA_LISTBOX) && has_words(preset) && !is_reserved_default(preset)) take_default(pws, pmt);
+        if ((action(pmt) & PA_LISTBOX) || !has_words(preset) || is_reserved_default(preset)) return;
+        take_default(pws, pmt);
+        if (action(pmt) & PA_DATE) work_out_dates(pmt);
         return;
     }
     const u16 last = fdlin(pws->screenMMD, rec::screen::preset);

@@ -4,7 +4,7 @@
 
 namespace scr = rec::screen;
 
-constexpr u16 most_painted = 512;
+constexpr u16 most_painted = 510;  // as many as are built; the last two slots are scroll bars
 enum : u16 {  // flag word of a painting
     LABELS = 0x1,
     VALUES = 0x2,
