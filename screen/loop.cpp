@@ -671,6 +671,7 @@ bool Loop::act_on_exit()
     if (exit == EXIT_DELETE_LINE || exit == EXIT_SPLIT_LINE || exit == EXIT_JOIN_LINE) {
         set(pws->G_control, GC_CHANGED);
         pws->G_still_lit = 0;
+        pws->bar_coupled = 0;  // the row is painted anew, and lit again when the cursor enters it
     }
     switch (exit) {
         case EXIT_ESC:

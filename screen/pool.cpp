@@ -1,5 +1,6 @@
 // The threads that screens run on. Each serves one screen after the other and lives until the system ends.
 #include "start.h"
+#include "print.h"
 
 constexpr u16 pool_size = 100;  // slots in GBL
 
@@ -28,11 +29,13 @@ public:
 private:
     u16 slot;
     PWS* pws = nullptr;
+    bool run_is_lent = false;  // the report belongs to the caller, who waits for us
 
     bool wait_for_screen();
     void take_over();
     void run();
     void tear_down();
+    void wait_for_run() const;
     void be_free();
 };
 }  // namespace
@@ -143,7 +146,8 @@ void ScreenThread::take_over()
         pws->window_style = parent->window_style;
         pws->launch_run = 1;
     }
-    if (take(parent->G_8control, GC8_HAND_RUN_STATE) && screen.keeps_run) pws->stt = parent->stt;
+    run_is_lent = take(parent->G_8control, GC8_HAND_RUN_STATE) && screen.keeps_run;
+    if (run_is_lent) pws->stt = parent->stt;
     if (parent->inherited_mark) pws->inherited_mark = 1;
     pws->ParentWaitingForScreenExit = parent->waiting_for_screen_exit != 0;
     if (take(parent->G_8control, GC8_PLACE_POPUP)) set(pws->G_8control, GC8_POPUP_PLACED);
@@ -165,6 +169,20 @@ void ScreenThread::run()
     lower_use(pws);
 }
 
+// A report that still runs for this screen works in its memory.
+void ScreenThread::wait_for_run() const
+{
+    run_static* run = pws->stt;
+    if (!run || run_is_lent) return;
+    auto use = [run](i16 by) {
+        LockWord lock(gbl->in_use_lock);
+        run->use_count = i16(run->use_count + by);
+    };
+    use(1);
+    while (run->busy && gbl->quit != 3) pause_ms(1);
+    use(-1);
+}
+
 void ScreenThread::tear_down()
 {
     set(pws->G_9control, GC9_TEARDOWN);
@@ -178,6 +196,7 @@ void ScreenThread::tear_down()
     close_database();
     close_window(pws);
     gbl->idle_lock = 0;
+    wait_for_run();
     clear(pws->G_7control, GC7_POPUP);
     pws->needs_repaint = 0;
 }
