@@ -67,6 +67,14 @@ protected:
     u16 installation = 0;
 };
 
+// The first one: a process that has seen users no longer believes that there are none.
+TEST_F(Preferences, WithoutUsersEverybodyMay)
+{
+    EXPECT_TRUE(priv_ok(4, 5, 1));
+    EXPECT_FALSE(priv_ok(4, 5, 0x100));  // a limit is no right
+    EXPECT_TRUE(user_password_ok("ANYBODY", ""));
+}
+
 TEST_F(Preferences, TheNearestValueCounts)
 {
     EXPECT_EQ(of_company("LSV"), "Y");
@@ -124,13 +132,6 @@ TEST_F(Preferences, Rights)
     krt_pws()->G_control &= ~GC_QUIET;
     EXPECT_FALSE(priv_ok(4, 5, 1));
     EXPECT_EQ(told, "You have insufficient privileges for this function.");
-}
-
-TEST_F(Preferences, WithoutUsersEverybodyMay)
-{
-    EXPECT_TRUE(priv_ok(4, 5, 1));
-    EXPECT_FALSE(priv_ok(4, 5, 0x100));  // a limit is no right
-    EXPECT_TRUE(user_password_ok("ANYBODY", ""));
 }
 
 TEST_F(Preferences, SigningIn)

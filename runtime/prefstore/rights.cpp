@@ -52,10 +52,21 @@ static bool is_granted(std::string_view grants, u32 areas, int function, u32 bit
     return false;
 }
 
+// An installation without users is open to everybody. One that has them stays closed while they can't be read.
+static Record read_users(bool& open)
+{
+    static std::atomic<bool> known;
+    Record users(rcone(gbl->G_kavlib, rec::one::users));
+    if (users) known = true;
+    open = !users && !known;
+    return users;
+}
+
 static bool may(u32 areas, int function, u32 bits)
 {
-    Record users(rcone(gbl->G_kavlib, rec::one::users));
-    if (!users) return bits & ~limited;
+    bool open;
+    const Record users = read_users(open);
+    if (!users) return open && bits & ~limited;
     for (u16 line : lines_of(users, gbl->G_userID)) {
         std::string_view grants = ctext(fdget(users, rec::users::grants, line)).line();
         if (is_granted(grants, areas, function, bits)) return true;
@@ -73,8 +84,9 @@ int priv_ok(u32 areas, int function, int bits)
 
 int user_password_ok(ctext user, ctext password)
 {
-    Record users(rcone(gbl->G_kavlib, rec::one::users));
-    if (!users) return 1;
+    bool open;
+    const Record users = read_users(open);
+    if (!users) return open;
     u16 line = fdfnd(users, rec::users::name, user);
     if (line && *fdget(users, rec::users::kind, line) != 'G') {
         std::string kept(ctext(fdget(users, rec::users::password, line)).line());
