@@ -24,8 +24,8 @@ namespace
 
 constexpr u32 customers = 100'000, entries = 1'000'000, busy_entries = 2'000;
 constexpr u16 company = 1;
-const char* const words[] = {"Harbor", "Valley", "Cedar", "Summit", "Prairie", "Golden", "River",  "Stone",
-                             "Willow", "Canyon", "Meadow", "Orchard", "Bridge", "Copper", "Juniper", "Falcon"};
+const char* const words[] = {"Harbor", "Valley", "Cedar",  "Summit",  "Prairie", "Golden", "River",   "Stone",
+                             "Willow", "Canyon", "Meadow", "Orchard", "Bridge",  "Copper", "Juniper", "Falcon"};
 const char* const trades[] = {"Hardware", "Nursery", "Feed", "Bakery", "Paper", "Tools", "Florist", "Transport"};
 
 fs::path build_folder()
@@ -229,7 +229,8 @@ void measure()
             wait_for([&] { return ledger->G_sc_page == next; });
         }
         Sleep(20);
-        history.push_back(time_key(KEY_CTRL_LEFT + 8, 0, [&] { return ledger->in_wait && !shown(ledger, "AM").empty(); }));
+        history.push_back(
+            time_key(KEY_CTRL_LEFT + 8, 0, [&] { return ledger->in_wait && !shown(ledger, "AM").empty(); }));
     }
     pf_test_shot((folder / "history.png").c_str());
     tell("the history of a customer with 2,000 invoices", history, 200);
@@ -241,7 +242,8 @@ int main(int count, char** arguments)
 {
     const fs::path made = fs::absolute(build_folder() / "company");
     if (!fs::exists(grown)) {
-        if (!fs::exists(made / "STANDARD.APL")) return std::fputs("play a day first: it builds the companies\n", stderr), 1;
+        if (!fs::exists(made / "STANDARD.APL"))
+            return std::fputs("play a day first: it builds the companies\n", stderr), 1;
         fs::remove_all(folder);
         fs::create_directories(folder);
         for (const char* file : {"LIBRARY.APL", "STANDARD.APL"}) fs::copy_file(made / file, folder / file);
