@@ -59,12 +59,11 @@ static void build_company(const std::string& source, const std::string& output)
     if (name != "library")
         for (const std::string& screen : files_in(common, ".screen")) screens[fs::path(screen).filename()] = screen;
     for (const std::string& screen : files_in(source, ".screen")) screens[fs::path(screen).filename()] = screen;
-    std::string faults, unfinished;  // of all screens at once
+    std::string faults;  // of all screens at once
     for (auto& [file_name, screen] : screens) {
         missing_functions = missing_programs = 0;
         try {
             built_screen built = build_screen(screen);
-            if (missing_functions) unfinished += " " + built.name;
             if (missing_programs)  // nobody could even leave it
                 fremod(built.record);
             else if (!rcwrtd(dbcur, built.record))
@@ -74,7 +73,6 @@ static void build_company(const std::string& source, const std::string& output)
         }
     }
     if (!faults.empty()) throw refused(faults);
-    if (!unfinished.empty()) printf("%s: their programs are not complete:%s\n", name.c_str(), unfinished.c_str());
     if (name == "library") build_programs(dbcur);
     build_pictures(dbcur, source + "/pictures");
     std::vector<std::string> folders = {source};

@@ -63,7 +63,7 @@ private:
 
 static bool begins(const uchar* name, uchar sign) { return has_words(name) && (name[0] == sign || name[1] == sign); }
 
-// The main menu knows what its screens are called; any other window shows the screen's name.
+// The main menu knows what its screens are called; any other window shows the title in its head, or the screen's name.
 void Painting::window_text() const
 {
     uchar name[200], joined[200];
@@ -89,7 +89,11 @@ void Painting::window_text() const
             return;
         }
     }
-    cpn(name, gbl->menu_text, 59);
+    MMD* const record = pws->screenMMD;
+    const u16 head = fdfnd(record, scr::label, "!");
+    ctext title = cmpbn(name, "LOGIN") ? ctext(name) : ctext("Quenvale");
+    if (head && has_words(fdget(record, scr::preset, head))) title = fdget(record, scr::preset, head);
+    cpn(title, gbl->menu_text, 59);
 }
 
 // The host makes the window on its own thread; nobody may hold the drawing lock meanwhile.

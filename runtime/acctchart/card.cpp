@@ -248,7 +248,8 @@ void Card::clear()
     block_.address = 0;
     rcclr(nullptr);
     load_defaults(0);
-    set_menu_text(pws_->ScreenName);
+    const u16 head = pmtlbl("!");
+    set_menu_text(head > 1 ? fdget(nullptr, head, 1) : pws_->ScreenName);
 }
 
 // The first change locks the record and reads it again; what is being typed stays.
