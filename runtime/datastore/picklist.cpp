@@ -208,7 +208,13 @@ public:
                 explain();
                 continue;
             }
+            if (key && key != KEY_ESC) wait_for_rows([&] { return rows_.empty(); });
             const Table::Answer answer = table_.take_key(key);
+            wait_for_rows([&] {
+                if (table_.missed) table_.look_for_typed();
+                return table_.missed;
+            });
+            table_.missed = false;
             if (answer == Table::nothing || answer == Table::elsewhere) continue;
             if (answer == Table::left) return leave(nullptr);
             const Row row = rows_[table_.current];
@@ -232,6 +238,14 @@ private:
                             i32(list_.map->width[i]) * percent() / 100});
         if (made.empty()) made.push_back({"", COL_TEXT, 300});
         return made;
+    }
+
+    // Keys may come before the rows that they mean, and the next key may choose one.
+    template <class Missing>
+    void wait_for_rows(Missing&& missing)
+    {
+        for (; missing() && !complete_ && !was_given_up(); Sleep(1))
+            if (take_rows()) show_rows();
     }
 
     bool take_rows()

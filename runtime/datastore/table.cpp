@@ -208,7 +208,12 @@ void Table::type(uchar c)
     if (now - typed_at_ > typing_pause) typed_.clear();
     typed_at_ = now;
     typed_ += char(c);
-    const u32 start = typed_.size() == 1 ? 1 : 0;  // the same letter again goes on to the next one
+    look_for_typed(typed_.size() == 1 ? 1 : 0);  // the same letter again goes on to the next one
+}
+
+void Table::look_for_typed(u32 start)
+{
+    missed = false;
     for (u32 column = 0; column < columns.size(); ++column) {
         if (is_mark(columns[column].format)) continue;
         for (u32 i = start; i < rows + start; ++i) {
@@ -216,6 +221,7 @@ void Table::type(uchar c)
             if (begins_so(plain(text(row, column)), typed_)) return go_to(row);
         }
     }
+    missed = true;
 }
 
 Table::Answer Table::press(u16 key)

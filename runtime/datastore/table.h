@@ -31,6 +31,8 @@ public:
     Answer take_key(u16 key);
     void go_to(i64 row);
     std::function<void(u32 column)> heading_clicked;
+    bool missed = false;  // no row begins with what was typed last
+    void look_for_typed(u32 start = 0);
 
     // On the window and on its copy, from which covered parts are shown again.
     void fill(i32 x, i32 y, i32 w, i32 d, COLORREF colour) const;
