@@ -515,6 +515,7 @@ void Move::run()
         const u64 w = word(prompt);
         if (code == EXIT_NONE && (w & PA_SKIP) && !(w & not_for_cursor) && !is_bar(w)) return finish(prompt, L, true);
         plainer_code();
+        if (prompt == P) code = EXIT_NEXT;  // it leads nowhere from here, and here the cursor can't stay
         clear(pws->G_control, GC_SKIP_TURN | GC_LINE_MOVE);
         passed = true;
         P = prompt;

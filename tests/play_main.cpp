@@ -7,6 +7,7 @@
 #include "rec/ar.h"
 #include <fstream>
 #include <iostream>
+#include <random>
 #include <unistd.h>
 
 namespace
@@ -40,6 +41,7 @@ private:
     void wheel(std::string_view rest);
     void expect(std::string_view rest);
     void answer(const std::string& letter);
+    void random(std::string_view rest);
     void field(std::string_view rest);
 
     void settle();
@@ -332,6 +334,39 @@ void Day::answer(const std::string& letter)
     settle();
 }
 
+// "random 2000 7 AR AP": so many keys and clicks by chance, always the same for one seed, on these screens.
+void Day::random(std::string_view rest)
+{
+    const int count = std::atoi(std::string(word(rest)).c_str());
+    std::mt19937 dice(std::atoi(std::string(word(rest)).c_str()));
+    std::vector<std::string> screens;
+    while (!rest.empty()) screens.emplace_back(word(rest));
+    const auto below = [&](int end) { return int(dice() % unsigned(end)); };
+    static constexpr char letters[] = "abcehimnorstyANSY0123459*?.,-+/ {}[\\\"";
+    static constexpr int keys[] = {13, 13, 13, 9, 9, 8, 27};
+    for (int n = 0; n < count; ++n) {
+        const int kind = below(20);
+        if (kind < 10)
+            system_->command("key " + std::to_string(letters[below(sizeof letters - 1)]) + " 0");
+        else if (kind < 14)
+            system_->command("key " + std::to_string(keys[below(std::size(keys))]) + " 0");
+        else if (kind < 16)
+            system_->command("key " + std::to_string(300 + below(10)) + " 0");
+        else if (kind < 17)
+            system_->command("key " + std::to_string(311 + below(64)) + " 0");
+        else if (kind < 18)
+            system_->command("key " + std::to_string(439 + below(36)) + " 0");
+        else {
+            const std::string at = " " + std::to_string(below(780)) + " " + std::to_string(below(540));
+            for (const char* event : {"510", "501", "504"}) system_->command("mouse " + std::string(event) + at);
+        }
+        if (n % 10 != 9) continue;
+        if (!system_->command("settled 60000"))  // screens wait 5 s for a record that another one holds
+            throw Miss{"a system that goes on", "it hangs after " + std::to_string(n + 1) + " keys and clicks"};
+        if (system_->ask("screen") == "MENU") system_->command("open " + screens[size_t(below(int(screens.size())))]);
+    }
+}
+
 void Day::field(std::string_view rest)
 {
     const std::string file(word(rest)), key(word(rest)), slot(word(rest)), wanted(rest);
@@ -389,6 +424,7 @@ void Day::play(const std::string& line)
     if (what == "wheel") return wheel(rest);
     if (what == "expect") return expect(rest);
     if (what == "answer") return answer(std::string(rest));
+    if (what == "random") return random(rest);
     if (what == "field") return field(rest);
     if (what == "close") return press(319);
     if (what == "size") {  // "size 1200x700", the inner area of the screen in front

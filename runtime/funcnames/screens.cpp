@@ -1,6 +1,7 @@
 // Screens by name, in every open database.
 #include "funcnames.h"
 #include "rec/dd.h"
+#include "rec/screen.h"
 
 namespace
 {
@@ -64,7 +65,7 @@ void walk_screens(std::string_view beginning, Each&& each)
             if (std::memcmp(key.name, first.name, length)) break;
             if (key.kind != rec::dd::k_screen) continue;
             const Record record(rcred(db, address));  // the key holds only the name's beginning
-            if (!record) continue;
+            if (!record || fixget<u16>(record, rec::screen::flags) & SCRREC_MENU) continue;
             const u16 number = fixget<u16>(record, rec::dd::number);  // the key has none for screens
             if (!each(std::string(ctext(fdget(record, rec::dd::name, 1)).line()), number)) return;
         }
