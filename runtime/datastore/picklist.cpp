@@ -240,11 +240,13 @@ private:
         return made;
     }
 
-    // Keys may come before the rows that they mean, and the next key may choose one.
+    // Keys may come before the rows that they mean, and the next key may choose one. Not for ever: who fills the list may
+    // be held up by a question.
     template <class Missing>
     void wait_for_rows(Missing&& missing)
     {
-        for (; missing() && !complete_ && !was_given_up(); Sleep(1))
+        for (const u32 since = timeGetTime();
+             missing() && !complete_ && !was_given_up() && timeGetTime() - since < 2000; Sleep(1))
             if (take_rows()) show_rows();
     }
 
