@@ -74,10 +74,20 @@ const uchar* text_of(u16 prompt, u16 line = 1);
 inline bool is_blank(const uchar* text) { return text[0] == 0 || text[0] >= 128; }
 void show_mode(PWS* pws, u16 prompt, const char* mode);  // "Add:", "Filing..."
 void go_to(PWS* pws, u16 prompt, u16 line = 1);          // the cursor, after this function
+bool take_star(PWS* pws);           // a "*" typed alone or behind a text asks for the list; true when it did
 void hold_refused_entry(PWS* pws);  // after a lookup: the key that ended an unknown entry files nothing
 // "*" on a value that nobody touched only looks at the list. It has emptied the prompt; when the list is left without
 // a choice, the links behind the prompt bring the value back.
 inline bool only_looks(const PWS* pws) { return pws->G_lastkey == KEY_STAR && !(pws->l_flag & ED_TOUCHED); }
+
+// ---- Lookups on the current prompt
+
+// Keys that run, print, clear or leave are no entry, and the lookups look nothing up: what stands there stays.
+bool leads_elsewhere(const PWS* pws);
+
+enum class Entry { chosen, none, refused, only_looked };     // only looked: the value stands as it was
+Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name);  // and links the prompt's line to it
+Entry enter_account(PWS* pws, u32 flags, GL& account);       // the caller keeps it with put_account
 
 // Prompts that show a field of a record as it stands, and fields that a screen can write back.
 void show_fields(MMD* record, const u16* prompts, const u16* fields, u16 count);
@@ -86,6 +96,31 @@ void store_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
 // An account reference fills six prompts: account, four profit centres, job. In the record it is one relation.
 void show_account(MMD* record, u16 relation, u16 prompt);
 void store_account(MMD* record, u16 relation, u16 prompt);
+
+GL account_at(u16 prompt, u16 line);  // a part counts only while the one before it is set
+void put_account(u16 prompt, u16 line, const GL& account);
+void put_account(u16 prompt, u16 line, const GL& account, ctext text);
+// Of the company's record: account and profit centre 1.
+GL company_account(MMD* company, int line);
+std::string account_text(const GL& account);
+
+i64 cents_at(u16 prompt, u16 line);
+void put_cents(u16 prompt, u16 line, i64 amount, ctext zero = "");
+
+// Lines of a document run through neighbouring prompts: columns, their twins and the links behind them.
+struct LineRun {
+    u16 first, last;
+};
+u16 line_count(const LineRun& run);
+void clear_line(const LineRun& run, u16 line);
+void remove_line(const LineRun& run, u16 line);  // later lines move up
+void open_line(const LineRun& run, u16 line);    // an empty one in front of it
+
+// Name, street, and city with state and postal code, as they stand on envelopes.
+struct AddressBlock {
+    std::string name, street, city;
+};
+AddressBlock address_of(MMD* name, const char* behind_city = ", ", const char* behind_state = "  ");
 
 // Names shown line by line with their links.
 void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt);
@@ -111,7 +146,10 @@ bool is_edit(const PWS* pws);  // running, printing and filing to a file are no 
 
 // Locks a record for change and answers it; null when the right is missing or another user has it, who is named.
 MMD* lock_for_change(u16 dbcur, DMA address, const Right& right);
+void tell_locked(ctext user);
 void tell_deleted();  // by another user, while it was looked at
+
+Record copy_of(MMD* record);  // for the audit log; empty for null
 
 bool user_abandons();  // "Abandon your changes"; a no also calls off a shut-down
 

@@ -9,6 +9,14 @@ bool is_edit(const PWS* pws)
     return pws->G_lastkey != KEY_RUN && pws->G_lastkey != KEY_PRINT && pws->G_lastkey != KEY_TO_FILE;
 }
 
+void tell_locked(ctext user)
+{
+    uchar text[200];
+    text[0] = 0;
+    cpcat(199, text, "User ", user, " has this record locked. Try editing later.", nullptr);
+    message(MSGF_TIMED, text);
+}
+
 void tell_deleted() { message(MSGF_TIMED, "This record has been deleted by another user."); }
 
 MMD* lock_for_change(u16 dbcur, DMA address, const Right& right)
@@ -20,15 +28,21 @@ MMD* lock_for_change(u16 dbcur, DMA address, const Right& right)
     uchar user[101] = {};
     MMD* record = nullptr;
     if (!TestLock(dbcur, address, 1, user, 100, &record)) return record;
-    if (cmpb(user, "[deleted]") == 0) {
+    if (cmpb(user, "[deleted]") == 0)
         tell_deleted();
-        return nullptr;
-    }
-    uchar text[200];
-    text[0] = 0;
-    cpcat(199, text, "User ", user, " has this record locked. Try editing later.", nullptr);
-    message(MSGF_TIMED, text);
+    else
+        tell_locked(user);
     return nullptr;
+}
+
+Record copy_of(MMD* record)
+{
+    if (!record) return Record();
+    Record copy(rctmp());
+    rccpy(record, copy);
+    copy->MMD_RCD->RCD_fl = record->MMD_RCD->RCD_fl;
+    copy->MMD_RCD->RCD_mlDMA = record->MMD_RCD->RCD_mlDMA;
+    return copy;
 }
 
 uchar* next_number(u16 dbcur, const Counter& counter, uchar* buffer, int max)

@@ -1,8 +1,8 @@
 // Customers, vendors and employees: three masters on one shared name record. What differs stands in a MasterKind;
 // display, search, filing, deleting, name prompts and comment lists are the same for all.
 #pragma once
-#include <bitset>
 #include "document.h"
+#include "keys.h"
 #include "rec/name.h"
 
 #pragma GCC visibility push(default)
@@ -169,7 +169,6 @@ void delete_master(Master& m, std::initializer_list<u16> accounts);
 u16 matches_keys(Master& m, u16 mode);
 void set_key(Master& m);
 MMD* next_match(Master& m, u16 restart);
-enum class Browse { next, previous, list };
 void browse(Master& m, Browse way);
 
 // ---- Name and address prompts

@@ -160,10 +160,7 @@ bool hold_for_change(Master& m)
         block.recordDMA = 0;
         return true;
     }
-    uchar text[200];
-    text[0] = 0;
-    cpcat(199, text, "User ", krt_locked_by(), " has this record locked. Try editing later.", nullptr);
-    message(MSGF_TIMED, text);
+    tell_locked(krt_locked_by());
     m.release_records();
     return false;
 }

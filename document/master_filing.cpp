@@ -80,16 +80,6 @@ bool is_declined_twin(const Master& m)
 
 // ---- Writing
 
-Record audit_copy(MMD* record)
-{
-    if (!record) return Record();
-    Record copy(rctmp());
-    rccpy(record, copy);
-    copy->MMD_RCD->RCD_fl = record->MMD_RCD->RCD_fl;
-    copy->MMD_RCD->RCD_mlDMA = record->MMD_RCD->RCD_mlDMA;
-    return copy;
-}
-
 void build(Master& m)
 {
     master_static& block = m.block;
@@ -180,7 +170,7 @@ bool write(Master& m, std::string& notice)
 {
     master_static& block = m.block;
     const bool existing = block.nameMMD != nullptr;
-    const Record old_name = audit_copy(block.nameMMD), old_record = audit_copy(block.recordMMD);
+    const Record old_name = copy_of(block.nameMMD), old_record = copy_of(block.recordMMD);
     block.altered = existing;
     const NumberingLock names(m.dbcur, gbl->namefile[m.dbcur]);
     if (!existing) {

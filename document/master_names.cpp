@@ -12,14 +12,6 @@ constexpr char states[] =
     "ABALAKAZARBCCACOCTDEDCFLGAGUHIIDILINIAKSKYLAMEMDMAMBMIMNMSMOMTNBNCNDNENFNHNJNMNSNVNYOHOKONORPAPEPQPRRISCSDSKTNTXUT"
     "VIVTVAWAWVWIWYYU";
 
-// "*" ends the input of a prompt; here it asks for the list of names that begin so.
-void take_star(PWS* pws)
-{
-    if (pws->G_action != EXIT_CHAR || pws->G_lastkey != KEY_STAR) return;
-    cpcat(2049, pws->G_kout, "*", nullptr);
-    pws->G_action = EXIT_ENTER;
-}
-
 bool is_pattern(const uchar* text) { return srhm(text, "*?") != 0; }
 
 // ---- Search names
@@ -350,69 +342,32 @@ void enter_zip(Master& m)
 
 // ---- Links to names and accounts
 
-// Keys that run, print, clear or leave are no entry, and the lookups look nothing up: what stands there stays.
-static bool leads_elsewhere(const PWS* pws)
-{
-    return pws->G_action == EXIT_KEY && (!is_edit(pws) || key_passes_by(pws->G_lastkey) || pws->G_lastkey == KEY_QUIT);
-}
-
 void enter_name_link(Master& m, bool other_role_may_leave)
 {
-    PWS* pws = m.pws;
-    const bool looks = only_looks(pws);
-    take_star(pws);
-    if (leads_elsewhere(pws) || change_refused(m)) return;
+    if (leads_elsewhere(m.pws) || change_refused(m)) return;
     const u16 bad_before = std::exchange(m.block.bad_name, u16(0));
-    const DMA name_before = rlget(nullptr, pws->G_prompt, pws->G_fldlin);
-    rlput(nullptr, pws->G_prompt, pws->G_fldlin, 0);  // a name that is added now comes back only to a free line
     DMA name;
-    {
-        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
-        name = getnam(LK_EMPTY_OK, 0);
-    }
-    if (looks && !name && name_before) {
-        rlput(nullptr, pws->G_prompt, pws->G_fldlin, name_before);
-        set_line(pws->G_prompt, pws->G_fldlin, fdget(Record(rcred(m.dbcur, name_before)), rec::name::id, 1));
-        m.block.bad_name = bad_before;
-        return;
-    }
-    rlput(nullptr, pws->G_prompt, pws->G_fldlin, name);
-    if (!name) set_line(pws->G_prompt, pws->G_fldlin, "");
-    hold_refused_entry(pws);
-    if (!(gbl->G_rckav & RES_REFUSED)) return;
+    const Entry entry = enter_name(m.pws, LK_EMPTY_OK, 0, name);
+    if (entry == Entry::only_looked) m.block.bad_name = bad_before;
+    if (entry != Entry::refused) return;
     if (other_role_may_leave && gbl->G_rckav & RES_WRONG_ROLE)
-        pws->G_control &= ~GC_STAY;
+        m.pws->G_control &= ~GC_STAY;
     else
-        m.block.bad_name = pws->G_prompt;
+        m.block.bad_name = m.pws->G_prompt;
 }
 
 void enter_account(Master& m, u32 flags)
 {
-    PWS* pws = m.pws;
-    const bool looks = only_looks(pws);
-    if (leads_elsewhere(pws) || change_refused(m)) return;
+    if (leads_elsewhere(m.pws) || change_refused(m)) return;
     const u16 bad_before = std::exchange(m.block.bad_account, u16(0));
     GL account;
-    {
-        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
-        getgl(flags, &account);
-    }
-    if (looks && !account.gl && !account.pc1) {
-        uchar text[102];
-        DMA* const links[6] = {&account.gl, &account.pc1, &account.pc2, &account.pc3, &account.pc4, &account.job};
-        for (u16 i = 0; i < 6; ++i) *links[i] = rlget(nullptr, u16(pws->G_prompt + i), 0);
-        set(pws->G_prompt, dspaccount(&account, text, sizeof text));
+    const Entry entry = enter_account(m.pws, flags, account);
+    if (entry == Entry::only_looked)
         m.block.bad_account = bad_before;
-        return;
-    }
-    hold_refused_entry(pws);
-    const bool against_rules = account.gl && pws->G_control & GC_STAY;  // not postable, say; the user was told
-    if (gbl->G_rckav & RES_REFUSED || against_rules) {
-        m.block.bad_account = pws->G_prompt;
-        return;
-    }
-    const DMA parts[6] = {account.gl, account.pc1, account.pc2, account.pc3, account.pc4, account.job};
-    for (u16 i = 0; i < 6; ++i) rlput(nullptr, u16(pws->G_prompt + i), 0, parts[i]);
+    else if (entry == Entry::refused)
+        m.block.bad_account = m.pws->G_prompt;
+    else
+        put_account(m.pws->G_prompt, 0, account);
 }
 
 void enter_terms(u16 prompt_number)

@@ -9,34 +9,29 @@ namespace document
 namespace
 {
 
-constexpr u16 user_fields = 10;
-
-// Hands one value after the other to the search library until it has decided: 0 satisfied, above 0 not with this value.
 class Test
 {
 public:
-    Test(Master& m, const SearchRow& row) : m_(m), row_(row), sr_(m.block.sr) {}
+    Test(Master& m, const SearchRow& row) : m_(m), row_(row), sr_(m.block.sr), key_(sr_, m.dbcur) {}
 
     i32 run()
     {
         MMD* const role = m_.block.recordMMD;
         switch (row_.test) {
             case Tests::name_text:
-                return text(fdget(m_.block.nameMMD, row_.slot, 1), 1, MCH_TEXT);
+                return key_.text(fdget(m_.block.nameMMD, row_.slot, 1), 1);
             case Tests::text:
-                return text(role ? fdget(role, row_.slot, 1) : nullptr, 1, MCH_TEXT);
+                return key_.text(role ? fdget(role, row_.slot, 1) : nullptr, 1);
             case Tests::codes:
-                return text(role ? fdget(role, row_.slot, 1) : nullptr, 0, MCH_CODES);
+                return key_.text(role ? fdget(role, row_.slot, 1) : nullptr, 0, MCH_CODES);
             case Tests::number:
                 return numbers();
             case Tests::amount:
-                return number(role ? m_.kind.balance(role) : 0);
+                return key_.number(role ? m_.kind.balance(role) : 0);
             case Tests::flags:
-                sr_.sh_test = role ? fixget<i16>(role, row_.slot) : 0;
-                return mch(&sr_, MCH_FLAGS);
+                return key_.flags(role ? fixget<u16>(role, row_.slot) : u16(0));
             case Tests::date:
-                sr_.lo_test = role ? fixget<u16>(role, row_.slot) : 0;
-                return mch(&sr_, MCH_DATE);
+                return key_.date(role ? fixget<u16>(role, row_.slot) : u16(0));
             case Tests::name_link:
                 return names();
             case Tests::account:
@@ -50,55 +45,18 @@ public:
     }
 
 private:
-    // mult 1: all lines of the field count
-    i32 text(const uchar* value, u16 mult, u16 mode)
-    {
-        uchar copy[2000];
-        cpc(value, copy, 1999);
-        sr_.st_test = copy;
-        sr_.mult = mult;
-        return mch(&sr_, mode);
-    }
-
-    i32 number(i64 value)
-    {
-        sr_.di_test = value;
-        return mch(&sr_, MCH_NUMBER);
-    }
-
-    i32 numbers()  // any line will do
+    i32 numbers()
     {
         MMD* const role = m_.block.recordMMD;
-        i32 result = number(role ? s8btd(fdget(role, row_.slot, 1)) : 0);
-        for (u16 line = 2; role && line <= fdlin(role, row_.slot) && result > 0; ++line)
-            result = number(s8btd(fdget(role, row_.slot, line)));
-        return result;
+        return KeyTest::any_of(role ? fdlin(role, row_.slot) : u16(0),
+                               [&](u16 line) { return key_.number(role ? s8btd(fdget(role, row_.slot, line)) : 0); });
     }
 
-    bool by_address() const
-    {
-        return (sr_.key_mod & 0xF) == KEY_EQUAL || (sr_.key_mod & 0xF) == KEY_NOT_EQUAL ? !(sr_.key_mod & KEY_PATTERN)
-                                                                                        : false;
-    }
-
-    i32 names()  // any of them will do
+    i32 names()
     {
         MMD* const role = m_.block.recordMMD;
-        const u16 lines = role ? rllin(role, u16(row_.slot)) : u16(0);
-        i32 result = name(role ? rlget(role, u16(row_.slot), 1) : 0);
-        for (u16 line = 2; line <= lines && result > 0; ++line) result = name(rlget(role, u16(row_.slot), line));
-        return result;
-    }
-
-    i32 name(DMA link)
-    {
-        if (by_address()) {
-            sr_.dma1_test = link;
-            return mch(&sr_, MCH_ADDRESS);
-        }
-        const Record record(rcredf(m_.dbcur, link, gbl->namefile[m_.dbcur]));
-        const i32 result = text(fdget(record, rec::name::full_name, 1), 1, MCH_TEXT);
-        return result > 0 ? text(fdget(record, rec::name::search_names, 1), 1, MCH_TEXT) : result;
+        return KeyTest::any_of(role ? rllin(role, u16(row_.slot)) : u16(0),
+                               [&](u16 line) { return key_.name(role ? rlget(role, u16(row_.slot), line) : 0); });
     }
 
     // A key that begins with "." means the profit centre alone.
@@ -107,7 +65,7 @@ private:
         MMD* const role = m_.block.recordMMD;
         DMA account = role ? rlget(role, u16(row_.slot), 1) : 0, centre = role ? rlget(role, u16(row_.slot), 2) : 0;
         const uchar* key = sr_.schkey_ptr + sr_.schkey_offset;
-        if (by_address()) {
+        if (key_.by_address()) {
             static constexpr uchar none[8] = {};
             sr_.dma1_test = std::memcmp(key, none, 8) ? account : 0;
             sr_.dma2_test = std::memcmp(key + 8, none, 8) ? centre : 0;
@@ -118,8 +76,9 @@ private:
         i32 result = 1;
         for (const DMA address : {centre_only ? 0 : account, centre}) {
             const Record record(rcredf(m_.dbcur, address, gbl->glfile[m_.dbcur]));
-            if (result > 0) result = text(fdget(record, rec::gl::number, 1), 0, MCH_TEXT);
-            if (result > 0) result = text(fdget(record, rec::gl::description, 1), 1, MCH_TEXT);
+            if (!record) continue;
+            if (result > 0) result = key_.text(fdget(record, rec::gl::number, 1), 0);
+            if (result > 0) result = key_.text(fdget(record, rec::gl::description, 1), 1);
         }
         return result;
     }
@@ -132,12 +91,13 @@ private:
         if (rlget(name, rec::name::customer, 0)) names += "customer,";
         if (rlget(name, rec::name::employee, 0)) names += "employee,";
         if (!names.empty()) names.pop_back();
-        return text(reinterpret_cast<const uchar*>(names.c_str()), 0, MCH_CODES);
+        return key_.text(reinterpret_cast<const uchar*>(names.c_str()), 0, MCH_CODES);
     }
 
     Master& m_;
     const SearchRow& row_;
     SRH& sr_;
+    KeyTest key_;
 };
 
 const SearchRow* row_of(const Master& m, u16 prompt_number)
@@ -146,11 +106,6 @@ const SearchRow* row_of(const Master& m, u16 prompt_number)
     const SearchRow* found =
         std::find_if(m.kind.search, end, [&](const SearchRow& row) { return row.prompt == prompt_number; });
     return found == end ? nullptr : found;
-}
-
-bool is_user_prompt(const Master& m, u16 prompt_number)
-{
-    return prompt_number >= m.kind.user_prompts && prompt_number < m.kind.user_prompts + user_fields;
 }
 
 i32 test_user_field(Master& m, u16 prompt_number)
@@ -174,80 +129,31 @@ bool can_be_searched(Master& m, u16 prompt_number)
 u16 matches_keys(Master& m, u16 mode)
 {
     if (mode == 1) return !can_be_searched(m, m.pws->G_prompt);
-    SRH& sr = m.block.sr;
-    if (!sr.tot_keys) return 1;
-    mch(&sr, MCH_START);
-    for (u16 i = 1; i < std::size(sr.keys) && sr.keys[i];) {
-        sr.fldno = sr.keys[i];
-        sr.key_mod = sr.key_modif[i];
-        sr.mch_key_seg = i;
-        sr.flag = sr.mult = sr.bump_key = 0;
-        if (const SearchRow* row = row_of(m, sr.fldno)) {
-            const i32 result = Test(m, *row).run();
-            if (result == 1 || result < 0) return 0;
-        } else if (!test_user_field(m, sr.fldno)) {
-            return 0;
-        }
-        for (; i < std::size(sr.keys) && sr.keys[i] == sr.fldno; ++i)
-            sr.schkey_offset = u16(sr.schkey_offset + sr.keysize[i]);
-    }
-    return 1;
+    return satisfies_keys(m.block.sr, [&](u16 prompt_number) -> i32 {
+        if (const SearchRow* row = row_of(m, prompt_number)) return Test(m, *row).run();
+        return test_user_field(m, prompt_number) ? 0 : 1;
+    });
 }
 
-static void key_flags(Master& m, u32& flags, u32& modifier)
+static void take_key(Master& m)
 {
     const u16 prompt_number = m.pws->G_prompt;
-    flags = u32(action(prompt_number)) & PA_SEARCH_MASK;
-    modifier = 0;
+    if (!can_be_searched(m, prompt_number)) return;
+    u32 flags = 0, modifier = 0;
     if (const SearchRow* row = row_of(m, prompt_number)) {
         if (row->test == Tests::name_link) flags |= SEARCH_NAME;
         if (row->test == Tests::flags || row->test == Tests::codes) flags |= SEARCH_LETTERS;
         if (row->test == Tests::account) modifier = SEARCH_ACCOUNT;
         if (row->test == Tests::own && !row->slot) modifier = SEARCH_ITEM;
     }
-    if (!is_user_prompt(m, prompt_number)) return;
-    u16 decimals = 0;
-    uchar text[102] = {};
-    is_var_prompt(&m.block.sr, 1, prompt_number, &decimals, text, m.kind.own_user_field, 0, nullptr);
-    if (decimals >= 1 && decimals <= 5) flags |= PA_DECIMALS_1 << (decimals - 1);
-}
-
-static void take_key(Master& m)
-{
-    SRH* sr = &m.block.sr;
-    const u16 prompt_number = m.pws->G_prompt;
-    uchar text[102];
-    cpn(fdget(sr->keyid, 1, prompt_number), text, 101);
-    if (!text[0]) ucl(cpn(text_of(prompt_number, m.pws->G_fldlin), text, 101));
-    u32 flags, modifier;
-    key_flags(m, flags, modifier);
-    if (!text[0]) cpn(fdget(sr->keyid, 1, prompt_number), text, 101);
-    stkeyEX(sr, text, flags, modifier);
-    uchar key[520] = {};
-    for (u16 more = srch_keyEX(sr, prompt_number, 0, key, flags, modifier); more;
-         more = srch_keyEX(sr, prompt_number, 1, key, flags, modifier)) {
-        u16 kind = 0;
+    take_key(m.pws, m.block.sr, flags, modifier, {m.kind.user_prompts, m.kind.own_user_field}, [&] {
         if (m.kind.offer_key) m.kind.offer_key(m, prompt_number);
-        if (is_user_prompt(m, prompt_number) &&
-            !is_var_prompt(sr, 2, prompt_number, &kind, text, m.kind.own_user_field, 0, nullptr))
-            sr->ck_addsize = 0;
-    }
+    });
 }
 
-// On a screen without a record everything that was typed is looked for, else what stands under the cursor.
 void set_key(Master& m)
 {
-    master_static& block = m.block;
-    const u16 current = m.pws->G_prompt;
-    const bool all_typed = !block.nameMMD && block.typed_on.any();
-    if (all_typed) clrkey(&block.sr);
-    for (u16 n = 1; n < block.typed_on.size(); ++n) {
-        if (all_typed ? !block.typed_on[n] : n != current) continue;
-        const AtPrompt place(m.pws, n, n == current ? m.pws->G_fldlin : u16(1));
-        if (!matches_keys(m, 1)) take_key(m);
-    }
-    nulls(block.sr.index_key, sizeof block.sr.index_key);
-    block.searching = block.sr.tot_keys != 0;
+    set_keys(m.pws, m.block, !m.block.nameMMD, [&] { take_key(m); });
 }
 
 static bool is_hidden(const Master& m) { return is_hidden_employee(m.block.nameMMD) || belongs_to_other_salesman(m); }

@@ -1,5 +1,6 @@
 // Between the prompts of a screen and the slots of its records.
 #include "document.h"
+#include "rec/company.h"
 #include "rec/name.h"
 
 namespace document
@@ -29,6 +30,14 @@ void go_to(PWS* pws, u16 prompt_number, u16 line)
     pws->G_control |= GC_STAY;
 }
 
+bool take_star(PWS* pws)
+{
+    if (pws->G_action != EXIT_CHAR || pws->G_lastkey != KEY_STAR) return false;
+    cpcat(2049, pws->G_kout, "*", nullptr);
+    pws->G_action = EXIT_ENTER;
+    return true;
+}
+
 void hold_refused_entry(PWS* pws)
 {
     if (pws->G_control & GC_STAY) stop_funcs();
@@ -49,28 +58,110 @@ void store_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
         if (on_screen(prompts[i])) fdput(record, fields[i], 0, fdget(nullptr, prompts[i], 0));
 }
 
+GL account_at(u16 prompt_number, u16 line)
+{
+    GL account{};
+    DMA* const parts[] = {&account.gl, &account.pc1, &account.pc2, &account.pc3, &account.pc4};
+    for (u16 i = 0; i < std::size(parts); ++i) {
+        *parts[i] = rlget(nullptr, u16(prompt_number + i), line);
+        if (i && !*parts[i]) break;
+    }
+    account.job = rlget(nullptr, u16(prompt_number + 5), line);
+    return account;
+}
+
+void put_account(u16 prompt_number, u16 line, const GL& account)
+{
+    const DMA parts[] = {account.gl, account.pc1, account.pc2, account.pc3, account.pc4, account.job};
+    for (u16 i = 0; i < std::size(parts); ++i) rlput(nullptr, u16(prompt_number + i), line, parts[i]);
+}
+
+void put_account(u16 prompt_number, u16 line, const GL& account, ctext text)
+{
+    set_line(prompt_number, line, text);
+    put_account(prompt_number, line, account);
+}
+
+GL company_account(MMD* company, int line)
+{
+    GL account{};
+    if (!company) return account;  // null would be the screen
+    account.gl = rlget(company, rec::company::accounts, u16(line));
+    account.pc1 = rlget(company, rec::company::accounts, u16(line + 1));
+    return account;
+}
+
+std::string account_text(const GL& account)
+{
+    uchar text[201];
+    GL copy = account;
+    return reinterpret_cast<const char*>(dspaccount(&copy, text, sizeof text));
+}
+
 void show_account(MMD* record, u16 relation, u16 prompt_number)
 {
     if (!on_screen(prompt_number)) return;
     GL account;
     GetSubrelGL(0, record, relation, 1, &account, nullptr);
-    uchar text[201];
-    if (!*dspaccount(&account, text, sizeof text)) return;
-    set(prompt_number, text);
-    const DMA parts[6] = {account.gl, account.pc1, account.pc2, account.pc3, account.pc4, account.job};
-    for (u16 i = 0; i < 6; ++i) rlput(nullptr, u16(prompt_number + i), 0, parts[i]);
+    const std::string text = account_text(account);
+    if (!text.empty()) put_account(prompt_number, 0, account, text.c_str());
 }
 
 void store_account(MMD* record, u16 relation, u16 prompt_number)
 {
     if (!on_screen(prompt_number)) return;
-    GL account{};
-    DMA* const parts[6] = {&account.gl, &account.pc1, &account.pc2, &account.pc3, &account.pc4, &account.job};
-    for (u16 i = 0; i < 6; ++i) {
-        *parts[i] = rlget(nullptr, u16(prompt_number + i), 0);
-        if (i >= 1 && i < 4 && !*parts[i]) i = 4;  // a missing profit centre ends the chain
-    }
+    const GL account = account_at(prompt_number, 0);
     PutSubrelGL(0, record, relation, 1, &account);
+}
+
+i64 cents_at(u16 prompt_number, u16 line) { return s8btd(text_of(prompt_number, line)); }
+
+void put_cents(u16 prompt_number, u16 line, i64 amount, ctext zero)
+{
+    uchar text[32];
+    set_line(prompt_number, line, amount ? ctext(s8dtb(amount, text, 31)) : zero);
+}
+
+u16 line_count(const LineRun& run)
+{
+    u16 lines = 0;
+    for (u16 p = run.first; p <= run.last; ++p) lines = std::max({lines, fdlin(nullptr, p), rllin(nullptr, p)});
+    return lines;
+}
+
+void clear_line(const LineRun& run, u16 line)
+{
+    for (u16 p = run.first; p <= run.last; ++p) {
+        set_line(p, line, "");
+        rlput(nullptr, p, line, 0);
+    }
+}
+
+void remove_line(const LineRun& run, u16 line)
+{
+    for (u16 p = run.first; p <= run.last; ++p) {
+        if (fdlin(nullptr, p) >= line) fddel(nullptr, p, line);
+        if (rllin(nullptr, p) >= line) rldel(nullptr, p, line);
+    }
+}
+
+void open_line(const LineRun& run, u16 line)
+{
+    for (u16 p = run.first; p <= run.last; ++p) {
+        if (fdlin(nullptr, p) >= line) fdaddb(nullptr, p, line);
+        if (rllin(nullptr, p) >= line) rladdb(nullptr, p, line, 0);
+    }
+}
+
+AddressBlock address_of(MMD* name, const char* behind_city, const char* behind_state)
+{
+    if (!name) return {};
+    const auto line = [&](int field) { return std::string(ctext(fdget(name, field, 1)).line()); };
+    AddressBlock block{line(rec::name::full_name), line(rec::name::address), line(rec::name::city)};
+    std::string code = line(rec::name::postal_code);
+    if (code.size() > 5) code.insert(5, "-");
+    if (!block.city.empty()) block.city += behind_city + line(rec::name::state) + behind_state + code;
+    return block;
 }
 
 void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)

@@ -5,7 +5,7 @@
 namespace scr = rec::screen;
 
 constexpr u16 most_painted = 510;  // as many as are built; the last two slots are scroll bars
-enum : u16 {  // flag word of a painting
+enum : u16 {                       // flag word of a painting
     LABELS = 0x1,
     VALUES = 0x2,
     DEFAULTS = 0x4,
@@ -422,7 +422,8 @@ u16 Painting::run()
     DrawingLock drawing(pws);
     pws->screen_painted = 0;
     pws->screen_inp.dc = 0;
-    if (pws->app_handle) {
+    const bool is_new = !pws->app_handle;
+    if (!is_new) {
         if (!cmpb(pws->ScreenName, "LOGIN")) post_message(pws->app_handle, pws, WM_COMMAND, HOST_FORWARD, 0);
     } else if (!open_window())
         return pws->maxprompt;
@@ -430,6 +431,7 @@ u16 Painting::run()
     make_back_buffer();
     pws->window_handle = pws->app_handle;
     if (!pws->screenMMD) return pws->maxprompt;
+    if (is_new) setup_bitmaps(pws->screenMMD);  // pictures of prompts need a window to be scaled for
 
     count = std::min(std::max(fdlin(pws->screenMMD, scr::caption), fdlin(pws->screenMMD, scr::picture)), most_painted);
     if (has(pws->G_7control, GC7_PROMPT_LOOP)) return std::max(pws->maxprompt, count);

@@ -9,13 +9,6 @@ namespace
 
 uchar kind_at(const ars_pmt& pmt, u16 line) { return text_of(pmt.p_TY, line)[0]; }
 
-void take_star(PWS* pws)
-{
-    if (pws->G_action != EXIT_CHAR || pws->G_lastkey != KEY_STAR) return;
-    cpcat(2049, pws->G_kout, "*", nullptr);
-    pws->G_action = EXIT_ENTER;
-}
-
 std::string number_of(u16 dbcur, DMA address)
 {
     const Record record(rcred(dbcur, address));

@@ -1,0 +1,163 @@
+// What a document posts, line by line, and how funds share in the money it moved.
+#include <cmath>
+#include "posting.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+namespace document
+{
+
+u16 JournalMap::add(i64 amount, const GL& account)
+{
+    lines_.push_back({amount, account});
+    return u16(lines_.size());
+}
+
+i64 JournalMap::sum() const
+{
+    i64 sum = 0;
+    for (const TMS_line& line : lines_) sum += line.amount;
+    return sum;
+}
+
+void JournalMap::turn_around()
+{
+    for (TMS_line& line : lines_) line.amount = -line.amount;
+}
+
+DMA JournalMap::file(Posting& m, u16 day, bool second)
+{
+    std::vector<TMS_line> lines = lines_;
+    lines.push_back({0, GL{{END_OF_MAP}, 0, 0, 0, 0, 0}});
+    TMS map{};
+    map.name = rlget(nullptr, m.pmt.p_NM, 0);
+    map.document = m.block.documentDMA;
+    map.flags = second ? TJ_ORDINARY | TJ_SECOND : TJ_ORDINARY;
+    map.date = day;
+    map.type = m.kind.entry_kind;
+    map.lines = lines.data();
+    if (!second) map.previous = std::exchange(m.block.tjMMD, nullptr);
+    const DMA entry = trnfil(m.dbcur, gbl->tjfile[m.dbcur], &map);
+    if (entry) rlput(m.block.documentMMD, POSTING_ENTRIES, second ? 2 : 1, entry);
+    m.block.lasttjDMA = entry;
+    return entry;
+}
+
+GL with_centres(const Posting& m, GL account)
+{
+    GL header{};
+    if (on_screen(m.pmt.p_PC)) {
+        DMA* const parts[] = {&header.pc1, &header.pc2, &header.pc3, &header.pc4, &header.job};
+        for (u16 i = 0; i < std::size(parts); ++i) *parts[i] = rlget(nullptr, u16(m.pmt.p_PC + i), 0);
+    }
+    if (!account.pc1) account.pc1 = header.pc1 ? header.pc1 : DMA(gbl->G_default_PC);
+    if (!account.pc2) account.pc2 = header.pc2;
+    if (!account.pc3) account.pc3 = header.pc3;
+    if (!account.pc4) account.pc4 = header.pc4;
+    if (!account.job) account.job = header.job;
+    return account;
+}
+
+// ---- Funds
+
+namespace
+{
+
+// Money that belongs to a fund but was posted on the same account without one.
+class Moves
+{
+public:
+    void add(DMA account, DMA fund, i64 amount)
+    {
+        for (Move& move : moves_)
+            if (move.account == account && move.fund == fund) {
+                move.amount += amount;
+                return;
+            }
+        moves_.push_back({account, fund, amount});
+    }
+
+    void post(JournalMap& map) const
+    {
+        for (const Move& move : moves_)
+            if (move.amount) map.add(move.amount, {{move.account}, move.fund, 0, 0, 0, 0});
+        Moves back;
+        for (const Move& move : moves_) back.add(move.account, 0, -move.amount);
+        for (const Move& move : back.moves_)
+            if (move.amount) map.add(move.amount, {{move.account}, 0, 0, 0, 0, 0});
+    }
+
+private:
+    struct Move {
+        DMA account, fund;
+        i64 amount;
+    };
+    std::vector<Move> moves_;  // in the order of first appearance
+};
+
+struct Weight {
+    DMA fund;
+    i64 amount;
+};
+
+// The funds of an invoice's own lines; freight and tax without a fund follow them in proportion.
+std::vector<Weight> weights_of(u16 dbcur, DMA document)
+{
+    std::vector<Weight> weights;
+    const Record invoice(rcred(dbcur, document));
+    if (!invoice) return weights;
+    const bool purchase = invoice->MMD_RCD->RCD_fl == gbl->pifile[dbcur];
+    const Record entry(rcredf(dbcur, rlget(invoice, POSTING_ENTRIES, 1), gbl->tjfile[dbcur]));
+    if (!entry) return weights;
+    const auto fund_of = [&](int number) { return number > 0 ? rlget(entry, rec::tj::pc, u16(number)) : DMA(0); };
+    if (fund_of(sbtos(fdget(invoice, purchase ? rec::pi::total_line : rec::si::total_line, 1)))) return weights;
+    const int field = purchase ? rec::pi::line : rec::si::income_line;
+    for (u16 line = 1; line <= fdlin(invoice, field); ++line) {
+        const i16 number = sbtos(fdget(invoice, field, line));
+        if (number > 0) weights.push_back({fund_of(number), s8btd(fdget(entry, rec::tj::amount, u16(number)))});
+    }
+    return weights;
+}
+
+// Cuts an amount by weight so that the pieces add up to it, to the cent.
+template <class Take>
+void cut(i64 amount, const std::vector<Weight>& weights, Take take)
+{
+    i64 total = 0, passed = 0, given = 0;
+    for (const Weight& weight : weights) total += weight.amount;
+    if (!total) return;
+    for (const Weight& weight : weights) {
+        passed += weight.amount;
+        const i64 so_far = i64(std::round(double(amount) * double(passed) / double(total)));
+        if (weight.fund) take(weight.fund, so_far - given);
+        given = so_far;
+    }
+}
+
+}  // namespace
+
+void add_fund_lines(Posting& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash)
+{
+    if (!m.block.IsFundAccounting || cash.pc1) return;
+    Moves moves;
+    for (const FundedLine& line : lines) {
+        const i64 loose_discount = line.discount_account.pc1 ? 0 : line.discount;
+        if (const DMA fund = line.account.pc1) {
+            moves.add(cash.gl, fund, -line.amount - line.discount);
+            moves.add(line.discount_account.gl, fund, loose_discount);
+            continue;
+        }
+        const std::vector<Weight> weights = weights_of(m.dbcur, line.document);
+        cut(line.amount, weights, [&](DMA fund, i64 part) {
+            moves.add(cash.gl, fund, -part);
+            moves.add(line.account.gl, fund, part);
+        });
+        cut(line.discount, weights, [&](DMA fund, i64 part) {
+            moves.add(cash.gl, fund, -part);
+            if (loose_discount) moves.add(line.discount_account.gl, fund, part);
+        });
+    }
+    moves.post(map);
+}
+
+}  // namespace document

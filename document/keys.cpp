@@ -1,0 +1,81 @@
+#include "keys.h"
+#include "rec/name.h"
+
+namespace document
+{
+
+i32 KeyTest::text(const uchar* value, u16 mult, u16 mode)
+{
+    uchar copy[2000];
+    cpc(value, copy, 1999);
+    sr_.st_test = copy;
+    sr_.mult = mult;
+    return mch(&sr_, mode);
+}
+
+i32 KeyTest::number(i64 value)
+{
+    sr_.di_test = value;
+    return mch(&sr_, MCH_NUMBER);
+}
+
+i32 KeyTest::date(u16 day)
+{
+    sr_.lo_test = day;
+    return mch(&sr_, MCH_DATE);
+}
+
+i32 KeyTest::flags(u16 bits)
+{
+    sr_.sh_test = i16(bits);
+    return mch(&sr_, MCH_FLAGS);
+}
+
+i32 KeyTest::address(DMA link)
+{
+    sr_.dma1_test = link;
+    return mch(&sr_, MCH_ADDRESS);
+}
+
+bool KeyTest::by_address() const
+{
+    const u16 kind = sr_.key_mod & 0xF;
+    return (kind == KEY_EQUAL || kind == KEY_NOT_EQUAL) && !(sr_.key_mod & KEY_PATTERN);
+}
+
+i32 KeyTest::name(DMA link)
+{
+    if (by_address()) return address(link);
+    const Record record(rcredf(dbcur_, link, gbl->namefile[dbcur_]));
+    const i32 result = text(record ? fdget(record, rec::name::full_name, 1) : nullptr, 1);
+    return result > 0 && record ? text(fdget(record, rec::name::search_names, 1), 1) : result;
+}
+
+void take_key(PWS* pws, SRH& sr, u32 flags, u32 modifier, const UserFields& fields,
+              const std::function<void()>& resolve)
+{
+    const u16 prompt_number = pws->G_prompt;
+    const bool is_user_field = fields.has(prompt_number);
+    flags |= u32(action(prompt_number)) & PA_SEARCH_MASK;
+    uchar text[102];
+    cpn(fdget(sr.keyid, 1, prompt_number), text, 101);
+    if (!text[0]) ucl(cpn(text_of(prompt_number, pws->G_fldlin), text, 101));
+    if (is_user_field) {
+        u16 decimals = 0;
+        uchar prepared[102] = {};
+        is_var_prompt(&sr, 1, prompt_number, &decimals, prepared, u16(fields.field), 0, nullptr);
+        if (decimals >= 1 && decimals <= 5) flags |= PA_DECIMALS_1 << (decimals - 1);
+    }
+    if (!text[0]) cpn(fdget(sr.keyid, 1, prompt_number), text, 101);
+    stkeyEX(&sr, text, flags, modifier);
+    uchar key[520] = {};
+    for (u16 more = srch_keyEX(&sr, prompt_number, 0, key, flags, modifier); more;
+         more = srch_keyEX(&sr, prompt_number, 1, key, flags, modifier)) {
+        u16 kind = 0;
+        resolve();
+        if (is_user_field && !is_var_prompt(&sr, 2, prompt_number, &kind, text, u16(fields.field), 0, nullptr))
+            sr.ck_addsize = 0;
+    }
+}
+
+}  // namespace document

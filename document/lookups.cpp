@@ -1,0 +1,55 @@
+// Names and accounts typed on a prompt, with what the lookups leave to the program.
+#include "document.h"
+#include "rec/name.h"
+
+namespace document
+{
+
+bool leads_elsewhere(const PWS* pws)
+{
+    return pws->G_action == EXIT_KEY && (!is_edit(pws) || key_passes_by(pws->G_lastkey) || pws->G_lastkey == KEY_QUIT);
+}
+
+Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name)
+{
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
+    const bool looks = only_looks(pws);
+    take_star(pws);
+    const DMA before = rlget(nullptr, prompt_number, line);
+    rlput(nullptr, prompt_number, line, 0);  // a name that is added now comes back only to a free line
+    {
+        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
+        name = getnam(flags, kind);
+    }
+    if (looks && !name && before) {
+        const Record record(rcred(pws->G_dbapl, before));
+        set_link(prompt_number, line, record ? ctext(fdget(record, rec::name::id, 1)) : "", before);
+        return Entry::only_looked;
+    }
+    rlput(nullptr, prompt_number, line, name);
+    if (!name) set_line(prompt_number, line, "");
+    hold_refused_entry(pws);
+    if (gbl->G_rckav & RES_REFUSED) return Entry::refused;
+    return name ? Entry::chosen : Entry::none;
+}
+
+Entry enter_account(PWS* pws, u32 flags, GL& account)
+{
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
+    const bool looks = only_looks(pws);
+    {
+        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
+        getgl(flags, &account);
+    }
+    if (looks && !account.gl && !account.pc1) {
+        account = account_at(prompt_number, line);
+        set_line(prompt_number, line, account_text(account).c_str());
+        return Entry::only_looked;
+    }
+    hold_refused_entry(pws);
+    const bool against_rules = account.gl && pws->G_control & GC_STAY;  // not postable, say; the user was told
+    if (gbl->G_rckav & RES_REFUSED || against_rules) return Entry::refused;
+    return account.gl || account.pc1 ? Entry::chosen : Entry::none;
+}
+
+}  // namespace document

@@ -1,0 +1,209 @@
+// Documents that post to the journal: checks, receipts, journal entries and all that follow. They share one life:
+// shown, held for change with their journal entry, filed in one piece, void, unvoid, deleted, found again. What
+// differs stands in a PostingKind.
+//
+// Every such document keeps its number in field 1, its entries in relation 1 (the entry first, then an automatic
+// reversal or the reversing entries of a void) and its flag word in the last two fixed bytes.
+#pragma once
+#include "document.h"
+#include "keys.h"
+#include "picklist.h"
+#include "rec/tj.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+constexpr int POSTING_NUMBER = 1, POSTING_ENTRIES = 1, POSTING_STATUS = -2;
+
+struct posting_pmt {  // prompts that all their screens have
+    u16 p_VAR[10];
+    u16 p_BANG, p_DATE, p_TIME, p_ATSIGN, p_MULTICUR;
+    u16 p_NO, p_DT, p_NM, p_FL, p_BV, p_PC;
+};
+
+// The block that the static blocks of the programs begin with. The document's record goes by each program's name.
+struct posting_static {
+    union {
+        DMA documentDMA, cdDMA, crDMA, gjDMA;  // 0 = a new one
+    };
+    DMA lasttjDMA;
+    union {
+        MMD *documentMMD, *cdMMD, *crMMD, *gjMMD;
+    };
+    MMD* tjMMD;
+    MMD* company_defaults;
+    u16 plist[40], flist[40], NumPrompts;  // prompts that show fields as they stand
+    u16 bad_name;
+    u16 bad_account, ba_field, ba_line;  // an account that was refused, and where
+    u16 is_AR, is_AP;                    // the name is a customer, a vendor
+    u16 altered;                         // filing replaces a document
+    u16 savscreen, copyscreen;           // after filing: show it again, keep the values as a new one
+    u16 locked;                          // "Change:"
+    u16 screen_changed;
+    u16 load_defs, screen_date;
+    u16 big_void, big_void_on;  // the document is void; its mark is painted
+    u16 ChangeTJ;               // may work outside the period
+    u16 IsFundAccounting;
+    u16 IsDeleting;             // what may no longer be changed can still be made void
+    u16 searching;              // keys were just set: the next walk begins at the start
+    std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
+    uchar header[100], dateS[10];
+    HotPrint hot_print;
+    SRH sr;
+};
+
+enum class Fate : uchar { refiled = 'E', voided = 'V', unvoided = 'U', deleted = 'D' };
+
+struct Filed {  // a document as it stands on file
+    MMD *document, *entry;
+};
+
+// Fields of a document name the lines of its entry. The amount of one, 0 = it has none.
+i64 posted_amount(const Filed& filed, int field, u16 line);
+void show_posted_account(const Filed& filed, int field, u16 line, u16 prompt, bool with_text = true);
+
+// What a key typed on a prompt is compared with.
+enum class Compare : u8 {
+    text,       // field of the document, all lines
+    number,     // whole numbers in a field
+    date,       // of the entry
+    day,        // date in a field
+    name,       // of the entry
+    flags,      // of the document
+    amounts,    // of the entry's lines that a field names; sign as the screen shows them
+    account,    // of the entry's lines that a field names; 0 = all
+    item,       // relation to an item, behind it its parts
+    documents,  // relation to documents, by address or number
+    own         // the program's own test
+};
+struct PostingRow {
+    u16 posting_pmt::*prompt;
+    Compare test;
+    int slot = 0, sign = 1;
+};
+template <class Prompts>
+constexpr PostingRow key_row(u16 Prompts::*prompt, Compare test, int slot = 0, int sign = 1)
+{
+    return {static_cast<u16 posting_pmt::*>(prompt), test, slot, sign};
+}
+
+struct Posting;
+struct PostingKind {
+    const char* screen;     // "CD": the screen and its counter
+    const char* file_name;  // in the audit log; its journal entries "TJ of ..."
+    const char *title, *short_title;
+    const char* number_word;  // "check": what can't be blank
+    const char* taken_word;   // "Disbursement": whose number it was
+    const char* shared_word;  // ... when it was one of shared_numbers
+    const char* has_been_used;
+    bool keeps_date;  // the next one starts with the date of the last
+    Right right;
+    int void_right;  // bits that open the void question
+    db_file GBL::*file;
+    db_index GBL::*index;
+    u16 entry_kind;                // TJ_
+    u16 state_mask, state;         // documents of a shared file that belong to this screen; mask 0 = all
+    int user_field;                // of "#0"
+    std::vector<int> line_fields;  // filing makes these slots anew from the screen
+    std::vector<u16> line_relations;
+    std::vector<PostingRow> search;
+
+    Counter (*counter)(const Posting&);
+    MMD* (*shared_numbers)(const Posting&);       // index of other documents with the same numbers; may be null
+    void (*put_defaults)(Posting&);               // on an empty screen
+    void (*show_own)(Posting&);                   // from document and entry, before the plain fields
+    std::string (*described_by)(const Posting&);  // behind its number in the menu line
+    u16 (*links_behind)(const Posting&);          // prompts behind the current one whose links are typed with it
+    bool (*is_final)(Posting&);                   // may no longer be changed; told so. May be null
+    bool (*refuses)(Posting&);                    // before filing; told why, and the cursor placed
+    bool (*write_own)(Posting&);                  // the document's slots, its entry and what it does to others
+    bool (*take_back)(Posting&, Fate);            // what it did to others, before its entry leaves the books
+    bool (*objects)(Posting&, Fate);              // the program's own questions before a void, unvoid or delete
+    void (*keep_copy)(Posting&);                  // what a copy leaves out
+    void (*after_filing)(Posting&);               // on paper, for instance; may be null
+    void (*resolve_key)(Posting&, u16 prompt);    // may be null
+    i32 (*search_own)(Posting&, const Filed&, u16 prompt);  // may be null
+    bool (*is_hidden)(const Posting&, MMD* document);       // from browsing; may be null
+    PickList (*make_list)(PWS*);
+    void (*list_row)(Posting&, PickList&, DMA address, const Filed&);
+};
+
+// The running program's block as the shared steps see it.
+struct Posting {
+    const PostingKind& kind;
+    PWS* pws;
+    u16 dbcur;
+    posting_static& block;
+    posting_pmt& pmt;
+
+    u16 file() const { return (KRT_get_global()->*kind.file)[dbcur]; }
+    MMD* index() const { return (KRT_get_global()->*kind.index)[dbcur]; }
+    u16 status() const;  // flag word of the document on file, 0 = a new one
+    bool is_void() const { return status() & 1; }
+    void release_records();
+};
+
+// ---- Start and end
+void map_user_fields(posting_pmt& prompts);
+void add_field(posting_static& block, u16 prompt, int field);
+bool start_posting(PWS* pws, posting_static& block, const Right& right);  // false: the screen leaves
+void begin_posting(Posting& m);  // after labels, fields and accounts: search, empty screen, the document handed down
+void clear_posting(Posting& m);  // "Add:" with the next number
+void clear_entry(Posting& m);    // and drops the search
+void quit_posting(Posting& m);
+
+// ---- Display and change
+void show_posting(Posting& m);
+bool begin_change(Posting& m);  // did_it_change; false when it was refused
+// Functions of a prompt run ahead of the screen's did_it_change. Those that move the cursor or fill other prompts
+// begin the change themselves, else reading the record again would undo them. True when it was refused.
+bool change_refused(Posting& m);
+void enter_number(Posting& m);
+void enter_date(Posting& m);
+void enter_flags(Posting& m);
+bool enter_centre(Posting& m);  // "PC" with the profit centres and the job behind it
+void say_void(Posting& m);
+void take_void_mark_off(Posting& m);
+void show_entry(Posting& m);  // the journal entry, on its screen
+
+// ---- Filing
+bool refuse(Posting& m, u16 prompt, const char* text, u16 line = 1);  // always true
+void file_posting(Posting& m);
+void save_and_keep(Posting& m);
+void end_posting(Posting& m);  // delet: void, unvoid or delete
+
+// The amounts and accounts of a document on their way to the journal.
+class JournalMap
+{
+public:
+    u16 add(i64 amount, const GL& account);  // number of the line in the entry
+    i64 sum() const;
+    void turn_around();  // for an automatic reversal
+    // Files the entry as the document's first, or its second; 0 = refused, and the user knows.
+    DMA file(Posting& m, u16 day, bool second = false);
+
+private:
+    std::vector<TMS_line> lines_;
+};
+// What an account lacks follows from the document's profit centre, then from the workstation's.
+GL with_centres(const Posting& m, GL account);
+
+// What a line of a check or receipt posted; amounts as they stand in the entry.
+struct FundedLine {
+    GL account;
+    i64 amount;
+    GL discount_account;
+    i64 discount;
+    DMA document;
+};
+// Each fund (profit centre 1) gets its share of the money that moved on a cash account without one.
+void add_fund_lines(Posting& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
+
+// ---- Search
+void set_key(Posting& m);
+MMD* next_match(Posting& m, u16 restart);
+void browse(Posting& m, Browse way);
+
+}  // namespace document
+#pragma GCC visibility pop

@@ -1,0 +1,349 @@
+// A posting document on its screen: empty, as it stands on file, and held for change.
+#include "posting.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/one.h"
+
+namespace document
+{
+
+u16 Posting::status() const { return block.documentMMD ? fixget<u16>(block.documentMMD, POSTING_STATUS) : u16(0); }
+
+void Posting::release_records()
+{
+    fremod(std::exchange(block.tjMMD, nullptr));
+    fremod(std::exchange(block.documentMMD, nullptr));
+}
+
+void map_user_fields(posting_pmt& prompts)
+{
+    const WithBits quiet(krt_pws()->G_5control, GC5_QUIET_LABELS);
+    for (u16 d = 0; d < 10; ++d) {
+        const char label[] = {'#', char('0' + d), 0};
+        prompts.p_VAR[d] = pmtlbl(label);
+    }
+}
+
+void add_field(posting_static& block, u16 prompt_number, int field)
+{
+    if (block.NumPrompts == std::size(block.plist)) return;
+    block.plist[block.NumPrompts] = prompt_number;
+    block.flist[block.NumPrompts++] = u16(field);
+}
+
+// ---- Start and end
+
+bool start_posting(PWS* pws, posting_static& block, const Right& right)
+{
+    if (!may_start(pws, right)) return false;
+    if (holds(right, RIGHT_FULL)) pws->G_4control |= GC4_SYSOP;
+    block.ChangeTJ = holds({1, 15}, RIGHT_FULL);
+    if (!block.company_defaults) block.company_defaults = rcone(pws->G_dbapl, rec::one::company);
+    title(block.company_defaults);
+    uchar funds[100];
+    block.IsFundAccounting = get_pref(block.company_defaults, 0, "FUND ACCOUNTING", funds)[0] == 'Y';
+    return true;
+}
+
+void begin_posting(Posting& m)
+{
+    posting_static& block = m.block;
+    m.release_records();
+    block.documentDMA = block.lasttjDMA = 0;
+    m.pws->DatePrompt = m.pmt.p_DT;
+    fremod(block.sr.keyid);
+    block.sr.keyid = rctmp();
+    block.sr.exclam_pmt = m.pmt.p_BANG;
+    block.sr.atsign_pmt = m.pmt.p_ATSIGN;
+    if (is_blank(text_of(m.pmt.p_BANG))) load_defaults(m.pmt.p_BANG);  // not painted yet
+    cpn(text_of(m.pmt.p_BANG), block.header, 99);
+    search_setup(&block.sr);
+    nulls(block.sr.index_key, sizeof block.sr.index_key);
+    clear_posting(m);
+    if (gbl->G_environment & ENV_POSTING_BATCHES) batch(m.dbcur);
+    block.hot_print = {};
+    const DMA handed = handed_record(m.pws, m.kind.file_name);
+    if (!handed) return;
+    block.hot_print.keep(m.pws);
+    block.documentDMA = handed;
+    m.pws->G_control &= ~GC_CHANGED;
+    show_posting(m);
+}
+
+void take_void_mark_off(Posting& m)
+{
+    if (!std::exchange(m.block.big_void, u16(0)) || !std::exchange(m.block.big_void_on, u16(0))) return;
+    vanish(i16(m.pmt.p_BV), 1);
+    prompt(1, 0);  // it lay over many others
+    if (m.pws->G_prompt) prompt(0x24, m.pws->G_prompt);
+}
+
+static void show_default_centre(const Posting& m)
+{
+    const DMA centre = gbl->G_default_PC;
+    const Record account(rcredf(m.dbcur, centre, gbl->glfile[m.dbcur]));
+    if (account && on_screen(m.pmt.p_PC)) set_link(m.pmt.p_PC, 0, fdget(account, rec::gl::number, 1), centre);
+}
+
+void clear_posting(Posting& m)
+{
+    posting_static& block = m.block;
+    const posting_pmt& pmt = m.pmt;
+    unhelp();
+    rcclr(nullptr);
+    block.typed_on.reset();
+    if (block.screen_date != gbl->G_sys_date) {
+        block.screen_date = gbl->G_sys_date;
+        stodt2000(block.screen_date, block.dateS);
+    }
+    take_void_mark_off(m);
+    set(pmt.p_BANG, block.header);
+    set(pmt.p_DATE, stodt2000(block.screen_date));
+    set(pmt.p_TIME, string_time());
+    set(pmt.p_MULTICUR, m.pws->G_CurrentCurrency);
+    set(pmt.p_ATSIGN, "Add:");
+    m.kind.put_defaults(m);
+    set(pmt.p_DT, block.dateS);
+    if (block.load_defs++) load_defaults(0);
+    uchar number[102];
+    set(pmt.p_NO, next_number(m.dbcur, m.kind.counter(m), number, 99));
+    show_default_centre(m);
+    m.pws->BaseCurrencyStored = 0;
+    block.bad_name = block.bad_account = block.screen_changed = block.locked = 0;
+    set_menu_text(m.kind.title);
+}
+
+void clear_entry(Posting& m)
+{
+    if (!(m.pws->G_8control & GC8_KEEP_SEARCH)) {
+        clrkey(&m.block.sr);
+        std::atomic_ref<u32>(m.pws->dirmap.flags).fetch_and(~DIR_OPEN);
+    }
+    m.pws->G_8control &= ~GC8_KEEP_SEARCH;
+    m.release_records();
+    m.block.documentDMA = 0;
+    if (PWS* parent = m.pws->parentPWS) parent->G_SuperEditPrompt = 0;
+    clear_posting(m);
+    page(1);
+    cursor_after_filing(m.pws, m.pmt.p_NO);  // the next one begins with its number
+}
+
+void quit_posting(Posting& m)
+{
+    posting_static& block = m.block;
+    if ((block.locked || block.screen_changed) && !user_abandons()) return;
+    m.release_records();
+    fremod(std::exchange(block.sr.keyid, nullptr));
+    fremod(std::exchange(block.company_defaults, nullptr));
+    WarnPWSLockSet();
+    get_batch()[0] = 0;
+    leave_screen(m.pws);
+    block.hot_print.put_back(m.pws);
+}
+
+// ---- Display
+
+static bool hold(Posting& m)
+{
+    posting_static& block = m.block;
+    MMD* document = lock_for_change(m.dbcur, block.documentDMA, m.kind.right);
+    if (!document) return false;
+    m.release_records();
+    block.documentMMD = document;
+    block.tjMMD = rcredlf(m.dbcur, rlget(document, POSTING_ENTRIES, 1), gbl->tjfile[m.dbcur]);
+    if (block.tjMMD || !krt_locked_by()[0]) return true;
+    tell_locked(krt_locked_by());
+    m.release_records();
+    return false;
+}
+
+static bool read(Posting& m)
+{
+    posting_static& block = m.block;
+    m.release_records();
+    block.documentMMD = rcredf(m.dbcur, block.documentDMA, m.file());
+    if (!block.documentMMD) {
+        block.documentDMA = 0;
+        return false;
+    }
+    block.tjMMD = rcredf(m.dbcur, rlget(block.documentMMD, POSTING_ENTRIES, 1), gbl->tjfile[m.dbcur]);
+    return true;
+}
+
+static void show_records(Posting& m)
+{
+    posting_static& block = m.block;
+    const posting_pmt& pmt = m.pmt;
+    m.pws->BaseCurrencyStored = 0;
+    const std::string currency = reinterpret_cast<const char*>(text_of(pmt.p_MULTICUR));
+    rcclr(nullptr);
+    set(pmt.p_BANG, block.header);
+    set(pmt.p_DATE, stodt2000(gbl->G_sys_date));
+    set(pmt.p_TIME, string_time());
+    set(pmt.p_MULTICUR, currency.c_str());
+    m.pws->G_2control |= GC2_RECORD_SHOWN;
+    block.bad_name = block.bad_account = 0;
+    if (const u16 flags = m.status()) set(pmt.p_FL, flagtb(flags));
+    if (m.is_void())
+        block.big_void = 1;
+    else
+        take_void_mark_off(m);
+    block.lasttjDMA = rlget(block.documentMMD, POSTING_ENTRIES, 1);
+    if (block.tjMMD) set(pmt.p_DT, stodt2000(fixget<u16>(block.tjMMD, rec::tj::date)));
+    m.kind.show_own(m);
+    show_fields(block.documentMMD, block.plist, block.flist, block.NumPrompts);
+    FromBaseCurrency();
+    set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
+    set_hot_print(m.pws, text_of(pmt.p_NO), HOT_DOCUMENT);
+    uchar text[60];
+    text[0] = 0;
+    cpcat(40, text, m.kind.short_title, " (", text_of(pmt.p_NO), ", ", m.kind.described_by(m).c_str(), nullptr);
+    cpcat(59, text, ")", nullptr);
+    set_menu_text(text);
+}
+
+void show_posting(Posting& m)
+{
+    posting_static& block = m.block;
+    unhelp();
+    if (block.locked && !hold(m)) {
+        block.screen_changed = block.locked = 0;
+        return;
+    }
+    if (!block.locked && !read(m)) return;
+    show_records(m);
+}
+
+i64 posted_amount(const Filed& filed, int field, u16 line)
+{
+    const i16 number = sbtos(fdget(filed.document, field, line));
+    return filed.entry && number > 0 ? s8btd(fdget(filed.entry, rec::tj::amount, u16(number))) : 0;
+}
+
+void show_posted_account(const Filed& filed, int field, u16 line, u16 prompt_number, bool with_text)
+{
+    const i16 number = sbtos(fdget(filed.document, field, line));
+    if (number <= 0) return;
+    GL account{};
+    uchar text[101] = {};
+    trnaccount(filed.entry, u16(number), &account, text, 100, nullptr, 0);
+    if (with_text) set_line(prompt_number, line, text);
+    put_account(prompt_number, line, account);
+}
+
+// ---- Change
+
+bool begin_change(Posting& m)
+{
+    posting_static& block = m.block;
+    PWS* pws = m.pws;
+    if (!is_edit(pws)) return !block.documentMMD || block.locked;
+    if (block.documentMMD && !block.IsDeleting && m.kind.is_final && m.kind.is_final(m)) {
+        set_line(pws->G_prompt, pws->G_fldlin, pws->G_old_kout);
+        pws->G_control &= ~GC_CHANGED;
+        return false;
+    }
+    if (pws->G_prompt < block.typed_on.size()) block.typed_on.set(pws->G_prompt);
+    block.screen_changed = 1;
+    if (!block.documentMMD || block.locked) return true;
+    const TypedPrompt typed(pws, m.kind.links_behind(m));
+    block.locked = 1;
+    show_posting(m);
+    if (block.locked) {
+        typed.put_back();
+        block.screen_changed = 1;
+        return true;
+    }
+    show_posting(m);  // refused: the document as it is stored
+    if (!block.documentMMD) {
+        clear_posting(m);
+        tell_deleted();
+    }
+    pws->G_control &= ~GC_CHANGED;
+    return false;
+}
+
+bool change_refused(Posting& m) { return m.pws->G_control & GC_CHANGED && !begin_change(m); }
+
+// ---- Prompts
+
+// Whether more than the number itself would be lost.
+static bool something_typed(const Posting& m)
+{
+    std::bitset<512> typed = m.block.typed_on;
+    typed.reset(m.pmt.p_NO);
+    return m.block.locked || typed.any();
+}
+
+void enter_number(Posting& m)
+{
+    PWS* pws = m.pws;
+    uchar key[64] = {};
+    rmvwhite(cpn(pws->G_kout, key, 20));
+    const DMA found = key[0] ? ixexac(m.dbcur, m.index(), key) : 0;
+    if (!found || found == m.block.documentDMA) return;
+    {
+        const Record record(rcredf(m.dbcur, found, m.file()));
+        if (!record || (fixget<u16>(record, POSTING_STATUS) & m.kind.state_mask) != m.kind.state) return;
+    }
+    pws->G_control &= ~GC_CHANGED;
+    if (something_typed(m) && !user_abandons()) {
+        set(m.pmt.p_NO, pws->G_old_kout);
+        return;
+    }
+    m.release_records();
+    m.block.documentDMA = found;
+    m.block.locked = m.block.screen_changed = 0;
+    m.block.typed_on.reset();
+    show_posting(m);
+}
+
+void enter_date(Posting& m)
+{
+    if (change_refused(m)) return;
+    const uchar* typed = m.pws->G_kout;
+    if (check_date(typed)) {
+        period_date(typed);
+        stodt2000(dttos(typed), m.block.dateS);
+    }
+    if (m.block.documentDMA && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED)) after_date();
+}
+
+void enter_flags(Posting& m)
+{
+    constexpr u32 void_codes = 0x80000001;  // "0", and the "V" that people type
+    const u32 typed = btflag(m.pws->G_kout);
+    if (!(typed & void_codes) || m.is_void()) return;
+    message(MSGF_TIMED, "You must use F8 to void a document");
+    set(m.pmt.p_FL, flagtb(typed & ~void_codes));
+}
+
+bool enter_centre(Posting& m)
+{
+    GL account{};
+    getgl(LK_EMPTY_OK | LK_ALONE, &account);
+    if (gbl->G_rckav & RES_REFUSED) return false;
+    const DMA parts[] = {account.pc1, account.pc2, account.pc3, account.pc4, account.job};
+    for (u16 i = 0; i < std::size(parts); ++i) rlput(nullptr, u16(m.pmt.p_PC + i), 0, parts[i]);
+    return true;
+}
+
+void say_void(Posting& m)
+{
+    control_word& painting = m.pws->G_10control;
+    if (!m.block.documentMMD || !m.block.big_void || !(painting & GC10_INPUT_SEEN)) return;
+    painting |= GC10_STRIP_REVEAL;  // over the screen as it is without the mark, else it gets darker each time
+    prompt(0x1000000, m.pmt.p_BV);
+    painting &= ~(GC10_STRIP_REVEAL | GC10_INPUT_SEEN);
+    m.block.big_void_on = 1;
+}
+
+void show_entry(Posting& m)
+{
+    m.pws->G_SuperEditDMA = m.block.lasttjDMA;
+    if (!m.block.lasttjDMA) return;
+    gbl->G_rcusr = HAND_SHOW;
+    screen(SCREEN_BY_NAME, 1, 0, "tj");
+}
+
+}  // namespace document

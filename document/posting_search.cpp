@@ -1,0 +1,197 @@
+// Finding posting documents: keys typed on the screen, and browsing by number.
+#include "posting.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+namespace document
+{
+
+namespace
+{
+
+Filed read_filed(const Posting& m, DMA address, Record& document, Record& entry)
+{
+    document.reset(rcredf(m.dbcur, address, m.file()));
+    entry.reset(document ? rcredf(m.dbcur, rlget(document, POSTING_ENTRIES, 1), gbl->tjfile[m.dbcur]) : nullptr);
+    return {document, entry};
+}
+
+i32 compare(Posting& m, const Filed& filed, const PostingRow& row)
+{
+    KeyTest key(m.block.sr, m.dbcur);
+    MMD* const document = filed.document;
+    const auto each = [&](auto test) { return KeyTest::any_of(fdlin(document, row.slot), test); };
+    switch (row.test) {
+        case Compare::text:
+            return key.text(fdget(document, row.slot, 1), 1);
+        case Compare::number:
+            return each([&](u16 line) { return key.number(s8btd(fdget(document, row.slot, line))); });
+        case Compare::date:
+            return key.date(filed.entry ? fixget<u16>(filed.entry, rec::tj::date) : u16(0));
+        case Compare::day:
+            return key.date(dttos(fdget(document, row.slot, 1)));
+        case Compare::name:
+            return key.name(filed.entry ? rlget(filed.entry, rec::tj::name, 1) : 0);
+        case Compare::flags:
+            return key.flags(fixget<u16>(document, POSTING_STATUS));
+        case Compare::amounts:
+            return each([&](u16 line) { return key.number(row.sign * posted_amount(filed, row.slot, line)); });
+        case Compare::account:
+            return mch_gl(m.dbcur, &m.block.sr, document, POSTING_ENTRIES, u16(row.slot));
+        case Compare::item:
+            return mch_inv(m.dbcur, &m.block.sr, document, u16(row.slot), u16(row.slot + 1));
+        case Compare::documents:
+            return KeyTest::any_of(rllin(document, u16(row.slot)), [&](u16 line) {
+                const DMA address = rlget(document, u16(row.slot), line);
+                if (key.by_address()) return key.address(address);
+                const Record paid(rcred(m.dbcur, address));
+                const bool purchase = paid && paid->MMD_RCD->RCD_fl == gbl->pifile[m.dbcur];
+                return key.text(paid ? fdget(paid, purchase ? rec::pi::number : rec::si::number, 1) : nullptr, 1);
+            });
+        case Compare::own:
+            return m.kind.search_own(m, filed, m.pmt.*row.prompt);
+    }
+    return 1;
+}
+
+const PostingRow* row_of(const Posting& m, u16 prompt_number)
+{
+    const auto found = std::find_if(m.kind.search.begin(), m.kind.search.end(), [&](const PostingRow& row) {
+        return on_screen(prompt_number) && m.pmt.*row.prompt == prompt_number;
+    });
+    return found == m.kind.search.end() ? nullptr : &*found;
+}
+
+UserFields user_fields(const Posting& m) { return {m.pmt.p_VAR[0], m.kind.user_field}; }
+
+i32 test_user_field(Posting& m, MMD* document, u16 prompt_number)
+{
+    u16 kind = 0;
+    uchar text[2000] = {};
+    return is_var_prompt(&m.block.sr, 3, prompt_number, &kind, text, u16(m.kind.user_field), 0, document);
+}
+
+bool satisfies(Posting& m, const Filed& filed)
+{
+    return satisfies_keys(m.block.sr, [&](u16 prompt_number) -> i32 {
+        if (const PostingRow* row = row_of(m, prompt_number)) return compare(m, filed, *row);
+        return test_user_field(m, filed.document, prompt_number) ? 0 : 1;
+    });
+}
+
+void take_key(Posting& m)
+{
+    const u16 prompt_number = m.pws->G_prompt;
+    const PostingRow* const row = row_of(m, prompt_number);
+    if (!row && !test_user_field(m, nullptr, prompt_number)) return;
+    const Compare test = row ? row->test : Compare::text;
+    const u32 flags = test == Compare::name ? u32(SEARCH_NAME) : test == Compare::flags ? u32(SEARCH_LETTERS) : 0;
+    const u32 modifier = test == Compare::account ? u32(SEARCH_ACCOUNT) : test == Compare::item ? u32(SEARCH_ITEM) : 0;
+    take_key(m.pws, m.block.sr, flags, modifier, user_fields(m), [&] {
+        if (m.kind.resolve_key) m.kind.resolve_key(m, prompt_number);
+    });
+}
+
+// Whether the entry of a shared file's index belongs to this screen, before any record is read.
+bool is_of_screen(const Posting& m, const uchar* key)
+{
+    if (!m.kind.state_mask) return true;
+    u16 state;
+    std::memcpy(&state, key + index_sig(m.index()) - 2, 2);
+    return (state & m.kind.state_mask) == m.kind.state;
+}
+
+void show_found(Posting& m, DMA address)
+{
+    unhelp();
+    m.release_records();
+    m.block.documentDMA = address;
+    m.block.locked = m.block.screen_changed = 0;
+    m.pws->G_control &= ~GC_CHANGED;
+    show_posting(m);
+}
+
+}  // namespace
+
+void set_key(Posting& m)
+{
+    set_keys(m.pws, m.block, !m.block.documentMMD, [&] { take_key(m); });
+}
+
+// Walks on records of its own: a report must not change what the screen files next.
+MMD* next_match(Posting& m, u16 restart)
+{
+    uchar* const key = m.block.sr.index_key;
+    if (restart) {
+        nulls(key, sizeof m.block.sr.index_key);
+        reset_ctrlc();
+    }
+    while (!ctrlc()) {
+        const DMA address = ixstep(m.dbcur, m.index(), key, 1);
+        if (!address) return nullptr;
+        Record document, entry;
+        const Filed filed = read_filed(m, address, document, entry);
+        if (document && satisfies(m, filed)) return document.release();
+    }
+    return nullptr;
+}
+
+void browse(Posting& m, Browse way)
+{
+    posting_static& block = m.block;
+    const bool new_search = std::exchange(block.searching, u16(0));
+    const bool typed_keys = new_search && !block.documentMMD;  // what stands on the screen is what to look for
+    if (!typed_keys && (block.locked || block.screen_changed) && !user_abandons()) return;
+    show_mode(m.pws, m.pmt.p_ATSIGN, "Searching...");
+    const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(m.kind.make_list(m.pws)) : nullptr);
+    MMD* const index = m.index();
+    uchar* const key = block.sr.index_key;
+    const bool back = way == Browse::previous;
+    const bool from_shown = block.documentMMD && !new_search && !list;  // a list holds every match
+    if (from_shown || list || (back && !block.sr.tot_keys)) nulls(key, sizeof block.sr.index_key);
+    if (from_shown || (back && !block.sr.tot_keys)) {
+        // A walk goes on from the document on the screen, whatever was looked at since.
+        keytext(text_of(m.pmt.p_NO), key, 20);
+        const DMA place = back ? 1 : ~DMA(0);
+        if (key[0]) std::memcpy(key + index_sig(index), &place, 8);
+        if (key[0] && !back) std::memset(key + 20, 255, size_t(index_sig(index) - 20));
+    }
+    m.release_records();
+    block.locked = block.screen_changed = 0;
+    reset_ctrlc();
+    bool at_key = !from_shown && !back;
+    while (const DMA address = ixstep(m.dbcur, index, key, back ? -1 : at_key ? 0 : 1)) {
+        at_key = false;
+        if (ctrlc()) {
+            if (!list || !list->user_is_done()) m.pws->G_action = EXIT_KEY;
+            break;
+        }
+        if (list && list->user_is_done()) break;
+        if (!is_of_screen(m, key)) continue;
+        Record document, entry;
+        const Filed filed = read_filed(m, address, document, entry);
+        if (!document || (m.kind.is_hidden && m.kind.is_hidden(m, document)) || !satisfies(m, filed)) continue;
+        if (!list) {
+            show_found(m, address);
+            return;
+        }
+        m.kind.list_row(m, *list, address, filed);
+    }
+    const DMA chosen = list && !list->empty() ? list->choice() : 0;
+    if (chosen) {
+        show_found(m, chosen);
+        return;
+    }
+    block.documentDMA = 0;
+    if (typed_keys) {  // it may have been a new one after all
+        clrkey(&block.sr);
+        set(m.pmt.p_ATSIGN, "Add:");
+    } else {
+        m.pws->G_8control |= GC8_KEEP_SEARCH;
+        clear_entry(m);
+    }
+    nulls(key, sizeof block.sr.index_key);
+    message(MSGF_TIMED, back ? "At beginning of file - no more matches" : "At end of file - no more matches");
+}
+
+}  // namespace document

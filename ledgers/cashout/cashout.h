@@ -1,0 +1,56 @@
+// Checks to vendors and everybody else: screen CD.
+#pragma once
+#include "../../document/payments.h"
+#include "rec/cd.h"
+
+struct cds_pmt : document::posting_pmt {
+    u16 p_OO, p_CA, p_CT, p_CC, p_MM, p_IV, p_DY, p_LI, p_RD;        // the prompt behind p_OO: the payee's own block
+    u16 p_QU, p_IN, p_PI, p_DS, p_AM, p_DP, p_DA, p_NA, p_IA, p_DN;  // columns of the lines
+
+    document::LineRun lines() const { return {p_QU, u16(p_DN + 5)}; }
+};
+
+struct cashout_static : document::posting_static {
+    cds_pmt pmt;
+    DMA recurDMA;  // template that this check was started from
+    GL glap;       // what is owed to the payee
+    GL glcash;     // bank account
+    GL glpdisc;
+    GL glvendgross;    // of the next line without an invoice
+    i64 vendbal;       // what the payee is owed
+    u16 check_series;  // of the bank account; 0 = accounts without one
+    u16 allow_si;      // customers' documents are listed, too
+};
+
+extern const document::PostingKind checks;
+cashout_static* block();  // null until the screen has started
+document::Posting check();
+document::Payments payments();
+
+GL account_of_name(MMD* record, u16 relation);  // of a vendor
+void take_company_accounts(cashout_static& b);
+void find_check_series();
+void show_totals();
+void show_payee(MMD* name);
+std::string invoice_number(const document::Invoice& invoice);
+void show_like(document::Posting& m, const document::Filed& filed);  // payee, lines and money, without invoices
+
+// Steps of the PostingKind
+void show_own(document::Posting& m);
+bool refuses(document::Posting& m);
+bool write_own(document::Posting& m);
+bool take_back(document::Posting& m, document::Fate fate);
+bool objects(document::Posting& m, document::Fate fate);
+void keep_copy(document::Posting& m);
+void print_at_once(document::Posting& m);
+void list_row(document::Posting& m, PickList& list, DMA address, const document::Filed& filed);
+
+// Entry functions
+void ini();
+void name();
+void account();
+void inv();
+void amount();
+void pi();
+void recurring();
+void superedit_tj();

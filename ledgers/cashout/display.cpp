@@ -1,0 +1,108 @@
+// A filed check on the screen and in lists.
+#include "cashout.h"
+#include "rec/ap.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+using namespace document;
+
+namespace
+{
+
+void show_payee_of(Posting& m, MMD* entry)
+{
+    cashout_static& b = *block();
+    const DMA address = rlget(entry, rec::tj::name, 0);
+    const Record payee(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
+    b.is_AP = 0;
+    if (!payee) return;
+    set_link(b.pmt.p_NM, 0, fdget(payee, rec::name::id, 1), address);
+    const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
+    b.is_AP = vendor != nullptr;
+    b.vendbal = vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
+    const Record receiver(vendor ? rcredf(m.dbcur, rlget(vendor, rec::ap::remit_to, 0), gbl->namefile[m.dbcur])
+                                 : nullptr);
+    show_payee(receiver ? receiver : payee);
+}
+
+void show_item(Posting& m, MMD* document, u16 line)
+{
+    const u16 prompt_number = block()->pmt.p_IN;
+    const DMA item = rlget(document, rec::cd::item, line), serial = rlget(document, rec::cd::serial, line);
+    const Record record(rcredf(m.dbcur, item, gbl->invfile[m.dbcur]));
+    if (!record) return;
+    std::string text(ctext(fdget(record, rec::inv::number, 1)).line());
+    const Record part(rcredf(m.dbcur, serial, gbl->invauxfile[m.dbcur]));
+    if (part) text += "+" + std::string(ctext(fdget(part, 1, 1)).line());
+    set_link(prompt_number, line, text.c_str(), item);
+    if (part) rlput(nullptr, u16(prompt_number + 1), line, serial);
+}
+
+void show_line(Posting& m, const Filed& filed, u16 line)
+{
+    const cds_pmt& p = block()->pmt;
+    const i64 amount = posted_amount(filed, rec::cd::line, line),
+              taken = -posted_amount(filed, rec::cd::disc_line, line);
+    const bool has_amount = sbtos(fdget(filed.document, rec::cd::line, line)) > 0;
+    if (has_amount) put_cents(p.p_AM, line, amount);
+    put_cents(p.p_DA, line, taken);
+    put_cents(p.p_NA, line, amount - taken, has_amount ? "0" : "");
+    show_posted_account(filed, rec::cd::line, line, p.p_IA);
+    show_item(m, filed.document, line);
+}
+
+void show_cash(const Filed& filed)
+{
+    const cds_pmt& p = block()->pmt;
+    put_cents(p.p_CA, 0, -posted_amount(filed, rec::cd::cash_line, 1), "0");
+    set(p.p_CT, numtowords(decimal(text_of(p.p_CA), 2)));
+    show_posted_account(filed, rec::cd::cash_line, 1, p.p_CC);
+}
+
+u16 lines_of(MMD* document) { return std::max(fdlin(document, rec::cd::line), fdlin(document, rec::cd::disc_line)); }
+
+}  // namespace
+
+void show_like(Posting& m, const Filed& filed)
+{
+    show_payee_of(m, filed.entry);
+    for (u16 line = 1; line <= lines_of(filed.document); ++line) show_line(m, filed, line);
+    show_cash(filed);
+}
+
+void show_own(Posting& m)
+{
+    cashout_static& b = *block();
+    const cds_pmt& p = b.pmt;
+    MMD* const document = m.block.documentMMD;
+    b.recurDMA = 0;
+    if (const u16 day = fixget<u16>(document, rec::cd::reconciled_on)) set(p.p_RD, stodt2000(day));
+    for (u16 line = 1; line <= rllin(document, rec::cd::document); ++line) {
+        const Invoice paid = read_invoice(m.dbcur, rlget(document, rec::cd::document, line));
+        if (paid.record) set_link(p.p_PI, line, invoice_number(paid).c_str(), paid.address());
+    }
+    const Filed filed{document, m.block.tjMMD};
+    if (!filed.entry) return;
+    show_like(m, filed);
+    for (u16 line = 1; line <= fdlin(document, rec::cd::disc_line); ++line)
+        show_posted_account(filed, rec::cd::disc_line, line, p.p_DN, false);
+}
+
+void list_row(Posting& m, PickList& list, DMA address, const Filed& filed)
+{
+    uchar date[12] = {}, net[40] = {}, cents[32];
+    std::string name;
+    if (filed.entry) {
+        const Record payee(rcredf(m.dbcur, rlget(filed.entry, rec::tj::name, 0), gbl->namefile[m.dbcur]));
+        if (payee) name = ctext(fdget(payee, rec::name::full_name, 1)).line();
+        using_(11, "' /  / '", date, stodt(fixget<u16>(filed.entry, rec::tj::date)), nullptr);
+        s8dtb(-posted_amount(filed, rec::cd::cash_line, 1), cents, 31);
+        using_(39, "#########^##", net, cents, nullptr);
+    }
+    if (name.empty()) name = ctext(fdget(filed.document, rec::cd::name_block, 1)).line();
+    const bool is_void = fixget<u16>(filed.document, rec::cd::status) & rec::cd::f_void;
+    list.add(address, {date, fdget(filed.document, rec::cd::number, 1), name.c_str(),
+                       fdget(filed.document, rec::cd::description, 1), is_void ? ctext("   **VOID.**") : ctext(net)});
+}

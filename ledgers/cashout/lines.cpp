@@ -1,0 +1,431 @@
+// The lines of a check: their money, and the invoices they pay.
+#include "cashout.h"
+#include "rec/ap.h"
+#include "rec/doc.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+using namespace document;
+
+namespace
+{
+
+constexpr u16 most_lines = 500;
+constexpr i64 whole = 1000000;  // 100 %
+
+i64 share(i64 part, i64 factor, i64 divisor)  // rounded; nothing of nothing is nothing
+{
+    i64 value = part * factor;
+    return divisor ? s8dvr(&value, divisor) : 0;
+}
+
+std::string digits_only(ctext text)
+{
+    uchar copy[32];
+    return reinterpret_cast<const char*>(rmvwhite(cpn(text, copy, 29)));
+}
+
+// ---- Money
+
+// Terms discounts leave freight out.
+i64 freight_of(const Invoice& invoice)
+{
+    return invoice && invoice.purchase ? invoice.entry_amount(rec::pi::freight_line) : 0;
+}
+
+void warn_of_freight(i64 freight)
+{
+    uchar cents[32], amount[32], text[100] = {};
+    s8dtb(freight, cents, 31);
+    rmvwhite(using_(31, "###,###^##", amount, cents, nullptr));
+    cpcat(99, text, "Freight of $", amount, " is not\nincluded in discount.", nullptr);
+    message(MSGF_NOTE, text);
+}
+
+class LineMoney
+{
+public:
+    LineMoney(Posting& m, u16 line, i64 freight) : m_(m), p_(block()->pmt), line_(line), freight_(freight) {}
+
+    void from_percent()
+    {
+        const i64 amount = cents_at(p_.p_AM, line_);
+        put_discount(share(cents_at(p_.p_DP, line_), amount - freight_, whole));
+        put_net(amount - cents_at(p_.p_DA, line_));
+    }
+
+    void from_discount()
+    {
+        const i64 amount = cents_at(p_.p_AM, line_), discount = cents_at(p_.p_DA, line_);
+        const i64 base = amount == freight_ ? amount : amount - freight_;
+        put_cents(p_.p_DP, line_, share(discount, whole, base));
+        put_net(amount - discount);
+    }
+
+    void from_net()
+    {
+        const i64 amount = cents_at(p_.p_AM, line_), net = cents_at(p_.p_NA, line_);
+        StoreBasePrompt(m_.dbcur, 0, p_.p_NA, line_);
+        if (!amount) {
+            put_cents(p_.p_AM, line_, net);
+            StoreBasePrompt(m_.dbcur, 0, p_.p_AM, line_);
+            return;
+        }
+        put_discount(amount - net);
+        from_discount();
+    }
+
+    void from_amount()
+    {
+        StoreBasePrompt(m_.dbcur, 0, p_.p_AM, line_);
+        if (cents_at(p_.p_DP, line_))
+            from_percent();
+        else if (cents_at(p_.p_DA, line_))
+            from_discount();
+        else
+            put_net(cents_at(p_.p_AM, line_));
+    }
+
+private:
+    void put_discount(i64 amount)
+    {
+        put_cents(p_.p_DA, line_, amount);
+        StoreBasePrompt(m_.dbcur, 0, p_.p_DA, line_);
+    }
+    void put_net(i64 amount)
+    {
+        put_cents(p_.p_NA, line_, amount, *text_of(p_.p_AM, line_) ? "0" : "");
+        StoreBasePrompt(m_.dbcur, 0, p_.p_NA, line_);
+    }
+
+    Posting& m_;
+    const cds_pmt& p_;
+    u16 line_;
+    i64 freight_;
+};
+
+void give_account(u16 line, const GL& account)
+{
+    const cds_pmt& p = block()->pmt;
+    if (!rlget(nullptr, p.p_IA, line)) put_account(p.p_IA, line, account, account_text(account).c_str());
+}
+
+// The functions of a line that is being deleted run while it still stands.
+void drop_line(Posting& m, u16 line)
+{
+    if (!begin_change(m)) return;
+    set_line(block()->pmt.p_NA, line, "");
+    show_totals();
+}
+
+void compute_line(Posting& m, u16 prompt_number, u16 line)
+{
+    const cds_pmt& p = block()->pmt;
+    const i64 freight = freight_of(read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line)));
+    const bool had_discount = cents_at(p.p_DA, line) != 0;
+    LineMoney money(m, line, freight);
+    if (prompt_number == p.p_DP)
+        money.from_percent();
+    else if (prompt_number == p.p_DA)
+        money.from_discount();
+    else if (prompt_number == p.p_NA)
+        money.from_net();
+    else
+        money.from_amount();
+    if (*text_of(p.p_NA, line)) give_account(line, block()->glvendgross);
+    show_totals();
+    const bool new_discount = cents_at(p.p_DA, line) && (!had_discount || prompt_number != p.p_AM);
+    if (m.pws->G_control & GC_CHANGED && freight && new_discount) warn_of_freight(freight);
+}
+
+bool refuse_line(Posting& m, u16 line)
+{
+    if (line <= most_lines) return false;
+    message(MSGF_TIMED, "Disbursement can't have more than 500 lines");
+    clear_line(block()->pmt.lines(), line);
+    go_to(m.pws, m.pws->G_prompt, u16(line - 1));
+    return true;
+}
+
+}  // namespace
+
+void show_totals()
+{
+    const Posting m = check();
+    const cds_pmt& p = block()->pmt;
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p.p_NA); ++line) total += cents_at(p.p_NA, line);
+    put_cents(p.p_CA, 0, total, "0");
+    StoreBasePrompt(m.dbcur, 0, p.p_CA, 0);
+    set(p.p_CT, numtowords(decimal(text_of(p.p_CA), 2)));
+}
+
+void amount()
+{
+    if (!block()) return;
+    Posting m = check();
+    const u16 line = m.pws->G_fldlin;
+    if (m.pws->G_action == EXIT_DELETE_LINE)
+        drop_line(m, line);
+    else if (!change_refused(m) && !refuse_line(m, line))
+        compute_line(m, m.pws->G_prompt, line);
+}
+
+// ---- Invoices
+
+std::string invoice_number(const Invoice& invoice)
+{
+    if (!invoice.purchase) {
+        const u16 flags = invoice.flags();
+        const char* mark = flags & rec::doc::f_credit_memo  ? "{ARCM:}"
+                           : flags & rec::doc::f_debit_memo ? "{ARDM:}"
+                                                            : "{SI:}";
+        return mark + invoice.text(rec::si::number);
+    }
+    const std::string vendors = invoice.text(rec::pi::vendor_number);
+    return vendors.empty() ? "{CN:}" + invoice.text(rec::pi::number) : vendors;
+}
+
+namespace
+{
+
+constexpr Right vendor_holds = {2, 4};
+
+std::string description_of(const Invoice& invoice)
+{
+    return invoice.text(invoice.purchase ? rec::pi::description : rec::si::description);
+}
+
+u16 date_of(const Invoice& invoice)
+{
+    const u16 due = invoice.purchase ? fixget<u16>(invoice.record, rec::pi::due) : u16(0);
+    return due ? due : fixget<u16>(invoice.entry, rec::tj::date);
+}
+
+u16 hold_bit() { return gbl->G_modules[1] & MOD1_HOLD_IS_200 ? 0x200 : 0x80; }
+
+bool may_pay_hold(const Invoice& invoice)
+{
+    if (invoice.is_layaway() || !(invoice.flags() & hold_bit())) return true;
+    message(MSGF_NOTE, "Invoice status is HOLD, don't pay");
+    if (!invoice.purchase) return true;
+    if (!holds(vendor_holds, RIGHT_CHANGE)) {
+        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
+                "Purchase invoice status is HOLD.\nYou are not authorized to proceed.");
+        return false;
+    }
+    return noyes(MSGF_BOX | MSGF_QUESTION,
+                 "Purchase invoice status is HOLD.\xFE"
+                 "Are you authorized to proceed") &
+           0xFF;
+}
+
+void take_payee(Posting& m, DMA address)
+{
+    cashout_static& b = *block();
+    const Record payee(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
+    if (!payee) return;
+    set_link(b.pmt.p_NM, 0, fdget(payee, rec::name::id, 1), address);
+    show_payee(payee);
+    const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
+    b.is_AP = vendor != nullptr;
+    b.vendbal = vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
+    b.bad_name = 0;
+}
+
+void offer_terms_discount(const Invoice& invoice, u16 line)
+{
+    const cds_pmt& p = block()->pmt;
+    double rate = 0;
+    if (invoice.purchase) {
+        uchar text[101], date[10];
+        term_struct terms;
+        cpn(invoice.text(rec::pi::terms).c_str(), text, 100);
+        if (!text[0]) termtb(fixget<u32>(invoice.record, rec::pi::terms_code), text);
+        cvterms(0, text, &terms, nullptr, 0);
+        calc_discount(&terms, stodt2000(fixget<u16>(invoice.entry, rec::tj::date), date), text_of(p.p_DT), &rate);
+    }
+    set_line(p.p_DA, line, "");
+    set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(whole))));
+}
+
+// False: the line stays as it is.
+bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
+{
+    const cds_pmt& p = block()->pmt;
+    if (!rlget(nullptr, p.p_NM, 0)) take_payee(m, invoice.name());
+    if (invoice.is_void()) {
+        message(MSGF_NOTE, "Invoice is voided");
+        return false;
+    }
+    if (!may_pay_hold(invoice)) return false;
+    GL account{};
+    uchar text[101] = {};
+    if (const u16 total = invoice.total_line()) trnaccount(invoice.entry, total, &account, text, 100, nullptr, 0);
+    if (!rlget(nullptr, p.p_IA, line)) put_account(p.p_IA, line, account, text);
+    if (!cents_at(p.p_AM, line)) {
+        put_cents(p.p_AM, line, open_amount(m, payments(), invoice));
+        offer_terms_discount(invoice, line);
+    }
+    set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
+    if (is_blank(text_of(p.p_DS, line)))
+        set_line(p.p_DS, line, ((invoice.purchase ? "" : "SI:") + description_of(invoice)).c_str());
+    compute_line(m, p.p_PI, line);
+    return true;
+}
+
+bool is_on_screen(DMA document)
+{
+    const u16 prompt_number = block()->pmt.p_PI;
+    for (u16 line = 1; line <= rllin(nullptr, prompt_number); ++line)
+        if (rlget(nullptr, prompt_number, line) == document) return true;
+    return false;
+}
+
+// The invoice, and on the next lines its memos, since they lower what is paid. Answers the last line used, 0 = none.
+u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line)
+{
+    if (!place_invoice(m, invoice, line)) return 0;
+    if (invoice.is_memo()) return line;
+    const u16 memos = u16(invoice.memos());
+    for (u16 i = 1; i <= rllin(invoice.record, memos) && !rlget(nullptr, block()->pmt.p_PI, u16(line + 1)); ++i) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
+        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_screen(memo.address())) continue;
+        if (refuse_line(m, u16(line + 1)) || !place_invoice(m, memo, u16(line + 1))) break;
+        ++line;
+    }
+    return line;
+}
+
+// The list comes back line after line, until the clerk leaves it or it held a single invoice.
+void pick_invoices(Posting& m, u16 line)
+{
+    const cashout_static& b = *block();
+    const cds_pmt& p = b.pmt;
+    for (;;) {
+        const DMA payee = rlget(nullptr, p.p_NM, 0);
+        const Record name(rcredf(m.dbcur, payee, gbl->namefile[m.dbcur]));
+        OpenDocuments wanted{payee,   {TJ_PURCHASE},        false, invoice_number, description_of,
+                             date_of, "###,###,###,###^##", 0};
+        if (b.allow_si && name && rlget(name, rec::name::customer, 0)) wanted.kinds.push_back(TJ_SALES);
+        const DMA chosen = payee ? pick_open_document(m, payments(), wanted) : 0;
+        if (!wanted.listed) message(MSGF_NOTE, "No unpaid invoices");
+        const Invoice invoice = read_invoice(m.dbcur, chosen);
+        if (!invoice) {  // what stood there was only looked at
+            const Invoice before = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
+            set_line(p.p_PI, line, before ? invoice_number(before).c_str() : "");
+            break;
+        }
+        for (const u16 amounts : {p.p_AM, p.p_NA}) set_line(amounts, line, "");
+        const u16 last = place_with_memos(m, invoice, line);
+        if (!last) break;
+        line = u16(last + 1);
+        if (wanted.listed < 2 || line > most_lines) break;
+        redisplay();
+    }
+    go_to(m.pws, p.p_PI, std::min(line, most_lines));
+}
+
+// Purchase invoices by the vendor's number, then by our own; the payee's come first.
+std::vector<DMA> invoices_numbered(Posting& m, const std::string& number)
+{
+    std::vector<DMA> found;
+    uchar wanted[20];
+    keytext(number.c_str(), wanted, sizeof wanted);
+    for (MMD* index : {gbl->piix4[m.dbcur], gbl->piix1[m.dbcur]}) {
+        uchar key[64] = {};
+        std::memcpy(key, wanted, sizeof wanted);
+        for (DMA address = ixstep(m.dbcur, index, key, 0); address && !std::memcmp(key, wanted, sizeof wanted);
+             address = ixstep(m.dbcur, index, key, 1))
+            if (std::find(found.begin(), found.end(), address) == found.end()) found.push_back(address);
+    }
+    const DMA payee = rlget(nullptr, m.pmt.p_NM, 0);
+    std::stable_partition(found.begin(), found.end(), [&](DMA address) {
+        const Invoice invoice = read_invoice(m.dbcur, address);
+        return invoice && invoice.name() == payee;
+    });
+    return found;
+}
+
+// A customer's invoice is taken only when it is the payee's own.
+Invoice sales_invoice(Posting& m, const std::string& number)
+{
+    uchar key[64] = {};
+    keytext(number.c_str(), key, 20);
+    Invoice invoice = read_invoice(m.dbcur, ixexac(m.dbcur, gbl->siix1[m.dbcur], key));
+    const DMA payee = rlget(nullptr, m.pmt.p_NM, 0);
+    return invoice && payee && invoice.name() == payee ? std::move(invoice) : Invoice();
+}
+
+void enter_invoice(Posting& m, const std::string& number, u16 line)
+{
+    const cds_pmt& p = block()->pmt;
+    const std::vector<DMA> candidates = invoices_numbered(m, number);
+    Invoice chosen;
+    for (const DMA address : candidates) {
+        Invoice invoice = read_invoice(m.dbcur, address);
+        if (!invoice) continue;
+        const DMA payee = rlget(nullptr, p.p_NM, 0);
+        if (payee && invoice.name() != payee &&
+            !(noyes(MSGF_BOX | MSGF_QUESTION, "Purchase invoice has different vendor. Pay anyway") & 0xFF))
+            continue;
+        chosen = std::move(invoice);
+        break;
+    }
+    if (!chosen) chosen = sales_invoice(m, number);
+    if (!chosen) {
+        if (candidates.empty())
+            message(MSGF_NOTE, "Invoice not found");
+        else
+            message(MSGF_TIMED, "Invoice does not belong to vendor");
+        rlput(nullptr, p.p_PI, line, 0);
+        m.pws->G_control |= GC_STAY;
+        return;
+    }
+    const u16 last = place_with_memos(m, chosen, line);
+    if (!last) {
+        set_link(p.p_PI, line, "", 0);
+        m.pws->G_control |= GC_STAY;
+    } else if (last > line) {
+        go_to(m.pws, p.p_PI, u16(last + 1));
+    }
+}
+
+// Without an invoice the first line pays what the vendor is owed.
+void pay_on_account(Posting& m, u16 line)
+{
+    const cashout_static& b = *block();
+    const cds_pmt& p = b.pmt;
+    rlput(nullptr, p.p_PI, line, 0);
+    if (line != 1 || cents_at(p.p_AM, 1) || !b.vendbal) return;
+    put_cents(p.p_AM, 1, b.vendbal);
+    if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, "On Account");
+    put_account(p.p_IA, 1, b.glap, account_text(b.glap).c_str());
+    compute_line(m, p.p_PI, 1);
+}
+
+}  // namespace
+
+void pi()
+{
+    if (!block()) return;
+    Posting m = check();
+    const u16 line = m.pws->G_fldlin;
+    if (m.pws->G_action == EXIT_DELETE_LINE) {
+        drop_line(m, line);
+        return;
+    }
+    const bool wants_list = m.pws->G_action == EXIT_CHAR && m.pws->G_lastkey == KEY_STAR;
+    if (!wants_list && (m.pws->G_action > EXIT_NEXT || m.pws->G_action == EXIT_UP)) return;
+    if (wants_list ? !begin_change(m) : change_refused(m)) return;
+    if (refuse_line(m, line)) return;
+    const std::string typed = digits_only(m.pws->G_kout);
+    if (wants_list || typed == "*")
+        pick_invoices(m, line);
+    else if (typed.empty())
+        pay_on_account(m, line);
+    else
+        enter_invoice(m, typed, line);
+}

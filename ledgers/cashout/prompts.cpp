@@ -1,0 +1,204 @@
+// The head of a check and the accounts and items of its lines.
+#include "cashout.h"
+#include "rec/ap.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace
+{
+
+constexpr Right vendor_holds = {2, 4};
+
+// Who may pay a vendor on hold is asked; others are refused.
+bool pays_despite_hold(MMD* vendor)
+{
+    if (!CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A")) return true;
+    if (!holds(vendor_holds, RIGHT_CHANGE)) {
+        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
+                "Vendor has a hold on all activity.\nYou are not authorized to proceed.");
+        return false;
+    }
+    return noyes(MSGF_ATTENTION | MSGF_BOX | MSGF_QUESTION,
+                 "Vendor has a hold on all activity.\xFE"
+                 "Are you authorized to proceed") &
+           0xFF;
+}
+
+void forget_payee(cashout_static& b)
+{
+    set_link(b.pmt.p_NM, 0, "", 0);
+    set(b.pmt.p_OO, "");
+    set(u16(b.pmt.p_OO + 1), "");
+    b.is_AP = 0;
+    b.vendbal = 0;
+}
+
+}  // namespace
+
+GL account_of_name(MMD* record, u16 relation)
+{
+    GL account;
+    GetSubrelGL(0, record, relation, 1, &account, nullptr);
+    return account;
+}
+
+// The block that is printed on the check, and behind it the payee's own, to tell whether it was changed.
+void show_payee(MMD* name)
+{
+    const u16 block_prompt = block()->pmt.p_OO;
+    const AddressBlock address = address_of(name);
+    for (const u16 p : {block_prompt, u16(block_prompt + 1)}) {
+        set(p, address.name.c_str());
+        set_line(p, 2, address.street.c_str());
+        set_line(p, 3, address.city.c_str());
+    }
+}
+
+void name()
+{
+    if (!block()) return;
+    Posting m = check();
+    cashout_static& b = *block();
+    const bool entered = gbl->G_rckav & 0xFFFF;
+    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    const u16 bad_before = std::exchange(b.bad_name, u16(0));
+    DMA chosen;
+    const Entry entry = enter_name(m.pws, LK_NO_BOX | LK_EMPTY_OK | LK_DETAILS, 2, chosen);
+    if (entry == Entry::only_looked) {
+        b.bad_name = bad_before;
+        return;
+    }
+    if (entry == Entry::refused && !(gbl->G_rckav & RES_WRONG_ROLE)) {
+        b.bad_name = 1;
+        return;
+    }
+    b.is_AP = 0;
+    b.vendbal = 0;
+    take_company_accounts(b);
+    if (!chosen) {
+        set(u16(b.pmt.p_OO + 1), "");
+        return;
+    }
+    m.pws->G_control &= ~GC_STAY;
+    const Record payee(rcredf(m.dbcur, chosen, gbl->namefile[m.dbcur]));
+    if (!payee) {
+        m.pws->G_control |= GC_STAY;
+        return;
+    }
+    show_payee(payee);
+    const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
+    if (!vendor) return;
+    if (entered && !pays_despite_hold(vendor)) {
+        forget_payee(b);
+        go_to(m.pws, b.pmt.p_NM);
+        return;
+    }
+    const GL own = account_of_name(vendor, rec::ap::expense_account),
+             owed = account_of_name(vendor, rec::ap::payable_account);
+    if (own.gl) b.glvendgross = own;
+    if (owed.gl) b.glap = owed;
+    b.vendbal = -fixget<i64>(vendor, rec::ap::balance);
+    b.is_AP = 1;
+    const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
+    if (!remit_to) return;
+    message(MSGF_NOTE | MSGF_LOG, "Using vendor's remit to information");
+    const Record receiver(rcredf(m.dbcur, remit_to, gbl->namefile[m.dbcur]));
+    if (receiver)
+        show_payee(receiver);
+    else
+        m.pws->G_control |= GC_STAY;
+}
+
+// ---- Accounts
+
+namespace
+{
+
+void offer_other_checks(Posting& m)
+{
+    cashout_static& b = *block();
+    const u16 before = b.check_series;
+    find_check_series();
+    uchar number[102];
+    next_number(m.dbcur, m.kind.counter(m), number, 99);
+    if (!number[0] || cmpb(number, text_of(b.pmt.p_NO)) == 0) return;
+    if (noyes(MSGF_PLACED, "This account uses different checks. Change the check number") & 0xFF)
+        set(b.pmt.p_NO, number);
+    else
+        b.check_series = before;
+    stop_funcs();
+}
+
+void take_bank_account(Posting& m, const GL& account, u32 type)
+{
+    block()->glcash = account;
+    if (!(type & rec::gl::f_cash)) {
+        message(MSGF_ATTENTION | MSGF_NOTE, "Account type should be Cash In Bank");
+        unhelp();
+    }
+    if (!m.block.documentMMD) offer_other_checks(m);
+}
+
+}  // namespace
+
+void account()
+{
+    if (!block()) return;
+    Posting m = check();
+    cashout_static& b = *block();
+    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
+    const u16 bad_before = std::exchange(b.bad_account, u16(0));
+    const auto refused = [&] {
+        b.bad_account = 1;
+        b.ba_field = prompt_number;
+        b.ba_line = line;
+    };
+    if (prompt_number == b.pmt.p_PC) {
+        if (!enter_centre(m)) refused();
+        return;
+    }
+    GL account;
+    const Entry entry = enter_account(m.pws, LK_EMPTY_OK, account);
+    if (entry == Entry::only_looked) b.bad_account = bad_before;
+    if (entry == Entry::refused || (account.pc1 && !account.gl)) refused();
+    if (entry == Entry::none) put_account(prompt_number, line, account);
+    if (entry != Entry::chosen || b.bad_account) return;
+    const Record record(rcredf(m.dbcur, account.gl, gbl->glfile[m.dbcur]));
+    const u32 type = record ? fixget<u32>(record, rec::gl::type) : 0;
+    if (type & rec::gl::f_payable && !b.is_AP) {
+        message(MSGF_ATTENTION | MSGF_NOTE, "Name is not a vendor. Use an expense\naccount, not Accounts Payable");
+        refused();
+        return;
+    }
+    put_account(prompt_number, line, account);
+    if (prompt_number == b.pmt.p_IA) (type & rec::gl::f_payable ? b.glap : b.glvendgross) = account;
+    if (prompt_number == b.pmt.p_CC) take_bank_account(m, account, type);
+}
+
+void inv()
+{
+    if (!block()) return;
+    Posting m = check();
+    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    take_star(m.pws);
+    DMA item = 0, serial = 0, lot = 0, place = 0;
+    item = getinv(LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, &item, &serial, &lot, &place, nullptr);
+    rlput(nullptr, m.pws->G_prompt, m.pws->G_fldlin, item);
+    rlput(nullptr, u16(m.pws->G_prompt + 1), m.pws->G_fldlin, serial);
+}
+
+// On the invoice column the invoices of the payee, elsewhere the journal entry.
+void superedit_tj()
+{
+    if (!block()) return;
+    Posting m = check();
+    if (m.pws->G_prompt != block()->pmt.p_PI) {
+        show_entry(m);
+        return;
+    }
+    gbl->G_rcusr = rlget(nullptr, m.pmt.p_NM, 0);
+    shelp_piv();
+}

@@ -1,0 +1,149 @@
+// Checks that are written again and again: those due are listed, and the one chosen starts a new check.
+#include "cashout.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace
+{
+
+struct Interval {
+    char letter;
+    i16 days, lead;  // listed so many days before it is due
+};
+constexpr Interval intervals[] = {{'W', 7, 3}, {'B', 14, 5}, {'S', 15, 5}, {'M', 30, 10}, {'Q', 91, 20}};
+constexpr Interval yearly = {0, 365, 30};
+
+const Interval& interval_of(MMD* original)
+{
+    const uchar letter = *fdget(original, rec::cd::interval, 1);
+    const auto found = std::find_if(std::begin(intervals), std::end(intervals),
+                                    [letter](const Interval& i) { return uchar(i.letter) == letter; });
+    return found == std::end(intervals) ? yearly : *found;
+}
+
+u16 last_day_of_month(u16 day)
+{
+    uchar date[10];
+    stodt2000(day, date);
+    u16 last = day;
+    for (uchar next[10]; stodt2000(u16(last + 1), next), cmpbc(next, date, 2) == 0;) ++last;
+    return last;
+}
+
+// The wanted day of the due date's month, or of the month before when it would come later. Short months end earlier.
+u16 on_wanted_day(MMD* original, u16 due)
+{
+    const i16 wanted = sbtos(fdget(original, rec::cd::day_of_month, 1));
+    if (wanted <= 0) return due;
+    const u16 last = last_day_of_month(due);
+    const auto in_month = [wanted](u16 last_day) {
+        uchar date[10];
+        stodt2000(last_day, date);
+        const i16 days = i16((date[2] - '0') * 10 + date[3] - '0');
+        return u16(last_day - days + std::min(wanted, days));
+    };
+    const u16 day = in_month(last);
+    if (day <= due) return day;
+    uchar date[10];
+    stodt2000(due, date);
+    return in_month(u16(due - ((date[2] - '0') * 10 + date[3] - '0')));
+}
+
+u16 last_used(MMD* original, MMD* entry)
+{
+    const u16 day = dttos(fdget(original, rec::cd::last_used, 1));
+    return day || !entry ? day : fixget<u16>(entry, rec::tj::date);
+}
+
+class DueList
+{
+public:
+    explicit DueList(Posting& m)
+        : m_(m),
+          list_(m.pws, {{"Vendor", COL_TEXT, 60},
+                        {"Interval", COL_TEXT, 120},
+                        {"Description", COL_TEXT, 250},
+                        {"Due", COL_TEXT, 50},
+                        {"Amount", COL_MONEY, 120}})
+    {
+    }
+
+    DMA choice()
+    {
+        uchar key[64] = {1};
+        const uchar wanted = *text_of(block()->pmt.p_IV);
+        reset_ctrlc();
+        for (DMA address = ixstep(m_.dbcur, gbl->cdix2[m_.dbcur], key, 0); address && !list_.user_is_done();
+             address = ixstep(m_.dbcur, gbl->cdix2[m_.dbcur], key, 1))
+            offer(address, wanted);
+        if (!list_.empty()) return list_.choice();
+        message(MSGF_TIMED, "No recurring disbursements are due");
+        return 0;
+    }
+
+private:
+    void offer(DMA address, uchar wanted)
+    {
+        const Record original(rcredf(m_.dbcur, address, m_.file()));
+        if (!original || fixget<u16>(original, rec::cd::status) & rec::cd::f_void) return;
+        const Record entry(rcredf(m_.dbcur, rlget(original, rec::cd::journal, 1), gbl->tjfile[m_.dbcur]));
+        const u16 last = last_used(original, entry), today = gbl->G_sys_date;
+        const Interval& interval = interval_of(original);
+        if (last == today || (wanted && wanted < 128 && *fdget(original, rec::cd::interval, 1) != wanted)) return;
+        const u16 due = u16(last + interval.days);
+        if (i16(today + interval.lead - due) <= 0) return;
+        uchar date[12], amount[40] = {}, letter[2] = {*fdget(original, rec::cd::interval, 1)};
+        std::string payee(ctext(fdget(original, rec::cd::name_block, 1)).line());
+        if (entry) {
+            const Record name(rcredf(m_.dbcur, rlget(entry, rec::tj::name, 0), gbl->namefile[m_.dbcur]));
+            if (name) payee = ctext(fdget(name, rec::name::full_name, 1)).line();
+            const i16 cash = sbtos(fdget(original, rec::cd::cash_line, 1));
+            if (cash > 0)
+                using_(39, "#########^##", amount, negstring(fdget(entry, rec::tj::amount, u16(cash))), nullptr);
+        }
+        using_(11, "' /  / '", date, stodt(on_wanted_day(original, due)), nullptr);
+        list_.add(address, {payee.c_str(), letter, fdget(original, rec::cd::description, 1), date, amount});
+    }
+
+    Posting& m_;
+    PickList list_;
+};
+
+// A new check like the template: payee, lines, items, accounts and amounts, but no invoices.
+void start_from(Posting& m, MMD* original, MMD* entry)
+{
+    cashout_static& b = *block();
+    const cds_pmt& p = b.pmt;
+    clear_posting(m);
+    if (entry) show_like(m, {original, entry});
+    const std::string number = reinterpret_cast<const char*>(text_of(p.p_NO));
+    show_fields(original, b.plist, b.flist, b.NumPrompts);
+    if (!number.empty()) set(p.p_NO, number.c_str());
+    for (const u16 plan : {p.p_IV, p.p_DY, p.p_LI}) set(plan, "");
+    set(p.p_DT, stodt2000(on_wanted_day(original, u16(last_used(original, entry) + interval_of(original).days))));
+    constexpr u16 of_the_old_one =
+        rec::cd::f_void | rec::cd::f_refiled | rec::cd::f_reconciled | 0x10 | rec::cd::f_printed;
+    set(p.p_FL, flagtb(u16(fixget<u16>(original, rec::cd::status) & ~of_the_old_one)));
+    FromBaseCurrency();
+    b.screen_changed = 1;
+    b.typed_on.set(p.p_NM);
+}
+
+}  // namespace
+
+void recurring()
+{
+    if (!block()) return;
+    Posting m = check();
+    if ((m.block.locked || m.block.screen_changed) && !user_abandons()) return;
+    const DMA chosen = DueList(m).choice();
+    const Record original(rcredf(m.dbcur, chosen, m.file()));
+    if (!original) return;
+    const Record entry(rcredf(m.dbcur, rlget(original, rec::cd::journal, 1), gbl->tjfile[m.dbcur]));
+    m.release_records();
+    m.block.documentDMA = 0;
+    start_from(m, original, entry);
+    block()->recurDMA = chosen;
+    go_to(m.pws, m.pmt.p_NO);
+}

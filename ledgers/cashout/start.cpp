@@ -1,0 +1,220 @@
+// Starting the check screen: its labels, the accounts checks are posted to, and the series of check numbers.
+#include "cashout.h"
+#include "rec/company.h"
+#include "rec/screen.h"
+
+using namespace document;
+
+static constexpr LabelOf<cds_pmt> labels[] = {
+    {"!", &cds_pmt::p_BANG},      {"@D", &cds_pmt::p_DATE}, {"@T", &cds_pmt::p_TIME}, {"@", &cds_pmt::p_ATSIGN},
+    {"#M", &cds_pmt::p_MULTICUR}, {"NO", &cds_pmt::p_NO},   {"DT", &cds_pmt::p_DT},   {"NM", &cds_pmt::p_NM},
+    {"OO", &cds_pmt::p_OO},       {"CA", &cds_pmt::p_CA},   {"QU", &cds_pmt::p_QU},   {"IN", &cds_pmt::p_IN},
+    {"PI", &cds_pmt::p_PI},       {"DS", &cds_pmt::p_DS},   {"AM", &cds_pmt::p_AM},   {"DP", &cds_pmt::p_DP},
+    {"DA", &cds_pmt::p_DA},       {"NA", &cds_pmt::p_NA},   {"IA", &cds_pmt::p_IA},   {"CC", &cds_pmt::p_CC},
+    {"FL", &cds_pmt::p_FL},       {"CT", &cds_pmt::p_CT},   {"BV", &cds_pmt::p_BV},   {"MM", &cds_pmt::p_MM},
+    {"PC", &cds_pmt::p_PC},       {"IV", &cds_pmt::p_IV},   {"DY", &cds_pmt::p_DY},   {"LI", &cds_pmt::p_LI},
+    {"DN", &cds_pmt::p_DN},       {"RD", &cds_pmt::p_RD},
+};
+
+static constexpr struct {
+    u16 cds_pmt::*prompt;
+    int field;
+} fields[] = {{&cds_pmt::p_NO, rec::cd::number},       {&cds_pmt::p_OO, rec::cd::name_block},
+              {&cds_pmt::p_QU, rec::cd::quantity},     {&cds_pmt::p_DS, rec::cd::description},
+              {&cds_pmt::p_DP, rec::cd::disc_percent}, {&cds_pmt::p_MM, rec::cd::memo},
+              {&cds_pmt::p_IV, rec::cd::interval},     {&cds_pmt::p_DY, rec::cd::day_of_month},
+              {&cds_pmt::p_LI, rec::cd::last_used}};
+
+static Counter counter(const Posting&) { return {"cd", "no", nullptr, nullptr, block()->check_series}; }
+
+// Some installations write checks and paychecks on the same paper.
+static MMD* paychecks(const Posting& m)
+{
+    return gbl->G_environment & ENV_CHECKS_WITH_PAYROLL ? gbl->pjix1[m.dbcur] : nullptr;
+}
+
+// The accounts of one payee are not those of the next.
+void take_company_accounts(cashout_static& b)
+{
+    b.glap = company_account(b.company_defaults, rec::company::l_payable);
+    b.glvendgross = company_account(b.company_defaults, rec::company::l_expense);
+}
+
+static void put_defaults(Posting&)
+{
+    cashout_static& b = *block();
+    b.recurDMA = 0;
+    b.vendbal = 0;
+    b.is_AP = 0;
+    take_company_accounts(b);
+    put_account(b.pmt.p_CC, 0, b.glcash, account_text(b.glcash).c_str());
+    find_check_series();
+}
+
+static std::string described_by(const Posting&) { return std::string(ctext(text_of(block()->pmt.p_OO)).line()); }
+
+static u16 links_behind(const Posting& m)
+{
+    const cds_pmt& p = block()->pmt;
+    const u16 prompt_number = m.pws->G_prompt;
+    if (prompt_number == p.p_CC || prompt_number == p.p_IA || prompt_number == p.p_DN) return 5;
+    return prompt_number == p.p_PC ? 4 : prompt_number == p.p_IN ? 1 : 0;
+}
+
+// The bank has it, or soon will.
+static bool is_final(Posting& m)
+{
+    if (!(btflag(text_of(m.pmt.p_FL)) & rec::cd::f_printed) || m.pws->G_4control & GC4_SYSOP) return false;
+    message(MSGF_NOTE | MSGF_LOG, "Can't change a printed check");
+    return true;
+}
+
+static void resolve_key(Posting& m, u16 prompt_number)
+{
+    SRH& sr = m.block.sr;
+    if (prompt_number != block()->pmt.p_PI) return;
+    sr.ck_addsize = 0;
+    if (sr.key_mod != KEY_EQUAL && sr.key_mod != KEY_NOT_EQUAL) return;
+    for (MMD* index : {gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]}) {
+        uchar key[64] = {};
+        cpn(sr.ck_ptr, key, 20);
+        const DMA invoice = ixexac(m.dbcur, index, key);
+        if (!invoice) continue;
+        std::memcpy(sr.ck_key, &invoice, sizeof invoice);
+        sr.ck_addsize = sizeof invoice;
+        return;
+    }
+}
+
+static i32 search_own(Posting& m, const Filed& filed, u16 prompt_number)
+{
+    const cds_pmt& p = block()->pmt;
+    KeyTest key(m.block.sr, m.dbcur);
+    if (prompt_number == p.p_NA)
+        return KeyTest::any_of(fdlin(filed.document, rec::cd::line), [&](u16 line) {
+            return key.number(posted_amount(filed, rec::cd::line, line) +
+                              posted_amount(filed, rec::cd::disc_line, line));
+        });
+    // The pay-to block is kept only when it differs from the payee's own.
+    if (*fdget(filed.document, rec::cd::name_block, 0))
+        return key.text(fdget(filed.document, rec::cd::name_block, 1), 1);
+    const Record payee(filed.entry ? rcred(m.dbcur, rlget(filed.entry, rec::tj::name, 0)) : nullptr);
+    const AddressBlock address = address_of(payee);
+    const std::string lines = address.name + "\xFF" + address.street + "\xFF" + address.city;
+    return key.text(reinterpret_cast<const uchar*>(lines.c_str()), 1);
+}
+
+static PickList make_list(PWS* pws)
+{
+    return PickList(pws, {{"Date", COL_DATE, 60},
+                          {"Check", COL_TEXT, 90},
+                          {"Name", COL_TEXT, 140},
+                          {"Description", COL_TEXT, 190},
+                          {"Net", COL_MONEY, 90}});
+}
+
+const PostingKind checks = {
+    .screen = "CD",
+    .file_name = "CD",
+    .title = "Cash Disbursement",
+    .short_title = "Cash Disb",
+    .number_word = "check",
+    .taken_word = "Disbursement",
+    .shared_word = "Paycheck",
+    .has_been_used = " has been used.\rAssigning ",
+    .keeps_date = true,
+    .right = {2, 18},
+    .void_right = RIGHT_VOID,
+    .file = &GBL::cdfile,
+    .index = &GBL::cdix1,
+    .entry_kind = TJ_CHECK,
+    .state_mask = 0,
+    .state = 0,
+    .user_field = rec::cd::user,
+    .line_fields = {rec::cd::line, rec::cd::disc_line, rec::cd::cash_line},
+    .line_relations = {rec::cd::document, rec::cd::item, rec::cd::serial},
+    .search = {key_row(&cds_pmt::p_NO, Compare::text, rec::cd::number), key_row(&cds_pmt::p_DT, Compare::date),
+               key_row(&cds_pmt::p_NM, Compare::name), key_row(&cds_pmt::p_PI, Compare::documents, rec::cd::document),
+               key_row(&cds_pmt::p_OO, Compare::own), key_row(&cds_pmt::p_FL, Compare::flags),
+               key_row(&cds_pmt::p_QU, Compare::number, rec::cd::quantity),
+               key_row(&cds_pmt::p_IN, Compare::item, rec::cd::item),
+               key_row(&cds_pmt::p_DS, Compare::text, rec::cd::description),
+               key_row(&cds_pmt::p_AM, Compare::amounts, rec::cd::line),
+               key_row(&cds_pmt::p_DP, Compare::number, rec::cd::disc_percent),
+               key_row(&cds_pmt::p_DA, Compare::amounts, rec::cd::disc_line, -1), key_row(&cds_pmt::p_NA, Compare::own),
+               key_row(&cds_pmt::p_CA, Compare::amounts, rec::cd::cash_line, -1),
+               key_row(&cds_pmt::p_IA, Compare::account, rec::cd::line),
+               key_row(&cds_pmt::p_CC, Compare::account, rec::cd::cash_line)},
+    .counter = counter,
+    .shared_numbers = paychecks,
+    .put_defaults = put_defaults,
+    .show_own = show_own,
+    .described_by = described_by,
+    .links_behind = links_behind,
+    .is_final = is_final,
+    .refuses = refuses,
+    .write_own = write_own,
+    .take_back = take_back,
+    .objects = objects,
+    .keep_copy = keep_copy,
+    .after_filing = print_at_once,
+    .resolve_key = resolve_key,
+    .search_own = search_own,
+    .is_hidden = nullptr,
+    .make_list = make_list,
+    .list_row = list_row,
+};
+
+cashout_static* block() { return krt_pws()->cds; }
+
+Posting check()
+{
+    PWS* pws = krt_pws();
+    return {checks, pws, pws->G_dbapl, *pws->cds, pws->cds->pmt};
+}
+
+Payments payments()
+{
+    const cds_pmt& p = block()->pmt;
+    return {true, p.p_PI, p.p_AM, 1, rec::cd::line, rec::cd::document, 0};
+}
+
+// The accounts in the list of the bank-account prompt have check numbers of their own, in its order.
+void find_check_series()
+{
+    const cashout_static& b = *block();
+    std::string list(ctext(fdget(krt_pws()->screenMMD, rec::screen::preset, b.pmt.p_CC)).line());
+    const std::string wanted = account_text(b.glcash);
+    u16 series = 0, found = 0;
+    for (size_t start = 0; start < list.size() && !found;) {
+        const size_t end = std::min(list.find('\xFE', start), list.size());
+        const std::string choice = list.substr(start, end - start);
+        ++series;
+        if (!wanted.empty() && choice.substr(0, choice.find(';')) == wanted) found = series;
+        start = end + 1;
+    }
+    block()->check_series = found;
+}
+
+void ini()
+{
+    PWS* pws = krt_pws();
+    if (!pws->cds) {
+        pws->cds = static_cast<cashout_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(cashout_static)));
+        version_error("9.0(A)", "CASHOUT");
+    }
+    if (cmpb(get_screen_name(0), checks.screen) != 0) return;
+    cashout_static& b = *pws->cds;
+    if (!start_posting(pws, b, checks.right)) return;
+    map_labels(b.pmt, labels);
+    map_user_fields(b.pmt);
+    b.NumPrompts = 0;
+    for (const auto& f : fields) add_field(b, b.pmt.*f.prompt, f.field);
+    for (u16 d = 0; d < 10; ++d) add_field(b, b.pmt.p_VAR[d], rec::cd::user + d);
+    uchar listed[100];
+    b.allow_si = get_pref(b.company_defaults, 0, "ALLOWSIONCD", listed)[0] != 'N';
+    b.glcash = company_account(b.company_defaults, rec::company::l_cash);
+    b.glpdisc = company_account(b.company_defaults, rec::company::l_purchase_discount);
+    Posting m = check();
+    begin_posting(m);
+}
