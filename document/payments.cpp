@@ -1,6 +1,9 @@
 #include "payments.h"
+#include "rec/cd.h"
+#include "rec/cr.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
+#include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 
@@ -9,6 +12,9 @@ namespace document
 
 // ---- Invoices and memos
 
+static_assert(rec::cd::line == rec::cr::line && rec::cd::disc_line == rec::cr::disc_line &&
+              rec::cd::cash_line == rec::cr::cash_line && rec::cd::document == rec::cr::document);
+static_assert(rec::si::terms_code == rec::pi::terms_code);
 static_assert(rec::si::paid == rec::pi::paid && rec::si::status == rec::pi::status &&
               rec::si::journal == POSTING_ENTRIES && rec::pi::journal == POSTING_ENTRIES);
 
@@ -56,6 +62,58 @@ Invoice read_invoice(u16 dbcur, DMA address)
     return invoice;
 }
 
+// ---- The money of a line
+
+constexpr i64 whole = 1000000;  // 100 %
+
+static i64 share(i64 part, i64 factor, i64 divisor)  // rounded; nothing of nothing is nothing
+{
+    i64 value = part * factor;
+    return divisor ? s8dvr(&value, divisor) : 0;
+}
+
+void LineMoney::put(u16 prompt_number, i64 amount, const char* zero)
+{
+    put_cents(prompt_number, line_, amount, zero);
+    StoreBasePrompt(m_.dbcur, 0, prompt_number, line_);
+}
+
+void LineMoney::from_percent()
+{
+    put(p_.discounts, share(cents_at(p_.percents, line_), amount() - exempt_, whole));
+    put(p_.nets, amount() - cents_at(p_.discounts, line_), "0");
+}
+
+void LineMoney::from_discount()
+{
+    const i64 discount = cents_at(p_.discounts, line_);
+    put_cents(p_.percents, line_, share(discount, whole, amount() == exempt_ ? amount() : amount() - exempt_));
+    put(p_.nets, amount() - discount, "0");
+}
+
+void LineMoney::from_net()
+{
+    const i64 net = cents_at(p_.nets, line_);
+    StoreBasePrompt(m_.dbcur, 0, p_.nets, line_);
+    if (!amount()) {
+        put(p_.amounts, net);
+        return;
+    }
+    put(p_.discounts, amount() - net);
+    from_discount();
+}
+
+void LineMoney::from_amount()
+{
+    StoreBasePrompt(m_.dbcur, 0, p_.amounts, line_);
+    if (cents_at(p_.percents, line_))
+        from_percent();
+    else if (cents_at(p_.discounts, line_))
+        from_discount();
+    else
+        put(p_.nets, amount(), *text_of(p_.amounts, line_) ? "0" : "");
+}
+
 // ---- What is open
 
 i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice)
@@ -63,14 +121,31 @@ i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice)
     i64 amount = p.due(invoice, invoice.total() - invoice.paid());
     const DMA address = invoice.address();
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
-        if (rlget(nullptr, p.documents, line) == address) amount -= s8btd(text_of(p.amounts, line));
-    MMD* const filed = m.block.documentMMD;
-    for (u16 line = 1; filed && m.block.tjMMD && line <= rllin(filed, p.document_relation); ++line) {
-        if (rlget(filed, p.document_relation, line) != address || m.is_void()) continue;
-        const i16 number = sbtos(fdget(filed, p.line_field, line));
-        if (number > 0) amount += p.filed_sign * s8btd(fdget(m.block.tjMMD, rec::tj::amount, u16(number)));
-    }
+        if (rlget(nullptr, p.documents, line) == address) amount -= cents_at(p.amounts, line);
+    const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
+        if (rlget(filed.document, rec::cd::document, line) == address)
+            amount += p.sign() * posted_amount(filed, rec::cd::line, line);
     return amount;
+}
+
+bool is_on_lines(const Payments& p, DMA document)
+{
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+        if (rlget(nullptr, p.documents, line) == document) return true;
+    return false;
+}
+
+double terms_discount(const Posting& m, const Invoice& invoice)
+{
+    uchar text[101], date[10];
+    term_struct terms;
+    cpn(invoice.text(invoice.purchase ? rec::pi::terms : rec::si::terms).c_str(), text, 100);
+    if (!text[0]) termtb(fixget<u32>(invoice.record, rec::pi::terms_code), text);
+    cvterms(0, text, &terms, nullptr, 0);
+    double rate = 0;
+    calc_discount(&terms, stodt2000(fixget<u16>(invoice.entry, rec::tj::date), date), text_of(m.pmt.p_DT), &rate);
+    return rate;
 }
 
 // ---- Paying
@@ -82,7 +157,7 @@ namespace
 bool settles(u16 dbcur, const Payments& p, const Invoice& invoice, DMA line_account)
 {
     if (!line_account || !invoice.total_line()) return false;
-    if (line_account == p.other_account) return true;
+    if (line_account == p.layaway_account) return true;
     if (line_account == rlget(invoice.entry, rec::tj::account, invoice.total_line())) return true;
     const Record account(rcredf(dbcur, line_account, gbl->glfile[dbcur]));
     const u32 type = account ? fixget<u32>(account, rec::gl::type) : 0;
@@ -141,7 +216,7 @@ bool write_paid(Posting& m, const Payments& p, Invoice& invoice, i64 amount)
 
 }  // namespace
 
-bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i64 amount)
+static bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i64 amount)
 {
     if (!document) return true;
     Invoice invoice;
@@ -156,12 +231,40 @@ bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i64 amou
     return write_paid(m, p, invoice, amount);
 }
 
+bool post_payments(Posting& m, const Payments& p)
+{
+    MMD* const document = m.block.documentMMD;
+    JournalMap map;
+    std::vector<FundedLine> lines;
+    uchar number[12];
+    const auto keep = [&](int field, u16 line, u16 entry_line) {
+        fdput(document, field, line, sstob(i16(entry_line), number, 11));
+    };
+    for (u16 line = 1; line <= line_count(p.run); ++line) {
+        const DMA paid = rlget(nullptr, p.documents, line);
+        const FundedLine posted{with_centres(m, account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
+                                with_centres(m, p.discount_account(line)), -p.sign() * cents_at(p.discounts, line),
+                                paid};
+        if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account));
+        if (posted.discount) keep(rec::cd::disc_line, line, map.add(posted.discount, posted.discount_account));
+        if (paid) rlput(document, rec::cd::document, line, paid);
+        lines.push_back(posted);
+    }
+    const GL cash = with_centres(m, account_at(p.cash, 0));
+    keep(rec::cd::cash_line, 0, map.add(-map.sum(), cash));
+    add_fund_lines(m, map, lines, cash);
+    if (!map.file(m, dttos(text_of(m.pmt.p_DT)))) return false;
+    return std::all_of(lines.begin(), lines.end(), [&](const FundedLine& line) {
+        return pay(m, p, line.document, line.account.gl, p.sign() * line.amount);
+    });
+}
+
 bool take_back_payments(Posting& m, const Payments& p)
 {
-    MMD* const filed = m.block.documentMMD;
-    for (u16 line = 1; line <= rllin(filed, p.document_relation); ++line) {
-        const DMA document = rlget(filed, p.document_relation, line);
-        const i16 number = sbtos(fdget(filed, p.line_field, line));
+    const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
+        const DMA document = rlget(filed.document, rec::cd::document, line);
+        const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));
         if (!document || number <= 0) continue;
         Invoice invoice;
         const Held held = hold_invoice(m.dbcur, document, invoice);
@@ -171,11 +274,45 @@ bool take_back_payments(Posting& m, const Payments& p)
         for (u16 k = rllin(invoice.record, payments); k; --k)
             if (const DMA payer = rlget(invoice.record, payments, k); !payer || payer == m.block.documentDMA)
                 rldel(invoice.record, payments, k);
-        const bool settled = settles(m.dbcur, p, invoice, rlget(m.block.tjMMD, rec::tj::account, u16(number)));
-        const i64 amount = p.filed_sign * s8btd(fdget(m.block.tjMMD, rec::tj::amount, u16(number)));
+        const bool settled = settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number)));
+        const i64 amount = p.sign() * posted_amount(filed, rec::cd::line, line);
         if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
     }
     return true;
+}
+
+void show_payments(Posting&, const Payments& p, const Filed& filed)
+{
+    const u16 lines = std::max(fdlin(filed.document, rec::cd::line), fdlin(filed.document, rec::cd::disc_line));
+    for (u16 line = 1; line <= lines; ++line) {
+        const i64 amount = p.sign() * posted_amount(filed, rec::cd::line, line);
+        const i64 discount = -p.sign() * posted_amount(filed, rec::cd::disc_line, line);
+        const bool has_amount = sbtos(fdget(filed.document, rec::cd::line, line)) > 0;
+        if (has_amount) put_cents(p.amounts, line, amount);
+        put_cents(p.discounts, line, discount);
+        put_cents(p.nets, line, amount - discount, has_amount ? "0" : "");
+        show_posted_account(filed, rec::cd::line, line, p.accounts);
+    }
+    show_posted_account(filed, rec::cd::cash_line, 1, p.cash);
+}
+
+ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& filed)
+{
+    static_assert(rec::cd::name_block == rec::cr::name_block);
+    ListedPayment listed;
+    if (filed.entry) {
+        uchar date[12], net[40], cents[32];
+        const Record name(rcredf(m.dbcur, rlget(filed.entry, rec::tj::name, 0), gbl->namefile[m.dbcur]));
+        if (name) listed.name = ctext(fdget(name, rec::name::full_name, 1)).line();
+        using_(11, "' /  / '", date, stodt(fixget<u16>(filed.entry, rec::tj::date)), nullptr);
+        s8dtb(-p.sign() * posted_amount(filed, rec::cd::cash_line, 1), cents, 31);
+        using_(39, "#########^##", net, cents, nullptr);
+        listed.date = reinterpret_cast<char*>(date);
+        listed.net = reinterpret_cast<char*>(net);
+    }
+    if (listed.name.empty()) listed.name = ctext(fdget(filed.document, rec::cd::name_block, 1)).line();
+    if (fixget<u16>(filed.document, POSTING_STATUS) & rec::doc::f_void) listed.net = "   **VOID.**";
+    return listed;
 }
 
 // ---- The list

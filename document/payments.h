@@ -28,24 +28,56 @@ struct Invoice {
 };
 Invoice read_invoice(u16 dbcur, DMA address);
 
-// How a program's lines pay: which ledger's documents they settle in their own sense, and where the lines stand.
+// The lines of a check or receipt: prompts of their columns, and how they pay. Both kinds of document keep the same
+// slots for them.
 struct Payments {
-    bool pays_purchases;     // checks; receipts pay sales
-    u16 documents, amounts;  // prompts
-    int filed_sign;          // a line's amount times this stands in its entry
-    int line_field;          // names the entry's line of each line
-    u16 document_relation;
-    DMA other_account;  // beside receivables and payables, money on this account settles: layaways. 0 = none
+    bool pays_purchases;  // checks; receipts pay sales
+    LineRun run;
+    u16 documents, amounts, percents, discounts, nets;
+    u16 accounts, cash;  // with profit centres and job behind them
+    GL (*discount_account)(u16 line);
+    DMA layaway_account;  // money on it settles too; 0 = none
 
-    // What pays the whole document, as a line of this check or receipt would show it.
+    int sign() const { return pays_purchases ? 1 : -1; }  // of a line's amount in the entry
+    // What pays the whole document, as a line of this check or receipt shows it.
     i64 due(const Invoice& invoice, i64 of) const { return invoice.purchase == pays_purchases ? of : -of; }
 };
+
+// The money of one line: net = amount - discount; the discount is a percentage of what is not exempt from it.
+class LineMoney
+{
+public:
+    LineMoney(const Posting& m, const Payments& p, u16 line, i64 exempt) : m_(m), p_(p), line_(line), exempt_(exempt) {}
+
+    void from_amount();
+    void from_percent();
+    void from_discount();
+    void from_net();
+
+private:
+    void put(u16 prompt, i64 amount, const char* zero = "");
+    i64 amount() const { return cents_at(p_.amounts, line_); }
+
+    const Posting& m_;
+    const Payments& p_;
+    u16 line_;
+    i64 exempt_;
+};
+
 // Open, without what other lines on the screen pay; what the shown check or receipt had paid counts as open again.
 i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice);
+bool is_on_lines(const Payments& p, DMA document);
+// Fraction for a payment on the day of the document on the screen; 0 = none.
+double terms_discount(const Posting& m, const Invoice& invoice);
 
-// Records a line's payment on its document, or takes it back. False: another user has it, and was named.
-bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i64 amount);
+// Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
+bool post_payments(Posting& m, const Payments& p);
 bool take_back_payments(Posting& m, const Payments& p);
+struct ListedPayment {
+    std::string date, name, net;
+};
+ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& filed);
+void show_payments(Posting& m, const Payments& p, const Filed& filed);  // money and accounts, not the documents
 
 // The name's documents that are not settled, in a list; 0 = nothing chosen. Memos stand beside their invoice.
 struct OpenDocuments {

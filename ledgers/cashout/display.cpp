@@ -40,36 +40,16 @@ void show_item(Posting& m, MMD* document, u16 line)
     if (part) rlput(nullptr, u16(prompt_number + 1), line, serial);
 }
 
-void show_line(Posting& m, const Filed& filed, u16 line)
-{
-    const cds_pmt& p = block()->pmt;
-    const i64 amount = posted_amount(filed, rec::cd::line, line),
-              taken = -posted_amount(filed, rec::cd::disc_line, line);
-    const bool has_amount = sbtos(fdget(filed.document, rec::cd::line, line)) > 0;
-    if (has_amount) put_cents(p.p_AM, line, amount);
-    put_cents(p.p_DA, line, taken);
-    put_cents(p.p_NA, line, amount - taken, has_amount ? "0" : "");
-    show_posted_account(filed, rec::cd::line, line, p.p_IA);
-    show_item(m, filed.document, line);
-}
-
-void show_cash(const Filed& filed)
-{
-    const cds_pmt& p = block()->pmt;
-    put_cents(p.p_CA, 0, -posted_amount(filed, rec::cd::cash_line, 1), "0");
-    set(p.p_CT, numtowords(decimal(text_of(p.p_CA), 2)));
-    show_posted_account(filed, rec::cd::cash_line, 1, p.p_CC);
-}
-
-u16 lines_of(MMD* document) { return std::max(fdlin(document, rec::cd::line), fdlin(document, rec::cd::disc_line)); }
-
 }  // namespace
 
 void show_like(Posting& m, const Filed& filed)
 {
+    const cds_pmt& p = block()->pmt;
     show_payee_of(m, filed.entry);
-    for (u16 line = 1; line <= lines_of(filed.document); ++line) show_line(m, filed, line);
-    show_cash(filed);
+    show_payments(m, payments(), filed);
+    for (u16 line = 1; line <= rllin(filed.document, rec::cd::item); ++line) show_item(m, filed.document, line);
+    put_cents(p.p_CA, 0, -posted_amount(filed, rec::cd::cash_line, 1), "0");
+    set(p.p_CT, numtowords(decimal(text_of(p.p_CA), 2)));
 }
 
 void show_own(Posting& m)
@@ -92,17 +72,7 @@ void show_own(Posting& m)
 
 void list_row(Posting& m, PickList& list, DMA address, const Filed& filed)
 {
-    uchar date[12] = {}, net[40] = {}, cents[32];
-    std::string name;
-    if (filed.entry) {
-        const Record payee(rcredf(m.dbcur, rlget(filed.entry, rec::tj::name, 0), gbl->namefile[m.dbcur]));
-        if (payee) name = ctext(fdget(payee, rec::name::full_name, 1)).line();
-        using_(11, "' /  / '", date, stodt(fixget<u16>(filed.entry, rec::tj::date)), nullptr);
-        s8dtb(-posted_amount(filed, rec::cd::cash_line, 1), cents, 31);
-        using_(39, "#########^##", net, cents, nullptr);
-    }
-    if (name.empty()) name = ctext(fdget(filed.document, rec::cd::name_block, 1)).line();
-    const bool is_void = fixget<u16>(filed.document, rec::cd::status) & rec::cd::f_void;
-    list.add(address, {date, fdget(filed.document, rec::cd::number, 1), name.c_str(),
-                       fdget(filed.document, rec::cd::description, 1), is_void ? ctext("   **VOID.**") : ctext(net)});
+    const ListedPayment listed = listed_payment(m, payments(), filed);
+    list.add(address, {listed.date.c_str(), fdget(filed.document, rec::cd::number, 1), listed.name.c_str(),
+                       fdget(filed.document, rec::cd::description, 1), listed.net.c_str()});
 }

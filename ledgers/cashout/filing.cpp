@@ -64,41 +64,16 @@ bool refuses(Posting& m)
 
 bool write_own(Posting& m)
 {
-    const cashout_static& b = *block();
-    const cds_pmt& p = b.pmt;
+    const cds_pmt& p = block()->pmt;
     MMD* const document = m.block.documentMMD;
     store_block(m);
     fixput<u16>(document, rec::cd::reconciled_on, dttos(text_of(p.p_RD)));
-    JournalMap map;
-    std::vector<FundedLine> lines;
-    uchar number[12];
-    for (u16 line = 1; line <= line_count(p.lines()); ++line) {
-        const i64 amount = cents_at(p.p_AM, line), discount = cents_at(p.p_DA, line);
-        const DMA paid = rlget(nullptr, p.p_PI, line);
-        FundedLine posted{with_centres(m, account_at(p.p_IA, line)), amount, b.glpdisc, -discount, paid};
-        const GL own = account_at(p.p_DN, line);
-        if (!posted.discount_account.gl) posted.discount_account = own;
-        if (!posted.discount_account.pc1) posted.discount_account.pc1 = own.pc1;
-        if (amount) fdput(document, rec::cd::line, line, sstob(i16(map.add(amount, posted.account)), number, 11));
-        if (discount) {
-            posted.discount_account = with_centres(m, posted.discount_account);
-            fdput(document, rec::cd::disc_line, line,
-                  sstob(i16(map.add(-discount, posted.discount_account)), number, 11));
-        }
-        lines.push_back(posted);
-        if (paid) rlput(document, rec::cd::document, line, paid);
-        if (const DMA item = rlget(nullptr, p.p_IN, line)) rlput(document, rec::cd::item, line, item);
-        if (const DMA serial = rlget(nullptr, u16(p.p_IN + 1), line)) rlput(document, rec::cd::serial, line, serial);
-        move_stock(document, line, amount - discount, 1);
+    for (u16 line = 1; line <= rllin(nullptr, p.p_IN); ++line) {
+        rlput(document, rec::cd::item, line, rlget(nullptr, p.p_IN, line));
+        rlput(document, rec::cd::serial, line, rlget(nullptr, u16(p.p_IN + 1), line));
+        move_stock(document, line, cents_at(p.p_AM, line) - cents_at(p.p_DA, line), 1);
     }
-    const GL cash = with_centres(m, account_at(p.p_CC, 0));
-    fdput(document, rec::cd::cash_line, 0, sstob(i16(map.add(-map.sum(), cash)), number, 11));
-    add_fund_lines(m, map, lines, cash);
-    if (!map.file(m, dttos(text_of(p.p_DT)))) return false;
-    for (u16 line = 1; line <= u16(lines.size()); ++line)
-        if (!pay(m, payments(), lines[line - 1].document, lines[line - 1].account.gl, lines[line - 1].amount))
-            return false;
-    return mark_template(m);
+    return post_payments(m, payments()) && mark_template(m);
 }
 
 bool take_back(Posting& m, Fate)

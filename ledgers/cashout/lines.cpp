@@ -13,13 +13,6 @@ namespace
 {
 
 constexpr u16 most_lines = 500;
-constexpr i64 whole = 1000000;  // 100 %
-
-i64 share(i64 part, i64 factor, i64 divisor)  // rounded; nothing of nothing is nothing
-{
-    i64 value = part * factor;
-    return divisor ? s8dvr(&value, divisor) : 0;
-}
 
 std::string digits_only(ctext text)
 {
@@ -44,68 +37,6 @@ void warn_of_freight(i64 freight)
     message(MSGF_NOTE, text);
 }
 
-class LineMoney
-{
-public:
-    LineMoney(Posting& m, u16 line, i64 freight) : m_(m), p_(block()->pmt), line_(line), freight_(freight) {}
-
-    void from_percent()
-    {
-        const i64 amount = cents_at(p_.p_AM, line_);
-        put_discount(share(cents_at(p_.p_DP, line_), amount - freight_, whole));
-        put_net(amount - cents_at(p_.p_DA, line_));
-    }
-
-    void from_discount()
-    {
-        const i64 amount = cents_at(p_.p_AM, line_), discount = cents_at(p_.p_DA, line_);
-        const i64 base = amount == freight_ ? amount : amount - freight_;
-        put_cents(p_.p_DP, line_, share(discount, whole, base));
-        put_net(amount - discount);
-    }
-
-    void from_net()
-    {
-        const i64 amount = cents_at(p_.p_AM, line_), net = cents_at(p_.p_NA, line_);
-        StoreBasePrompt(m_.dbcur, 0, p_.p_NA, line_);
-        if (!amount) {
-            put_cents(p_.p_AM, line_, net);
-            StoreBasePrompt(m_.dbcur, 0, p_.p_AM, line_);
-            return;
-        }
-        put_discount(amount - net);
-        from_discount();
-    }
-
-    void from_amount()
-    {
-        StoreBasePrompt(m_.dbcur, 0, p_.p_AM, line_);
-        if (cents_at(p_.p_DP, line_))
-            from_percent();
-        else if (cents_at(p_.p_DA, line_))
-            from_discount();
-        else
-            put_net(cents_at(p_.p_AM, line_));
-    }
-
-private:
-    void put_discount(i64 amount)
-    {
-        put_cents(p_.p_DA, line_, amount);
-        StoreBasePrompt(m_.dbcur, 0, p_.p_DA, line_);
-    }
-    void put_net(i64 amount)
-    {
-        put_cents(p_.p_NA, line_, amount, *text_of(p_.p_AM, line_) ? "0" : "");
-        StoreBasePrompt(m_.dbcur, 0, p_.p_NA, line_);
-    }
-
-    Posting& m_;
-    const cds_pmt& p_;
-    u16 line_;
-    i64 freight_;
-};
-
 void give_account(u16 line, const GL& account)
 {
     const cds_pmt& p = block()->pmt;
@@ -125,7 +56,8 @@ void compute_line(Posting& m, u16 prompt_number, u16 line)
     const cds_pmt& p = block()->pmt;
     const i64 freight = freight_of(read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line)));
     const bool had_discount = cents_at(p.p_DA, line) != 0;
-    LineMoney money(m, line, freight);
+    const Payments columns = payments();
+    LineMoney money(m, columns, line, freight);
     if (prompt_number == p.p_DP)
         money.from_percent();
     else if (prompt_number == p.p_DA)
@@ -235,22 +167,6 @@ void take_payee(Posting& m, DMA address)
     b.bad_name = 0;
 }
 
-void offer_terms_discount(const Invoice& invoice, u16 line)
-{
-    const cds_pmt& p = block()->pmt;
-    double rate = 0;
-    if (invoice.purchase) {
-        uchar text[101], date[10];
-        term_struct terms;
-        cpn(invoice.text(rec::pi::terms).c_str(), text, 100);
-        if (!text[0]) termtb(fixget<u32>(invoice.record, rec::pi::terms_code), text);
-        cvterms(0, text, &terms, nullptr, 0);
-        calc_discount(&terms, stodt2000(fixget<u16>(invoice.entry, rec::tj::date), date), text_of(p.p_DT), &rate);
-    }
-    set_line(p.p_DA, line, "");
-    set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(whole))));
-}
-
 // False: the line stays as it is.
 bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
 {
@@ -267,21 +183,15 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
     if (!rlget(nullptr, p.p_IA, line)) put_account(p.p_IA, line, account, text);
     if (!cents_at(p.p_AM, line)) {
         put_cents(p.p_AM, line, open_amount(m, payments(), invoice));
-        offer_terms_discount(invoice, line);
+        const double rate = invoice.purchase ? terms_discount(m, invoice) : 0;
+        set_line(p.p_DA, line, "");
+        set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * 1000000)));
     }
     set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
     if (is_blank(text_of(p.p_DS, line)))
         set_line(p.p_DS, line, ((invoice.purchase ? "" : "SI:") + description_of(invoice)).c_str());
     compute_line(m, p.p_PI, line);
     return true;
-}
-
-bool is_on_screen(DMA document)
-{
-    const u16 prompt_number = block()->pmt.p_PI;
-    for (u16 line = 1; line <= rllin(nullptr, prompt_number); ++line)
-        if (rlget(nullptr, prompt_number, line) == document) return true;
-    return false;
 }
 
 // The invoice, and on the next lines its memos, since they lower what is paid. Answers the last line used, 0 = none.
@@ -292,7 +202,8 @@ u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line)
     const u16 memos = u16(invoice.memos());
     for (u16 i = 1; i <= rllin(invoice.record, memos) && !rlget(nullptr, block()->pmt.p_PI, u16(line + 1)); ++i) {
         const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
-        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_screen(memo.address())) continue;
+        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(payments(), memo.address()))
+            continue;
         if (refuse_line(m, u16(line + 1)) || !place_invoice(m, memo, u16(line + 1))) break;
         ++line;
     }
@@ -399,7 +310,7 @@ void pay_on_account(Posting& m, u16 line)
     const cashout_static& b = *block();
     const cds_pmt& p = b.pmt;
     rlput(nullptr, p.p_PI, line, 0);
-    if (line != 1 || cents_at(p.p_AM, 1) || !b.vendbal) return;
+    if (line != 1 || cents_at(p.p_AM, 1) || !b.vendbal || !begin_change(m)) return;
     put_cents(p.p_AM, 1, b.vendbal);
     if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, "On Account");
     put_account(p.p_IA, 1, b.glap, account_text(b.glap).c_str());

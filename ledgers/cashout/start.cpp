@@ -173,10 +173,30 @@ Posting check()
     return {checks, pws, pws->G_dbapl, *pws->cds, pws->cds->pmt};
 }
 
+// The company's; where it has none, the line's own.
+static GL discount_account(u16 line)
+{
+    GL account = block()->glpdisc;
+    const GL own = account_at(block()->pmt.p_DN, line);
+    if (!account.gl) return own;
+    if (!account.pc1) account.pc1 = own.pc1;
+    return account;
+}
+
 Payments payments()
 {
     const cds_pmt& p = block()->pmt;
-    return {true, p.p_PI, p.p_AM, 1, rec::cd::line, rec::cd::document, 0};
+    return {.pays_purchases = true,
+            .run = p.lines(),
+            .documents = p.p_PI,
+            .amounts = p.p_AM,
+            .percents = p.p_DP,
+            .discounts = p.p_DA,
+            .nets = p.p_NA,
+            .accounts = p.p_IA,
+            .cash = p.p_CC,
+            .discount_account = discount_account,
+            .layaway_account = 0};
 }
 
 // The accounts in the list of the bank-account prompt have check numbers of their own, in its order.

@@ -1,0 +1,60 @@
+// A filed receipt on the screen and in lists.
+#include "cashin.h"
+#include "rec/doc.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+using namespace document;
+
+static void show_documents(Posting& m)
+{
+    const crs_pmt& p = block()->pmt;
+    MMD* const document = m.block.documentMMD;
+    for (u16 line = 1; line <= rllin(document, rec::cr::document); ++line) {
+        const Invoice paid = read_invoice(m.dbcur, rlget(document, rec::cr::document, line));
+        if (!paid.record) continue;
+        const std::string number = paid.text(paid.purchase ? rec::pi::vendor_number : rec::si::number);
+        set_link(p.p_SI, line,
+                 (paid.purchase ? "{PI:}" + (number.empty() ? paid.text(rec::pi::number) : number) : number).c_str(),
+                 paid.address());
+    }
+}
+
+void show_own(Posting& m)
+{
+    cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    if (const u16 day = fixget<u16>(filed.document, rec::cr::reconciled_on)) set(p.p_RD, stodt2000(day));
+    show_documents(m);
+    b.fixed_cr_amount = !rlget(nullptr, p.p_SI, 1);
+    if (!filed.entry) return;
+    const DMA address = rlget(filed.entry, rec::tj::name, 0);
+    const Record name(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
+    if (name) {
+        set_link(p.p_NM, 0, fdget(name, rec::name::id, 1), address);
+        show_customer(name);
+    }
+    show_payments(m, payments(), filed);
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p.p_NA); ++line) total += cents_at(p.p_NA, line);
+    put_cents(p.p_RT, 0, total, "0");
+    put_cents(p.p_RA, 0, posted_amount(filed, rec::cr::cash_line, 1), "0");
+    for (u16 line = 1; line <= fdlin(filed.document, rec::cr::disc_line); ++line) {
+        const i16 number = sbtos(fdget(filed.document, rec::cr::disc_line, line));
+        if (number <= 0) continue;
+        GL account{};
+        uchar text[101];
+        trnaccount(filed.entry, u16(number), &account, text, 100, nullptr, 0);
+        keep_discount_account(line, account);
+    }
+}
+
+void list_row(Posting& m, PickList& list, DMA address, const Filed& filed)
+{
+    const ListedPayment listed = listed_payment(m, payments(), filed);
+    list.add(address, {listed.date.c_str(), fdget(filed.document, rec::cr::number, 1),
+                       fdget(filed.document, rec::cr::customer_check, 1), listed.name.c_str(),
+                       fdget(filed.document, rec::cr::description, 1), listed.net.c_str()});
+}

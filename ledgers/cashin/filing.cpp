@@ -1,0 +1,63 @@
+// What a receipt writes beside its money, and when it may no longer be touched.
+#include "cashin.h"
+#include "rec/si.h"
+
+using namespace document;
+
+bool refuses(Posting& m)
+{
+    cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    if (is_blank(text_of(p.p_OO)) && !rlget(nullptr, p.p_NM, 1)) return refuse(m, p.p_NM, "Name error");
+    const auto stays = [&](const char* question) {
+        if (noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF) return false;
+        m.pws->G_control |= GC_STAY;
+        return true;
+    };
+    if (m.block.documentMMD && btflag(text_of(p.p_FL)) & rec::cr::f_reconciled &&
+        stays("?Receipt has been reconciled - proceed with change"))
+        return true;
+    update_unapplied_line(m, true);
+    for (u16 line = 1; line <= line_count(p.lines()); ++line)
+        if (cents_at(p.p_AM, line) && !rlget(nullptr, p.p_IA, line)) return refuse(m, p.p_IA, "Account error", line);
+    return cents_at(p.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
+}
+
+bool write_own(Posting& m)
+{
+    fixput<u16>(m.block.documentMMD, rec::cr::reconciled_on, dttos(text_of(block()->pmt.p_RD)));
+    return post_payments(m, payments()) && close_layaways(m);
+}
+
+bool take_back(Posting& m, Fate) { return take_back_payments(m, payments()); }
+
+bool is_final(Posting& m)
+{
+    if (!closed_a_layaway(m)) return false;
+    message(MSGF_NOTE | MSGF_LOG, "This receipt closed a layaway and can't be changed");
+    return true;
+}
+
+bool objects(Posting& m, Fate fate)
+{
+    if (closed_a_layaway(m)) {
+        message(MSGF_NOTE | MSGF_LOG, "This receipt closed a layaway and can't be changed");
+        return true;
+    }
+    if (!(btflag(text_of(m.pmt.p_FL)) & rec::cr::f_reconciled)) return false;
+    return !(noyes(MSGF_BOX | MSGF_QUESTION, fate == Fate::voided ? "?Receipt has been reconciled - void anyway"
+                                                                  : "?Receipt has been reconciled - delete anyway") &
+             0xFF);
+}
+
+// What paid an invoice stays behind: it is paid.
+void keep_copy(Posting& m)
+{
+    cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    for (u16 line = line_count(p.lines()); line; --line)
+        if (rlget(nullptr, p.p_SI, line) || *text_of(p.p_SI, line)) remove_line(p.lines(), line);
+    for (const u16 prompt_number : {p.p_RA, p.p_RT, p.p_RD}) set(prompt_number, "");
+    b.fixed_cr_amount = 0;
+    update_unapplied_line(m);
+}

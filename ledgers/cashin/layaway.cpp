@@ -1,0 +1,193 @@
+// A layaway is put by until it is paid: its invoice stays out of the books, and what the customer pays stands on the
+// layaway account. The receipt that pays the last of it turns it into an ordinary, paid invoice.
+#include <set>
+#include "cashin.h"
+#include "rec/doc.h"
+#include "rec/inv.h"
+#include "rec/si.h"
+
+using namespace document;
+
+namespace
+{
+
+u16 tjfile(const Posting& m) { return gbl->tjfile[m.dbcur]; }
+
+struct Layaway {
+    Record invoice, entry;
+    GL receivable;
+    std::string number;
+};
+
+void set_amount(MMD* entry, u16 line, i64 amount)
+{
+    uchar text[32];
+    fdput(entry, rec::tj::amount, line, s8dtb(amount, text, 31));
+}
+
+u16 line_named(MMD* invoice, int field) { return u16(std::max<i16>(sbtos(fdget(invoice, field, 1)), 0)); }
+
+// The deposit given with the invoice becomes a receipt of its own.
+bool make_deposit_receipt(Posting& m, Layaway& l, i64 deposit)
+{
+    const cashin_static& b = *block();
+    uchar number[102] = {};
+    next_number(m.dbcur, m.kind.counter(m), number, 99);
+    make_unique(m.dbcur, m.index(), 0, number);
+    Record receipt(rcalc(m.dbcur, m.file()));
+    fdput(receipt, rec::cr::number, 0, number);
+    fdput(receipt, rec::cr::description, 0, ("Payment on layaway invoice #" + l.number).c_str());
+    fdput(receipt, rec::cr::line, 0, "1");
+    fdput(receipt, rec::cr::cash_line, 0, "2");
+    rlput(receipt, rec::cr::document, 1, l.invoice->MMD_RCD->RCD_mlDMA);
+    const DMA address = rcwrt(m.dbcur, receipt);
+    TMS_line lines[] = {{-deposit, b.Rgllay}, {deposit, b.glcash}, {0, {{END_OF_MAP}, 0, 0, 0, 0, 0}}};
+    TMS map{};
+    map.name = rlget(l.entry, rec::tj::name, 0);
+    map.document = address;
+    map.flags = TJ_ORDINARY;
+    map.date = fixget<u16>(l.entry, rec::tj::date);
+    map.type = TJ_RECEIPT;
+    map.lines = lines;
+    const DMA entry = address ? trnfil(m.dbcur, tjfile(m), &map) : 0;
+    if (!entry) return false;
+    rlput(receipt, rec::cr::journal, 1, entry);
+    rladdb(l.invoice, rec::si::payments, 1, address);
+    PutModscreenCounter(m.dbcur, "cr", "no", 0, incdoc(number));
+    return rcwrt(m.dbcur, receipt) != 0;
+}
+
+// What stood apart as deposit is part of what the customer owed.
+bool fold_deposit(Posting& m, Layaway& l)
+{
+    const u16 apart = line_named(l.invoice, rec::si::cash_line), total = line_named(l.invoice, rec::si::total_line);
+    const i64 deposit = apart ? s8btd(fdget(l.entry, rec::tj::amount, apart)) : 0;
+    if (!deposit) return true;
+    set_amount(l.entry, apart, 0);
+    set_amount(l.entry, total, deposit + s8btd(fdget(l.entry, rec::tj::amount, total)));
+    fddel(l.invoice, rec::si::cash_line, 0);
+    return make_deposit_receipt(m, l, deposit);
+}
+
+void forget_layaway_terms(MMD* invoice)
+{
+    term_struct terms;
+    uchar text[101];
+    fixput<u16>(invoice, rec::si::status, u16(fixget<u16>(invoice, rec::si::status) & ~rec::si::f_layaway));
+    cvterms(0, fdget(invoice, rec::si::terms, 1), &terms, nullptr, 0);
+    terms.terms_flags &= ~TERMS_LAYAWAY;
+    fdput(invoice, rec::si::terms, 0, cvterms(1, "", &terms, text, sizeof text));
+}
+
+i64 paid_on_layaway_account(Posting& m, MMD* invoice)
+{
+    std::set<DMA> counted;
+    i64 paid = 0;
+    for (u16 k = 1; k <= rllin(invoice, rec::si::payments); ++k) {
+        const DMA address = rlget(invoice, rec::si::payments, k);
+        const Record receipt(counted.insert(address).second ? rcredf(m.dbcur, address, m.file()) : nullptr);
+        const Record entry(receipt ? rcredf(m.dbcur, rlget(receipt, rec::cr::journal, 1), tjfile(m)) : nullptr);
+        for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line)
+            if (rlget(entry, rec::tj::account, line) == block()->Rgllay.gl)
+                paid -= s8btd(fdget(entry, rec::tj::amount, line));
+    }
+    return paid;
+}
+
+// This receipt moves everything that was put by to what the customer owes.
+bool move_to_receivables(Posting& m, const Layaway& l)
+{
+    MMD* const document = m.block.documentMMD;
+    if (!rcwrt(m.dbcur, document)) return false;
+    const Record entry(rcredlf(m.dbcur, rlget(document, rec::cr::journal, 1), tjfile(m)));
+    if (!entry) return false;
+    const i64 paid = paid_on_layaway_account(m, l.invoice);
+    const std::pair<i64, GL> moved[] = {{paid, block()->Rgllay}, {-paid, l.receivable}};
+    u16 line = u16(1 + std::max({fdlin(document, rec::cr::description), fdlin(document, rec::cr::line),
+                                 fdlin(document, rec::cr::disc_line)}));
+    fdput(document, rec::cr::description, line, "Close layaway");
+    for (const auto& [amount, account] : moved) {
+        const u16 number = u16(fdlin(entry, rec::tj::amount) + 1);
+        uchar text[12];
+        set_amount(entry, number, amount);
+        PutRelGL(0, entry, rec::tj::account, number, &account);
+        fdput(document, rec::cr::line, line++, sstob(i16(number), text, 11));
+    }
+    trnpost(m.dbcur, entry);
+    return true;
+}
+
+// The goods leave at the item's cost; they were only spoken for until now.
+void hand_over_goods(Posting& m, MMD* invoice)
+{
+    for (u16 line = 1; line <= rllin(invoice, rec::si::item); ++line) {
+        DMA item = rlget(invoice, rec::si::item, line), serial = rlget(invoice, rec::si::serial, line),
+            lot = rlget(invoice, rec::si::lot, line), place = rlget(invoice, rec::si::location, line);
+        if (!item) continue;
+        i64 quantity = -s8btd(rshift(fdget(invoice, rec::si::shipped, line), 4)), cost = 0;
+        if (!quantity) quantity = -10000;
+        i64 asked = quantity, committed = quantity;
+        {
+            const WithBits only_cost(m.pws->G_1control, GC1_COST_ONLY);
+            invmod(0, &item, &serial, &lot, &place, &asked, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+        }
+        invmod(4, &item, &serial, &lot, &place, &quantity, nullptr, &committed, &cost, nullptr, nullptr, 0);
+    }
+}
+
+bool close_layaway(Posting& m, DMA address)
+{
+    Layaway l;
+    l.invoice.reset(rcredlf(m.dbcur, address, gbl->sifile[m.dbcur]));
+    if (l.invoice) l.entry.reset(rcredlf(m.dbcur, rlget(l.invoice, rec::si::journal, 1), tjfile(m)));
+    if (!l.entry) {
+        tell_locked(krt_locked_by());
+        return false;
+    }
+    l.number = ctext(fdget(l.invoice, rec::si::number, 1)).line();
+    l.receivable = block()->glar;
+    if (const u16 total = line_named(l.invoice, rec::si::total_line)) {
+        uchar text[101];
+        trnaccount(l.entry, total, &l.receivable, text, 100, nullptr, 0);
+    }
+    if (!fold_deposit(m, l)) return false;
+    forget_layaway_terms(l.invoice);
+    while (rllin(l.invoice, rec::si::journal) > 1) {
+        trndel(m.dbcur, rcredlf(m.dbcur, rlget(l.invoice, rec::si::journal, 2), tjfile(m)));
+        rldel(l.invoice, rec::si::journal, 2);
+    }
+    fixput<u16>(l.entry, rec::tj::date, dttos(text_of(m.pmt.p_DT)));
+    trnpost(m.dbcur, l.entry);
+    if (!move_to_receivables(m, l)) return false;
+    hand_over_goods(m, l.invoice);
+    return rcwrt(m.dbcur, l.invoice) != 0;
+}
+
+}  // namespace
+
+bool close_layaways(Posting& m)
+{
+    const u16 documents = block()->pmt.p_SI;
+    for (u16 line = 1; line <= rllin(nullptr, documents); ++line) {
+        const DMA address = rlget(nullptr, documents, line);
+        const bool paid = [&] {
+            const Invoice invoice = read_invoice(m.dbcur, address);
+            return invoice && invoice.is_layaway() && invoice.flags() & rec::doc::f_paid;
+        }();
+        if (paid && !close_layaway(m, address)) return false;
+    }
+    return true;
+}
+
+// Money on the layaway account whose invoice is no layaway any more has been moved on.
+bool closed_a_layaway(Posting& m)
+{
+    const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    for (u16 line = 1; filed.entry && line <= rllin(filed.document, rec::cr::document); ++line) {
+        const i16 number = sbtos(fdget(filed.document, rec::cr::line, line));
+        if (number <= 0 || rlget(filed.entry, rec::tj::account, u16(number)) != block()->Rgllay.gl) continue;
+        const Invoice invoice = read_invoice(m.dbcur, rlget(filed.document, rec::cr::document, line));
+        if (invoice && !invoice.purchase && !invoice.is_layaway()) return true;
+    }
+    return false;
+}

@@ -1,0 +1,426 @@
+// The lines of a receipt: the invoices it pays, their discounts, and what is left of the money received.
+#include <cmath>
+#include "cashin.h"
+#include "rec/ar.h"
+#include "rec/doc.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+using namespace document;
+
+namespace
+{
+
+constexpr u16 most_lines = 500;
+constexpr i64 whole = 1000000;      // 100 %
+constexpr i64 tolerance = 10;       // cents that may be let go without a word of the terms
+constexpr i64 worth_asking = 1000;  // who pays less than this short of the discounted amount still gets the discount
+constexpr char unapplied[] = "Unapplied";
+
+bool is_unapplied_line(const crs_pmt& p) { return !rlget(nullptr, p.p_SI, 1) && cmpb(text_of(p.p_DS), unapplied) == 0; }
+
+i64 total_of(u16 prompt_number)
+{
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, prompt_number); ++line) total += cents_at(prompt_number, line);
+    return total;
+}
+
+// The received amount less what the other lines have paid on documents.
+i64 money_left(const crs_pmt& p, u16 except)
+{
+    i64 left = cents_at(p.p_RA, 0);
+    for (u16 line = 1; line <= rllin(nullptr, p.p_SI); ++line)
+        if (line != except && rlget(nullptr, p.p_SI, line)) left -= cents_at(p.p_NA, line);
+    return left;
+}
+
+void give_account(u16 line)
+{
+    const cashin_static& b = *block();
+    if (!rlget(nullptr, b.pmt.p_IA, line))
+        put_account(b.pmt.p_IA, line, b.Rglcustgross, account_text(b.Rglcustgross).c_str());
+}
+
+// ---- Items that take no discount
+
+i64 extension(MMD* invoice, u16 line)
+{
+    i64 quantity = s8btd(rshift(fdget(invoice, rec::si::shipped, line), 4));
+    if (!quantity) quantity = 10000;
+    i64 amount = quantity * s8btd(fdget(invoice, rec::si::unit_price, line));
+    return s8dvr(&amount, whole);
+}
+
+// What the clerk leaves out of the discount.
+i64 undiscounted(Posting& m, const Invoice& invoice)
+{
+    i64 exempt = 0;
+    if (!invoice || invoice.purchase) return 0;
+    for (u16 line = 1; line <= rllin(invoice.record, rec::si::item); ++line) {
+        const Record item(rcredf(m.dbcur, rlget(invoice.record, rec::si::item, line), gbl->invfile[m.dbcur]));
+        if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount)) continue;
+        const std::string text = "Invoice item \"" + std::string(ctext(fdget(item, rec::inv::description, 1)).line()) +
+                                 "\" is non-discounted. Allow discount anyway";
+        if (!(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF))
+            exempt += extension(invoice.record, line);
+    }
+    if (exempt) message(MSGF_TIMED, "Invoice has non-discounted items which reduce discount");
+    return exempt;
+}
+
+// Asked once for a percentage; it then stands for what is really taken off, whatever the line's amount becomes.
+void take_percent(Posting& m, u16 line)
+{
+    const crs_pmt& p = block()->pmt;
+    const Payments columns = payments();
+    const i64 exempt =
+        cents_at(p.p_DP, line) ? undiscounted(m, read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line))) : 0;
+    LineMoney(m, columns, line, exempt).from_percent();
+    if (exempt) LineMoney(m, columns, line, 0).from_discount();
+}
+
+bool refuse_line(Posting& m, u16 line)
+{
+    if (line <= most_lines) return false;
+    message(MSGF_NOTE | MSGF_LOG, "Receipt can't have more than 500 lines");
+    clear_line(block()->pmt.lines(), line);
+    go_to(m.pws, m.pws->G_prompt, u16(line - 1));
+    return true;
+}
+
+void drop_line(Posting& m, u16 line)
+{
+    if (!begin_change(m)) return;
+    set_line(block()->pmt.p_NA, line, "");
+    block()->fixed_cr_amount = 0;
+    update_unapplied_line(m);
+}
+
+void move_cursor(Posting& m, int lines)
+{
+    const LineRun run = block()->pmt.lines();
+    if (m.pws->G_prompt >= run.first && m.pws->G_prompt <= run.last && m.pws->G_fldlin + lines > 0)
+        m.pws->G_fldlin = u16(m.pws->G_fldlin + lines);
+}
+
+}  // namespace
+
+// While the received amount is typed, the first line carries what no document takes of it.
+void update_unapplied_line(Posting& m, bool at_filing)
+{
+    cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    if (m.pws->G_prompt == p.p_RA && !at_filing) return;
+    const i64 sum = total_of(p.p_NA);
+    if (!b.fixed_cr_amount) {
+        put_cents(p.p_RT, 0, sum, "0");
+        put_cents(p.p_RA, 0, sum, "0");
+        StoreBasePrompt(m.dbcur, 0, p.p_RA, 0);
+        return;
+    }
+    const i64 missing = cents_at(p.p_RA, 0) - sum;
+    put_cents(p.p_RT, 0, cents_at(p.p_RA, 0), "0");
+    if (!missing) return;
+    if (!is_unapplied_line(p)) {
+        open_line(p.lines(), 1);
+        set_line(p.p_DS, 1, unapplied);
+        put_account(p.p_IA, 1, b.Rglcustgross, account_text(b.Rglcustgross).c_str());
+        move_cursor(m, 1);
+    }
+    const i64 left = cents_at(p.p_AM, 1) + missing;
+    if (!left) {
+        remove_line(p.lines(), 1);
+        move_cursor(m, -1);
+        return;
+    }
+    for (const u16 column : {p.p_AM, p.p_NA}) {
+        put_cents(column, 1, left);
+        StoreBasePrompt(m.dbcur, 0, column, 1);
+    }
+}
+
+void amount()
+{
+    if (!block()) return;
+    Posting m = receipt();
+    cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
+    if (m.pws->G_action == EXIT_DELETE_LINE) {
+        drop_line(m, line);
+        return;
+    }
+    if (change_refused(m)) return;
+    if (prompt_number == p.p_RA) {
+        b.fixed_cr_amount = 1;
+        StoreBasePrompt(m.dbcur, 0, p.p_RA, 0);
+        update_unapplied_line(m, true);
+        return;
+    }
+    if (refuse_line(m, line)) return;
+    const Payments columns = payments();
+    LineMoney money(m, columns, line, 0);
+    if (prompt_number == p.p_DP)
+        take_percent(m, line);
+    else if (prompt_number == p.p_DA)
+        money.from_discount();
+    else if (prompt_number == p.p_NA)
+        money.from_net();
+    else
+        money.from_amount();
+    if (cents_at(p.p_AM, line)) give_account(line);
+    update_unapplied_line(m);
+}
+
+// ---- Invoices
+
+namespace
+{
+
+std::string number_in_list(const Invoice& invoice)
+{
+    if (!invoice.purchase) return invoice.text(rec::si::number);
+    const char* mark = invoice.flags() & rec::doc::f_credit_memo  ? "{APCR:}"
+                       : invoice.flags() & rec::doc::f_debit_memo ? "{APDR:}"
+                                                                  : "{PI:}";
+    return mark + invoice.text(rec::pi::number);
+}
+
+std::string description_in_list(const Invoice& invoice)
+{
+    return (invoice.is_layaway() ? "(LAYAWAY)-" : "") +
+           invoice.text(invoice.purchase ? rec::pi::description : rec::si::description);
+}
+
+u16 date_in_list(const Invoice& invoice) { return fixget<u16>(invoice.entry, rec::tj::date); }
+
+void take_customer(Posting& m, MMD* name, DMA address)
+{
+    set_link(m.pmt.p_NM, 0, fdget(name, rec::name::id, 1), address);
+    show_customer(name);
+    m.block.bad_name = 0;
+}
+
+bool may_be_paid(Posting& m, const Invoice& invoice)
+{
+    if (invoice.is_void()) {
+        message(MSGF_NOTE, "Invoice is voided");
+        return false;
+    }
+    const DMA owner = invoice.name(), customer = rlget(nullptr, m.pmt.p_NM, 0);
+    const Record name(rcredf(m.dbcur, owner, gbl->namefile[m.dbcur]));
+    if (!name) {
+        message(MSGF_TIMED, "Invoice does not belong to customer");
+        return false;
+    }
+    if (!invoice.total_line()) {
+        message(MSGF_TIMED, "This is a CASH invoice");
+        return false;
+    }
+    if (!customer)
+        take_customer(m, name, owner);
+    else if (customer != owner)
+        message(MSGF_TIMED, ("Invoice belongs to " + std::string(ctext(fdget(name, rec::name::id, 1)).line()) + " - " +
+                             std::string(ctext(fdget(name, rec::name::full_name, 1)).line()))
+                                .c_str());
+    return true;
+}
+
+void show_account_of(const Invoice& invoice, u16 line)
+{
+    const cashin_static& b = *block();
+    GL account = b.Rgllay;
+    uchar text[101];
+    if (invoice.is_layaway())
+        cpn(account_text(account).c_str(), text, 100);
+    else
+        trnaccount(invoice.entry, invoice.total_line(), &account, text, 100, nullptr, 0);
+    put_account(b.pmt.p_IA, line, account, text);
+}
+
+// The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it, whoever
+// is further behind does not.
+void apply_money(Posting& m, const Invoice& invoice, u16 line)
+{
+    const cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    const i64 open = open_amount(m, payments(), invoice), left = money_left(p, line);
+    const double rate = invoice.purchase ? 0 : terms_discount(m, invoice);
+    const i64 discount = i64(std::round(double(open) * rate)), shortage = open - discount - left;
+    const bool partly = b.fixed_cr_amount && open > 0 && shortage > 0;
+    const bool discounted = rate != 0 && !(partly && shortage > worth_asking);
+    i64 amount = open;
+    if (partly) amount = discounted ? i64(std::round(double(left) / (1 - rate))) : left;
+    put_cents(p.p_AM, line, amount);
+    for (const u16 column : {p.p_DA, p.p_DP, p.p_NA}) set_line(column, line, "");
+    if (discounted) set_line(p.p_DP, line, sftobr(rate * double(whole)));
+    StoreBasePrompt(m.dbcur, 0, p.p_AM, line);
+    if (!discounted) {
+        LineMoney(m, payments(), line, 0).from_amount();
+        return;
+    }
+    take_percent(m, line);
+    if (!partly) return;
+    put_cents(p.p_NA, line, left);  // to the cent
+    LineMoney(m, payments(), line, 0).from_net();
+}
+
+// Differences of a few cents are settled at once when the clerk agrees.
+void settle_cents(Posting& m, const Invoice& invoice, u16 line)
+{
+    const cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    if (!b.fixed_cr_amount || invoice.purchase) return;
+    const i64 net = cents_at(p.p_NA, line), left = money_left(p, 0);  // beyond this line
+    set_link(p.p_SI, line, "", 0);
+    const i64 open = open_amount(m, payments(), invoice);  // with what this line pays
+    rlput(nullptr, p.p_SI, line, invoice.address());
+    const i64 unpaid = open - cents_at(p.p_AM, line);
+    const std::string number = "Invoice " + invoice.text(rec::si::number);
+    const auto agrees = [&](const char* text) {
+        return yesno(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, (number + text).c_str(), 12, 20) & 0xFF;
+    };
+    if (!unpaid && left > 0 && left <= tolerance) {
+        if (!agrees(" is overpaid by 10 cents or less.\xFE"
+                    "Apply the rest to this invoice"))
+            return;
+        put_cents(p.p_NA, line, net + left);
+    } else if (unpaid > 0 && unpaid <= tolerance && !left) {
+        if (!agrees(" is paid to within 10 cents.\xFE"
+                    "Discount the rest"))
+            return;
+        put_cents(p.p_AM, line, open);
+    } else {
+        return;
+    }
+    LineMoney(m, payments(), line, 0).from_net();
+}
+
+bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
+{
+    const crs_pmt& p = block()->pmt;
+    if (!may_be_paid(m, invoice)) return false;
+    set_link(p.p_SI, line, "", 0);
+    put_cents(p.p_AM, line, 0);
+    show_account_of(invoice, line);
+    apply_money(m, invoice, line);
+    const std::string own = invoice.text(invoice.purchase ? rec::pi::vendor_number : rec::si::number);
+    rlput(nullptr, p.p_SI, line, invoice.address());
+    settle_cents(m, invoice, line);
+    set_link(p.p_SI, line, (own.empty() ? invoice.text(rec::pi::number) : own).c_str(), invoice.address());
+    set_line(p.p_DS, line, invoice.text(invoice.purchase ? rec::pi::description : rec::si::description).c_str());
+    return true;
+}
+
+// The invoice, and on the next lines its memos. Answers the last line used, 0 = none.
+u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line)
+{
+    if (!place_invoice(m, invoice, line)) return 0;
+    if (invoice.is_memo()) return line;
+    const u16 memos = u16(invoice.memos());
+    for (u16 i = 1; i <= rllin(invoice.record, memos) && !rlget(nullptr, block()->pmt.p_SI, u16(line + 1)); ++i) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
+        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(payments(), memo.address()))
+            continue;
+        if (refuse_line(m, u16(line + 1)) || !place_invoice(m, memo, u16(line + 1))) break;
+        ++line;
+    }
+    return line;
+}
+
+// The list comes back until the money is spent, the clerk leaves it, or it held a single invoice.
+void pick_invoices(Posting& m, u16 line)
+{
+    const cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    for (;;) {
+        const DMA customer = rlget(nullptr, p.p_NM, 0);
+        const Record name(rcredf(m.dbcur, customer, gbl->namefile[m.dbcur]));
+        OpenDocuments wanted{customer,     {TJ_SALES},          true, number_in_list, description_in_list,
+                             date_in_list, "##,###,###,###^##", 0};
+        if (name && rlget(name, rec::name::vendor, 0)) wanted.kinds.push_back(TJ_PURCHASE);
+        const DMA chosen = customer ? pick_open_document(m, payments(), wanted) : 0;
+        if (!wanted.listed) message(MSGF_NOTE, "No unpaid invoices");
+        const Invoice invoice = read_invoice(m.dbcur, chosen);
+        if (!invoice) {  // what stood there was only looked at
+            const Invoice before = read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line));
+            set_line(p.p_SI, line,
+                     before ? before.text(before.purchase ? rec::pi::number : rec::si::number).c_str() : "");
+            break;
+        }
+        const u16 last = place_with_memos(m, invoice, line);
+        if (!last) break;
+        line = u16(last + 1);
+        if (wanted.listed < 2 || line > most_lines || (b.fixed_cr_amount && money_left(p, 0) <= 0)) break;
+        redisplay();
+    }
+    go_to(m.pws, p.p_SI, std::min(line, most_lines));
+    update_unapplied_line(m);
+}
+
+Invoice invoice_numbered(Posting& m, const std::string& number)
+{
+    uchar key[64] = {};
+    keytext(number.c_str(), key, 20);
+    DMA found = ixexac(m.dbcur, gbl->siix1[m.dbcur], key);
+    if (!found && rlget(nullptr, m.pmt.p_NM, 0)) {  // a customer who is a vendor too
+        found = ixexac(m.dbcur, gbl->piix1[m.dbcur], key);
+        if (!found) found = ixexac(m.dbcur, gbl->piix4[m.dbcur], key);
+    }
+    return read_invoice(m.dbcur, found);
+}
+
+void enter_invoice(Posting& m, const std::string& number, u16 line)
+{
+    const Invoice invoice = invoice_numbered(m, number);
+    if (!invoice) message(MSGF_TIMED, "Invoice not found");
+    const u16 last = invoice ? place_with_memos(m, invoice, line) : u16(0);
+    if (!last) {
+        rlput(nullptr, block()->pmt.p_SI, line, 0);
+        m.pws->G_control |= GC_STAY;
+        return;
+    }
+    if (last > line) go_to(m.pws, block()->pmt.p_SI, u16(last + 1));
+    update_unapplied_line(m);
+}
+
+// Without an invoice the first line takes what the customer owes.
+void pay_on_account(Posting& m, u16 line)
+{
+    const cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    if (rlget(nullptr, p.p_SI, line)) rlput(nullptr, p.p_SI, line, 0);
+    if (b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1) || !b.custbal || !begin_change(m)) return;
+    put_cents(p.p_AM, 1, b.custbal);
+    give_account(1);
+    LineMoney(m, payments(), 1, 0).from_amount();
+    update_unapplied_line(m);
+}
+
+}  // namespace
+
+void si()
+{
+    if (!block()) return;
+    Posting m = receipt();
+    const u16 line = m.pws->G_fldlin;
+    if (m.pws->G_action == EXIT_DELETE_LINE) {
+        drop_line(m, line);
+        return;
+    }
+    const bool wants_list = m.pws->G_action == EXIT_CHAR && m.pws->G_lastkey == KEY_STAR;
+    if (!wants_list && (m.pws->G_action > EXIT_NEXT || m.pws->G_action == EXIT_UP)) return;
+    if (wants_list ? !begin_change(m) : change_refused(m)) return;
+    if (refuse_line(m, line)) return;
+    uchar typed[32];
+    rmvwhite(cpn(m.pws->G_kout, typed, 29));
+    if (wants_list || cmpb(typed, "*") == 0)
+        pick_invoices(m, line);
+    else if (!typed[0])
+        pay_on_account(m, line);
+    else
+        enter_invoice(m, reinterpret_cast<char*>(typed), line);
+}

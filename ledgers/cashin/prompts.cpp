@@ -1,0 +1,114 @@
+// The head of a receipt and the accounts of its lines.
+#include "cashin.h"
+#include "rec/ar.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace
+{
+
+// Where money without an invoice goes: to what the customer owes, or to income when he always pays at once.
+GL account_of_customer(MMD* customer)
+{
+    const cashin_static& b = *block();
+    term_struct terms;
+    cvterms(0, fdget(customer, rec::ar::terms, 1), &terms, nullptr, 0);
+    const bool pays_cash =
+        terms.terms_flags & TERMS_CASH || fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only;
+    GL account;
+    GetSubrelGL(0, customer, pays_cash ? rec::ar::sales_account : rec::ar::receivable_account, 1, &account, nullptr);
+    if (account.gl) return account;
+    return pays_cash ? b.Rglinc : b.glar;
+}
+
+void tell_status(MMD* customer)
+{
+    const u16 flags = fixget<u16>(customer, rec::ar::flags);
+    if (flags & rec::ar::f_hold) message(MSGF_NOTE | MSGF_LOG, "Customer has status of 'OBTAIN AUTHORIZATION'");
+    if (flags & rec::ar::f_cash_only) message(MSGF_NOTE | MSGF_LOG, "Customer has status of 'CASH ONLY'");
+}
+
+}  // namespace
+
+void show_customer(MMD* name)
+{
+    cashin_static& b = *block();
+    const AddressBlock address = address_of(name, " ", " ");
+    set(b.pmt.p_OO, address.name.c_str());
+    set_line(b.pmt.p_OO, 2, address.street.c_str());
+    set_line(b.pmt.p_OO, 3, address.city.c_str());
+    const DMA link = rlget(name, rec::name::customer, 0);
+    const Record customer(rcredf(krt_pws()->G_dbapl, link, gbl->arfile[krt_pws()->G_dbapl]));
+    b.is_AR = customer != nullptr;
+    b.custbal = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
+    b.Rglcustgross = customer ? account_of_customer(customer) : b.Rglinc;
+}
+
+void cashin_name()
+{
+    if (!block()) return;
+    Posting m = receipt();
+    cashin_static& b = *block();
+    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    const u16 bad_before = std::exchange(b.bad_name, u16(0));
+    DMA chosen;
+    const Entry entry = enter_name(m.pws, LK_EMPTY_OK | LK_NO_BOX, 1, chosen);
+    if (entry == Entry::only_looked) {
+        b.bad_name = bad_before;
+        return;
+    }
+    b.is_AR = 0;
+    if (entry == Entry::refused && !(gbl->G_rckav & RES_WRONG_ROLE)) {
+        b.bad_name = 1;
+        return;
+    }
+    if (!chosen) return;
+    m.pws->G_control &= ~GC_STAY;
+    const Record name(rcredf(m.dbcur, chosen, gbl->namefile[m.dbcur]));
+    if (!name) {
+        m.pws->G_control |= GC_STAY;
+        return;
+    }
+    show_customer(name);
+    const Record customer(rcredf(m.dbcur, rlget(name, rec::name::customer, 0), gbl->arfile[m.dbcur]));
+    if (customer) tell_status(customer);
+}
+
+void account()
+{
+    if (!block()) return;
+    Posting m = receipt();
+    cashin_static& b = *block();
+    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
+    const u16 bad_before = std::exchange(b.bad_account, u16(0));
+    const auto refused = [&] {
+        b.bad_account = 1;
+        b.ba_field = prompt_number;
+        b.ba_line = line;
+    };
+    if (prompt_number == b.pmt.p_PC) {
+        if (!enter_centre(m)) refused();
+        return;
+    }
+    GL account;
+    const Entry entry = enter_account(m.pws, LK_EMPTY_OK, account);
+    if (entry == Entry::only_looked) b.bad_account = bad_before;
+    if (entry == Entry::refused) refused();
+    if (entry == Entry::none) put_account(prompt_number, line, account);
+    if (entry != Entry::chosen) return;
+    const Record record(rcredf(m.dbcur, account.gl, gbl->glfile[m.dbcur]));
+    const u32 type = record ? fixget<u32>(record, rec::gl::type) : 0;
+    if (!record || (type & rec::gl::f_receivable && !b.is_AR)) {
+        if (record) message(MSGF_TIMED, "Name is not a customer");
+        refused();
+        return;
+    }
+    put_account(prompt_number, line, account);
+    if (prompt_number == b.pmt.p_IA && !(type & rec::gl::f_receivable)) b.Rglcustgross = account;
+    if (prompt_number != b.pmt.p_CC) return;
+    b.glcash = account;
+    if (!(type & rec::gl::f_cash)) message(MSGF_TIMED, "NOTE - Account type is not CASH");
+}
