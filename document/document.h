@@ -104,6 +104,7 @@ void put_account(u16 prompt, u16 line, const GL& account, ctext text);
 GL company_account(MMD* company, int line);
 std::string account_text(const GL& account);
 
+i64 share(i64 part, i64 factor, i64 divisor);  // part x factor / divisor, rounded; divisor 0: 0
 i64 cents_at(u16 prompt, u16 line);
 void put_cents(u16 prompt, u16 line, i64 amount, ctext zero = "");
 

@@ -66,12 +66,6 @@ Invoice read_invoice(u16 dbcur, DMA address)
 
 constexpr i64 whole = 1000000;  // 100 %
 
-static i64 share(i64 part, i64 factor, i64 divisor)  // rounded; nothing of nothing is nothing
-{
-    i64 value = part * factor;
-    return divisor ? s8dvr(&value, divisor) : 0;
-}
-
 void LineMoney::put(u16 prompt_number, i64 amount, const char* zero)
 {
     put_cents(prompt_number, line_, amount, zero);

@@ -208,18 +208,9 @@ bool write(Posting& m, std::string& notice)
 
 void offer_copy(Posting& m)
 {
-    posting_static& block = m.block;
-    m.release_records();
-    block.documentDMA = block.lasttjDMA = 0;
-    take_void_mark_off(m);
-    set(m.pmt.p_ATSIGN, "Add:");
-    uchar number[102];
-    if (*next_number(m.dbcur, m.kind.counter(m), number, 99)) set(m.pmt.p_NO, number);
-    set(m.pmt.p_DT, block.dateS);
-    set(m.pmt.p_FL, "");
+    keep_as_new(m);
+    set(m.pmt.p_DT, m.block.dateS);
     m.kind.keep_copy(m);
-    block.screen_changed = 1;
-    block.typed_on.set(m.pmt.p_DT);
 }
 
 // Answers whether the screen was left for the one that opened it.
@@ -243,6 +234,22 @@ bool leave_or_clear(Posting& m, DMA filed)
 }
 
 }  // namespace
+
+// The values stay and become a new document, with a number of its own.
+void keep_as_new(Posting& m)
+{
+    posting_static& block = m.block;
+    m.release_records();
+    block.documentDMA = block.lasttjDMA = 0;
+    block.locked = 0;
+    take_void_mark_off(m);
+    set(m.pmt.p_ATSIGN, "Add:");
+    uchar number[102];
+    set(m.pmt.p_NO, next_number(m.dbcur, m.kind.counter(m), number, 99));
+    set(m.pmt.p_FL, flagtb(btflag(text_of(m.pmt.p_FL)) & ~u32(f_void | f_refiled)));
+    block.screen_changed = 1;
+    block.typed_on.set(m.pmt.p_DT);
+}
 
 bool refuse(Posting& m, u16 prompt_number, const char* text, u16 line)
 {

@@ -114,6 +114,12 @@ void store_account(MMD* record, u16 relation, u16 prompt_number)
     PutSubrelGL(0, record, relation, 1, &account);
 }
 
+i64 share(i64 part, i64 factor, i64 divisor)
+{
+    i64 value = part * factor;
+    return divisor ? s8dvr(&value, divisor) : 0;
+}
+
 i64 cents_at(u16 prompt_number, u16 line) { return s8btd(text_of(prompt_number, line)); }
 
 void put_cents(u16 prompt_number, u16 line, i64 amount, ctext zero)

@@ -57,7 +57,7 @@ void keep_copy(Posting& m)
     const crs_pmt& p = b.pmt;
     for (u16 line = line_count(p.lines()); line; --line)
         if (rlget(nullptr, p.p_SI, line) || *text_of(p.p_SI, line)) remove_line(p.lines(), line);
-    for (const u16 prompt_number : {p.p_RA, p.p_RT, p.p_RD}) set(prompt_number, "");
+    for (const u16 prompt_number : {p.p_RA, p.p_RT, p.p_RD, p.p_FL}) set(prompt_number, "");
     b.fixed_cr_amount = 0;
     update_unapplied_line(m);
 }

@@ -100,6 +100,6 @@ void keep_copy(Posting&)
     const cds_pmt& p = block()->pmt;
     for (u16 line = line_count(p.lines()); line; --line)
         if (rlget(nullptr, p.p_PI, line) || *text_of(p.p_PI, line)) remove_line(p.lines(), line);
-    set(p.p_RD, "");
+    for (const u16 prompt_number : {p.p_RD, p.p_FL}) set(prompt_number, "");
     show_totals();
 }

@@ -1,0 +1,101 @@
+// A filed journal entry on the screen and in lists.
+#include "journalbook.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace
+{
+
+void show_line(MMD* entry, u16 entry_line, u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    GL account{};
+    uchar text[101] = {};
+    trnaccount(entry, entry_line, &account, text, 100, nullptr, 0);
+    put_account(p.p_AC, line, account, text);
+    const i64 amount = s8btd(fdget(entry, rec::tj::amount, entry_line));
+    const bool credit = amount < 0 && block()->gj_ic != GJ_JOBS;  // there the line's own account is relieved
+    put_cents(credit ? p.p_CR : p.p_DR, line, std::abs(amount));
+}
+
+// Entries without a map of their lines show those of the journal one by one.
+void show_lines(const Filed& filed)
+{
+    const u16 mapped = fdlin(filed.document, rec::gj::line);
+    for (u16 line = 1; line <= mapped; ++line)
+        if (const i16 number = sbtos(fdget(filed.document, rec::gj::line, line)); number > 0)
+            show_line(filed.entry, u16(number), line);
+    for (u16 line = 1; !mapped && line <= rllin(filed.entry, rec::tj::account); ++line)
+        show_line(filed.entry, line, line);
+}
+
+void show_quantity(MMD* document, u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    i64 quantity = s8btd(fdget(document, rec::gj::quantity, line));
+    const u16 column = quantity < 0 && on_screen(p.p_QO) ? p.p_QO : p.p_QU;
+    if (quantity) put_cents(column, line, column == p.p_QO ? -quantity : quantity);
+    if (!quantity) quantity = 10000;
+    i64 price = (cents_at(p.p_DR, line) ? cents_at(p.p_DR, line) : cents_at(p.p_CR, line)) * 1000000;
+    put_cents(p.p_UP, line, s8dvr(&price, std::abs(quantity)));
+}
+
+void show_item(Posting& m, MMD* document, u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    const DMA address = rlget(document, rec::gj::item, line);
+    const Record item(rcredf(m.dbcur, address, gbl->invfile[m.dbcur]));
+    if (!item) return;
+    std::string text(ctext(fdget(item, rec::inv::number, 1)).line());
+    for (u16 i = 0; i < 3; ++i) {
+        const DMA link = rlget(document, u16(rec::gj::serial + i), line);
+        const Record part(rcredf(m.dbcur, link, gbl->invauxfile[m.dbcur]));
+        if (!part) continue;
+        text += "." + std::string(ctext(fdget(part, 1, 1)).line());
+        rlput(nullptr, u16(p.p_IN + 1 + i), line, link);
+    }
+    set_link(p.p_IN, line, text.c_str(), address);
+}
+
+}  // namespace
+
+void show_own(Posting& m)
+{
+    const gjs_pmt& p = block()->pmt;
+    const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    load_defaults(p.p_UC);
+    if (filed.entry) {
+        const DMA address = rlget(filed.entry, rec::tj::name, 0);
+        const Record name(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
+        if (name) {
+            set_link(p.p_NM, 0, fdget(name, rec::name::id, 1), address);
+            show_name(name);
+        }
+        show_lines(filed);
+    }
+    for (u16 line = 1; line <= fdlin(filed.document, rec::gj::quantity); ++line) show_quantity(filed.document, line);
+    for (u16 line = 1; line <= rllin(filed.document, rec::gj::item); ++line) show_item(m, filed.document, line);
+    for (u16 line = 1; on_screen(p.p_JBD) && line <= rllin(filed.document, rec::gj::billed_on); ++line)
+        rlput(nullptr, p.p_JBD, line, rlget(filed.document, rec::gj::billed_on, line));
+    show_sums();
+}
+
+void list_row(Posting& m, PickList& list, DMA address, const Filed& filed)
+{
+    uchar date[12] = {}, amount[40] = {}, account[101] = {};
+    std::string name;
+    if (filed.entry) {
+        GL parts;
+        const Record record(rcredf(m.dbcur, rlget(filed.entry, rec::tj::name, 0), gbl->namefile[m.dbcur]));
+        if (record) name = ctext(fdget(record, rec::name::full_name, 1)).line();
+        using_(11, "' /  / '", date, stodt(fixget<u16>(filed.entry, rec::tj::date)), nullptr);
+        trnaccount(filed.entry, 1, &parts, account, 100, nullptr, 0);
+        using_(39, "###,###,###,###^##-", amount, fdget(filed.entry, rec::tj::amount, 1), nullptr);
+    }
+    const bool is_void = fixget<u16>(filed.document, rec::gj::status) & rec::gj::f_void;
+    list.add(address, {date, fdget(filed.document, rec::gj::number, 1), name.c_str(),
+                       fdget(filed.document, rec::gj::description, 1), account,
+                       is_void ? ctext("         **VOID**") : ctext(amount)});
+}

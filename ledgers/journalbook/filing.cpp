@@ -1,0 +1,202 @@
+// What a journal entry posts, the stock it moves and the jobs it belongs to.
+#include "journalbook.h"
+#include "rec/company.h"
+#include "rec/inv.h"
+#include "rec/job.h"
+
+using namespace document;
+
+namespace
+{
+
+constexpr u16 job_behind_account = 5;
+
+i64 amount_at(u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    const i64 debit = cents_at(p.p_DR, line);
+    return debit ? debit : -cents_at(p.p_CR, line);
+}
+
+// ---- Before filing
+
+bool refuses_lines(Posting& m)
+{
+    const gjs_pmt& p = block()->pmt;
+    i64 difference = 0;
+    for (u16 line = 1; line <= lines_used(); ++line) {
+        const bool job_missing = block()->gj_ic == GJ_JOBS && rlget(nullptr, p.p_IN, line) &&
+                                 !rlget(nullptr, u16(p.p_AC + job_behind_account), line);
+        if (job_missing) return refuse(m, p.p_AC, "Job must be specified", line);
+        if (!amount_at(line)) continue;
+        difference += amount_at(line);
+        if (rlget(nullptr, p.p_AC, line)) continue;
+        return refuse(m, p.p_AC, line == 1 ? "Account error" : "G/L account must be specified", line);
+    }
+    if (!difference || block()->gj_ic == GJ_JOBS || keeps_balances()) return false;
+    return refuse(m, p.p_AC, "Entry is out of balance. If this is intentional,\rbalance into the SUSPENSE account");
+}
+
+// Where clerks number their entries themselves, a number that is taken is theirs to change.
+bool number_is_taken(Posting& m)
+{
+    if (!(gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS) || m.block.documentMMD || block()->gj_ic != GJ_PLAIN)
+        return false;
+    uchar key[64] = {};
+    keytext(text_of(m.pmt.p_NO), key, 20);
+    return ixexac(m.dbcur, m.index(), key) && refuse(m, m.pmt.p_NO, "Document number has been used");
+}
+
+// ---- Work in process
+
+bool find_work_in_process(Posting& m)
+{
+    GL& account = block()->glwip;
+    uchar text[100];
+    for (const char* setting : {"WIP G/L", "WIP GL"}) {
+        if (account.gl && account.gl != END_OF_MAP) return true;
+        get_pref(m.block.company_defaults, 0, setting, text);
+        if (text[0]) defaccount(text, &account);
+    }
+    if (account.gl && account.gl != END_OF_MAP) return true;
+    message(MSGF_NOTE | MSGF_LOG, "The setting WIP GL names no account. Nothing was filed.");
+    return false;
+}
+
+bool link_jobs(Posting& m)
+{
+    const u16 jobs = u16(block()->pmt.p_AC + job_behind_account);
+    std::vector<DMA> linked;
+    for (u16 line = 1; line <= rllin(nullptr, jobs); ++line) {
+        const DMA address = rlget(nullptr, jobs, line);
+        if (!address || std::find(linked.begin(), linked.end(), address) != linked.end()) continue;
+        linked.push_back(address);
+        const Record job(rcredlf(m.dbcur, address, gbl->jobfile[m.dbcur]));
+        if (!job) {
+            if (krt_locked_by()[0]) tell_locked(krt_locked_by());
+            return !krt_locked_by()[0];
+        }
+        const u16 entries = rllin(job, rec::job::journals);
+        bool listed = false;
+        for (u16 k = 1; k <= entries; ++k) listed |= rlget(job, rec::job::journals, k) == m.block.documentDMA;
+        if (!listed) rlput(job, rec::job::journals, u16(entries + 1), m.block.documentDMA);
+        if (!rcwrt(m.dbcur, job)) return false;
+    }
+    return true;
+}
+
+// ---- Lines
+
+void keep_number(MMD* document, u16 line, u16 entry_line)
+{
+    uchar text[12];
+    fdput(document, rec::gj::line, line, sstob(i16(entry_line), text, 11));
+}
+
+void map_job_lines(Posting& m, JournalMap& map)
+{
+    const gjs_pmt& p = block()->pmt;
+    for (u16 line = 1; line <= lines_used(); ++line) {
+        const i64 amount = cents_at(p.p_DR, line);
+        if (!amount) continue;
+        const GL account = account_at(p.p_AC, line);
+        GL work = account;
+        work.gl = block()->glwip.gl;
+        keep_number(m.block.documentMMD, line, map.add(-amount, account));
+        map.add(amount, work);
+    }
+}
+
+void map_lines(Posting& m, JournalMap& map)
+{
+    const gjs_pmt& p = block()->pmt;
+    const u16 day = dttos(text_of(p.p_DT));
+    const bool to_balance = keeps_balances();
+    const u16 lines = lines_used();
+    for (u16 line = 1; line <= lines; ++line) {
+        const GL account = account_at(p.p_AC, line);
+        i64 amount = amount_at(line);
+        if (to_balance && account.gl) {
+            i64 balance = 0, other = 0;
+            get_gl_bal(0, 0, account.gl, 0, 0, day, &balance, &other);
+            amount -= balance;
+        }
+        if (amount) keep_number(m.block.documentMMD, line, map.add(amount, account));
+    }
+    if (!map.sum()) return;
+    GL suspense{};  // takes what the wanted balances leave over
+    suspense.gl = rlget(m.block.company_defaults, rec::company::accounts, rec::company::l_suspense);
+    keep_number(m.block.documentMMD, u16(lines + 1), map.add(-map.sum(), suspense));
+}
+
+void move_stock(Posting& m)
+{
+    const gjs_pmt& p = block()->pmt;
+    MMD* const document = m.block.documentMMD;
+    const bool keeps_cost = text_of(p.p_UC)[0] == 'Y';
+    for (u16 line = 1; line <= lines_used(); ++line) {
+        i64 quantity = quantity_at(line), cost = std::abs(amount_at(line)) * 1000000;
+        uchar text[32];
+        if (quantity) fdput(document, rec::gj::quantity, line, s8dtb(quantity, text, 31));
+        DMA item = rlget(nullptr, p.p_IN, line), parts[3];
+        for (u16 i = 0; i < 3; ++i) parts[i] = rlget(nullptr, u16(p.p_IN + 1 + i), line);
+        if (!quantity || !item) continue;
+        rlput(document, rec::gj::item, line, item);
+        for (u16 i = 0; i < 3; ++i) rlput(document, u16(rec::gj::serial + i), line, parts[i]);
+        s8dvr(&cost, keeps_cost ? std::abs(quantity) : quantity);
+        invmod(keeps_cost ? 4 : 0, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr,
+               nullptr, 0);
+    }
+}
+
+// A line without words of its own means the same as the one above it.
+void store_descriptions(Posting& m)
+{
+    const gjs_pmt& p = block()->pmt;
+    uchar text[2050] = {};
+    for (u16 line = 1; line <= fdlin(nullptr, p.p_AC); ++line) {
+        if (is_blank(text_of(p.p_AC, line))) continue;
+        if (!is_blank(text_of(p.p_DS, line))) cpn(text_of(p.p_DS, line), text, 2049);
+        fdput(m.block.documentMMD, rec::gj::description, line, text);
+    }
+    for (u16 line = 1; on_screen(p.p_JBD) && line <= rllin(nullptr, p.p_JBD); ++line)
+        rlput(m.block.documentMMD, rec::gj::billed_on, line, rlget(nullptr, p.p_JBD, line));
+}
+
+}  // namespace
+
+bool refuses(Posting& m) { return refuses_lines(m) || number_is_taken(m); }
+
+bool write_own(Posting& m)
+{
+    const gjs_pmt& p = block()->pmt;
+    JournalMap map;
+    store_descriptions(m);
+    if (block()->gj_ic == GJ_JOBS) {
+        if (!find_work_in_process(m) || !link_jobs(m)) return false;
+        map_job_lines(m, map);
+    } else {
+        map_lines(m, map);
+    }
+    move_stock(m);
+    if (!map.file(m, dttos(text_of(p.p_DT)))) return false;
+    const u16 reversed_on = dttos(text_of(p.p_RE));
+    if (!reversed_on) return true;
+    map.turn_around();
+    return map.file(m, reversed_on, true) != 0;
+}
+
+bool take_back(Posting& m, Fate)
+{
+    MMD* const document = m.block.documentMMD;
+    for (u16 line = 1; line <= rllin(document, rec::gj::item); ++line) {
+        i64 quantity = -s8btd(fdget(document, rec::gj::quantity, line));
+        DMA item = rlget(document, rec::gj::item, line), parts[3];
+        const Record record(rcredf(m.dbcur, item, gbl->invfile[m.dbcur]));
+        if (!quantity || !record) continue;
+        for (u16 i = 0; i < 3; ++i) parts[i] = rlget(document, u16(rec::gj::serial + i), line);
+        i64 cost = fixget<i64>(record, rec::inv::cost);
+        invmod(0, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+    }
+    return true;
+}

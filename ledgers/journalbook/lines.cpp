@@ -1,0 +1,400 @@
+// The lines of a journal entry: accounts, amounts that balance as they are typed, items with their cost.
+#include "journalbook.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace
+{
+
+constexpr u16 most_lines = 1000;
+constexpr i64 whole = 1000000;
+
+bool follows_the_clerk() { return QuenvaleClient("DVZ"); }  // the cursor stays where he put it, items aren't priced
+
+bool is_stock_screen() { return block()->gj_ic != GJ_PLAIN; }
+
+// ---- Balance
+
+struct Sides {
+    i64 debit, credit;
+};
+
+Sides sums(u16 lines, u16 without)
+{
+    const gjs_pmt& p = block()->pmt;
+    Sides sides{};
+    for (u16 line = 1; line <= lines; ++line) {
+        if (line == without) continue;
+        sides.debit += cents_at(p.p_DR, line);
+        sides.credit += cents_at(p.p_CR, line);
+    }
+    return sides;
+}
+
+bool has_amount(u16 line) { return cents_at(block()->pmt.p_DR, line) || cents_at(block()->pmt.p_CR, line); }
+
+u16 balancing_line(u16 current)
+{
+    const gjs_pmt& p = block()->pmt;
+    u16 last = lines_used();
+    if (last > 1 && current < last && !has_amount(last)) --last;
+    if (is_stock_screen() && last && last >= current && is_blank(text_of(p.p_IN, last)) &&
+        is_blank(text_of(p.p_DS, last)) && is_blank(text_of(p.p_AC, last)))
+        --last;
+    return last == current ? u16(last + 1) : last;
+}
+
+// The last line takes what the others lack, so that an entry is typed from one side.
+void balance(Posting& m)
+{
+    const gjs_pmt& p = block()->pmt;
+    const u16 current = m.pws->G_fldlin, line = balancing_line(current);
+    if (block()->gj_ic == GJ_JOBS || keeps_balances() || !line || line > most_lines) return;
+    const Sides others = sums(u16(std::max(lines_used(), line)), line);
+    const i64 missing = others.credit - others.debit;
+    put_cents(p.p_DR, line, std::max<i64>(missing, 0));
+    put_cents(p.p_CR, line, std::max<i64>(-missing, 0));
+    if (follows_the_clerk()) return;
+    if (m.pws->G_action == EXIT_DELETE_LINE && line < current && is_blank(text_of(p.p_IN, current)))
+        m.pws->G_action = EXIT_ENTER;
+}
+
+// ---- Where a clerk goes on
+
+void after_amount(Posting& m, u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    if (m.pws->G_action != EXIT_ENTER || m.pws->G_control & GC_STAY || follows_the_clerk()) return;
+    if (!rlget(nullptr, p.p_AC, line))
+        go_to(m.pws, p.p_AC, line);
+    else if (is_stock_screen())
+        go_to(m.pws, p.p_QU, u16(line + 1));
+    else
+        go_to(m.pws, p.p_DS, line);
+}
+
+void take_side(Posting& m, u16 own, u16 other, u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    const i64 amount = cents_at(own, line);
+    if (!amount) {
+        set_line(own, line, "");
+        if (m.pws->G_action == EXIT_ENTER && !follows_the_clerk()) go_to(m.pws, other, line);
+        return;
+    }
+    set_line(other, line, "");
+    const i64 quantity = quantity_at(line);
+    if (quantity) put_cents(p.p_UP, line, share(amount, whole, std::abs(quantity)));
+    after_amount(m, line);
+}
+
+void take_unit_price(Posting& m, u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    const i64 quantity = quantity_at(line) ? quantity_at(line) : 10000;
+    const i64 amount = share(cents_at(p.p_UP, line), std::abs(quantity), whole);
+    const u16 own = quantity < 0 ? p.p_CR : p.p_DR, other = quantity < 0 ? p.p_DR : p.p_CR;
+    put_cents(own, line, amount);
+    if (amount) set_line(other, line, "");
+    if (m.pws->G_action == EXIT_ENTER) go_to(m.pws, own, line);
+}
+
+// What the job is billed, from what the line costs: added to, a percentage, or the margin wanted.
+void take_job_amount(Posting& m, u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    const i64 cost = cents_at(p.p_DR, line), typed = cents_at(p.p_JAM, line);
+    i64 amount = 0;
+    switch (m.pws->G_lastkey) {
+        case '+':
+            amount = cost + typed;
+            break;
+        case '*':
+            amount = share(cost, typed, 100);
+            break;
+        case '/':
+            amount = share(cost, 100, typed);
+            break;
+        default:
+            amount = share(cost, 10000, 10000 - typed);
+    }
+    put_cents(p.p_JAM, line, amount);
+}
+
+void price_again(Posting& m, u16 line)
+{
+    const u16 items = block()->pmt.p_IN;
+    if (is_blank(text_of(items, line))) return;
+    const AtPrompt place(m.pws, items, line);
+    uchar typed[2050];
+    cpn(m.pws->G_kout, typed, 2049);
+    cpn(text_of(items, line), m.pws->G_kout, 2049);
+    inventory();
+    cpn(typed, m.pws->G_kout, 2049);
+}
+
+bool beyond_last_line(Posting& m, u16 line)
+{
+    if (line <= most_lines) return false;
+    message(MSGF_TIMED, "Journal entry can't have more than 1,000 lines");
+    go_to(m.pws, m.pws->G_prompt, most_lines);
+    return true;
+}
+
+}  // namespace
+
+bool keeps_balances() { return text_of(block()->pmt.p_BB)[0] == 'X'; }
+
+u16 lines_used()
+{
+    const gjs_pmt& p = block()->pmt;
+    u16 lines = 0;
+    for (const u16 column : {p.p_AC, p.p_DR, p.p_CR, p.p_DS, p.p_QU, p.p_QO, p.p_IN})
+        if (on_screen(column)) lines = std::max(lines, fdlin(nullptr, column));
+    return lines;
+}
+
+i64 quantity_at(u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    const i64 received = cents_at(p.p_QU, line);
+    return received || !on_screen(p.p_QO) ? received : -cents_at(p.p_QO, line);
+}
+
+void show_sums()
+{
+    const gjs_pmt& p = block()->pmt;
+    const Sides all = sums(lines_used(), 0);
+    put_cents(p.p_TD, 0, all.debit, "0");
+    put_cents(p.p_TC, 0, all.credit, "0");
+}
+
+void amount()
+{
+    if (!block()) return;
+    Posting m = entry();
+    const gjs_pmt& p = block()->pmt;
+    const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
+    if (m.pws->G_action == EXIT_KEY && m.pws->G_lastkey == KEY_PICKER) return;
+    if (m.pws->G_action == EXIT_DELETE_LINE) {  // it still stands
+        if (!begin_change(m)) return;
+        for (const u16 column : {p.p_DR, p.p_CR}) set_line(column, line, "");
+    } else if (change_refused(m) || beyond_last_line(m, line)) {
+        return;
+    } else if (prompt_number == p.p_QU || prompt_number == p.p_QO) {
+        if (block()->gj_ic == GJ_JOBS && cents_at(prompt_number, line) < 0) {
+            message(MSGF_TIMED, "Quantity can't be negative");
+            m.pws->G_control |= GC_STAY;
+            return;
+        }
+        price_again(m, line);
+        return;
+    } else if (prompt_number == p.p_DS) {
+        if (m.pws->G_action == EXIT_ENTER && !is_stock_screen()) go_to(m.pws, p.p_AC, u16(line + 1));
+        show_sums();
+        return;
+    } else if (prompt_number == p.p_JAM) {
+        take_job_amount(m, line);
+        show_sums();
+        return;
+    } else if (prompt_number == p.p_UP) {
+        take_unit_price(m, line);
+    } else if (prompt_number == p.p_DR) {
+        take_side(m, p.p_DR, p.p_CR, line);
+    } else if (prompt_number == p.p_CR) {
+        take_side(m, p.p_CR, p.p_DR, line);
+    }
+    balance(m);
+    show_sums();
+}
+
+// ---- Accounts
+
+void account()
+{
+    if (!block()) return;
+    Posting m = entry();
+    journalbook_static& b = *block();
+    const gjs_pmt& p = b.pmt;
+    if (leads_elsewhere(m.pws)) return;
+    const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
+    GL account;
+    if (prompt_number == p.p_PC) {  // of this workstation, for all that is typed from now on
+        if (enter_account(m.pws, LK_EMPTY_OK | LK_ALONE, account) == Entry::refused) return;
+        gbl->G_default_PC = account.pc1;
+        rlput(nullptr, p.p_PC, 1, account.pc1);
+        return;
+    }
+    if (change_refused(m)) return;
+    const u16 bad_before = std::exchange(b.bad_account, u16(0));
+    const Entry entry = enter_account(m.pws, LK_EMPTY_OK, account);
+    if (entry == Entry::only_looked) {
+        b.bad_account = bad_before;
+        return;
+    }
+    if (entry == Entry::refused || (account.pc1 && !account.gl)) {
+        if (has_amount(line)) {
+            b.bad_account = 1;
+            b.ba_field = prompt_number;
+            b.ba_line = line;
+        }
+        return;
+    }
+    put_account(prompt_number, line, account);
+    if (line < most_lines) return;
+    message(MSGF_NOTE | MSGF_LOG, "This is the last line allowed");
+    go_to(m.pws, p.p_DS);
+}
+
+// ---- Items
+
+namespace
+{
+
+std::string item_text(Posting& m, MMD* item, const DMA (&parts)[3])
+{
+    std::string text(ctext(fdget(item, rec::inv::number, 1)).line());
+    for (const DMA part : parts) {
+        const Record record(rcredf(m.dbcur, part, gbl->invauxfile[m.dbcur]));
+        if (record) text += "." + std::string(ctext(fdget(record, 1, 1)).line());
+    }
+    return text;
+}
+
+// The item's own stock account, else the company's.
+void take_stock_account(Posting& m, MMD* item, u16 line)
+{
+    GL account{};
+    const GL company = company_account(m.block.company_defaults, rec::company::l_inventory);
+    account.gl = rlget(item, rec::inv::accounts, 1);
+    account.pc1 = rlget(item, rec::inv::accounts, 2);
+    if (!account.gl) account.gl = company.gl;
+    if (!account.pc1) account.pc1 = company.pc1;
+    put_account(block()->pmt.p_AC, line, account, account_text(account).c_str());
+}
+
+i64 unit_cost(Posting& m, DMA item, const DMA (&parts)[3], i64 quantity)
+{
+    const WithBits only_cost(m.pws->G_1control, GC1_COST_ONLY);
+    DMA serial = parts[0], lot = parts[1], place = parts[2];
+    i64 cost = 0;
+    invmod(0, &item, &serial, &lot, &place, &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+    return cost;
+}
+
+// The lowest price whose quantity is reached.
+i64 unit_price(MMD* item, i64 quantity)
+{
+    const u16 breaks = fdlin(item, rec::inv::price_break);
+    i64 price = 0;
+    for (u16 line = 1; line <= breaks; ++line) {
+        const i64 offered = s8btd(fdget(item, rec::inv::price, line));
+        if (std::abs(quantity) >= s8btd(fdget(item, rec::inv::price_break, line)) && offered &&
+            (!price || offered < price))
+            price = offered;
+    }
+    return price ? price : s8btd(fdget(item, rec::inv::price, u16(breaks + 1)));
+}
+
+}  // namespace
+
+void inventory()
+{
+    if (!block()) return;
+    Posting m = entry();
+    const gjs_pmt& p = block()->pmt;
+    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    take_star(m.pws);
+    const u16 line = m.pws->G_fldlin;
+    DMA item = 0, parts[3] = {};
+    {
+        const WithBits may_add(m.pws->G_1control, GC1_NO_ADD_QUESTION, false);
+        item = getinv(LK_EMPTY_OK, &item, &parts[0], &parts[1], &parts[2], nullptr);
+    }
+    rlput(nullptr, p.p_IN, line, item);
+    for (u16 i = 0; i < 3; ++i) rlput(nullptr, u16(p.p_IN + 1 + i), line, parts[i]);
+    const Record record(rcredf(m.dbcur, item, gbl->invfile[m.dbcur]));
+    if (!record) return;
+    set_line(p.p_IN, line, item_text(m, record, parts).c_str());
+    if (const uchar* text = fdget(record, rec::inv::description, 1); !is_blank(text)) set_line(p.p_DS, line, text);
+    take_stock_account(m, record, line);
+    if (follows_the_clerk()) {
+        amount();
+        return;
+    }
+    i64 quantity = quantity_at(line) ? quantity_at(line) : 10000;
+    const i64 cost = unit_cost(m, item, parts, quantity);
+    s8dvr(&quantity, 100);
+    i64 worth = share(cost, quantity, 10000);
+    if (block()->gj_ic == GJ_JOBS) {  // what is issued goes to the job
+        put_cents(p.p_JAM, line, share(unit_price(record, quantity), -quantity, 10000));
+        worth = -worth;
+        quantity = -quantity;
+    }
+    const u16 own = quantity > 0 ? p.p_DR : p.p_CR, other = quantity > 0 ? p.p_CR : p.p_DR;
+    put_cents(own, line, std::abs(worth));
+    set_line(other, line, "");
+    put_cents(p.p_UP, line, share(std::abs(worth), 10000, std::abs(quantity)));
+    if (m.pws->G_action != EXIT_DOWN) go_to(m.pws, own, line);
+    if (block()->gj_ic == GJ_JOBS) {
+        show_sums();
+        return;
+    }
+    balance(m);
+    show_sums();
+}
+
+// ---- Name and dates
+
+void show_name(MMD* name)
+{
+    const AddressBlock address = address_of(name, " ", " ");
+    uchar text[200] = {};
+    cpcat(199, text, address.name.c_str(), ", ", address.street.c_str(), ", ", address.city.c_str(), nullptr);
+    set(block()->pmt.p_POUND, text);
+    block()->is_AR = rlget(name, rec::name::customer, 0) != 0;
+    block()->is_AP = rlget(name, rec::name::vendor, 0) != 0;
+}
+
+void journalbook_name()
+{
+    if (!block()) return;
+    Posting m = entry();
+    journalbook_static& b = *block();
+    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    const u16 bad_before = std::exchange(b.bad_name, u16(0));
+    DMA chosen;
+    const Entry entry = enter_name(m.pws, LK_EMPTY_OK | LK_NO_BOX, 0, chosen);
+    if (entry == Entry::only_looked) {
+        b.bad_name = bad_before;
+        return;
+    }
+    b.is_AR = b.is_AP = 0;
+    set(b.pmt.p_POUND, "");
+    if (!chosen) return;
+    const Record name(rcredf(m.dbcur, chosen, gbl->namefile[m.dbcur]));
+    if (name) {
+        show_name(name);
+        return;
+    }
+    m.pws->G_control |= GC_STAY;
+    b.bad_name = 1;
+}
+
+void date()
+{
+    if (!block()) return;
+    Posting m = entry();
+    const gjs_pmt& p = block()->pmt;
+    if (m.pws->G_prompt != p.p_RE) {
+        enter_date(m);
+        return;
+    }
+    if (change_refused(m)) return;
+    const u16 day = dttos(m.pws->G_kout);
+    if (day && day <= dttos(text_of(p.p_DT))) message(MSGF_TIMED, "Reversing date must be after date");
+}

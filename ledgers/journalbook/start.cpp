@@ -1,0 +1,186 @@
+// Starting one of the three journal screens.
+#include "journalbook.h"
+
+using namespace document;
+
+static constexpr LabelOf<gjs_pmt> labels[] = {
+    {"!", &gjs_pmt::p_BANG},  {"@D", &gjs_pmt::p_DATE},     {"@T", &gjs_pmt::p_TIME}, {"@", &gjs_pmt::p_ATSIGN},
+    {"#", &gjs_pmt::p_POUND}, {"#M", &gjs_pmt::p_MULTICUR}, {"NO", &gjs_pmt::p_NO},   {"FL", &gjs_pmt::p_FL},
+    {"DT", &gjs_pmt::p_DT},   {"RE", &gjs_pmt::p_RE},       {"NM", &gjs_pmt::p_NM},   {"AC", &gjs_pmt::p_AC},
+    {"DR", &gjs_pmt::p_DR},   {"CR", &gjs_pmt::p_CR},       {"DS", &gjs_pmt::p_DS},   {"QU", &gjs_pmt::p_QU},
+    {"QO", &gjs_pmt::p_QO},   {"IN", &gjs_pmt::p_IN},       {"UP", &gjs_pmt::p_UP},   {"TD", &gjs_pmt::p_TD},
+    {"TC", &gjs_pmt::p_TC},   {"BV", &gjs_pmt::p_BV},       {"BB", &gjs_pmt::p_BB},   {"UC", &gjs_pmt::p_UC},
+    {"PC", &gjs_pmt::p_PC},   {"JAM", &gjs_pmt::p_JAM},     {"JBD", &gjs_pmt::p_JBD},
+};
+
+static constexpr struct {
+    u16 gjs_pmt::*prompt;
+    int field;
+} fields[] = {{&gjs_pmt::p_NO, rec::gj::number},
+              {&gjs_pmt::p_DS, rec::gj::description},
+              {&gjs_pmt::p_RE, rec::gj::reverse_on},
+              {&gjs_pmt::p_JAM, rec::gj::bill_amount},
+              {&gjs_pmt::p_JBD, rec::gj::bill_date}};
+
+static bool types_numbers() { return gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS && block()->gj_ic == GJ_PLAIN; }
+
+static Counter counter(const Posting&)
+{
+    static constexpr const char* names[] = {"gj", "ic", "invjob"};
+    return {types_numbers() ? "" : names[block()->gj_ic], "no", nullptr, nullptr};
+}
+
+static void put_defaults(Posting& m) { stodt2000(m.block.screen_date, m.block.dateS); }
+
+static std::string described_by(const Posting& m)
+{
+    uchar date[12];
+    using_(11, "' /  / '", date, stodt(dttos(text_of(m.pmt.p_DT))), nullptr);
+    return reinterpret_cast<char*>(date);
+}
+
+static u16 links_behind(const Posting& m)
+{
+    const gjs_pmt& p = block()->pmt;
+    return m.pws->G_prompt == p.p_AC ? 5 : m.pws->G_prompt == p.p_IN ? 3 : 0;
+}
+
+static bool objects(Posting&, Fate) { return false; }
+
+static void keep_copy(Posting& m)
+{
+    constexpr u32 copied = 0xB8;
+    set(block()->pmt.p_RE, "");
+    set(m.pmt.p_FL, flagtb(btflag(text_of(m.pmt.p_FL)) & copied));
+}
+
+// Any amount of the entry; credits as they are typed.
+static i32 search_own(Posting& m, const Filed& filed, u16 prompt_number)
+{
+    KeyTest key(m.block.sr, m.dbcur);
+    const i64 sign = prompt_number == block()->pmt.p_CR ? -1 : 1;
+    return KeyTest::any_of(filed.entry ? fdlin(filed.entry, rec::tj::amount) : u16(0), [&](u16 line) {
+        return key.number(filed.entry ? sign * s8btd(fdget(filed.entry, rec::tj::amount, line)) : 0);
+    });
+}
+
+// Documents of the mill number their entries themselves, and are looked at there.
+static bool is_hidden(const Posting& m, MMD* document)
+{
+    uchar key[64] = {};
+    keytext(fdget(document, rec::gj::number, 1), key, 20);
+    return ixexac(m.dbcur, gbl->procix1[m.dbcur], key) != 0;
+}
+
+static PickList make_list(PWS* pws)
+{
+    return PickList(pws, {{"Date", COL_DATE, 60},
+                          {"No.", COL_ID, 70},
+                          {"Name", COL_TEXT, 110},
+                          {"Description", COL_TEXT, 150},
+                          {"Account", COL_TEXT, 80},
+                          {"Amount", COL_MONEY, 120}});
+}
+
+static PostingKind journal(const char* screen, const Right& right, u16 state)
+{
+    return {
+        .screen = screen,
+        .file_name = "GJ",
+        .title = "General Journal",
+        .short_title = "General Journal",
+        .number_word = "control",
+        .taken_word = "Document",
+        .shared_word = nullptr,
+        .has_been_used = " Has been used.\rAssigning ",
+        .keeps_date = false,
+        .right = right,
+        .void_right = RIGHT_VOID,
+        .file = &GBL::gjfile,
+        .index = &GBL::gjix1,
+        .entry_kind = TJ_JOURNAL,
+        .state_mask = rec::gj::f_transfer | rec::gj::f_invjob,
+        .state = state,
+        .user_field = rec::gj::user,
+        .line_fields = {rec::gj::line, rec::gj::quantity},
+        .line_relations = {rec::gj::item, rec::gj::serial, rec::gj::lot, rec::gj::location},
+        .search = {key_row(&gjs_pmt::p_NO, Compare::text, rec::gj::number), key_row(&gjs_pmt::p_NM, Compare::name),
+                   key_row(&gjs_pmt::p_DT, Compare::date), key_row(&gjs_pmt::p_RE, Compare::day, rec::gj::reverse_on),
+                   key_row(&gjs_pmt::p_FL, Compare::flags), key_row(&gjs_pmt::p_AC, Compare::account),
+                   key_row(&gjs_pmt::p_DR, Compare::own), key_row(&gjs_pmt::p_CR, Compare::own),
+                   key_row(&gjs_pmt::p_DS, Compare::text, rec::gj::description),
+                   key_row(&gjs_pmt::p_QU, Compare::number, rec::gj::quantity),
+                   key_row(&gjs_pmt::p_IN, Compare::item, rec::gj::item)},
+        .counter = counter,
+        .shared_numbers = nullptr,
+        .put_defaults = put_defaults,
+        .show_own = show_own,
+        .described_by = described_by,
+        .links_behind = links_behind,
+        .is_final = nullptr,
+        .refuses = refuses,
+        .write_own = write_own,
+        .take_back = take_back,
+        .objects = objects,
+        .keep_copy = keep_copy,
+        .after_filing = nullptr,
+        .resolve_key = nullptr,
+        .search_own = search_own,
+        .is_hidden = is_hidden,
+        .make_list = make_list,
+        .list_row = list_row,
+    };
+}
+
+static const PostingKind kinds[] = {journal("GJ", {1, 7}, 0), journal("IC", {8, 41}, rec::gj::f_transfer),
+                                    journal("INVJOB", {8, 41}, rec::gj::f_invjob)};
+
+journalbook_static* block() { return krt_pws()->gjs; }
+
+Posting entry()
+{
+    PWS* pws = krt_pws();
+    return {kinds[pws->gjs->gj_ic], pws, pws->G_dbapl, *pws->gjs, pws->gjs->pmt};
+}
+
+void ini()
+{
+    PWS* pws = krt_pws();
+    if (!pws->gjs) {
+        pws->gjs = static_cast<journalbook_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(journalbook_static)));
+        pws->gjs->glwip.gl = END_OF_MAP;
+        version_error("9.0(A)", "JOURNALBOOK");
+    }
+    const uchar* const name = get_screen_name(0);
+    const auto kind = std::find_if(std::begin(kinds), std::end(kinds),
+                                   [name](const PostingKind& k) { return cmpb(name, k.screen) == 0; });
+    if (kind == std::end(kinds)) return;
+    journalbook_static& b = *pws->gjs;
+    b.gj_ic = u16(kind - kinds);
+    if (!start_posting(pws, b, kind->right)) return;
+    map_labels(b.pmt, labels);
+    map_user_fields(b.pmt);
+    b.NumPrompts = 0;
+    for (const auto& f : fields) add_field(b, b.pmt.*f.prompt, f.field);
+    for (u16 d = 0; d < 10; ++d) add_field(b, b.pmt.p_VAR[d], rec::gj::user + d);
+    Posting m = entry();
+    begin_posting(m);
+}
+
+void clear()
+{
+    constexpr u16 kept = 7;  // what the installation shows there outlives the entry
+    if (!block()) return;
+    uchar text[100];
+    cpn(text_of(kept), text, 99);
+    Posting m = entry();
+    clear_entry(m);
+    set(kept, text);
+}
+
+void savescreen()
+{
+    if (!block() || !block()->gjMMD) return;
+    Posting m = entry();
+    keep_as_new(m);
+}
