@@ -321,7 +321,7 @@ public:
         : m_(m),
           p_(p),
           wanted_(wanted),
-          list_(m.pws, {{"Date", COL_DATE, 60},
+          list_(m.pws, {{"Date", COL_DATE, 70},
                         {"Invoice", COL_TEXT, 120},
                         {"Description", COL_TEXT, 250},
                         {"Balance", COL_MONEY, 120}})

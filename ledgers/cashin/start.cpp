@@ -69,7 +69,7 @@ static i32 search_own(Posting& m, const Filed& filed, u16)  // the net amounts
 
 static PickList make_list(PWS* pws)
 {
-    return PickList(pws, {{"Date", COL_DATE, 60},
+    return PickList(pws, {{"Date", COL_DATE, 70},
                           {"No.", COL_TEXT, 70},
                           {"Check", COL_TEXT, 70},
                           {"Name", COL_TEXT, 140},

@@ -103,7 +103,7 @@ void name()
     b.is_AP = 1;
     const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
     if (!remit_to) return;
-    message(MSGF_NOTE | MSGF_LOG, "Using vendor's remit to information");
+    message(MSGF_TIMED, "Using vendor's remit to information");
     const Record receiver(rcredf(m.dbcur, remit_to, gbl->namefile[m.dbcur]));
     if (receiver)
         show_payee(receiver);

@@ -31,23 +31,13 @@ u16 last_day_of_month(u16 day)
     return last;
 }
 
-// The wanted day of the due date's month, or of the month before when it would come later. Short months end earlier.
-u16 on_wanted_day(MMD* original, u16 due)
+u16 day_in_month(u16 any_day, i16 wanted)  // short months end earlier
 {
-    const i16 wanted = sbtos(fdget(original, rec::cd::day_of_month, 1));
-    if (wanted <= 0) return due;
-    const u16 last = last_day_of_month(due);
-    const auto in_month = [wanted](u16 last_day) {
-        uchar date[10];
-        stodt2000(last_day, date);
-        const i16 days = i16((date[2] - '0') * 10 + date[3] - '0');
-        return u16(last_day - days + std::min(wanted, days));
-    };
-    const u16 day = in_month(last);
-    if (day <= due) return day;
+    const u16 last = last_day_of_month(any_day);
     uchar date[10];
-    stodt2000(due, date);
-    return in_month(u16(due - ((date[2] - '0') * 10 + date[3] - '0')));
+    stodt2000(last, date);
+    const i16 days = i16((date[2] - '0') * 10 + date[3] - '0');
+    return u16(last - days + std::min(wanted, days));
 }
 
 u16 last_used(MMD* original, MMD* entry)
@@ -56,16 +46,28 @@ u16 last_used(MMD* original, MMD* entry)
     return day || !entry ? day : fixget<u16>(entry, rec::tj::date);
 }
 
+// One interval after the last one, on the wanted day of that month, or of the month before when it would come later.
+// After a long month that may be the last date again: then it is the month behind it.
+u16 next_date(MMD* original, MMD* entry)
+{
+    const u16 last = last_used(original, entry), due = u16(last + interval_of(original).days);
+    const i16 wanted = sbtos(fdget(original, rec::cd::day_of_month, 1));
+    if (wanted <= 0) return due;
+    u16 day = day_in_month(due, wanted);
+    if (day > due) day = day_in_month(u16(last_day_of_month(due) - 31), wanted);
+    return day > last ? day : day_in_month(u16(last_day_of_month(last) + 1), wanted);
+}
+
 class DueList
 {
 public:
     explicit DueList(Posting& m)
         : m_(m),
-          list_(m.pws, {{"Vendor", COL_TEXT, 60},
-                        {"Interval", COL_TEXT, 120},
-                        {"Description", COL_TEXT, 250},
-                        {"Due", COL_TEXT, 50},
-                        {"Amount", COL_MONEY, 120}})
+          list_(m.pws, {{"Vendor", COL_TEXT, 160},
+                        {"Interval", COL_TEXT, 60},
+                        {"Description", COL_TEXT, 200},
+                        {"Due", COL_TEXT, 70},
+                        {"Amount", COL_MONEY, 100}})
     {
     }
 
@@ -91,7 +93,7 @@ private:
         const u16 last = last_used(original, entry), today = gbl->G_sys_date;
         const Interval& interval = interval_of(original);
         if (last == today || (wanted && wanted < 128 && *fdget(original, rec::cd::interval, 1) != wanted)) return;
-        const u16 due = u16(last + interval.days);
+        const u16 dated = next_date(original, entry), due = std::max(u16(last + interval.days), dated);
         if (i16(today + interval.lead - due) <= 0) return;
         uchar date[12], amount[40] = {}, letter[2] = {*fdget(original, rec::cd::interval, 1)};
         std::string payee(ctext(fdget(original, rec::cd::name_block, 1)).line());
@@ -102,7 +104,7 @@ private:
             if (cash > 0)
                 using_(39, "#########^##", amount, negstring(fdget(entry, rec::tj::amount, u16(cash))), nullptr);
         }
-        using_(11, "' /  / '", date, stodt(on_wanted_day(original, due)), nullptr);
+        using_(11, "' /  / '", date, stodt(dated), nullptr);
         list_.add(address, {payee.c_str(), letter, fdget(original, rec::cd::description, 1), date, amount});
     }
 
@@ -121,7 +123,7 @@ void start_from(Posting& m, MMD* original, MMD* entry)
     show_fields(original, b.plist, b.flist, b.NumPrompts);
     if (!number.empty()) set(p.p_NO, number.c_str());
     for (const u16 plan : {p.p_IV, p.p_DY, p.p_LI}) set(plan, "");
-    set(p.p_DT, stodt2000(on_wanted_day(original, u16(last_used(original, entry) + interval_of(original).days))));
+    set(p.p_DT, stodt2000(next_date(original, entry)));
     constexpr u16 of_the_old_one =
         rec::cd::f_void | rec::cd::f_refiled | rec::cd::f_reconciled | 0x10 | rec::cd::f_printed;
     set(p.p_FL, flagtb(u16(fixget<u16>(original, rec::cd::status) & ~of_the_old_one)));

@@ -106,7 +106,7 @@ static i32 search_own(Posting& m, const Filed& filed, u16 prompt_number)
 
 static PickList make_list(PWS* pws)
 {
-    return PickList(pws, {{"Date", COL_DATE, 60},
+    return PickList(pws, {{"Date", COL_DATE, 70},
                           {"Check", COL_TEXT, 90},
                           {"Name", COL_TEXT, 140},
                           {"Description", COL_TEXT, 190},

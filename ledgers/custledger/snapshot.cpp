@@ -93,7 +93,11 @@ public:
         bool touched = false;
         const i64 receivable = history.receivable.add(entry, types_, rec::gl::f_receivable, 1, &touched);
         HistoryRow row{0, fixget<u16>(entry, rec::tj::date), "", "", "", link};
-        if (kind == rec::tj::k_sales)
+        if (kind == rec::tj::k_sales && fixget<u16>(entry, rec::tj::flags) & rec::tj::f_second) {
+            // Of a layaway only the deposit is in the books; what was sold stands in the entry that waits.
+            const Record sale(rcred(dbcur_, rlget(document, rec::si::journal, 1)));
+            if (sale) add_invoice(sale, document, row);
+        } else if (kind == rec::tj::k_sales)
             add_invoice(entry, document, row);
         else if (kind == rec::tj::k_receipt && touched)
             add_receipt(document, receivable, row);

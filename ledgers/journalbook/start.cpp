@@ -74,7 +74,7 @@ static bool is_hidden(const Posting& m, MMD* document)
 
 static PickList make_list(PWS* pws)
 {
-    return PickList(pws, {{"Date", COL_DATE, 60},
+    return PickList(pws, {{"Date", COL_DATE, 70},
                           {"No.", COL_ID, 70},
                           {"Name", COL_TEXT, 110},
                           {"Description", COL_TEXT, 150},
