@@ -258,8 +258,8 @@ bool take_back_payments(Posting& m, const Payments& p)
     const Filed filed{m.block.documentMMD, m.block.tjMMD};
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
         const DMA document = rlget(filed.document, rec::cd::document, line);
-        const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));
-        if (!document || number <= 0) continue;
+        const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));  // none: listed, though it paid nothing
+        if (!document) continue;
         Invoice invoice;
         const Held held = hold_invoice(m.dbcur, document, invoice);
         if (held == Held::refused) return false;
@@ -268,7 +268,8 @@ bool take_back_payments(Posting& m, const Payments& p)
         for (u16 k = rllin(invoice.record, payments); k; --k)
             if (const DMA payer = rlget(invoice.record, payments, k); !payer || payer == m.block.documentDMA)
                 rldel(invoice.record, payments, k);
-        const bool settled = settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number)));
+        const bool settled =
+            number > 0 && settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number)));
         const i64 amount = p.sign() * posted_amount(filed, rec::cd::line, line);
         if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
     }

@@ -130,14 +130,14 @@ void update_unapplied_line(Posting& m, bool at_filing)
         put_account(p.p_IA, 1, b.Rglcustgross, account_text(b.Rglcustgross).c_str());
         move_cursor(m, 1);
     }
-    const i64 left = cents_at(p.p_AM, 1) + missing;
-    if (!left) {
+    const i64 left = cents_at(p.p_NA, 1) + missing, discount = cents_at(p.p_DA, 1);
+    if (!left && !discount) {
         remove_line(p.lines(), 1);
         move_cursor(m, -1);
         return;
     }
-    for (const u16 column : {p.p_AM, p.p_NA}) {
-        put_cents(column, 1, left);
+    for (const auto& [column, cents] : {std::pair{p.p_AM, left + discount}, {p.p_NA, left}}) {
+        put_cents(column, 1, cents);
         StoreBasePrompt(m.dbcur, 0, column, 1);
     }
 }

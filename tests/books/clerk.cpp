@@ -1,0 +1,146 @@
+#include "clerk.h"
+#include "accounting.h"
+#include "screen.h"
+
+Answers answers;
+
+// ---- What the clerk reads and answers, in place of boxes
+
+static bool note(ctext text)
+{
+    answers.told += std::string(text.whole()) + "\n";
+    return !answers.says_yes || answers.says_yes();
+}
+
+extern "C" {
+[[gnu::visibility("default")]] u16 message(u32, ctext text) { return note(text), u16(0); }
+[[gnu::visibility("default")]] u16 noyes(u32, ctext text, u16, u16) { return note(text); }
+[[gnu::visibility("default")]] MMD* errmsg(u32, ctext text, u16, u16, ctext, ctext) { return note(text), nullptr; }
+[[gnu::visibility("default")]] uchar qvd(uchar*) { return uchar(answers.ending); }
+[[gnu::visibility("default")]] uchar qud(uchar*) { return uchar(answers.ending); }
+[[gnu::visibility("default")]] int priv_ok(u32, int, int) { return 1; }
+
+// Nothing is painted.
+[[gnu::visibility("default")]] void prompt(u32, ushort) {}
+[[gnu::visibility("default")]] void unhelp() {}
+[[gnu::visibility("default")]] void redisplay() {}
+[[gnu::visibility("default")]] void vanish(i16, i16) {}
+[[gnu::visibility("default")]] void swap_page(ushort) {}
+[[gnu::visibility("default")]] void set_menu_text(ctext) {}
+}
+
+// ---- The screen
+
+Clerk::Clerk(const char* program, const char* name) : program_(krt_library_named(program)), screen_(name)
+{
+    const u16 company = get_thread_dbcur();
+    pws_ = CreatePWS(nullptr);
+    raise_use(pws_);
+    pws_->G_dbapl = company;
+    sit_down();
+    screen(SCREEN_BY_NAME | SCREEN_LOAD_ONLY, 1, 0, name);
+    cpn(name, pws_->ScreenName, 80);
+    pws_->screenRCD = rctmp();
+    pws_->G_prompt = pws_->G_fldlin = 1;
+    press("ini");
+}
+
+void Clerk::sit_down() const
+{
+    PutPWS(pws_);
+    set_thread_dbcur(pws_->G_dbapl);
+}
+
+document::posting_static& Clerk::block() const
+{
+    void* const block = screen_ == "CD"   ? static_cast<void*>(pws_->cds)
+                        : screen_ == "CR" ? static_cast<void*>(pws_->crs)
+                                          : static_cast<void*>(pws_->gjs);
+    return *static_cast<document::posting_static*>(block);
+}
+
+void Clerk::run(const char* function)
+{
+    const auto* end = program_->exports + program_->count;
+    const auto* entry =
+        std::find_if(program_->exports, end, [&](const krt_export& e) { return !cmpb(e.name, function); });
+    if (entry == end) {
+        std::printf("%s has no function %s\n", program_->name, function);
+        std::exit(2);
+    }
+    const Step step;
+    entry->fn();
+}
+
+void Clerk::press(const char* function, u16 key)
+{
+    sit_down();
+    pws_->G_control &= ~(GC_STAY | GC_CHANGED);
+    pws_->G_action = EXIT_KEY;
+    pws_->G_lastkey = key;
+    run(function);
+}
+
+void Clerk::type(const char* label, u16 line, const std::string& text, const char* function)
+{
+    sit_down();
+    const u16 at = prompt(label);
+    pws_->G_prompt = at;
+    pws_->G_fldlin = line;
+    cpn(fdget(nullptr, at, line), pws_->G_old_kout, 2049);
+    cpn(text.c_str(), pws_->G_kout, 2049);
+    fdputf(nullptr, at, line, pws_->G_kout);
+    pws_->G_control &= ~GC_STAY;
+    pws_->G_control |= GC_CHANGED;
+    pws_->G_action = EXIT_ENTER;
+    pws_->G_lastkey = KEY_ENTER;
+    pws_->l_flag = ED_TOUCHED;
+    answers.told += std::string(label) + "." + std::to_string(line) + " = " + text + "\n";
+    if (function) run(function);
+    if (pws_->G_control & GC_CHANGED) run("did_it_change");
+    pws_->G_control &= ~GC_CHANGED;
+}
+
+// The functions run while the line still stands; the screen then takes it out of all columns.
+void Clerk::delete_line(const char* label, u16 line, const char* function)
+{
+    sit_down();
+    pws_->G_prompt = prompt(label);
+    pws_->G_fldlin = line;
+    pws_->G_control &= ~(GC_STAY | GC_CHANGED);
+    pws_->G_action = EXIT_DELETE_LINE;
+    pws_->G_lastkey = KEY_ENTER;
+    answers.told += "line " + std::to_string(line) + " taken out\n";
+    run(function);
+    const document::LineRun run = screen_ == "CD" ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
+                                                  : document::LineRun{prompt("SI"), u16(prompt("IA") + 7)};
+    document::remove_line(run, line);
+}
+
+void Clerk::show(const std::string& number)
+{
+    press("clear");
+    type("NO", 1, number, "number");
+}
+
+// ---- What stands there
+
+u16 Clerk::prompt(const char* label) const
+{
+    sit_down();
+    const WithBits quiet(pws_->G_5control, GC5_QUIET_LABELS);
+    const u16 found = pmtlbl(label);
+    return found > 1 ? found : u16(0);
+}
+
+std::string Clerk::text(const char* label, u16 line) const
+{
+    const u16 at = prompt(label);
+    return std::string(ctext(fdget(nullptr, at, line)).line());
+}
+i64 Clerk::cents(const char* label, u16 line) const { return s8btd(text(label, line).c_str()); }
+DMA Clerk::link(const char* label, u16 line, u16 behind) const
+{
+    const u16 at = prompt(label);
+    return rlget(nullptr, u16(at + behind), line);
+}

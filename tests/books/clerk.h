@@ -1,0 +1,42 @@
+// A clerk at a screen without a window: values typed on prompts, the functions that the screen would run for them, and
+// answers to what is asked.
+#pragma once
+#include <functional>
+#include <string>
+#include "../../document/posting.h"
+#include "host.h"
+
+struct Answers {                     // of the person at the keyboard
+    std::string told;                // all messages and questions since the last one was emptied
+    char ending = 'V';               // void, unvoid or delete
+    std::function<bool()> says_yes;  // null = always
+};
+extern Answers answers;
+
+class Clerk
+{
+public:
+    Clerk(const char* program, const char* screen);
+
+    u16 prompt(const char* label) const;                   // 0 = the screen has none
+    void press(const char* function, u16 key = KEY_FILE);  // a key, as the function it runs
+    // Types a text and leaves with Enter. function is what the prompt runs for a change, null = nothing.
+    void type(const char* label, u16 line, const std::string& text, const char* function);
+    void delete_line(const char* label, u16 line, const char* function);
+    void show(const std::string& number);  // a document on file
+
+    std::string text(const char* label, u16 line = 1) const;
+    i64 cents(const char* label, u16 line) const;
+    DMA link(const char* label, u16 line, u16 behind = 0) const;
+    document::posting_static& block() const;
+    bool shows_document() const { return block().documentMMD != nullptr; }
+    PWS* workspace() const { return pws_; }
+
+private:
+    void run(const char* function);
+    void sit_down() const;
+
+    const krt_library* program_;
+    PWS* pws_;
+    std::string screen_;
+};

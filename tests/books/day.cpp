@@ -1,0 +1,296 @@
+#include "day.h"
+#include "accounting.h"
+#include "rec/gl.h"
+#include "rec/cd.h"
+#include "rec/company.h"
+#include "rec/cr.h"
+#include "rec/gj.h"
+#include "rec/name.h"
+#include "rec/one.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+// Where the clerks sit, and what their columns are called.
+static constexpr struct {
+    const char *program, *screen, *name, *invoice_column, *invoice;
+} desks[] = {{"cashout", "CD", "name", "PI", "pi"},
+             {"cashin", "CR", "cashin_name", "SI", "si"},
+             {"journalbook", "GJ", "journalbook_name", nullptr, nullptr}};
+constexpr size_t checks = 0, receipts = 1, journal = 2;
+
+static std::string line_of(MMD* record, int field) { return std::string(ctext(fdget(record, field, 1)).line()); }
+
+Day::Day(u32 seed) : random_(seed), opening_(read_balances())
+{
+    const u16 company = get_thread_dbcur();
+    for (const auto& desk : desks) clerks_.push_back(std::make_unique<Clerk>(desk.program, desk.screen));
+    for (DMA at = mlfirst(company, rec::name::file); at; at = mlget(company, at)) {
+        const Record name(rcred(company, at));
+        if (rlget(name, rec::name::vendor, 1)) names_[checks][at] = line_of(name, rec::name::id);
+        if (rlget(name, rec::name::customer, 1)) names_[receipts][at] = line_of(name, rec::name::id);
+    }
+    const std::tuple<size_t, int, int> ledgers[] = {{checks, rec::pi::file, rec::pi::number},
+                                                    {receipts, rec::si::file, rec::si::number}};
+    for (const auto& [desk, file, number] : ledgers)
+        for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
+            const Record invoice(rcred(company, at));
+            if (!(fixget<u16>(invoice, rec::si::status) & (rec::si::f_layaway | 1)))
+                invoices_[desk][at] = line_of(invoice, number);
+        }
+    krt_end_read();
+}
+
+void Day::join()
+{
+    const u16 company = get_thread_dbcur();
+    deletes_ = false;
+    const std::tuple<size_t, int> files[] = {
+        {checks, rec::cd::file}, {receipts, rec::cr::file}, {journal, rec::gj::file}};
+    for (const auto& [desk, file] : files)
+        for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
+            const Record record(rcred(company, at));
+            const bool is_void = fixget<u16>(record, document::POSTING_STATUS) & 1;
+            if (record) documents_.push_back({desk, line_of(record, 1), 0, 0, is_void, false, {}});
+        }
+    krt_end_read();
+}
+
+// ---- At the screen
+
+static u16 lines_used(const Clerk& at, const char* amounts)
+{
+    u16 line = 500;
+    while (line && !at.cents(amounts, line)) --line;
+    return line;
+}
+
+void Day::fill_payment_line(Clerk& at, size_t desk, u16 line)
+{
+    const auto& d = desks[desk];
+    if (chance(75)) {
+        std::vector<std::string> numbers;
+        const DMA name = at.link("NM", 1);
+        for (const auto& [invoice, number] : invoices_[desk]) {
+            const Record record(rcred(0, invoice)), entry(rcred(0, rlget(record, 1, 1)));
+            if (rlget(entry, rec::tj::name, 1) == name) numbers.push_back(number);
+        }
+        if (!numbers.empty()) at.type(d.invoice_column, line, one_of(numbers), d.invoice);
+    }
+    if (chance(50) || !at.cents("AM", line)) {
+        const i64 cents = chance(10) ? -i64(any(5000)) : i64(any(20000));
+        at.type("AM", line, std::to_string(cents), "amount");
+    }
+    if (chance(15)) at.type("DP", line, std::to_string(any(5) * 10000), "amount");
+    if (chance(15)) at.type("DA", line, std::to_string(any(300)), "amount");
+    if (chance(10)) at.type("NA", line, std::to_string(any(20000)), "amount");
+    if (chance(10)) at.type("IA", line, chance(50) ? "6000" : desk == checks ? "2000" : "1200", "account");
+}
+
+void Day::fill_payment(Clerk& at, size_t desk)
+{
+    std::vector<std::string> names;
+    for (const auto& [name, id] : names_[desk]) names.push_back(id);
+    at.type("NM", 1, one_of(names), desks[desk].name);
+    if (desk == receipts && chance(30)) at.type("RA", 1, std::to_string(any(50000)), "amount");
+    for (u32 n = 1 + any(4); n; --n) fill_payment_line(at, desk, u16(lines_used(at, "AM") + 1));
+}
+
+void Day::change_payment(Clerk& at, size_t desk)
+{
+    const u16 lines = lines_used(at, "AM");
+    const u16 line = u16(1 + any(std::max<u16>(lines, 1)));
+    switch (any(5)) {
+        case 0:
+            return fill_payment_line(at, desk, u16(lines + 1));
+        case 1:
+            return at.delete_line("AM", line, "amount");
+        case 2:
+            return at.type("DA", line, std::to_string(any(300)), "amount");
+        case 3:
+            return fill_payment_line(at, desk, line);
+        default:
+            return at.type("AM", line, std::to_string(any(20000)), "amount");
+    }
+}
+
+void Day::fill_entry(Clerk& at)
+{
+    static const std::vector<std::string> accounts = {"1000", "1200", "2000", "4000", "6000", "1300"};
+    std::vector<std::string> names;
+    for (const auto& ledger : names_)
+        for (const auto& [name, id] : ledger) names.push_back(id);
+    if (chance(60)) at.type("NM", 1, one_of(names), desks[journal].name);
+    for (u16 line = 1, last = u16(2 + any(3)); line <= last; ++line) {
+        at.type("AC", line, one_of(accounts), "account");
+        if (line < last) at.type(chance(50) ? "DR" : "CR", line, std::to_string(1 + any(30000)), "amount");
+    }
+    if (chance(20)) at.type("RE", 1, "12312027", "date");
+}
+
+// ---- What was typed is what must stand in the books
+
+Day::Document Day::on_screen(Clerk& at, size_t desk) const
+{
+    Document d{desk, at.text("NO"), at.link("NM", 1), 0, false, false, {}};
+    constexpr u16 most = 40;
+    if (desk == journal) {
+        d.reverses = !at.text("RE").empty();
+        for (u16 line = 1; line <= most; ++line)
+            if (const i64 cents = at.cents("DR", line) - at.cents("CR", line))
+                d.lines.push_back({0, at.link("AC", line), cents, 0});
+        return d;
+    }
+    const i64 sign = desk == checks ? 1 : -1;
+    d.cash = at.link("CC", 1);
+    for (u16 line = 1; line <= most; ++line)
+        if (at.cents("AM", line) || at.cents("DA", line))
+            d.lines.push_back({at.link(desks[desk].invoice_column, line), at.link("IA", line),
+                               sign * at.cents("AM", line), -sign * at.cents("DA", line)});
+    return d;
+}
+
+Balances Day::wanted() const
+{
+    Balances all = opening_;
+    const Record company(rcone(0, rec::one::company));
+    for (const Document& d : documents_) {
+        if (d.is_void || d.reverses) continue;
+        const Record name(rcred(0, d.name));
+        const auto post = [&](DMA account, i64 cents) {
+            const Record record(rcred(0, account));
+            const u32 type = record ? fixget<u32>(record, rec::gl::type) : 0;
+            all.kept[account] += cents;
+            if (name && type & rec::gl::f_receivable) all.kept[rlget(name, rec::name::customer, 1)] += cents;
+            if (name && type & rec::gl::f_payable) all.kept[rlget(name, rec::name::vendor, 1)] += cents;
+        };
+        const int discounts = d.desk == checks ? rec::company::l_purchase_discount : rec::company::l_sales_discount;
+        for (const Line& line : d.lines) {
+            post(line.account, line.amount);
+            if (!d.cash) continue;
+            post(rlget(company, rec::company::accounts, u16(discounts)), line.discount);
+            post(d.cash, -line.amount - line.discount);
+            const Record invoice(rcred(0, line.invoice)), account(rcred(0, line.account));
+            if (!invoice || !account) continue;
+            const bool purchase = invoice->MMD_RCD->RCD_fl == rec::pi::file;
+            if (fixget<u32>(account, rec::gl::type) & u32(purchase ? rec::gl::f_payable : rec::gl::f_receivable))
+                all.paid[line.invoice] += purchase ? line.amount : -line.amount;
+        }
+    }
+    all.kept.erase(0);
+    std::erase_if(all.kept, [](const auto& balance) { return !balance.second; });
+    std::erase_if(all.paid, [](const auto& invoice) { return !invoice.second; });
+    return all;
+}
+
+std::string Day::list(const Document& d)
+{
+    std::string text;
+    for (const Line& line : d.lines)
+        text += "  " + std::to_string(line.invoice) + " " + std::to_string(line.account) + " " +
+                std::to_string(line.amount) + " discount " + std::to_string(line.discount) + "\n";
+    return text;
+}
+
+std::string Day::fault() const
+{
+    krt_end_read();
+    const Balances found = read_balances(), right = wanted();
+    return unlike("what was typed: balance", found.kept, right.kept) +
+           unlike("what was typed: paid amount", found.paid, right.paid);
+}
+
+// ---- Filing and what follows
+
+static bool is_filed(size_t desk, const std::string& number)
+{
+    const u16 company = get_thread_dbcur();
+    MMD* const index = desk == checks     ? gbl->cdix1[company]
+                       : desk == receipts ? gbl->crix1[company]
+                                          : gbl->gjix1[company];
+    uchar key[64] = {};
+    keytext(number.c_str(), key, 20);
+    return ixexac(company, index, key) != 0;
+}
+
+void Day::file_new(size_t desk)
+{
+    Clerk& at = *clerks_[desk];
+    at.press("clear");
+    if (desk == journal)
+        fill_entry(at);
+    else
+        fill_payment(at, desk);
+    take_new(at, desk);
+}
+
+void Day::take_new(Clerk& at, size_t desk)
+{
+    const Document d = on_screen(at, desk);
+    last_ = std::string("file ") + desks[desk].screen + " " + d.number;
+    answers.told += "on the screen\n" + list(d);
+    at.press("file");
+    if (is_filed(desk, d.number)) documents_.push_back(d);
+}
+
+void Day::copy(size_t which)
+{
+    Clerk& at = *clerks_[documents_[which].desk];
+    at.show(documents_[which].number);
+    at.press("savefile", KEY_FILE_COPY);
+    if (at.text("NO") == documents_[which].number) return;  // wanted no copy
+    take_new(at, documents_[which].desk);
+}
+
+void Day::change(size_t which)
+{
+    Document& d = documents_[which];
+    Clerk& at = *clerks_[d.desk];
+    at.show(d.number);
+    if (d.desk == journal) {
+        const i64 cents = 1 + any(30000);
+        at.type("DR", 1, std::to_string(cents), "amount");
+        at.type("CR", 2, std::to_string(cents), "amount");
+        for (u16 line = 3; line < 12; ++line)
+            if (at.cents("DR", line) || at.cents("CR", line))
+                at.type(at.cents("DR", line) ? "DR" : "CR", line, "0", "amount");
+    } else {
+        for (u32 n = 1 + any(3); n; --n) change_payment(at, d.desk);
+    }
+    const Document now = on_screen(at, d.desk);
+    last_ = std::string("change ") + desks[d.desk].screen + " " + d.number;
+    answers.told += "on the screen\n" + list(now);
+    at.press("file");
+    if (at.block().documentDMA || d.is_void) return;  // refused
+    d = now;
+}
+
+void Day::end(size_t which)
+{
+    Document& d = documents_[which];
+    Clerk& at = *clerks_[d.desk];
+    at.show(d.number);
+    answers.ending = deletes_ && chance(30) ? 'D' : d.is_void ? 'U' : 'V';
+    last_ = std::string(1, answers.ending) + " " + desks[d.desk].screen + " " + d.number;
+    if (chance(20) && d.desk != journal) change_payment(at, d.desk);  // typed, and never filed
+    at.press("delet");
+    if (at.block().documentDMA) return;
+    if (answers.ending == 'D')
+        documents_.erase(documents_.begin() + std::ptrdiff_t(which));
+    else
+        d.is_void = answers.ending == 'V';
+}
+
+void Day::step()
+{
+    answers.told.clear();
+    answers.says_yes = [this] { return !chance(5); };
+    const u32 what = any(100);
+    if (documents_.empty() || what < 35)
+        file_new(any(3));
+    else if (what < 65)
+        change(any(u32(documents_.size())));
+    else if (what < 70)
+        copy(any(u32(documents_.size())));
+    else
+        end(any(u32(documents_.size())));
+}

@@ -1,0 +1,60 @@
+// Whatever clerks do with checks, receipts and journal entries, in any order, and what the books must say after it.
+#pragma once
+#include <memory>
+#include <random>
+#include <vector>
+#include "audit.h"
+#include "clerk.h"
+
+class Day
+{
+public:
+    explicit Day(u32 seed);
+    void step();  // one document filed, changed, voided, unvoided or deleted; or the clerk thinks better of it
+    // Goes on with what others have filed, and deletes nothing: every number that was given stays on file.
+    void join();
+    std::string fault() const;  // what the books say otherwise than the clerks
+    const std::string& last() const { return last_; }
+    size_t filed() const { return documents_.size(); }
+
+private:
+    struct Line {
+        DMA invoice, account;
+        i64 amount, discount;  // as posted, debit positive
+    };
+    struct Document {
+        size_t desk;
+        std::string number;
+        DMA name, cash;  // cash 0: a journal entry
+        bool is_void, reverses;
+        std::vector<Line> lines;
+    };
+
+    u32 any(u32 below) { return u32(random_() % below); }
+    bool chance(u32 percent) { return any(100) < percent; }
+    template <class T>
+    const T& one_of(const std::vector<T>& all)
+    {
+        return all[any(u32(all.size()))];
+    }
+    void fill_payment(Clerk& at, size_t desk);
+    void fill_payment_line(Clerk& at, size_t desk, u16 line);
+    void change_payment(Clerk& at, size_t desk);
+    void fill_entry(Clerk& at);
+    static std::string list(const Document& d);
+    Document on_screen(Clerk& at, size_t desk) const;
+    void file_new(size_t desk);
+    void copy(size_t which);
+    void change(size_t which);
+    void end(size_t which);
+    void take_new(Clerk& at, size_t desk);
+    Balances wanted() const;
+
+    std::mt19937 random_;
+    std::vector<std::unique_ptr<Clerk>> clerks_;
+    std::vector<Document> documents_;
+    std::map<DMA, std::string> names_[2], invoices_[2];  // of vendors, of customers
+    Balances opening_;
+    bool deletes_ = true;
+    std::string last_;
+};

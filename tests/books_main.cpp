@@ -1,0 +1,248 @@
+// The books agree, whatever happens: "books steps COUNT SEED [aloud]", "books kill TIMES SEED", "books clerks HOW_MANY". The
+// real programs run without windows on a company of their own; the exit code tells whether all held.
+#include <csignal>
+#include <filesystem>
+#include <iostream>
+#include <sys/wait.h>
+#include <unistd.h>
+#include "accounting.h"
+#include "books/day.h"
+#include "rec/cd.h"
+#include "rec/cr.h"
+#include "rec/gj.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+namespace fs = std::filesystem;
+GBL* gbl = KRT_get_global();
+static fs::path folder;
+
+static int report(const std::string& fault, const std::string& when)
+{
+    if (fault.empty()) return 0;
+    std::cout << when << ":\n" << fault << "\nlast told: " << answers.told << "The company stays in " << folder << "\n";
+    return 1;
+}
+
+// ---- The company
+
+static void open_company(const fs::path& file)
+{
+    gbl->G_sys_date = kav_date();
+    const u16 company = krt_open_database(("Z:" + file.string()).c_str(), 1);
+    if (!company) {
+        std::cout << krt_open_failure().line() << "\n";
+        std::exit(3);
+    }
+    gbl->G_dbapl = company;
+    cpn("CLERK", gbl->G_userID, 31);
+    set_thread_dbcur(company);
+}
+
+static DMA account(const char* number)
+{
+    uchar key[64] = {};
+    keytext(number, key, 20);
+    return ixexac(0, gbl->glix1[1], key);
+}
+
+// Open invoices of every customer and vendor, some with terms discounts.
+static void add_invoices()
+{
+    static const char* const terms[] = {"NET 30", "2 % 10 NET 30", "1 % 20 NET 45"};
+    const DMA receivable = account("1200"), payable = account("2000"), income = account("4000"),
+              expense = account("6000");
+    u32 number = 0;
+    for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name)) {
+        const Record who(rcred(0, name));
+        for (const bool purchase : {false, true}) {
+            if (!rlget(who, purchase ? rec::name::vendor : rec::name::customer, 1)) continue;
+            for (u32 n = 0; n < 6; ++n, ++number) {
+                const i64 cents = 1000 + number * 1237 % 30000;
+                Record invoice(rcalc(0, purchase ? rec::pi::file : rec::si::file));
+                fdput(invoice, purchase ? rec::pi::number : rec::si::number, 1,
+                      ("T" + std::to_string(100 + number)).c_str());
+                fdput(invoice, purchase ? rec::pi::terms : rec::si::terms, 1, terms[n % 3]);
+                fdput(invoice, purchase ? rec::pi::line : rec::si::income_line, 1, "1");
+                fdput(invoice, purchase ? rec::pi::total_line : rec::si::total_line, 1, "2");
+                TMS_line lines[3]{};
+                lines[0] = {purchase ? cents : -cents, GL{{purchase ? expense : income}, 0, 0, 0, 0, 0}};
+                lines[1] = {purchase ? -cents : cents, GL{{purchase ? payable : receivable}, 0, 0, 0, 0, 0}};
+                lines[2].account.gl = END_OF_MAP;
+                TMS map{name,
+                        rcwrt(0, invoice),
+                        TJ_ORDINARY,
+                        u16(kav_date() - n),
+                        purchase ? TJ_PURCHASE : TJ_SALES,
+                        0,
+                        lines,
+                        nullptr};
+                rlput(invoice, 1, 1, trnfil(1, gbl->tjfile[1], &map));
+                rcwrtd(0, invoice.release());
+            }
+        }
+    }
+    krt_commit();
+}
+
+static fs::path make_company()
+{
+    const fs::path build = fs::read_symlink("/proc/self/exe").parent_path();
+    folder = fs::temp_directory_path() / ("books-" + std::to_string(getpid()));
+    fs::create_directories(folder);
+    if (std::system(("'" + (build / "builder").string() + "' '" + folder.string() + "' standard").c_str()))
+        std::exit(3);
+    return folder / "STANDARD.APL";
+}
+
+static size_t documents_on_file()
+{
+    size_t count = 0;
+    for (const int file : {rec::cd::file, rec::cr::file, rec::gj::file})
+        for (DMA at = mlfirst(0, u16(file)); at; at = mlget(0, at)) ++count;
+    return count;
+}
+
+// ---- Trials
+
+static int steps(u32 count, u32 seed, bool aloud)
+{
+    open_company(make_company());
+    add_invoices();
+    const Audit audit;
+    Day day(seed);
+    for (u32 n = 1; n <= count; ++n) {
+        day.step();
+        if (aloud) std::cout << n << " " << day.last() << "\n" << answers.told;
+        if (n % 100 && n != count && !aloud) continue;
+        if (report(day.fault() + audit.fault(), "after step " + std::to_string(n) + ", " + day.last())) return 1;
+    }
+    std::cout << count << " steps, " << day.filed() << " documents on file: the books agree\n";
+    return 0;
+}
+
+// ---- Clerks at stations of their own
+
+static pid_t start_station(const std::string& work, u32 count, u32 seed)
+{
+    const pid_t station = fork();
+    if (station) return station;
+    const std::string program = fs::read_symlink("/proc/self/exe"), company = folder / "STANDARD.APL";
+    execl(program.c_str(), "books", work.c_str(), std::to_string(count).c_str(), std::to_string(seed).c_str(),
+          company.c_str(), nullptr);
+    _exit(127);
+}
+
+// Whatever comes to their minds, also with what the others have filed.
+static int work(u32 count, u32 seed)
+{
+    Day day(seed);
+    day.join();
+    for (u32 n = 0; n < count; ++n) day.step();
+    return 0;
+}
+
+// All pay the same invoice, one piece after the other.
+static int pay(u32 count)
+{
+    Clerk clerk("cashin", "CR");
+    for (u32 filed = 0; filed < count;) {
+        clerk.press("clear");
+        clerk.type("NM", 1, "SMITH", "cashin_name");
+        clerk.type("SI", 1, "7002", "si");
+        clerk.type("AM", 1, "1", "amount");
+        answers.told.clear();
+        clerk.press("file");
+        filed += !(clerk.workspace()->G_control & GC_STAY);
+    }
+    return 0;
+}
+
+static int kill_stations(u32 times, std::mt19937& random)
+{
+    open_company(make_company());
+    add_invoices();
+    const Audit audit;
+    const auto last_written = [] { return fs::last_write_time(folder / "STANDARD.APL-wal"); };
+    for (u32 n = 1; n <= times; ++n) {
+        krt_end_read();
+        const auto before = last_written();
+        const pid_t station = start_station("work", 1000000, random());
+        for (u32 ms = 0; last_written() == before && ms < 10000; ++ms) usleep(1000);
+        usleep(random() % 50000);
+        ::kill(station, SIGKILL);
+        waitpid(station, nullptr, 0);
+        if (report(audit.fault(true), "after kill " + std::to_string(n))) return 1;
+    }
+    std::cout << "killed " << times << " times, " << documents_on_file() << " documents on file: the books agree\n";
+    u16 company = 1;
+    dbcls(&company);
+    return 0;
+}
+
+// False: somebody still waits.
+static bool all_end(const std::vector<pid_t>& stations, u32 seconds)
+{
+    bool well = true;
+    u32 ms = 0;
+    for (const pid_t station : stations) {
+        int state = 0;
+        for (; !waitpid(station, &state, WNOHANG); usleep(1000))
+            if (++ms > seconds * 1000) ::kill(station, SIGKILL);
+        well &= state == 0;
+    }
+    return well;
+}
+
+static int together(u32 stations, u32 seed)
+{
+    constexpr u32 payments = 50, steps = 200;
+    open_company(make_company());
+    add_invoices();
+    const Audit audit;
+    const auto paid = [] {
+        i64 all = 0;
+        for (const auto& invoice : payments_on_file()) all += invoice.second;
+        return all;
+    };
+    const size_t documents = documents_on_file();
+    const i64 before = paid();
+    std::vector<pid_t> running;
+    for (u32 n = 0; n < stations; ++n) running.push_back(start_station("pay", payments, n));
+    std::string fault = all_end(running, 60) ? "" : "a clerk waited for ever\n";
+    krt_end_read();
+    if (documents_on_file() != documents + stations * payments) fault += "receipts are missing\n";
+    if (paid() != before + stations * payments) fault += "payments are missing\n";
+    if (report(fault + audit.fault(true), "one invoice paid by all")) return 1;
+
+    running.clear();
+    for (u32 n = 0; n < stations; ++n) running.push_back(start_station("work", steps, seed + n));
+    fault = all_end(running, 120) ? "" : "a clerk waited for ever\n";
+    if (report(fault + audit.fault(true), "everybody at everything")) return 1;
+    std::cout << stations << " clerks, " << documents_on_file() << " documents on file: the books agree\n";
+    return 0;
+}
+
+int main(int argc, char** argv)
+{
+    const std::string trial = argc > 1 ? argv[1] : "";
+    const u32 count = argc > 2 ? u32(std::atoi(argv[2])) : 0, seed = argc > 3 ? u32(std::atoi(argv[3])) : 1;
+    int failed = 2;
+    if (trial == "steps") failed = steps(count, seed, argc > 4);
+    if (trial == "kill") {
+        std::mt19937 random(seed);
+        constexpr u32 at_once = 20;  // then a new company, since checking a large one takes long
+        failed = 0;
+        for (u32 n = 0; n < count && !failed; n += at_once)
+            failed = kill_stations(std::min(at_once, count - n), random);
+    }
+    if (trial == "clerks") failed = together(count, seed);
+    if ((trial == "work" || trial == "pay") && argc > 4) {
+        open_company(argv[4]);
+        failed = trial == "pay" ? pay(count) : work(count, seed);
+    }
+    std::cout.flush();
+    if (!failed && !folder.empty()) fs::remove_all(folder);
+    _exit(failed);  // nothing waits for threads of the system
+}
