@@ -119,6 +119,7 @@ struct PostingKind {
     bool (*refuses)(Posting&);                    // before filing; told why, and the cursor placed
     bool (*write_own)(Posting&);                  // the document's slots, its entry and what it does to others
     bool (*take_back)(Posting&, Fate);            // what it did to others, before its entry leaves the books
+    std::vector<u16> (*touched)(const Posting&);  // prompts whose links name what filing changes; may be null
     bool (*objects)(Posting&, Fate);              // the program's own questions before a void, unvoid or delete
     void (*keep_copy)(Posting&);                  // what a copy leaves out
     void (*after_filing)(Posting&);               // on paper, for instance; may be null

@@ -1,4 +1,5 @@
 // Filing a document with its journal entry, in one piece, and ending it: void, unvoid, delete.
+#include <set>
 #include "posting.h"
 
 namespace document
@@ -138,6 +139,44 @@ bool unpost(Posting& m)
     return true;
 }
 
+// Invoices, items and jobs that this document changes, or has changed as it stands on file. Clerks who pay the same
+// invoices in different orders would wait for one another, so all of them are locked first, in one order.
+class Touched
+{
+public:
+    explicit Touched(const Posting& m)
+    {
+        std::set<DMA> links;
+        if (m.kind.touched)
+            for (const u16 prompt_number : m.kind.touched(m)) take_links(nullptr, prompt_number, links);
+        for (const u16 relation : m.kind.line_relations)
+            if (m.block.documentMMD) take_links(m.block.documentMMD, relation, links);
+        for (const DMA link : links) {
+            held_.emplace_back(rcredl(m.dbcur, link));
+            if (held_.back() || !krt_locked_by()[0]) continue;
+            locked_by_ = reinterpret_cast<const char*>(krt_locked_by());
+            return;
+        }
+    }
+
+    bool all_held() const
+    {
+        if (locked_by_.empty()) return true;
+        message(MSGF_TIMED, ("User " + locked_by_ + " has this record locked. Nothing was filed.").c_str());
+        return false;
+    }
+
+private:
+    static void take_links(MMD* record, u16 relation, std::set<DMA>& links)
+    {
+        for (u16 line = 1; line <= rllin(record, relation); ++line)
+            if (const DMA link = rlget(record, relation, line)) links.insert(link);
+    }
+
+    std::vector<Record> held_;
+    std::string locked_by_;
+};
+
 bool in_books(const Posting& m)
 {
     return m.block.tjMMD && !(fixget<u16>(m.block.tjMMD, rec::tj::flags) & rec::tj::f_void);
@@ -182,6 +221,8 @@ bool write(Posting& m, std::string& notice)
     const bool existing = block.documentMMD != nullptr;
     const Record old_document = copy_of(block.documentMMD), old_entry = copy_of(block.tjMMD);
     block.altered = existing;
+    const Touched touched(m);
+    if (!touched.all_held()) return false;
     const NumberingLock numbers(m.dbcur, m.file());
     if (!existing) {
         block.documentMMD = rcalc(m.dbcur, m.file());
@@ -372,7 +413,8 @@ bool carry_out(Posting& m, const Ending& ending)
 {
     FileExceptionalEvent(m.block.documentMMD, nullptr, m.kind.file_name, ending.event);
     if (m.block.tjMMD) FileExceptionalEvent(m.block.tjMMD, nullptr, entry_name(m).c_str(), ending.event);
-    if (!take_back(m, ending.fate)) return false;
+    const Touched touched(m);
+    if (!touched.all_held() || !take_back(m, ending.fate)) return false;
     const bool done = ending.fate == Fate::voided     ? make_void(m)
                       : ending.fate == Fate::unvoided ? make_unvoid(m)
                                                       : remove(m);

@@ -139,7 +139,13 @@ static int work(u32 count, u32 seed)
 {
     Day day(seed);
     day.join();
-    for (u32 n = 0; n < count; ++n) day.step();
+    for (u32 n = 0; n < count; ++n) {
+        day.step();
+        // Nobody here keeps an invoice for himself, so nobody is turned away after a long wait.
+        if (answers.told.find("locked. Nothing was filed") == std::string::npos) continue;
+        std::cout << day.last() << ":\n" << answers.told;
+        return 1;
+    }
     return 0;
 }
 
@@ -210,7 +216,7 @@ static int together(u32 stations, u32 seed)
     const i64 before = paid();
     std::vector<pid_t> running;
     for (u32 n = 0; n < stations; ++n) running.push_back(start_station("pay", payments, n));
-    std::string fault = all_end(running, 60) ? "" : "a clerk waited for ever\n";
+    std::string fault = all_end(running, 60) ? "" : "a clerk waited too long\n";
     krt_end_read();
     if (documents_on_file() != documents + stations * payments) fault += "receipts are missing\n";
     if (paid() != before + stations * payments) fault += "payments are missing\n";
@@ -218,7 +224,7 @@ static int together(u32 stations, u32 seed)
 
     running.clear();
     for (u32 n = 0; n < stations; ++n) running.push_back(start_station("work", steps, seed + n));
-    fault = all_end(running, 120) ? "" : "a clerk waited for ever\n";
+    fault = all_end(running, 120) ? "" : "a clerk waited too long\n";
     if (report(fault + audit.fault(true), "everybody at everything")) return 1;
     std::cout << stations << " clerks, " << documents_on_file() << " documents on file: the books agree\n";
     return 0;

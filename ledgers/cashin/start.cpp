@@ -67,6 +67,8 @@ static i32 search_own(Posting& m, const Filed& filed, u16)  // the net amounts
     });
 }
 
+static std::vector<u16> touched(const Posting&) { return {block()->pmt.p_SI}; }
+
 static PickList make_list(PWS* pws)
 {
     return PickList(pws, {{"Date", COL_DATE, 70},
@@ -118,6 +120,7 @@ const PostingKind receipts = {
     .refuses = refuses,
     .write_own = write_own,
     .take_back = take_back,
+    .touched = touched,
     .objects = objects,
     .keep_copy = keep_copy,
     .after_filing = nullptr,

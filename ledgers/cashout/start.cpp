@@ -104,6 +104,12 @@ static i32 search_own(Posting& m, const Filed& filed, u16 prompt_number)
     return key.text(reinterpret_cast<const uchar*>(lines.c_str()), 1);
 }
 
+static std::vector<u16> touched(const Posting&)
+{
+    const cds_pmt& p = block()->pmt;
+    return on_screen(p.p_IN) ? std::vector{p.p_PI, p.p_IN, u16(p.p_IN + 1)} : std::vector{p.p_PI};
+}
+
 static PickList make_list(PWS* pws)
 {
     return PickList(pws, {{"Date", COL_DATE, 70},
@@ -155,6 +161,7 @@ const PostingKind checks = {
     .refuses = refuses,
     .write_own = write_own,
     .take_back = take_back,
+    .touched = touched,
     .objects = objects,
     .keep_copy = keep_copy,
     .after_filing = print_at_once,

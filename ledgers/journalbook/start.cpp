@@ -72,6 +72,15 @@ static bool is_hidden(const Posting& m, MMD* document)
     return ixexac(m.dbcur, gbl->procix1[m.dbcur], key) != 0;
 }
 
+static std::vector<u16> touched(const Posting&)
+{
+    const gjs_pmt& p = block()->pmt;
+    std::vector<u16> prompts;
+    for (u16 i = 0; on_screen(p.p_IN) && i < 4; ++i) prompts.push_back(u16(p.p_IN + i));
+    if (block()->gj_ic == GJ_JOBS) prompts.push_back(u16(p.p_AC + 5));
+    return prompts;
+}
+
 static PickList make_list(PWS* pws)
 {
     return PickList(pws, {{"Date", COL_DATE, 70},
@@ -121,6 +130,7 @@ static PostingKind journal(const char* screen, const Right& right, u16 state)
         .refuses = refuses,
         .write_own = write_own,
         .take_back = take_back,
+        .touched = touched,
         .objects = objects,
         .keep_copy = keep_copy,
         .after_filing = nullptr,
