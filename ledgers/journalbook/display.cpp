@@ -16,7 +16,7 @@ void show_line(MMD* entry, u16 entry_line, u16 line)
     trnaccount(entry, entry_line, &account, text, 100, nullptr, 0);
     put_account(p.p_AC, line, account, text);
     const i64 amount = s8btd(fdget(entry, rec::tj::amount, entry_line));
-    const bool credit = amount < 0 && block()->gj_ic != GJ_JOBS;  // there the line's own account is relieved
+    const bool credit = block()->gj_ic == GJ_JOBS ? amount > 0 : amount < 0;  // the job takes what the account gives
     put_cents(credit ? p.p_CR : p.p_DR, line, std::abs(amount));
 }
 

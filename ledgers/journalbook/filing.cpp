@@ -93,11 +93,12 @@ void keep_number(MMD* document, u16 line, u16 entry_line)
     fdput(document, rec::gj::line, line, sstob(i16(entry_line), text, 11));
 }
 
+// What a job gets is a debit there and leaves the line's account; what it gives back stands among the credits.
 void map_job_lines(Posting& m, JournalMap& map)
 {
     const gjs_pmt& p = block()->pmt;
     for (u16 line = 1; line <= lines_used(); ++line) {
-        const i64 amount = cents_at(p.p_DR, line);
+        const i64 amount = amount_at(line);
         if (!amount) continue;
         const GL account = account_at(p.p_AC, line);
         GL work = account;

@@ -265,7 +265,7 @@ std::string item_text(Posting& m, MMD* item, const DMA (&parts)[3])
     return text;
 }
 
-// The item's own stock account, else the company's.
+// The item's own stock account, else the company's. The job of the line stays: quantities are priced again, too.
 void take_stock_account(Posting& m, MMD* item, u16 line)
 {
     GL account{};
@@ -274,6 +274,7 @@ void take_stock_account(Posting& m, MMD* item, u16 line)
     account.pc1 = rlget(item, rec::inv::accounts, 2);
     if (!account.gl) account.gl = company.gl;
     if (!account.pc1) account.pc1 = company.pc1;
+    account.job = account_at(block()->pmt.p_AC, line).job;
     put_account(block()->pmt.p_AC, line, account, account_text(account).c_str());
 }
 

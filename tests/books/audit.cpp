@@ -6,6 +6,7 @@
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
+#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
@@ -46,6 +47,12 @@ Balances read_balances()
         each(u16(file), [&](DMA at, MMD* invoice) {
             if (const i64 cents = fixget<i64>(invoice, rec::si::paid)) all.paid[at] = cents;
         });
+    each(rec::inv::file, [&](DMA at, MMD* item) {
+        i64 quantity = 0;
+        for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+            quantity += s8btd(fdget(item, rec::inv::stock_quantity, line));
+        if (quantity) all.stock[at] = quantity;
+    });
     return all;
 }
 
@@ -71,12 +78,6 @@ std::map<DMA, i64> payments_on_file()
         });
     std::erase_if(paid, [](const auto& invoice) { return !invoice.second; });
     return paid;
-}
-
-Audit::Audit()
-{
-    paid_otherwise_ = read_balances().paid;
-    for (const auto& [invoice, cents] : payments_on_file()) paid_otherwise_[invoice] -= cents;
 }
 
 // ---- The checks
@@ -128,27 +129,38 @@ static std::string journal_fault()
     return fault;
 }
 
-// No number twice, and the next one of each counter is free. Documents that were deleted leave gaps, others don't.
-static std::string numbers_fault(bool nothing_deleted)
+static constexpr struct {
+    const char* screen;
+    int file, series;
+} numbered[] = {{"CD", rec::cd::file, 1},
+                {"CR", rec::cr::file, 0},
+                {"GJ", rec::gj::file, 0},
+                {"IC", rec::gj::file, 0},
+                {"INVJOB", rec::gj::file, 0}};
+
+static std::string next_number(size_t screen)
 {
-    static constexpr struct {
-        const char* screen;
-        int file, series;
-    } numbered[] = {{"CD", rec::cd::file, 1}, {"CR", rec::cr::file, 0}, {"GJ", rec::gj::file, 0}};
+    uchar next[100];
+    GetModscreenCounter(get_thread_dbcur(), numbered[screen].screen, "NO", numbered[screen].series, next, 99);
+    return reinterpret_cast<char*>(next);
+}
+
+// No number twice, and the next one of each counter is free. Documents that were deleted leave gaps, others don't.
+std::string Audit::numbers_fault(bool nothing_deleted) const
+{
     std::string fault;
-    for (const auto& n : numbered) {
-        uchar next[100];
-        GetModscreenCounter(get_thread_dbcur(), n.screen, "NO", n.series, next, 99);
+    for (size_t n = 0; n < std::size(numbered); ++n) {
+        const std::string next = next_number(n);
         std::set<std::string> seen;
-        bool follows = false;
-        each(u16(n.file), [&](DMA, MMD* document) {
+        bool follows = next == first_numbers_[n];
+        each(u16(numbered[n].file), [&](DMA, MMD* document) {
             const std::string number = line_of(document, 1);
             if (!seen.insert(number).second) fault += "number " + number + " stands twice\n";
             uchar raised[100];
-            follows |= !cmpb(incdoc(cpn(number.c_str(), raised, 60)), next);
+            follows |= !cmpb(incdoc(cpn(number.c_str(), raised, 60)), next.c_str());
         });
-        const std::string counter = std::string(n.screen) + ": the next number " + reinterpret_cast<char*>(next);
-        if (seen.contains(reinterpret_cast<char*>(next))) fault += counter + " is taken\n";
+        const std::string counter = std::string(numbered[n].screen) + ": the next number " + next;
+        if (seen.contains(next)) fault += counter + " is taken\n";
         if (nothing_deleted && !follows) fault += counter + " leaves a gap\n";
     }
     return fault;
@@ -186,6 +198,13 @@ static std::string invoices_fault()
             }
         });
     return fault;
+}
+
+Audit::Audit()
+{
+    paid_otherwise_ = read_balances().paid;
+    for (const auto& [invoice, cents] : payments_on_file()) paid_otherwise_[invoice] -= cents;
+    for (size_t n = 0; n < std::size(numbered); ++n) first_numbers_.push_back(next_number(n));
 }
 
 std::string Audit::fault(bool nothing_deleted) const

@@ -7,6 +7,7 @@
 struct Balances {
     std::map<DMA, i64> kept;  // of accounts, customers and vendors, 0 left out
     std::map<DMA, i64> paid;  // of sales and purchase invoices
+    std::map<DMA, i64> stock;
 
     bool operator==(const Balances&) const = default;
 };
@@ -24,5 +25,8 @@ public:
     std::string fault(bool nothing_deleted = false) const;
 
 private:
+    std::string numbers_fault(bool nothing_deleted) const;
+
     std::map<DMA, i64> paid_otherwise_;  // in cash, or before the programs were there
+    std::vector<std::string> first_numbers_;
 };

@@ -15,8 +15,10 @@ static constexpr struct {
     const char *program, *screen, *name, *invoice_column, *invoice;
 } desks[] = {{"cashout", "CD", "name", "PI", "pi"},
              {"cashin", "CR", "cashin_name", "SI", "si"},
-             {"journalbook", "GJ", "journalbook_name", nullptr, nullptr}};
-constexpr size_t checks = 0, receipts = 1, journal = 2;
+             {"journalbook", "GJ", "journalbook_name", nullptr, nullptr},
+             {"journalbook", "IC", "journalbook_name", nullptr, nullptr},
+             {"journalbook", "INVJOB", "journalbook_name", nullptr, nullptr}};
+constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4;
 
 static std::string line_of(MMD* record, int field) { return std::string(ctext(fdget(record, field, 1)).line()); }
 
@@ -37,6 +39,9 @@ Day::Day(u32 seed) : random_(seed), opening_(read_balances())
             if (!(fixget<u16>(invoice, rec::si::status) & (rec::si::f_layaway | 1)))
                 invoices_[desk][at] = line_of(invoice, number);
         }
+    uchar key[64] = {};
+    keytext("1350", key, 20);
+    work_in_process_ = ixexac(company, gbl->glix1[company], key);
     krt_end_read();
 }
 
@@ -49,8 +54,12 @@ void Day::join()
     for (const auto& [desk, file] : files)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record record(rcred(company, at));
-            const bool is_void = fixget<u16>(record, document::POSTING_STATUS) & 1;
-            if (record) documents_.push_back({desk, line_of(record, 1), 0, 0, is_void, false, {}});
+            const u16 status = fixget<u16>(record, document::POSTING_STATUS);
+            const size_t own = desk != journal                ? desk
+                               : status & rec::gj::f_invjob   ? jobs
+                               : status & rec::gj::f_transfer ? stock
+                                                              : journal;
+            documents_.push_back({own, line_of(record, 1), 0, 0, bool(status & 1), false, {}});
         }
     krt_end_read();
 }
@@ -80,6 +89,7 @@ void Day::fill_payment_line(Clerk& at, size_t desk, u16 line)
         const i64 cents = chance(10) ? -i64(any(5000)) : i64(any(20000));
         at.type("AM", line, std::to_string(cents), "amount");
     }
+    if (desk == checks && chance(10)) fill_item(at, desk, line);
     if (chance(15)) at.type("DP", line, std::to_string(any(5) * 10000), "amount");
     if (chance(15)) at.type("DA", line, std::to_string(any(300)), "amount");
     if (chance(10)) at.type("NA", line, std::to_string(any(20000)), "amount");
@@ -113,39 +123,70 @@ void Day::change_payment(Clerk& at, size_t desk)
     }
 }
 
-void Day::fill_entry(Clerk& at)
+// Goods that come in, or on the stock screens are issued.
+void Day::fill_item(Clerk& at, size_t desk, u16 line)
+{
+    static const std::vector<std::string> items = {"HAMMER", "SAW", "PAINT", "NAILS", "BOLTS"};
+    const char* const quantity = desk > journal && chance(50) ? "QO" : "QU";
+    at.type(quantity, line, std::to_string((1 + any(9)) * 10000), desk >= journal ? "amount" : nullptr);
+    at.type("IN", line, one_of(items), desk >= journal ? "inventory" : "inv");
+}
+
+void Day::fill_entry(Clerk& at, size_t desk)
 {
     static const std::vector<std::string> accounts = {"1000", "1200", "2000", "4000", "6000", "1300"};
     std::vector<std::string> names;
     for (const auto& ledger : names_)
         for (const auto& [name, id] : ledger) names.push_back(id);
-    if (chance(60)) at.type("NM", 1, one_of(names), desks[journal].name);
+    if (chance(60)) at.type("NM", 1, one_of(names), desks[desk].name);
     for (u16 line = 1, last = u16(2 + any(3)); line <= last; ++line) {
-        at.type("AC", line, one_of(accounts), "account");
-        if (line < last) at.type(chance(50) ? "DR" : "CR", line, std::to_string(1 + any(30000)), "amount");
+        const bool balances = line == last && desk != jobs;
+        if (desk >= stock && !balances && chance(70))
+            fill_item(at, desk, line);
+        else if (!balances)
+            at.type(desk == jobs || chance(50) ? "DR" : "CR", line, std::to_string(1 + any(30000)), "amount");
+        at.type("AC", line, one_of(accounts) + (desk == jobs ? "+J100" : ""), "account");
     }
     if (chance(20)) at.type("RE", 1, "12312027", "date");
 }
 
 // ---- What was typed is what must stand in the books
 
+static i64 quantity_that_came(const Clerk& at, u16 line)
+{
+    const i64 received = at.cents("QU", line);
+    return received || !at.prompt("QO") ? received : -at.cents("QO", line);
+}
+
 Day::Document Day::on_screen(Clerk& at, size_t desk) const
 {
     Document d{desk, at.text("NO"), at.link("NM", 1), 0, false, false, {}};
     constexpr u16 most = 40;
-    if (desk == journal) {
+    const i64 sign = desk == receipts ? -1 : 1;
+    if (desk < journal)
+        d.cash = at.link("CC", 1);
+    else
         d.reverses = !at.text("RE").empty();
-        for (u16 line = 1; line <= most; ++line)
-            if (const i64 cents = at.cents("DR", line) - at.cents("CR", line))
-                d.lines.push_back({0, at.link("AC", line), cents, 0});
-        return d;
+    for (u16 line = 1; line <= most; ++line) {
+        Line l{};
+        l.account = at.link(desk < journal ? "IA" : "AC", line);
+        if (desk < journal) {
+            l.invoice = at.link(desks[desk].invoice_column, line);
+            l.amount = sign * at.cents("AM", line);
+            l.discount = -sign * at.cents("DA", line);
+        } else {
+            l.amount = at.cents("DR", line) - at.cents("CR", line);
+        }
+        if (desk != receipts) {
+            l.item = at.link("IN", line);
+            l.quantity = l.item ? quantity_that_came(at, line) : 0;
+        }
+        if (desk == jobs && l.amount) {  // from the line's account to work in process
+            d.lines.push_back({0, work_in_process_, l.amount, 0});
+            l.amount = -l.amount;
+        }
+        if (l.amount || l.discount || l.quantity) d.lines.push_back(l);
     }
-    const i64 sign = desk == checks ? 1 : -1;
-    d.cash = at.link("CC", 1);
-    for (u16 line = 1; line <= most; ++line)
-        if (at.cents("AM", line) || at.cents("DA", line))
-            d.lines.push_back({at.link(desks[desk].invoice_column, line), at.link("IA", line),
-                               sign * at.cents("AM", line), -sign * at.cents("DA", line)});
     return d;
 }
 
@@ -154,7 +195,9 @@ Balances Day::wanted() const
     Balances all = opening_;
     const Record company(rcone(0, rec::one::company));
     for (const Document& d : documents_) {
-        if (d.is_void || d.reverses) continue;
+        if (d.is_void) continue;
+        for (const Line& line : d.lines) all.stock[line.item] += line.quantity;
+        if (d.reverses) continue;
         const Record name(rcred(0, d.name));
         const auto post = [&](DMA account, i64 cents) {
             const Record record(rcred(0, account));
@@ -177,6 +220,7 @@ Balances Day::wanted() const
         }
     }
     all.kept.erase(0);
+    all.stock.erase(0);
     std::erase_if(all.kept, [](const auto& balance) { return !balance.second; });
     std::erase_if(all.paid, [](const auto& invoice) { return !invoice.second; });
     return all;
@@ -187,7 +231,8 @@ std::string Day::list(const Document& d)
     std::string text;
     for (const Line& line : d.lines)
         text += "  " + std::to_string(line.invoice) + " " + std::to_string(line.account) + " " +
-                std::to_string(line.amount) + " discount " + std::to_string(line.discount) + "\n";
+                std::to_string(line.amount) + " discount " + std::to_string(line.discount) + " item " +
+                std::to_string(line.item) + " " + std::to_string(line.quantity) + "\n";
     return text;
 }
 
@@ -196,7 +241,8 @@ std::string Day::fault() const
     krt_end_read();
     const Balances found = read_balances(), right = wanted();
     return unlike("what was typed: balance", found.kept, right.kept) +
-           unlike("what was typed: paid amount", found.paid, right.paid);
+           unlike("what was typed: paid amount", found.paid, right.paid) +
+           unlike("what was typed: stock", found.stock, right.stock);
 }
 
 // ---- Filing and what follows
@@ -216,8 +262,8 @@ void Day::file_new(size_t desk)
 {
     Clerk& at = *clerks_[desk];
     at.press("clear");
-    if (desk == journal)
-        fill_entry(at);
+    if (desk >= journal)
+        fill_entry(at, desk);
     else
         fill_payment(at, desk);
     take_new(at, desk);
@@ -246,7 +292,9 @@ void Day::change(size_t which)
     Document& d = documents_[which];
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
-    if (d.desk == journal) {
+    if (d.desk >= stock) {
+        fill_item(at, d.desk, 1);
+    } else if (d.desk == journal) {
         const i64 cents = 1 + any(30000);
         at.type("DR", 1, std::to_string(cents), "amount");
         at.type("CR", 2, std::to_string(cents), "amount");
@@ -271,7 +319,7 @@ void Day::end(size_t which)
     at.show(d.number);
     answers.ending = deletes_ && chance(30) ? 'D' : d.is_void ? 'U' : 'V';
     last_ = std::string(1, answers.ending) + " " + desks[d.desk].screen + " " + d.number;
-    if (chance(20) && d.desk != journal) change_payment(at, d.desk);  // typed, and never filed
+    if (chance(20) && d.desk < journal) change_payment(at, d.desk);  // typed, and never filed
     at.press("delet");
     if (at.block().documentDMA) return;
     if (answers.ending == 'D')
@@ -286,7 +334,7 @@ void Day::step()
     answers.says_yes = [this] { return !chance(5); };
     const u32 what = any(100);
     if (documents_.empty() || what < 35)
-        file_new(any(3));
+        file_new(any(u32(std::size(desks))));
     else if (what < 65)
         change(any(u32(documents_.size())));
     else if (what < 70)

@@ -21,6 +21,8 @@ private:
     struct Line {
         DMA invoice, account;
         i64 amount, discount;  // as posted, debit positive
+        DMA item = 0;
+        i64 quantity = 0;  // that came in
     };
     struct Document {
         size_t desk;
@@ -40,7 +42,8 @@ private:
     void fill_payment(Clerk& at, size_t desk);
     void fill_payment_line(Clerk& at, size_t desk, u16 line);
     void change_payment(Clerk& at, size_t desk);
-    void fill_entry(Clerk& at);
+    void fill_entry(Clerk& at, size_t desk);
+    void fill_item(Clerk& at, size_t desk, u16 line);
     static std::string list(const Document& d);
     Document on_screen(Clerk& at, size_t desk) const;
     void file_new(size_t desk);
@@ -55,6 +58,7 @@ private:
     std::vector<Document> documents_;
     std::map<DMA, std::string> names_[2], invoices_[2];  // of vendors, of customers
     Balances opening_;
+    DMA work_in_process_ = 0;
     bool deletes_ = true;
     std::string last_;
 };
