@@ -1,4 +1,4 @@
-// The books agree, whatever happens: "books steps COUNT SEED [aloud]", "books kill TIMES SEED", "books clerks HOW_MANY". The
+// The books agree, whatever happens: "books steps COUNT SEED [aloud]", "books layaways COUNT SEED [aloud]", "books kill TIMES SEED", "books clerks HOW_MANY". The
 // real programs run without windows on a company of their own; the exit code tells whether all held.
 #include <csignal>
 #include <filesystem>
@@ -86,6 +86,40 @@ static void add_invoices()
     krt_commit();
 }
 
+// Goods put by, some with a deposit: the invoice waits outside the books, the deposit stands on the layaway account.
+static void add_layaways()
+{
+    const DMA receivable = account("1200"), layaway = account("2110"), income = account("4000"), cash = account("1000");
+    u32 number = 0;
+    for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name)) {
+        if (!rlget(Record(rcred(0, name)), rec::name::customer, 1)) continue;
+        for (u32 n = 0; n < 8; ++n, ++number) {
+            const i64 cents = 1000 + number * 1237 % 20000, deposit = number % 3 ? cents / 4 : 0;
+            Record invoice(rcalc(0, rec::si::file));
+            fdput(invoice, rec::si::number, 1, ("Y" + std::to_string(100 + number)).c_str());
+            fdput(invoice, rec::si::terms, 1, "LAYAWAY");
+            fdput(invoice, rec::si::income_line, 1, "1");
+            fdput(invoice, rec::si::total_line, 1, "2");
+            if (deposit) fdput(invoice, rec::si::cash_line, 1, "3");
+            fixput<u16>(invoice, rec::si::status, rec::si::f_layaway);
+            fixput<i64>(invoice, rec::si::paid, deposit);
+            const DMA address = rcwrt(0, invoice);
+            const auto file = [&](u16 flags, std::vector<TMS_line> lines) {
+                lines.push_back({0, GL{{END_OF_MAP}, 0, 0, 0, 0, 0}});
+                TMS map{name, address, flags, u16(kav_date() - n), TJ_SALES, 0, lines.data(), nullptr};
+                rlput(invoice, 1, u16(rllin(invoice, 1) + 1), trnfil(1, gbl->tjfile[1], &map));
+            };
+            const auto line = [](i64 amount, DMA on) { return TMS_line{amount, GL{{on}, 0, 0, 0, 0, 0}}; };
+            std::vector<TMS_line> sale = {line(-cents, income), line(cents - deposit, receivable)};
+            if (deposit) sale.push_back(line(deposit, layaway));
+            file(TJ_ORDINARY | TJ_OUT_OF_BOOKS, sale);
+            if (deposit) file(TJ_ORDINARY | TJ_SECOND, {line(deposit, cash), line(-deposit, layaway)});
+            rcwrtd(0, invoice.release());
+        }
+    }
+    krt_commit();
+}
+
 static fs::path make_company()
 {
     const fs::path build = fs::read_symlink("/proc/self/exe").parent_path();
@@ -106,12 +140,12 @@ static size_t documents_on_file()
 
 // ---- Trials
 
-static int steps(u32 count, u32 seed, bool aloud)
+static int steps(Day::Trade trade, u32 count, u32 seed, bool aloud)
 {
     open_company(make_company());
-    add_invoices();
+    trade == Day::Trade::layaways ? add_layaways() : add_invoices();
     const Audit audit;
-    Day day(seed);
+    Day day(seed, trade);
     for (u32 n = 1; n <= count; ++n) {
         day.step();
         if (aloud) std::cout << n << " " << day.last() << "\n" << answers.told;
@@ -235,7 +269,8 @@ int main(int argc, char** argv)
     const std::string trial = argc > 1 ? argv[1] : "";
     const u32 count = argc > 2 ? u32(std::atoi(argv[2])) : 0, seed = argc > 3 ? u32(std::atoi(argv[3])) : 1;
     int failed = 2;
-    if (trial == "steps") failed = steps(count, seed, argc > 4);
+    if (trial == "steps") failed = steps(Day::Trade::everything, count, seed, argc > 4);
+    if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, argc > 4);
     if (trial == "kill") {
         std::mt19937 random(seed);
         constexpr u32 at_once = 20;  // then a new company, since checking a large one takes long

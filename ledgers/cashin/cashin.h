@@ -25,6 +25,7 @@ document::Payments payments();
 
 void keep_discount_account(u16 line, const GL& account);
 void show_customer(MMD* name);  // address, and the account of lines without an invoice
+constexpr char closes_layaway[] = "Close layaway";  // on the first of the two lines that move its money
 void update_unapplied_line(document::Posting& m, bool at_filing = false);
 bool closed_a_layaway(document::Posting& m);
 bool close_layaways(document::Posting& m);

@@ -50,13 +50,16 @@ bool objects(Posting& m, Fate fate)
              0xFF);
 }
 
-// What paid an invoice stays behind: it is paid.
+// What paid an invoice stays behind: it is paid. So do the two lines that closed a layaway.
 void keep_copy(Posting& m)
 {
     cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
-    for (u16 line = line_count(p.lines()); line; --line)
-        if (rlget(nullptr, p.p_SI, line) || *text_of(p.p_SI, line)) remove_line(p.lines(), line);
+    for (u16 line = line_count(p.lines()); line; --line) {
+        const bool closed = cmpb(text_of(p.p_DS, line), closes_layaway) == 0;
+        if (closed) remove_line(p.lines(), u16(line + 1));
+        if (closed || rlget(nullptr, p.p_SI, line) || *text_of(p.p_SI, line)) remove_line(p.lines(), line);
+    }
     for (const u16 prompt_number : {p.p_RA, p.p_RT, p.p_RD, p.p_FL}) set(prompt_number, "");
     b.fixed_cr_amount = 0;
     update_unapplied_line(m);

@@ -79,6 +79,7 @@ void forget_layaway_terms(MMD* invoice)
     fdput(invoice, rec::si::terms, 0, cvterms(1, "", &terms, text, sizeof text));
 }
 
+// A receipt may also pay other layaways: theirs stays where it is.
 i64 paid_on_layaway_account(Posting& m, MMD* invoice)
 {
     std::set<DMA> counted;
@@ -87,9 +88,12 @@ i64 paid_on_layaway_account(Posting& m, MMD* invoice)
         const DMA address = rlget(invoice, rec::si::payments, k);
         const Record receipt(counted.insert(address).second ? rcredf(m.dbcur, address, m.file()) : nullptr);
         const Record entry(receipt ? rcredf(m.dbcur, rlget(receipt, rec::cr::journal, 1), tjfile(m)) : nullptr);
-        for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line)
-            if (rlget(entry, rec::tj::account, line) == block()->Rgllay.gl)
-                paid -= s8btd(fdget(entry, rec::tj::amount, line));
+        for (u16 line = 1; entry && line <= rllin(receipt, rec::cr::document); ++line) {
+            const u16 number = u16(std::max<i16>(sbtos(fdget(receipt, rec::cr::line, line)), 0));
+            if (number && rlget(receipt, rec::cr::document, line) == invoice->MMD_RCD->RCD_mlDMA &&
+                rlget(entry, rec::tj::account, number) == block()->Rgllay.gl)
+                paid -= s8btd(fdget(entry, rec::tj::amount, number));
+        }
     }
     return paid;
 }
@@ -105,7 +109,7 @@ bool move_to_receivables(Posting& m, const Layaway& l)
     const std::pair<i64, GL> moved[] = {{paid, block()->Rgllay}, {-paid, l.receivable}};
     u16 line = u16(1 + std::max({fdlin(document, rec::cr::description), fdlin(document, rec::cr::line),
                                  fdlin(document, rec::cr::disc_line)}));
-    fdput(document, rec::cr::description, line, "Close layaway");
+    fdput(document, rec::cr::description, line, closes_layaway);
     for (const auto& [amount, account] : moved) {
         const u16 number = u16(fdlin(entry, rec::tj::amount) + 1);
         uchar text[12];

@@ -1,13 +1,14 @@
 #include "audit.h"
-#include <set>
 #include "accounting.h"
 #include "rec/cd.h"
+#include "rec/company.h"
 #include "rec/cr.h"
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/name.h"
+#include "rec/one.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 #include "rec/tj.h"
@@ -56,6 +57,12 @@ Balances read_balances()
     return all;
 }
 
+static DMA layaway_account()
+{
+    const Record company(rcone(0, rec::one::company));
+    return rlget(company, rec::company::accounts, rec::company::l_layaway);
+}
+
 std::map<DMA, i64> payments_on_file()
 {
     const u16 company = get_thread_dbcur();
@@ -71,7 +78,9 @@ std::map<DMA, i64> payments_on_file()
                 const bool purchase = invoice->MMD_RCD->RCD_fl == rec::pi::file;
                 const Record account(rcred(company, rlget(entry, rec::tj::account, u16(number))));
                 const int settling = purchase ? rec::gl::f_payable : rec::gl::f_receivable;
-                if (!(fixget<u32>(account, rec::gl::type) & u32(settling))) continue;
+                if (!(fixget<u32>(account, rec::gl::type) & u32(settling)) &&
+                    account->MMD_RCD->RCD_mlDMA != layaway_account())
+                    continue;
                 const i64 cents = s8btd(fdget(entry, rec::tj::amount, u16(number)));
                 paid[invoice->MMD_RCD->RCD_mlDMA] += purchase ? cents : -cents;
             }
@@ -204,7 +213,28 @@ Audit::Audit()
 {
     paid_otherwise_ = read_balances().paid;
     for (const auto& [invoice, cents] : payments_on_file()) paid_otherwise_[invoice] -= cents;
+    each(rec::si::file, [&](DMA at, MMD* invoice) {
+        if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) layaways_.insert(at);
+    });
     for (size_t n = 0; n < std::size(numbered); ++n) first_numbers_.push_back(next_number(n));
+}
+
+// Customers' money for what is put by, and nothing else, stands on the layaway account. Deposits become receipts when
+// the goods are handed over.
+std::string Audit::layaway_fault(std::map<DMA, i64>& paid) const
+{
+    i64 put_by = 0;
+    std::string fault;
+    each(rec::si::file, [&](DMA at, MMD* invoice) {
+        if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway)
+            put_by += fixget<i64>(invoice, rec::si::paid);
+        else if (layaways_.contains(at))
+            paid.erase(at);
+    });
+    const i64 kept = krt_balance(0, layaway_account());
+    if (kept != -put_by)
+        fault = "the layaway account has " + std::to_string(kept) + ", put by are " + std::to_string(put_by) + "\n";
+    return fault;
 }
 
 std::string Audit::fault(bool nothing_deleted) const
@@ -212,10 +242,11 @@ std::string Audit::fault(bool nothing_deleted) const
     const u16 company = get_thread_dbcur();
     krt_end_read();
     std::map<DMA, i64> paid = paid_otherwise_;
+    const std::string layaways = layaway_fault(paid);
     for (const auto& [invoice, cents] : payments_on_file()) paid[invoice] += cents;
     const Balances before = read_balances();
-    std::string fault =
-        journal_fault() + numbers_fault(nothing_deleted) + invoices_fault() + unlike("paid amount", before.paid, paid);
+    std::string fault = journal_fault() + numbers_fault(nothing_deleted) + invoices_fault() + layaways +
+                        unlike("paid amount", before.paid, paid);
     txjournal_rebuild(company);
     return fault + unlike("balance", before.kept, read_balances().kept);
 }

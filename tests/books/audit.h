@@ -1,6 +1,7 @@
 // What must hold in the books after whatever happened: read from the records, without the programs that wrote them.
 #pragma once
 #include <map>
+#include <set>
 #include <string>
 #include "pch.h"
 
@@ -26,7 +27,9 @@ public:
 
 private:
     std::string numbers_fault(bool nothing_deleted) const;
+    std::string layaway_fault(std::map<DMA, i64>& paid) const;
 
     std::map<DMA, i64> paid_otherwise_;  // in cash, or before the programs were there
+    std::set<DMA> layaways_;
     std::vector<std::string> first_numbers_;
 };

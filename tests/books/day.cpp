@@ -4,6 +4,7 @@
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/cr.h"
+#include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/name.h"
 #include "rec/one.h"
@@ -22,7 +23,7 @@ constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4;
 
 static std::string line_of(MMD* record, int field) { return std::string(ctext(fdget(record, field, 1)).line()); }
 
-Day::Day(u32 seed) : random_(seed), opening_(read_balances())
+Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_balances())
 {
     const u16 company = get_thread_dbcur();
     for (const auto& desk : desks) clerks_.push_back(std::make_unique<Clerk>(desk.program, desk.screen));
@@ -36,12 +37,24 @@ Day::Day(u32 seed) : random_(seed), opening_(read_balances())
     for (const auto& [desk, file, number] : ledgers)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record invoice(rcred(company, at));
-            if (!(fixget<u16>(invoice, rec::si::status) & (rec::si::f_layaway | 1)))
+            const u16 status = fixget<u16>(invoice, rec::si::status);
+            const bool layaway = desk == receipts && status & rec::si::f_layaway;
+            if (layaway) {
+                const Record entry(rcred(company, rlget(invoice, 1, 1)));
+                const auto amount = [&](u16 line) { return s8btd(fdget(entry, rec::tj::amount, line)); };
+                put_by_[at] = {rlget(entry, rec::tj::name, 1), rlget(entry, rec::tj::account, 1),
+                               rlget(entry, rec::tj::account, 2), -amount(1), amount(3)};
+            }
+            if (!(status & rec::doc::f_void) && layaway == (trade == Trade::layaways))
                 invoices_[desk][at] = line_of(invoice, number);
         }
-    uchar key[64] = {};
-    keytext("1350", key, 20);
-    work_in_process_ = ixexac(company, gbl->glix1[company], key);
+    const auto account = [&](const char* number) {
+        uchar key[64] = {};
+        keytext(number, key, 20);
+        return ixexac(company, gbl->glix1[company], key);
+    };
+    work_in_process_ = account("1350");
+    layaway_ = account("2110");
     krt_end_read();
 }
 
@@ -93,7 +106,8 @@ void Day::fill_payment_line(Clerk& at, size_t desk, u16 line)
     if (chance(15)) at.type("DP", line, std::to_string(any(5) * 10000), "amount");
     if (chance(15)) at.type("DA", line, std::to_string(any(300)), "amount");
     if (chance(10)) at.type("NA", line, std::to_string(any(20000)), "amount");
-    if (chance(10)) at.type("IA", line, chance(50) ? "6000" : desk == checks ? "2000" : "1200", "account");
+    if (trade_ == Trade::everything && chance(10))
+        at.type("IA", line, chance(50) ? "6000" : desk == checks ? "2000" : "1200", "account");
 }
 
 void Day::fill_payment(Clerk& at, size_t desk)
@@ -167,7 +181,7 @@ Day::Document Day::on_screen(Clerk& at, size_t desk) const
         d.cash = at.link("CC", 1);
     else
         d.reverses = !at.text("RE").empty();
-    for (u16 line = 1; line <= most; ++line) {
+    for (u16 line = 1; line <= most && at.text("DS", line) != "Close layaway"; ++line) {
         Line l{};
         l.account = at.link(desk < journal ? "IA" : "AC", line);
         if (desk < journal) {
@@ -190,32 +204,54 @@ Day::Document Day::on_screen(Clerk& at, size_t desk) const
     return d;
 }
 
+static void post(Balances& all, DMA name, DMA account, i64 cents)
+{
+    const Record who(rcred(0, name)), record(rcred(0, account));
+    const u32 type = record ? fixget<u32>(record, rec::gl::type) : 0;
+    all.kept[account] += cents;
+    if (who && type & rec::gl::f_receivable) all.kept[rlget(who, rec::name::customer, 1)] += cents;
+    if (who && type & rec::gl::f_payable) all.kept[rlget(who, rec::name::vendor, 1)] += cents;
+}
+
+static bool is_put_by(DMA invoice)
+{
+    const Record record(rcred(0, invoice));
+    return record && fixget<u16>(record, rec::si::status) & rec::si::f_layaway;
+}
+
+// With the last of its money a layaway is sold: income, and a customer who owes nothing more.
+void Day::post_sold(Balances& all) const
+{
+    for (const auto& [invoice, goods] : put_by_) {
+        if (is_put_by(invoice)) continue;
+        post(all, goods.name, goods.income, -goods.total);
+        post(all, goods.name, goods.receivable, goods.total - goods.deposit);
+        post(all, goods.name, layaway_, goods.deposit);
+    }
+}
+
 Balances Day::wanted() const
 {
     Balances all = opening_;
+    post_sold(all);
     const Record company(rcone(0, rec::one::company));
     for (const Document& d : documents_) {
         if (d.is_void) continue;
         for (const Line& line : d.lines) all.stock[line.item] += line.quantity;
         if (d.reverses) continue;
-        const Record name(rcred(0, d.name));
-        const auto post = [&](DMA account, i64 cents) {
-            const Record record(rcred(0, account));
-            const u32 type = record ? fixget<u32>(record, rec::gl::type) : 0;
-            all.kept[account] += cents;
-            if (name && type & rec::gl::f_receivable) all.kept[rlget(name, rec::name::customer, 1)] += cents;
-            if (name && type & rec::gl::f_payable) all.kept[rlget(name, rec::name::vendor, 1)] += cents;
-        };
         const int discounts = d.desk == checks ? rec::company::l_purchase_discount : rec::company::l_sales_discount;
         for (const Line& line : d.lines) {
-            post(line.account, line.amount);
+            const auto goods = put_by_.find(line.invoice);
+            const bool sold = line.account == layaway_ && goods != put_by_.end() && !is_put_by(line.invoice);
+            post(all, d.name, sold ? goods->second.receivable : line.account, line.amount);
             if (!d.cash) continue;
-            post(rlget(company, rec::company::accounts, u16(discounts)), line.discount);
-            post(d.cash, -line.amount - line.discount);
+            post(all, d.name, rlget(company, rec::company::accounts, u16(discounts)), line.discount);
+            post(all, d.name, d.cash, -line.amount - line.discount);
             const Record invoice(rcred(0, line.invoice)), account(rcred(0, line.account));
             if (!invoice || !account) continue;
             const bool purchase = invoice->MMD_RCD->RCD_fl == rec::pi::file;
-            if (fixget<u32>(account, rec::gl::type) & u32(purchase ? rec::gl::f_payable : rec::gl::f_receivable))
+            const int settling = purchase ? rec::gl::f_payable : rec::gl::f_receivable;
+            if (fixget<u32>(account, rec::gl::type) & u32(settling) || line.account == layaway_)
                 all.paid[line.invoice] += purchase ? line.amount : -line.amount;
         }
     }
@@ -308,7 +344,8 @@ void Day::change(size_t which)
     last_ = std::string("change ") + desks[d.desk].screen + " " + d.number;
     answers.told += "on the screen\n" + list(now);
     at.press("file");
-    if (at.block().documentDMA || d.is_void) return;  // refused
+    const bool closed_a_layaway = answers.told.find("can't be changed") != std::string::npos;
+    if (at.block().documentDMA || d.is_void || closed_a_layaway) return;  // refused
     d = now;
 }
 
@@ -334,7 +371,7 @@ void Day::step()
     answers.says_yes = [this] { return !chance(5); };
     const u32 what = any(100);
     if (documents_.empty() || what < 35)
-        file_new(any(u32(std::size(desks))));
+        file_new(trade_ == Trade::layaways ? receipts : any(u32(std::size(desks))));
     else if (what < 65)
         change(any(u32(documents_.size())));
     else if (what < 70)

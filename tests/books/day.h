@@ -9,7 +9,8 @@
 class Day
 {
 public:
-    explicit Day(u32 seed);
+    enum class Trade { everything, layaways };
+    explicit Day(u32 seed, Trade trade = Trade::everything);
     void step();  // one document filed, changed, voided, unvoided or deleted; or the clerk thinks better of it
     // Goes on with what others have filed, and deletes nothing: every number that was given stays on file.
     void join();
@@ -32,6 +33,11 @@ private:
         std::vector<Line> lines;
     };
 
+    struct PutBy {
+        DMA name, income, receivable;
+        i64 total, deposit;
+    };
+
     u32 any(u32 below) { return u32(random_() % below); }
     bool chance(u32 percent) { return any(100) < percent; }
     template <class T>
@@ -52,13 +58,16 @@ private:
     void end(size_t which);
     void take_new(Clerk& at, size_t desk);
     Balances wanted() const;
+    void post_sold(Balances& all) const;
 
+    const Trade trade_;
     std::mt19937 random_;
     std::vector<std::unique_ptr<Clerk>> clerks_;
     std::vector<Document> documents_;
     std::map<DMA, std::string> names_[2], invoices_[2];  // of vendors, of customers
     Balances opening_;
-    DMA work_in_process_ = 0;
+    std::map<DMA, PutBy> put_by_;  // the layaways, by their invoice
+    DMA work_in_process_ = 0, layaway_ = 0;
     bool deletes_ = true;
     std::string last_;
 };
