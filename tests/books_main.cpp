@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <iostream>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 #include "accounting.h"
 #include "books/day.h"
@@ -168,8 +169,8 @@ static pid_t start_station(const std::string& work, u32 count, u32 seed)
     _exit(127);
 }
 
-// Whatever comes to their minds, also with what the others have filed.
-static int work(u32 count, u32 seed)
+// Whatever comes to a clerk's mind, also with what the others have filed.
+static bool work_on(u32 count, u32 seed)
 {
     Day day(seed);
     day.join();
@@ -178,9 +179,23 @@ static int work(u32 count, u32 seed)
         // Nobody here keeps an invoice for himself, so nobody is turned away after a long wait.
         if (answers.told.find("locked. Nothing was filed") == std::string::npos) continue;
         std::cout << day.last() << ":\n" << answers.told;
-        return 1;
+        return false;
     }
-    return 0;
+    return true;
+}
+
+// Two at each station, since people keep several screens open.
+static int work(u32 count, u32 seed)
+{
+    bool well = false;
+    std::thread second([&] {
+        set_thread_dbcur(1);
+        well = work_on(count, seed + 1000);
+        close_database();
+    });
+    const bool first = work_on(count, seed);
+    second.join();
+    return !(first && well);
 }
 
 // All pay the same invoice, one piece after the other.

@@ -2,7 +2,7 @@
 #include "accounting.h"
 #include "screen.h"
 
-Answers answers;
+thread_local Answers answers;
 
 // ---- What the clerk reads and answers, in place of boxes
 

@@ -11,7 +11,7 @@ struct Answers {                     // of the person at the keyboard
     char ending = 'V';               // void, unvoid or delete
     std::function<bool()> says_yes;  // null = always
 };
-extern Answers answers;
+extern thread_local Answers answers;  // each thread is a clerk
 
 class Clerk
 {
