@@ -58,8 +58,9 @@ Snapshot snapshot(const uchar* image, u32 size)
 MMD* read_record(Connection& file, DMA address, bool keep_image)
 {
     MMD* record = nullptr;
+    PWS* const pws = krt_pws();  // a thread's first one reads records while it is made, so not amid this reading
     read(file, address, [&](const uchar* image, u32 size, u32 version) {
-        record = new_record(image, size, krt_pws());
+        record = new_record(image, size, pws);
         if (!record) return;
         record->MMD_RCD->RCD_mlDMA = address;
         record->MMD_dbID = file.database->number;
