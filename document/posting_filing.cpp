@@ -120,19 +120,24 @@ bool write_document(Posting& m, u16 flags)
     return block.documentDMA && m.kind.write_own(m) && rcwrt(m.dbcur, document);
 }
 
+// Holds an entry of the document; null when it has none there. False: another user has it, and was named.
+bool hold_entry(const Posting& m, u16 line, MMD*& entry)
+{
+    entry = rcredlf(m.dbcur, rlget(m.block.documentMMD, POSTING_ENTRIES, line), gbl->tjfile[m.dbcur]);
+    if (entry || !krt_locked_by()[0]) return true;
+    tell_locked(krt_locked_by());
+    return false;
+}
+
 // The entry leaves the books; second entries and reversals go.
 bool unpost(Posting& m)
 {
     posting_static& block = m.block;
-    const u16 tjfile = gbl->tjfile[m.dbcur];
-    if (!block.tjMMD) block.tjMMD = rcredlf(m.dbcur, rlget(block.documentMMD, POSTING_ENTRIES, 1), tjfile);
+    if (!block.tjMMD && !hold_entry(m, 1, block.tjMMD)) return false;
     if (block.tjMMD) trnunpost(m.dbcur, block.tjMMD);
     while (rllin(block.documentMMD, POSTING_ENTRIES) > 1) {
-        MMD* const second = rcredlf(m.dbcur, rlget(block.documentMMD, POSTING_ENTRIES, 2), tjfile);
-        if (!second && krt_locked_by()[0]) {
-            tell_locked(krt_locked_by());
-            return false;
-        }
+        MMD* second;
+        if (!hold_entry(m, 2, second)) return false;
         trndel(m.dbcur, second);
         rldel(block.documentMMD, POSTING_ENTRIES, 2);
     }
@@ -373,7 +378,9 @@ bool make_void(Posting& m)
     MMD* const document = m.block.documentMMD;
     const u16 entries = rllin(document, POSTING_ENTRIES);
     for (u16 line = 1; line <= entries; ++line) {
-        const Record entry(rcredlf(m.dbcur, rlget(document, POSTING_ENTRIES, line), gbl->tjfile[m.dbcur]));
+        MMD* held;
+        if (!hold_entry(m, line, held)) return false;
+        const Record entry(held);
         const DMA reversal = entry ? trnreverse(m.dbcur, entry) : 0;
         if (!reversal) return false;
         rlput(document, POSTING_ENTRIES, u16(entries + line), reversal);
@@ -395,14 +402,10 @@ bool make_unvoid(Posting& m)
 
 bool remove(Posting& m)
 {
-    MMD* const document = m.block.documentMMD;
     fremod(std::exchange(m.block.tjMMD, nullptr));
-    for (u16 line = 1; line <= rllin(document, POSTING_ENTRIES); ++line) {
-        MMD* const entry = rcredlf(m.dbcur, rlget(document, POSTING_ENTRIES, line), gbl->tjfile[m.dbcur]);
-        if (!entry && krt_locked_by()[0]) {
-            tell_locked(krt_locked_by());
-            return false;
-        }
+    for (u16 line = 1; line <= rllin(m.block.documentMMD, POSTING_ENTRIES); ++line) {
+        MMD* entry;
+        if (!hold_entry(m, line, entry)) return false;
         trndel(m.dbcur, entry);
     }
     rcdel(m.dbcur, std::exchange(m.block.documentMMD, nullptr));

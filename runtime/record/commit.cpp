@@ -141,26 +141,42 @@ void forget_writes(Session& self)
         const auto& file = self.open[handle.MMD_dbID];
         if (!file) continue;
         const auto written = file->writes.records.find(handle.MMD_RCD->RCD_mlDMA);
-        if (written == file->writes.records.end()) continue;
+        // What was read before this step keeps its version, else it could be written over somebody's later change.
+        if (written == file->writes.records.end() || handle.MMD_age <= written->second.base) continue;
         handle.MMD_age = handle.MMD_core->stored_version = written->second.base;
         handle.MMD_core->stored = written->second.base_image;
-        if (!written->second.base && written->first >= 4096) handle.MMD_RCD->RCD_mlDMA = 0;
+        if (!written->second.base && written->first >= 4096) handle.MMD_RCD->RCD_mlDMA = 0, handle.MMD_lock = 0;
     }
 }
 
+// A handle gives a lock back when it is released, so no more of them may count as locked than locks are left. Those
+// taken last lose theirs: the screen keeps its document when a service held it too.
 void forget_locks(Session& self)
 {
     MMD* table = KRT_get_global()->G_MMD_base;
     for (const LockTaken& lock : self.taken) {
-        lock.database->locks.free(&lock.address, &lock.pws, 1);
-        for (u32 i = 1; table && i < handles; ++i) {
-            MMD& handle = table[i];
-            if (handle.MMD_buf && handle.MMD_lock && handle.MMD_PWS == lock.pws &&
-                handle.MMD_core->kind == Kind::record && handle.MMD_dbID == lock.database->number &&
-                (handle.MMD_RCD->RCD_mlDMA == lock.address || !handle.MMD_RCD->RCD_mlDMA) &&
-                !lock.database->locks.count(lock.address, lock.pws))
-                handle.MMD_lock = 0;
+        Database& database = *lock.database;
+        database.locks.free(&lock.address, &lock.pws, 1);
+        u32 left = database.locks.count(lock.address, lock.pws);
+        MMD* first = nullptr;
+        {
+            LockWord guard(database.word);
+            const auto known = database.locked.find(lock.address);
+            if (known != database.locked.end()) first = known->second;
         }
+        const auto settle = [&](MMD& handle) {
+            if (!handle.MMD_buf || !handle.MMD_lock || handle.MMD_PWS != lock.pws ||
+                handle.MMD_core->kind != Kind::record || handle.MMD_dbID != database.number ||
+                handle.MMD_RCD->RCD_mlDMA != lock.address)
+                return;
+            if (left)
+                --left;
+            else
+                handle.MMD_lock = 0;
+        };
+        if (first) settle(*first);
+        for (u32 i = 1; table && i < handles; ++i)
+            if (table + i != first) settle(table[i]);
     }
     self.taken.clear();
 }
@@ -211,10 +227,11 @@ using namespace books;
 i32 krt_commit()
 {
     Session& self = session();
-    if (self.failed || self.asking) return 0;  // the question waits for a key, and waiting commits
     krt_end_read();
+    if (self.failed || self.asking) return 0;  // the question waits for a key, and waiting commits
     if (!self.fresh.empty()) write_new_locks(self);
     while (self.writing) {
+        krt_end_read();  // the question may have read something
         std::string why;
         self.busy = true;
         const int code = commit_all(self, why);

@@ -140,6 +140,7 @@ TEST_F(Company, AFailedStepLeavesNothing)
         Step filing;
         rcdlok(db, rec::name::file * 8 + 1016);
         fdput(shown, rec::name::city, 1, "Boise");
+        const Record of_service(rcredl(db, smith));
         EXPECT_TRUE(rcwrt(db, shown));
         EXPECT_TRUE(rcwrt(db, fresh));
         krt_rollback();

@@ -78,7 +78,10 @@ MMD* twin_of(Database& database, DMA address, const PWS* pws)
     if (known == database.locked.end() || !known->second->MMD_buf || known->second->MMD_PWS != pws) return nullptr;
     MMD* first = known->second;
     Hold hold(first->MMD_core);
-    return first->MMD_buf ? new_twin(first) : nullptr;
+    // After a failed step the handle may serve another record by now.
+    const bool stands = first->MMD_buf && first->MMD_lock && first->MMD_dbID == database.number &&
+                        first->MMD_RCD->RCD_mlDMA == address;
+    return stands ? new_twin(first) : nullptr;
 }
 
 void remember_locked(Database& database, DMA address, MMD* record)
@@ -337,8 +340,8 @@ MMD* rcredf(u16 dbcur, DMA address, u16 file)
 
 MMD* rcredl(u16 dbcur, DMA address)
 {
-    if (!address) return nullptr;
-    Connection* file = connection(dbcur);
+    session().locked_by.clear();  // nobody is in the way of a record that does not exist
+    Connection* file = address ? connection(dbcur) : nullptr;
     if (!file || !take_lock(*file, address, lock_patience)) return nullptr;
     MMD* record = read_locked(*file, address);
     if (record)

@@ -83,6 +83,20 @@ DMA refuse()
     return 0;
 }
 
+// Callers hand over what rcredl answered. An entry that another user holds would stay in the books while its document
+// goes on without it, so the whole step fails.
+bool is_missing(const MMD* entry)
+{
+    if (entry) return false;
+    if (const uchar* user = krt_locked_by(); *user) {
+        uchar text[200] = "";
+        message(MSGF_TIMED | MSGF_ATTENTION,
+                cpcat(199, text, "User ", user, " has this record locked. Nothing was filed.", nullptr));
+        krt_rollback();
+    }
+    return true;
+}
+
 DMA suspense_account(u16 dbcur)
 {
     const Record company(rcone(dbcur, rec::one::company));
@@ -174,7 +188,7 @@ DMA trnfil(u16 dbcur, u16 file, TMS* map)
 
 void trnunpost(u16 dbcur, MMD* entry)
 {
-    if (!entry) return;
+    if (is_missing(entry)) return;
     if (in_books(entry)) take_out_of_books(dbcur, entry);
     set_flags(entry, flags_of(entry) | rec::tj::f_void);
     if (!rcwrt(dbcur, entry)) refuse();
@@ -182,7 +196,7 @@ void trnunpost(u16 dbcur, MMD* entry)
 
 void trnpost(u16 dbcur, MMD* entry)
 {
-    if (!entry) return;
+    if (is_missing(entry)) return;
     set_flags(entry, u16(flags_of(entry) & ~rec::tj::f_void));
     if (!rcwrt(dbcur, entry)) {
         refuse();
@@ -195,7 +209,7 @@ void trnpost(u16 dbcur, MMD* entry)
 // document had never been.
 DMA trnreverse(u16 dbcur, MMD* entry)
 {
-    if (!entry) return 0;
+    if (is_missing(entry)) return 0;
     if (in_books(entry)) take_out_of_books(dbcur, entry);
     set_flags(entry, flags_of(entry) | rec::tj::f_void | rec::tj::f_reversed);
     if (!rcwrt(dbcur, entry)) return refuse();
@@ -216,7 +230,7 @@ DMA trnreverse(u16 dbcur, MMD* entry)
 
 void trndel(u16 dbcur, MMD* entry)
 {
-    if (!entry) return;
+    if (is_missing(entry)) return;
     // Only a locked record can be deleted, and an entry that stays must not lose its postings.
     const DMA address = entry->MMD_RCD->RCD_mlDMA;
     if (!entry->MMD_lock) {

@@ -145,3 +145,54 @@ TEST_F(Journal, AFailedStepLeavesNoTrace)
     EXPECT_EQ(balance(receivable), 0);
     EXPECT_EQ(mlfirst(db, rec::tj::file), 0u);
 }
+
+// A document must not go on without the entry that somebody else holds: its amounts would stay in the books.
+TEST_F(Journal, AnEntryThatIsHeldStopsTheStep)
+{
+    std::strcpy(reinterpret_cast<char*>(gbl->G_userID), "ANN");
+    const DMA entry = post(customer, rec::tj::k_sales, {{700, receivable}, {-700, income}});
+    krt_commit();
+    Desk other;
+    seated = other.pws;
+    MMD* theirs = rcredl(db, entry);
+    seated = nullptr;
+    {
+        Step filing;
+        post(customer, rec::tj::k_sales, {{900, receivable}, {-900, income}});
+        trndel(db, rcredl(db, entry));
+        EXPECT_EQ(told, "User ANN has this record locked. Nothing was filed.");
+    }
+    EXPECT_EQ(balance(receivable), 700);
+    seated = other.pws;
+    krt_release(theirs);
+    seated = nullptr;
+    trndel(db, rcredl(db, 0));  // a document without an entry has nothing to take back
+    EXPECT_EQ(balance(receivable), 700);
+}
+
+// Statements of past periods take the later entries out of today's balances.
+TEST_F(Journal, APastDayReadsTheSameFromBothEnds)
+{
+    const auto on = [&](u16 day, i64 cents) {
+        const DMA entry = post(customer, rec::tj::k_sales, {{cents, receivable}, {-cents, income}});
+        const Record record(rcredl(db, entry));
+        fixput<u16>(record, rec::tj::date, day);
+        trnpost(db, record);
+        return entry;
+    };
+    on(100, 500);
+    const DMA gone = on(110, 40);
+    on(120, 7);
+    trnreverse(db, Record(rcredl(db, gone)));
+    for (const u16 day : {99, 100, 110, 119, 120}) {
+        i64 later = 0;
+        for (DMA at = mlfirst(db, rec::tj::file); at; at = mlget(db, at)) {
+            const Record entry(rcred(db, at));
+            if (fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void || fixget<u16>(entry, rec::tj::date) <= day)
+                continue;
+            later += s8btd(fdget(entry, rec::tj::amount, 1));
+        }
+        EXPECT_EQ(krt_balance_on(db, receivable, day), balance(receivable) - later) << day;
+    }
+    EXPECT_EQ(krt_balance_on(db, receivable, 110), 500);
+}
