@@ -222,6 +222,7 @@ void krt_release(MMD* handle);   // a record with its lock, a buffer, an index h
 void krt_post(u16 dbcur, DMA entry, const POSTING* rows, u32 count);  // in place of the entry's rows; entry 0: all
 i64 krt_balance(u16 dbcur, DMA record);
 i64 krt_balance_on(u16 dbcur, DMA account, u16 day);
+u16 krt_is_posted(u16 dbcur, DMA account);  // whether any line in the books is on it
 u32 krt_postings(u16 dbcur, DMA entry, DMA job, u32 from, POSTING* rows, u32 size);
 void krt_after_read(void (*fill)(u16 dbcur, u16 file, MMD* record));  // derived values of GL, AR, AP and JOB records
 

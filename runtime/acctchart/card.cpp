@@ -2,6 +2,7 @@
 #include "picklist.h"
 #include "rec/company.h"
 #include "rec/gl.h"
+#include "rec/name.h"
 #include "rec/one.h"
 #include "rec/screen.h"
 #include "rec/users.h"
@@ -328,10 +329,28 @@ void Card::file()
     cursor_after_filing(pws_, number_prompt);
 }
 
+// Without it, journal entries would lead nowhere, and the accounts would no longer add up to zero.
+static const char* why_it_stays(u16 dbcur, MMD* record)
+{
+    const DMA address = record->MMD_RCD->RCD_mlDMA;
+    if (record->MMD_RCD->RCD_fl == rec::gl::file)
+        return krt_is_posted(dbcur, address) ? "Account has transactions. Can't delete." : nullptr;
+    if (record->MMD_RCD->RCD_fl != rec::name::file) return nullptr;
+    for (const u16 role : {rec::name::customer, rec::name::vendor, rec::name::employee})
+        if (rlget(record, role, 1)) return "Name belongs to a customer, vendor or employee. Can't delete.";
+    uchar key[64] = {};
+    std::memcpy(key, &address, sizeof address);
+    return ixexac(dbcur, gbl->tjix1[dbcur], key) ? "Name has transactions. Can't delete." : nullptr;
+}
+
 void Card::remove()
 {
     if (block_.kind->read_only || !block_.kind->file || !block_.record || !may(block_.kind->right, RIGHT_DELETE))
         return;
+    if (const char* reason = why_it_stays(pws_->G_dbapl, block_.record)) {
+        message(MSGF_TIMED, reason);
+        return;
+    }
     change();
     if (!block_.locked || !(noyes(MSGF_BOX, "Delete this record") & 0xFF)) return;
     rcdel(pws_->G_dbapl, std::exchange(block_.record, nullptr));

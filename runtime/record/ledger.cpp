@@ -96,6 +96,22 @@ i64 krt_balance_on(u16 dbcur, DMA account, u16 day)
     return cents;
 }
 
+u16 krt_is_posted(u16 dbcur, DMA account)
+{
+    Connection* file = account ? connection(dbcur) : nullptr;
+    if (!file) return 0;
+    const WriteSet& writes = file->writes;
+    for (const auto& [entry, rows] : writes.postings)
+        for (const POSTING& row : rows)
+            if (row.account == account) return 1;
+    if (writes.ledger_emptied) return 0;
+    file->begin_read();
+    Query query(*file, Sql::entries_on);
+    for (query.bind(i64(account)); query.row();)
+        if (!writes.postings.contains(DMA(query.number(0)))) return 1;
+    return 0;
+}
+
 u32 krt_postings(u16 dbcur, DMA entry, DMA job, u32 from, POSTING* rows, u32 size)
 {
     Connection* file = entry || job ? connection(dbcur) : nullptr;

@@ -209,6 +209,7 @@ TEST_F(Company, BalancesFollowFromPostings)
         EXPECT_EQ(krt_balance(db, 8800), -500);
         EXPECT_EQ(krt_balance_on(db, 8000, 10), 500);
         EXPECT_EQ(krt_balance_on(db, 8000, 20), 570);
+        EXPECT_TRUE(krt_is_posted(db, 8008));
         POSTING found[4];
         ASSERT_EQ(krt_postings(db, 0, 9000, 0, found, 4), 1u);
         EXPECT_EQ(found[0].entry, 5000u);
@@ -216,6 +217,7 @@ TEST_F(Company, BalancesFollowFromPostings)
         krt_post(db, 5000, nullptr, 0);
         EXPECT_EQ(krt_balance(db, 8000), 70);
         EXPECT_EQ(krt_balance_on(db, 8000, 20), 70);
+        EXPECT_FALSE(krt_is_posted(db, 8008));
         EXPECT_EQ(krt_postings(db, 0, 9000, 0, found, 4), 0u);
         krt_commit();
         EXPECT_EQ(krt_balance(db, 8000), 70);

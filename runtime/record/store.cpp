@@ -28,6 +28,7 @@ constexpr const char* statements[] = {
     "insert into balance(record, cents) values(?, ?) on conflict(record) do update set cents = cents + excluded.cents",
     "select cents from balance where record = ?",
     "select sum(cents) from posting where account = ? and day <= ?",
+    "select entry from posting where account = ?",
     "select entry, line, account, party, job, document, kind, day, cents from posting where entry = ? order by line "
     "limit ? offset ?",
     "select entry, line, account, party, job, document, kind, day, cents from posting where job = ? order by entry, "

@@ -29,6 +29,7 @@ enum class Sql : u8 {  // statements, prepared once a connection
     change_balance,
     read_balance,
     balance_on,
+    entries_on,
     postings_of_entry,
     postings_of_job,
     count
