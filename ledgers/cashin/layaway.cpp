@@ -157,7 +157,12 @@ bool close_layaway(Posting& m, DMA address)
     if (!fold_deposit(m, l)) return false;
     forget_layaway_terms(l.invoice);
     while (rllin(l.invoice, rec::si::journal) > 1) {
-        trndel(m.dbcur, rcredlf(m.dbcur, rlget(l.invoice, rec::si::journal, 2), tjfile(m)));
+        MMD* const deposit = rcredlf(m.dbcur, rlget(l.invoice, rec::si::journal, 2), tjfile(m));
+        if (!deposit && krt_locked_by()[0]) {
+            tell_locked(krt_locked_by());
+            return false;
+        }
+        trndel(m.dbcur, deposit);
         rldel(l.invoice, rec::si::journal, 2);
     }
     fixput<u16>(l.entry, rec::tj::date, dttos(text_of(m.pmt.p_DT)));

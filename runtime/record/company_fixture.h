@@ -26,6 +26,7 @@ extern "C" [[gnu::visibility("default"), gnu::weak]] u16 message(u32, ctext text
 extern "C" [[gnu::visibility("default"), gnu::weak]] u16 noyes(u32, ctext text, u16, u16)
 {
     told = text.whole();
+    krt_release(rcone(0, 10));  // screens are painted while a question waits
     return std::exchange(try_again, false);
 }
 extern "C" [[gnu::visibility("default"), gnu::weak]] void message_window(u16, ctext) {}

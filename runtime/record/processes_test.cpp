@@ -202,6 +202,7 @@ TEST_F(Processes, AFullDiskIsToldAndNothingIsLost)
         const std::string much(200000, 'x');
         int filed = 0;
         i32 done = 1;
+        try_again = true;  // once, in vain
         for (; done && filed < 20; filed += done) {
             Step filing;
             MMD* record = rcredl(db, name);
@@ -209,7 +210,7 @@ TEST_F(Processes, AFullDiskIsToldAndNothingIsLost)
             rcwrtd(db, record);
             done = krt_commit();
         }
-        if (done || told.rfind("Data could not be written: ", 0)) _exit(1);
+        if (done || try_again || told.rfind("Data could not be written: the disk ", 0)) _exit(1);
         Record record(rcred(db, name));
         if (fdlin(record, rec::name::notes) != filed) _exit(2);
         room.rlim_cur = before;  // somebody makes room, and it goes on

@@ -469,6 +469,17 @@ void rcdel(u16 dbcur, MMD* record)
     krt_release(record);
 }
 
+// A screen that is emptied or filled from a copy paints every prompt that had a text or has one now.
+static void mark_prompts(const MMD* record)
+{
+    const RCD* rcd = record->MMD_RCD;
+    for (u32 at = u32(sizeof(RCD)) + rcd->RCD_fixsiz; rcd->RCD_siz && at + sizeof(image::Head) <= rcd->RCD_el;) {
+        const auto* head = reinterpret_cast<const image::Head*>(record->MMD_buf + at);
+        if (head->kind == image::field) mark_prompt(record, head->number);
+        at += u32(sizeof *head) + head->length;
+    }
+}
+
 void rccpy(MMD* from, MMD* to)
 {
     from = hndl(from, 2);
@@ -487,7 +498,9 @@ void rccpy(MMD* from, MMD* to)
         const RCD empty{.RCD_siz = image::empty_size, .RCD_el = sizeof(RCD)};
         std::memcpy(copy.data(), &empty, sizeof empty);
     }
+    mark_prompts(to);
     set_image(to, reinterpret_cast<const uchar*>(copy.data()), u32(copy.size()));
+    mark_prompts(to);
 }
 
 void rcclr(MMD* record)
@@ -498,12 +511,7 @@ void rcclr(MMD* record)
     uchar bytes[image::empty_size] = {};
     std::memcpy(bytes, &empty, sizeof empty);
     Hold hold(record->MMD_core);
-    const RCD* rcd = record->MMD_RCD;
-    for (u32 at = u32(sizeof(RCD)) + rcd->RCD_fixsiz; rcd->RCD_siz && at + sizeof(image::Head) <= rcd->RCD_el;) {
-        const auto* head = reinterpret_cast<const image::Head*>(record->MMD_buf + at);
-        if (head->kind == image::field) mark_prompt(record, head->number);
-        at += u32(sizeof *head) + head->length;
-    }
+    mark_prompts(record);
     set_image(record, bytes, sizeof bytes);
 }
 
