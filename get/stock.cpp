@@ -267,10 +267,10 @@ i64 compose_parts(Move move, MMD* kit, i64 quantity, u16 only_part)
         return 0;
     const u16 composing = state.composing;
     if (composing == deepest_kit) {
+        krt_rollback();  // first: the box waits for a key, and waiting lands what was written
         message(MSGF_NOTE | MSGF_LOG, ("Item " + std::string(ctext(fdget(kit, rec::inv::number, 1)).line()) +
                                        " is a part of itself. Nothing was filed.")
                                           .c_str());
-        krt_rollback();
         return 0;
     }
     ++state.composing;

@@ -49,6 +49,9 @@ MMD* show_help_of_prompt(PWS* pws)
     return shown;
 }
 
+// In the middle of a filing nobody waits for a key: that would land the half of it. The notice goes by itself.
+bool is_filing() { return krt_unwritten() != 0; }
+
 }  // namespace
 
 void take_away_later(PWS* pws, u32 seconds)
@@ -69,6 +72,7 @@ u16 message(u32 flags, ctext text)
     if (is_quiet(pws)) return 1;
     if (flags & MSGF_SERIOUS) MessageBeep(0);
     Notice box = notice(objection ? flags | MSGF_WARNING : flags, text);
+    if (!objection && is_filing()) flags |= MSGF_TIMED;
     if (flags & (MSGF_TIMED | MSGF_GO_ON) || pws->G_auto_mode) {  // a macro has nobody who could acknowledge
         if (show_box(pws, box) && !(flags & MSGF_GO_ON && !(flags & MSGF_TIMED))) take_away_later(pws, notice_seconds);
         return 1;
@@ -92,7 +96,7 @@ MMD* errmsg(u32 flags, ctext text, u16 row, u16 col, ctext, ctext)
     if (is_quiet(pws)) return nullptr;
     Notice box = notice(flags, text);
     if (flags & (MSGF_PLACED | MSGF_PIXELS)) place(pws, box, row, col);
-    if (!(flags & MSGF_ERROR) || flags & MSGF_BOX || pws->G_auto_mode) return show_box(pws, box);
+    if (!(flags & MSGF_ERROR) || flags & MSGF_BOX || pws->G_auto_mode || is_filing()) return show_box(pws, box);
     ask(pws, box);  // any key; the caller takes the box away
     return pws->G_hlpmsgMMD;
 }

@@ -71,10 +71,10 @@ static MMD* lock_modification(ushort dbcur, DMA address)
     if (!modification && address) {
         const uchar* user = krt_locked_by();
         uchar text[200] = "";
-        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
-                cpcat(199, text, *user ? "User " : "Another user", user,
-                      " has the next numbers locked. Nothing was filed.", nullptr));
-        krt_rollback();
+        cpcat(199, text, *user ? "User " : "Another user", user, " has the next numbers locked. Nothing was filed.",
+              nullptr);
+        krt_rollback();  // first: the box waits for a key, and waiting lands what was written
+        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG, text);
     }
     return modification;
 }

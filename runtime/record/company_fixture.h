@@ -18,9 +18,10 @@ extern "C" [[gnu::visibility("default"), gnu::weak]] PWS* krt_pws()
     static thread_local Desk own;
     return seated ? seated : own.pws;
 }
-extern "C" [[gnu::visibility("default"), gnu::weak]] u16 message(u32, ctext text)
+extern "C" [[gnu::visibility("default"), gnu::weak]] u16 message(u32 flags, ctext text)
 {
     told = text.whole();
+    if (!(flags & (MSGF_TIMED | MSGF_GO_ON))) krt_commit();  // such a box waits for a key, and waiting commits
     return 0;
 }
 extern "C" [[gnu::visibility("default"), gnu::weak]] u16 noyes(u32, ctext text, u16, u16)

@@ -118,8 +118,11 @@ TEST_F(Company, NobodysChangeIsLost)
     seated = nullptr;
 
     fdput(mine, rec::name::city, 1, "Twin Falls");
+    const DMA half = file_name(db, "HALF");
     EXPECT_EQ(rcwrt(db, mine), 0u);
     EXPECT_EQ(told, "This record was changed meanwhile. Nothing was filed.");
+    krt_rollback();
+    EXPECT_EQ(rcred(db, half), nullptr);
     krt_release(mine);
     mine = rcred(db, address);
     EXPECT_EQ(text(mine, rec::name::city), "Boise");

@@ -113,10 +113,11 @@ MMD* new_singleton(u16 number, DMA address)
     return record;
 }
 
+// A box that waits for a key would land the half that has been written so far.
 void tell_locked(const std::string& user, const char* outcome)
 {
     const std::string text = "User " + user + " has this record locked. " + outcome;
-    message(MSGF_ATTENTION | MSGF_NOTE, text.c_str());
+    message(MSGF_ATTENTION | MSGF_TIMED, text.c_str());
 }
 
 // Somebody read this record without a lock and now wants to write it: nobody else's change may be lost.
@@ -136,7 +137,7 @@ bool lock_for_writing(Connection& file, MMD* record)
     });
     if (version != record->MMD_age) {
         give_up_lock(file.database, address, krt_pws());
-        message(MSGF_ATTENTION | MSGF_NOTE, "This record was changed meanwhile. Nothing was filed.");
+        message(MSGF_ATTENTION | MSGF_TIMED, "This record was changed meanwhile. Nothing was filed.");
         return false;
     }
     record->MMD_core->stored = std::move(image);
