@@ -210,7 +210,10 @@ void show_posting(Posting& m)
         block.screen_changed = block.locked = 0;
         return;
     }
-    if (!block.locked && !read(m)) return;
+    if (!block.locked) {
+        if (!read(m)) return;
+        block.typed_on.reset();  // what was typed is filed, or gone
+    }
     show_records(m);
 }
 

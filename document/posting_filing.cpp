@@ -295,6 +295,7 @@ void keep_as_new(Posting& m)
     set(m.pmt.p_FL, flagtb(btflag(text_of(m.pmt.p_FL)) & ~u32(f_void | f_refiled)));
     block.screen_changed = 1;
     block.typed_on.set(m.pmt.p_DT);
+    set_menu_text(m.kind.title);
 }
 
 bool refuse(Posting& m, u16 prompt_number, const char* text, u16 line)

@@ -60,7 +60,8 @@ void keep_copy(Posting& m)
         if (closed) remove_line(p.lines(), u16(line + 1));
         if (closed || rlget(nullptr, p.p_SI, line) || *text_of(p.p_SI, line)) remove_line(p.lines(), line);
     }
-    for (const u16 prompt_number : {p.p_RA, p.p_RT, p.p_RD, p.p_FL}) set(prompt_number, "");
+    for (const u16 prompt_number : {p.p_RD, p.p_FL}) set(prompt_number, "");
     b.fixed_cr_amount = 0;
     update_unapplied_line(m);
+    set(p.p_RA, "");  // nothing has been received yet
 }
