@@ -63,9 +63,15 @@ private:
 
 static bool begins(const uchar* name, uchar sign) { return has_words(name) && (name[0] == sign || name[1] == sign); }
 
-// The main menu knows what its screens are called; any other window shows the title in its head, or the screen's name.
+// What the program said when it started; else the main menu knows what its screens are called, and any other window
+// shows the title in its head, or the screen's name.
 void Painting::window_text() const
 {
+    if (*pws->menu_text) {
+        cpn(pws->menu_text, gbl->menu_text, 59);
+        empty(pws->menu_text);
+        return;
+    }
     uchar name[200], joined[200];
     cpn(get_screen_name(0), name, 199);
     rmvwhite(cpn(name, joined, 199));

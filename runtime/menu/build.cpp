@@ -143,8 +143,8 @@ void set_menu_text(ctext text)
     uchar shown[60];
     cpn(text, shown, 59);
     const HWND window = krt_pws()->app_handle;
-    if (!window) {
-        cpn(shown, gbl->menu_text, 59);
+    if (!window) {  // the first painting opens it under this name
+        cpn(shown, krt_pws()->menu_text, 59);
         return;
     }
     pf_window_title(window, shown);
