@@ -340,6 +340,10 @@ void Day::change(size_t which)
     } else {
         for (u32 n = 1 + any(3); n; --n) change_payment(at, d.desk);
     }
+    if (chance(15)) {  // also outside the period, which is asked about
+        const auto day = u16(gbl->G_sys_date - any(1200));
+        at.type("DT", 1, reinterpret_cast<const char*>(stodt2000(day)), "date");
+    }
     const Document now = on_screen(at, d.desk);
     last_ = std::string("change ") + desks[d.desk].screen + " " + d.number;
     answers.told += "on the screen\n" + list(now);
