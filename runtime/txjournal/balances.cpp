@@ -1,19 +1,27 @@
 // Balances stand in no record: they are put in when one is read, and what a program writes there is never read.
+#include <unordered_set>
 #include "txjournal.h"
+
+// All rows at once: asked for page by page, each page would pass over those before it again.
+static std::vector<POSTING> postings_of_job(u16 dbcur, DMA job)
+{
+    std::vector<POSTING> rows(64);
+    for (;;) {
+        const u32 got = krt_postings(dbcur, 0, job, 0, rows.data(), u32(rows.size()));
+        if (got < rows.size()) {
+            rows.resize(got);
+            return rows;
+        }
+        rows.resize(rows.size() * 4);
+    }
+}
 
 static void fill_purchases(u16 dbcur, MMD* job)
 {
     std::vector<DMA> documents;
-    POSTING rows[64];
-    for (u32 from = 0;;) {
-        const u32 got = krt_postings(dbcur, 0, job->MMD_RCD->RCD_mlDMA, from, rows, 64);
-        for (u32 i = 0; i < got; ++i)
-            if (rows[i].kind == rec::tj::k_purchase &&
-                std::find(documents.begin(), documents.end(), rows[i].document) == documents.end())
-                documents.push_back(rows[i].document);
-        if (got < 64) break;
-        from += got;
-    }
+    std::unordered_set<DMA> known;
+    for (const POSTING& row : postings_of_job(dbcur, job->MMD_RCD->RCD_mlDMA))
+        if (row.kind == rec::tj::k_purchase && known.insert(row.document).second) documents.push_back(row.document);
     rlput(job, rec::job::purchases, 0, 0);
     while (rllin(job, rec::job::purchases)) rldel(job, rec::job::purchases, 1);
     for (size_t i = 0; i < documents.size(); ++i) rlput(job, rec::job::purchases, u16(i + 1), documents[i]);
