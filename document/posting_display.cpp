@@ -314,6 +314,7 @@ void enter_date(Posting& m)
 
 void enter_flags(Posting& m)
 {
+    if (change_refused(m)) return;
     constexpr u32 void_codes = 0x80000001;  // "0", and the "V" that people type
     const u32 typed = btflag(m.pws->G_kout);
     if (!(typed & void_codes) || m.is_void()) return;

@@ -50,12 +50,17 @@ bool lacks_something(Posting& m)
     return refuse(m, pmt.p_NO, text.c_str());
 }
 
-// Outside the period a document is refused, or the user answers for it.
-bool period_allows(const Posting& m, u16 day, const char* what, const char* verb)
+bool is_in_period(u16 day)
 {
     u16 end = 0;
     const u16 start = GetPeriodDates(&end);
-    if (day >= start && (!end || day <= end)) return true;
+    return day >= start && (!end || day <= end);
+}
+
+// Outside the period a document is refused, or the user answers for it.
+bool period_allows(const Posting& m, u16 day, const char* what, const char* verb)
+{
+    if (is_in_period(day)) return true;
     const std::string text = std::string(what) + " is outside current period";
     if (gbl->G_environment & ENV_STRICT_PERIODS && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED) && !m.block.ChangeTJ) {
         message(MSGF_TIMED, text.c_str());
@@ -66,9 +71,9 @@ bool period_allows(const Posting& m, u16 day, const char* what, const char* verb
 
 bool period_allows_filing(const Posting& m)
 {
-    if (!period_allows(m, dttos(text_of(m.pmt.p_DT)), "Document date", "file")) return false;
-    return !m.block.tjMMD ||
-           period_allows(m, fixget<u16>(m.block.tjMMD, rec::tj::date), "Original document date", "file");
+    const u16 day = dttos(text_of(m.pmt.p_DT));
+    if (!m.block.tjMMD || !is_in_period(day)) return period_allows(m, day, "Document date", "file");
+    return period_allows(m, fixget<u16>(m.block.tjMMD, rec::tj::date), "Original document date", "file");
 }
 
 bool user_files_again(const Posting& m)
