@@ -326,6 +326,7 @@ void screen_builder::read_line(const source_line& line)
         p.action = PA_DISPLAY | PA_VANISHED;
         p.decoration = true;
         p.caption_box = {130, 150, 2, 2};
+        p.caption_box.attr = p.caption_box.attr_lit = u64(1) << 32;  // only its picture is painted
     } else if (word == "group" || word == "item") {
         menu_line(line);
     } else if (word == "record") {
