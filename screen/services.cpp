@@ -265,12 +265,19 @@ static bool enlarged_stays(PWS* pws)
     return false;
 }
 
-void redisplay()
+// Cells of the lit row are painted like all others; the row is lit again afterwards.
+static void light_row_again(PWS* pws)
 {
-    PWS* pws = krt_pws();
-    if (pws->G_7control & GC7_PROMPT_LOOP) return;
-    if (!(pws->redisplay_bits[0] & 1)) return;
-    DrawingLock drawing(pws);
+    if (pws->bar_coupled >= 0) return;
+    pws->bar_coupled = i16(-pws->bar_coupled);
+    if (!pws->bar_on) return;
+    WithBits cells(pws->G_7control, GC7_BAR_PAINT);
+    pws->bar_on = 0;
+    hi_lo_bar(1, 0);
+}
+
+static void paint_marked(PWS* pws)
+{
     const bool stays = pws->big_prompt && enlarged_stays(pws);
     WithBits enlarged(pws->G_3control, stays ? GC3_IDLE_OR_BAR : 0);
     WithBits loop(pws->G_7control, GC7_PROMPT_LOOP);
@@ -307,6 +314,16 @@ void redisplay()
     }
     if (!stays) pws->big_prompt = 0;
     pws->G_2control &= ~GC2_PAINT_OFF;
+}
+
+void redisplay()
+{
+    PWS* pws = krt_pws();
+    if (pws->G_7control & GC7_PROMPT_LOOP) return;
+    if (!(pws->redisplay_bits[0] & 1)) return;
+    DrawingLock drawing(pws);
+    paint_marked(pws);
+    light_row_again(pws);
 }
 
 void blankscreen() { krt_pws()->G_12control |= GC12_START_BLANK; }
