@@ -126,6 +126,8 @@ void cursor_after_filing(PWS* pws, u16 prompt_number)
     pws->G_5control |= GC5_JUST_FILED;
     pws->G_prompt = prompt_number;
     pws->G_fldlin = 1;
+    pws->G_drag_prompt = pws->G_locked_in_field = 0;  // nothing stays selected where the cursor was
+    pws->G_drag_x1 = 0;
 }
 
 }  // namespace document
