@@ -202,19 +202,22 @@ static void show_records(Posting& m)
     set_menu_text(text);
 }
 
+static void show_as_stored(Posting& m)
+{
+    if (!read(m)) return;
+    m.block.typed_on.reset();  // what was typed is filed, or gone
+    show_records(m);
+}
+
 void show_posting(Posting& m)
 {
     posting_static& block = m.block;
     unhelp();
-    if (block.locked && !hold(m)) {
+    if (!block.locked) return show_as_stored(m);
+    if (hold(m))
+        show_records(m);
+    else
         block.screen_changed = block.locked = 0;
-        return;
-    }
-    if (!block.locked) {
-        if (!read(m)) return;
-        block.typed_on.reset();  // what was typed is filed, or gone
-    }
-    show_records(m);
 }
 
 i64 posted_amount(const Filed& filed, int field, u16 line)
@@ -257,7 +260,7 @@ bool begin_change(Posting& m)
         block.screen_changed = 1;
         return true;
     }
-    show_posting(m);  // refused: the document as it is stored
+    show_as_stored(m);  // and why it was refused stays on the screen
     if (!block.documentMMD) {
         clear_posting(m);
         tell_deleted();

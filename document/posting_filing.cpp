@@ -18,9 +18,9 @@ std::string entry_name(const Posting& m) { return std::string("TJ of ") + m.kind
 bool lock_was_broken(Posting& m)
 {
     if (!m.block.locked || !WeBrokeLock(m.dbcur, m.block.documentDMA)) return false;
-    message(MSGF_NOTE | MSGF_LOG, "The lock on this record was lost. Nothing was filed.");
     m.block.locked = m.block.screen_changed = 0;
-    show_posting(m);
+    show_posting(m);  // takes boxes away
+    message(MSGF_NOTE | MSGF_LOG, "The lock on this record was lost. Nothing was filed.");
     return true;
 }
 
