@@ -27,6 +27,19 @@ void set_amount(MMD* entry, u16 line, i64 amount)
 
 u16 line_named(MMD* invoice, int field) { return u16(std::max<i16>(sbtos(fdget(invoice, field, 1)), 0)); }
 
+// The deposit stays in the till or bank that took it, wherever today's money goes.
+GL cash_of_deposit(const Posting& m, const Layaway& l)
+{
+    const Record entry(rcredf(m.dbcur, rlget(l.invoice, rec::si::journal, 2), tjfile(m)));
+    for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line) {
+        GL account{};
+        uchar text[101];
+        trnaccount(entry, line, &account, text, 100, nullptr, 0);
+        if (account.gl && account.gl != block()->Rgllay.gl) return account;
+    }
+    return block()->glcash;
+}
+
 // The deposit given with the invoice becomes a receipt of its own.
 bool make_deposit_receipt(Posting& m, Layaway& l, i64 deposit)
 {
@@ -41,7 +54,7 @@ bool make_deposit_receipt(Posting& m, Layaway& l, i64 deposit)
     fdput(receipt, rec::cr::cash_line, 0, "2");
     rlput(receipt, rec::cr::document, 1, l.invoice->MMD_RCD->RCD_mlDMA);
     const DMA address = rcwrt(m.dbcur, receipt);
-    TMS_line lines[] = {{-deposit, b.Rgllay}, {deposit, b.glcash}, {0, {{END_OF_MAP}, 0, 0, 0, 0, 0}}};
+    TMS_line lines[] = {{-deposit, b.Rgllay}, {deposit, cash_of_deposit(m, l)}, {0, {{END_OF_MAP}, 0, 0, 0, 0, 0}}};
     TMS map{};
     map.name = rlget(l.entry, rec::tj::name, 0);
     map.document = address;

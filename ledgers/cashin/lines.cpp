@@ -167,10 +167,10 @@ void amount()
         take_percent(m, line);
     else if (prompt_number == p.p_DA)
         money.from_discount();
-    else if (prompt_number == p.p_NA)
-        money.from_net();
-    else
+    else if (prompt_number != p.p_NA)
         money.from_amount();
+    else if (!b.fixed_cr_amount || line != 1 || !is_unapplied_line(p))  // whose net follows from the others
+        money.from_net();
     if (cents_at(p.p_AM, line)) give_account(line);
     update_unapplied_line(m);
 }
