@@ -54,11 +54,11 @@ i64 extension(MMD* invoice, u16 line)
     return s8dvr(&amount, whole);
 }
 
-// What the clerk leaves out of the discount.
-i64 undiscounted(Posting& m, const Invoice& invoice)
+// What the clerk leaves out of the discount on so much of an invoice.
+i64 undiscounted(Posting& m, const Invoice& invoice, i64 amount)
 {
     i64 exempt = 0;
-    if (!invoice || invoice.purchase) return 0;
+    if (!invoice || invoice.purchase || amount <= 0) return 0;
     for (u16 line = 1; line <= rllin(invoice.record, rec::si::item); ++line) {
         const Record item(rcredf(m.dbcur, rlget(invoice.record, rec::si::item, line), gbl->invfile[m.dbcur]));
         if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount)) continue;
@@ -68,7 +68,7 @@ i64 undiscounted(Posting& m, const Invoice& invoice)
             exempt += extension(invoice.record, line);
     }
     if (exempt) message(MSGF_TIMED, "Invoice has non-discounted items which reduce discount");
-    return exempt;
+    return std::min(exempt, amount);
 }
 
 // Asked once for a percentage; it then stands for what is really taken off, whatever the line's amount becomes.
@@ -76,8 +76,8 @@ void take_percent(Posting& m, u16 line)
 {
     const crs_pmt& p = block()->pmt;
     const Payments columns = payments();
-    const i64 exempt =
-        cents_at(p.p_DP, line) ? undiscounted(m, read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line))) : 0;
+    const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line));
+    const i64 exempt = cents_at(p.p_DP, line) ? undiscounted(m, invoice, cents_at(p.p_AM, line)) : 0;
     LineMoney(m, columns, line, exempt).from_percent();
     if (exempt) LineMoney(m, columns, line, 0).from_discount();
 }
@@ -248,24 +248,29 @@ void apply_money(Posting& m, const Invoice& invoice, u16 line)
     const cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
     const i64 open = open_amount(m, payments(), invoice), left = money_left(p, line);
-    const double rate = invoice.purchase ? 0 : terms_discount(m, invoice);
-    const i64 discount = i64(std::round(double(open) * rate)), shortage = open - discount - left;
-    const bool partly = b.fixed_cr_amount && open > 0 && shortage > 0;
-    const bool discounted = rate != 0 && !(partly && shortage > worth_asking);
-    i64 amount = open;
-    if (partly) amount = discounted ? i64(std::round(double(left) / (1 - rate))) : left;
+    const bool must_suffice = b.fixed_cr_amount && open > 0;
+    double rate = invoice.purchase ? 0 : terms_discount(m, invoice);
+    const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
+    if (shortage() > worth_asking) rate = 0;
+    const i64 exempt = rate != 0 ? undiscounted(m, invoice, open) : 0;
+    if (exempt) rate *= double(open - exempt) / double(open);
+    if (shortage() > worth_asking) rate = 0;
+    const bool partly = shortage() > 0;
+    const i64 amount = partly ? i64(std::round(double(left) / (1 - rate))) : open;
     put_cents(p.p_AM, line, amount);
     for (const u16 column : {p.p_DA, p.p_DP, p.p_NA}) set_line(column, line, "");
-    if (discounted) set_line(p.p_DP, line, sftobr(rate * double(whole)));
+    LineMoney money(m, payments(), line, 0);
     StoreBasePrompt(m.dbcur, 0, p.p_AM, line);
-    if (!discounted) {
-        LineMoney(m, payments(), line, 0).from_amount();
-        return;
+    if (rate != 0 && partly) {
+        put_cents(p.p_NA, line, left);  // to the cent
+        money.from_net();
+    } else if (rate != 0 && exempt) {
+        put_cents(p.p_DA, line, i64(std::round(double(amount) * rate)));
+        money.from_discount();
+    } else {
+        if (rate != 0) set_line(p.p_DP, line, sftobr(rate * double(whole)));
+        money.from_amount();
     }
-    take_percent(m, line);
-    if (!partly) return;
-    put_cents(p.p_NA, line, left);  // to the cent
-    LineMoney(m, payments(), line, 0).from_net();
 }
 
 // Differences of a few cents are settled at once when the clerk agrees.
