@@ -118,5 +118,11 @@ std::string Books::unbalanced()
                 return std::string(name) + " " + std::to_string(record) + " keeps " + std::to_string(kept) +
                        ", its entries make " + std::to_string(sums[record]);
     }
+    for (const char* name : {"GJ", "CD", "CR", "SI", "PI"}) {
+        const u16 file = dadfil(database_, name);
+        for (DMA address = mlfirst(database_, file); address; address = mlget(database_, address))
+            if (const Record document(rcred(database_, address)); document && !rllin(document, 1))
+                return std::string(name) + " " + std::to_string(address) + " is half filed: it has no journal entry";
+    }
     return {};
 }
