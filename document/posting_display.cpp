@@ -317,6 +317,8 @@ void enter_date(Posting& m)
 
 void enter_flags(Posting& m)
 {
+    constexpr u16 find = KEY_F6 + KEY_SHIFT;
+    if (m.pws->G_lastkey == find && !m.block.documentMMD) return;  // void ones are looked for
     if (change_refused(m)) return;
     constexpr u32 void_codes = 0x80000001;  // "0", and the "V" that people type
     const u32 typed = btflag(m.pws->G_kout);
