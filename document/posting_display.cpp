@@ -287,7 +287,11 @@ void enter_number(Posting& m)
     uchar key[64] = {};
     rmvwhite(cpn(pws->G_kout, key, 20));
     const DMA found = key[0] ? ixexac(m.dbcur, m.index(), key) : 0;
-    if (!found || found == m.block.documentDMA) return;
+    if (!found) return;
+    if (found == m.block.documentDMA) {  // its own number again is no change
+        pws->G_control &= ~GC_CHANGED;
+        return;
+    }
     {
         const Record record(rcredf(m.dbcur, found, m.file()));
         if (!record || (fixget<u16>(record, POSTING_STATUS) & m.kind.state_mask) != m.kind.state) return;
