@@ -225,6 +225,14 @@ static bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i
     return write_paid(m, p, invoice, amount);
 }
 
+bool lacks_account(Posting& m, const Payments& p)
+{
+    for (u16 line = 1; line <= line_count(p.run); ++line)
+        if (cents_at(p.amounts, line) && !rlget(nullptr, p.accounts, line))
+            return refuse(m, p.accounts, "Account error", line);
+    return !rlget(nullptr, p.cash, 0) && refuse(m, p.cash, "Account error");
+}
+
 bool post_payments(Posting& m, const Payments& p)
 {
     MMD* const document = m.block.documentMMD;

@@ -70,6 +70,8 @@ bool is_on_lines(const Payments& p, DMA document);
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posting& m, const Invoice& invoice);
 
+// Money on a line, or the cash itself, without an account: told so, and the cursor placed.
+bool lacks_account(Posting& m, const Payments& p);
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(Posting& m, const Payments& p);
 bool take_back_payments(Posting& m, const Payments& p);

@@ -18,8 +18,7 @@ bool refuses(Posting& m)
         stays("?Receipt has been reconciled - proceed with change"))
         return true;
     update_unapplied_line(m, true);
-    for (u16 line = 1; line <= line_count(p.lines()); ++line)
-        if (cents_at(p.p_AM, line) && !rlget(nullptr, p.p_IA, line)) return refuse(m, p.p_IA, "Account error", line);
+    if (lacks_account(m, payments())) return true;
     return cents_at(p.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
 }
 

@@ -64,7 +64,10 @@ void cashin_name()
         b.bad_name = 1;
         return;
     }
-    if (!chosen) return;
+    if (!chosen) {
+        set(b.pmt.p_OO, "");  // else the money would seem to be from the one before
+        return;
+    }
     m.pws->G_control &= ~GC_STAY;
     const Record name(rcredf(m.dbcur, chosen, gbl->namefile[m.dbcur]));
     if (!name) {
@@ -88,6 +91,7 @@ void account()
         b.bad_account = 1;
         b.ba_field = prompt_number;
         b.ba_line = line;
+        put_account(prompt_number, line, {});  // not the one that stood there before
     };
     if (prompt_number == b.pmt.p_PC) {
         if (!enter_centre(m)) refused();

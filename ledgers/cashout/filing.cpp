@@ -55,6 +55,7 @@ bool refuses(Posting& m)
         return true;
     }
     show_totals();
+    if (lacks_account(m, payments())) return true;
     if (cents_at(p.p_CA, 0) > 0 ||
         noyes(MSGF_BOX | MSGF_QUESTION, "?Check total is less than or equal to zero - file anyway") & 0xFF)
         return false;

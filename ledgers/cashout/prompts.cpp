@@ -155,6 +155,7 @@ void account()
         b.bad_account = 1;
         b.ba_field = prompt_number;
         b.ba_line = line;
+        put_account(prompt_number, line, {});  // not the one that stood there before
     };
     if (prompt_number == b.pmt.p_PC) {
         if (!enter_centre(m)) refused();
