@@ -14,6 +14,7 @@ struct cashin_static : document::posting_static {
     crs_pmt pmt;
     GL glar, glcash, glsdisc, Rgllay, Rglinc;
     GL Rglcustgross;  // of the customer's lines without an invoice
+    GL of_customer;   // the same, as long as the clerk typed no other
     i64 custbal;
     u16 fixed_cr_amount;  // the received amount was typed: what the lines leave of it stands on the first one
 };

@@ -30,6 +30,15 @@ void tell_status(MMD* customer)
     if (flags & rec::ar::f_cash_only) message(MSGF_NOTE | MSGF_LOG, "Customer has status of 'CASH ONLY'");
 }
 
+// Lines without an invoice that stand where the money of the customer before belonged.
+void move_lines(const GL& from, const GL& to)
+{
+    const crs_pmt& p = block()->pmt;
+    for (u16 line = 1; line <= line_count(p.lines()); ++line)
+        if (!rlget(nullptr, p.p_SI, line) && from.gl && rlget(nullptr, p.p_IA, line) == from.gl)
+            put_account(p.p_IA, line, to, account_text(to).c_str());
+}
+
 }  // namespace
 
 void show_customer(MMD* name)
@@ -44,6 +53,7 @@ void show_customer(MMD* name)
     b.is_AR = customer != nullptr;
     b.custbal = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
     b.Rglcustgross = customer ? account_of_customer(customer) : b.Rglinc;
+    move_lines(std::exchange(b.of_customer, b.Rglcustgross), b.Rglcustgross);
 }
 
 void cashin_name()

@@ -26,7 +26,7 @@ static Counter counter(const Posting&) { return {"cr", "no", nullptr, nullptr}; 
 static void put_defaults(Posting&)
 {
     cashin_static& b = *block();
-    b.Rglcustgross = b.Rglinc;
+    b.Rglcustgross = b.of_customer = b.Rglinc;
     b.custbal = 0;
     b.is_AR = b.fixed_cr_amount = 0;
     put_account(b.pmt.p_CC, 0, b.glcash, account_text(b.glcash).c_str());
