@@ -404,7 +404,10 @@ void Card::find_typed()
     const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
     uchar key[64] = {};
     keytext(pws_->G_kout, key, 20);
-    if (const DMA address = ixexac(pws_->G_dbapl, index, key)) show(address);
+    const DMA address = ixexac(pws_->G_dbapl, index, key);
+    if (!address) return;
+    show(address);
+    pws_->G_control &= ~GC_CHANGED;  // nothing but its number was typed
 }
 
 // A prompt that names another record: its number, or "*" and the beginning of one for a list.
