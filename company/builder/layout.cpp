@@ -247,10 +247,11 @@ void screen_builder::usual_keys(const source_line& line)
         {"fn6", "Clear", "clear"}, {"fn8", "Delete", "delet"}, {"fn10", "File", "file"},  {"sf3", "Back", "previous"},
         {"sf4", "Next", "next"},   {"sf5", "List", "group"},   {"sf6", "Find", "setkey"}, {"fn9", "Leave", "quit"},
         {"sf10", "", "file"},      {"cf10", "", "savefile"},   {"af10", "", "savefile"},  {"cf6", "", "view"},
-        {"es", "", "quit"},
+        {"af6", "", "savescreen"}, {"es", "", "quit"},
     };
     for (auto& key : usual) {
-        if (key.entry == std::string("savefile") && !offers(library, key.entry)) continue;
+        const bool optional = std::string_view(key.entry).starts_with("save");
+        if (optional && !offers(library, key.entry)) continue;
         source_line one = line;
         one.words = {"key", key.key, key.caption, library + "," + key.entry};
         if (key.key == std::string("sf6")) one.words.push_back(library + ",next");

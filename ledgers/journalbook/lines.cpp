@@ -37,7 +37,8 @@ Sides sums(u16 lines, u16 without)
 
 bool has_amount(u16 line) { return cents_at(block()->pmt.p_DR, line) || cents_at(block()->pmt.p_CR, line); }
 
-u16 balancing_line(u16 current)
+// A line can't balance itself, and one that is about to be deleted balances nothing.
+u16 balancing_line(u16 current, bool deleted)
 {
     const gjs_pmt& p = block()->pmt;
     u16 last = lines_used();
@@ -45,14 +46,15 @@ u16 balancing_line(u16 current)
     if (is_stock_screen() && last && last >= current && is_blank(text_of(p.p_IN, last)) &&
         is_blank(text_of(p.p_DS, last)) && is_blank(text_of(p.p_AC, last)))
         --last;
-    return last == current ? u16(last + 1) : last;
+    if (last == current || last == 1) ++last;
+    return deleted && last == current ? u16(last + 1) : last;
 }
 
 // The last line takes what the others lack, so that an entry is typed from one side.
 void balance(Posting& m)
 {
     const gjs_pmt& p = block()->pmt;
-    const u16 current = m.pws->G_fldlin, line = balancing_line(current);
+    const u16 current = m.pws->G_fldlin, line = balancing_line(current, m.pws->G_action == EXIT_DELETE_LINE);
     if (block()->gj_ic == GJ_JOBS || keeps_balances() || !line || line > most_lines) return;
     const Sides others = sums(u16(std::max(lines_used(), line)), line);
     const i64 missing = others.credit - others.debit;
@@ -183,6 +185,7 @@ void amount()
     if (m.pws->G_action == EXIT_DELETE_LINE) {  // it still stands
         if (!begin_change(m)) return;
         for (const u16 column : {p.p_DR, p.p_CR}) set_line(column, line, "");
+        if (block()->ba_line == line) block()->bad_account = 0;
     } else if (change_refused(m) || beyond_last_line(m, line)) {
         return;
     } else if (prompt_number == p.p_QU || prompt_number == p.p_QO) {
@@ -220,7 +223,7 @@ void account()
     Posting m = entry();
     journalbook_static& b = *block();
     const gjs_pmt& p = b.pmt;
-    if (leads_elsewhere(m.pws)) return;
+    if (leads_elsewhere(m.pws) || m.pws->G_action == EXIT_DELETE_LINE) return;
     const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
     GL account;
     if (prompt_number == p.p_PC) {  // of this workstation, for all that is typed from now on
@@ -308,7 +311,7 @@ void inventory()
     if (!block()) return;
     Posting m = entry();
     const gjs_pmt& p = block()->pmt;
-    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    if (leads_elsewhere(m.pws) || m.pws->G_action == EXIT_DELETE_LINE || change_refused(m)) return;
     take_star(m.pws);
     const u16 line = m.pws->G_fldlin;
     DMA item = 0, parts[3] = {};
