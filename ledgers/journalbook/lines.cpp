@@ -97,9 +97,10 @@ void take_side(Posting& m, u16 own, u16 other, u16 line)
 void take_unit_price(Posting& m, u16 line)
 {
     const gjs_pmt& p = block()->pmt;
-    const i64 quantity = quantity_at(line) ? quantity_at(line) : 10000;
-    const i64 amount = share(cents_at(p.p_UP, line), std::abs(quantity), whole);
-    const u16 own = quantity < 0 ? p.p_CR : p.p_DR, other = quantity < 0 ? p.p_DR : p.p_CR;
+    const i64 quantity = quantity_at(line);
+    const i64 amount = share(cents_at(p.p_UP, line), quantity ? std::abs(quantity) : 10000, whole);
+    const bool credit = block()->gj_ic == GJ_JOBS ? quantity > 0 : quantity < 0;  // a job is charged what is issued
+    const u16 own = credit ? p.p_CR : p.p_DR, other = credit ? p.p_DR : p.p_CR;
     put_cents(own, line, amount);
     if (amount) set_line(other, line, "");
     if (m.pws->G_action == EXIT_ENTER) go_to(m.pws, own, line);
