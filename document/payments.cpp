@@ -38,6 +38,14 @@ u16 Invoice::total_line() const
     return line > 0 ? u16(line) : u16(0);
 }
 
+GL Invoice::account() const
+{
+    GL account{};
+    uchar text[101];
+    if (const u16 line = total_line()) trnaccount(entry, line, &account, text, 100, nullptr, 0);
+    return account;
+}
+
 i64 Invoice::entry_amount(int field) const
 {
     const i16 line = sbtos(fdget(record, field, 1));
@@ -123,6 +131,15 @@ i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice)
     return amount;
 }
 
+void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other)
+{
+    if (rlget(nullptr, p.accounts, line)) return;
+    GL account = invoice ? invoice.account() : other;
+    if (invoice && invoice.is_layaway()) account = p.layaway_account;
+    if (!account.gl) account = other;
+    put_account(p.accounts, line, account, account_text(account).c_str());
+}
+
 bool is_on_lines(const Payments& p, DMA document)
 {
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
@@ -151,7 +168,7 @@ namespace
 bool settles(u16 dbcur, const Payments& p, const Invoice& invoice, DMA line_account)
 {
     if (!line_account || !invoice.total_line()) return false;
-    if (line_account == p.layaway_account) return true;
+    if (line_account == p.layaway_account.gl) return true;
     if (line_account == rlget(invoice.entry, rec::tj::account, invoice.total_line())) return true;
     const Record account(rcredf(dbcur, line_account, gbl->glfile[dbcur]));
     const u32 type = account ? fixget<u32>(account, rec::gl::type) : 0;

@@ -21,6 +21,7 @@ struct Invoice {
     i64 total() const;
     i64 paid() const;
     u16 total_line() const;             // of the entry; 0 = paid in cash from the start
+    GL account() const;         // of its total
     i64 entry_amount(int field) const;  // of the entry's line that a field of the document names
     DMA name() const;
     std::string text(int field) const;
@@ -36,7 +37,7 @@ struct Payments {
     u16 documents, amounts, percents, discounts, nets;
     u16 accounts, cash;  // with profit centres and job behind them
     GL (*discount_account)(u16 line);
-    DMA layaway_account;  // money on it settles too; 0 = none
+    GL layaway_account;  // money on it settles too; empty = none
 
     int sign() const { return pays_purchases ? 1 : -1; }  // of a line's amount in the entry
     // What pays the whole document, as a line of this check or receipt shows it.
@@ -66,6 +67,8 @@ private:
 
 // Open, without what other lines on the screen pay; what the shown check or receipt had paid counts as open again.
 i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice);
+// A line without an account gets that of the document it pays, else the given one.
+void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
 bool is_on_lines(const Payments& p, DMA document);
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posting& m, const Invoice& invoice);

@@ -37,11 +37,10 @@ i64 money_left(const crs_pmt& p, u16 except)
     return left;
 }
 
-void give_account(u16 line)
+void give_account(Posting& m, u16 line)
 {
-    const cashin_static& b = *block();
-    if (!rlget(nullptr, b.pmt.p_IA, line))
-        put_account(b.pmt.p_IA, line, b.Rglcustgross, account_text(b.Rglcustgross).c_str());
+    document::give_account(payments(), line, read_invoice(m.dbcur, rlget(nullptr, block()->pmt.p_SI, line)),
+                           block()->Rglcustgross);
 }
 
 // ---- Items that take no discount
@@ -171,7 +170,7 @@ void amount()
         money.from_amount();
     else if (!b.fixed_cr_amount || line != 1 || !is_unapplied_line(p))  // whose net follows from the others
         money.from_net();
-    if (cents_at(p.p_AM, line)) give_account(line);
+    if (cents_at(p.p_AM, line)) give_account(m, line);
     update_unapplied_line(m);
 }
 
@@ -227,18 +226,6 @@ bool may_be_paid(Posting& m, const Invoice& invoice)
                              std::string(ctext(fdget(name, rec::name::full_name, 1)).line()))
                                 .c_str());
     return true;
-}
-
-void show_account_of(const Invoice& invoice, u16 line)
-{
-    const cashin_static& b = *block();
-    GL account = b.Rgllay;
-    uchar text[101];
-    if (invoice.is_layaway())
-        cpn(account_text(account).c_str(), text, 100);
-    else
-        trnaccount(invoice.entry, invoice.total_line(), &account, text, 100, nullptr, 0);
-    put_account(b.pmt.p_IA, line, account, text);
 }
 
 // The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it, whoever
@@ -310,7 +297,8 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
     if (!may_be_paid(m, invoice)) return false;
     set_link(p.p_SI, line, "", 0);
     put_cents(p.p_AM, line, 0);
-    show_account_of(invoice, line);
+    put_account(p.p_IA, line, GL{});
+    document::give_account(payments(), line, invoice, block()->glar);
     apply_money(m, invoice, line);
     const std::string own = invoice.text(invoice.purchase ? rec::pi::vendor_number : rec::si::number);
     rlput(nullptr, p.p_SI, line, invoice.address());
@@ -400,7 +388,7 @@ void pay_on_account(Posting& m, u16 line)
     if (rlget(nullptr, p.p_SI, line)) rlput(nullptr, p.p_SI, line, 0);
     if (b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1) || !b.custbal || !begin_change(m)) return;
     put_cents(p.p_AM, 1, b.custbal);
-    give_account(1);
+    give_account(m, 1);
     LineMoney(m, payments(), 1, 0).from_amount();
     update_unapplied_line(m);
 }

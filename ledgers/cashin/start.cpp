@@ -174,7 +174,7 @@ Payments payments()
             .accounts = p.p_IA,
             .cash = p.p_CC,
             .discount_account = discount_account,
-            .layaway_account = b.Rgllay.gl};
+            .layaway_account = b.Rgllay};
 }
 
 void ini()

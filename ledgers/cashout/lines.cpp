@@ -37,12 +37,6 @@ void warn_of_freight(i64 freight)
     message(MSGF_NOTE, text);
 }
 
-void give_account(u16 line, const GL& account)
-{
-    const cds_pmt& p = block()->pmt;
-    if (!rlget(nullptr, p.p_IA, line)) put_account(p.p_IA, line, account, account_text(account).c_str());
-}
-
 // The functions of a line that is being deleted run while it still stands.
 void drop_line(Posting& m, u16 line)
 {
@@ -54,7 +48,8 @@ void drop_line(Posting& m, u16 line)
 void compute_line(Posting& m, u16 prompt_number, u16 line)
 {
     const cds_pmt& p = block()->pmt;
-    const i64 freight = freight_of(read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line)));
+    const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
+    const i64 freight = freight_of(invoice);
     const bool had_discount = cents_at(p.p_DA, line) != 0;
     const Payments columns = payments();
     LineMoney money(m, columns, line, freight);
@@ -66,7 +61,7 @@ void compute_line(Posting& m, u16 prompt_number, u16 line)
         money.from_net();
     else
         money.from_amount();
-    if (*text_of(p.p_NA, line)) give_account(line, block()->glvendgross);
+    if (*text_of(p.p_NA, line)) give_account(columns, line, invoice, block()->glvendgross);
     show_totals();
     const bool new_discount = cents_at(p.p_DA, line) && (!had_discount || prompt_number != p.p_AM);
     if (m.pws->G_control & GC_CHANGED && freight && new_discount) warn_of_freight(freight);
@@ -177,10 +172,7 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
         return false;
     }
     if (!may_pay_hold(invoice)) return false;
-    GL account{};
-    uchar text[101] = {};
-    if (const u16 total = invoice.total_line()) trnaccount(invoice.entry, total, &account, text, 100, nullptr, 0);
-    if (!rlget(nullptr, p.p_IA, line)) put_account(p.p_IA, line, account, text);
+    give_account(payments(), line, invoice, block()->glap);
     if (!cents_at(p.p_AM, line)) {
         put_cents(p.p_AM, line, open_amount(m, payments(), invoice));
         const double rate = invoice.purchase ? terms_discount(m, invoice) : 0;

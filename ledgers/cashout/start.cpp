@@ -203,7 +203,7 @@ Payments payments()
             .accounts = p.p_IA,
             .cash = p.p_CC,
             .discount_account = discount_account,
-            .layaway_account = 0};
+            .layaway_account = {}};
 }
 
 // The accounts in the list of the bank-account prompt have check numbers of their own, in its order.
