@@ -21,7 +21,7 @@ struct Invoice {
     i64 total() const;
     i64 paid() const;
     u16 total_line() const;             // of the entry; 0 = paid in cash from the start
-    GL account() const;         // of its total
+    GL account() const;                 // of its total
     i64 entry_amount(int field) const;  // of the entry's line that a field of the document names
     DMA name() const;
     std::string text(int field) const;
