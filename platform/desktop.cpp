@@ -95,7 +95,8 @@ void key_changed(const SDL_KeyboardEvent& event)
     if (key >= SDLK_LCTRL && key <= SDLK_RALT) return modifiers_event(bits);
     if (!down) return;
     const u32 code = code_of(key, bits);
-    typing_swallowed = code && key >= ' ' && key < 127;
+    const bool keypad = key >= SDLK_KP_DIVIDE && key <= SDLK_KP_PERIOD && key != SDLK_KP_ENTER;
+    typing_swallowed = code && ((key >= ' ' && key < 127) || keypad);
     if (code) key_event(code, bits);
 }
 
@@ -113,7 +114,7 @@ void button(const SDL_MouseButtonEvent& event)
     if (event.button > SDL_BUTTON_RIGHT) return;
     const bool twice = event.clicks && event.clicks % 2 == 0;
     const u32 code = event.type == SDL_MOUSEBUTTONUP ? MOUSE_RELEASE : twice ? MOUSE_DOUBLE : MOUSE_PRESS;
-    SDL_CaptureMouse(event.type == SDL_MOUSEBUTTONDOWN ? SDL_TRUE : SDL_FALSE);
+    SDL_CaptureMouse(SDL_GetMouseState(nullptr, nullptr) ? SDL_TRUE : SDL_FALSE);
     mouse_event(code + which, event.x / desk.scale, event.y / desk.scale);
 }
 

@@ -266,7 +266,7 @@ i64 screen_window(HWND window, u32 message, u64 what, i64 value)
             if (gbl->cur_displayPWS != pws) gbl->prev_displayPWS = gbl->cur_displayPWS.exchange(pws);
             // Who waits for another screen's answer shows that screen.
             if (PWS* child = pws->childPWS; child && pws->waiting_for_screen_exit && child->app_handle)
-                pf_window_raise(child->app_handle);
+                ShowWindow(child->app_handle, 1);  // also when it was minimised: it gets the keys now
             refresh_open_list();
     }
     return 0;
