@@ -41,9 +41,10 @@ void keep_in_reach(Window& parent)
     const RECT room = is_empty(parent.room) ? whole_client(parent) : parent.room;
     for (const WindowRef& child : parent.children) {
         if (!child->has(WS_CAPTION)) continue;
-        const i32 dx = std::min(0, room.right - 80 - child->outer.left);
-        const i32 dy = std::min(0, room.bottom - caption_depth - child->outer.top);
-        child->outer = moved(child->outer, dx, std::max(dy, room.top - child->outer.top));
+        RECT& place = child->maximised ? child->normal : child->outer;  // where it will return to
+        const i32 dx = std::min(0, room.right - 80 - place.left);
+        const i32 dy = std::min(0, room.bottom - caption_depth - place.top);
+        place = moved(place, dx, std::max(dy, room.top - place.top));
     }
 }
 

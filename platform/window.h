@@ -51,6 +51,7 @@ struct Desk {
     WindowRef root;  // the first window without a parent: it fills the frame
     HWND active = 0;
     HWND pressed = 0;  // gets all mouse events while a button is down
+    u32 buttons = 0;   // those that went down in it
     i32 width = 1280, depth = 800, scale = 1;
     POINT pointer{-1, -1};
     bool title_old = false;  // the desktop shows another title or cursor than it should

@@ -162,16 +162,25 @@ void mouse_event(u32 code, i32 x, i32 y)
         if (w->dialog) MessageBeep(0);
         activate(w->handle);
         if (w->dialog) return;
-        if (part != Part::client) return frame_press(w, part, x, y, code >= 507);
+        if (part != Part::client) {
+            if (code == 501 || code == 507) frame_press(w, part, x, y, code == 507);
+            return;
+        }
         Tree held(tree);
+        if (desk.pressed != w->handle) desk.buttons = 0;
         desk.pressed = w->handle;
+        desk.buttons |= 1u << (code - 501) % 3;
     }
     if (release) {
         if (frame_drag(x, y)) return frame_release(x, y);
         Tree held(tree);
-        desk.pressed = 0;
+        const u32 button = 1u << (code - 504);
+        // Who never saw the press has nothing to let go of; who saw it must hear of its end, even while a question waits.
+        if (desk.pressed != w->handle || !(desk.buttons & button)) return;
+        desk.buttons &= ~button;
+        if (!desk.buttons) desk.pressed = 0;
     }
-    if (part != Part::client || w->dialog) return;
+    if (part != Part::client || (w->dialog && !release)) return;
     RECT client;
     {
         Tree held(tree);

@@ -121,6 +121,32 @@ TEST_F(Windows, AWindowKeepsTheMouseWhileAButtonIsDown)
     EXPECT_EQ(told[2].window, one);
 }
 
+// Each press is followed by its own release in the same window, whatever happens in between, and by no other.
+TEST_F(Windows, ReleasesBelongToTheirPresses)
+{
+    const HWND one = window({100, 100, 300, 300}, 1);
+    const auto codes = [] {
+        std::vector<u64> list;
+        for (MSG message; PeekMessageA(&message, 0, 0, 0, 1);) DispatchMessageA(&message);
+        for (const Told& each : told) list.push_back(each.what);
+        told.clear();
+        return list;
+    };
+    pf::mouse_event(MOUSE_RELEASE, 200, 200);
+    EXPECT_EQ(codes(), std::vector<u64>{});
+    pf::mouse_event(MOUSE_PRESS, 200, 200);
+    pf::mouse_event(MOUSE_RIGHT, 200, 200);
+    pf::mouse_event(MOUSE_RIGHT_UP, 450, 200);
+    pf::mouse_event(MOUSE_RELEASE, 450, 200);
+    EXPECT_EQ(codes(), (std::vector<u64>{MOUSE_PRESS, MOUSE_RIGHT, MOUSE_RIGHT_UP, MOUSE_RELEASE}));
+
+    pf::mouse_event(MOUSE_PRESS, 200, 200);
+    pf::window(one)->dialog = frame;  // a question was asked meanwhile
+    pf::mouse_event(MOUSE_RELEASE, 200, 200);
+    EXPECT_EQ(codes(), (std::vector<u64>{MOUSE_PRESS, MOUSE_RELEASE}));
+    pf::window(one)->dialog = 0;
+}
+
 TEST_F(Windows, CaptionMovesMaximisesAndCloses)
 {
     const HWND one = window({100, 100, 400, 300});
@@ -142,9 +168,19 @@ TEST_F(Windows, CaptionMovesMaximisesAndCloses)
     EXPECT_EQ(area.right, 798);
     EXPECT_EQ(area.bottom, 669);
 
+    pf::mouse_event(MOUSE_RIGHT, 980, 10);  // only the left button works there
+    pf::mouse_event(MOUSE_RIGHT_UP, 980, 10);
     click(980, 10);
     ASSERT_EQ(told.size(), 1u);
     EXPECT_EQ(told[0].message, PFM_CLOSE);
+
+    const RECT small{200, 0, 300, 120};  // less room while it was maximised: it returns to where it can be reached
+    pf_window_room(frame, &small);
+    pf::maximise(pf::window(one), false);
+    corner = {};
+    ScreenToClient(one, &corner);
+    EXPECT_GE(corner.x, -(300 - 80 + 1));
+    EXPECT_GE(corner.y, -120);
     const RECT all{};
     pf_window_room(frame, &all);
 }
