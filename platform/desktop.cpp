@@ -15,10 +15,11 @@ std::atomic<bool> wake_sent = false;
 std::shared_ptr<Surface> direct;  // on the desktop's own pixels, at scale 1
 u32 cursor_shown = 0;
 bool typing_swallowed = false;  // the key that came as a code also comes as a text
+u32 typing_bits = 0;            // held with the last key
 
-u32 bits_held()
+// Each event tells what was held with it; by now the keys may be up again.
+u32 bits_of(u32 held)
 {
-    const SDL_Keymod held = SDL_GetModState();
     return (held & KMOD_CTRL ? 1u : 0u) | (held & KMOD_SHIFT ? 2u : 0u) | (held & KMOD_LALT ? 4u : 0u);
 }
 
@@ -29,7 +30,7 @@ u32 column(u32 plain, u32 shift, u32 ctrl, u32 alt, u32 bits)
 }
 
 // Keys that mean the same on every keyboard. 0 = the key types characters.
-u32 code_of(SDL_Keycode key, u32 bits)
+u32 code_of(SDL_Keycode key, u32 held_keys, u32 bits)
 {
     static constexpr struct {
         SDL_Keycode key;
@@ -38,7 +39,7 @@ u32 code_of(SDL_Keycode key, u32 bits)
                  {SDLK_END, 5},  {SDLK_PAGEUP, 6}, {SDLK_PAGEDOWN, 7}, {SDLK_INSERT, 8}, {SDLK_DELETE, 9}};
     static constexpr SDL_Keycode keypad[] = {SDLK_KP_4, SDLK_KP_6, SDLK_KP_8, SDLK_KP_2, SDLK_KP_7,
                                              SDLK_KP_1, SDLK_KP_9, SDLK_KP_3, SDLK_KP_0, SDLK_KP_PERIOD};
-    const bool numbers = SDL_GetModState() & KMOD_NUM;
+    const bool numbers = held_keys & KMOD_NUM;
     for (const auto& move : moves)
         if (key == move.key || (!numbers && key == keypad[move.place])) {
             const u32 held = move.place + (move.place > 3 ? 1u : 0u);  // Tab stands between in the other columns
@@ -65,7 +66,7 @@ u32 code_of(SDL_Keycode key, u32 bits)
         case SDLK_PAUSE:
             return bits & 1 ? 3 : 0;
     }
-    if (!(bits & 1) || SDL_GetModState() & KMOD_RALT) {
+    if (!(bits & 1) || held_keys & KMOD_RALT) {
         if (bits == 4 && key >= ' ' && key < 127) return u32(key);  // Alt with a character types nothing
         return 0;
     }
@@ -86,7 +87,7 @@ u32 code_of(SDL_Keycode key, u32 bits)
 
 void key_changed(const SDL_KeyboardEvent& event)
 {
-    const u32 bits = bits_held();
+    const u32 bits = typing_bits = bits_of(event.keysym.mod);
     const SDL_Keycode key = event.keysym.sym;
     const bool down = event.type == SDL_KEYDOWN;
     note_held(VK_SHIFT, bits & 2);
@@ -94,7 +95,7 @@ void key_changed(const SDL_KeyboardEvent& event)
     if (key == SDLK_F9) note_held(VK_F9, down);
     if (key >= SDLK_LCTRL && key <= SDLK_RALT) return modifiers_event(bits);
     if (!down) return;
-    const u32 code = code_of(key, bits);
+    const u32 code = code_of(key, event.keysym.mod, bits);
     const bool keypad = key >= SDLK_KP_DIVIDE && key <= SDLK_KP_PERIOD && key != SDLK_KP_ENTER;
     typing_swallowed = code && ((key >= ' ' && key < 127) || keypad);
     if (code) key_event(code, bits);
@@ -105,7 +106,7 @@ void typed(const char* text)
     if (std::exchange(typing_swallowed, false)) return;
     std::string_view rest(text);
     while (!rest.empty())
-        if (const uchar byte = byte_of(next_character(rest), true); byte >= ' ') key_event(byte, bits_held() & 2);
+        if (const uchar byte = byte_of(next_character(rest), true); byte >= ' ') key_event(byte, typing_bits & 2);
 }
 
 void button(const SDL_MouseButtonEvent& event)
