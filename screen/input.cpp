@@ -52,7 +52,6 @@ private:
         if (!pws->G_lbuttondown && !extended && cmpb(stored, pws->G_old_kout))  // it belongs to another text
             pws->G_drag_x1 = 0, pws->G_drag_prompt = 0;
         cpn(stored, pws->G_old_kout, 2049);
-        if (!*pws->G_old_kout) cpn(c.text, pws->G_old_kout, 2049);
         aux.picture = cpn(c.picture, pws->input_picture, 599);
         aux.value = pws->G_kout;
         aux.allowed_chars = optional(rec::screen::allowed, 0);
