@@ -106,6 +106,7 @@ void SetCursorKeyentry(HCURSOR cursor);
 ushort put_message(u32 flags, ctext text);
 MMD* help(void);  // of the current prompt; null = it has none
 void unhelp(void);
+void unhelp_notice(const MMD* box, unsigned number);  // only the box whose MMD_age is that number
 void rehelp(void);
 MMD* savehelp(void);  // keeps the pixels under the box for restorehelp
 void restorehelp(MMD* saved);

@@ -53,16 +53,20 @@ static void remove_box(PWS* pws)
     DeleteDC(box.box_dc);
     fremod(std::exchange(pws->G_hlpmsgMMD, nullptr));
     pws->G_hlp_x = pws->G_hlp_y = pws->G_hlp_w = pws->G_hlp_d = 0;
+    pws->G_control &= ~GC_BOX_SHOWN;
+    pws->G_hlppmt = 0;
+    if (pws->inps) pws->inps->help_prompt = 0;
     if (!pws->app_handle) return;
     pws->G_6control &= ~GC6_HOT_TEXT;
     if (pws->G_help_hotdata) fremod(std::exchange(pws->G_help_hotdata, nullptr));
 }
 
 // False while another thread draws: it may need the box to go first, so this thread holds neither lock meanwhile.
-static bool try_to_remove(PWS* pws)
+static bool try_to_remove(PWS* pws, const MMD* only = nullptr, u32 number = 0)
 {
     const LockWord removing(help_lock);
     if (!pws->G_hlpmsgMMD) return true;
+    if (only && (pws->G_hlpmsgMMD != only || only->MMD_age != number)) return true;
     if (!shown_box(pws)) {
         fremod(std::exchange(pws->G_hlpmsgMMD, nullptr));
         pws->G_hlp_w = pws->G_hlp_d = 0;
@@ -86,6 +90,14 @@ void unhelp()
     pws->G_control &= ~GC_BOX_SHOWN;
     pws->G_hlppmt = 0;
     pws->inps->help_prompt = 0;
+}
+
+// The next box, which may be a question, can come at the very moment in which the time of a notice is up.
+void unhelp_notice(const MMD* box, u32 number)
+{
+    PWS* pws = krt_pws();
+    if (!pws || pws->G_2control & GC2_KEEP_HELP) return;
+    while (pws->G_hlpmsgMMD == box && !try_to_remove(pws, box, number)) pause_ms(1);
 }
 
 void rehelp() {}

@@ -23,7 +23,7 @@ void watch_notice(void* given)
         return pws->G_hlpmsgMMD == timed->record && timed->record->MMD_age == timed->number && gbl->quit != 3;
     };
     while (still_shown() && timeGetTime() - start < timed->ms && !(pws->G_10control & GC10_INPUT_SEEN)) Sleep(20);
-    if (still_shown()) unhelp();
+    if (still_shown()) unhelp_notice(timed->record, timed->number);
 }
 
 MMD* show_help_of_prompt(PWS* pws)
