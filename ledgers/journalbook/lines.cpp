@@ -26,11 +26,13 @@ struct Sides {
 Sides sums(u16 lines, u16 without)
 {
     const gjs_pmt& p = block()->pmt;
+    const PWS* pws = krt_pws();
     Sides sides{};
     for (u16 line = 1; line <= lines; ++line) {
         if (line == without) continue;
-        sides.debit += cents_at(p.p_DR, line);
-        sides.credit += cents_at(p.p_CR, line);
+        const i64 times = pws->G_action == EXIT_COPY_ROW && pws->G_fldlin == line ? 2 : 1;  // as it will stand there
+        sides.debit += times * cents_at(p.p_DR, line);
+        sides.credit += times * cents_at(p.p_CR, line);
     }
     return sides;
 }
@@ -140,6 +142,13 @@ void price_again(Posting& m, u16 line)
     cpn(typed, m.pws->G_kout, 2049);
 }
 
+// Deleted or doubled: that is for amount, whatever column the cursor is in.
+bool changes_whole_line(const PWS* pws)
+{
+    if (pws->G_action == EXIT_COPY_ROW) amount();
+    return pws->G_action == EXIT_DELETE_LINE || pws->G_action == EXIT_COPY_ROW;
+}
+
 bool beyond_last_line(Posting& m, u16 line)
 {
     if (line <= most_lines) return false;
@@ -176,41 +185,47 @@ void show_sums()
     put_cents(p.p_TC, 0, all.credit, "0");
 }
 
+// Answers whether the entry has to be balanced anew.
+static bool take_typed(Posting& m, u16 prompt_number, u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    if (prompt_number == p.p_QU || prompt_number == p.p_QO) {
+        if (block()->gj_ic == GJ_JOBS && cents_at(prompt_number, line) < 0) {
+            message(MSGF_TIMED, "Quantity can't be negative");
+            m.pws->G_control |= GC_STAY;
+        } else {
+            price_again(m, line);
+        }
+        return false;
+    }
+    if (prompt_number == p.p_DS || prompt_number == p.p_JAM) {
+        if (prompt_number == p.p_JAM)
+            take_job_amount(m, line);
+        else if (m.pws->G_action == EXIT_ENTER && !is_stock_screen())
+            go_to(m.pws, p.p_AC, u16(line + 1));
+        show_sums();
+        return false;
+    }
+    if (prompt_number == p.p_UP) take_unit_price(m, line);
+    if (prompt_number == p.p_DR) take_side(m, p.p_DR, p.p_CR, line);
+    if (prompt_number == p.p_CR) take_side(m, p.p_CR, p.p_DR, line);
+    return true;
+}
+
 void amount()
 {
     if (!block()) return;
     Posting m = entry();
     const gjs_pmt& p = block()->pmt;
-    const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
+    const u16 line = m.pws->G_fldlin;
     if (m.pws->G_action == EXIT_KEY && m.pws->G_lastkey == KEY_PICKER) return;
     if (m.pws->G_action == EXIT_DELETE_LINE) {  // it still stands
         if (!begin_change(m)) return;
         for (const u16 column : {p.p_DR, p.p_CR}) set_line(column, line, "");
         if (block()->ba_line == line) block()->bad_account = 0;
-    } else if (change_refused(m) || beyond_last_line(m, line)) {
-        return;
-    } else if (prompt_number == p.p_QU || prompt_number == p.p_QO) {
-        if (block()->gj_ic == GJ_JOBS && cents_at(prompt_number, line) < 0) {
-            message(MSGF_TIMED, "Quantity can't be negative");
-            m.pws->G_control |= GC_STAY;
-            return;
-        }
-        price_again(m, line);
-        return;
-    } else if (prompt_number == p.p_DS) {
-        if (m.pws->G_action == EXIT_ENTER && !is_stock_screen()) go_to(m.pws, p.p_AC, u16(line + 1));
-        show_sums();
-        return;
-    } else if (prompt_number == p.p_JAM) {
-        take_job_amount(m, line);
-        show_sums();
-        return;
-    } else if (prompt_number == p.p_UP) {
-        take_unit_price(m, line);
-    } else if (prompt_number == p.p_DR) {
-        take_side(m, p.p_DR, p.p_CR, line);
-    } else if (prompt_number == p.p_CR) {
-        take_side(m, p.p_CR, p.p_DR, line);
+    } else {
+        if (change_refused(m) || beyond_last_line(m, line)) return;
+        if (m.pws->G_action != EXIT_COPY_ROW && !take_typed(m, m.pws->G_prompt, line)) return;
     }
     balance(m);
     show_sums();
@@ -224,7 +239,7 @@ void account()
     Posting m = entry();
     journalbook_static& b = *block();
     const gjs_pmt& p = b.pmt;
-    if (leads_elsewhere(m.pws) || m.pws->G_action == EXIT_DELETE_LINE) return;
+    if (leads_elsewhere(m.pws) || changes_whole_line(m.pws)) return;
     const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
     GL account;
     if (prompt_number == p.p_PC) {  // of this workstation, for all that is typed from now on
@@ -312,7 +327,7 @@ void inventory()
     if (!block()) return;
     Posting m = entry();
     const gjs_pmt& p = block()->pmt;
-    if (leads_elsewhere(m.pws) || m.pws->G_action == EXIT_DELETE_LINE || change_refused(m)) return;
+    if (leads_elsewhere(m.pws) || changes_whole_line(m.pws) || change_refused(m)) return;
     take_star(m.pws);
     const u16 line = m.pws->G_fldlin;
     DMA item = 0, parts[3] = {};
