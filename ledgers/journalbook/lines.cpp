@@ -142,18 +142,22 @@ void price_again(Posting& m, u16 line)
     cpn(typed, m.pws->G_kout, 2049);
 }
 
-// Deleted or doubled: that is for amount, whatever column the cursor is in.
+bool opens_line(const PWS* pws) { return pws->G_action == EXIT_SPLIT_LINE || pws->G_action == EXIT_COPY_ROW; }
+
+// Opened, doubled or deleted: that is for amount, whatever column the cursor is in.
 bool changes_whole_line(const PWS* pws)
 {
-    if (pws->G_action == EXIT_COPY_ROW) amount();
-    return pws->G_action == EXIT_DELETE_LINE || pws->G_action == EXIT_COPY_ROW;
+    if (opens_line(pws)) amount();
+    return opens_line(pws) || pws->G_action == EXIT_DELETE_LINE || pws->G_action == EXIT_NOTHING;
 }
 
 bool beyond_last_line(Posting& m, u16 line)
 {
-    if (line <= most_lines) return false;
+    const bool opens = opens_line(m.pws);
+    if ((opens ? lines_used() + 1 : line) <= most_lines) return false;
     message(MSGF_TIMED, "Journal entry can't have more than 1,000 lines");
-    go_to(m.pws, m.pws->G_prompt, most_lines);
+    go_to(m.pws, m.pws->G_prompt, std::min(line, most_lines));
+    if (opens) m.pws->G_action = EXIT_NOTHING;
     return true;
 }
 
@@ -225,7 +229,7 @@ void amount()
         if (block()->ba_line == line) block()->bad_account = 0;
     } else {
         if (change_refused(m) || beyond_last_line(m, line)) return;
-        if (m.pws->G_action != EXIT_COPY_ROW && !take_typed(m, m.pws->G_prompt, line)) return;
+        if (!opens_line(m.pws) && !take_typed(m, m.pws->G_prompt, line)) return;
     }
     balance(m);
     show_sums();
