@@ -225,7 +225,7 @@ DMA find_account(const Entry& e, uchar* text)
     if (fetches_nothing(e.pws))
         address = 0;
     else if (!address && wants_to_add(e.pws, e.flags, "?Account not found - add it now"))
-        address = state.added_dma = add_on_screen(e.pws, "GL");
+        address = state.added_dma = add_on_screen(e.pws, "GL", text);
     const Record account(rcredf(e.dbcur, address, gbl->glfile[e.dbcur]));
     if (!account) {
         if (!is_silent(e.flags)) text[0] = 0;

@@ -167,7 +167,7 @@ DMA look_up(const ItemSearch& s, uchar* text, int size)
              wants_to_add(s.pws, s.flags,
                           s.parts() ? "?Aux item not found - add it now" : "?Item not found - add it now")) {
         const u16 mode = s.state().aux_mode;
-        address = add_on_screen(s.pws, mode ? "INVENTORY AUX" : "INVENTORY");
+        address = add_on_screen(s.pws, mode ? "INVENTORY AUX" : "INVENTORY", text);
         s.state().aux_mode = mode;
     }
     const Record record(rcredf(s.dbcur, address, s.file()));

@@ -43,9 +43,11 @@ bool wants_to_add(const PWS* pws, u32 flags, ctext question)
     return may_ask_to_add(pws, flags) && noyes((flags & ~LK_NO_BOX) | MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
 }
 
-DMA add_on_screen(PWS* pws, ctext screen_name)
+DMA add_on_screen(PWS* pws, ctext screen_name, ctext number)
 {
-    uchar from[100], to[100];
+    uchar from[100], to[100], argument[sizeof pws->G_arg];
+    std::memcpy(argument, pws->G_arg, sizeof argument);
+    cpn(number, pws->G_arg, sizeof argument - 1);
     cpn(pws->s_hot_print, from, 99);
     cpn(pws->e_hot_print, to, 99);
     const u16 action = pws->G_action;
@@ -61,6 +63,7 @@ DMA add_on_screen(PWS* pws, ctext screen_name)
     cpn(from, pws->s_hot_print, 99);
     cpn(to, pws->e_hot_print, 99);
     pws->G_action = action;
+    std::memcpy(pws->G_arg, argument, sizeof argument);
     gbl->G_rckav = 0;
     gbl->G_rcusr = 0;
     return pws->G_SuperEditDMA.exchange(0);

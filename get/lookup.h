@@ -59,8 +59,8 @@ bool widen(uchar* key, bool& shortened);
 bool may_ask_to_add(const PWS* pws, u32 flags);
 bool wants_to_add(const PWS* pws, u32 flags, ctext question);
 
-// Opens a screen to add a record and answers the record it hands back, 0 = none.
-DMA add_on_screen(PWS* pws, ctext screen_name);
+// Opens a screen to add a record and answers the record it hands back, 0 = none. The number stands there already.
+DMA add_on_screen(PWS* pws, ctext screen_name, ctext number = "");
 
 // Leaves the prompt or stays in it, and reports an accepted entry as Enter.
 void close_entry(PWS* pws, bool stay);

@@ -137,8 +137,10 @@ bool Card::start()
     }
     clear();
     const u16 number = prompt_with('F', 1);
-    if (pws_->G_arg[0] && number) {
-        set(number, pws_->G_arg);
+    const bool is_missed = pws_->parentPWS && gbl->G_rcusr == HAND_ADD;  // where the opener was, waiting meanwhile
+    const uchar* const text = pws_->G_arg[0] || !is_missed ? pws_->G_arg : pws_->parentPWS->G_arg;
+    if (*text && number) {
+        set(number, text);
         block_.changed = 1;
     }
     return true;
