@@ -130,6 +130,15 @@ void map_lines(Posting& m, JournalMap& map)
     keep_number(m.block.documentMMD, u16(lines + 1), map.add(-map.sum(), suspense));
 }
 
+// "New cost": what is paid now is what the item costs from now on.
+void store_cost(Posting& m, DMA item, i64 cost)
+{
+    const Record record(rcredlf(m.dbcur, item, gbl->invfile[m.dbcur]));
+    if (!record || fixget<u16>(record, rec::inv::flags) & rec::inv::f_fixed_cost) return;
+    fixput<i64>(record, rec::inv::cost, cost);
+    rcwrt(m.dbcur, record);
+}
+
 void move_stock(Posting& m)
 {
     const gjs_pmt& p = block()->pmt;
@@ -144,9 +153,9 @@ void move_stock(Posting& m)
         if (!quantity || !item) continue;
         rlput(document, rec::gj::item, line, item);
         for (u16 i = 0; i < 3; ++i) rlput(document, u16(rec::gj::serial + i), line, parts[i]);
-        s8dvr(&cost, keeps_cost ? std::abs(quantity) : quantity);
-        invmod(keeps_cost ? 4 : 0, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr,
-               nullptr, 0);
+        s8dvr(&cost, quantity);
+        if (keeps_cost && quantity > 0) store_cost(m, item, cost);
+        invmod(0, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
     }
 }
 

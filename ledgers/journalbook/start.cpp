@@ -47,11 +47,20 @@ static u16 links_behind(const Posting& m)
 
 static bool objects(Posting&, Fate) { return false; }
 
+// What a copy gives to a job has not been billed yet.
+static void forget_billing()
+{
+    const u16 billed = block()->pmt.p_JBD;
+    const LineRun column{billed, billed};
+    for (u16 line = on_screen(billed) ? line_count(column) : u16(0); line; --line) clear_line(column, line);
+}
+
 static void keep_copy(Posting& m)
 {
     constexpr u32 copied = 0xB8;
     set(block()->pmt.p_RE, "");
     set(m.pmt.p_FL, flagtb(btflag(text_of(m.pmt.p_FL)) & copied));
+    forget_billing();
 }
 
 // Any amount of the entry; credits as they are typed.
@@ -193,4 +202,5 @@ void savescreen()
     if (!block() || !block()->gjMMD) return;
     Posting m = entry();
     keep_as_new(m);
+    forget_billing();
 }
