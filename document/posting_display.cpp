@@ -45,6 +45,13 @@ bool start_posting(PWS* pws, posting_static& block, const Right& right)
     return true;
 }
 
+// Screens that share a file show their own documents only.
+static bool is_of_screen(const Posting& m, DMA address)
+{
+    const Record record(rcredf(m.dbcur, address, m.file()));
+    return record && (fixget<u16>(record, POSTING_STATUS) & m.kind.state_mask) == m.kind.state;
+}
+
 void begin_posting(Posting& m)
 {
     posting_static& block = m.block;
@@ -63,7 +70,7 @@ void begin_posting(Posting& m)
     if (gbl->G_environment & ENV_POSTING_BATCHES) batch(m.dbcur);
     block.hot_print = {};
     const DMA handed = handed_record(m.pws, m.kind.file_name);
-    if (!handed) return;
+    if (!handed || !is_of_screen(m, handed)) return;
     block.hot_print.keep(m.pws);
     block.documentDMA = handed;
     m.pws->G_control &= ~GC_CHANGED;
@@ -292,10 +299,7 @@ void enter_number(Posting& m)
         pws->G_control &= ~GC_CHANGED;
         return;
     }
-    {
-        const Record record(rcredf(m.dbcur, found, m.file()));
-        if (!record || (fixget<u16>(record, POSTING_STATUS) & m.kind.state_mask) != m.kind.state) return;
-    }
+    if (!is_of_screen(m, found)) return;
     pws->G_control &= ~GC_CHANGED;
     if (something_typed(m) && !user_abandons()) {
         set(m.pmt.p_NO, pws->G_old_kout);

@@ -1,4 +1,5 @@
 // The list of the records that satisfy the keys in force.
+#include "accounting.h"
 #include "exports.h"
 #include "keys.h"
 #include "picklist.h"
@@ -72,11 +73,15 @@ void vue(SRH* sr)
     const DMA chosen = list.choice();
     if (!chosen) return;
     GBL* global = KRT_get_global();
+    const bool is_name = Record(rcredf(dbcur, chosen, global->namefile[dbcur])) != nullptr;
     pws->G_SuperEditDMA = chosen;
     pws->G_SuperEditPrompt = pws->G_SuperEditLine = 0;
     global->G_rcusr = HAND_SHOW;
     pws->G_9control |= GC9_WAIT_CHILD;
-    screen(SCREEN_BY_NAME, 1, 0, std::string(ctext(pws->ScreenName).line()).c_str());
+    if (is_name)  // as the customer, vendor or employee that was looked for
+        screen(SCREEN_BY_NAME, 1, 0, std::string(ctext(pws->ScreenName).line()).c_str());
+    else  // some files are shared by several screens
+        do_drilldown(("LINKID=" + std::to_string(chosen)).c_str());
     pws->G_SuperEditDMA = 0;
     global->G_rcusr = 0;
 }
