@@ -259,7 +259,7 @@ bool post_payments(Posting& m, const Payments& p)
     const auto keep = [&](int field, u16 line, u16 entry_line) {
         fdput(document, field, line, sstob(i16(entry_line), number, 11));
     };
-    for (u16 line = 1; line <= line_count(p.run); ++line) {
+    for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
         const DMA paid = rlget(nullptr, p.documents, line);
         const FundedLine posted{with_centres(m, account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
                                 with_centres(m, p.discount_account(line)), -p.sign() * cents_at(p.discounts, line),

@@ -176,6 +176,9 @@ public:
         return false;
     }
 
+    // Before the commit, which then frees all locks in one turn; until then they stand.
+    void let_go() { held_.clear(); }
+
 private:
     static void take_links(MMD* record, u16 relation, std::set<DMA>& links)
     {
@@ -231,7 +234,7 @@ bool write(Posting& m, std::string& notice)
     const bool existing = block.documentMMD != nullptr;
     const Record old_document = copy_of(block.documentMMD), old_entry = copy_of(block.tjMMD);
     block.altered = existing;
-    const Touched touched(m);
+    Touched touched(m);
     if (!touched.all_held()) return false;
     const NumberingLock numbers(m.dbcur, m.file());
     if (!existing) {
@@ -249,6 +252,7 @@ bool write(Posting& m, std::string& notice)
             log_refiled(m, old_document, old_entry);
         else
             move_counter(m.dbcur, m.kind.counter(m), text_of(m.pmt.p_NO));
+        touched.let_go();
         written = commits();  // before the screen is cleared
     }
     if (!written) give_up(m, existing);
@@ -422,11 +426,12 @@ bool carry_out(Posting& m, const Ending& ending)
 {
     FileExceptionalEvent(m.block.documentMMD, nullptr, m.kind.file_name, ending.event);
     if (m.block.tjMMD) FileExceptionalEvent(m.block.tjMMD, nullptr, entry_name(m).c_str(), ending.event);
-    const Touched touched(m);
+    Touched touched(m);
     if (!touched.all_held() || !take_back(m, ending.fate)) return false;
     const bool done = ending.fate == Fate::voided     ? make_void(m)
                       : ending.fate == Fate::unvoided ? make_unvoid(m)
                                                       : remove(m);
+    touched.let_go();
     return done && commits();
 }
 

@@ -147,6 +147,15 @@ void LockFile::write_new(const std::vector<u64>& addresses)
 
 bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_here)
 {
+    {
+        // A lock that is held already is only counted: the table need not stand still for it.
+        LockWord guard(word_);
+        const auto held = held_.find(address);
+        if (held != held_.end() && held->second.has_row && held->second.pws == pws && ours(find(address), pws)) {
+            ++held->second.count;
+            return true;
+        }
+    }
     Alone alone(*this);
     const auto held = held_.find(address);
     if (held != held_.end() && !held->second.has_row) {

@@ -1,0 +1,327 @@
+// The speed of posting, through the real programs on a company of its own: a receipt over ten invoices against one
+// SQLite transaction that writes the same rows, and four stations that file receipts as fast as they can.
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+#include <filesystem>
+#include <sqlite3.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include "../tests/books/clerk.h"
+#include "accounting.h"
+#include "rec/name.h"
+#include "rec/si.h"
+
+namespace fs = std::filesystem;
+using Clock = std::chrono::steady_clock;
+GBL* gbl = KRT_get_global();
+
+namespace
+{
+
+constexpr u32 receipts = 300, lines = 10, stations = 4, seconds = 5;
+
+double ms_since(Clock::time_point begin)
+{
+    return std::chrono::duration<double, std::milli>(Clock::now() - begin).count();
+}
+
+void open_company(const fs::path& file)
+{
+    gbl->G_sys_date = kav_date();
+    gbl->G_dbapl = krt_open_database(("Z:" + file.string()).c_str(), 1);
+    if (!gbl->G_dbapl) {
+        std::printf("%s\n", std::string(krt_open_failure().line()).c_str());
+        _exit(2);
+    }
+    cpn("CLERK", gbl->G_userID, 31);
+    set_thread_dbcur(gbl->G_dbapl);
+}
+
+DMA account(const char* number)
+{
+    uchar key[64] = {};
+    keytext(number, key, 20);
+    return ixexac(0, gbl->glix1[1], key);
+}
+
+std::string invoice_number(u32 receipt, u32 line) { return "T" + std::to_string(10000 + receipt * lines + line); }
+
+void add_invoices()
+{
+    std::vector<DMA> customers;
+    for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name))
+        if (rlget(Record(rcred(0, name)), rec::name::customer, 1)) customers.push_back(name);
+    const DMA receivable = account("1200"), income = account("4000");
+    for (u32 n = 0; n < receipts * lines; ++n) {
+        const i64 cents = 1000 + n * 1237 % 30000;
+        Record invoice(rcalc(0, rec::si::file));
+        fdput(invoice, rec::si::number, 1, invoice_number(n / lines, n % lines).c_str());
+        fdput(invoice, rec::si::terms, 1, "NET 30");
+        fdput(invoice, rec::si::income_line, 1, "1");
+        fdput(invoice, rec::si::total_line, 1, "2");
+        TMS_line posted[3]{};
+        posted[0] = {-cents, GL{{income}, 0, 0, 0, 0, 0}};
+        posted[1] = {cents, GL{{receivable}, 0, 0, 0, 0, 0}};
+        posted[2].account.gl = END_OF_MAP;
+        TMS map{customers[n / lines % customers.size()],
+                rcwrt(0, invoice),
+                TJ_ORDINARY,
+                kav_date(),
+                TJ_SALES,
+                0,
+                posted,
+                nullptr};
+        rlput(invoice, rec::si::journal, 1, trnfil(1, gbl->tjfile[1], &map));
+        rcwrtd(0, invoice.release());
+    }
+    krt_commit();
+}
+
+// ---- The same rows without the system
+
+struct File {  // of a company
+    sqlite3* file = nullptr;
+    explicit File(const fs::path& path)
+    {
+        sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+        sqlite3_busy_timeout(file, 30000);
+        run("pragma mmap_size = 1099511627776; pragma cache_size = -1000; pragma synchronous = full");
+    }
+    ~File() { sqlite3_close_v2(file); }
+    void run(const char* sql)
+    {
+        if (sqlite3_exec(file, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return;
+        std::printf("%s\n", sqlite3_errmsg(file));
+        _exit(2);
+    }
+    sqlite3_stmt* prepare(const char* sql)
+    {
+        sqlite3_stmt* statement = nullptr;
+        sqlite3_prepare_v3(file, sql, -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
+        return statement;
+    }
+};
+
+// Every row that a receipt changes is noted by triggers, with the statement that changes it.
+constexpr const char* note_changes =
+    "create table change(number integer primary key, statement, a, b, c, d, e, f, g, h, i);"
+    "create trigger n0 after insert on record begin insert into change(statement, a, b, c, d) "
+    "values(0, new.address, new.file, new.version, new.image); end;"
+    "create trigger n1 after update on record begin insert into change(statement, a, b, c, d) "
+    "values(1, new.version, new.image, new.address, old.version); end;"
+    "create trigger n2 after insert on entry begin insert into change(statement, a, b, c) "
+    "values(2, new.ix, new.key, new.address); end;"
+    "create trigger n3 after delete on entry begin insert into change(statement, a, b, c) "
+    "values(3, old.ix, old.key, old.address); end;"
+    "create trigger n4 after insert on posting begin insert into change(statement, a, b, c, d, e, f, g, h, i) values(4, "
+    "new.entry, new.line, new.account, new.party, new.job, new.document, new.kind, new.day, new.cents); end;"
+    "create trigger n5 after insert on balance begin insert into change(statement, a, b) "
+    "values(5, new.record, new.cents); end;"
+    "create trigger n6 after update on balance begin insert into change(statement, a, b) "
+    "values(5, new.record, new.cents - old.cents); end;";
+constexpr const char* changes[] = {
+    "insert into record(address, file, version, image) values(?, ?, ?, ?)",
+    "update record set version = ?, image = ? where address = ? and version = ?",
+    "insert into entry(ix, key, address) values(?, ?, ?)",
+    "delete from entry where ix = ? and key = ? and address = ?",
+    "insert into posting(entry, line, account, party, job, document, kind, day, cents) "
+    "values(?, ?, ?, ?, ?, ?, ?, ?, ?)",
+    "insert into balance(record, cents) values(?, ?) on conflict(record) do update set cents = cents + excluded.cents",
+};
+constexpr int end_of_receipt = -1;
+
+struct Change {
+    int statement;
+    std::vector<sqlite3_value*> values;
+};
+
+std::vector<std::vector<Change>> noted_changes(const fs::path& path)
+{
+    std::vector<std::vector<Change>> all(1);
+    File recorded(path);
+    sqlite3_stmt* rows = recorded.prepare("select statement, a, b, c, d, e, f, g, h, i from change order by number");
+    while (sqlite3_step(rows) == SQLITE_ROW) {
+        Change change{sqlite3_column_int(rows, 0), {}};
+        if (change.statement == end_of_receipt) {
+            all.emplace_back();
+            continue;
+        }
+        for (int i = 1; i < 10; ++i) change.values.push_back(sqlite3_value_dup(sqlite3_column_value(rows, i)));
+        all.back().push_back(std::move(change));
+    }
+    sqlite3_finalize(rows);
+    all.pop_back();
+    return all;
+}
+
+class Floor
+{
+public:
+    explicit Floor(const fs::path& path) : company_(path), begin_(prepare("begin immediate")), commit_(prepare("commit"))
+    {
+        for (const char* sql : changes) statements_.push_back(prepare(sql));
+    }
+    double time(const std::vector<Change>& receipt)
+    {
+        const auto begin = Clock::now();
+        step(begin_);
+        for (const Change& change : receipt) {
+            sqlite3_stmt* statement = statements_[size_t(change.statement)];
+            for (int i = 1; i <= sqlite3_bind_parameter_count(statement); ++i)
+                sqlite3_bind_value(statement, i, change.values[size_t(i - 1)]);
+            step(statement);
+        }
+        step(commit_);
+        return ms_since(begin);
+    }
+
+private:
+    sqlite3_stmt* prepare(const char* sql) { return company_.prepare(sql); }
+    void step(sqlite3_stmt* statement)
+    {
+        if (sqlite3_step(statement) != SQLITE_DONE) {
+            std::printf("%s\n", sqlite3_errmsg(company_.file));
+            _exit(2);
+        }
+        sqlite3_reset(statement);
+    }
+    File company_;
+    sqlite3_stmt *begin_, *commit_;
+    std::vector<sqlite3_stmt*> statements_;
+};
+
+// ---- Filing
+
+void fill(Clerk& clerk, u32 receipt)
+{
+    for (u32 line = 0; line < lines; ++line)
+        clerk.type("SI", u16(line + 1), invoice_number(receipt, line), "si");
+    answers.told.clear();
+}
+
+double time_filing(Clerk& clerk)
+{
+    const auto begin = Clock::now();
+    clerk.press("file");
+    const double time = ms_since(begin);
+    if (!(clerk.workspace()->G_control & GC_STAY)) return time;
+    std::printf("A receipt was not filed:\n%s\n", answers.told.c_str());
+    _exit(2);
+}
+
+void record(const fs::path& company)
+{
+    File file(company);
+    open_company(company);
+    Clerk clerk("cashin", "CR");
+    for (u32 n = 0; n < receipts; ++n) {
+        fill(clerk, n);
+        time_filing(clerk);
+        krt_end_read();
+        file.run("insert into change(statement) values(-1)");
+    }
+}
+
+struct Station {
+    u32 filed;
+    double longest;
+};
+
+// Each receipt pays one cent of an invoice.
+void file_for_a_while(const fs::path& company, u32 number, Station& station)
+{
+    open_company(company);
+    Clerk clerk("cashin", "CR");
+    for (const auto begin = Clock::now(); ms_since(begin) < seconds * 1000; ++station.filed) {
+        clerk.type("SI", 1, invoice_number((station.filed * stations + number) % receipts, 0), "si");
+        clerk.type("AM", 1, "1", "amount");
+        station.longest = std::max(station.longest, time_filing(clerk));
+    }
+}
+
+// ---- The figures
+
+// Works in a process of its own, as at another station.
+pid_t at_station(const std::function<void()>& work)
+{
+    const pid_t process = fork();
+    if (process) return process;
+    work();
+    _exit(0);
+}
+
+void wait_for(pid_t station)
+{
+    int state = 0;
+    waitpid(station, &state, 0);
+    if (state) _exit(2);
+}
+
+double middle(std::vector<double> times)
+{
+    std::nth_element(times.begin(), times.begin() + i64(times.size() / 2), times.end());
+    return times[times.size() / 2];
+}
+
+bool receipt_against_floor(const fs::path& folder)
+{
+    const fs::path recorded = folder / "RECORDED.APL", ours = folder / "OURS.APL", floor = folder / "FLOOR.APL";
+    File(recorded).run(note_changes);
+    wait_for(at_station([&] { record(recorded); }));
+    const auto written = noted_changes(recorded);
+    open_company(ours);
+    Clerk clerk("cashin", "CR");
+    Floor bare(floor);
+    std::vector<double> filing, transaction;
+    for (u32 n = 0; n < receipts; ++n) {
+        fill(clerk, n);
+        filing.push_back(time_filing(clerk));
+        transaction.push_back(bare.time(written[n]));
+    }
+    const double ratio = middle(filing) / middle(transaction);
+    std::printf("a receipt over ten invoices: %.3f ms, its %zu rows alone %.3f ms: %.2f times (at most 1.3)\n",
+                middle(filing), written[0].size(), middle(transaction), ratio);
+    return ratio <= 1.3;
+}
+
+bool stations_together(const fs::path& company)
+{
+    auto* all = static_cast<Station*>(
+        mmap(nullptr, stations * sizeof(Station), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    std::vector<pid_t> running;
+    for (u32 n = 0; n < stations; ++n)
+        running.push_back(at_station([&, n] { file_for_a_while(company, n, all[n]); }));
+    std::for_each(running.begin(), running.end(), wait_for);
+    Station sum{};
+    for (u32 n = 0; n < stations; ++n) {
+        sum.filed += all[n].filed;
+        sum.longest = std::max(sum.longest, all[n].longest);
+    }
+    std::printf("%u stations on one company: %u receipts a second (at least 100), the slowest after %.0f ms\n", stations,
+                sum.filed / seconds, sum.longest);
+    return sum.filed / seconds >= 100;
+}
+
+}  // namespace
+
+int main()
+{
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    const fs::path build = fs::read_symlink("/proc/self/exe").parent_path(), folder = build / "posting";
+    fs::remove_all(folder);
+    fs::create_directories(folder);
+    fs::copy_file(build / "company/STANDARD.APL", folder / "START.APL");
+    wait_for(at_station([&] {
+        open_company(folder / "START.APL");
+        add_invoices();
+    }));
+    File(folder / "START.APL").run("pragma wal_checkpoint(truncate)");
+    for (const char* name : {"RECORDED.APL", "OURS.APL", "FLOOR.APL", "SHARED.APL"})
+        fs::copy_file(folder / "START.APL", folder / name);
+    const bool together = stations_together(folder / "SHARED.APL"), quick = receipt_against_floor(folder);
+    fs::remove_all(folder);
+    std::fflush(stdout);
+    _exit(!(quick && together));
+}
