@@ -280,6 +280,8 @@ bool receipt_against_floor(const fs::path& folder)
         filing.push_back(time_filing(clerk));
         transaction.push_back(bare.time(written[n]));
     }
+    std::printf("best %.3f %.3f: %.2f\n", *std::min_element(filing.begin(), filing.end()), *std::min_element(transaction.begin(), transaction.end()),
+     *std::min_element(filing.begin(), filing.end())/ *std::min_element(transaction.begin(), transaction.end()));
     const double ratio = middle(filing) / middle(transaction);
     std::printf("a receipt over ten invoices: %.3f ms, its %zu rows alone %.3f ms: %.2f times (at most 1.3)\n",
                 middle(filing), written[0].size(), middle(transaction), ratio);

@@ -161,12 +161,15 @@ public:
             for (const u16 prompt_number : m.kind.touched(m)) take_links(nullptr, prompt_number, links);
         for (const u16 relation : m.kind.line_relations)
             if (m.block.documentMMD) take_links(m.block.documentMMD, relation, links);
-        for (const DMA link : links) {
+        const std::vector<DMA> in_order(links.begin(), links.end());
+        krt_lock_ahead(m.dbcur, in_order.data(), u32(in_order.size()));
+        for (const DMA link : in_order) {
             held_.emplace_back(rcredl(m.dbcur, link));
             if (held_.back() || !krt_locked_by()[0]) continue;
             locked_by_ = reinterpret_cast<const char*>(krt_locked_by());
             return;
         }
+        lock_entries(m.dbcur);
     }
 
     bool all_held() const
@@ -180,6 +183,17 @@ public:
     void let_go() { held_.clear(); }
 
 private:
+    // Paying an invoice marks its entry too.
+    void lock_entries(u16 dbcur) const
+    {
+        std::vector<DMA> entries;
+        for (const Record& record : held_) {
+            const u16 file = record ? record->MMD_RCD->RCD_fl : u16(0);
+            if (file && (file == gbl->sifile[dbcur] || file == gbl->pifile[dbcur]))
+                entries.push_back(rlget(record, POSTING_ENTRIES, 1));
+        }
+        krt_lock_ahead(dbcur, entries.data(), u32(entries.size()));
+    }
     static void take_links(MMD* record, u16 relation, std::set<DMA>& links)
     {
         for (u16 line = 1; line <= rllin(record, relation); ++line)

@@ -82,6 +82,7 @@ struct Places {
         u16 field, line;
         u32 element, at;  // place of the element's head, and of the line
     } place[128];
+    u32 relations;  // where they begin, behind all fields; 0 = not known
     Place& of(u16 field) { return place[field % 128]; }
 };
 void forget(krt_core* core);

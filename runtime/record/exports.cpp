@@ -18,6 +18,6 @@ static const krt_export table[] = {
     SERVICE(137, is_subnum),      SERVICE(138, index_sub),     SERVICE(139, ixela),
     SERVICE(140, ixeld),          SERVICE(141, keytext),       SERVICE(142, kavin),
     SERVICE(143, kavout),         SERVICE(144, krt_commit),    SERVICE(145, krt_rollback),
-    SERVICE(146, krt_end_read),   SERVICE(147, krt_is_posted),
+    SERVICE(146, krt_end_read),   SERVICE(147, krt_is_posted), SERVICE(148, krt_lock_ahead),
 };
-EXPORTS("record", 146, 146, table)
+EXPORTS("record", 147, 147, table)

@@ -244,6 +244,11 @@ bool shift(MMD* record, u32 place, i64 count)
             else if (known.at > place || known.element >= place)
                 known = {};
         }
+        u32& relations = core->places->relations;
+        if (relations >= gone && relations > place)
+            relations = u32(relations + count);
+        else if (relations >= place)
+            relations = 0;
     }
     return true;
 }

@@ -131,7 +131,7 @@ LockRow* LockFile::write_row(u64 address, const PWS* pws)
 void LockFile::take_new(u64 address, const PWS* pws)
 {
     LockWord guard(word_);
-    held_[address] = {pws, 1, false};
+    held_[address] = {pws, 1, nullptr};
 }
 
 void LockFile::write_new(const std::vector<u64>& addresses)
@@ -140,8 +140,7 @@ void LockFile::write_new(const std::vector<u64>& addresses)
     Alone alone(*this);
     for (const u64 address : addresses) {
         const auto held = held_.find(address);
-        if (held != held_.end() && !held->second.has_row && write_row(address, held->second.pws))
-            held->second.has_row = true;
+        if (held != held_.end() && !held->second.row) held->second.row = write_row(address, held->second.pws);
     }
 }
 
@@ -151,14 +150,14 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
         // A lock that is held already is only counted: the table need not stand still for it.
         LockWord guard(word_);
         const auto held = held_.find(address);
-        if (held != held_.end() && held->second.has_row && held->second.pws == pws && ours(find(address), pws)) {
+        if (held != held_.end() && held->second.pws == pws && ours(held->second.row, address, pws)) {
             ++held->second.count;
             return true;
         }
     }
     Alone alone(*this);
     const auto held = held_.find(address);
-    if (held != held_.end() && !held->second.has_row) {
+    if (held != held_.end() && !held->second.row) {
         if (held->second.pws == pws) {
             ++held->second.count;
             return true;
@@ -167,11 +166,11 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
             holder = reinterpret_cast<const char*>(KRT_get_global()->G_userID);
             return false;
         }
-        held->second = {pws, 1, false};
+        held->second = {pws, 1, nullptr};
         return true;
     }
     LockRow* row = find(address);
-    if (row && !ours(row, pws)) {
+    if (row && !ours(row, address, pws)) {
         const bool here = row->process == process_;
         if (here ? !free_here : runs(row->process)) {
             holder = row->user;
@@ -183,22 +182,37 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
             clear(row), row = nullptr;
     }
     const bool still_ours = row && held != held_.end() && held->second.pws == pws;
-    if (!row && !write_row(address, pws)) {
+    if (!row && !(row = write_row(address, pws))) {
         holder = "[too many locks]";
         return false;
     }
     if (still_ours)
         ++held->second.count;
     else
-        held_[address] = {pws, 1, true};
+        held_[address] = {pws, 1, row};
     return true;
+}
+
+std::vector<u64> LockFile::take_free(const u64* addresses, size_t count, const PWS* pws)
+{
+    std::vector<u64> found;
+    Alone alone(*this);
+    for (size_t i = 0; i < count; ++i) {
+        const auto held = held_.find(addresses[i]);
+        if (addresses[i] <= free_again || (held != held_.end() && held->second.pws == pws)) continue;
+        LockRow* row = held != held_.end() || find(addresses[i]) ? nullptr : write_row(addresses[i], pws);
+        if (!row) break;
+        held_[addresses[i]] = {pws, 1, row};
+        found.push_back(addresses[i]);
+    }
+    return found;
 }
 
 bool LockFile::taken(u64 address, const PWS* pws, std::string& holder)
 {
     Alone alone(*this);
     LockRow* row = find(address);
-    if (!row || ours(row, pws)) return false;
+    if (!row || ours(row, address, pws)) return false;
     if (!runs(row->process)) {
         clear(row);
         return false;
@@ -214,10 +228,9 @@ void LockFile::free(const u64* addresses, const PWS* const* owners, size_t count
     for (size_t i = 0; i < count; ++i) {
         const auto held = held_.find(addresses[i]);
         if (held == held_.end() || held->second.pws != owners[i] || --held->second.count) continue;
-        const bool has_row = held->second.has_row;
+        LockRow* row = held->second.row;
         held_.erase(held);
-        LockRow* row = has_row ? find(addresses[i]) : nullptr;
-        if (row && ours(row, owners[i])) clear(row);
+        if (ours(row, addresses[i], owners[i])) clear(row);
     }
 }
 
@@ -232,14 +245,14 @@ bool LockFile::holds(u64 address, const PWS* pws)
 {
     LockWord guard(word_);
     const auto held = held_.find(address);
-    return held != held_.end() && held->second.pws == pws && (!held->second.has_row || ours(find(address), pws));
+    return held != held_.end() && held->second.pws == pws && (!held->second.row || ours(held->second.row, address, pws));
 }
 
 bool LockFile::lost(u64 address, const PWS* pws)
 {
     LockWord guard(word_);
     const auto held = held_.find(address);
-    return held != held_.end() && held->second.pws == pws && held->second.has_row && !ours(find(address), pws);
+    return held != held_.end() && held->second.pws == pws && held->second.row && !ours(held->second.row, address, pws);
 }
 
 std::vector<u64> LockFile::of(const PWS* pws)

@@ -38,6 +38,8 @@ public:
     // Takes the lock, or counts it once more when the workspace has it. Otherwise the holder's name comes back.
     // `free_here` locks count as free: the calling thread has given them up and only waits for its commit.
     bool take(u64 address, const PWS* pws, std::string& holder, bool free_here = false);
+    // Takes them in their order up to the first one that somebody else has, and answers which are new.
+    std::vector<u64> take_free(const u64* addresses, size_t count, const PWS* pws);
     bool taken(u64 address, const PWS* pws, std::string& holder);  // by somebody else
     void free(const u64* addresses, const PWS* const* owners, size_t count);
     bool lost(u64 address, const PWS* pws);   // we took it, and somebody has cleared the row
@@ -54,7 +56,7 @@ private:
     struct Held {
         const PWS* pws;
         u32 count;
-        bool has_row;
+        LockRow* row;  // null = nobody else can know the address yet
     };
     class Alone;  // the one thread of all processes that changes the table
 
@@ -63,9 +65,9 @@ private:
     LockRow* room_for(u64 address);
     void clear(LockRow* row);
     bool runs(u32 process);
-    bool ours(const LockRow* row, const PWS* pws) const
+    bool ours(const LockRow* row, u64 address, const PWS* pws) const
     {
-        return row && row->process == process_ && row->workspace == reinterpret_cast<u64>(pws);
+        return row && row->address == address && row->process == process_ && row->workspace == reinterpret_cast<u64>(pws);
     }
 
     int file_ = -1;

@@ -352,6 +352,16 @@ MMD* rcredl(u16 dbcur, DMA address)
     return record;
 }
 
+void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
+{
+    Connection* file = count ? connection(dbcur) : nullptr;
+    if (!file) return;
+    const PWS* pws = krt_pws();
+    // Given up from the start: they are freed with the commit, and rcredl counts on from them.
+    for (const u64 address : file->database->locks.take_free(addresses, count, pws))
+        session().given_up.push_back({file->database, address, pws});
+}
+
 MMD* rcredlf(u16 dbcur, DMA address, u16 file)
 {
     MMD* record = rcredl(dbcur, address);
