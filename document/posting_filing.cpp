@@ -179,9 +179,6 @@ public:
         return false;
     }
 
-    // Before the commit, which then frees all locks in one turn; until then they stand.
-    void let_go() { held_.clear(); }
-
 private:
     // Paying an invoice marks its entry too.
     void lock_entries(u16 dbcur) const
@@ -248,27 +245,25 @@ bool write(Posting& m, std::string& notice)
     const bool existing = block.documentMMD != nullptr;
     const Record old_document = copy_of(block.documentMMD), old_entry = copy_of(block.tjMMD);
     block.altered = existing;
-    Touched touched(m);
-    if (!touched.all_held()) return false;
-    const NumberingLock numbers(m.dbcur, m.file());
-    if (!existing) {
-        block.documentMMD = rcalc(m.dbcur, m.file());
-        block.documentDMA = 0;
-        fremod(std::exchange(block.tjMMD, nullptr));
-    }
-    claim_number(m, notice);
-    ScreenToBaseCurrency();
-    const u16 flags = u16(btflag(text_of(m.pmt.p_FL)) | m.kind.state | (existing ? f_refiled : 0));
-    bool written = (!existing || (take_back(m, Fate::refiled) && unpost(m))) && write_document(m, flags);
-    FromBaseCurrency();
-    if (written) {
-        if (existing)
-            log_refiled(m, old_document, old_entry);
-        else
-            move_counter(m.dbcur, m.kind.counter(m), text_of(m.pmt.p_NO));
-        touched.let_go();
-        written = commits();  // before the screen is cleared
-    }
+    bool written;
+    {
+        const Touched touched(m);
+        if (!touched.all_held()) return false;
+        const NumberingLock numbers(m.dbcur, m.file());
+        if (!existing) {
+            block.documentMMD = rcalc(m.dbcur, m.file());
+            block.documentDMA = 0;
+            fremod(std::exchange(block.tjMMD, nullptr));
+        }
+        claim_number(m, notice);
+        ScreenToBaseCurrency();
+        const u16 flags = u16(btflag(text_of(m.pmt.p_FL)) | m.kind.state | (existing ? f_refiled : 0));
+        written = (!existing || (take_back(m, Fate::refiled) && unpost(m))) && write_document(m, flags);
+        FromBaseCurrency();
+        if (written && existing) log_refiled(m, old_document, old_entry);
+        if (written && !existing) move_counter(m.dbcur, m.kind.counter(m), text_of(m.pmt.p_NO));
+    }  // the locks stand until the commit, which frees all of them in one turn
+    written = written && commits();  // before the screen is cleared
     if (!written) give_up(m, existing);
     return written;
 }
@@ -440,12 +435,14 @@ bool carry_out(Posting& m, const Ending& ending)
 {
     FileExceptionalEvent(m.block.documentMMD, nullptr, m.kind.file_name, ending.event);
     if (m.block.tjMMD) FileExceptionalEvent(m.block.tjMMD, nullptr, entry_name(m).c_str(), ending.event);
-    Touched touched(m);
-    if (!touched.all_held() || !take_back(m, ending.fate)) return false;
-    const bool done = ending.fate == Fate::voided     ? make_void(m)
-                      : ending.fate == Fate::unvoided ? make_unvoid(m)
-                                                      : remove(m);
-    touched.let_go();
+    bool done;
+    {
+        const Touched touched(m);
+        if (!touched.all_held() || !take_back(m, ending.fate)) return false;
+        done = ending.fate == Fate::voided     ? make_void(m)
+               : ending.fate == Fate::unvoided ? make_unvoid(m)
+                                               : remove(m);
+    }
     return done && commits();
 }
 

@@ -96,8 +96,9 @@ static PWS* own_root()
 // The calling thread's workspace, null when it has none.
 static PWS* find_binding()
 {
-    const u32 age = registry_age, me = GetCurrentThreadId();
+    const u32 age = registry_age;
     if (bound.pws && bound.age == age) return bound.pws;
+    const u32 me = GetCurrentThreadId();
     LockWord lock(registry_lock);
     const auto end = gbl->threadID + bindings(), mine = std::find(gbl->threadID, end, me);
     bound.pws = mine == end ? nullptr : gbl->threadPWS[mine - gbl->threadID];

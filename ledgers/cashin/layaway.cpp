@@ -193,8 +193,9 @@ bool close_layaways(Posting& m)
     for (u16 line = 1; line <= rllin(nullptr, documents); ++line) {
         const DMA address = rlget(nullptr, documents, line);
         const bool paid = [&] {
-            const Invoice invoice = read_invoice(m.dbcur, address);
-            return invoice && invoice.is_layaway() && invoice.flags() & rec::doc::f_paid;
+            const Record invoice(rcredf(m.dbcur, address, gbl->sifile[m.dbcur]));
+            const u16 flags = invoice ? fixget<u16>(invoice, rec::si::status) : u16(0);
+            return flags & rec::si::f_layaway && flags & rec::doc::f_paid;
         }();
         if (paid && !close_layaway(m, address)) return false;
     }

@@ -40,6 +40,12 @@ static std::vector<std::string> subfields(MMD* modification, u16 line)
     }
 }
 
+static std::string counter_in(MMD* modification, u16 line, int subfield)
+{
+    const std::vector<std::string> parts = subfields(modification, line);
+    return subfield >= 0 && size_t(subfield) < parts.size() ? parts[size_t(subfield)] : "";
+}
+
 // One value is no counter but the default of its prompt.
 static bool is_preset(ctext screen, ctext label)
 {
@@ -54,9 +60,7 @@ uchar* GetModscreenCounter(ushort dbcur, ctext screen, ctext label, int subfield
     u16 line = modification ? line_of(modification, label) : u16(0);
     if (!line) return buffer;
     if (is_preset(screen, label)) return cpn(fdget(modification, rec::modification::preset, line), buffer, max);
-    std::vector<std::string> parts = subfields(modification, line);
-    return subfield >= 0 && size_t(subfield) < parts.size() ? cpn(parts[size_t(subfield)].c_str(), buffer, max)
-                                                            : buffer;
+    return cpn(counter_in(modification, line, subfield).c_str(), buffer, max);
 }
 
 uchar* GetModscreenValue(ushort dbcur, ctext screen, ctext label, int subfield, uchar* buffer, int max)
@@ -105,9 +109,13 @@ int PutModscreenCounter(ushort dbcur, ctext screen, ctext label, int subfield, c
 {
     if (is_preset(screen, label)) return put_preset(dbcur, screen, label, text);
 
-    uchar kept[100];
-    if (!*GetModscreenCounter(dbcur, screen, label, subfield, kept, 99)) return 0;
-    Record modification(lock_modification(dbcur, find_modification(dbcur, screen)));
+    const DMA address = find_modification(dbcur, screen);
+    {
+        const Record kept(rcred(dbcur, address));
+        const u16 line = kept ? line_of(kept, label) : u16(0);
+        if (!line || counter_in(kept, line, subfield).empty()) return 0;
+    }
+    Record modification(lock_modification(dbcur, address));
     if (!modification) return 0;
     u16 line = line_of(modification, label);
     std::vector<std::string> parts = subfields(modification, line);

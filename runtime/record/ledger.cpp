@@ -31,9 +31,11 @@ void krt_post(u16 dbcur, DMA entry, const POSTING* rows, u32 count)
     std::vector<POSTING> old;
     if (entry) {
         const auto mine = writes.postings.find(entry);
+        const auto written = writes.records.find(entry);
+        const bool fresh = written != writes.records.end() && !written->second.base;
         if (mine != writes.postings.end()) {
             old = mine->second;
-        } else if (!writes.ledger_emptied) {
+        } else if (!fresh && !writes.ledger_emptied) {
             file->begin_read();
             Query query(*file, Sql::postings_of_entry);
             for (query.bind(i64(entry)).bind(-1).bind(0); query.row();) old.push_back(posting_of(query));

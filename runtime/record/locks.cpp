@@ -196,6 +196,7 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
 std::vector<u64> LockFile::take_free(const u64* addresses, size_t count, const PWS* pws)
 {
     std::vector<u64> found;
+    for (size_t i = 0; i < count; ++i) __builtin_prefetch(rows_ + start_of(addresses[i]), 1);
     Alone alone(*this);
     for (size_t i = 0; i < count; ++i) {
         const auto held = held_.find(addresses[i]);
