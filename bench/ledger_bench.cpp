@@ -6,7 +6,9 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 #include "accounting.h"
 #include "get.h"
 #include "keyentry.h"
@@ -147,6 +149,13 @@ double time_key(u32 key, u32 bits, const std::function<bool()>& holds)
     return std::chrono::duration<double, std::milli>(Clock::now() - begin).count();
 }
 
+bool shows_page(const PWS* list)
+{
+    const RECT last_row{0, 470, 600, 490};
+    char text[200] = {};
+    return list && list->app_handle && pf_test_text_in(list->app_handle, &last_row, text, sizeof text) && *text;
+}
+
 bool all_fast = true;
 void tell(const char* what, std::vector<double> times, double limit)
 {
@@ -206,13 +215,7 @@ void measure()
 
     for (int n = 0; n < 10; ++n) {
         clear();
-        list.push_back(time_key(KEY_F5 + KEY_SHIFT, 0, [&] {
-            PWS* directory = ledger->childPWS;
-            const RECT last_row{0, 470, 600, 490};
-            char text[200] = {};
-            return directory && directory->app_handle &&
-                   pf_test_text_in(directory->app_handle, &last_row, text, sizeof text) && *text;
-        }));
+        list.push_back(time_key(KEY_F5 + KEY_SHIFT, 0, [&] { return shows_page(ledger->childPWS); }));
         Sleep(100);
         pf_test_key(KEY_ESC, 0);
         wait_for([&] { return !ledger->childPWS || !ledger->childPWS->app_handle; });
@@ -236,6 +239,30 @@ void measure()
     tell("the history of a customer with 2,000 invoices", history, 200);
 }
 
+// A receipt from the customer with 2,000 open invoices.
+void measure_receipts()
+{
+    std::vector<double> list;
+    PWS* receipt = screen_named("CR");
+    const auto go_to = [&](const char* label) {
+        const u16 prompt = prompt_of(receipt, label);
+        for (int i = 0; i < 50 && receipt->G_prompt != prompt; ++i, Sleep(20)) pf_test_key(KEY_DOWN, 0);
+    };
+    go_to("NM");
+    type(id_of(500));
+    pf_test_key(KEY_ENTER, 0);
+    for (int i = 0; i < 10'000 && shown(receipt, "OO").empty(); ++i) Sleep(1);
+    for (int n = 0; n < 10; ++n) {
+        go_to("SI");
+        Sleep(20);
+        list.push_back(time_key('*', 0, [&] { return shows_page(receipt->childPWS); }));
+        if (!n) pf_test_shot((folder / "invoices.png").c_str());
+        pf_test_key(KEY_ESC, 0);
+        for (int i = 0; i < 10'000 && receipt->childPWS && receipt->childPWS->app_handle; ++i) Sleep(1);
+    }
+    tell("a customer's open invoices, to the first page", list, 50);
+}
+
 }  // namespace
 
 int main(int count, char** arguments)
@@ -250,19 +277,29 @@ int main(int count, char** arguments)
     }
     std::ofstream(folder / "kavren.ini") << "[drives]\nC = " << folder.string()
                                          << "\n[databases]\n25 = C:\\LIBRARY.APL\n1 = C:\\STANDARD.APL\n";
-    std::ofstream(folder / "begin") << "settled 9000\ntext A\nkey 13\nkey 13\nsettled 9000\nopen AR\n";
     setenv("KAV_HEADLESS", "1", 1);
     setenv("KAV_SCRIPT", (folder / "begin").c_str(), 1);
     setenv("KAV_SETTINGS", (folder / "kavren.ini").c_str(), 1);
     setenv("KAV_OUT", folder.c_str(), 1);
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    std::thread clerk([] {
-        screen_named("AR");
-        if (!fs::exists(grown)) grow();
-        Sleep(500);  // until its window is in front
-        measure();
-        std::fflush(stdout);
-        _exit(!all_fast);
-    });
-    return krt_host_start(count, arguments);
+    bool well = true;
+    for (const auto& [screen, work] : {std::pair{"AR", &measure}, {"CR", &measure_receipts}}) {
+        std::ofstream(folder / "begin") << "settled 9000\ntext A\nkey 13\nkey 13\nsettled 9000\nopen " << screen << "\n";
+        const pid_t system = fork();
+        if (!system) {
+            std::thread clerk([screen, work] {
+                screen_named(screen);
+                if (!fs::exists(grown)) grow();
+                Sleep(500);  // until its window is in front
+                work();
+                std::fflush(stdout);
+                _exit(!all_fast);
+            });
+            return krt_host_start(count, arguments);
+        }
+        int state = 0;
+        waitpid(system, &state, 0);
+        well &= state == 0;
+    }
+    return !well;
 }

@@ -43,18 +43,24 @@ DMA JournalMap::file(Posting& m, u16 day, bool second)
     return entry;
 }
 
-GL with_centres(const Posting& m, GL account)
+GL centres_of(const Posting& m)
 {
     GL header{};
     if (on_screen(m.pmt.p_PC)) {
         DMA* const parts[] = {&header.pc1, &header.pc2, &header.pc3, &header.pc4, &header.job};
         for (u16 i = 0; i < std::size(parts); ++i) *parts[i] = rlget(nullptr, u16(m.pmt.p_PC + i), 0);
     }
-    if (!account.pc1) account.pc1 = header.pc1 ? header.pc1 : DMA(gbl->G_default_PC);
-    if (!account.pc2) account.pc2 = header.pc2;
-    if (!account.pc3) account.pc3 = header.pc3;
-    if (!account.pc4) account.pc4 = header.pc4;
-    if (!account.job) account.job = header.job;
+    if (!header.pc1) header.pc1 = gbl->G_default_PC;
+    return header;
+}
+
+GL with_centres(const GL& centres, GL account)
+{
+    if (!account.pc1) account.pc1 = centres.pc1;
+    if (!account.pc2) account.pc2 = centres.pc2;
+    if (!account.pc3) account.pc3 = centres.pc3;
+    if (!account.pc4) account.pc4 = centres.pc4;
+    if (!account.job) account.job = centres.job;
     return account;
 }
 

@@ -255,21 +255,23 @@ bool post_payments(Posting& m, const Payments& p)
     MMD* const document = m.block.documentMMD;
     JournalMap map;
     std::vector<FundedLine> lines;
+    const GL centres = centres_of(m);
     uchar number[12];
     const auto keep = [&](int field, u16 line, u16 entry_line) {
         fdput(document, field, line, sstob(i16(entry_line), number, 11));
     };
     for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
         const DMA paid = rlget(nullptr, p.documents, line);
-        const FundedLine posted{with_centres(m, account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
-                                with_centres(m, p.discount_account(line)), -p.sign() * cents_at(p.discounts, line),
-                                paid};
+        const i64 discount = -p.sign() * cents_at(p.discounts, line);
+        const FundedLine posted{with_centres(centres, account_at(p.accounts, line)),
+                                p.sign() * cents_at(p.amounts, line),
+                                discount ? with_centres(centres, p.discount_account(line)) : GL{}, discount, paid};
         if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account));
         if (posted.discount) keep(rec::cd::disc_line, line, map.add(posted.discount, posted.discount_account));
         if (paid) rlput(document, rec::cd::document, line, paid);
         lines.push_back(posted);
     }
-    const GL cash = with_centres(m, account_at(p.cash, 0));
+    const GL cash = with_centres(centres, account_at(p.cash, 0));
     keep(rec::cd::cash_line, 0, map.add(-map.sum(), cash));
     add_fund_lines(m, map, lines, cash);
     if (!map.file(m, dttos(text_of(m.pmt.p_DT)))) return false;

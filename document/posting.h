@@ -189,7 +189,8 @@ private:
     std::vector<TMS_line> lines_;
 };
 // What an account lacks follows from the document's profit centre, then from the workstation's.
-GL with_centres(const Posting& m, GL account);
+GL centres_of(const Posting& m);
+GL with_centres(const GL& centres, GL account);
 
 // What a line of a check or receipt posted; amounts as they stand in the entry.
 struct FundedLine {

@@ -49,7 +49,7 @@ static std::string counter_in(MMD* modification, u16 line, int subfield)
 // One value is no counter but the default of its prompt.
 static bool is_preset(ctext screen, ctext label)
 {
-    return cmpbn(krt_screen_name(screen), "INVENTORY") == 0 && plain_label(label) == "LF";
+    return plain_label(label) == "LF" && cmpbn(krt_screen_name(screen), "INVENTORY") == 0;
 }
 
 uchar* GetModscreenCounter(ushort dbcur, ctext screen, ctext label, int subfield, uchar* buffer, int max)
