@@ -284,7 +284,8 @@ int main(int count, char** arguments)
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     bool well = true;
     for (const auto& [screen, work] : {std::pair{"AR", &measure}, {"CR", &measure_receipts}}) {
-        std::ofstream(folder / "begin") << "settled 9000\ntext A\nkey 13\nkey 13\nsettled 9000\nopen " << screen << "\n";
+        std::ofstream(folder / "begin") << "settled 9000\ntext A\nkey 13\nkey 13\nsettled 9000\nopen " << screen
+                                        << "\n";
         const pid_t system = fork();
         if (!system) {
             std::thread clerk([screen, work] {

@@ -10,6 +10,7 @@
 #include <unistd.h>
 #include "../tests/books/clerk.h"
 #include "accounting.h"
+#include "rec/cr.h"
 #include "rec/name.h"
 #include "rec/si.h"
 
@@ -20,7 +21,7 @@ GBL* gbl = KRT_get_global();
 namespace
 {
 
-constexpr u32 receipts = 300, lines = 10, stations = 4, seconds = 5;
+constexpr u32 receipts = 1000, lines = 10, stations = 4, seconds = 5;
 
 double ms_since(Clock::time_point begin)
 {
@@ -104,6 +105,17 @@ struct File {  // of a company
     }
 };
 
+u32 receipts_on_file(const fs::path& path)
+{
+    File company(path);
+    sqlite3_stmt* count = company.prepare("select count(*) from record where file = ?");
+    sqlite3_bind_int(count, 1, rec::cr::file);
+    sqlite3_step(count);
+    const u32 found = u32(sqlite3_column_int(count, 0));
+    sqlite3_finalize(count);
+    return found;
+}
+
 // Every row that a receipt changes is noted by triggers, with the statement that changes it.
 constexpr const char* note_changes =
     "create table change(number integer primary key, statement, a, b, c, d, e, f, g, h, i);"
@@ -115,7 +127,8 @@ constexpr const char* note_changes =
     "values(2, new.ix, new.key, new.address); end;"
     "create trigger n3 after delete on entry begin insert into change(statement, a, b, c) "
     "values(3, old.ix, old.key, old.address); end;"
-    "create trigger n4 after insert on posting begin insert into change(statement, a, b, c, d, e, f, g, h, i) values(4, "
+    "create trigger n4 after insert on posting begin insert into change(statement, a, b, c, d, e, f, g, h, i) "
+    "values(4, "
     "new.entry, new.line, new.account, new.party, new.job, new.document, new.kind, new.day, new.cents); end;"
     "create trigger n5 after insert on balance begin insert into change(statement, a, b) "
     "values(5, new.record, new.cents); end;"
@@ -159,7 +172,8 @@ std::vector<std::vector<Change>> noted_changes(const fs::path& path)
 class Floor
 {
 public:
-    explicit Floor(const fs::path& path) : company_(path), begin_(prepare("begin immediate")), commit_(prepare("commit"))
+    explicit Floor(const fs::path& path)
+        : company_(path), begin_(prepare("begin immediate")), commit_(prepare("commit"))
     {
         for (const char* sql : changes) statements_.push_back(prepare(sql));
     }
@@ -196,8 +210,7 @@ private:
 
 void fill(Clerk& clerk, u32 receipt)
 {
-    for (u32 line = 0; line < lines; ++line)
-        clerk.type("SI", u16(line + 1), invoice_number(receipt, line), "si");
+    for (u32 line = 0; line < lines; ++line) clerk.type("SI", u16(line + 1), invoice_number(receipt, line), "si");
     answers.told.clear();
 }
 
@@ -280,8 +293,6 @@ bool receipt_against_floor(const fs::path& folder)
         filing.push_back(time_filing(clerk));
         transaction.push_back(bare.time(written[n]));
     }
-    std::printf("best %.3f %.3f: %.2f\n", *std::min_element(filing.begin(), filing.end()), *std::min_element(transaction.begin(), transaction.end()),
-     *std::min_element(filing.begin(), filing.end())/ *std::min_element(transaction.begin(), transaction.end()));
     const double ratio = middle(filing) / middle(transaction);
     std::printf("a receipt over ten invoices: %.3f ms, its %zu rows alone %.3f ms: %.2f times (at most 1.3)\n",
                 middle(filing), written[0].size(), middle(transaction), ratio);
@@ -292,18 +303,21 @@ bool stations_together(const fs::path& company)
 {
     auto* all = static_cast<Station*>(
         mmap(nullptr, stations * sizeof(Station), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    const u32 before = receipts_on_file(company);
     std::vector<pid_t> running;
-    for (u32 n = 0; n < stations; ++n)
-        running.push_back(at_station([&, n] { file_for_a_while(company, n, all[n]); }));
+    for (u32 n = 0; n < stations; ++n) running.push_back(at_station([&, n] { file_for_a_while(company, n, all[n]); }));
     std::for_each(running.begin(), running.end(), wait_for);
-    Station sum{};
+    u32 filed = 0;
+    double longest = 0;
     for (u32 n = 0; n < stations; ++n) {
-        sum.filed += all[n].filed;
-        sum.longest = std::max(sum.longest, all[n].longest);
+        filed += all[n].filed;
+        longest = std::max(longest, all[n].longest);
     }
-    std::printf("%u stations on one company: %u receipts a second (at least 100), the slowest after %.0f ms\n", stations,
-                sum.filed / seconds, sum.longest);
-    return sum.filed / seconds >= 100;
+    std::printf("%u stations on one company: %u receipts a second (at least 100), the slowest after %.0f ms\n",
+                stations, filed / seconds, longest);
+    const bool all_there = receipts_on_file(company) == before + filed;
+    if (!all_there) std::puts("Receipts are missing.");
+    return all_there && filed / seconds >= 100;
 }
 
 }  // namespace
@@ -312,6 +326,8 @@ int main()
 {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     const fs::path build = fs::read_symlink("/proc/self/exe").parent_path(), folder = build / "posting";
+    if (!fs::exists(build / "company/STANDARD.APL"))
+        return std::fputs("play a day first: it builds the companies\n", stderr), 1;
     fs::remove_all(folder);
     fs::create_directories(folder);
     fs::copy_file(build / "company/STANDARD.APL", folder / "START.APL");

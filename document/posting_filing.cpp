@@ -262,7 +262,7 @@ bool write(Posting& m, std::string& notice)
         FromBaseCurrency();
         if (written && existing) log_refiled(m, old_document, old_entry);
         if (written && !existing) move_counter(m.dbcur, m.kind.counter(m), text_of(m.pmt.p_NO));
-    }  // the locks stand until the commit, which frees all of them in one turn
+    }                                // the locks stand until the commit, which frees all of them in one turn
     written = written && commits();  // before the screen is cleared
     if (!written) give_up(m, existing);
     return written;
@@ -439,9 +439,7 @@ bool carry_out(Posting& m, const Ending& ending)
     {
         const Touched touched(m);
         if (!touched.all_held() || !take_back(m, ending.fate)) return false;
-        done = ending.fate == Fate::voided     ? make_void(m)
-               : ending.fate == Fate::unvoided ? make_unvoid(m)
-                                               : remove(m);
+        done = ending.fate == Fate::voided ? make_void(m) : ending.fate == Fate::unvoided ? make_unvoid(m) : remove(m);
     }
     return done && commits();
 }

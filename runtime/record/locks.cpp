@@ -246,7 +246,8 @@ bool LockFile::holds(u64 address, const PWS* pws)
 {
     LockWord guard(word_);
     const auto held = held_.find(address);
-    return held != held_.end() && held->second.pws == pws && (!held->second.row || ours(held->second.row, address, pws));
+    return held != held_.end() && held->second.pws == pws &&
+           (!held->second.row || ours(held->second.row, address, pws));
 }
 
 bool LockFile::lost(u64 address, const PWS* pws)

@@ -76,6 +76,47 @@ TEST_F(Processes, LocksHoldAcrossProcessesAndEndWithThem)
     krt_release(free);
 }
 
+TEST_F(Processes, LocksTakenAheadStopAtTheFirstHeldOneAndEndWithTheCommit)
+{
+    open();
+    std::vector<DMA> names;
+    for (const char* id : {"ANN", "BEN", "CAT", "DAN"}) {
+        MMD* name = rcalc(db, rec::name::file);
+        fdput(name, rec::name::id, 1, id);
+        names.push_back(rcwrtd(db, name));
+    }
+    krt_commit();
+    close();
+
+    int ready[2], go[2];
+    ASSERT_EQ(pipe(ready), 0);
+    ASSERT_EQ(pipe(go), 0);
+    const pid_t other = start([&] {
+        open();
+        krt_release(rcredl(db, names[0]));
+        const Record held(rcredl(db, names[2]));
+        tell(ready[1], "holds one");
+        say(go[0]);
+        std::string busy;
+        for (const DMA name : names) busy += TestLock(db, name, 0, nullptr, 0, nullptr) ? '1' : '0';
+        tell(ready[1], busy);
+        say(go[0]);
+        busy.clear();
+        for (const DMA name : names) busy += TestLock(db, name, 0, nullptr, 0, nullptr) ? '1' : '0';
+        tell(ready[1], busy);
+    });
+    ASSERT_EQ(say(ready[0]), "holds one");
+    open();
+    krt_lock_ahead(db, names.data(), u32(names.size()));
+    krt_release(rcredl(db, names[1]));  // read and let go: the lock stands all the same
+    tell(go[1], "look");
+    EXPECT_EQ(say(ready[0]), "1100");
+    krt_commit();
+    tell(go[1], "look");
+    EXPECT_EQ(say(ready[0]), "0000");
+    EXPECT_EQ(end(other), 0);
+}
+
 // Clerks in three processes number their invoices under the numbering lock.
 TEST_F(Processes, NoNumberIsGivenTwice)
 {

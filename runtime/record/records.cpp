@@ -79,8 +79,8 @@ MMD* twin_of(Database& database, DMA address, const PWS* pws)
     MMD* first = known->second;
     Hold hold(first->MMD_core);
     // After a failed step the handle may serve another record by now.
-    const bool stands = first->MMD_buf && first->MMD_lock && first->MMD_dbID == database.number &&
-                        first->MMD_RCD->RCD_mlDMA == address;
+    const bool stands =
+        first->MMD_buf && first->MMD_lock && first->MMD_dbID == database.number && first->MMD_RCD->RCD_mlDMA == address;
     return stands ? new_twin(first) : nullptr;
 }
 
