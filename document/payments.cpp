@@ -244,7 +244,7 @@ static bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i
 
 bool lacks_account(Posting& m, const Payments& p)
 {
-    for (u16 line = 1; line <= line_count(p.run); ++line)
+    for (u16 line = 1, last = line_count(p.run); line <= last; ++line)
         if (cents_at(p.amounts, line) && !rlget(nullptr, p.accounts, line))
             return refuse(m, p.accounts, "Account error", line);
     return !rlget(nullptr, p.cash, 0) && refuse(m, p.cash, "Account error");
