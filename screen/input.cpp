@@ -304,8 +304,10 @@ private:
         }
         if ((t != p || tl != l) && pws->G_lbuttondown && pws->l_keyhit == MOUSE_MOVE) {
             aux.exit_code = EXIT_PRESS;
-            p = t;
-            l = tl;
+            if (at(t)) {  // beside every prompt the cursor has nowhere to go
+                p = t;
+                l = tl;
+            }
         }
         if (pws->do_mousetouch_prompt > 0 && pws->do_mousetouch_prompt < 1000) {
             WithBits touched(pws->G_6control, GC6_TOUCH_LISTS);
