@@ -163,6 +163,20 @@ i32 paint_piece(Run& r, const uchar* text, i32 count, i32 x, i32 y)
     return width;
 }
 
+// A figure that loses its first digits is a wrong one: where there is no room for it, it is painted smaller.
+void fit_figure(Run& r, const uchar* run)
+{
+    if (r.f->measure_only || r.f->dc == r.pws->G_printerDC || !r.size) return;
+    const auto plain = without_marks(run);
+    const size_t from = std::min(plain.find_first_not_of(' '), plain.size());
+    const i32 room = r.line->w - std::abs(r.f->xyz->x_center) - 2;
+    for (i32 width; r.size > 8; --r.size) {
+        width = r.canvas.width(plain.data() + from, i32(plain.size() - from));
+        if (width <= room) return;
+        select_font(r, r.colour);
+    }
+}
+
 // A value at the right ends as far from the edge as others begin behind theirs. Blanks in front of it take what is
 // left of the line, so that text painted earlier is covered.
 void begin_justification(Run& r, const uchar* run, i32& x)
@@ -349,7 +363,10 @@ i32 draw_text_run(INP* f, PWS* pws, uchar* run, i32 x, i32 y, u32 style, COLORRE
     }
 
     i32 width = 0, count = 0;
-    if (f->state & ED_RIGHT) begin_justification(r, run, x);
+    if (f->state & ED_RIGHT) {
+        fit_figure(r, run);
+        begin_justification(r, run, x);
+    }
     if (*run) {
         if (f->overlay && !f->measure_only) {  // figures that are not for everybody are painted over one another
             for (const auto& [from, to] : {std::pair<uchar, uchar>('1', '2'), {'2', '5'}}) {

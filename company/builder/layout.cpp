@@ -118,12 +118,17 @@ void screen_builder::place(prompt_text& p, bool beside)
 
 void screen_builder::place_in_list(prompt_text& p)
 {
-    int width = std::max(p.text_width, text_pixels(p.caption)) + (p.action & PA_DATE ? 16 : 10);
+    const bool at_right = p.picture[0] == '>';
+    int width = std::max(p.text_width, text_pixels(p.caption)) + (p.action & PA_DATE ? 16 : at_right ? 13 : 10);
     p.lines = list_lines_;
     if (!(p.action & PA_LIST_ROW)) p.action |= PA_BY_LINE;  // rows that are typed
     if (!leader_) leader_ = p.number;
     p.group = leader_;
     if (!p.caption.empty()) p.caption_box = {list_x_, list_y_, width, box_depth, 1, 1, 4, 2};
+    if (at_right) {  // a heading ends where its figures do
+        p.caption_box.style = align_right;
+        p.caption_box.w -= 2 * value_indent;
+    }
     p.value_box = {list_x_, list_y_ + box_depth, width, list_lines_ * line_depth + 2, 1, 1, 1, 1};
     keep_off_frame(p);
     list_x_ += width;

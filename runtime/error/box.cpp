@@ -121,7 +121,7 @@ Layout lay_out(const PWS* pws, const Notice& notice)
     Layout l{};
     l.size = uchar(gbl->G_font_size ? gbl->G_font_size : 16);
     l.line = std::max(measure_text(1, "Xg", "", 0, l.size, 0x10000), i32(l.size)) + 3;
-    l.margin = l.line * 3 / 4;
+    l.margin = notice.y ? l.line * 3 / 4 : l.line / 3;  // at the very top it keeps to the heading's strip
     l.sign = l.line + 6;
     l.lines = wrapped(lines_of(notice.text), l.size, window.right * 2 / 3);
 

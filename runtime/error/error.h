@@ -59,7 +59,7 @@ void place(PWS* pws, Notice& notice, u16 row, u16 col);
 MMD* show_box(PWS* pws, Notice& notice);  // takes the place of any other box; null = could not be shown
 std::vector<u16> add_buttons(PWS* pws, const MMD* record, const Notice& notice);  // handles, in the order of choices
 void forget_painting();                                                           // after a fault
-void take_away_later(PWS* pws, u32 seconds);
+void take_away_later(PWS* pws, u32 seconds, u32 ms_after_key = 0);
 
 // Waits for the answer: the key of a choice, KEY_ESC, or with no choice any key.
 u16 ask(PWS* pws, Notice& notice, ctext letters = nullptr);

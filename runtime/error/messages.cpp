@@ -5,14 +5,15 @@ namespace
 {
 
 constexpr u32 notice_seconds = 3;
+constexpr u32 found_seconds = 60, found_ms_after_key = 2000;
 
 struct Timed {
     PWS* pws;
     MMD* record;
-    u32 number, ms;
+    u32 number, ms, ms_after_key;
 };
 
-// A notice goes when its time is up or when the next key has been taken.
+// A notice goes when its time is up or when the next key has been taken; others stay a moment longer for a quick typist.
 void watch_notice(void* given)
 {
     const std::unique_ptr<Timed> timed(static_cast<Timed*>(given));
@@ -22,7 +23,12 @@ void watch_notice(void* given)
     const auto still_shown = [&] {
         return pws->G_hlpmsgMMD == timed->record && timed->record->MMD_age == timed->number && gbl->quit != 3;
     };
-    while (still_shown() && timeGetTime() - start < timed->ms && !(pws->G_10control & GC10_INPUT_SEEN)) Sleep(20);
+    const auto wait = [&](u32 since, u32 ms, bool until_key) {
+        while (still_shown() && timeGetTime() - since < ms && !(until_key && pws->G_10control & GC10_INPUT_SEEN))
+            Sleep(20);
+    };
+    wait(start, timed->ms, true);
+    wait(timeGetTime(), timed->ms_after_key, false);
     if (still_shown()) unhelp_notice(timed->record, timed->number);
 }
 
@@ -52,15 +58,22 @@ MMD* show_help_of_prompt(PWS* pws)
 // In the middle of a filing nobody waits for a key: that would land the half of it. The notice goes by itself.
 bool is_filing() { return krt_unwritten() != 0; }
 
+// What was found for an entry, for whoever wants to make sure: nothing that anybody has to answer.
+bool only_tells(u32 flags)
+{
+    constexpr u32 matters = MSGF_PLACED | MSGF_PIXELS | MSGF_SERIOUS | MSGF_ATTENTION | MSGF_ERROR | MSGF_QUESTION;
+    return (flags & MSGF_BOX_STAYS) == MSGF_BOX_STAYS && !(flags & matters);
+}
+
 }  // namespace
 
-void take_away_later(PWS* pws, u32 seconds)
+void take_away_later(PWS* pws, u32 seconds, u32 ms_after_key)
 {
     static std::atomic<u32> notices;
     MMD* const record = pws->G_hlpmsgMMD;
     if (!record) return;
     pws->G_10control &= ~GC10_INPUT_SEEN;
-    auto* timed = new Timed{pws, record, record->MMD_age = ++notices, seconds * 1000};
+    auto* timed = new Timed{pws, record, record->MMD_age = ++notices, seconds * 1000, ms_after_key};
     if (!krt_thread(TRACE_LOOP, pws, watch_notice, timed)) delete timed;
 }
 
@@ -96,6 +109,12 @@ MMD* errmsg(u32 flags, ctext text, u16 row, u16 col, ctext, ctext)
     if (is_quiet(pws)) return nullptr;
     Notice box = notice(flags, text);
     if (flags & (MSGF_PLACED | MSGF_PIXELS)) place(pws, box, row, col);
+    if (only_tells(flags) && !pws->G_auto_mode) {
+        box.y = 0;  // over the heading, not over the lines that are being typed
+        MMD* shown = show_box(pws, box);
+        take_away_later(pws, found_seconds, found_ms_after_key);
+        return shown;
+    }
     if (!(flags & MSGF_ERROR) || flags & MSGF_BOX || pws->G_auto_mode || is_filing()) return show_box(pws, box);
     ask(pws, box);  // any key; the caller takes the box away
     return pws->G_hlpmsgMMD;
