@@ -24,6 +24,13 @@ int screen_number(const std::string& name)
 
 int missing_functions = 0, missing_programs = 0;
 
+// Without what a screen does when it starts and when it is left, people would be caught in it.
+static bool is_vital(const std::string& written)
+{
+    const std::string events = written.substr(0, written.find(')'));
+    return events.find("so") != events.npos || events.find("es") != events.npos || events.find("fn9") != events.npos;
+}
+
 static std::string library_of(const std::string& written)
 {
     size_t end = written.rfind(','), start = written.find_last_of(" )", end);
@@ -54,7 +61,7 @@ function_entry resolve_function(const source_line& at, const std::string& writte
     }
     if (!getenv("KAV_STRICT")) {
         ++missing_functions;
-        missing_programs += !krt_library_named(library_of(written).c_str());
+        missing_programs += is_vital(written) || !krt_library_named(library_of(written).c_str());
         result.tile = "0";
         return result;
     }

@@ -140,12 +140,9 @@ void screen_builder::end_list(const source_line& at)
     if (!in_list_) throw refused(at, "no list is open");
     in_list_ = false;
     if (!leader_) throw refused(at, "a list without columns");
-    // Lines are opened and closed over the whole run of numbers, so none is left out.
-    int last = leader_;
-    for (auto& [n, column] : prompts_)
-        if (column.group == leader_) last = std::max(last, n);
-    for (int n = leader_ + 1; n < last; ++n) slots_.push_back({at, n, leader_, ""});
     int number = at.words.size() > 1 ? number_of(at, at.words[1]) : next_number();
+    // Lines are opened and closed over the whole run of numbers, and the bar is found behind it: none is left out.
+    for (int n = leader_ + 1; n < number; ++n) slots_.push_back({at, n, leader_, ""});
     prompt_text& bar = add(at, number);
     int depth = list_lines_ * line_depth + 2, y = list_y_ + box_depth;
     bar.caption = " ";
@@ -157,6 +154,28 @@ void screen_builder::end_list(const source_line& at)
     bar.value_box.attr = bar.value_box.attr_lit = thumb_frame;
     row_ += double(box_depth + depth + 6) / row_pitch;
     leader_ = 0;
+}
+
+// Lines are opened, doubled and deleted by keys that nobody would guess. A click does the same.
+void screen_builder::line_keys(const source_line& at)
+{
+    constexpr int ctrl_b = 2, ctrl_g = 7, ctrl_del = 461;
+    const struct {
+        const char* caption;
+        int key;
+    } all[] = {{"Ctrl+Del Delete line", ctrl_del}, {"Ctrl+G Copy line", ctrl_g}, {"Ctrl+B Insert line", ctrl_b}};
+    int right = width_ - 3 * unit;
+    for (const auto& [caption, key] : all) {
+        prompt_text& p = add(at, next_number());
+        p.caption = caption;
+        p.action = PA_LIST_ROW;  // picked, never typed into
+        const int width = text_pixels(p.caption) + 13;
+        p.caption_box = {right - width, depth_ - 2 * keys_depth - 6, width, box_depth + 2, 1, 1, 6, 2};
+        p.caption_box.attr = button_frame;
+        p.caption_box.attr_lit = button_lit;
+        p.key_map = std::to_string(key);
+        right -= width + 5;
+    }
 }
 
 // A quiet frame with a title around what belongs together.

@@ -44,7 +44,7 @@ struct prompt_text {
 constexpr u64 field_frame = 0xA140, left_edge = 0x8000;
 constexpr u64 thumb_frame = BOXH_GRADIENT | BOX_BUTTON | BOX_DEEP | BOX_NO_HOVER;
 constexpr u64 button_frame = BOX_BUTTON, button_lit = BOX_BUTTON | 0x1E0000;  // all edges under the pointer
-constexpr u32 align_right = 0x10;  // a style of texts
+constexpr u32 align_right = 0x10;                                             // a style of texts
 constexpr u64 dark_line_below = 0x88ull << 32;
 
 // About as wide as it is painted in the system's font.
@@ -92,6 +92,7 @@ private:
     void place(prompt_text& p, bool beside);
     void place_in_list(prompt_text& p);
     void end_list(const source_line& at);
+    void line_keys(const source_line& at);
     void panel(const source_line& line);
     void button(const source_line& line);
     void menu_line(const source_line& line);

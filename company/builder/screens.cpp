@@ -312,6 +312,8 @@ void screen_builder::read_line(const source_line& line)
         list_y_ = top_ + int(row_ * row_pitch);
     } else if (word == "end") {
         end_list(line);
+    } else if (word == "line_keys") {
+        line_keys(line);
     } else if (word == "panel") {
         panel(line);
     } else if (word == "button" || word.rfind("button:", 0) == 0) {

@@ -57,6 +57,14 @@ void refresh_open_list()
     menu_open_windows(windows);
 }
 
+// Entries of the window menu that open nothing yet. They are the first ones.
+u16 missing_entries()
+{
+    const krt_library* program = krt_library_named("printers");
+    const auto sets_up = [](const krt_export& e) { return e.name && !std::strcmp(e.name, "button_release"); };
+    return program && std::any_of(program->exports, program->exports + program->count, sets_up) ? 0 : 2;
+}
+
 void create_screen(PWS* pws)
 {
     const u32 style = pws->window_style ? pws->window_style : gbl->window_style;
@@ -82,11 +90,13 @@ void create_screen(PWS* pws)
     gbl->menu_text[0] = 0;
     if (window) {
         if (!(pws->ScreenType & SCREEN_POPUP))
-            pf_window_menu(window,
-                           "Printers\xFF"
-                           "Fonts\xFFHome\xFF"
-                           "Defaults\xFFPreferences\xFF"
-                           "Colors");
+            pf_window_menu(window, missing_entries() ? "Home\xFF"
+                                                       "Defaults\xFFPreferences\xFF"
+                                                       "Colors"
+                                                     : "Printers\xFF"
+                                                       "Fonts\xFFHome\xFF"
+                                                       "Defaults\xFFPreferences\xFF"
+                                                       "Colors");
         screens.push_back({window, pws});
         pws->screenDC = pws->hDC = pf_window_dc(window);
         SetWindowLongA(window, GWL_USERDATA, i64(reinterpret_cast<std::intptr_t>(pws)));
@@ -255,7 +265,7 @@ i64 screen_window(HWND window, u32 message, u64 what, i64 value)
             break;
         case PFM_MENU:
             gbl->win_commandPWS = pws;
-            gbl->win_menu = u16(what);
+            gbl->win_menu = u16(what + missing_entries());
             SetEvent(pws->event_handle[0]);
             break;
         case PFM_CLOSE:
