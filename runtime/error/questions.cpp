@@ -262,6 +262,24 @@ bool type_answer(PWS* pws, const Notice& box, Entry& entry)
     }
 }
 
+// "Void, Delete or Quit (V D Q)": the words behind the letters, for whoever holds the mouse. Empty unless all are there.
+std::vector<std::string> words_of_letters(std::string_view text, std::string_view letters)
+{
+    std::vector<std::string> words;
+    for (const char letter : letters) {
+        for (size_t at = 0; at < text.size() && text[at] != '('; ++at) {
+            if (text[at] != letter || (at && std::isalpha(uchar(text[at - 1])))) continue;
+            size_t end = at;
+            while (end < text.size() && std::isalpha(uchar(text[end]))) ++end;
+            if (end - at < 2) continue;
+            words.emplace_back(text.substr(at, end - at));
+            break;
+        }
+    }
+    if (words.size() != letters.size() || words.size() < 2) words.clear();
+    return words;
+}
+
 // The caller brings the buttons, at places of its own; the box is laid around them.
 u16 ask_with_buttons(PWS* pws, Notice& box, ctext letters)
 {
@@ -330,6 +348,17 @@ uchar* query(u32 flags, ctext text, u16 row, u16 col, uchar* reply, u32 size, ct
         return reply;
     }
 
+    if (size == 1 && given.empty()) {
+        const std::vector<std::string> words = words_of_letters(box.text, allowed.line());
+        for (const std::string& word : words) box.choices.push_back({u16(word[0]), word.c_str()});
+        if (!words.empty()) {
+            box.preset = u32(words.size() - 1);  // the last one changes nothing
+            const u16 key = ask(pws, box, allowed);
+            reply[0] = key < 256 && key != KEY_ESC ? uchar(key) : uchar(0);
+            reply[1] = 0;
+            return reply;
+        }
+    }
     box.input_width = width;
     Entry entry;
     entry.value.assign(2050, 0);
