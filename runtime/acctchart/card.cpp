@@ -3,6 +3,7 @@
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
+#include "rec/tj.h"
 #include "rec/one.h"
 #include "rec/screen.h"
 #include "rec/users.h"
@@ -368,11 +369,30 @@ void Card::leave()
     leave_screen(pws_);
 }
 
+// A walk goes on from the record on the screen, however it came there.
+void Card::walk_from_shown(MMD* index, bool by_date, i32 step)
+{
+    uchar* key = block_.sr.index_key;
+    nulls(key, sizeof block_.sr.index_key);
+    DMA position = step < 0 ? 1 : ~DMA(0);
+    if (by_date) {
+        const u16 day = fixget<u16>(block_.record, rec::tj::date);
+        std::memcpy(key, &day, sizeof day);
+        position = block_.address;
+    } else {
+        keytext(fdget(block_.record, 1, 1), key, 20);
+        if (step > 0 && index_sig(index) > 20) std::memset(key + 20, 255, size_t(index_sig(index) - 20));
+    }
+    std::memcpy(key + index_sig(index), &position, sizeof position);
+}
+
 void Card::browse(i32 step)
 {
     if (!block_.kind->file || ((block_.locked || block_.changed) && !user_abandons())) return;
     block_.locked = block_.changed = 0;
-    const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
+    const bool by_date = file_number() == gbl->tjfile[pws_->G_dbapl];
+    const Record index(ixopen(pws_->G_dbapl, file_number(), by_date ? 2 : 1));
+    if (block_.record) walk_from_shown(index, by_date, step);
     const DMA next = ixstep(pws_->G_dbapl, index, block_.sr.index_key, step);
     if (next) {
         show(next);
@@ -387,16 +407,49 @@ void Card::list()
 {
     if (!block_.kind->file || ((block_.locked || block_.changed) && !user_abandons())) return;
     block_.locked = block_.changed = 0;
+    choose([](MMD*) { return true; });
+}
+
+// What was typed on an empty card is looked for: numbers by their beginning, other texts anywhere in theirs.
+void Card::find()
+{
+    if (!block_.kind->file || block_.record) return list();
+    struct Wanted {
+        u16 field, line;
+        std::string text;
+    };
+    std::vector<Wanted> wanted;
+    for_each_slot(pws_, [&](u16 p, const CardSlot& slot) {
+        std::string text(ctext(text_of(p)).line());
+        ucl(reinterpret_cast<uchar*>(text.data()));
+        if (slot.kind == 'F' && !text.empty()) wanted.push_back({slot.number, slot.line, text});
+    });
+    block_.changed = 0;
+    choose([&](MMD* record) {
+        return std::all_of(wanted.begin(), wanted.end(), [&](const Wanted& w) {
+            std::string text(ctext(fdget(record, w.field, w.line)).whole());
+            ucl(reinterpret_cast<uchar*>(text.data()));
+            const size_t at = text.find(w.text);
+            return at == 0 || (at != text.npos && w.field != 1);
+        });
+    });
+}
+
+void Card::choose(const std::function<bool(MMD*)>& is_wanted)
+{
     PickList list(pws_, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}});
     const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
     uchar key[64] = {};
     while (const DMA address = ixstep(pws_->G_dbapl, index, key, 1)) {
         if (list.user_is_done()) break;
         const Record record(rcred(pws_->G_dbapl, address));
-        if (record) list.add(address, {fdget(record, 1, 1), fdget(record, 2, 1)});
+        if (record && is_wanted(record)) list.add(address, {fdget(record, 1, 1), fdget(record, 2, 1)});
     }
-    const DMA chosen = list.choice();
-    if (chosen) show(chosen);
+    if (list.empty()) {
+        message(MSGF_TIMED, "At end of file - no more matches");
+        return;
+    }
+    if (const DMA chosen = list.choice()) show(chosen);
 }
 
 // A number typed on an empty card shows the record that has it.

@@ -44,6 +44,7 @@ public:
     void leave();
     void browse(i32 step);
     void list();
+    void find();
     void find_typed();
     void link(ctext file);
 
@@ -54,6 +55,8 @@ private:
     std::string exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const;
     void store_slots();
     bool is_sound();
+    void choose(const std::function<bool(MMD*)>& is_wanted);
+    void walk_from_shown(MMD* index, bool by_date, i32 step);
     MMD* read(DMA address, bool for_change);
     u16 database() const;
 

@@ -20,9 +20,11 @@ static void ini()
     ini_G_acctchart();
     Card().start();
 }
+// The key "Find" runs setkey and next, as on all screens.
+static bool is_finding() { return krt_pws()->G_action == EXIT_KEY && krt_pws()->G_lastkey == KEY_F6 + KEY_SHIFT; }
 static void next()
 {
-    with_card([](Card& c) { c.browse(1); });
+    with_card([](Card& c) { is_finding() ? c.find() : c.browse(1); });
 }
 static void previous()
 {
@@ -34,7 +36,7 @@ static void group()
 }
 static void setkey()
 {
-    with_card([](Card& c) { c.find_typed(); });
+    if (!is_finding()) with_card([](Card& c) { c.find_typed(); });
 }
 static void clear()
 {
