@@ -223,6 +223,11 @@ void amount()
     const gjs_pmt& p = block()->pmt;
     const u16 line = m.pws->G_fldlin;
     if (m.pws->G_action == EXIT_KEY && m.pws->G_lastkey == KEY_PICKER) return;
+    const bool on_side = m.pws->G_prompt == p.p_DR || m.pws->G_prompt == p.p_CR;
+    if (on_side && m.pws->G_action == EXIT_ENTER && !(m.pws->G_control & GC_CHANGED)) {  // the amount is right as it is
+        if (cents_at(m.pws->G_prompt, line)) after_amount(m, line);
+        return;
+    }
     if (m.pws->G_action == EXIT_DELETE_LINE) {  // it still stands
         if (!begin_change(m)) return;
         for (const u16 column : {p.p_DR, p.p_CR}) set_line(column, line, "");
