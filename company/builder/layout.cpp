@@ -156,26 +156,30 @@ void screen_builder::end_list(const source_line& at)
     leader_ = 0;
 }
 
-// Lines are opened, doubled and deleted by keys that nobody would guess. A click does the same.
+// What else is done with a document and its lines, by keys that nobody would guess. A click does the same.
 void screen_builder::line_keys(const source_line& at)
 {
-    constexpr int ctrl_b = 2, ctrl_g = 7, ctrl_del = 461;
-    const struct {
-        const char* caption;
-        int key;
-    } all[] = {{"Ctrl+Del Delete line", ctrl_del}, {"Ctrl+G Copy line", ctrl_g}, {"Ctrl+B Insert line", ctrl_b}};
-    int right = width_ - 3 * unit;
-    for (const auto& [caption, key] : all) {
+    constexpr int ctrl_b = 2, ctrl_g = 7, ctrl_pgup = 458, ctrl_pgdn = 459, ctrl_del = 461,
+                  alt_f10 = KEY_F1 + 9 + KEY_ALT;
+    const auto place_key = [&](const char* caption, int key, int x, bool right) {
         prompt_text& p = add(at, next_number());
         p.caption = caption;
         p.action = PA_LIST_ROW;  // picked, never typed into
         const int width = text_pixels(p.caption) + 13;
-        p.caption_box = {right - width, depth_ - 2 * keys_depth - 6, width, box_depth + 2, 1, 1, 6, 2};
+        p.caption_box = {right ? x - width : x, depth_ - 2 * keys_depth - 6, width, box_depth + 2, 1, 1, 6, 2};
         p.caption_box.attr = button_frame;
         p.caption_box.attr_lit = button_lit;
         p.key_map = std::to_string(key);
-        right -= width + 5;
-    }
+        return right ? p.caption_box.x - 5 : x + width + 5;
+    };
+    const int left = place_key("Alt+F10 Copy", alt_f10, 2 * unit, false);
+    place_key("Ctrl+PgDn More fields", ctrl_pgdn, left, false);
+    int right = width_ - 3 * unit;
+    right = place_key("Ctrl+Del Delete line", ctrl_del, right, true);
+    right = place_key("Ctrl+G Copy line", ctrl_g, right, true);
+    place_key("Ctrl+B Insert line", ctrl_b, right, true);
+    const Keep<std::string> second(page_, "2");
+    place_key("Ctrl+PgUp First page", ctrl_pgup, 2 * unit, false);
 }
 
 // A quiet frame with a title around what belongs together.
