@@ -148,7 +148,7 @@ void hand_over_goods(Posting& m, MMD* invoice)
             const WithBits only_cost(m.pws->G_1control, GC1_COST_ONLY);
             invmod(0, &item, &serial, &lot, &place, &asked, nullptr, nullptr, &cost, nullptr, nullptr, 0);
         }
-        invmod(4, &item, &serial, &lot, &place, &quantity, nullptr, &committed, &cost, nullptr, nullptr, 0);
+        invmod(0, &item, &serial, &lot, &place, &quantity, nullptr, &committed, &cost, nullptr, nullptr, 0);
     }
 }
 
