@@ -23,7 +23,7 @@ private:
     Place entered;  // where the last input was
     Place clicked;  // a list box was opened by a click from here
     u16 moved_to = 0, pressed_button = 0;
-    bool swapped = false, skip = false, went_back = false, released = false, start_by_entering = false;
+    bool swapped = false, skip = false, went_back = false, released = false, start_by_entering = false, quit_heard = false;
 
     // start
     bool start();
@@ -59,6 +59,8 @@ private:
 
     stage turn_page();
     bool act_on_exit();
+    bool is_closing() const;
+    bool stays();
     bool stays_signed_in();
     void delete_line();
     void split_line();
@@ -649,18 +651,28 @@ void Loop::copy_line(bool whole_row)
     }
 }
 
-// "GO" on the Task line leaves the screen as F9 does: nobody loses typed work without being asked.
+bool Loop::is_closing() const
+{
+    return has(pws->G_2control, GC2_CLOSE_ASKED) && pws->exit_key == EXIT_KEY && pws->G_lastkey == KEY_QUIT;
+}
+
+// Whoever leaves in another way than by F9 is asked about typed work all the same.
+bool Loop::stays()
+{
+    reset_ctrlc();  // the key may still be waiting, or has ended a message instead
+    set(pws->G_2control, GC2_CLOSE_ASKED);
+    pws->G_action = pws->exit_key = EXIT_KEY;
+    pws->G_lastkey = KEY_QUIT;
+    pws->aux_inp.exit_detail = KEY_QUIT;
+    return run_lists() && !has(pws->G_control, GC_LEAVE) && !has(pws->G_2control, GC2_CLOSE_ASKED);
+}
+
+// "GO" on the Task line.
 bool Loop::stays_signed_in()
 {
     if (!take(pws->G_2control, GC2_RESTART)) return false;
     clear(pws->G_2control, GC2_STOP);
-    set(pws->G_2control, GC2_CLOSE_ASKED);
-    pws->G_action = EXIT_KEY;
-    pws->exit_key = EXIT_KEY;
-    pws->G_lastkey = KEY_QUIT;
-    pws->aux_inp.exit_detail = KEY_QUIT;
-    // Who stays takes the mark away.
-    if (run_lists() && !has(pws->G_control, GC_LEAVE) && !has(pws->G_2control, GC2_CLOSE_ASKED)) return true;
+    if (stays()) return true;
     set(pws->G_2control, GC2_STOP | GC2_RESTART);
     return false;
 }
@@ -710,7 +722,8 @@ Loop::turn Loop::take_turn()
         if (!pws->pmtrec[1] || pws->do_get_keyentry == 1) return END;
         if (pws->do_get_keyentry) pws->do_get_keyentry = 1;
         if (has(pws->G_2control, GC2_STOP) || gbl->quit == 3 || gbl->restart) return END;
-        if (has(pws->G_2control, GC2_CLOSE_ASKED)) return LEAVE;
+        if (has(pws->G_2control, GC2_CLOSE_ASKED)) return quit_heard || !stays() ? LEAVE : NEXT;
+        quit_heard = false;
         if (take(pws->G_6control, GC6_STAY_NEXT)) set(pws->G_control, GC_STAY);
         set_last();
         move();
@@ -745,6 +758,7 @@ Loop::turn Loop::take_turn()
     swapped = pws->G_action == EXIT_ALT_RIGHT || pws->G_action == EXIT_ALT_LEFT;
     paged_exit();
 
+    quit_heard = is_closing();
     if (!run_lists() || has(pws->G_control, GC_LEAVE)) return LEAVE;
     if (clicked.prompt) go(std::exchange(clicked, {}));
     clear(pws->G_2control, GC2_FILLED_BY_LIST);

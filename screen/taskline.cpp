@@ -38,6 +38,11 @@ private:
     ushort result = 1;
     bool runs = false;
 
+    bool is_over() const
+    {
+        return gbl->quit == 3 || has(pws->G_2control, GC2_STOP) || has(pws->G_2control, GC2_CLOSE_ASKED);
+    }
+
     void place(u16 row, u16 col, u16 width);
     void edit();
     void restore() { pshpop(1, std::exchange(saved, nullptr), 0, 0, 0, 0); }
@@ -228,9 +233,9 @@ ushort TaskLine::run()
     next then;
     do {
         edit();
-        then = gbl->quit == 3 || has(pws->G_2control, GC2_STOP) || has(pws->G_2control, GC2_CLOSE_ASKED) ? CLOSE
-                                                                                                         : evaluate();
-    } while (then == SHOW_AGAIN);
+        then = is_over() ? CLOSE : evaluate();
+    } while (then == SHOW_AGAIN && !is_over());
+    if (then == SHOW_AGAIN) then = CLOSE;  // the window was closed while a message stood over the line
     if (then == CLOSE) {
         if (pws->G_hlpmsgMMD) unhelp();
         restore();

@@ -427,6 +427,10 @@ void Day::play(const std::string& line)
     if (what == "random") return random(rest);
     if (what == "field") return field(rest);
     if (what == "close") return press(319);
+    if (what == "quit") {  // the close box of the whole window
+        system_->command("quit");
+        return;
+    }
     if (what == "size") {  // "size 1200x700", the inner area of the screen in front
         const size_t by = rest.find('x');
         settle();
