@@ -434,7 +434,7 @@ constexpr u32 MSGF_NOTE = 0x40;
 constexpr u32 MSGF_TYPED = 0x200;  // query: typed answer
 constexpr u32 MSGF_BOX =
     0x400;  // errmsg, without MSGF_ERROR: the caller goes on; the box stays until the cursor leaves the prompt
-constexpr u32 MSGF_BOX_STAYS = 0xC00;  // the same, until unhelp
+constexpr u32 MSGF_BOX_STAYS = 0xC00;  // the same, until unhelp or, when it only tells, a moment after the next key
 constexpr u32 MSGF_OBJECTION =
     0x800;  // message: an objection; with Enter the entry stands, with Esc it is refused (RES_REFUSED)
 constexpr u32 MSGF_PRESET = 0x800;         // query: the reply holds a preset answer
