@@ -136,8 +136,8 @@ private:
 
     u16 preset() const { return notice_.choices.empty() ? u16(KEY_ENTER) : notice_.choices[notice_.preset].key; }
 
-    // A press outside the buttons counts for nothing, its release for the preset answer. A release whose press came
-    // before the question was there is none of ours.
+    // A click beside the box puts a notice away, but it answers no question. A release whose press came before the
+    // question was there is none of ours.
     u16 mouse(u16 event)
     {
         if (event == mouse_down || event == mouse_double) {
@@ -147,7 +147,7 @@ private:
             return 0;
         }
         if (event != mouse_up || !std::exchange(pressed_, false)) return 0;
-        if (!down_) return preset();
+        if (!down_) return notice_.choices.size() > 1 ? u16(0) : preset();
         const u16 released = button_under_pointer(pws_), key = show_button(pws_, down_, 1);
         return released == std::exchange(down_, u16(0)) ? key : u16(0);
     }
