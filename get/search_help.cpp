@@ -34,7 +34,11 @@ enum Kind : u16 {
     BY_TEXT = 0xFFFF
 };
 
-bool asked_for_help(const PWS* pws) { return pws->G_lastkey == KEY_F1 || pws->G_action == EXIT_SEARCH; }
+// By F1, by the key "Open", or by a double click.
+bool asked_for_help(const PWS* pws)
+{
+    return pws->G_lastkey == KEY_F1 || pws->G_lastkey == KEY_F4 || pws->G_action == EXIT_SEARCH;
+}
 
 DMA linked_record(const PWS* pws) { return rlget(nullptr, pws->G_prompt, pws->G_fldlin); }
 

@@ -172,8 +172,9 @@ void screen_builder::line_keys(const source_line& at)
         p.key_map = std::to_string(key);
         return right ? p.caption_box.x - 5 : x + width + 5;
     };
-    const int left = place_key("Alt+F10 Copy", alt_f10, 2 * unit, false);
-    place_key("Ctrl+PgDn More fields", ctrl_pgdn, left, false);
+    int left = place_key("Alt+F10 Copy", alt_f10, 2 * unit, false);
+    left = place_key("Ctrl+PgDn More fields", ctrl_pgdn, left, false);
+    place_key("F4 Entry", KEY_F1 + 3, left, false);
     int right = width_ - 3 * unit;
     right = place_key("Ctrl+Del Delete line", ctrl_del, right, true);
     right = place_key("Ctrl+G Copy line", ctrl_g, right, true);
