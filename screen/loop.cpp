@@ -23,7 +23,8 @@ private:
     Place entered;  // where the last input was
     Place clicked;  // a list box was opened by a click from here
     u16 moved_to = 0, pressed_button = 0;
-    bool swapped = false, skip = false, went_back = false, released = false, start_by_entering = false, quit_heard = false;
+    bool swapped = false, skip = false, went_back = false, released = false, start_by_entering = false,
+         quit_heard = false;
 
     // start
     bool start();
@@ -369,7 +370,8 @@ bool Loop::passed_over()
 
 static bool is_marked(const PWS* pws, u16 prompt)
 {
-    return prompt < 8 * sizeof pws->redisplay_bits && (pws->redisplay_bits[0] & 1) && (pws->redisplay_bits[prompt / 8] >> prompt % 8 & 1);
+    return prompt < 8 * sizeof pws->redisplay_bits && (pws->redisplay_bits[0] & 1) &&
+           (pws->redisplay_bits[prompt / 8] >> prompt % 8 & 1);
 }
 
 Loop::stage Loop::input()

@@ -20,10 +20,19 @@ bool pool_is_idle()
     return idle;
 }
 
+// Who waits for another screen's answer can't be asked: that one comes first, wherever its window lies.
+HWND first_to_ask()
+{
+    const HWND front = front_screen();
+    const PWS* pws = front ? workspace_of(front) : nullptr;
+    while (pws && pws->waiting_for_screen_exit && pws->childPWS && pws->childPWS->app_handle) pws = pws->childPWS;
+    return pws && pws->app_handle ? HWND(pws->app_handle) : front;
+}
+
 // One screen after the other, the newest first. The user may stay in one that has unsaved work.
 void ask_screens()
 {
-    const HWND front = front_screen();
+    const HWND front = first_to_ask();
     if (!front && another_session) {
         gbl->restart = 1;
         gbl->G_control |= GBL_END_MENU;
