@@ -394,6 +394,14 @@ TEST(Pictures, PlayDrawings)
     steps.add(54, {10, 10});
     steps.add(60, {});
     steps.add(64, {0, 0, 0, 0});
+    steps.add(59, {});  // a box drawn in three pieces
+    steps.add(27, {70, 38});
+    steps.add(54, {90, 38});
+    steps.add(89, {0, 0, 0, 0, 1, 90 | 48 << 16});
+    steps.add(89, {0, 0, 0, 0, 1, 70 | 48 << 16});
+    steps.add(61, {});
+    steps.add(60, {});
+    steps.add(62, {0, 0, 0, 0});
     steps.add(14, {0, 0, 0});
     const Canvas canvas(300, 100);
     const HENHMETAFILE file = SetEnhMetaFileBits(u32(steps.bytes.size()), steps.bytes.data());
@@ -402,7 +410,7 @@ TEST(Pictures, PlayDrawings)
     pf_metafile_bounds(file, &bounds);
     EXPECT_EQ(bounds.right, 100);
     EXPECT_TRUE(pf_metafile_draw(file, canvas.dc, 50, 0, 200, 100));  // twice as large
-    EXPECT_EQ(canvas.count(red, 300, 100), 100 * 100);
+    EXPECT_EQ(canvas.count(red, 300, 100), 100 * 100 + 40 * 20);
     i32 letter = 0;
     for (i32 y = 10; y < 90; ++y) {
         for (i32 x = 160; x < 240; ++x) letter += GetPixel(canvas.dc, x, y) < 0x404040;

@@ -79,6 +79,7 @@ public:
             step(kind, Entry(&file_.bytes[at], size));
             at += size;
         }
+        cairo_new_path(cairo_);  // one that the file leaves open would run into what the page gets next
     }
 
 private:
@@ -121,6 +122,12 @@ private:
         if (!in_path_) cairo_new_path(cairo_);
     }
 
+    // A path's pieces join into one figure, which is filled as a whole.
+    void go_on() const
+    {
+        if (!in_path_ || !cairo_has_current_point(cairo_)) cairo_move_to(cairo_, now_.x, now_.y);
+    }
+
     struct Point {
         double x, y;
     };
@@ -140,7 +147,7 @@ private:
         begin();
         u32 i = 0;
         if (from_here)
-            cairo_move_to(cairo_, now_.x, now_.y);
+            go_on();
         else if (n)
             start(point(step, 28, small)), ++i;
         for (; curves ? i + 2 < n : i < n; i += curves ? 3 : 1) {
@@ -271,7 +278,7 @@ private:
         const u64 header = step.at<u32>(header_at), header_size = step.at<u32>(header_at + 4);
         const u64 pixels = step.at<u32>(header_at + 8), pixel_size = step.at<u32>(header_at + 12);
         const uchar *info = step.part(header, header_size), *bits = step.part(pixels, pixel_size);
-        if (!info || !bits || !header_size) return;
+        if (!info || !bits || !header_size || !area.right || !area.bottom) return;
         std::vector<uchar> joined(info, info + header_size);  // as one block, its size can be checked
         joined.insert(joined.end(), bits, bits + pixel_size);
         Picture image;
@@ -459,7 +466,7 @@ private:
             case 54: {
                 const Point to = point(s, 8, false);
                 begin();
-                if (!in_path_) cairo_move_to(cairo_, now_.x, now_.y);
+                go_on();
                 cairo_line_to(cairo_, now_.x = to.x, now_.y = to.y);
                 return paint(false, true);
             }
