@@ -20,7 +20,8 @@ u16 page(u16 n)
 void title(MMD* company)
 {
     if (!company || !gbl->frame_handle) return;
-    pf_window_title(gbl->frame_handle, fdget(company, rec::company::values, rec::company::l_company_name));
+    const ctext name = fdget(company, rec::company::values, rec::company::l_company_name);
+    pf_window_title(gbl->frame_handle, std::string(name.line()).c_str());  // the other values stand behind it
 }
 
 void title_pf(void)
