@@ -12,7 +12,7 @@ namespace
 SDL_Window* frame = nullptr;
 u32 wake_event = 0;
 std::atomic<bool> wake_sent = false;
-std::shared_ptr<Surface> direct;  // on the desktop's own pixels, at scale 1
+const void* own_pixels = nullptr;  // of the desktop, when the picture is put together right there
 u32 cursor_shown = 0;
 bool typing_swallowed = false;  // the key that came as a code also comes as a text
 u32 typing_bits = 0;            // held with the last key
@@ -128,7 +128,9 @@ void sized()
     SDL_Surface* pixels = SDL_GetWindowSurface(frame);
     const bool plain = pixels && pixels->format->BytesPerPixel == 4 && pixels->format->Rmask == 0xFF0000 &&
                        pixels->format->Bmask == 0xFF;
-    if (desk.scale == 1 && plain && !SDL_MUSTLOCK(pixels))
+    const bool direct = desk.scale == 1 && plain && !SDL_MUSTLOCK(pixels);
+    own_pixels = direct ? pixels->pixels : nullptr;
+    if (direct)
         frame_resized(std::make_shared<Surface>(static_cast<uchar*>(pixels->pixels), std::min(width, pixels->w),
                                                 std::min(depth, pixels->h), 32, pixels->pitch));
     else
@@ -241,11 +243,13 @@ void desktop_wake()
 
 void desktop_show(const std::vector<RECT>& areas)
 {
-    const std::shared_ptr<Surface> from = screen();
     SDL_Surface* to = SDL_GetWindowSurface(frame);
     if (!to || areas.empty()) return;
+    // A new size takes the old pixels away, sometimes before its event has come through.
+    if (own_pixels && own_pixels != to->pixels) return sized();
+    const std::shared_ptr<Surface> from = screen();
     const i32 scale = desk.scale;
-    const bool on_desktop = from->top == to->pixels;
+    const bool on_desktop = own_pixels != nullptr;
     std::vector<SDL_Rect> shown;
     for (const RECT& area : areas) {
         const SDL_Rect place{area.left * scale, area.top * scale,
