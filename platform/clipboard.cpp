@@ -54,7 +54,11 @@ i32 OpenClipboard(HWND)
     const u32 own = GetCurrentThreadId();
     for (u32 round = 0; round < 1000; ++round) {
         u32 nobody = 0;
-        if (opened_by.compare_exchange_strong(nobody, own) || nobody == own) return 1;
+        if (opened_by.compare_exchange_strong(nobody, own)) {
+            pf_hold([](void*) { CloseClipboard(); }, &opened_by);  // also after a fault
+            return 1;
+        }
+        if (nobody == own) return 1;
         Sleep(1);
     }
     return fail(ERROR_IN_USE);
@@ -63,6 +67,7 @@ i32 OpenClipboard(HWND)
 i32 CloseClipboard()
 {
     if (opened_by != GetCurrentThreadId()) return 0;
+    pf_drop(&opened_by);
     close_given();
     opened_by = 0;
     return 1;

@@ -19,11 +19,22 @@ void fill_pattern(Surface& surface, const RECT& area, const Brush& brush, bool o
     }
 }
 
+// Cells of a pattern would be specks of a tenth of a millimetre on paper: their mixture is printed.
+u32 mixture(const Brush& brush, bool over, u32 back)
+{
+    u32 sums[3] = {};
+    for (const u32 cell : brush.cells) {
+        const u32 colour = cell ? cell : over ? back : 0xFFFFFF;
+        for (int c = 0; c < 3; ++c) sums[c] += colour >> (8 * c) & 255;
+    }
+    return opaque | sums[2] / 64 << 16 | sums[1] / 64 << 8 | sums[0] / 64;
+}
+
 void fill_with(const Target& target, const RECT& area, const Brush& brush, bool over, u32 back)
 {
     if (brush.form == Brush::hollow || is_empty(area)) return;
     if (target.page) {
-        page_fill(*target.page, target.clip.get(), area, brush.form == Brush::solid ? brush.colour : brush.cells[1]);
+        page_fill(*target.page, target.clip.get(), area, brush.form == Brush::solid ? brush.colour : mixture(brush, over, back));
         return;
     }
     paint(target, area, [&](Surface& surface, const RECT& piece) {

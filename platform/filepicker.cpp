@@ -33,7 +33,12 @@ public:
         first_button = 1;
         focus = line;
         std::string folder = start.empty() ? std::string() : resolve(start);
-        if (!folder.empty() && !is_folder(folder)) folder = resolve(start + "\\..");
+        if (!start.empty() && !is_folder(folder)) {  // a file, to be saved under this name or another
+            const size_t name = start.find_last_of("\\/:") + 1;
+            if (save) controls[line].text = start.substr(name);
+            controls[line].selected = true;
+            folder = name ? resolve(start.substr(0, name)) : std::string();
+        }
         enter(folder.empty() ? settings().documents : folder);
     }
     std::string chosen;

@@ -362,8 +362,9 @@ std::shared_ptr<Font> make_font(const LOGFONTA& wanted)
             if (!other.empty()) cut = best_cut(other, weight, italic);
         }
         if (!cut) {
-            font->face = substitute(asked);
-            cut = best_cut(font->face, weight, italic);
+            const std::string other = substitute(asked);
+            if (*wanted.lfFaceName) font->face = other;  // who named no face doesn't ask whether it was found
+            cut = best_cut(other, weight, italic);
             if (!cut && !cuts.empty()) cut = &cuts.front();
         }
         if (cut) {
