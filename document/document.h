@@ -116,6 +116,7 @@ u16 line_count(const LineRun& run);
 void clear_line(const LineRun& run, u16 line);
 void remove_line(const LineRun& run, u16 line);  // later lines move up
 void open_line(const LineRun& run, u16 line);    // an empty one in front of it
+void make_room(const LineRun& run, u16 line);    // what stands there moves down
 
 // Name, street, and city with state and postal code, as they stand on envelopes.
 struct AddressBlock {

@@ -80,16 +80,23 @@ void LineMoney::put(u16 prompt_number, i64 amount, const char* zero)
     StoreBasePrompt(m_.dbcur, 0, prompt_number, line_);
 }
 
+// A part payment may be less than what is exempt; then there is nothing to discount.
+i64 LineMoney::discounted() const
+{
+    const i64 rest = amount() - exempt_;
+    return (rest < 0) == (amount() < 0) ? rest : 0;
+}
+
 void LineMoney::from_percent()
 {
-    put(p_.discounts, share(cents_at(p_.percents, line_), amount() - exempt_, whole));
+    put(p_.discounts, share(cents_at(p_.percents, line_), discounted(), whole));
     put(p_.nets, amount() - cents_at(p_.discounts, line_), "0");
 }
 
 void LineMoney::from_discount()
 {
     const i64 discount = cents_at(p_.discounts, line_);
-    put_cents(p_.percents, line_, share(discount, whole, amount() == exempt_ ? amount() : amount() - exempt_));
+    put_cents(p_.percents, line_, share(discount, whole, discounted() ? discounted() : amount()));
     put(p_.nets, amount() - discount, "0");
 }
 

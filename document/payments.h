@@ -58,6 +58,7 @@ public:
 private:
     void put(u16 prompt, i64 amount, const char* zero = "");
     i64 amount() const { return cents_at(p_.amounts, line_); }
+    i64 discounted() const;
 
     const Posting& m_;
     const Payments& p_;

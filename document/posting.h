@@ -160,6 +160,7 @@ bool begin_change(Posting& m);  // did_it_change; false when it was refused
 // Functions of a prompt run ahead of the screen's did_it_change. Those that move the cursor or fill other prompts
 // begin the change themselves, else reading the record again would undo them. True when it was refused.
 bool change_refused(Posting& m);
+bool something_typed(const Posting& m, u16 besides);  // what would be lost, but for one prompt
 void enter_number(Posting& m);
 void enter_date(Posting& m);
 void enter_flags(Posting& m);

@@ -280,11 +280,10 @@ bool change_refused(Posting& m) { return m.pws->G_control & GC_CHANGED && !begin
 
 // ---- Prompts
 
-// Whether more than the number itself would be lost.
-static bool something_typed(const Posting& m)
+bool something_typed(const Posting& m, u16 besides)
 {
     std::bitset<512> typed = m.block.typed_on;
-    typed.reset(m.pmt.p_NO);
+    typed.reset(besides);
     return m.block.locked || typed.any();
 }
 
@@ -301,7 +300,7 @@ void enter_number(Posting& m)
     }
     if (!is_of_screen(m, found)) return;
     pws->G_control &= ~GC_CHANGED;
-    if (something_typed(m) && !user_abandons()) {
+    if (something_typed(m, m.pmt.p_NO) && !user_abandons()) {
         set(m.pmt.p_NO, pws->G_old_kout);
         return;
     }

@@ -159,6 +159,12 @@ void open_line(const LineRun& run, u16 line)
     }
 }
 
+void make_room(const LineRun& run, u16 line)
+{
+    for (u16 p = run.first; p <= run.last; ++p)
+        if (rlget(nullptr, p, line) || !is_blank(text_of(p, line))) return open_line(run, line);
+}
+
 AddressBlock address_of(MMD* name, const char* behind_city, const char* behind_state)
 {
     if (!name) return {};

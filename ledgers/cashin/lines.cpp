@@ -318,7 +318,9 @@ u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line)
         const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
         if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(payments(), memo.address()))
             continue;
-        if (refuse_line(m, u16(line + 1)) || !place_invoice(m, memo, u16(line + 1))) break;
+        if (refuse_line(m, u16(line + 1))) break;
+        make_room(payments().run, u16(line + 1));
+        if (!place_invoice(m, memo, u16(line + 1))) break;
         ++line;
     }
     return line;
@@ -329,6 +331,7 @@ void pick_invoices(Posting& m, u16 line)
 {
     const cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
+    const u16 first = line;
     for (;;) {
         const DMA customer = rlget(nullptr, p.p_NM, 0);
         const Record name(rcredf(m.dbcur, customer, gbl->namefile[m.dbcur]));
@@ -344,6 +347,7 @@ void pick_invoices(Posting& m, u16 line)
                      before ? before.text(before.purchase ? rec::pi::number : rec::si::number).c_str() : "");
             break;
         }
+        if (line > first) make_room(payments().run, line);
         const u16 last = place_with_memos(m, invoice, line);
         if (!last) break;
         line = u16(last + 1);

@@ -172,6 +172,10 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
         return false;
     }
     if (!may_pay_hold(invoice)) return false;
+    const DMA before = rlget(nullptr, p.p_PI, line);
+    if (before && before != invoice.address())  // the wrong one was typed first: its money and text go with it
+        for (const u16 column : {p.p_DS, p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
+    if (before != invoice.address()) put_account(p.p_IA, line, {});  // paid on another account it would stay open
     give_account(payments(), line, invoice, block()->glap);
     if (!cents_at(p.p_AM, line)) {
         put_cents(p.p_AM, line, open_amount(m, payments(), invoice));
@@ -196,7 +200,9 @@ u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line)
         const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
         if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(payments(), memo.address()))
             continue;
-        if (refuse_line(m, u16(line + 1)) || !place_invoice(m, memo, u16(line + 1))) break;
+        if (refuse_line(m, u16(line + 1))) break;
+        make_room(payments().run, u16(line + 1));
+        if (!place_invoice(m, memo, u16(line + 1))) break;
         ++line;
     }
     return line;
@@ -205,6 +211,7 @@ u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line)
 // The list comes back line after line, until the clerk leaves it or it held a single invoice.
 void pick_invoices(Posting& m, u16 line)
 {
+    const u16 first = line;
     const cashout_static& b = *block();
     const cds_pmt& p = b.pmt;
     for (;;) {
@@ -221,6 +228,7 @@ void pick_invoices(Posting& m, u16 line)
             set_line(p.p_PI, line, before ? invoice_number(before).c_str() : "");
             break;
         }
+        if (line > first) make_room(payments().run, line);
         for (const u16 amounts : {p.p_AM, p.p_NA}) set_line(amounts, line, "");
         const u16 last = place_with_memos(m, invoice, line);
         if (!last) break;

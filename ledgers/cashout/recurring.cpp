@@ -112,6 +112,19 @@ private:
     PickList list_;
 };
 
+// What the template paid for each time: its invoice is not paid again, so the money goes where the invoice's went.
+void show_accounts_of_invoices(Posting& m, MMD* original)
+{
+    for (u16 line = 1; line <= rllin(original, rec::cd::document); ++line) {
+        const Invoice invoice = read_invoice(m.dbcur, rlget(original, rec::cd::document, line));
+        if (!invoice || sbtos(fdget(original, rec::cd::line, line)) <= 0) continue;
+        GL account{};
+        uchar text[101] = {};
+        trnaccount(invoice.entry, 1, &account, text, 100, nullptr, 0);
+        put_account(block()->pmt.p_IA, line, account, text);
+    }
+}
+
 // A new check like the template: payee, lines, items, accounts and amounts, but no invoices.
 void start_from(Posting& m, MMD* original, MMD* entry)
 {
@@ -119,6 +132,7 @@ void start_from(Posting& m, MMD* original, MMD* entry)
     const cds_pmt& p = b.pmt;
     clear_posting(m);
     if (entry) show_like(m, {original, entry});
+    show_accounts_of_invoices(m, original);
     const std::string number = reinterpret_cast<const char*>(text_of(p.p_NO));
     show_fields(original, b.plist, b.flist, b.NumPrompts);
     if (!number.empty()) set(p.p_NO, number.c_str());
@@ -138,7 +152,7 @@ void recurring()
 {
     if (!block()) return;
     Posting m = check();
-    if ((m.block.locked || m.block.screen_changed) && !user_abandons()) return;
+    if (something_typed(m, block()->pmt.p_IV) && !user_abandons()) return;
     const DMA chosen = DueList(m).choice();
     const Record original(rcredf(m.dbcur, chosen, m.file()));
     if (!original) return;
