@@ -57,18 +57,26 @@ static void begin_reckoning(Edit& e)
     if (e.pws->G_calc_saveMMD) cpn(e.f->value, e.pws->G_calc_saveMMD->MMD_buf, KEYENTRY_TEXT);
 }
 
-static void end_reckoning(Edit& e)
+void end_reckoning(Edit& e)
 {
     e.own->calc_active = e.own->calc_end = 0;
     e.own->calc_op = 0;
     if (e.pws->G_calc_saveMMD) fremod(std::exchange(e.pws->G_calc_saveMMD, nullptr));
 }
 
+// A name or a remark is nothing to reckon with, and must survive the attempt.
+static bool holds_number(const Edit& e)
+{
+    const std::string_view text = ctext(e.f->value).line();
+    return !e.is(PA_SECRET) && text.find_first_not_of("0123456789.-") == text.npos && text.find('-', 1) == text.npos &&
+           text.find('.') == text.rfind('.');
+}
+
 static bool is_day(const Edit& e) { return e.is(PA_DATE) && !e.is(PA_NUMBER); }
 
 static double number_in(Edit& e)
 {
-    if (is_day(e) && !e.own->calc_op) {
+    if (is_day(e) && (!e.own->calc_op || e.own->calc_op == EQUALS)) {
         e.own->date_len = i16(e.length());
         return dttos(e.f->value);
     }
@@ -94,11 +102,14 @@ static std::string shown(const Edit& e, double number)
     return reinterpret_cast<char*>(text);
 }
 
-static bool reckon(i16 operation, double& sum, double number)
+static bool reckon(i16 operation, double& sum, double number, bool typed)
 {
     switch (operation) {
         case 0:
             sum = number;
+            break;
+        case EQUALS:  // what is typed behind a result begins a new calculation
+            if (typed) sum = number;
             break;
         case '+':
             sum += number;
@@ -122,15 +133,20 @@ static bool reckon(i16 operation, double& sum, double number)
 // False = the result is none, or has no room: all stays as it was.
 static bool carry_out(Edit& e, i16 operation)
 {
+    const i16 pending = e.own->calc_op;
+    if (!holds_number(e)) return false;
+    if (!pending && operation == EQUALS) return true;
     double sum = e.pws->G_calc_accumulator;
     e.f->state &= u16(~ED_DECIMALS);
-    if (!reckon(e.own->calc_op, sum, number_in(e))) return false;
+    if (!reckon(pending, sum, number_in(e), e.f->state & ED_TOUCHED)) return false;
     const std::string result = shown(e, sum);
     if (result.length() > std::min<size_t>(e.f->max_chars, KEYENTRY_TEXT)) return false;
     e.pws->G_calc_accumulator = sum;
     e.own->calc_op = operation;
-    e.pws->G_control |= GC_CHANGED;
-    show_value(e, ctext(result.c_str()));
+    if (pending && pending != EQUALS) {  // the first operator only takes note of the number
+        e.pws->G_control |= GC_CHANGED;
+        show_value(e, ctext(result.c_str()));
+    }
     e.f->state &= u16(~ED_TOUCHED);  // the next digit begins a new number
     return true;
 }
@@ -139,7 +155,7 @@ Calculated calculate(Edit& e, u16& key)
 {
     const bool ends = e.own->calc_end;
     if ((!e.pws->G_control_down && !ends) || key == 16 || key == 17) return NOT_FOR_IT;
-    if (e.is(PA_READ_ONLY | PA_DISPLAY | PA_SECRET) || (e.pws->kctrl & KCTRL_FUNCTION)) return NOT_FOR_IT;
+    if (e.is(PA_READ_ONLY | PA_DISPLAY) || (e.pws->kctrl & KCTRL_FUNCTION)) return NOT_FOR_IT;
     if (key == 3 && e.own->calc_active) {  // starts over, and copies as always
         e.pws->G_calc_accumulator = 0;
         e.own->calc_op = 0;
@@ -149,15 +165,15 @@ Calculated calculate(Edit& e, u16& key)
     uchar digit;
     const i16 operation = reckoning_key(key, e.pws->G_shift_down, digit);
     if (!operation) return NOT_FOR_IT;
-    begin_reckoning(e);
+    const bool typed = e.f->state & ED_TOUCHED;
+    if (e.own->calc_active || holds_number(e) || (digit && !typed && !e.is(PA_SECRET))) begin_reckoning(e);
     if (digit) {
         key = digit;
         return TYPE_IT;
     }
-    if (!carry_out(e, operation)) {
-        MessageBeep(0);
-        if (!ends) return USED_UP;
-    }
+    // Letting go of Ctrl without a second number, as whoever wants larger letters does, changes nothing.
+    const bool done = ends && !typed ? true : carry_out(e, operation);
+    if (!done) MessageBeep(0);
     if (!ends) return USED_UP;
     end_reckoning(e);
     return ENDED;

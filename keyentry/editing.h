@@ -113,6 +113,7 @@ void complete_time(Edit& e);
 // ---- calculator.cpp
 enum Calculated { NOT_FOR_IT, TYPE_IT, USED_UP, ENDED };
 Calculated calculate(Edit& e, u16& key);
+void end_reckoning(Edit& e);
 
 // ---- keys.cpp and macros.cpp
 struct QueuedKey {

@@ -245,6 +245,7 @@ static bool begin(Edit& e)
     begin_at_current_prompt(pws, f);
     Contrast contrast(pws, f);
     begin_state(e);
+    if (!e.is(PA_DISPLAY) && e.own->calc_active) end_reckoning(e);  // what was begun in another field
     if (e.is(PA_DATE) && f->value && *f->value) cpn(f->value, pws->l_date, 9);
     if (needs_picture(e) && (!f->picture || !*f->picture)) return false;
     help_on_entry(e);

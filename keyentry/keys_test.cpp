@@ -185,6 +185,11 @@ TEST_F(Keys, CtrlReckonsInTheField)
         {">#######.##", "1250", "<^k*><^2><^k.><^=>", "2500", PA_NUMBER | PA_DECIMALS_2},
         {"##/##/####", "12152013", "<^k+><^3><^0><^=>", "01142014", PA_DATE},
         {"~", "7", "<^k+><^2><^=>", "7", PA_READ_ONLY},
+        {"~", "7", "<^k+><^2><^=><^3><^k*><^4><^=>", "12"},
+        {"~", "Jane Miller", "<^=><^k-><^=>", "Jane Miller"},
+        {"~", "00123", "<^=>", "00123"},
+        {">#######.##", "1250", "<^k->", "1250", PA_NUMBER | PA_DECIMALS_2},
+        {">#######.##", "1250", "<^k-><^2>", "1248", PA_NUMBER | PA_DECIMALS_2},
     };
     // As the host sends them while Ctrl is held.
     const std::map<std::string_view, u16> operators = {{"k+", 0x6B}, {"k-", 0x6D}, {"k*", 0x6A},
@@ -194,18 +199,23 @@ TEST_F(Keys, CtrlReckonsInTheField)
         put(c.before);
         field.options = PA_INSERT | c.options;
         field.cursor = 0;
-        std::string_view text = c.keys;
         remove_keystrokes();
-        while (!text.empty()) {
-            const std::string_view name = text.substr(2, text.find('>') - 2);
-            const auto found = operators.find(name);
-            queue({found != operators.end() ? found->second : u16(uchar(name[0])), 1});
-            text.remove_prefix(name.size() + 3);
-        }
-        queue({KEY_ENTER, 0});
+        std::thread person([&, text = std::string_view(c.keys)]() mutable {
+            while (!text.empty()) {
+                const std::string_view name = text.substr(2, text.find('>') - 2);
+                const auto found = operators.find(name);
+                queue({found != operators.end() ? found->second : u16(uchar(name[0])), 1});
+                text.remove_prefix(name.size() + 3);
+            }
+            while (is_key_queued(pws) || !pf_test_waits(pws->event_handle[0])) Sleep(1);
+            if (block_of(pws)->calc_active) {  // Ctrl goes up
+                block_of(pws)->calc_end = 1;
+                queue({0xBB, 1});
+            }
+            queue({KEY_ENTER, 0});
+        });
         keyentry(&field);
+        person.join();
         EXPECT_EQ(value(), c.after) << c.keys;
-        block_of(pws)->calc_active = 0;
-        block_of(pws)->calc_op = 0;
     }
 }
