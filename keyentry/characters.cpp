@@ -160,7 +160,8 @@ static void lead_with_zeros(Edit& e, int digits)
     put_cursor(e, e.f->cursor + missing);
 }
 
-// Digits fill the whole units; the decimals wait for the point.
+// Digits fill the whole units; the decimals wait for the point. Behind it each digit takes the place of one, and what
+// stands there never becomes units.
 static Action units_first(Edit& e, u16 c, int decimals)
 {
     if (e.f->max_chars < decimals) return REFUSED;
@@ -171,7 +172,13 @@ static Action units_first(Edit& e, u16 c, int decimals)
     lead_with_zeros(e, decimals);
     if (c == '.') return decimals ? to_decimals(e, decimals) : point(e, 0);
     if (goes_in_front(e, c)) return toggle_in_front(e, uchar(c));
-    return has_all_decimals(e) ? REFUSED : GO_ON;
+    if (decimals && e.f->cursor > e.length() - decimals + 1) e.f->state |= ED_DECIMALS;
+    if (has_all_decimals(e)) return REFUSED;
+    if (e.f->state & ED_DECIMALS)
+        e.f->options &= ~PA_INSERT;
+    else if (!(e.pws->G_control & GC_OVERWRITE))
+        e.f->options |= PA_INSERT;
+    return GO_ON;
 }
 
 // Digits come in from the right, as on an adding machine.
@@ -193,6 +200,12 @@ static Action cents_first(Edit& e, u16 c, int decimals)
 static bool fills_decimals(const Edit& e)
 {
     return (gbl->G_environment & ENV_DECIMAL_FILL) || (e.pws->G_12control & GC12_DECIMAL_FILL);
+}
+
+int fixed_decimals(const Edit& e)
+{
+    const int decimals = e.is(PA_NUMBER) && !e.is_high(PAH_TIME) && fills_decimals(e) ? decimals_of(e.f) : 0;
+    return e.length() - (*e.f->value == '-') >= decimals ? decimals : 0;
 }
 
 static Action number_key(Edit& e, u16 c)

@@ -70,7 +70,12 @@ static void remove_selection(Edit& e, const Selection& s)
         std::string text = line_text(e, s.prompt, line);
         const Columns c = selected_in(e, s, line, text);
         if (c.to <= c.from) continue;
-        text.erase(c.from, c.to - c.from);
+        if (s.prompt == e.pws->G_prompt && s.first_line == s.last_line && is_current(e, line)) {
+            remove_columns(e, int(c.from) + 1, int(c.to) + 1);
+            text = reinterpret_cast<const char*>(e.f->value);
+        } else {
+            text.erase(c.from, c.to - c.from);
+        }
         store_line(e, s.prompt, line, text);
     }
 }

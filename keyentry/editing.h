@@ -84,6 +84,7 @@ bool remove_selected_text(Edit& e);      // inside the field's own line; false =
 
 // ---- operations.cpp: what keys do to the value
 bool insert_character(Edit& e, uchar c);  // false = no room
+void remove_columns(Edit& e, int from, int to);
 Action delete_key(Edit& e);
 Action backspace_key(Edit& e);
 Action delete_to_end(Edit& e);
@@ -94,6 +95,7 @@ Action toggle_overwrite(Edit& e);
 enum Source { KEYBOARD, CLIPBOARD };
 Action type_character(Edit& e, u16 key, Source source = KEYBOARD);  // TYPED leaves the character in l_chr
 int decimals_of(const INP* f);
+int fixed_decimals(const Edit& e);  // at the end of an amount that is typed in whole units
 
 // ---- dispatcher.cpp
 Action dispatch_key(Edit& e);  // the key in kchar

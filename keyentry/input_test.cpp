@@ -74,6 +74,17 @@ static const Case whole_units[] = {
     {">#######.##", "", "0.07<enter>", "07", 3, EXIT_ENTER, cents},
     {">#######.##", "5000", "7<enter>", "700", 2, EXIT_ENTER, cents},
     {">#######.##", "", "-3.25<enter>", "-325", 5, EXIT_ENTER, cents},
+    // whatever is corrected, what stood behind the point stays there
+    {">#######.##", "", "12.56<bs><enter>", "1250", 4, EXIT_ENTER, cents},
+    {">#######.##", "", "12.56<bs><bs>7<enter>", "1270", 4, EXIT_ENTER, cents},
+    {">#######.##", "", "12.<bs>3<enter>", "12300", 4, EXIT_ENTER, cents},
+    {">#######.##", "", "12.5<home>3<enter>", "31250", 2, EXIT_ENTER, cents},
+    {">#######.##", "1234", "<end>9<enter>", "1234", 5, EXIT_ENTER, cents},
+    {">#######.##", "1234", "<end><left>9<enter>", "1239", 5, EXIT_ENTER, cents},
+    {">#######.##", "1234", "<end><+left><+left>5<enter>", "1250", 4, EXIT_ENTER, cents},
+    {">#######.##", "1234", "<end><+left><+left><del><enter>", "1200", 3, EXIT_ENTER, cents},
+    {">#######.##", "1234", "<home><+end>5<enter>", "500", 2, EXIT_ENTER, cents},
+    {">#######.##", "1234", "<home><right><^y><enter>", "100", 2, EXIT_ENTER, cents},
 };
 
 static const Case times[] = {

@@ -120,9 +120,20 @@ static void no_longer_behind_point(Edit& e)
     e.f->options |= PA_INSERT;
 }
 
-static void remove_character(Edit& e, int column)
+// Decimals close up and zeros follow them: an amount that is being corrected never moves across its point.
+void remove_columns(Edit& e, int from, int to)
 {
-    memmove(e.f->value + column - 1, e.f->value + column, size_t(e.length() - column + 1));
+    uchar* value = e.f->value;
+    const int length = e.length(), decimals = fixed_decimals(e), first = length - decimals + 1;
+    const bool all = from <= 1 + (*value == '-') && to > length;
+    memmove(value + from - 1, value + to - 1, size_t(length - to + 2));
+    if (!decimals) return;
+    e.f->state &= u16(~ED_DECIMALS);
+    if (all) return;
+    const int lost = std::max(to - std::max(from, first), 0), rest = length - (to - from);
+    memset(value + rest, '0', size_t(lost));
+    value[rest + lost] = 0;
+    if (from >= first) e.f->state |= ED_DECIMALS;
 }
 
 Action delete_key(Edit& e)
@@ -131,19 +142,22 @@ Action delete_key(Edit& e)
     if (delete_selection(e)) return CHANGED;
     const int column = behind_codes(e, e.f->cursor);
     if (column > e.length()) return join_next(e);
-    remove_character(e, column);
+    remove_columns(e, column, column + 1);
     settle(e);
     return CHANGED;
 }
 
 Action backspace_key(Edit& e)
 {
+    const int decimals = fixed_decimals(e);
+    const bool at_point = decimals && (e.f->state & ED_DECIMALS) && e.f->cursor == e.length() - decimals + 1;
     no_longer_behind_point(e);
     if (delete_selection(e)) return CHANGED;
+    if (at_point) return MOVED;  // only the point is taken back
     if (e.f->cursor <= 1) return join_previous(e);
     const int length = e.length(), column = previous_column(e, e.f->cursor);
     if (e.is(PA_INSERT) || e.at_right() || column == length)
-        remove_character(e, column);
+        remove_columns(e, column, column + 1);
     else
         e.f->value[column - 1] = ' ';
     put_cursor(e, column);
@@ -152,11 +166,9 @@ Action backspace_key(Edit& e)
 
 Action delete_to_end(Edit& e)
 {
-    e.f->value[std::clamp<int>(e.f->cursor, 1, e.length() + 1) - 1] = 0;
-    if (e.at_right())
-        cursor_to_end(e);
-    else
-        settle(e);
+    const int length = e.length(), column = std::clamp<int>(e.f->cursor, 1, length + 1);
+    remove_columns(e, column, length + 1);
+    put_cursor(e, column);
     return CHANGED;
 }
 

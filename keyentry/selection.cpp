@@ -74,7 +74,7 @@ bool remove_selected_text(Edit& e)
     const int length = e.length(), from = value_column(e, s.from, length), to = value_column(e, s.to, length);
     drop_selection(e.pws);
     if (to <= from) return false;
-    memmove(e.f->value + from - 1, e.f->value + to - 1, size_t(length - to + 2));
+    remove_columns(e, from, to);
     put_cursor(e, from);
     return true;
 }
