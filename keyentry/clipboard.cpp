@@ -134,7 +134,9 @@ public:
 
     void run(std::string_view text)
     {
-        const std::vector<std::string_view> pieces = pieces_of(text);
+        std::vector<std::string_view> pieces = pieces_of(text);
+        const bool parts = e.is(PA_CONTROL) && e.is_high(PAH_JOIN_LINES);
+        if (!parts && pieces.size() > 1 && pieces.back().empty()) pieces.pop_back();  // a whole line was copied
         const Selection s = selection_of(pws);
         const bool selected = s && s.prompt == pws->G_prompt && s.first_line == s.last_line;
         if (!selected) drop_selection(pws);
@@ -145,7 +147,7 @@ public:
             return;
         }
         remove_selected_text(e);
-        if (e.is(PA_CONTROL) && e.is_high(PAH_JOIN_LINES))
+        if (parts)
             into_text(pieces);
         else
             into_lines(pieces);
@@ -195,7 +197,10 @@ private:
     void into_lines(const std::vector<std::string_view>& pieces)
     {
         const int first = std::max<int>(pws->G_fldlin, 1), at = column();
-        for (size_t k = 0; k < pieces.size() && first + int(k) <= most_lines(); ++k) {
+        if (mode != 1) e.f->value[at - 1] = 0;
+        type_text(e, pieces[0]);  // the cursor goes behind it
+        store(first, reinterpret_cast<const char*>(e.f->value));
+        for (size_t k = 1; k < pieces.size() && first + int(k) <= most_lines(); ++k) {
             std::string line = line_text(e, pws->G_prompt, first + int(k));
             const bool cuts = mode == 2 || (mode == 0 && k + 1 < pieces.size());
             if (cuts) line.resize(std::min(line.length(), size_t(at - 1)));

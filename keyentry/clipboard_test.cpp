@@ -157,11 +157,13 @@ TEST_F(Clipboard, SeveralLinesArePasted)
         u16 cursor;
         u64 action;
         const char* after;
+        u16 cursor_after;
     } cases[] = {
-        {"A\r\nB", 3, 0, "first|seA|thBird"},          // one below the other, in the same column
-        {"A\r\nB", 3, text, "first|seA|Bcond|third"},  // a longer text makes room
-        {"A\r\n\r\nB", 1, text, "first|A||Bsecond|third"},
-        {"A\r\nB\r\n", 7, text, "first|secondA|B||third"},
+        {"A\r\nB", 3, 0, "first|seA|thBird", 4},          // one below the other, in the same column
+        {"A\r\nB", 3, text, "first|seA|Bcond|third", 2},  // a longer text makes room
+        {"A\r\n\r\nB", 1, text, "first|A||Bsecond|third", 2},
+        {"A\r\nB\r\n", 7, text, "first|secondA|B||third", 1},
+        {"A\r\n", 3, 0, "first|second|third", 4},  // typed into this line, which is stored when it is left
     };
     for (const auto& c : cases) {
         lines({"first", "second", "third"}, c.action);
@@ -169,6 +171,7 @@ TEST_F(Clipboard, SeveralLinesArePasted)
         field.start_cursor = i16(c.cursor);
         press("<^v><esc>");
         EXPECT_EQ(all(), c.after) << c.clipboard;
+        EXPECT_EQ(field.cursor, c.cursor_after) << c.clipboard;
         fddel(nullptr, 2, 0);
         field.options2 = 0;
         field.options = PA_INSERT | PA_KEEP_CURSOR;
