@@ -91,7 +91,7 @@ private:
             MessageBoxA(window(), (typed + " exists already. Replace it?").c_str(), "Save as",
                         MB_YESNO | MB_DEFAULT_NO) != ID_YES)
             return;
-        chosen = path.empty() ? name : name_of(path);
+        chosen = name_of(path.empty() ? resolve(name, true) : path);
         end(1);
     }
 

@@ -173,6 +173,7 @@ void carry_out(const Command& c)
         case HOST_FORGET:
             for (Screen& screen : screens)
                 if (screen.pws == c.pws) screen.pws = nullptr;
+            if (gbl->caretPWS == c.pws) gbl->caretPWS = nullptr;
     }
 }
 
