@@ -205,7 +205,7 @@ void Dialog::press(size_t n, bool twice, i32 y)
     if (at.piece == Piece::choice && !at.rows.empty()) at.chosen = (at.chosen + 1) % i32(at.rows.size());
     if (at.piece == Piece::edit) at.selected = false;
     changed(n, twice || at.piece == Piece::button);
-    if (!done_ && at.piece == Piece::button && at.answer) end(at.answer);
+    if (!done_ && at.piece == Piece::button && at.answer && accepts()) end(at.answer);
 }
 
 void Dialog::mouse(u32 code, i32 x, i32 y)

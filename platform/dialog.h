@@ -30,6 +30,7 @@ public:
 protected:
     // Told on the display thread. A double click on a row, or Enter in a line, is "taken" as true.
     virtual void changed(size_t control, bool taken) { static_cast<void>(control), static_cast<void>(taken); }
+    virtual bool accepts() { return true; }  // asked when the first button is pressed
     void end(i32 answer);
     void paint();
     HWND window() const { return window_; }

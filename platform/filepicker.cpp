@@ -10,6 +10,10 @@ namespace pf
 namespace
 {
 
+// Where the last file was found: the next one mostly lies beside it.
+SpinLock last_lock;
+std::string last_folder;
+
 class FilePicker : public Dialog
 {
 public:
@@ -39,7 +43,11 @@ public:
             controls[line].selected = true;
             folder = name ? resolve(start.substr(0, name)) : std::string();
         }
-        enter(folder.empty() ? settings().documents : folder);
+        if (folder.empty()) {
+            std::lock_guard held(last_lock);
+            folder = last_folder;
+        }
+        enter(is_folder(folder) ? folder : settings().documents);
     }
     std::string chosen;
 
@@ -55,6 +63,7 @@ private:
     void enter(const std::string& folder)
     {
         folder_ = folder;
+        if (!save_) controls[line].text.clear();
         std::vector<std::string> folders, plain;
         if (resolve(name_of(folder) + "\\..") != folder) folders.push_back("..\\");
         for (const Entry& entry : entries_of(folder)) {
@@ -92,6 +101,11 @@ private:
                         MB_YESNO | MB_DEFAULT_NO) != ID_YES)
             return;
         chosen = name_of(path.empty() ? resolve(name, true) : path);
+        std::string folder = resolve(chosen.substr(0, chosen.find_last_of('\\') + 1));
+        {
+            std::lock_guard held(last_lock);
+            last_folder.swap(folder);
+        }
         end(1);
     }
 
@@ -107,10 +121,15 @@ private:
         if (control == files && !row.empty()) {
             const bool folder = row.back() == '\\';
             if (folder && taken) return enter(resolve(name_of(folder_) + "\\" + row));
-            if (!folder) controls[line].text = row;
+            if (!folder || !save_) controls[line].text = row;  // "Open" then opens the folder
             if (!folder && taken) take_line();
         }
-        if ((control == line && taken) || control == take) take_line();
+        if (control == line && taken) take_line();
+    }
+    bool accepts() override
+    {
+        take_line();  // ends the dialog itself once there is a file
+        return false;
     }
 
     std::string filter_, folder_;
