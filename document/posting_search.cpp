@@ -111,10 +111,44 @@ void show_found(Posting& m, DMA address)
     show_posting(m);
 }
 
+// Search keys are not looked up. What the prompt names stays linked while its text is looked for, and then stands there
+// again: else a check to one payee would be filed under the name of another.
+class KeyOnLookup
+{
+public:
+    explicit KeyOnLookup(Posting& m) : m_(m), prompt_(m.pws->G_prompt), line_(m.pws->G_fldlin)
+    {
+        const PostingRow* const row = row_of(m, prompt_);
+        const auto is = [row](Compare test) { return row && row->test == test; };
+        const bool looked_up =
+            is(Compare::name) || is(Compare::account) || is(Compare::item) || is(Compare::documents);
+        if (!looked_up || m.block.documentMMD || !(m.pws->G_control & GC_CHANGED)) return;
+        for (u16 i = 0; i <= m.kind.links_behind(m); ++i) {
+            links_.push_back(rlget(nullptr, u16(prompt_ + i), line_));
+            if (links_.back()) rlput(nullptr, u16(prompt_ + i), line_, 0);
+        }
+    }
+    ~KeyOnLookup()
+    {
+        if (links_.empty()) return;
+        set_line(prompt_, line_, m_.pws->G_old_kout);
+        for (size_t i = 0; i < links_.size(); ++i)
+            if (links_[i]) rlput(nullptr, u16(prompt_ + i), line_, links_[i]);
+        m_.block.typed_on.reset(prompt_);
+        m_.pws->G_control &= ~GC_CHANGED;
+    }
+
+private:
+    Posting& m_;
+    u16 prompt_, line_;
+    std::vector<DMA> links_;
+};
+
 }  // namespace
 
 void set_key(Posting& m)
 {
+    const KeyOnLookup typed(m);
     set_keys(m.pws, m.block, !m.block.documentMMD, [&] { take_key(m); });
 }
 
