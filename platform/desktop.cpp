@@ -172,6 +172,8 @@ void handle(const SDL_Event& event)
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) sized();
             if (event.window.event == SDL_WINDOWEVENT_EXPOSED && screen()) changed(screen()->bounds());
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) modifiers_event(0);
+            if (event.window.event == SDL_WINDOWEVENT_LEAVE && !SDL_GetMouseState(nullptr, nullptr))
+                mouse_event(MOUSE_MOVE, -1, -1);  // nothing stays lit
             return;
         case SDL_CLIPBOARDUPDATE:
             return clipboard_changed(desktop_has_clipboard());

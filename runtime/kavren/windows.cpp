@@ -177,6 +177,12 @@ void carry_out(const Command& c)
     }
 }
 
+i64 background_window(HWND, u32 message, u64, i64)
+{
+    if (message == PFM_MOUSE) menu_pointer_left();
+    return 0;
+}
+
 i64 frame_window(HWND, u32 message, u64 what, i64 value)
 {
     if (message == WM_COMMAND) {
@@ -184,6 +190,7 @@ i64 frame_window(HWND, u32 message, u64 what, i64 value)
         carry_out(*command);
         if (value) delete command;  // a posted one belongs to nobody else
     }
+    if (message == PFM_MOUSE) menu_pointer_left();
     if (message == PFM_CLOSE) close_frame();
     if (message == PFM_SIZE) lay_out();
     if (message == PFM_KEY) menu_key_pressed(u16(what));
@@ -211,7 +218,7 @@ bool make_windows()
     gbl->frame_handle = pf_window_create(&frame);
     RECT area{};
     GetClientRect(gbl->frame_handle, &area);
-    const pf_window all_screens{gbl->frame_handle, area, 0, "", nullptr};
+    const pf_window all_screens{gbl->frame_handle, area, 0, "", background_window};
     gbl->mdiclient_handle = gbl->background_handle = pf_window_create(&all_screens);
     const pf_window menu{gbl->frame_handle, {0, 0, menu_width, area.bottom}, 0, "Menu", menu_window};
     gbl->main_menu_handle = pf_window_create(&menu);
@@ -256,6 +263,7 @@ i64 screen_window(HWND window, u32 message, u64 what, i64 value)
             key_pressed(pws, u16(what), u16(value));
             break;
         case PFM_MOUSE:
+            menu_pointer_left();
             mouse_moved(pws, u16(what), x, y);
             break;
         case PFM_MODIFIERS:

@@ -154,6 +154,11 @@ i64 menu_window(HWND window, u32 message, u64 what, i64 value)
     return 0;
 }
 
+void menu_pointer_left()
+{
+    if (std::exchange(lit, ~0u) != ~0u) paint(gbl->main_menu_handle);
+}
+
 void menu_open_windows(const std::vector<HWND>& windows)
 {
     open_windows = windows;
