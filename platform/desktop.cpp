@@ -67,7 +67,7 @@ u32 code_of(SDL_Keycode key, u32 held_keys, u32 bits)
             return bits & 1 ? 3 : 0;
     }
     if (!(bits & 1) || held_keys & KMOD_RALT) {
-        if (bits == 4 && key >= ' ' && key < 127) return u32(key);  // Alt with a character types nothing
+        if ((bits & 5) == 4 && key >= ' ' && key < 127) return u32(key);  // Alt with a character types nothing
         return 0;
     }
     if (key >= 'a' && key <= 'z') return u32(key - 'a' + 1);
@@ -94,6 +94,7 @@ void key_changed(const SDL_KeyboardEvent& event)
     if (key == SDLK_ESCAPE) note_held(VK_ESCAPE, down);
     if (key == SDLK_F9) note_held(VK_F9, down);
     if (key >= SDLK_LCTRL && key <= SDLK_RALT) return modifiers_event(bits);
+    typing_swallowed = false;  // a composed letter comes without a key of its own
     if (!down) return;
     const u32 code = code_of(key, event.keysym.mod, bits);
     const bool keypad = key >= SDLK_KP_DIVIDE && key <= SDLK_KP_PERIOD && key != SDLK_KP_ENTER;

@@ -29,7 +29,8 @@ constexpr Paper papers[] = {
 
 SIZE sheet_of(const DEVMODEA& settings)
 {
-    SIZE sheet{settings.dmPaperWidth * 10, settings.dmPaperLength * 10};
+    constexpr i32 longest = 100'000;  // tenths of a millimetre: ten metres of roll
+    SIZE sheet{std::clamp(settings.dmPaperWidth, 0, longest) * 10, std::clamp(settings.dmPaperLength, 0, longest) * 10};
     for (const Paper& paper : papers)
         if (paper.code == settings.dmPaperSize) sheet = {paper.width * per_inch / 100, paper.length * per_inch / 100};
     if (sheet.cx < per_inch || sheet.cy < per_inch) sheet = {850 * per_inch / 100, 1100 * per_inch / 100};
