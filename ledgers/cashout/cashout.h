@@ -32,6 +32,8 @@ void take_company_accounts(cashout_static& b);
 void find_check_series();
 void show_totals();
 void show_payee(MMD* name);
+bool may_pay(document::Posting& m, DMA name);        // a vendor on hold is asked about
+void take_payee(document::Posting& m, DMA address);  // with the address that the payee wants checks sent to
 std::string invoice_number(const document::Invoice& invoice);
 void show_like(document::Posting& m, const document::Filed& filed);  // payee, lines and money, without invoices
 

@@ -11,22 +11,6 @@ using namespace document;
 namespace
 {
 
-void show_payee_of(Posting& m, MMD* entry)
-{
-    cashout_static& b = *block();
-    const DMA address = rlget(entry, rec::tj::name, 0);
-    const Record payee(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
-    b.is_AP = 0;
-    if (!payee) return;
-    set_link(b.pmt.p_NM, 0, fdget(payee, rec::name::id, 1), address);
-    const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
-    b.is_AP = vendor != nullptr;
-    b.vendbal = vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
-    const Record receiver(vendor ? rcredf(m.dbcur, rlget(vendor, rec::ap::remit_to, 0), gbl->namefile[m.dbcur])
-                                 : nullptr);
-    show_payee(receiver ? receiver : payee);
-}
-
 void show_item(Posting& m, MMD* document, u16 line)
 {
     const u16 prompt_number = block()->pmt.p_IN;
@@ -42,10 +26,25 @@ void show_item(Posting& m, MMD* document, u16 line)
 
 }  // namespace
 
+void take_payee(Posting& m, DMA address)
+{
+    cashout_static& b = *block();
+    const Record payee(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
+    b.is_AP = 0;
+    if (!payee) return;
+    set_link(b.pmt.p_NM, 0, fdget(payee, rec::name::id, 1), address);
+    const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
+    b.is_AP = vendor != nullptr;
+    b.vendbal = vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
+    const Record receiver(vendor ? rcredf(m.dbcur, rlget(vendor, rec::ap::remit_to, 0), gbl->namefile[m.dbcur])
+                                 : nullptr);
+    show_payee(receiver ? receiver : payee);
+}
+
 void show_like(Posting& m, const Filed& filed)
 {
     const cds_pmt& p = block()->pmt;
-    show_payee_of(m, filed.entry);
+    take_payee(m, rlget(filed.entry, rec::tj::name, 0));
     show_payments(m, payments(), filed);
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::item); ++line) show_item(m, filed.document, line);
     put_cents(p.p_CA, 0, -posted_amount(filed, rec::cd::cash_line, 1), "0");

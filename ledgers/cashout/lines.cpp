@@ -149,32 +149,25 @@ bool may_pay_hold(const Invoice& invoice)
            0xFF;
 }
 
-void take_payee(Posting& m, DMA address)
-{
-    cashout_static& b = *block();
-    const Record payee(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
-    if (!payee) return;
-    set_link(b.pmt.p_NM, 0, fdget(payee, rec::name::id, 1), address);
-    show_payee(payee);
-    const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
-    b.is_AP = vendor != nullptr;
-    b.vendbal = vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
-    b.bad_name = 0;
-}
-
-// False: the line stays as it is.
-bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
+// False: the line stays as it is. One chosen from the list brings its own money, whatever was typed before.
+bool place_invoice(Posting& m, const Invoice& invoice, u16 line, bool listed = false)
 {
     const cds_pmt& p = block()->pmt;
-    if (!rlget(nullptr, p.p_NM, 0)) take_payee(m, invoice.name());
     if (invoice.is_void()) {
         message(MSGF_NOTE, "Invoice is voided");
         return false;
     }
     if (!may_pay_hold(invoice)) return false;
+    if (!rlget(nullptr, p.p_NM, 0)) {
+        if (!may_pay(m, invoice.name())) return false;
+        take_payee(m, invoice.name());
+        block()->bad_name = 0;
+    }
     const DMA before = rlget(nullptr, p.p_PI, line);
-    if (before && before != invoice.address())  // the wrong one was typed first: its money and text go with it
-        for (const u16 column : {p.p_DS, p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
+    const bool corrected = before && before != invoice.address();  // the money and text of the wrong one go with it
+    if (corrected) set_line(p.p_DS, line, "");
+    if (corrected || listed)
+        for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
     if (before != invoice.address()) put_account(p.p_IA, line, {});  // paid on another account it would stay open
     give_account(payments(), line, invoice, block()->glap);
     if (!cents_at(p.p_AM, line)) {
@@ -191,9 +184,9 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
 }
 
 // The invoice, and on the next lines its memos, since they lower what is paid. Answers the last line used, 0 = none.
-u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line)
+u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line, bool listed = false)
 {
-    if (!place_invoice(m, invoice, line)) return 0;
+    if (!place_invoice(m, invoice, line, listed)) return 0;
     if (invoice.is_memo()) return line;
     const u16 memos = u16(invoice.memos());
     for (u16 i = 1; i <= rllin(invoice.record, memos) && !rlget(nullptr, block()->pmt.p_PI, u16(line + 1)); ++i) {
@@ -223,15 +216,13 @@ void pick_invoices(Posting& m, u16 line)
         const DMA chosen = payee ? pick_open_document(m, payments(), wanted) : 0;
         if (!wanted.listed) message(MSGF_NOTE, "No unpaid invoices");
         const Invoice invoice = read_invoice(m.dbcur, chosen);
-        if (!invoice) {  // what stood there was only looked at
+        if (invoice && line > first) make_room(payments().run, line);
+        const u16 last = invoice ? place_with_memos(m, invoice, line, true) : u16(0);
+        if (!last) {  // what stood there was only looked at
             const Invoice before = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
             set_line(p.p_PI, line, before ? invoice_number(before).c_str() : "");
             break;
         }
-        if (line > first) make_room(payments().run, line);
-        for (const u16 amounts : {p.p_AM, p.p_NA}) set_line(amounts, line, "");
-        const u16 last = place_with_memos(m, invoice, line);
-        if (!last) break;
         line = u16(last + 1);
         if (wanted.listed < 2 || line > most_lines) break;
         redisplay();

@@ -37,6 +37,13 @@ void forget_payee(cashout_static& b)
 
 }  // namespace
 
+bool may_pay(Posting& m, DMA name)
+{
+    const Record payee(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
+    const Record vendor(payee ? rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]) : nullptr);
+    return !vendor || pays_despite_hold(vendor);
+}
+
 GL account_of_name(MMD* record, u16 relation)
 {
     GL account;
