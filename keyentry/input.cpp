@@ -66,6 +66,7 @@ private:
         f->value = value;
         pws->l_keyhit = i16(key);
         found_untouched = !(f->state & ED_TOUCHED);
+        if (!e.own->mouse_key) f->state &= u16(~modes);  // they are the mouse's, and end with the first key
         if (pws->G_auto_mode) runs_functions = false;
         if (std::exchange(e.own->new_text, 0)) replace_line();
     }
@@ -114,12 +115,16 @@ private:
         return x >= f->xyz->x && x <= f->xyz->x + f->xyz->w && y >= line.y && y < line.y + line.d;
     }
 
+    static constexpr u16 modes = ED_SELECT_WORD | ED_SELECT_LINE | ED_SELECT_ALL;
+
+    // The first double click selects the word under the pointer, the next ones its line and the whole text.
     void next_selection_mode()
     {
-        constexpr u16 modes = ED_SELECT_WORD | ED_SELECT_LINE | ED_SELECT_ALL;
         const u16 mode = f->state & modes;
         pws->did_doubleclick = 1;
+        e.own->last_double = timeGetTime();
         f->state = u16((f->state & ~modes) | (mode ? (mode << 1) & modes : ED_SELECT_WORD));
+        if ((f->state & ED_TOUCHED) && is_on_line()) f->state |= ED_MOUSE_IN;
     }
 
     void press()
@@ -129,8 +134,8 @@ private:
             f->state |= ED_MOUSE_IN;
         else
             pws->did_doubleclick = 0;
-        if (!std::exchange(pws->did_doubleclick, 0))
-            f->state &= u16(~(ED_SELECT_WORD | ED_SELECT_LINE | ED_SELECT_ALL));
+        const bool goes_on = std::exchange(pws->did_doubleclick, 0) && timeGetTime() - e.own->last_double < 500;
+        if (!goes_on) f->state &= u16(~modes);
         if (!e.is_prompt_line()) return;
         WithBits button_only(pws->G_3control, GC3_LBX_ONLY);
         prompt(0x402004, pws->G_prompt);
