@@ -62,13 +62,16 @@ private:
         f->state &= u16(~ED_MOUSE_IN);
         if (e.own->raw_markup_by_field && (pws->G_7control & GC7_MARKUP_OFF)) e.own->raw_markup = 0;
         uchar* const value = f->value;
+        const u16 pmt = pws->G_prompt, line = pws->G_fldlin;  // a macro's key may already lead elsewhere
         key = getachar(f);
         f->value = value;
         pws->l_keyhit = i16(key);
         found_untouched = !(f->state & ED_TOUCHED);
         if (!e.own->mouse_key) f->state &= u16(~modes);  // they are the mouse's, and end with the first key
         if (pws->G_auto_mode) runs_functions = false;
-        if (std::exchange(e.own->new_text, 0)) replace_line();
+        if (!std::exchange(e.own->new_text, 0)) return;
+        AtPrompt here(pws, pmt, line);
+        replace_line();
     }
 
     // A macro's text takes the place of what stood in the line when it reaches the line, not when it was queued.

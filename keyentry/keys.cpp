@@ -229,6 +229,11 @@ u16 KeyWait::receive()
             return KEY_HOME;
         }
         if (take_typed(key)) return key;
+        if (take(pws->G_8control, GC8_SEND_481)) {  // also while the user only holds the button
+            pause_ms(20);
+            put_auto_spec_key(pws, KEY_481);
+            continue;
+        }
         if (gbl->G_stop_idle == 1) gbl->G_stop_idle = 0;
         wait_a_moment();
         carry_out_menu();

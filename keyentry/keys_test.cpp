@@ -94,6 +94,27 @@ TEST_F(Keys, AMacroTypesIntoTheLineItFinds)
     EXPECT_EQ(field.exit_code, EXIT_ENTER);
 }
 
+TEST_F(Keys, AnEmptyTextStartsAMacroOrEmptiesItsLine)
+{
+    put_picture("~");
+    field.options = PA_INSERT | PA_KEEP_CURSOR;
+    put("old");
+    fdputf(nullptr, 3, 1, "other");
+    put_auto_data(pws, "");
+    EXPECT_EQ(pws->G_auto_mode, 10);
+    put_auto_spec_key(pws, KEY_ENTER);
+    keyentry(&field);
+    EXPECT_EQ(value(), "old");
+
+    put_auto_spec_key(pws, KEY_RIGHT);
+    put_auto_data(pws, "");
+    put_auto_spec_key(pws, KEY_TO_PROMPT + 3);
+    keyentry(&field);
+    EXPECT_EQ(value(), "");
+    EXPECT_EQ(pws->G_prompt, 3);
+    EXPECT_EQ(ctext(fdget(nullptr, 3, 1)).line(), "other");
+}
+
 static PWS* driven;
 static void routine()
 {
@@ -113,6 +134,34 @@ TEST_F(Keys, TheMacroRoutineRunsOnAThreadOfItsOwn)
     EXPECT_EQ(field.exit_code, EXIT_NEXT);
     for (int i = 0; i < 1000 && (gbl->G_control & GBL_MACRO_WORKER); ++i) Sleep(1);
     EXPECT_FALSE(gbl->G_control & GBL_MACRO_WORKER) << "no other macro could ever run";
+}
+
+static std::atomic<bool> has_typed;
+static void stubborn_routine()
+{
+    put_auto_data(driven, "half");
+    while (has_macro_keys(driven)) Sleep(1);
+    forget_macro(driven);  // Esc
+    put_auto_data(driven, " an entry");
+    put_auto_spec_key(driven, KEY_FILE);
+    has_typed = true;
+}
+
+TEST_F(Keys, EscStopsAMacroAndWhatItsRoutineStillTypes)
+{
+    put_picture("~");
+    driven = pws;
+    pws->auto_data_routine = stubborn_routine;
+    field.options = PA_INSERT;
+    std::thread person([&] {
+        while (!has_typed || (gbl->G_control & GBL_MACRO_WORKER)) Sleep(1);
+        queue({KEY_TAB, 0});
+    });
+    keyentry(&field);
+    person.join();
+    EXPECT_EQ(value(), "half");
+    EXPECT_EQ(field.exit_code, EXIT_NEXT);
+    EXPECT_EQ(pws->auto_data_routine.load(), nullptr);
 }
 
 TEST_F(Keys, BreakKeysAreSeenUntilTheyAreForgotten)

@@ -68,6 +68,12 @@ static void wait_while_busy(PWS* pws)
     while (pws->G_auto_mode == 255 && gbl->quit != 3) pause_ms(1);
 }
 
+// The routine that is running, and whether the user has stopped it: the rest of what it types would land anywhere.
+static std::atomic<u32> worker_thread = 0;
+static std::atomic<bool> is_broken_off = false;
+
+static bool is_stopped_routine() { return is_broken_off && GetCurrentThreadId() == worker_thread; }
+
 // Mode 10: the screen is driven, and the keyboard waits. Keys that a screen queues for itself come in between (4).
 static void begin_macro(PWS* pws)
 {
@@ -117,9 +123,15 @@ void put_auto_wait(PWS* pws)
 
 void put_auto_data(PWS* pws, ctext text)
 {
+    if (is_stopped_routine()) return;
     if (!pws) pws = krt_pws();
     InUse alive(pws);
+    const bool begins = !pws->G_auto_mode && !queued(pws);
     begin_macro(pws);
+    if (begins && text.line().empty()) {  // only the routine is to start
+        if (pws->event_handle[0]) SetEvent(pws->event_handle[0]);
+        return;
+    }
     std::string entry(1, char(text_begins));
     for (const char c : text.line()) {
         if (uchar(c) < 249)
@@ -154,6 +166,7 @@ static u16 prompt_to_come(PWS* pws, bool line)
 
 void put_auto_spec_key(PWS* pws, ushort key)
 {
+    if (is_stopped_routine()) return;
     if (!pws) pws = krt_pws();
     InUse alive(pws);
     begin_macro(pws);
@@ -220,6 +233,7 @@ void forget_macro(PWS* pws)
     if (pws->G_auto_buf) *pws->G_auto_buf = 0;
     pws->G_auto_mode = 0;
     pws->auto_data_routine = nullptr;
+    is_broken_off = worker_thread != 0;
 }
 
 bool take_macro_key(PWS* pws, u16& key)
@@ -238,11 +252,17 @@ bool take_macro_key(PWS* pws, u16& key)
 }
 
 // Only one macro routine runs in the process; whatever ends it lets the next one begin.
-static void worker_ended(void*) { gbl->G_control &= ~GBL_MACRO_WORKER; }
+static void worker_ended(void*)
+{
+    worker_thread = 0;
+    is_broken_off = false;
+    gbl->G_control &= ~GBL_MACRO_WORKER;
+}
 
 static void run_routine(void* workspace)
 {
     pf_hold(worker_ended, gbl);
+    worker_thread = GetCurrentThreadId();
     if (void (*routine)() = static_cast<PWS*>(workspace)->auto_data_routine) routine();
     pf_drop(gbl);
     worker_ended(nullptr);
