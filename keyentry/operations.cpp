@@ -7,6 +7,23 @@ void beep(const Edit& e)
 
 static int most_characters(const Edit& e) { return std::min<int>(e.f->max_chars, KEYENTRY_TEXT); }
 
+// A picture makes room for more digits than it shows, as long as the first ones stay in sight.
+static bool leaves_its_box(const Edit& e, int length)
+{
+    const INP* f = e.f;
+    if (!e.is(PA_NUMBER) || !e.at_right()) return false;
+    const std::string_view picture = ctext(f->picture).line();
+    if (length < std::count_if(
+                     picture.begin(), picture.end(), [](char c) { return c == '#' || c == '*'; }))
+        return false;
+    std::string longer(ctext(f->value).line());
+    longer += '0';
+    longer += ctext(f->literals).line();
+    SIZE size{};
+    GetTextExtentPoint32A(f->dc, longer.data(), i32(longer.length()), &size);
+    return size.cx > f->xyz->w - std::abs(f->xyz->x_center) - 2;
+}
+
 bool insert_character(Edit& e, uchar c)
 {
     INP* f = e.f;
@@ -23,7 +40,7 @@ bool insert_character(Edit& e, uchar c)
             memmove(f->value, f->value + 1, size_t(length));
             --length, --at;
         }
-        if (length + count > most_characters(e)) return false;
+        if (length + count > most_characters(e) || leaves_its_box(e, length)) return false;
         memmove(f->value + at + count, f->value + at, size_t(length - at + 1));
         memset(f->value + at, count == 4 ? ' ' : c, size_t(count));
     } else {
