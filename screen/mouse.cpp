@@ -113,8 +113,17 @@ private:
         }
     }
 
+    // A notice that would go by itself gives way to what is pressed under it.
+    void uncover()
+    {
+        look();
+        const MMD* const box = pws->G_hlpmsgMMD;
+        if (spot >= 10000 && box && box->MMD_age && !pws->G_help_hotdata) unhelp();
+    }
+
     u16 press_begins()
     {
+        uncover();
         pws->press_line = pws->G_mouse_touching = 0;
         pws->G_mouse_pressing = pws->G_prompt;
         if (pws->G_drag_prompt) pws->G_still_lit = pws->G_drag_prompt = 0, pws->G_drag_x1 = 0;
