@@ -10,11 +10,18 @@ bool leads_elsewhere(const PWS* pws)
     return pws->G_action == EXIT_KEY && (!is_edit(pws) || key_passes_by(pws->G_lastkey) || pws->G_lastkey == KEY_QUIT);
 }
 
+// Functions of a line that is being deleted run while it still stands: its text is no entry any more.
+static void drop_deleted(PWS* pws)
+{
+    if (pws->G_action == EXIT_DELETE_LINE) pws->G_kout[0] = 0;
+}
+
 Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name)
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     const bool looks = only_looks(pws);
     take_star(pws);
+    drop_deleted(pws);
     const DMA before = rlget(nullptr, prompt_number, line);
     rlput(nullptr, prompt_number, line, 0);  // a name that is added now comes back only to a free line
     {
@@ -37,6 +44,7 @@ Entry enter_account(PWS* pws, u32 flags, GL& account)
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     const bool looks = only_looks(pws);
+    drop_deleted(pws);
     {
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
         getgl(flags, &account);
