@@ -92,6 +92,23 @@ static void show_default_centre(const Posting& m)
     if (account && on_screen(m.pmt.p_PC)) set_link(m.pmt.p_PC, 0, fdget(account, rec::gl::number, 1), centre);
 }
 
+// The bar beside the lines follows the cursor. Other lines begin with the first, unless the cursor is among them.
+static void rewind_lines(const Posting& m)
+{
+    PWS* const pws = m.pws;
+    const auto list_of = [pws](u16 p) {
+        return p <= pws->maxprompt && pws->pmtrec[p] ? pws->pmtrec[p]->group : u16(0);
+    };
+    for (u16 i = 0; i < m.block.NumPrompts; ++i) {
+        const u16 column = m.block.plist[i];
+        if (!on_screen(column) || !list_of(column)) continue;
+        if (m.block.documentMMD && list_of(column) == list_of(pws->G_prompt)) return;
+        const AtPrompt first(pws, column, 1);
+        connect_scrollbar();
+        return;
+    }
+}
+
 void clear_posting(Posting& m)
 {
     posting_static& block = m.block;
@@ -117,6 +134,7 @@ void clear_posting(Posting& m)
     show_default_centre(m);
     m.pws->BaseCurrencyStored = 0;
     block.bad_name = block.bad_account = block.screen_changed = block.locked = 0;
+    rewind_lines(m);
     set_menu_text(m.kind.title);
 }
 
@@ -200,6 +218,7 @@ static void show_records(Posting& m)
     m.kind.show_own(m);
     show_fields(block.documentMMD, block.plist, block.flist, block.NumPrompts);
     FromBaseCurrency();
+    rewind_lines(m);
     set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
     set_hot_print(m.pws, text_of(pmt.p_NO), HOT_DOCUMENT);
     uchar text[60];
@@ -334,10 +353,19 @@ void enter_flags(Posting& m)
     set(m.pmt.p_FL, flagtb(typed & ~void_codes));
 }
 
+// Here a number is that of a centre, also without the point that sets centres apart from accounts.
+static void mark_centre(const PWS* pws, uchar* typed)
+{
+    if (typed[0] == '.' || typed[0] == '+' || (!typed[0] && pws->G_lastkey != KEY_STAR)) return;
+    const std::string text = reinterpret_cast<const char*>(typed);
+    cpn(("." + text).c_str(), typed, 2049);
+}
+
 bool enter_centre(Posting& m)
 {
+    mark_centre(m.pws, m.pws->G_kout);
     GL account{};
-    getgl(LK_EMPTY_OK | LK_ALONE, &account);
+    getgl(LK_EMPTY_OK | LK_ALONE | LK_ONLY_PROFIT_CENTRES, &account);
     if (gbl->G_rckav & RES_REFUSED) return false;
     const DMA parts[] = {account.pc1, account.pc2, account.pc3, account.pc4, account.job};
     for (u16 i = 0; i < std::size(parts); ++i) rlput(nullptr, u16(m.pmt.p_PC + i), 0, parts[i]);
