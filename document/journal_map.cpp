@@ -106,7 +106,8 @@ struct Weight {
     i64 amount;
 };
 
-// The funds of an invoice's own lines; freight and tax without a fund follow them in proportion.
+// The funds of an invoice's own lines. Freight and tax without a fund follow them in proportion; freight that has one
+// is no matter of theirs.
 std::vector<Weight> weights_of(u16 dbcur, DMA document)
 {
     std::vector<Weight> weights;
@@ -116,12 +117,15 @@ std::vector<Weight> weights_of(u16 dbcur, DMA document)
     const Record entry(rcredf(dbcur, rlget(invoice, POSTING_ENTRIES, 1), gbl->tjfile[dbcur]));
     if (!entry) return weights;
     const auto fund_of = [&](int number) { return number > 0 ? rlget(entry, rec::tj::pc, u16(number)) : DMA(0); };
+    const auto amount_of = [&](i16 number) { return s8btd(fdget(entry, rec::tj::amount, u16(number))); };
     if (fund_of(sbtos(fdget(invoice, purchase ? rec::pi::total_line : rec::si::total_line, 1)))) return weights;
     const int field = purchase ? rec::pi::line : rec::si::income_line;
     for (u16 line = 1; line <= fdlin(invoice, field); ++line) {
         const i16 number = sbtos(fdget(invoice, field, line));
-        if (number > 0) weights.push_back({fund_of(number), s8btd(fdget(entry, rec::tj::amount, u16(number)))});
+        if (number > 0) weights.push_back({fund_of(number), amount_of(number)});
     }
+    const i16 freight = purchase ? sbtos(fdget(invoice, rec::pi::freight_line, 1)) : i16(0);
+    if (fund_of(freight)) weights.push_back({0, amount_of(freight)});
     return weights;
 }
 

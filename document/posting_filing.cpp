@@ -381,6 +381,15 @@ constexpr Ending endings[] = {{Fate::voided, "void", "Voiding...", RIGHT_VOID, E
                               {Fate::unvoided, "unvoid", "Un-Voiding...", RIGHT_VOID, EVENT_UNVOIDED},
                               {Fate::deleted, "delete", "Deleting...", RIGHT_DELETE_POSTED, EVENT_DELETED}};
 
+// The day on which the books would change, whatever date was typed since. Entries of the general journal are only kept
+// to a period that has a beginning.
+bool period_allows_ending(const Posting& m, const char* verb)
+{
+    if (m.kind.entry_kind == TJ_JOURNAL && !GetPeriodDates(nullptr)) return true;
+    const u16 day = m.block.tjMMD ? fixget<u16>(m.block.tjMMD, rec::tj::date) : dttos(text_of(m.pmt.p_DT));
+    return period_allows(m, day, "Date", verb);
+}
+
 // Null: the user thought better of it, or was refused.
 const Ending* chosen_ending(Posting& m)
 {
@@ -389,7 +398,7 @@ const Ending* chosen_ending(Posting& m)
         std::find_if(std::begin(endings), std::end(endings), [&](const Ending& e) { return uchar(e.fate) == answer; });
     if (ending == std::end(endings) || !may(m.kind.right, ending->right)) return nullptr;
     if (m.kind.objects(m, ending->fate)) return nullptr;
-    return period_allows(m, dttos(text_of(m.pmt.p_DT)), "Date", ending->verb) ? ending : nullptr;
+    return period_allows_ending(m, ending->verb) ? ending : nullptr;
 }
 
 bool make_void(Posting& m)

@@ -1,5 +1,6 @@
-// The books agree, whatever happens: "books steps COUNT SEED [aloud]", "books layaways COUNT SEED [aloud]", "books kill TIMES SEED", "books clerks HOW_MANY". The
-// real programs run without windows on a company of their own; the exit code tells whether all held.
+// The books agree, whatever happens: "books steps COUNT SEED [aloud]", "books layaways COUNT SEED [aloud]",
+// "books corners", "books kill TIMES SEED", "books clerks HOW_MANY". The real programs run without windows on a company
+// of their own; the exit code tells whether all held.
 #include <csignal>
 #include <filesystem>
 #include <iostream>
@@ -7,6 +8,7 @@
 #include <thread>
 #include <unistd.h>
 #include "accounting.h"
+#include "books/corners.h"
 #include "books/day.h"
 #include "rec/cd.h"
 #include "rec/cr.h"
@@ -286,6 +288,12 @@ int main(int argc, char** argv)
     int failed = 2;
     if (trial == "steps") failed = steps(Day::Trade::everything, count, seed, argc > 4);
     if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, argc > 4);
+    if (trial == "corners") {
+        open_company(make_company());
+        const Audit audit;
+        const std::string faults = corners();
+        failed = report(faults + audit.fault(), "rare things");
+    }
     if (trial == "kill") {
         std::mt19937 random(seed);
         constexpr u32 at_once = 20;  // then a new company, since checking a large one takes long

@@ -18,7 +18,29 @@ extern "C" {
 [[gnu::visibility("default")]] MMD* errmsg(u32, ctext text, u16, u16, ctext, ctext) { return note(text), nullptr; }
 [[gnu::visibility("default")]] uchar qvd(uchar*) { return uchar(answers.ending); }
 [[gnu::visibility("default")]] uchar qud(uchar*) { return uchar(answers.ending); }
-[[gnu::visibility("default")]] int priv_ok(u32, int, int) { return 1; }
+[[gnu::visibility("default")]] int priv_ok(u32 area, int function, int bits)
+{
+    return !answers.may || answers.may(area, function, bits);
+}
+
+// A list is read to its end; the first row is taken, or the one wanted.
+[[gnu::visibility("default")]] DMA directory(dirmap* list)
+{
+    if (!(list->flags & DIR_COMPLETE)) {
+        std::string row;
+        for (int column = 0; column < list->columns; ++column)
+            row += (column ? "|" : "") + std::string(ctext(list->text[column]).line());
+        answers.rows.push_back({list->dma, row});
+        return 0;
+    }
+    list->dma = answers.row < answers.rows.size() ? answers.rows[answers.row].first : 0;
+    std::atomic_ref<u16>(list->state).fetch_or(DIR_CLOSED);
+    return 0;
+}
+[[gnu::visibility("default")]] u16 in_dir(dirmap*, DMA value)
+{
+    return std::any_of(answers.rows.begin(), answers.rows.end(), [value](auto& row) { return row.first == value; });
+}
 
 // Nothing is painted.
 [[gnu::visibility("default")]] void prompt(u32, ushort) {}
@@ -57,6 +79,12 @@ document::posting_static& Clerk::block() const
                         : screen_ == "CR" ? static_cast<void*>(pws_->crs)
                                           : static_cast<void*>(pws_->gjs);
     return *static_cast<document::posting_static*>(block);
+}
+
+MMD* Clerk::index() const
+{
+    const u16 company = pws_->G_dbapl;
+    return screen_ == "CD" ? gbl->cdix1[company] : screen_ == "CR" ? gbl->crix1[company] : gbl->gjix1[company];
 }
 
 void Clerk::run(const char* function)

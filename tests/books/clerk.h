@@ -10,6 +10,9 @@ struct Answers {                     // of the person at the keyboard
     std::string told;                // all messages and questions since the last one was emptied
     char ending = 'V';               // void, unvoid or delete
     std::function<bool()> says_yes;  // null = always
+    std::function<bool(u32 area, int function, int bits)> may;  // rights; null = all
+    std::vector<std::pair<DMA, std::string>> rows;              // of the last list
+    size_t row = 0;                                             // that is taken; beyond the last = none
 };
 extern thread_local Answers answers;  // each thread is a clerk
 
@@ -31,6 +34,7 @@ public:
     document::posting_static& block() const;
     bool shows_document() const { return block().documentMMD != nullptr; }
     PWS* workspace() const { return pws_; }
+    MMD* index() const;  // of its documents, by number
 
 private:
     void run(const char* function);

@@ -1,0 +1,284 @@
+#include "corners.h"
+#include <array>
+#include "accounting.h"
+#include "audit.h"
+#include "rec/cd.h"
+#include "rec/company.h"
+#include "rec/name.h"
+#include "rec/one.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+namespace
+{
+
+std::string faults;
+
+void same(const std::string& what, const std::string& found, const std::string& wanted)
+{
+    if (found != wanted) faults += what + ":\n  found  " + found + "\n  wanted " + wanted + "\n";
+}
+
+void told(const std::string& what, const std::string& part)
+{
+    if (answers.told.find(part) == std::string::npos)
+        faults += what + ": \"" + part + "\" was not told, but\n" + answers.told;
+}
+
+std::string date(int day)
+{
+    uchar text[12];
+    return reinterpret_cast<const char*>(stodt2000(u16(day), text));
+}
+
+// ---- The company
+
+void set_company(int field, int line, const std::string& text)
+{
+    MMD* const company = rconel(1, rec::one::company);
+    fdput(company, field, u16(line ? line : fdlin(company, field) + 1), text.c_str());
+    rcwrtd(1, company);
+    krt_commit();
+}
+
+void set_period(int first, int last)  // 0 = no limit
+{
+    set_company(rec::company::values, rec::company::l_period_start, first ? date(first) : "");
+    set_company(rec::company::values, rec::company::l_period_end, last ? date(last) : "");
+}
+
+DMA name_called(const char* id)
+{
+    for (DMA at = mlfirst(1, rec::name::file); at; at = mlget(1, at))
+        if (!cmpb(fdget(Record(rcred(1, at)), rec::name::id, 1), id)) return at;
+    return 0;
+}
+
+using Lines = std::vector<std::pair<const char*, i64>>;
+
+// An invoice over these lines; a purchase's last one is freight when it is marked so.
+void add_invoice(bool purchase, const char* number, const char* name, const Lines& lines, bool has_freight = false)
+{
+    const int own = purchase ? rec::pi::line : rec::si::income_line;
+    Record invoice(rcalc(1, purchase ? rec::pi::file : rec::si::file));
+    fdput(invoice, purchase ? rec::pi::number : rec::si::number, 1, number);
+    fdput(invoice, purchase ? rec::pi::terms : rec::si::terms, 1, "NET 30");
+    std::vector<TMS_line> map;
+    i64 total = 0;
+    const auto add = [&](const char* account, i64 cents) {
+        map.push_back({cents, {}});
+        defaccount(account, &map.back().account);
+        return std::to_string(map.size());
+    };
+    for (const auto& [account, cents] : lines) {
+        const std::string at = add(account, cents);
+        const bool freight = has_freight && map.size() == lines.size();
+        fdput(invoice, freight ? rec::pi::freight_line : own, u16(freight ? 1 : map.size()), at.c_str());
+        total += cents;
+    }
+    fdput(invoice, purchase ? rec::pi::total_line : rec::si::total_line, 1,
+          add(purchase ? "2000" : "1200", -total).c_str());
+    map.push_back({0, GL{{END_OF_MAP}, 0, 0, 0, 0, 0}});
+    TMS entry{name_called(name),
+              rcwrt(1, invoice),
+              TJ_ORDINARY,
+              u16(gbl->G_sys_date - 3),
+              purchase ? TJ_PURCHASE : TJ_SALES,
+              0,
+              map.data(),
+              nullptr};
+    rlput(invoice, 1, 1, trnfil(1, gbl->tjfile[1], &entry));
+    rcwrtd(1, invoice.release());
+    krt_commit();
+}
+
+// ---- What is on file
+
+MMD* filed(const Clerk& at, const std::string& number)
+{
+    krt_end_read();
+    uchar key[64] = {};
+    keytext(number.c_str(), key, 20);
+    return rcred(1, ixexac(1, at.index(), key));
+}
+
+// "6000.10:5000 1000:-5000"
+std::string posted(const Clerk& at, const std::string& number, u16 which = 1)
+{
+    const Record document(filed(at, number)), entry(document ? rcred(1, rlget(document, 1, which)) : nullptr);
+    std::string text = document ? "" : "not filed";
+    for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line) {
+        GL account{};
+        uchar name[101];
+        trnaccount(entry, line, &account, name, 100, nullptr, 0);
+        text += (line > 1 ? " " : "") + std::string(reinterpret_cast<char*>(name)) + ":" +
+                std::string(ctext(fdget(entry, rec::tj::amount, line)).line());
+    }
+    return text;
+}
+
+// ---- Paying
+
+struct Paid {
+    const char *invoice = "", *amount = "", *account = "", *discount = "";
+};
+
+std::string file(Clerk& at)  // answers its number
+{
+    const std::string number = at.text("NO");
+    answers.told.clear();
+    at.press("file");
+    return number;
+}
+
+void fill(Clerk& at, const char* name, const std::vector<Paid>& lines)
+{
+    const bool check = at.prompt("PI");
+    at.press("clear");
+    at.type("NM", 1, name, check ? "name" : "cashin_name");
+    for (u16 line = 1; const Paid& paid : lines) {
+        if (*paid.invoice) at.type(check ? "PI" : "SI", line, paid.invoice, check ? "pi" : "si");
+        if (*paid.amount) at.type("AM", line, paid.amount, "amount");
+        if (*paid.account) at.type("IA", line, paid.account, "account");
+        if (*paid.discount) at.type("DA", line, paid.discount, "amount");
+        ++line;
+    }
+}
+
+// ---- Closed months
+
+void closed_months()
+{
+    const int today = gbl->G_sys_date;
+    const auto write = [](Clerk& at, int day) {
+        fill(at, "MILL", {{"", "1000", "6000"}});
+        at.type("DT", 1, date(day), "date");
+        return file(at);
+    };
+    const std::string rent = "6000:1000 1000:-1000";
+    Clerk everything("cashout", "CD");
+    const std::string old = write(everything, today - 20);
+    set_period(today - 5, today + 5);
+    gbl->G_environment |= ENV_STRICT_PERIODS;
+    answers.may = [](u32 area, int function, int) { return area != 1 || function != 15; };
+    Clerk clerk("cashout", "CD");
+    for (const auto& [day, allowed] : {std::pair{-6, false}, {-5, true}, {5, true}, {6, false}}) {
+        const std::string number = write(clerk, today + day);
+        if (!allowed) told("a check outside", "Document date is outside current period");
+        same("a check " + std::to_string(day) + " days from today", posted(clerk, number),
+             allowed ? rent : "not filed");
+    }
+
+    // what was filed before can't be brought into the open month, nor made void by a date that was only typed
+    clerk.show(old);
+    clerk.type("DT", 1, date(today), "date");
+    file(clerk);
+    told("an old check", "Original document date is outside current period");
+    clerk.show(old);
+    clerk.type("DT", 1, date(today), "date");
+    answers.told.clear();
+    clerk.press("delet");
+    told("an old check made void", "Date is outside current period");
+    same("an old check made void", std::to_string(fixget<u16>(Record(filed(clerk, old)), rec::cd::status)), "0");
+
+    gbl->G_modules[0] |= MOD0_PERIODS_RELAXED;
+    same("relaxed periods", posted(clerk, write(clerk, today - 6)), rent);
+    gbl->G_modules[0] &= ~MOD0_PERIODS_RELAXED;
+    gbl->G_environment &= ~ENV_STRICT_PERIODS;
+    answers.may = nullptr;
+    set_period(0, 0);
+}
+
+// ---- Funds: the cash of each is kept apart
+
+void funds()
+{
+    set_company(rec::company::settings, 0, "FUND ACCOUNTING=Y");
+    add_invoice(true, "F1", "MILL", {{"6000.10", 6000}, {"6000.20", 4000}});
+    add_invoice(true, "F2", "MILL", {{"6000.10", 6000}, {"6000.20", 4000}, {"5100", 1000}}, true);
+    add_invoice(true, "F3", "MILL", {{"6000.10", 6000}, {"6000.20", 4000}, {"5100.30", 1000}}, true);
+    add_invoice(false, "F4", "SMITH", {{"4000.20", -6000}, {"4000.30", -4000}});
+    Clerk checks("cashout", "CD"), receipts("cashin", "CR");
+    const struct {
+        bool check;
+        std::vector<Paid> lines;
+        const char* posted;
+    } cases[] = {
+        {true,
+         {{"", "6000", "6000.10"}, {"", "4000", "6000.20"}, {"", "500", "6000"}},
+         "6000.10:6000 6000.20:4000 6000:500 1000:-10500 1000.10:-6000 1000.20:-4000 1000:10000"},
+        {true,
+         {{"", "6000", "6000.10", "100"}},
+         "6000.10:6000 5200:-100 1000:-5900 1000.10:-5900 5200.10:-100 1000:5900 5200:100"},
+        {true,
+         {{"F1", "5000", "", "100"}},
+         "2000:5000 5200:-100 1000:-4900 1000.10:-2940 2000.10:3000 1000.20:-1960 2000.20:2000 5200.10:-60 "
+         "5200.20:-40 1000:4900 2000:-5000 5200:100"},
+        {true,
+         {{"F2"}},
+         "2000:11000 1000:-11000 1000.10:-6600 2000.10:6600 1000.20:-4400 2000.20:4400 1000:11000 2000:-11000"},
+        {true,
+         {{"F3"}},
+         "2000:11000 1000:-11000 1000.10:-6000 2000.10:6000 1000.20:-4000 2000.20:4000 1000:10000 2000:-10000"},
+        {false,
+         {{"F4", "5000", "", "100"}},
+         "1200:-5000 4100:100 1000:4900 1000.20:2940 1200.20:-3000 1000.30:1960 1200.30:-2000 4100.20:60 4100.30:40 "
+         "1000:-4900 1200:5000 4100:-100"},
+    };
+    for (const auto& c : cases) {
+        Clerk& at = c.check ? checks : receipts;
+        fill(at, c.check ? "MILL" : "SMITH", c.lines);
+        same("funds", posted(at, file(at)), c.posted);
+    }
+    set_company(rec::company::settings, 0, "FUND ACCOUNTING=N");
+}
+
+// ---- Functions that scripts and other screens call, also where their program never started or was left
+
+void every_function()
+{
+    constexpr std::array<std::pair<const char*, const char*>, 5> programs = {
+        {{"cashout", "CD"}, {"cashin", "CR"}, {"journalbook", "GJ"}, {"journalbook", "IC"}, {"journalbook", "INVJOB"}}};
+    const Balances before = read_balances();
+    for (const auto& [program, screen] : programs) {
+        const krt_library* const library = krt_library_named(program);
+        const auto call_all = [&](auto prepare) {
+            for (u16 n = 0; n < library->count; ++n)
+                for (const u16 prompt : {0, 1, 30}) {
+                    const std::string_view name(library->exports[n].name);
+                    PWS* const pws = prepare();
+                    pws->G_prompt = prompt;
+                    pws->G_fldlin = prompt ? 1 : 0;
+                    if (name == "view") continue;  // waits for the list of keys to be closed
+                    if (!name.ends_with("_mmd"))
+                        library->exports[n].fn();
+                    else if (MMD* first = reinterpret_cast<MMD* (*)(u16, u16)>(library->exports[n].fn)(1, 1))
+                        fremod(first);
+                }
+        };
+        PWS* const elsewhere = CreatePWS(nullptr);
+        raise_use(elsewhere);
+        call_all([&] {
+            PutPWS(elsewhere);
+            set_thread_dbcur(elsewhere->G_dbapl = 1);
+            return elsewhere;
+        });
+        Clerk clerk(program, screen);
+        for (const char* state : {"clear", "quit"})
+            call_all([&] {
+                clerk.press(state);
+                return clerk.workspace();
+            });
+    }
+    faults += unlike("nothing was typed: balance", read_balances().kept, before.kept);
+}
+
+}  // namespace
+
+std::string corners()
+{
+    closed_months();
+    funds();
+    every_function();
+    return faults;
+}
