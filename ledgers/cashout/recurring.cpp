@@ -10,9 +10,10 @@ namespace
 struct Interval {
     char letter;
     i16 days, lead;  // listed so many days before it is due
+    i16 months;      // whole ones, when it is paid on the same day of the month every time
 };
-constexpr Interval intervals[] = {{'W', 7, 3}, {'B', 14, 5}, {'S', 15, 5}, {'M', 30, 10}, {'Q', 91, 20}};
-constexpr Interval yearly = {0, 365, 30};
+constexpr Interval intervals[] = {{'W', 7, 3, 0}, {'B', 14, 5, 0}, {'S', 15, 5, 0}, {'M', 30, 10, 1}, {'Q', 91, 20, 3}};
+constexpr Interval yearly = {0, 365, 30, 12};
 
 const Interval& interval_of(MMD* original)
 {
@@ -46,13 +47,23 @@ u16 last_used(MMD* original, MMD* entry)
     return day || !entry ? day : fixget<u16>(entry, rec::tj::date);
 }
 
+u16 months_later(u16 day, i16 months)  // the first of that month
+{
+    for (; months; --months) day = u16(last_day_of_month(day) + 1);
+    return day;
+}
+
 // One interval after the last one, on the wanted day of that month, or of the month before when it would come later.
-// After a long month that may be the last date again: then it is the month behind it.
+// Once it was paid on the wanted day whole months count, since days would bring a quarter or a leap year to its end too
+// early.
 u16 next_date(MMD* original, MMD* entry)
 {
-    const u16 last = last_used(original, entry), due = u16(last + interval_of(original).days);
+    const Interval& interval = interval_of(original);
+    const u16 last = last_used(original, entry), due = u16(last + interval.days);
     const i16 wanted = sbtos(fdget(original, rec::cd::day_of_month, 1));
     if (wanted <= 0) return due;
+    if (interval.months && last == day_in_month(last, wanted))
+        return day_in_month(months_later(last, interval.months), wanted);
     u16 day = day_in_month(due, wanted);
     if (day > due) day = day_in_month(u16(last_day_of_month(due) - 31), wanted);
     return day > last ? day : day_in_month(u16(last_day_of_month(last) + 1), wanted);

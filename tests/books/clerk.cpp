@@ -26,6 +26,8 @@ extern "C" {
 // A list is read to its end; the first row is taken, or the one wanted.
 [[gnu::visibility("default")]] DMA directory(dirmap* list)
 {
+    if (list->flags & DIR_SET_UP) answers.rows.clear();
+    list->flags &= ~DIR_SET_UP;
     if (!(list->flags & DIR_COMPLETE)) {
         std::string row;
         for (int column = 0; column < list->columns; ++column)
@@ -37,12 +39,14 @@ extern "C" {
     std::atomic_ref<u16>(list->state).fetch_or(DIR_CLOSED);
     return 0;
 }
-[[gnu::visibility("default")]] u16 in_dir(dirmap*, DMA value)
+[[gnu::visibility("default")]] u16 in_dir(dirmap* list, DMA value)
 {
-    return std::any_of(answers.rows.begin(), answers.rows.end(), [value](auto& row) { return row.first == value; });
+    return !(list->flags & DIR_SET_UP) &&
+           std::any_of(answers.rows.begin(), answers.rows.end(), [value](auto& row) { return row.first == value; });
 }
 
-// Nothing is painted.
+// Nothing is painted, and no prompt is known to be a list whose defaults are only choices.
+[[gnu::visibility("default")]] void load_defaults(ushort) {}
 [[gnu::visibility("default")]] void prompt(u32, ushort) {}
 [[gnu::visibility("default")]] void unhelp() {}
 [[gnu::visibility("default")]] void redisplay() {}

@@ -233,6 +233,51 @@ void funds()
     set_company(rec::company::settings, 0, "FUND ACCOUNTING=N");
 }
 
+// ---- Checks that come again
+
+void standing_checks()
+{
+    const struct {
+        const char *interval, *day, *first, *next;
+    } cases[] = {
+        {"M", "31", "01312028", "02292028 03312028 04302028 05312028"},
+        {"M", "", "01012027", "01312027 03022027 04012027 05012027"},
+        {"M", "5", "01202027", "02052027 03052027 04052027 05052027"},
+        {"Q", "1", "01012027", "04012027 07012027 10012027 01012028"},
+        {"Y", "1", "07012027", "07012028 07012029 07012030 07012031"},
+        {"Y", "29", "02292028", "02282029 02282030 02282031 02292032"},
+        {"B", "", "12242027", "01072028 01212028 02042028 02182028"},
+    };
+    const u16 today = gbl->G_sys_date;
+    Clerk clerk("cashout", "CD");
+    const auto end = [&](const std::string& number) {
+        clerk.show(number);
+        answers.ending = 'D';
+        clerk.press("delet");
+    };
+    end("RENT");
+    for (const auto& c : cases) {
+        fill(clerk, "MILL", {{"", "1000", "6000"}});
+        clerk.type("DT", 1, c.first, "date");
+        clerk.type("IV", 1, c.interval, nullptr);
+        clerk.type("DY", 1, c.day, nullptr);
+        const std::string original = file(clerk);
+        std::string next;
+        for (u16 last = dttos(c.first); next.size() < std::string_view(c.next).size();
+             last = dttos(clerk.text("DT").c_str())) {
+            gbl->G_sys_date = u16(last + 400);
+            clerk.press("clear");
+            clerk.press("recurring");
+            next += (next.empty() ? "" : " ") + clerk.text("DT");
+            const std::string number = file(clerk);
+            clerk.show(number);
+        }
+        same(std::string("every ") + c.interval + " on " + c.day, next, c.next);
+        end(original);
+    }
+    gbl->G_sys_date = today;
+}
+
 // ---- Functions that scripts and other screens call, also where their program never started or was left
 
 void every_function()
@@ -279,6 +324,7 @@ std::string corners()
 {
     closed_months();
     funds();
+    standing_checks();
     every_function();
     return faults;
 }
