@@ -294,7 +294,8 @@ void keyentry(INP* f)
     }
 
     pws->l_flag = u16((f->state & ~ED_TOUCHED) | touched);
-    pws->l_edit = f->cursor;
+    const bool column_waits = e.is(PA_DISPLAY) && (pws->G_control & GC_KEEP_COLUMN);  // for the next input
+    if (!column_waits) pws->l_edit = f->cursor;
     pws->G_1control &= ~(GC1_ITEMS_BOX | GC1_RESERVED_400);
     f->display = f->template_ = f->literals = nullptr;
     if (given || !dc) pws->hDC = dc;  // else it may have been renewed meanwhile
