@@ -56,6 +56,7 @@ TEST_F(RandomKeys, ChangeNothingButTheField)
     std::vector<QueuedKey> pressed;
     std::thread person;
     for (const u32 start = timeGetTime(); timeGetTime() - start < seconds * 1000;) {
+        gbl->G_environment = pick(2) ? ENV_DECIMAL_FILL : 0u;
         put_picture(pictures[pick(std::size(pictures))]);
         field.options = options[pick(std::size(options))] | (pick(2) ? PA_INSERT : 0u);
         field.options2 = u32(high[pick(std::size(high))] >> 32);
@@ -86,4 +87,5 @@ TEST_F(RandomKeys, ChangeNothingButTheField)
         ASSERT_LE(field.cursor, value().size() + 1);
         for (const uchar c : pws->G_old_kout) ASSERT_EQ(c, 0x5A) << "written behind the value";
     }
+    gbl->G_environment = 0;
 }
