@@ -96,7 +96,9 @@ static void cursor_to_x(Edit& e, i32 x)
     settle(e);
     const int position = position_at(e, x);
     const int column = e.is_free_text() ? position + e.f->first_shown - 1 : value_column(e, position, e.length());
+    e.f->state &= u16(~ED_DECIMALS);
     put_cursor(e, behind_codes(e, column));
+    if (position >= display_position(e, e.f->cursor)) cross_point(e, true);
 }
 
 // ---- selecting with the mouse

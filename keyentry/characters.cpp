@@ -197,22 +197,23 @@ static Action cents_first(Edit& e, u16 c, int decimals)
     return GO_ON;
 }
 
-static bool fills_decimals(const Edit& e)
+static bool fills_decimals(const PWS* pws)
 {
-    return (gbl->G_environment & ENV_DECIMAL_FILL) || (e.pws->G_12control & GC12_DECIMAL_FILL);
+    return (gbl->G_environment & ENV_DECIMAL_FILL) || (pws->G_12control & GC12_DECIMAL_FILL);
 }
 
-int fixed_decimals(const Edit& e)
+int fixed_decimals(const PWS* pws, const INP* f)
 {
-    const int decimals = e.is(PA_NUMBER) && !e.is_high(PAH_TIME) && fills_decimals(e) ? decimals_of(e.f) : 0;
-    return e.length() - (*e.f->value == '-') >= decimals ? decimals : 0;
+    const bool money = (f->options & PA_NUMBER) && !(f->options2 & u32(PAH_TIME >> 32)) && fills_decimals(pws);
+    const int decimals = money && f->value ? decimals_of(f) : 0;
+    return decimals && len(f->value) - (*f->value == '-') >= decimals ? decimals : 0;
 }
 
 static Action number_key(Edit& e, u16 c)
 {
     drop_selection(e.pws);
     const int decimals = decimals_of(e.f);
-    return fills_decimals(e) ? units_first(e, c, decimals) : cents_first(e, c, decimals);
+    return fills_decimals(e.pws) ? units_first(e, c, decimals) : cents_first(e, c, decimals);
 }
 
 // ---- other kinds

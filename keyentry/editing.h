@@ -62,6 +62,7 @@ int value_column(const Edit& e, int position, int length);  // of a line of that
 int display_position(const Edit& e, int column);            // of the value being edited
 int behind_codes(const Edit& e, int column);                // the character that is seen at a column
 int previous_column(const Edit& e, int column);
+bool cross_point(Edit& e, bool to_right);  // false = the cursor is not beside it
 Action right(Edit& e);
 Action left(Edit& e);
 Action home(Edit& e);
@@ -95,7 +96,7 @@ Action toggle_overwrite(Edit& e);
 enum Source { KEYBOARD, CLIPBOARD };
 Action type_character(Edit& e, u16 key, Source source = KEYBOARD);  // TYPED leaves the character in l_chr
 int decimals_of(const INP* f);
-int fixed_decimals(const Edit& e);  // at the end of an amount that is typed in whole units
+int fixed_decimals(const PWS* pws, const INP* f);  // at the end of an amount that is typed in whole units
 
 // ---- dispatcher.cpp
 Action dispatch_key(Edit& e);  // the key in kchar

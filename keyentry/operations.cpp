@@ -141,7 +141,7 @@ static void no_longer_behind_point(Edit& e)
 void remove_columns(Edit& e, int from, int to)
 {
     uchar* value = e.f->value;
-    const int length = e.length(), decimals = fixed_decimals(e), first = length - decimals + 1;
+    const int length = e.length(), decimals = fixed_decimals(e.pws, e.f), first = length - decimals + 1;
     const bool all = from <= 1 + (*value == '-') && to > length;
     memmove(value + from - 1, value + to - 1, size_t(length - to + 2));
     if (!decimals) return;
@@ -155,6 +155,7 @@ void remove_columns(Edit& e, int from, int to)
 
 Action delete_key(Edit& e)
 {
+    if (!selection_of(e.pws) && cross_point(e, true)) return MOVED;
     no_longer_behind_point(e);
     if (delete_selection(e)) return CHANGED;
     const int column = behind_codes(e, e.f->cursor);
@@ -166,11 +167,9 @@ Action delete_key(Edit& e)
 
 Action backspace_key(Edit& e)
 {
-    const int decimals = fixed_decimals(e);
-    const bool at_point = decimals && (e.f->state & ED_DECIMALS) && e.f->cursor == e.length() - decimals + 1;
+    if (!selection_of(e.pws) && cross_point(e, false)) return MOVED;
     no_longer_behind_point(e);
     if (delete_selection(e)) return CHANGED;
-    if (at_point) return MOVED;  // only the point is taken back
     if (e.f->cursor <= 1) return join_previous(e);
     const int length = e.length(), column = previous_column(e, e.f->cursor);
     if (e.is(PA_INSERT) || e.at_right() || column == length)

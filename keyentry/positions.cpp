@@ -41,7 +41,14 @@ static u16 slots_behind_point(const INP* f)
     return u16(slots);
 }
 
-void count_positions(PWS*, INP* f)
+// In front of an amount's point and behind it the cursor stands in one column of the value; the state tells which.
+static bool is_at_point(const PWS* pws, const INP* f)
+{
+    const int decimals = f->state & ED_RIGHT ? fixed_decimals(pws, f) : 0;
+    return decimals && f->cursor == len(f->value) - decimals + 1;
+}
+
+void count_positions(PWS* pws, INP* f)
 {
     const int length = len(f->value), cursor = std::clamp<int>(f->cursor, 1, length + 1);
     f->lit_before = f->pad_before = 0;
@@ -51,6 +58,7 @@ void count_positions(PWS*, INP* f)
         f->lit_before = u16(slot_position(f, n) - n);
         if (f->state & ED_RIGHT) f->decimals = slots_behind_point(f);
     }
+    if (f->lit_before && !(f->state & ED_DECIMALS) && is_at_point(pws, f)) --f->lit_before;
     if (f->cursor) f->slot_cursor = u16(cursor + f->lit_before + f->pad_before);
 }
 
@@ -126,16 +134,29 @@ static Action moved(Edit& e, int cursor)
     return MOVED;
 }
 
+bool cross_point(Edit& e, bool to_right)
+{
+    if (!is_at_point(e.pws, e.f) || bool(e.f->state & ED_DECIMALS) == to_right) return false;
+    e.f->state ^= ED_DECIMALS;
+    settle(e);
+    if (e.pws->G_locked_in_field) extend_selection(e);
+    return true;
+}
+
 Action right(Edit& e)
 {
+    if (cross_point(e, true)) return MOVED;
     if (e.f->cursor > e.length()) return e.pws->G_locked_in_field ? NOTHING_MORE : Action(EXIT_NEXT);
     return moved(e, next_column(e, e.f->cursor));
 }
 
 Action left(Edit& e)
 {
+    if (cross_point(e, false)) return MOVED;
     if (e.f->cursor <= 1) return e.pws->G_locked_in_field ? MOVED : Action(EXIT_BACK);
-    return moved(e, previous_column(e, e.f->cursor));
+    moved(e, previous_column(e, e.f->cursor));
+    cross_point(e, true);  // from a decimal it comes behind the point first
+    return MOVED;
 }
 
 Action home(Edit& e)
