@@ -63,7 +63,12 @@ private:
         if (e.own->raw_markup_by_field && (pws->G_7control & GC7_MARKUP_OFF)) e.own->raw_markup = 0;
         uchar* const value = f->value;
         const u16 pmt = pws->G_prompt, line = pws->G_fldlin;  // a macro's key may already lead elsewhere
-        key = getachar(f);
+        if ((pws->G_2control & GC2_CLOSE_ASKED) && !is_key_queued(pws)) {  // a message over the field took the key
+            pws->kctrl = KCTRL_FUNCTION;
+            key = pws->kchar = KEY_QUIT;
+        } else {
+            key = getachar(f);
+        }
         f->value = value;
         pws->l_keyhit = i16(key);
         found_untouched = !(f->state & ED_TOUCHED);

@@ -23,31 +23,32 @@ bool pool_is_idle()
 // Who waits for another screen's answer can't be asked: that one comes first, wherever its window lies.
 HWND first_to_ask()
 {
-    const HWND front = front_screen();
-    const PWS* pws = front ? workspace_of(front) : nullptr;
+    const HWND newest = newest_screen();
+    const PWS* pws = newest ? workspace_of(newest) : nullptr;
     while (pws && pws->waiting_for_screen_exit && pws->childPWS && pws->childPWS->app_handle) pws = pws->childPWS;
-    return pws && pws->app_handle ? HWND(pws->app_handle) : front;
+    return pws && pws->app_handle ? HWND(pws->app_handle) : newest;
 }
 
 // One screen after the other, the newest first. The user may stay in one that has unsaved work.
 void ask_screens()
 {
-    const HWND front = first_to_ask();
-    if (!front && another_session) {
+    const HWND next = first_to_ask();
+    if (!next && another_session) {
         gbl->restart = 1;
         gbl->G_control |= GBL_END_MENU;
         gbl->quit = 0;
         return;
     }
-    if (!front) {
+    if (!next) {
         gbl->quit = ending;
         gbl->G_control |= GBL_END_MENU | GBL_CLEAN_AGAIN;
         return;
     }
-    PWS* pws = workspace_of(front);
-    if (front != asked) {
-        asked = front;
-        ask_to_leave(front);
+    PWS* pws = workspace_of(next);
+    if (gbl->cur_displayPWS != pws) ShowWindow(next, 1);  // its question must not stand behind another screen
+    if (next != asked) {
+        asked = next;
+        ask_to_leave(next);
     } else if (pws && !(pws->G_2control & GC2_CLOSE_ASKED) && pws->in_wait)
         gbl->quit = 0;
 }

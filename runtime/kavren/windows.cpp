@@ -297,7 +297,7 @@ PWS* workspace_of(HWND window)
     return screen ? screen->pws : nullptr;
 }
 
-HWND front_screen() { return screens.empty() ? 0 : screens.back().window; }
+HWND newest_screen() { return screens.empty() ? 0 : screens.back().window; }
 
 // Programs ask about unsaved work on this key; a screen that does nothing with it leaves because of the mark.
 void ask_to_leave(HWND window)
