@@ -97,6 +97,7 @@ void store_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
 void show_account(MMD* record, u16 relation, u16 prompt);
 void store_account(MMD* record, u16 relation, u16 prompt);
 
+bool lacks_item(u16 prompt, u16 line);  // a text that named none: its goods would not move
 GL account_at(u16 prompt, u16 line);  // a part counts only while the one before it is set
 void put_account(u16 prompt, u16 line, const GL& account);
 void put_account(u16 prompt, u16 line, const GL& account, ctext text);

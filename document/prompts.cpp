@@ -58,6 +58,11 @@ void store_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
         if (on_screen(prompts[i])) fdput(record, fields[i], 0, fdget(nullptr, prompts[i], 0));
 }
 
+bool lacks_item(u16 prompt_number, u16 line)
+{
+    return on_screen(prompt_number) && !is_blank(text_of(prompt_number, line)) && !rlget(nullptr, prompt_number, line);
+}
+
 GL account_at(u16 prompt_number, u16 line)
 {
     GL account{};

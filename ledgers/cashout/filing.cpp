@@ -12,14 +12,14 @@ constexpr u32 MAY_CHANGE = rec::cd::f_printed | rec::cd::f_reconciled;
 // When somebody else holds the item, that fails the whole filing.
 void move_stock(MMD* document, u16 line, i64 net, i64 direction)
 {
-    DMA item = rlget(document, rec::cd::item, line), serial = rlget(document, rec::cd::serial, line), none = 0;
+    DMA item = rlget(document, rec::cd::item, line), serial = rlget(document, rec::cd::serial, line);
     i64 quantity = s8btd(fdget(document, rec::cd::quantity, line));
     if (!item || !quantity) return;
     i64 cost = net * 1000000;
     s8dvr(&cost, quantity);
     quantity *= direction;
-    invmod(direction > 0 ? 0 : 2, &item, &serial, &none, &none, &quantity, nullptr, nullptr, &cost, nullptr, nullptr,
-           0);
+    invmod(direction > 0 ? 0 : 2, &item, &serial, nullptr, nullptr, &quantity, nullptr, nullptr, &cost, nullptr,
+           nullptr, 0);
 }
 
 void store_block(Posting& m)
@@ -65,6 +65,8 @@ bool refuses(Posting& m)
         m.pws->G_control |= GC_STAY;
         return true;
     }
+    for (u16 line = 1; line <= fdlin(nullptr, p.p_IN); ++line)
+        if (lacks_item(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
     show_totals();
     if (lacks_account(m, payments())) return true;
     if (cents_at(p.p_CA, 0) > 0 ||

@@ -344,6 +344,7 @@ void inventory()
         const WithBits may_add(m.pws->G_1control, GC1_NO_ADD_QUESTION, false);
         item = getinv(LK_EMPTY_OK, &item, &parts[0], &parts[1], &parts[2], nullptr);
     }
+    hold_refused_entry(m.pws);
     rlput(nullptr, p.p_IN, line, item);
     for (u16 i = 0; i < 3; ++i) rlput(nullptr, u16(p.p_IN + 1 + i), line, parts[i]);
     const Record record(rcredf(m.dbcur, item, gbl->invfile[m.dbcur]));

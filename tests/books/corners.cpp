@@ -4,6 +4,8 @@
 #include "audit.h"
 #include "rec/cd.h"
 #include "rec/company.h"
+#include "rec/aux.h"
+#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
@@ -278,6 +280,22 @@ void standing_checks()
     gbl->G_sys_date = today;
 }
 
+// ---- Goods that nobody found
+
+void unknown_goods()
+{
+    Clerk stock("journalbook", "IC"), checks("cashout", "CD");
+    stock.press("clear");
+    stock.type("QU", 1, "10000", "amount");
+    stock.type("IN", 1, "DRILL", "inventory");  // without its serial number
+    stock.type("AC", 2, "5900", "account");
+    same("an item without its serial number", posted(stock, file(stock)), "not filed");
+    told("an item without its serial number", "Inventory error");
+    fill(checks, "MILL", {{"", "1000", "6000"}});
+    checks.type("IN", 1, "DRILL", "inv");
+    same("a check for it", posted(checks, file(checks)), "not filed");
+}
+
 // ---- Functions that scripts and other screens call, also where their program never started or was left
 
 void every_function()
@@ -325,6 +343,7 @@ std::string corners()
     closed_months();
     funds();
     standing_checks();
+    unknown_goods();
     every_function();
     return faults;
 }
