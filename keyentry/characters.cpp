@@ -307,11 +307,23 @@ static Action jump_behind(Edit& e, u16 c)
     return GO_ON;
 }
 
+// A date has no signs of its own. But whoever types 1/5 means January 5, not the 15th: a month or day that was given
+// with one digit gets its zero.
+static Action end_of_date_part(Edit& e)
+{
+    const int length = e.length();
+    if ((length != 1 && length != 3) || e.f->cursor <= length || e.f->max_chars <= length) return REFUSED;
+    e.f->value[length] = std::exchange(e.f->value[length - 1], '0');
+    e.f->value[length + 1] = 0;
+    cursor_to_end(e);
+    return CHANGED;
+}
+
 static Action by_kind(Edit& e, u16& c, Source source)
 {
     if (e.is_high(PAH_PLUS_POINT) && (c == '+' || c == '.'))
         if (const Action done = jump_behind(e, c); done != GO_ON) return done;
-    if (e.is(PA_DATE) && (c == '/' || c == '-')) return REFUSED;
+    if (e.is(PA_DATE) && (c == '/' || c == '-' || (c == '.' && srhc(e.f->picture, '#')))) return end_of_date_part(e);
     if (e.is_high(PAH_TIME))
         if (const Action done = time_key(e, c); done != GO_ON) return done;
     c = in_its_case(e, c, source);

@@ -108,6 +108,10 @@ static const Case dates[] = {
     {"##/##/####", "", "0229<enter>", "02282013", 5, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "02/29/2012<enter>", "02292012", 9, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "02311999<enter>", "02281999", 9, EXIT_ENTER, PA_DATE},
+    {"##/##/####", "", "1/5<enter>", "01052013", 4, EXIT_ENTER, PA_DATE},
+    {"##/##/####", "", "1/15/2014<enter>", "01152014", 9, EXIT_ENTER, PA_DATE},
+    {"##/##/####", "", "12.5.2014<enter>", "12052014", 9, EXIT_ENTER, PA_DATE},
+    {"##/##/####", "", "-12-/5<enter>", "12052013", 4, EXIT_ENTER, PA_DATE},
     {"##/##/##", "", "115<enter>", "110513", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "00<enter>7<enter>", "12072013", 2, EXIT_ENTER, PA_DATE},  // no such day: the cursor stays
     {"##/##/####", "", "139999<enter><esc>", "139999", 1, EXIT_ESC, PA_DATE},
