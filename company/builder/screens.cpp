@@ -7,18 +7,19 @@ struct value_kind {
     const char* name;
     const char* picture;
     u64 action;
+    const char* allowed = "";  // other signs would take the place of digits
 };
 constexpr value_kind kinds[] = {
     {"money", ">###|,###|,###.##", PA_NUMBER | PA_DECIMALS_2},
     {"price", ">###|,###.####", PA_NUMBER | PA_DECIMALS_4},
     {"percent", ">####.####", PA_NUMBER | PA_DECIMALS_4},
-    {"quantity", ">**********", PA_NUMBER},
+    {"quantity", ">**********", PA_NUMBER, "0123456789.-"},
     {"date", "##/##/####", PA_DATE},
     {"date6", "##/##/##", PA_DATE},
-    {"time", "##:##*", u64(PAH_TIME)},
+    {"time", "##:##*", u64(PAH_TIME), "0123456789"},
     {"yes_no", "*", PA_YES_NO},
-    {"phone", "(###) ###-####", 0},
-    {"ssn", "###-##-####", 0},
+    {"phone", "(###) ###-####", 0, "0123456789"},
+    {"ssn", "###-##-####", 0, "0123456789"},
 };
 
 struct attribute {
@@ -116,6 +117,7 @@ void screen_builder::read_value(prompt_text& p, const std::string& word)
         if (word == kind.name) {
             p.picture = kind.picture;
             p.action |= kind.action;
+            p.allowed = kind.allowed;
             return;
         }
     bool free_text = word[0] == '~';
