@@ -70,14 +70,57 @@ Invoice read_invoice(u16 dbcur, DMA address)
     return invoice;
 }
 
+// ---- Other currencies
+
+constexpr i64 worth_scale = 1000000;
+
+static bool is_foreign() { return krt_pws()->G_6control & GC6_FOREIGN_CURRENCY; }
+
+i64 worth_of(u16 prompt_number, u16 line)
+{
+    if (!is_foreign() || !cents_at(prompt_number, line)) return cents_at(prompt_number, line);
+    i64 worth = s8btd(text_of(u16(prompt_number + 1), line));
+    return s8dvr(&worth, worth_scale);
+}
+
+i64 shown_for(const Posting& m, i64 worth)
+{
+    ExchangeCurrency(m.dbcur, 0, "", &worth, nullptr, 0);
+    return worth;
+}
+
+void put_worth(const Posting& m, u16 prompt_number, u16 line, i64 worth)
+{
+    put_cents(prompt_number, line, worth);
+    StoreBasePromptThenExchange(m.dbcur, 0, prompt_number, line);
+}
+
+void set_worth(u16 prompt_number, u16 line, i64 worth)
+{
+    if (is_foreign()) put_cents(u16(prompt_number + 1), line, worth * worth_scale);
+}
+
+void keep_worth(const Posting& m, u16 prompt_number, u16 line)
+{
+    const i64 worth = worth_of(prompt_number, line);
+    if (!worth || shown_for(m, worth) != cents_at(prompt_number, line))
+        StoreBasePrompt(m.dbcur, 0, prompt_number, line);
+}
+
 // ---- The money of a line
 
 constexpr i64 whole = 1000000;  // 100 %
 
-void LineMoney::put(u16 prompt_number, i64 amount, const char* zero)
+void LineMoney::put(u16 prompt_number, i64 amount)
 {
-    put_cents(prompt_number, line_, amount, zero);
-    StoreBasePrompt(m_.dbcur, 0, prompt_number, line_);
+    put_cents(prompt_number, line_, amount);
+    keep_worth(m_, prompt_number, line_);
+}
+
+void LineMoney::put_net(const char* zero)
+{
+    put_cents(p_.nets, line_, amount() - cents_at(p_.discounts, line_), zero);
+    set_worth(p_.nets, line_, worth_of(p_.amounts, line_) - worth_of(p_.discounts, line_));
 }
 
 // A part payment may be less than what is exempt; then there is nothing to discount.
@@ -90,20 +133,21 @@ i64 LineMoney::discounted() const
 void LineMoney::from_percent()
 {
     put(p_.discounts, share(cents_at(p_.percents, line_), discounted(), whole));
-    put(p_.nets, amount() - cents_at(p_.discounts, line_), "0");
+    put_net();
 }
 
 void LineMoney::from_discount()
 {
     const i64 discount = cents_at(p_.discounts, line_);
+    keep_worth(m_, p_.discounts, line_);
     put_cents(p_.percents, line_, share(discount, whole, discounted() ? discounted() : amount()));
-    put(p_.nets, amount() - discount, "0");
+    put_net();
 }
 
 void LineMoney::from_net()
 {
     const i64 net = cents_at(p_.nets, line_);
-    StoreBasePrompt(m_.dbcur, 0, p_.nets, line_);
+    keep_worth(m_, p_.nets, line_);
     if (!amount()) {
         put(p_.amounts, net);
         return;
@@ -114,13 +158,13 @@ void LineMoney::from_net()
 
 void LineMoney::from_amount()
 {
-    StoreBasePrompt(m_.dbcur, 0, p_.amounts, line_);
+    keep_worth(m_, p_.amounts, line_);
     if (cents_at(p_.percents, line_))
         from_percent();
     else if (cents_at(p_.discounts, line_))
         from_discount();
     else
-        put(p_.nets, amount(), *text_of(p_.amounts, line_) ? "0" : "");
+        put_net(*text_of(p_.amounts, line_) ? "0" : "");
 }
 
 // ---- What is open
@@ -130,7 +174,7 @@ i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice)
     i64 amount = p.due(invoice, invoice.total() - invoice.paid());
     const DMA address = invoice.address();
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
-        if (rlget(nullptr, p.documents, line) == address) amount -= cents_at(p.amounts, line);
+        if (rlget(nullptr, p.documents, line) == address) amount -= worth_of(p.amounts, line);
     const Filed filed{m.block.documentMMD, m.block.tjMMD};
     for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
         if (rlget(filed.document, rec::cd::document, line) == address)

@@ -44,6 +44,14 @@ struct Payments {
     i64 due(const Invoice& invoice, i64 of) const { return invoice.purchase == pays_purchases ? of : -of; }
 };
 
+// ---- Other currencies. Invoices and the journal are kept in the company's own; behind each amount of a screen in
+// another one stands what it is worth there, to the cent.
+i64 worth_of(u16 prompt, u16 line);
+i64 shown_for(const Posting& m, i64 worth);
+void put_worth(const Posting& m, u16 prompt, u16 line, i64 worth);  // and shows it in the currency of the screen
+void set_worth(u16 prompt, u16 line, i64 worth);                    // what is shown stays
+void keep_worth(const Posting& m, u16 prompt, u16 line);            // of an amount that may have been typed anew
+
 // The money of one line: net = amount - discount; the discount is a percentage of what is not exempt from it.
 class LineMoney
 {
@@ -56,7 +64,8 @@ public:
     void from_net();
 
 private:
-    void put(u16 prompt, i64 amount, const char* zero = "");
+    void put(u16 prompt, i64 amount);
+    void put_net(const char* zero = "0");
     i64 amount() const { return cents_at(p_.amounts, line_); }
     i64 discounted() const;
 
@@ -66,7 +75,7 @@ private:
     i64 exempt_;
 };
 
-// Open, without what other lines on the screen pay; what the shown check or receipt had paid counts as open again.
+// Open in the company's currency, without what other lines on the screen pay; what the shown check or receipt had paid counts as open again.
 i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);

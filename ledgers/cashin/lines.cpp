@@ -28,6 +28,13 @@ i64 total_of(u16 prompt_number)
     return total;
 }
 
+i64 worth_of_all(u16 prompt_number)
+{
+    i64 worth = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, prompt_number); ++line) worth += worth_of(prompt_number, line);
+    return worth;
+}
+
 // The received amount less what the other lines have paid on documents.
 i64 money_left(const crs_pmt& p, u16 except)
 {
@@ -67,7 +74,7 @@ i64 undiscounted(Posting& m, const Invoice& invoice, i64 amount)
             exempt += extension(invoice.record, line);
     }
     if (exempt) message(MSGF_TIMED, "Invoice has non-discounted items which reduce discount");
-    return std::min(exempt, amount);
+    return std::min(shown_for(m, exempt), amount);
 }
 
 // Asked once for a percentage; it then stands for what is really taken off, whatever the line's amount becomes.
@@ -113,16 +120,16 @@ void update_unapplied_line(Posting& m, bool at_filing)
     cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
     if (m.pws->G_prompt == p.p_RA && !at_filing) return;
-    const i64 sum = total_of(p.p_NA);
+    const i64 sum = total_of(p.p_NA), worth = worth_of_all(p.p_NA);
     if (!b.fixed_cr_amount) {
         put_cents(p.p_RT, 0, sum, "0");
         put_cents(p.p_RA, 0, sum, "0");
-        StoreBasePrompt(m.dbcur, 0, p.p_RA, 0);
+        set_worth(p.p_RA, 0, worth);
         return;
     }
     const i64 missing = cents_at(p.p_RA, 0) - sum;
     put_cents(p.p_RT, 0, cents_at(p.p_RA, 0), "0");
-    if (!missing) return;
+    if (!missing || worth == worth_of(p.p_RA, 0)) return;
     if (!is_unapplied_line(p)) {
         open_line(p.lines(), 1);
         set_line(p.p_DS, 1, unapplied);
@@ -137,7 +144,7 @@ void update_unapplied_line(Posting& m, bool at_filing)
     }
     for (const auto& [column, cents] : {std::pair{p.p_AM, left + discount}, {p.p_NA, left}}) {
         put_cents(column, 1, cents);
-        StoreBasePrompt(m.dbcur, 0, column, 1);
+        keep_worth(m, column, 1);
     }
 }
 
@@ -155,7 +162,7 @@ void amount()
     if (change_refused(m)) return;
     if (prompt_number == p.p_RA) {
         b.fixed_cr_amount = 1;
-        StoreBasePrompt(m.dbcur, 0, p.p_RA, 0);
+        keep_worth(m, p.p_RA, 0);
         update_unapplied_line(m, true);
         return;
     }
@@ -234,7 +241,7 @@ void apply_money(Posting& m, const Invoice& invoice, u16 line)
 {
     const cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
-    const i64 open = open_amount(m, payments(), invoice), left = money_left(p, line);
+    const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed), left = money_left(p, line);
     const bool must_suffice = b.fixed_cr_amount && open > 0;
     double rate = invoice.purchase ? 0 : terms_discount(m, invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
@@ -244,10 +251,13 @@ void apply_money(Posting& m, const Invoice& invoice, u16 line)
     if (shortage() > worth_asking) rate = 0;
     const bool partly = shortage() > 0;
     const i64 amount = partly ? i64(std::round(double(left) / (1 - rate))) : open;
-    put_cents(p.p_AM, line, amount);
+    if (partly)
+        put_cents(p.p_AM, line, amount);
+    else
+        put_worth(m, p.p_AM, line, owed);
     for (const u16 column : {p.p_DA, p.p_DP, p.p_NA}) set_line(column, line, "");
     LineMoney money(m, payments(), line, 0);
-    StoreBasePrompt(m.dbcur, 0, p.p_AM, line);
+    keep_worth(m, p.p_AM, line);
     if (rate != 0 && partly) {
         put_cents(p.p_NA, line, left);  // to the cent
         money.from_net();
@@ -268,7 +278,7 @@ void settle_cents(Posting& m, const Invoice& invoice, u16 line)
     if (!b.fixed_cr_amount || invoice.purchase) return;
     const i64 net = cents_at(p.p_NA, line), left = money_left(p, 0);  // beyond this line
     set_link(p.p_SI, line, "", 0);
-    const i64 open = open_amount(m, payments(), invoice);  // with what this line pays
+    const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed);  // with what this line pays
     rlput(nullptr, p.p_SI, line, invoice.address());
     const i64 unpaid = open - cents_at(p.p_AM, line);
     const std::string number = "Invoice " + invoice.text(rec::si::number);
@@ -284,7 +294,7 @@ void settle_cents(Posting& m, const Invoice& invoice, u16 line)
         if (!agrees(" is paid to within 10 cents.\xFE"
                     "Discount the rest"))
             return;
-        put_cents(p.p_AM, line, open);
+        put_worth(m, p.p_AM, line, owed);
     } else {
         return;
     }
@@ -391,7 +401,7 @@ void pay_on_account(Posting& m, u16 line)
     const crs_pmt& p = b.pmt;
     if (rlget(nullptr, p.p_SI, line)) rlput(nullptr, p.p_SI, line, 0);
     if (b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1) || !b.custbal || !begin_change(m)) return;
-    put_cents(p.p_AM, 1, b.custbal);
+    put_worth(m, p.p_AM, 1, b.custbal);
     give_account(m, 1);
     LineMoney(m, payments(), 1, 0).from_amount();
     update_unapplied_line(m);

@@ -52,7 +52,7 @@ void compute_line(Posting& m, u16 prompt_number, u16 line)
     const i64 freight = freight_of(invoice);
     const bool had_discount = cents_at(p.p_DA, line) != 0;
     const Payments columns = payments();
-    LineMoney money(m, columns, line, freight);
+    LineMoney money(m, columns, line, shown_for(m, freight));
     if (prompt_number == p.p_DP)
         money.from_percent();
     else if (prompt_number == p.p_DA)
@@ -80,13 +80,16 @@ bool refuse_line(Posting& m, u16 line)
 
 void show_totals()
 {
-    const Posting m = check();
     const cds_pmt& p = block()->pmt;
-    i64 total = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p.p_NA); ++line) total += cents_at(p.p_NA, line);
+    i64 total = 0, worth = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p.p_NA); ++line) {
+        total += cents_at(p.p_NA, line);
+        worth += worth_of(p.p_NA, line);
+    }
     put_cents(p.p_CA, 0, total, "0");
-    StoreBasePrompt(m.dbcur, 0, p.p_CA, 0);
-    set(p.p_CT, numtowords(decimal(text_of(p.p_CA), 2)));
+    set_worth(p.p_CA, 0, worth);
+    uchar text[32];
+    set(p.p_CT, numtowords(decimal(s8dtb(worth, text, 31), 2)));
 }
 
 void amount()
@@ -171,7 +174,7 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line, bool listed = f
     if (before != invoice.address()) put_account(p.p_IA, line, {});  // paid on another account it would stay open
     give_account(payments(), line, invoice, block()->glap);
     if (!cents_at(p.p_AM, line)) {
-        put_cents(p.p_AM, line, open_amount(m, payments(), invoice));
+        put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
         const double rate = invoice.purchase ? terms_discount(m, invoice) : 0;
         set_line(p.p_DA, line, "");
         set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * 1000000)));
@@ -302,7 +305,7 @@ void pay_on_account(Posting& m, u16 line)
     const cds_pmt& p = b.pmt;
     rlput(nullptr, p.p_PI, line, 0);
     if (line != 1 || cents_at(p.p_AM, 1) || !b.vendbal || !begin_change(m)) return;
-    put_cents(p.p_AM, 1, b.vendbal);
+    put_worth(m, p.p_AM, 1, b.vendbal);
     if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, "On Account");
     put_account(p.p_IA, 1, b.glap, account_text(b.glap).c_str());
     compute_line(m, p.p_PI, 1);

@@ -9,6 +9,7 @@
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
+#include "rec/rates.h"
 #include "rec/si.h"
 
 namespace
@@ -280,6 +281,40 @@ void standing_checks()
     gbl->G_sys_date = today;
 }
 
+// ---- A screen in euros of 1.25: the books stay in dollars, to the cent
+
+void other_currency()
+{
+    MMD* const rates = rconel(1, rec::one::rates);
+    fdput(rates, rec::rates::name, 0,
+          "DOLLAR\xFF"
+          "EURO");
+    fdput(rates, rec::rates::rates, 2, "01012020=1.25");
+    rcwrtd(1, rates);
+    krt_commit();
+    add_invoice(true, "E1", "MILL", {{"6000", 10001}, {"5100", 1000}}, true);
+    add_invoice(false, "E2", "SMITH", {{"4000", -10008}});
+    Clerk checks("cashout", "CD"), receipts("cashin", "CR");
+    for (Clerk* at : {&checks, &receipts}) {
+        cpn("EURO", at->workspace()->G_CurrentCurrency, 19);
+        at->workspace()->G_6control |= GC6_FOREIGN_CURRENCY;
+    }
+    const auto amounts = [](const Clerk& at) { return at.text("AM") + " " + at.text("DA") + " " + at.text("NA"); };
+    fill(checks, "MILL", {{"E1"}});
+    checks.type("DP", 1, "20000", "amount");  // not on the freight
+    same("an invoice of 110.01", amounts(checks), "8801 160 8641");
+    const std::string check = file(checks);
+    same("a check in euros", posted(checks, check), "2000:11001 5200:-200 1000:-10801");
+    checks.show(check);
+    same("the check again", amounts(checks), "8801 160 8641");
+
+    fill(receipts, "SMITH", {});
+    receipts.type("RA", 1, "8000", "amount");
+    receipts.type("SI", 2, "E2", "si");  // six cents short
+    same("80.00 for an invoice of 100.08", amounts(receipts), "8006 6 8000");
+    same("a receipt in euros", posted(receipts, file(receipts)), "1200:-10008 4100:8 1000:10000");
+}
+
 // ---- Goods that nobody found
 
 void unknown_goods()
@@ -343,6 +378,7 @@ std::string corners()
     closed_months();
     funds();
     standing_checks();
+    other_currency();
     unknown_goods();
     every_function();
     return faults;
