@@ -330,9 +330,15 @@ void enter_number(Posting& m)
     show_posting(m);
 }
 
+// On an empty screen a value may be what to look for.
+static bool is_looked_for(const Posting& m)
+{
+    return m.pws->G_lastkey == KEY_F6 + KEY_SHIFT && !m.block.documentMMD;
+}
+
 void enter_date(Posting& m)
 {
-    if (change_refused(m)) return;
+    if (is_looked_for(m) || change_refused(m)) return;  // else the next document would bear that date
     const uchar* typed = m.pws->G_kout;
     if (check_date(typed)) {
         period_date(typed);
@@ -343,9 +349,7 @@ void enter_date(Posting& m)
 
 void enter_flags(Posting& m)
 {
-    constexpr u16 find = KEY_F6 + KEY_SHIFT;
-    if (m.pws->G_lastkey == find && !m.block.documentMMD) return;  // void ones are looked for
-    if (change_refused(m)) return;
+    if (is_looked_for(m) || change_refused(m)) return;
     constexpr u32 void_codes = 0x80000001;  // "0", and the "V" that people type
     const u32 typed = btflag(m.pws->G_kout);
     if (!(typed & void_codes) || m.is_void()) return;

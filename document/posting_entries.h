@@ -50,11 +50,12 @@ struct PostingEntries {
     }
     static void superedit_tj() { with(document::show_entry); }
     static void say_void() { with(document::say_void); }
-    static MMD* next_document(u16, u16 restart)  // for reports
+    static MMD* next_document(u16 dbcur, u16 restart)  // for reports, which may be about another company
     {
         if (!Block()) return nullptr;
         document::Posting m = Program();
-        return next_match(m, restart);
+        if (dbcur) m.dbcur = dbcur;
+        return m.index() ? next_match(m, restart) : nullptr;
     }
 };
 

@@ -184,6 +184,13 @@ void closed_months()
     told("an old check made void", "Date is outside current period");
     same("an old check made void", std::to_string(fixget<u16>(Record(filed(clerk, old)), rec::cd::status)), "0");
 
+    // a date that was looked for is not that of the next check
+    clerk.press("clear");
+    cpn(date(today - 20).c_str(), clerk.workspace()->G_kout, 20);
+    clerk.press("date", KEY_F6 + KEY_SHIFT);
+    clerk.press("clear");
+    same("the date after a search", clerk.text("DT"), date(today));
+
     gbl->G_modules[0] |= MOD0_PERIODS_RELAXED;
     same("relaxed periods", posted(clerk, write(clerk, today - 6)), rent);
     gbl->G_modules[0] &= ~MOD0_PERIODS_RELAXED;
