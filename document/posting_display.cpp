@@ -41,7 +41,7 @@ bool start_posting(PWS* pws, posting_static& block, const Right& right)
     if (!block.company_defaults) block.company_defaults = rcone(pws->G_dbapl, rec::one::company);
     title(block.company_defaults);
     uchar funds[100];
-    block.IsFundAccounting = get_pref(block.company_defaults, 0, "FUND ACCOUNTING", funds)[0] == 'Y';
+    block.IsFundAccounting = ucl(get_pref(block.company_defaults, 0, "FUND ACCOUNTING", funds))[0] == 'Y';
     return true;
 }
 

@@ -239,7 +239,7 @@ void ini()
     for (const auto& f : fields) add_field(b, b.pmt.*f.prompt, f.field);
     for (u16 d = 0; d < 10; ++d) add_field(b, b.pmt.p_VAR[d], rec::cd::user + d);
     uchar listed[100];
-    b.allow_si = get_pref(b.company_defaults, 0, "ALLOWSIONCD", listed)[0] != 'N';
+    b.allow_si = ucl(get_pref(b.company_defaults, 0, "ALLOWSIONCD", listed))[0] != 'N';
     b.glcash = company_account(b.company_defaults, rec::company::l_cash);
     b.glpdisc = company_account(b.company_defaults, rec::company::l_purchase_discount);
     Posting m = check();

@@ -11,6 +11,7 @@
 #include "rec/pi.h"
 #include "rec/rates.h"
 #include "rec/si.h"
+#include "rec/tj.h"
 
 namespace
 {
@@ -203,7 +204,7 @@ void closed_months()
 
 void funds()
 {
-    set_company(rec::company::settings, 0, "FUND ACCOUNTING=Y");
+    set_company(rec::company::settings, 0, "FUND ACCOUNTING=yes");
     add_invoice(true, "F1", "MILL", {{"6000.10", 6000}, {"6000.20", 4000}});
     add_invoice(true, "F2", "MILL", {{"6000.10", 6000}, {"6000.20", 4000}, {"5100", 1000}}, true);
     add_invoice(true, "F3", "MILL", {{"6000.10", 6000}, {"6000.20", 4000}, {"5100.30", 1000}}, true);
