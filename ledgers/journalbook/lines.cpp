@@ -156,6 +156,8 @@ bool beyond_last_line(Posting& m, u16 line)
     const bool opens = opens_line(m.pws);
     if ((opens ? lines_used() + 1 : line) <= most_lines) return false;
     message(MSGF_TIMED, "Journal entry can't have more than 1,000 lines");
+    const gjs_pmt& p = block()->pmt;
+    if (line > most_lines) clear_line({p.p_AC, std::max({u16(p.p_IN + 3), p.p_UP, p.p_QO, p.p_JBD})}, line);
     go_to(m.pws, m.pws->G_prompt, std::min(line, most_lines));
     if (opens) m.pws->G_action = EXIT_NOTHING;
     return true;
@@ -257,7 +259,7 @@ void account()
         rlput(nullptr, p.p_PC, 1, account.pc1);
         return;
     }
-    if (change_refused(m)) return;
+    if (change_refused(m) || beyond_last_line(m, line)) return;
     const u16 bad_before = std::exchange(b.bad_account, u16(0));
     const Entry entry = enter_account(m.pws, LK_EMPTY_OK, account);
     if (entry == Entry::only_looked) {

@@ -4,14 +4,12 @@
 #include "audit.h"
 #include "rec/cd.h"
 #include "rec/company.h"
-#include "rec/aux.h"
-#include "rec/inv.h"
+#include "rec/gj.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
 #include "rec/rates.h"
 #include "rec/si.h"
-#include "rec/tj.h"
 
 namespace
 {
@@ -191,6 +189,19 @@ void closed_months()
     clerk.press("date", KEY_F6 + KEY_SHIFT);
     clerk.press("clear");
     same("the date after a search", clerk.text("DT"), date(today));
+
+    // journal entries are kept to a period only when it has a beginning
+    Clerk journal("journalbook", "GJ");
+    journal.type("AC", 1, "6000", "account");
+    journal.type("DR", 1, "1000", "amount");
+    journal.type("AC", 2, "1000", "account");
+    const std::string entry = file(journal);
+    set_period(0, today - 1);
+    journal.show(entry);
+    journal.press("delet");
+    same("an entry behind the period", std::to_string(fixget<u16>(Record(filed(journal, entry)), rec::gj::status)),
+         "1");
+    set_period(today - 5, today + 5);
 
     gbl->G_modules[0] |= MOD0_PERIODS_RELAXED;
     same("relaxed periods", posted(clerk, write(clerk, today - 6)), rent);
