@@ -34,12 +34,12 @@ struct keyentry_static {
     uchar key_to_screen;        // each key goes to the screen's functions
     uchar wide_report;          // the line belongs to a report view, which scrolls sideways
     shared<uchar> break_f2, break_f3, break_f4, break_f9, break_esc;  // [host] pressed, ahead of the queue
-    uchar check_only;            // check_for_key runs: mouse events stay as they are
-    uchar home_again;            // Home of the window menu counts twice
-    uchar new_text;              // the text of a macro begins: it replaces the line
+    uchar check_only;                         // check_for_key runs: mouse events stay as they are
+    uchar home_again;                         // Home of the window menu counts twice
+    uchar new_text;                           // the text of a macro begins: it replaces the line
     u32 last_idle, last_repeat, last_double;  // times, in ms
-    u16 editing;                 // fields being edited, one inside the other
-    HWND caret_window;           // where the caret was made, and how high
+    u16 editing;                              // fields being edited, one inside the other
+    HWND caret_window;                        // where the caret was made, and how high
     u16 caret_made;
     barcode_setting barcodes[BARCODE_KINDS];
     uchar work_area[2049];  // slot mask of the field being edited

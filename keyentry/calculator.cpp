@@ -172,8 +172,8 @@ Calculated calculate(Edit& e, u16& key)
         return TYPE_IT;
     }
     // Letting go of Ctrl without a second number, as whoever wants larger letters does, changes nothing.
-    const bool done = ends && !typed ? true : carry_out(e, operation);
-    if (!done) MessageBeep(0);
+    const bool unfinished = ends && !typed;
+    if (!unfinished && !carry_out(e, operation)) MessageBeep(0);
     if (!ends) return USED_UP;
     end_reckoning(e);
     return ENDED;

@@ -13,9 +13,9 @@ static bool leaves_its_box(const Edit& e, int length)
     const INP* f = e.f;
     if (!e.is(PA_NUMBER) || !e.at_right()) return false;
     const std::string_view picture = ctext(f->picture).line();
-    if (length < std::count_if(
-                     picture.begin(), picture.end(), [](char c) { return c == '#' || c == '*'; }))
-        return false;
+    const auto shown =
+        std::count(picture.begin(), picture.end(), '#') + std::count(picture.begin(), picture.end(), '*');
+    if (length < shown) return false;
     std::string longer(ctext(f->value).line());
     longer += '0';
     longer += ctext(f->literals).line();
