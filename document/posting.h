@@ -171,6 +171,7 @@ void show_entry(Posting& m);  // the journal entry, on its screen
 
 // ---- Filing
 bool refuse(Posting& m, u16 prompt, const char* text, u16 line = 1);  // always true
+bool is_closed(const Posting& m, u16 day);                            // for this user
 void file_posting(Posting& m);
 void save_and_keep(Posting& m);
 void keep_as_new(Posting& m);  // the values on the screen

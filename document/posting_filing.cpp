@@ -57,12 +57,17 @@ bool is_in_period(u16 day)
     return day >= start && (!end || day <= end);
 }
 
+bool periods_are_strict(const Posting& m)
+{
+    return gbl->G_environment & ENV_STRICT_PERIODS && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED) && !m.block.ChangeTJ;
+}
+
 // Outside the period a document is refused, or the user answers for it.
 bool period_allows(const Posting& m, u16 day, const char* what, const char* verb)
 {
     if (is_in_period(day)) return true;
     const std::string text = std::string(what) + " is outside current period";
-    if (gbl->G_environment & ENV_STRICT_PERIODS && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED) && !m.block.ChangeTJ) {
+    if (periods_are_strict(m)) {
         message(MSGF_TIMED, text.c_str());
         return false;
     }
@@ -315,6 +320,8 @@ void keep_as_new(Posting& m)
     block.typed_on.set(m.pmt.p_DT);
     set_menu_text(m.kind.title);
 }
+
+bool is_closed(const Posting& m, u16 day) { return day < GetPeriodDates(nullptr) && periods_are_strict(m); }
 
 bool refuse(Posting& m, u16 prompt_number, const char* text, u16 line)
 {

@@ -176,7 +176,13 @@ void store_descriptions(Posting& m)
 
 }  // namespace
 
-bool refuses(Posting& m) { return refuses_lines(m) || number_is_taken(m); }
+bool refuses(Posting& m)
+{
+    const u16 back = block()->pmt.p_RE;
+    const u16 reversed_on = dttos(text_of(back));
+    if (reversed_on && is_closed(m, reversed_on)) return refuse(m, back, "Reversing date must be after date");
+    return refuses_lines(m) || number_is_taken(m);
+}
 
 bool write_own(Posting& m)
 {

@@ -68,7 +68,8 @@ void vue(SRH* sr)
         const DMA shown = record_to_show(record);
         const Record name(shown == record->MMD_RCD->RCD_mlDMA ? nullptr : rcred(dbcur, shown));
         MMD* const source = name ? name.get() : record.get();
-        list.add(shown, {fdget(source, 1, 1), fdget(source, 2, 1)});
+        // Checks keep a pay-to block only when it is not the payee's own; their lines say what they were for.
+        list.add(shown, {fdget(source, 1, 1), fdget(source, *fdget(source, 2, 1) ? 2 : 3, 1)});
     }
     const DMA chosen = list.choice();
     if (!chosen) return;

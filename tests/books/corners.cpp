@@ -195,6 +195,9 @@ void closed_months()
     journal.type("AC", 1, "6000", "account");
     journal.type("DR", 1, "1000", "amount");
     journal.type("AC", 2, "1000", "account");
+    journal.type("RE", 1, date(today - 20), "date");
+    same("turned around in a closed month", posted(journal, file(journal)), "not filed");
+    journal.type("RE", 1, "", "date");
     const std::string entry = file(journal);
     set_period(0, today - 1);
     journal.show(entry);
