@@ -70,7 +70,7 @@ private:
     i64 discounted() const;
 
     const Posting& m_;
-    const Payments& p_;
+    const Payments p_;
     u16 line_;
     i64 exempt_;
 };
