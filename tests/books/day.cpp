@@ -107,7 +107,7 @@ void Day::fill_payment_line(Clerk& at, size_t desk, u16 line)
     if (chance(15)) at.type("DA", line, std::to_string(any(300)), "amount");
     if (chance(10)) at.type("NA", line, std::to_string(any(20000)), "amount");
     if (trade_ == Trade::everything && chance(10))
-        at.type("IA", line, chance(50) ? "6000" : desk == checks ? "2000" : "1200", "account");
+        at.type("IA", line, chance(50) ? "6000.20" : desk == checks ? "2000" : "1200", "account");
 }
 
 void Day::fill_payment(Clerk& at, size_t desk)
@@ -140,7 +140,7 @@ void Day::change_payment(Clerk& at, size_t desk)
 // Goods that come in, or on the stock screens are issued.
 void Day::fill_item(Clerk& at, size_t desk, u16 line)
 {
-    static const std::vector<std::string> items = {"HAMMER", "SAW", "PAINT", "NAILS", "BOLTS"};
+    static const std::vector<std::string> items = {"HAMMER", "SAW.EAST", "PAINT.L7.WEST", "NAILS", "BOLTS", "DRILL.S1"};
     const char* const quantity = desk > journal && chance(50) ? "QO" : "QU";
     at.type(quantity, line, std::to_string((1 + any(9)) * 10000), desk >= journal ? "amount" : nullptr);
     at.type("IN", line, one_of(items), desk >= journal ? "inventory" : "inv");
@@ -148,7 +148,7 @@ void Day::fill_item(Clerk& at, size_t desk, u16 line)
 
 void Day::fill_entry(Clerk& at, size_t desk)
 {
-    static const std::vector<std::string> accounts = {"1000", "1200", "2000", "4000", "6000", "1300"};
+    static const std::vector<std::string> accounts = {"1000", "1200", "2000.10", "4000.20", "6000", "1300"};
     std::vector<std::string> names;
     for (const auto& ledger : names_)
         for (const auto& [name, id] : ledger) names.push_back(id);
