@@ -15,6 +15,7 @@ static bool note(ctext text)
 extern "C" {
 [[gnu::visibility("default")]] u16 message(u32, ctext text) { return note(text), u16(0); }
 [[gnu::visibility("default")]] u16 noyes(u32, ctext text, u16, u16) { return note(text); }
+[[gnu::visibility("default")]] u16 yesno(u32, ctext text, u16, u16) { return note(text); }
 [[gnu::visibility("default")]] MMD* errmsg(u32, ctext text, u16, u16, ctext, ctext) { return note(text), nullptr; }
 [[gnu::visibility("default")]] uchar qvd(uchar*) { return uchar(answers.ending); }
 [[gnu::visibility("default")]] uchar qud(uchar*) { return uchar(answers.ending); }
