@@ -256,9 +256,11 @@ Held refused_or_gone()
     return Held::refused;
 }
 
-Held hold_invoice(u16 dbcur, DMA address, Invoice& invoice)
+Held hold_invoice(Posting& m, DMA address, Invoice& invoice)
 {
-    invoice.record.reset(rcredl(dbcur, address));
+    const u16 dbcur = m.dbcur;
+    invoice.record = m.take_held(address);
+    if (!invoice.record) invoice.record.reset(rcredl(dbcur, address));
     if (!invoice.record) return refused_or_gone();
     const u16 file = invoice.record->MMD_RCD->RCD_fl;
     invoice.purchase = file == gbl->pifile[dbcur];
@@ -282,7 +284,7 @@ static bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i
 {
     if (!document) return true;
     Invoice invoice;
-    const Held held = hold_invoice(m.dbcur, document, invoice);
+    const Held held = hold_invoice(m, document, invoice);
     if (held != Held::yes) return held != Held::refused;
     if (!settles(m.dbcur, p, invoice, line_account)) return true;
     const u16 payments = payments_of(invoice);
@@ -339,7 +341,7 @@ bool take_back_payments(Posting& m, const Payments& p)
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));  // none: listed, though it paid nothing
         if (!document) continue;
         Invoice invoice;
-        const Held held = hold_invoice(m.dbcur, document, invoice);
+        const Held held = hold_invoice(m, document, invoice);
         if (held == Held::refused) return false;
         if (held == Held::no_invoice) continue;
         const u16 payments = payments_of(invoice);

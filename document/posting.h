@@ -137,7 +137,9 @@ struct Posting {
     u16 dbcur;
     posting_static& block;
     posting_pmt& pmt;
+    std::vector<Record>* held = nullptr;  // what a new document is about to change, locked and read
 
+    Record take_held(DMA address);  // empty when it isn't among them
     u16 file() const { return (KRT_get_global()->*kind.file)[dbcur]; }
     MMD* index() const { return (KRT_get_global()->*kind.index)[dbcur]; }
     u16 status() const;  // flag word of the document on file, 0 = a new one

@@ -177,6 +177,7 @@ public:
         lock_entries(m.dbcur);
     }
 
+    std::vector<Record>& records() { return held_; }
     bool all_held() const
     {
         if (locked_by_.empty()) return true;
@@ -252,8 +253,9 @@ bool write(Posting& m, std::string& notice)
     block.altered = existing;
     bool written;
     {
-        const Touched touched(m);
+        Touched touched(m);
         if (!touched.all_held()) return false;
+        const Keep held(m.held, existing ? nullptr : &touched.records());
         const NumberingLock numbers(m.dbcur, m.file());
         if (!existing) {
             block.documentMMD = rcalc(m.dbcur, m.file());
@@ -266,7 +268,10 @@ bool write(Posting& m, std::string& notice)
         written = (!existing || (take_back(m, Fate::refiled) && unpost(m))) && write_document(m, flags);
         FromBaseCurrency();
         if (written && existing) log_refiled(m, old_document, old_entry);
-        if (written && !existing) move_counter(m.dbcur, m.kind.counter(m), text_of(m.pmt.p_NO));
+        if (written && !existing) {
+            move_counter(m.dbcur, m.kind.counter(m), text_of(m.pmt.p_NO));
+            m.release_records();  // a lock that ends with the commit need not be told to others first
+        }
     }                                // the locks stand until the commit, which frees all of them in one turn
     written = written && commits();  // before the screen is cleared
     if (!written) give_up(m, existing);
@@ -303,6 +308,14 @@ bool leave_or_clear(Posting& m, DMA filed)
 }
 
 }  // namespace
+
+Record Posting::take_held(DMA address)
+{
+    if (held)
+        for (Record& record : *held)
+            if (record && record->MMD_RCD->RCD_mlDMA == address) return std::move(record);
+    return {};
+}
 
 // The values stay and become a new document, with a number of its own.
 void keep_as_new(Posting& m)

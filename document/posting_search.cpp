@@ -120,8 +120,7 @@ public:
     {
         const PostingRow* const row = row_of(m, prompt_);
         const auto is = [row](Compare test) { return row && row->test == test; };
-        const bool looked_up =
-            is(Compare::name) || is(Compare::account) || is(Compare::item) || is(Compare::documents);
+        const bool looked_up = is(Compare::name) || is(Compare::account) || is(Compare::item) || is(Compare::documents);
         if (!looked_up || m.block.documentMMD || !(m.pws->G_control & GC_CHANGED)) return;
         for (u16 i = 0; i <= m.kind.links_behind(m); ++i) {
             links_.push_back(rlget(nullptr, u16(prompt_ + i), line_));

@@ -184,15 +184,16 @@ void forget_locks(Session& self)
 // What others can find from now on has to stand in the table of locks before they do.
 void write_new_locks(Session& self)
 {
-    std::vector<u64> addresses;
+    std::vector<u64> addresses, gone;
     for (auto& file : self.open) {
         if (!file || file->writes.empty()) continue;
         addresses.clear();
+        gone.clear();
+        for (const LockTaken& lock : self.given_up)
+            if (lock.database == file->database) gone.push_back(lock.address);
+        std::sort(gone.begin(), gone.end());
         for (const LockTaken& lock : self.fresh)
-            if (lock.database == file->database &&
-                std::none_of(self.given_up.begin(), self.given_up.end(), [&](const LockTaken& gone) {
-                    return gone.address == lock.address && gone.database == lock.database;
-                }))
+            if (lock.database == file->database && !std::binary_search(gone.begin(), gone.end(), lock.address))
                 addresses.push_back(lock.address);
         file->database->locks.write_new(addresses);
     }
