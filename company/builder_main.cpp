@@ -95,9 +95,11 @@ static void prepare_process()
     GBL* gbl = KRT_get_global();
     gbl->threadID[0] = ~0u;
     gbl->heap_handle = HeapCreate(HEAP_GENERATE_EXCEPTIONS, 5000, 0);
-    auto since_1900 = std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now().time_since_epoch());
-    gbl->G_sys_date = u16(since_1900.count() + 25568);  // day 1 is January 1, 1900
-    all_libraries();                                    // loads them: each fetches the process's state
+    const time_t now = _time64(nullptr);
+    tm local{};
+    localtime_r(&now, &local);
+    gbl->G_sys_date = u16((now + local.tm_gmtoff) / 86400 + 25568);  // day 1 is January 1, 1900
+    all_libraries();                                                 // loads them: each fetches the process's state
 }
 
 int main(int count, char** arguments)

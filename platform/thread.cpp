@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <chrono>
 #include <condition_variable>
+#include <cstdlib>
 #include <ctime>
 #include <mutex>
 #include <pthread.h>
@@ -206,9 +207,27 @@ u32 timeGetTime()
     return u32(u64(now.tv_sec) * 1000 + u64(now.tv_nsec) / 1000000);
 }
 
+// Tests and the companies they use have a date of their own (KAV_TODAY=2026-12-22), or a day that passes in one month
+// would miss in the next. The time of day goes on.
+static i64 on_given_day(i64 now)
+{
+    static const i64 midnight = [] {
+        const char* given = std::getenv("KAV_TODAY");
+        tm day{};
+        if (!given || !strptime(given, "%Y-%m-%d", &day)) return i64(0);
+        day.tm_isdst = -1;
+        return i64(mktime(&day));
+    }();
+    if (!midnight) return now;
+    const time_t seconds = now;
+    tm local{};
+    localtime_r(&seconds, &local);
+    return midnight + local.tm_hour * 3600 + local.tm_min * 60 + local.tm_sec;
+}
+
 i64 _time64(i64* seconds)
 {
-    const i64 now = time(nullptr);
+    const i64 now = on_given_day(time(nullptr));
     if (seconds) *seconds = now;
     return now;
 }

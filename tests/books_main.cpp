@@ -283,6 +283,7 @@ static int together(u32 stations, u32 seed)
 
 int main(int argc, char** argv)
 {
+    setenv("KAV_TODAY", KAV_TEST_DAY, 0);
     const std::string trial = argc > 1 ? argv[1] : "";
     const u32 count = argc > 2 ? u32(std::atoi(argv[2])) : 0, seed = argc > 3 ? u32(std::atoi(argv[3])) : 1;
     int failed = 2;

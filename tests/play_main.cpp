@@ -470,6 +470,7 @@ void Day::finish()
 
 int main(int count, char** arguments)
 {
+    setenv("KAV_TODAY", KAV_TEST_DAY, 0);
     std::string file, out;
     for (int n = 1; n < count; ++n)
         if (std::string_view(arguments[n]) == "--out" && n + 1 < count)

@@ -76,7 +76,7 @@ void after_date(void)
 
 static std::tm now()
 {
-    const std::time_t seconds = std::time(nullptr);
+    const std::time_t seconds = _time64(nullptr);
     std::tm local{};
     localtime_r(&seconds, &local);
     return local;
