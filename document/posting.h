@@ -70,6 +70,7 @@ enum class Compare : u8 {
     date,       // of the entry
     day,        // date in a field
     name,       // of the entry
+    address,    // field with a name and address; empty = those of the entry's name
     flags,      // of the document
     amounts,    // of the entry's lines that a field names; sign as the screen shows them
     account,    // of the entry's lines that a field names; 0 = all

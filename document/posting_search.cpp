@@ -16,6 +16,15 @@ Filed read_filed(const Posting& m, DMA address, Record& document, Record& entry)
     return {document, entry};
 }
 
+i32 compare_address(const Posting& m, const Filed& filed, int field, KeyTest& key)
+{
+    if (*fdget(filed.document, field, 0)) return key.text(fdget(filed.document, field, 1), 1);
+    const Record name(filed.entry ? rcred(m.dbcur, rlget(filed.entry, rec::tj::name, 0)) : nullptr);
+    const AddressBlock address = address_of(name);
+    const std::string lines = address.name + "\xFF" + address.street + "\xFF" + address.city;
+    return key.text(reinterpret_cast<const uchar*>(lines.c_str()), 1);
+}
+
 i32 compare(Posting& m, const Filed& filed, const PostingRow& row)
 {
     KeyTest key(m.block.sr, m.dbcur);
@@ -32,6 +41,8 @@ i32 compare(Posting& m, const Filed& filed, const PostingRow& row)
             return key.date(dttos(fdget(document, row.slot, 1)));
         case Compare::name:
             return key.name(filed.entry ? rlget(filed.entry, rec::tj::name, 1) : 0);
+        case Compare::address:
+            return compare_address(m, filed, row.slot, key);
         case Compare::flags:
             return key.flags(fixget<u16>(document, POSTING_STATUS));
         case Compare::amounts:

@@ -100,7 +100,7 @@ const PostingKind receipts = {
     .line_fields = {rec::cr::line, rec::cr::disc_line, rec::cr::cash_line},
     .line_relations = {rec::cr::document},
     .search = {key_row(&crs_pmt::p_NO, Compare::text, rec::cr::number), key_row(&crs_pmt::p_DT, Compare::date),
-               key_row(&crs_pmt::p_NM, Compare::name), key_row(&crs_pmt::p_OO, Compare::text, rec::cr::name_block),
+               key_row(&crs_pmt::p_NM, Compare::name), key_row(&crs_pmt::p_OO, Compare::address, rec::cr::name_block),
                key_row(&crs_pmt::p_CN, Compare::text, rec::cr::customer_check),
                key_row(&crs_pmt::p_CC, Compare::account, rec::cr::cash_line), key_row(&crs_pmt::p_FL, Compare::flags),
                key_row(&crs_pmt::p_RA, Compare::amounts, rec::cr::cash_line),

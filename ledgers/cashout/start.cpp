@@ -86,22 +86,12 @@ static void resolve_key(Posting& m, u16 prompt_number)
     }
 }
 
-static i32 search_own(Posting& m, const Filed& filed, u16 prompt_number)
+static i32 search_own(Posting& m, const Filed& filed, u16)  // the net amounts
 {
-    const cds_pmt& p = block()->pmt;
     KeyTest key(m.block.sr, m.dbcur);
-    if (prompt_number == p.p_NA)
-        return KeyTest::any_of(fdlin(filed.document, rec::cd::line), [&](u16 line) {
-            return key.number(posted_amount(filed, rec::cd::line, line) +
-                              posted_amount(filed, rec::cd::disc_line, line));
-        });
-    // The pay-to block is kept only when it differs from the payee's own.
-    if (*fdget(filed.document, rec::cd::name_block, 0))
-        return key.text(fdget(filed.document, rec::cd::name_block, 1), 1);
-    const Record payee(filed.entry ? rcred(m.dbcur, rlget(filed.entry, rec::tj::name, 0)) : nullptr);
-    const AddressBlock address = address_of(payee);
-    const std::string lines = address.name + "\xFF" + address.street + "\xFF" + address.city;
-    return key.text(reinterpret_cast<const uchar*>(lines.c_str()), 1);
+    return KeyTest::any_of(fdlin(filed.document, rec::cd::line), [&](u16 line) {
+        return key.number(posted_amount(filed, rec::cd::line, line) + posted_amount(filed, rec::cd::disc_line, line));
+    });
 }
 
 static std::vector<u16> touched(const Posting&)
@@ -141,7 +131,7 @@ const PostingKind checks = {
     .line_relations = {rec::cd::document, rec::cd::item, rec::cd::serial},
     .search = {key_row(&cds_pmt::p_NO, Compare::text, rec::cd::number), key_row(&cds_pmt::p_DT, Compare::date),
                key_row(&cds_pmt::p_NM, Compare::name), key_row(&cds_pmt::p_PI, Compare::documents, rec::cd::document),
-               key_row(&cds_pmt::p_OO, Compare::own), key_row(&cds_pmt::p_FL, Compare::flags),
+               key_row(&cds_pmt::p_OO, Compare::address, rec::cd::name_block), key_row(&cds_pmt::p_FL, Compare::flags),
                key_row(&cds_pmt::p_QU, Compare::number, rec::cd::quantity),
                key_row(&cds_pmt::p_IN, Compare::item, rec::cd::item),
                key_row(&cds_pmt::p_DS, Compare::text, rec::cd::description),
