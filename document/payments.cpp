@@ -198,6 +198,26 @@ bool is_on_lines(const Payments& p, DMA document)
     return false;
 }
 
+bool goes_on(const PWS* pws) { return pws->G_action <= EXIT_NEXT && pws->G_action != EXIT_UP; }
+
+// A number that was typed counts however its prompt is left, also by a click or F10: else it would stand there and pay
+// nothing.
+bool enters_invoice(const PWS* pws)
+{
+    switch (pws->G_action) {
+        case EXIT_ESC:
+        case EXIT_SPLIT_LINE:
+        case EXIT_HELP:
+        case EXIT_JOIN_LINE:
+        case EXIT_COPY_ROW:
+        case EXIT_COPY_LINE:
+        case EXIT_SEARCH:
+            return false;
+        default:
+            return goes_on(pws) || (pws->G_control & GC_CHANGED && !leads_elsewhere(pws));
+    }
+}
+
 double terms_discount(const Posting& m, const Invoice& invoice)
 {
     uchar text[101], date[10];
@@ -297,9 +317,11 @@ static bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i
 
 bool lacks_account(Posting& m, const Payments& p)
 {
-    for (u16 line = 1, last = line_count(p.run); line <= last; ++line)
+    for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
+        if (lacks_item(p.documents, line)) return refuse(m, p.documents, "Invoice not found", line);
         if (cents_at(p.amounts, line) && !rlget(nullptr, p.accounts, line))
             return refuse(m, p.accounts, "Account error", line);
+    }
     return !rlget(nullptr, p.cash, 0) && refuse(m, p.cash, "Account error");
 }
 

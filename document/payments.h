@@ -80,10 +80,14 @@ i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
 bool is_on_lines(const Payments& p, DMA document);
+// Whether the column of invoices is left with an entry. Only who goes on may ask for what is open by an empty one.
+bool goes_on(const PWS* pws);
+bool enters_invoice(const PWS* pws);
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posting& m, const Invoice& invoice);
 
-// Money on a line, or the cash itself, without an account: told so, and the cursor placed.
+// Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
+// placed.
 bool lacks_account(Posting& m, const Payments& p);
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(Posting& m, const Payments& p);

@@ -161,7 +161,8 @@ void amount()
     }
     if (change_refused(m)) return;
     if (prompt_number == p.p_RA) {
-        b.fixed_cr_amount = 1;
+        b.fixed_cr_amount = !is_blank(text_of(p.p_RA));  // emptied, it follows from the lines again
+        if (!b.fixed_cr_amount && is_unapplied_line(p)) remove_line(p.lines(), 1);
         keep_worth(m, p.p_RA, 0);
         update_unapplied_line(m, true);
         return;
@@ -388,9 +389,10 @@ void enter_invoice(Posting& m, const std::string& number, u16 line)
     if (!last) {
         rlput(nullptr, block()->pmt.p_SI, line, 0);
         m.pws->G_control |= GC_STAY;
+        hold_refused_entry(m.pws);
         return;
     }
-    if (last > line) go_to(m.pws, block()->pmt.p_SI, u16(last + 1));
+    if (last > line && goes_on(m.pws)) go_to(m.pws, block()->pmt.p_SI, u16(last + 1));
     update_unapplied_line(m);
 }
 
@@ -400,7 +402,8 @@ void pay_on_account(Posting& m, u16 line)
     const cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
     if (rlget(nullptr, p.p_SI, line)) rlput(nullptr, p.p_SI, line, 0);
-    if (b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1) || !b.custbal || !begin_change(m)) return;
+    if (!goes_on(m.pws) || b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1) || !b.custbal || !begin_change(m))
+        return;
     put_worth(m, p.p_AM, 1, b.custbal);
     give_account(m, 1);
     LineMoney(m, payments(), 1, 0).from_amount();
@@ -419,7 +422,7 @@ void si()
         return;
     }
     const bool wants_list = m.pws->G_action == EXIT_CHAR && m.pws->G_lastkey == KEY_STAR;
-    if (!wants_list && (m.pws->G_action > EXIT_NEXT || m.pws->G_action == EXIT_UP)) return;
+    if (!wants_list && !enters_invoice(m.pws)) return;
     if (wants_list ? !begin_change(m) : change_refused(m)) return;
     if (refuse_line(m, line)) return;
     uchar typed[32];

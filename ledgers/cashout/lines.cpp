@@ -287,13 +287,15 @@ void enter_invoice(Posting& m, const std::string& number, u16 line)
             message(MSGF_TIMED, "Invoice does not belong to vendor");
         rlput(nullptr, p.p_PI, line, 0);
         m.pws->G_control |= GC_STAY;
+        hold_refused_entry(m.pws);
         return;
     }
     const u16 last = place_with_memos(m, chosen, line);
     if (!last) {
         set_link(p.p_PI, line, "", 0);
         m.pws->G_control |= GC_STAY;
-    } else if (last > line) {
+        hold_refused_entry(m.pws);
+    } else if (last > line && goes_on(m.pws)) {
         go_to(m.pws, p.p_PI, u16(last + 1));
     }
 }
@@ -304,7 +306,7 @@ void pay_on_account(Posting& m, u16 line)
     const cashout_static& b = *block();
     const cds_pmt& p = b.pmt;
     rlput(nullptr, p.p_PI, line, 0);
-    if (line != 1 || cents_at(p.p_AM, 1) || !b.vendbal || !begin_change(m)) return;
+    if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || !b.vendbal || !begin_change(m)) return;
     put_worth(m, p.p_AM, 1, b.vendbal);
     if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, "On Account");
     put_account(p.p_IA, 1, b.glap, account_text(b.glap).c_str());
@@ -323,7 +325,7 @@ void pi()
         return;
     }
     const bool wants_list = m.pws->G_action == EXIT_CHAR && m.pws->G_lastkey == KEY_STAR;
-    if (!wants_list && (m.pws->G_action > EXIT_NEXT || m.pws->G_action == EXIT_UP)) return;
+    if (!wants_list && !enters_invoice(m.pws)) return;
     if (wants_list ? !begin_change(m) : change_refused(m)) return;
     if (refuse_line(m, line)) return;
     const std::string typed = digits_only(m.pws->G_kout);
