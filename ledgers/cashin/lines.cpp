@@ -3,6 +3,7 @@
 #include "cashin.h"
 #include "rec/ar.h"
 #include "rec/doc.h"
+#include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/pi.h"
@@ -20,6 +21,21 @@ constexpr i64 worth_asking = 1000;  // who pays less than this short of the disc
 constexpr char unapplied[] = "Unapplied";
 
 bool is_unapplied_line(const crs_pmt& p) { return !rlget(nullptr, p.p_SI, 1) && cmpb(text_of(p.p_DS), unapplied) == 0; }
+
+bool is_in_lines(const Posting& m)
+{
+    const LineRun run = block()->pmt.lines();
+    return m.pws->G_prompt >= run.first && m.pws->G_prompt <= run.last;
+}
+
+// What the first line keeps for the customer goes to the lines below it, whatever the clerk has called it: money paid
+// ahead is spent on an invoice.
+bool draws_on_first(const Posting& m, const crs_pmt& p)
+{
+    if (!is_in_lines(m) || m.pws->G_fldlin < 2 || rlget(nullptr, p.p_SI, 1) || !cents_at(p.p_NA, 1)) return false;
+    const Record account(rcredf(m.dbcur, rlget(nullptr, p.p_IA, 1), gbl->glfile[m.dbcur]));
+    return account && fixget<u32>(account, rec::gl::type) & (rec::gl::f_receivable | rec::gl::f_prepayment);
+}
 
 i64 total_of(u16 prompt_number)
 {
@@ -107,9 +123,7 @@ void drop_line(Posting& m, u16 line)
 
 void move_cursor(Posting& m, int lines)
 {
-    const LineRun run = block()->pmt.lines();
-    if (m.pws->G_prompt >= run.first && m.pws->G_prompt <= run.last && m.pws->G_fldlin + lines > 0)
-        m.pws->G_fldlin = u16(m.pws->G_fldlin + lines);
+    if (is_in_lines(m) && m.pws->G_fldlin + lines > 0) m.pws->G_fldlin = u16(m.pws->G_fldlin + lines);
 }
 
 }  // namespace
@@ -130,7 +144,7 @@ void update_unapplied_line(Posting& m, bool at_filing)
     const i64 missing = cents_at(p.p_RA, 0) - sum;
     put_cents(p.p_RT, 0, cents_at(p.p_RA, 0), "0");
     if (!missing || worth == worth_of(p.p_RA, 0)) return;
-    if (!is_unapplied_line(p)) {
+    if (!is_unapplied_line(p) && !draws_on_first(m, p)) {
         open_line(p.lines(), 1);
         set_line(p.p_DS, 1, unapplied);
         put_account(p.p_IA, 1, b.Rglcustgross, account_text(b.Rglcustgross).c_str());
