@@ -64,6 +64,7 @@ private:
     bool stays();
     bool stays_signed_in();
     void delete_line();
+    void repaint(const std::vector<u16>& columns) const;
     void split_line();
     void join_line();
     void copy_line(bool whole_row);
@@ -578,6 +579,14 @@ std::vector<u16> Loop::members(bool whole_row) const
     return all;
 }
 
+// Also those that hold nothing: they may be lit.
+void Loop::repaint(const std::vector<u16>& columns) const
+{
+    for (u16 c : columns)
+        if (c < 8 * sizeof pws->redisplay_bits) pws->redisplay_bits[c / 8] |= uchar(1 << c % 8);
+    pws->redisplay_bits[0] |= 1;
+}
+
 void Loop::delete_line()
 {
     const u16 line = pws->G_fldlin;
@@ -588,6 +597,7 @@ void Loop::delete_line()
         rldel(nullptr, c, line);
         empty_row = empty_row && !has_words(fdget(nullptr, c, line));
     }
+    if (columns.size() > 1) repaint(columns);
     if (columns.size() > 1 && empty_row && line > 1) --pws->G_fldlin;
 }
 
@@ -608,9 +618,8 @@ void Loop::split_line()
         for (u16 c : columns) {
             fdaddb(nullptr, c, line);
             rladdb(nullptr, c, line, 0);
-            if (c < 8 * sizeof pws->redisplay_bits) pws->redisplay_bits[c / 8] |= uchar(1 << c % 8);
         }
-        pws->redisplay_bits[0] |= 1;
+        repaint(columns);
         return;
     }
     uchar text[2050];
