@@ -254,6 +254,15 @@ DMA write(u16 dbcur, MMD* record)
 
 // ---- Locks
 
+// Another screen of this user that waits for a key: it lets nothing go while he waits here.
+static bool held_at_rest(Database& database, DMA address)
+{
+    LockWord guard(database.word);
+    const auto known = database.locked.find(address);
+    const PWS* holder = known == database.locked.end() ? nullptr : known->second->MMD_PWS;
+    return holder && holder != krt_pws() && holder->in_wait;
+}
+
 bool take_lock(Connection& file, DMA address, u32 patience_ms)
 {
     Session& self = session();
@@ -274,7 +283,7 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
             self.locked_by.clear();
             return true;
         }
-        if (waited >= patience_ms) return false;
+        if (waited >= patience_ms || held_at_rest(*database, address)) return false;
         krt_end_read();
         Sleep(10);
     }
