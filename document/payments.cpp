@@ -315,6 +315,14 @@ static bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i
     return write_paid(m, p, invoice, amount);
 }
 
+bool lacks_name(const Posting& m, const Payments& p, u16 address)
+{
+    if (rlget(nullptr, m.pmt.p_NM, 0)) return false;
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+        if (rlget(nullptr, p.documents, line)) return true;
+    return is_blank(text_of(address));
+}
+
 bool lacks_account(Posting& m, const Payments& p)
 {
     for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {

@@ -86,6 +86,8 @@ bool enters_invoice(const PWS* pws);
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posting& m, const Invoice& invoice);
 
+// Somebody without a record can pay or be paid, but an invoice belongs to a name.
+bool lacks_name(const Posting& m, const Payments& p, u16 address);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
 // placed.
 bool lacks_account(Posting& m, const Payments& p);

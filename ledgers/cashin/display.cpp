@@ -32,10 +32,8 @@ void show_own(Posting& m)
     if (!filed.entry) return;
     const DMA address = rlget(filed.entry, rec::tj::name, 0);
     const Record name(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
-    if (name) {
-        set_link(p.p_NM, 0, fdget(name, rec::name::id, 1), address);
-        show_customer(name);
-    }
+    if (name) set_link(p.p_NM, 0, fdget(name, rec::name::id, 1), address);
+    show_customer(name);
     show_payments(m, payments(), filed);
     i64 total = 0;
     for (u16 line = 1; line <= fdlin(nullptr, p.p_NA); ++line) total += cents_at(p.p_NA, line);

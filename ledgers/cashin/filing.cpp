@@ -8,7 +8,7 @@ bool refuses(Posting& m)
 {
     cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
-    if (is_blank(text_of(p.p_OO)) && !rlget(nullptr, p.p_NM, 1)) return refuse(m, p.p_NM, "Name error");
+    if (lacks_name(m, payments(), p.p_OO)) return refuse(m, p.p_NM, "Name error");
     const auto stays = [&](const char* question) {
         if (noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF) return false;
         m.pws->G_control |= GC_STAY;

@@ -46,9 +46,9 @@ void show_customer(MMD* name)
     cashin_static& b = *block();
     const AddressBlock address = address_of(name, " ", " ");
     set(b.pmt.p_OO, address.name.c_str());
-    set_line(b.pmt.p_OO, 2, address.street.c_str());
-    set_line(b.pmt.p_OO, 3, address.city.c_str());
-    const DMA link = rlget(name, rec::name::customer, 0);
+    if (name) set_line(b.pmt.p_OO, 2, address.street.c_str());
+    if (name) set_line(b.pmt.p_OO, 3, address.city.c_str());
+    const DMA link = name ? rlget(name, rec::name::customer, 0) : 0;
     const Record customer(rcredf(krt_pws()->G_dbapl, link, gbl->arfile[krt_pws()->G_dbapl]));
     b.is_AR = customer != nullptr;
     b.custbal = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
@@ -75,7 +75,7 @@ void cashin_name()
         return;
     }
     if (!chosen) {
-        set(b.pmt.p_OO, "");  // else the money would seem to be from the one before
+        show_customer(nullptr);  // else the money would seem to be from the one before
         return;
     }
     m.pws->G_control &= ~GC_STAY;

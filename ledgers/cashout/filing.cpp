@@ -30,16 +30,6 @@ void store_block(Posting& m)
         fddel(m.block.documentMMD, rec::cd::name_block, 0);  // made anew from the payee whenever it is shown
 }
 
-// Somebody without a record can be paid, but an invoice is owed to a name.
-bool lacks_payee()
-{
-    const cds_pmt& p = block()->pmt;
-    if (rlget(nullptr, p.p_NM, 0)) return false;
-    for (u16 line = 1; line <= rllin(nullptr, p.p_PI); ++line)
-        if (rlget(nullptr, p.p_PI, line)) return true;
-    return is_blank(text_of(p.p_OO));
-}
-
 // The next check from this template is due one interval after this one.
 bool mark_template(Posting& m)
 {
@@ -59,7 +49,7 @@ bool mark_template(Posting& m)
 bool refuses(Posting& m)
 {
     const cds_pmt& p = block()->pmt;
-    if (lacks_payee()) return refuse(m, p.p_NM, "Name error");
+    if (lacks_name(m, payments(), p.p_OO)) return refuse(m, p.p_NM, "Name error");
     if (m.block.locked && btflag(text_of(p.p_FL)) & MAY_CHANGE &&
         !(noyes(MSGF_BOX | MSGF_QUESTION, "?Check has been printed or reconciled - proceed with change") & 0xFF)) {
         m.pws->G_control |= GC_STAY;
