@@ -140,6 +140,7 @@ void price_again(Posting& m, u16 line)
     cpn(text_of(items, line), m.pws->G_kout, 2049);
     inventory();
     cpn(typed, m.pws->G_kout, 2049);
+    if (rlget(nullptr, items, line)) m.pws->G_control &= ~GC_STAY;  // Enter goes on from the quantity
 }
 
 bool opens_line(const PWS* pws) { return pws->G_action == EXIT_SPLIT_LINE || pws->G_action == EXIT_COPY_ROW; }
@@ -199,9 +200,11 @@ static bool take_typed(Posting& m, u16 prompt_number, u16 line)
         if (block()->gj_ic == GJ_JOBS && cents_at(prompt_number, line) < 0) {
             message(MSGF_TIMED, "Quantity can't be negative");
             m.pws->G_control |= GC_STAY;
-        } else {
-            price_again(m, line);
+            return false;
         }
+        const u16 other = prompt_number == p.p_QU ? p.p_QO : p.p_QU;
+        if (on_screen(other) && cents_at(prompt_number, line)) set_line(other, line, "");  // it came or it went
+        price_again(m, line);
         return false;
     }
     if (prompt_number == p.p_DS || prompt_number == p.p_JAM) {
