@@ -109,7 +109,7 @@ void map_job_lines(Posting& m, JournalMap& map)
     }
 }
 
-void map_lines(Posting& m, JournalMap& map)
+bool map_lines(Posting& m, JournalMap& map)
 {
     const gjs_pmt& p = block()->pmt;
     const u16 day = dttos(text_of(p.p_DT));
@@ -125,10 +125,15 @@ void map_lines(Posting& m, JournalMap& map)
         }
         if (amount) keep_number(m.block.documentMMD, line, map.add(amount, account));
     }
-    if (!map.sum()) return;
+    if (!map.sum()) return true;
     GL suspense{};  // takes what the wanted balances leave over
     suspense.gl = rlget(m.block.company_defaults, rec::company::accounts, rec::company::l_suspense);
+    if (!suspense.gl) {
+        message(MSGF_NOTE | MSGF_LOG, "The company defaults name no suspense account. Nothing was filed.");
+        return false;
+    }
     keep_number(m.block.documentMMD, u16(lines + 1), map.add(-map.sum(), suspense));
+    return true;
 }
 
 // "New cost": what is paid now is what the item costs from now on.
@@ -192,8 +197,8 @@ bool write_own(Posting& m)
     if (block()->gj_ic == GJ_JOBS) {
         if (!find_work_in_process(m) || !link_jobs(m)) return false;
         map_job_lines(m, map);
-    } else {
-        map_lines(m, map);
+    } else if (!map_lines(m, map)) {
+        return false;
     }
     move_stock(m);
     if (!map.file(m, dttos(text_of(p.p_DT)))) return false;
