@@ -175,7 +175,9 @@ void store_descriptions(Posting& m)
         if (!is_blank(text_of(p.p_DS, line))) cpn(text_of(p.p_DS, line), text, 2049);
         fdput(m.block.documentMMD, rec::gj::description, line, text);
     }
-    for (u16 line = 1; on_screen(p.p_JBD) && line <= rllin(nullptr, p.p_JBD); ++line)
+    if (!on_screen(p.p_JBD)) return;
+    while (rllin(m.block.documentMMD, rec::gj::billed_on)) rldel(m.block.documentMMD, rec::gj::billed_on, 1);
+    for (u16 line = 1; line <= rllin(nullptr, p.p_JBD); ++line)
         rlput(m.block.documentMMD, rec::gj::billed_on, line, rlget(nullptr, p.p_JBD, line));
 }
 
