@@ -167,7 +167,8 @@ bool something_typed(const Posting& m, u16 besides);  // what would be lost, but
 void enter_number(Posting& m);
 void enter_date(Posting& m);
 void enter_flags(Posting& m);
-bool enter_centre(Posting& m);  // "PC" with the profit centres and the job behind it
+bool choose_centre(Posting& m, GL& account);  // typed on "PC"
+bool enter_centre(Posting& m);                // "PC" with the profit centres and the job behind it
 void say_void(Posting& m);
 void take_void_mark_off(Posting& m);
 void show_entry(Posting& m);  // the journal entry, on its screen

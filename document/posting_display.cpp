@@ -366,12 +366,17 @@ static void mark_centre(const PWS* pws, uchar* typed)
     cpn(("." + text).c_str(), typed, 2049);
 }
 
-bool enter_centre(Posting& m)
+bool choose_centre(Posting& m, GL& account)
 {
     mark_centre(m.pws, m.pws->G_kout);
-    GL account{};
     getgl(LK_EMPTY_OK | LK_ALONE | LK_ONLY_PROFIT_CENTRES, &account);
-    if (gbl->G_rckav & RES_REFUSED) return false;
+    return !(gbl->G_rckav & RES_REFUSED);
+}
+
+bool enter_centre(Posting& m)
+{
+    GL account{};
+    if (!choose_centre(m, account)) return false;
     const DMA parts[] = {account.pc1, account.pc2, account.pc3, account.pc4, account.job};
     for (u16 i = 0; i < std::size(parts); ++i) rlput(nullptr, u16(m.pmt.p_PC + i), 0, parts[i]);
     return true;

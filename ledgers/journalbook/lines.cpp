@@ -255,9 +255,9 @@ void account()
     const gjs_pmt& p = b.pmt;
     if (leads_elsewhere(m.pws) || changes_whole_line(m.pws)) return;
     const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
-    GL account;
+    GL account{};
     if (prompt_number == p.p_PC) {  // of this workstation, for all that is typed from now on
-        if (enter_account(m.pws, LK_EMPTY_OK | LK_ALONE, account) == Entry::refused) return;
+        if (!choose_centre(m, account)) return;
         gbl->G_default_PC = account.pc1;
         rlput(nullptr, p.p_PC, 1, account.pc1);
         return;
