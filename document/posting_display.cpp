@@ -332,10 +332,7 @@ void enter_number(Posting& m)
 }
 
 // On an empty screen a value may be what to look for.
-static bool is_looked_for(const Posting& m)
-{
-    return m.pws->G_lastkey == KEY_F6 + KEY_SHIFT && !m.block.documentMMD;
-}
+static bool is_looked_for(const Posting& m) { return m.pws->G_lastkey == KEY_F6 + KEY_SHIFT && !m.block.documentMMD; }
 
 void enter_date(Posting& m)
 {

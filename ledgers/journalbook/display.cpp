@@ -20,7 +20,8 @@ void show_line(MMD* entry, u16 entry_line, u16 line)
     put_cents(credit ? p.p_CR : p.p_DR, line, std::abs(amount));
 }
 
-// Entries without a map of their lines show those of the journal one by one.
+// Entries without a map of their lines show those of the journal one by one, on the side on which they would post the
+// same again.
 void show_lines(const Filed& filed)
 {
     const u16 mapped = fdlin(filed.document, rec::gj::line);
