@@ -8,21 +8,30 @@
 namespace
 {
 
+// Lists of a whole company have hundreds of thousands, so the texts lie one behind the other, each with its closing 0.
 struct Row {
     DMA value, part[3];
-    std::array<std::string, 8> texts;
+    std::string texts;
+
+    const char* text(u32 column) const
+    {
+        const char* at = texts.c_str();
+        while (column--) at += std::strlen(at) + 1;
+        return at;
+    }
 };
 
 // What the caller's thread and the list's thread share. Each map has one at most.
 struct Listed {
-    i32 word = 0;  // around everything below
+    i32 word = 0;  // around everything below that both use
     PWS* caller = nullptr;
     dirmap* map = nullptr;
-    PWS* list = nullptr;  // the running screen
-    std::vector<Row> rows;
+    PWS* list = nullptr;                       // the running screen
+    std::vector<std::pair<u32, Row>> arrived;  // with their places, until the list takes them
     std::unordered_map<DMA, u32> places;
-    u32 changes = 0;
+    u32 count = 0;
     bool complete = false, done = false, awaited = false;
+    std::vector<Row> rows;  // the list's thread alone
 
     std::atomic_ref<u16> state() const { return std::atomic_ref(map->state); }
     std::atomic_ref<u32> flags() const { return std::atomic_ref(map->flags); }
@@ -91,16 +100,17 @@ void open_screen(Listed& list)
 Row row_of(const dirmap& map)
 {
     Row row{map.dma, {map.part[0], map.part[1], map.part[2]}, {}};
-    for (u32 i = 0; i < std::min<u32>(map.columns, 8); ++i) row.texts[i] = ctext(map.text[i]).line();
+    for (u32 i = 0; i < std::min<u32>(map.columns, 8); ++i) row.texts.append(ctext(map.text[i]).line()) += '\0';
+    row.texts.shrink_to_fit();
     return row;
 }
 
 // ---- How columns are shown and sorted
 
-std::string shown(const std::string& text, u32 format)
+std::string shown(std::string text, u32 format)
 {
-    const bool digits = !text.empty() && text.find_first_not_of("0123456789") == text.npos;
-    if (!(format & 0x1000) || !digits || (text.size() != 6 && text.size() != 8)) return text;
+    if (!(format & 0x1000) || (text.size() != 6 && text.size() != 8)) return text;
+    if (text.find_first_not_of("0123456789") != text.npos) return text;
     return text.substr(0, 2) + "/" + text.substr(2, 2) + "/" + text.substr(4);
 }
 
@@ -113,22 +123,6 @@ i64 value_of(const std::string& text, u32 format)
     if (format & 0x1000) return dttos(digits.c_str());
     const i64 value = s8btd(digits.c_str());
     return text.find('-') != text.npos || text.find('<') != text.npos ? -value : value;
-}
-
-void sort_rows(std::vector<Row>& rows, u32 column, u32 format, bool down)
-{
-    const bool by_value = format & (0x1000 | 0x4000 | 0x10000);
-    std::stable_sort(rows.begin(), rows.end(), [&](const Row& a, const Row& b) {
-        const std::string &x = a.texts[column], &y = b.texts[column];
-        int order;
-        if (by_value) {
-            const i64 left = value_of(x, format), right = value_of(y, format);
-            order = left < right ? -1 : left > right;
-        } else {
-            order = cmpbn(x.c_str(), y.c_str());
-        }
-        return down ? order > 0 : order < 0;
-    });
 }
 
 // ---- The list's own screen
@@ -164,7 +158,7 @@ public:
     {
         title_ = ctext(list.map->title).line();
         table_.text = [this](u32 row, u32 column) {
-            return shown(rows_[row].texts[column], table_.columns[column].format);
+            return shown(row_at(row).text(column), table_.columns[column].format);
         };
         table_.heading_clicked = [this](u32 column) { sort_by(column); };
         table_.headings =
@@ -198,6 +192,7 @@ public:
     void run()
     {
         take_typed_ahead(list_.caller, pws_);
+        use_rows(0);
         paint();
         for (;;) {
             if (take_rows()) show_rows();
@@ -217,7 +212,7 @@ public:
             table_.missed = false;
             if (answer == Table::nothing || answer == Table::elsewhere) continue;
             if (answer == Table::left) return leave(nullptr);
-            const Row row = rows_[table_.current];
+            const Row row = row_at(table_.current);
             if (list_.flags().load() & DIR_SEVERAL) {
                 if (!hand_over(row, answer == Table::chosen)) return close(list_, nullptr);
             } else if (answer == Table::chosen) {
@@ -250,32 +245,73 @@ private:
             if (take_rows()) show_rows();
     }
 
+    const Row& row_at(u32 line) const { return rows_[sorted_by_ < 0 ? line : order_[line]]; }
+
+    // Only what is new: a list that took all its rows again and again would be the slower the longer it gets.
     bool take_rows()
     {
-        LockWord lock(list_.word);
-        if (list_.changes == changes_ && list_.complete == complete_) return false;
-        changes_ = list_.changes;
-        complete_ = list_.complete;
-        const DMA lit = table_.current < rows_.size() ? rows_[table_.current].value : 0;
-        rows_ = list_.rows;
-        for (u32 i = 0; i < table_.columns.size(); ++i) fit(i);
-        if (sorted_by_ >= 0) sort_rows(rows_, u32(sorted_by_), table_.columns[u32(sorted_by_)].format, down_);
-        table_.rows = u32(rows_.size());
-        if (sorted_by_ >= 0)
-            for (u32 row = 0; lit && row < rows_.size(); ++row)
-                if (rows_[row].value == lit) table_.current = row;
+        std::vector<std::pair<u32, Row>> arrived;
+        {
+            LockWord lock(list_.word);
+            if (list_.arrived.empty() && list_.complete == complete_) return false;
+            arrived.swap(list_.arrived);
+            complete_ = list_.complete;
+        }
+        u32 unchanged = u32(rows_.size());
+        for (auto& [place, row] : arrived) {
+            if (place == rows_.size()) {
+                rows_.push_back(std::move(row));
+                continue;
+            }
+            rows_[place] = std::move(row);
+            unchanged = std::min(unchanged, place);
+        }
+        use_rows(unchanged);
         return true;
     }
 
+    void use_rows(u32 unchanged)
+    {
+        for (u32 i = 0; i < table_.columns.size(); ++i) fit(i, unchanged);
+        if (sorted_by_ >= 0) sort(unchanged);
+        table_.rows = u32(rows_.size());
+    }
+
+    // The lit row stays lit.
+    void sort(u32 unchanged)
+    {
+        const u32 lit = table_.current < order_.size() ? order_[table_.current] : table_.current;
+        const u32 column = u32(sorted_by_), format = table_.columns[column].format;
+        const bool by_value = format & (0x1000 | 0x4000 | 0x10000);
+        if (unchanged < order_.size()) unchanged = 0;  // rows among the sorted ones have other texts now
+        order_.resize(unchanged);
+        values_.resize(unchanged);
+        if (!unchanged) texts_.clear();
+        for (u32 row = unchanged; row < rows_.size(); ++row) {
+            const char* text = rows_[row].text(column);
+            order_.push_back(row);
+            values_.push_back(by_value ? value_of(text, format) : i64(texts_.size()));
+            if (!by_value) texts_.append(text) += '\0';
+        }
+        const auto before = [&](u32 a, u32 b) {
+            if (down_) std::swap(a, b);
+            if (by_value) return values_[a] < values_[b];
+            return cmpbn(texts_.data() + values_[a], texts_.data() + values_[b]) < 0;
+        };
+        std::stable_sort(order_.begin() + unchanged, order_.end(), before);
+        std::inplace_merge(order_.begin(), order_.begin() + unchanged, order_.end(), before);
+        const auto place = std::find(order_.begin(), order_.end(), lit);
+        if (place != order_.end()) table_.current = u32(place - order_.begin());
+    }
+
     // A column without a width takes what its texts need.
-    void fit(u32 column)
+    void fit(u32 column, u32 unchanged)
     {
         TableColumn& c = table_.columns[column];
         if (list_.map->width[column]) return;
         c.width = std::max(c.width, table_.width_of(c.heading) + 14);
-        for (u32 row = fitted_[column]; row < rows_.size(); ++row)
-            c.width = std::max(c.width, table_.width_of(shown(rows_[row].texts[column], c.format)) + 14);
-        fitted_[column] = u32(rows_.size());
+        for (u32 row = unchanged; row < rows_.size(); ++row)
+            c.width = std::max(c.width, table_.width_of(shown(rows_[row].text(column), c.format)) + 14);
     }
 
     void show_rows()
@@ -359,9 +395,9 @@ private:
     void sort_by(u32 column)
     {
         down_ = sorted_by_ == i32(column) && !down_;
+        if (sorted_by_ < 0) order_.clear();
         sorted_by_ = i32(column);
-        changes_ = ~0u;  // as if the rows had come anew
-        take_rows();
+        sort(0);
         show_rows();
     }
 
@@ -369,7 +405,7 @@ private:
     {
         if (table_.take_key(MOUSE_PRESS) == Table::elsewhere) return;
         const u16 line = u16(table_.current + 1);
-        rlput(nullptr, 1, line, table_.current < rows_.size() ? rows_[table_.current].value : 0);
+        rlput(nullptr, 1, line, table_.current < rows_.size() ? row_at(table_.current).value : 0);
         pws_->rmouse_prompt = 1;
         pws_->rmouse_line = line;
         tooltip();
@@ -414,11 +450,12 @@ private:
     PWS* pws_;
     Listed& list_;
     Table table_;
-    std::vector<Row> rows_;
+    std::vector<Row>& rows_ = list_.rows;
+    std::vector<u32> order_;   // of the rows, when a heading was clicked
+    std::vector<i64> values_;  // of the rows in the column that orders them: figures, or places in the texts
+    std::string texts_;        // side by side, since comparing them where they lie takes three times as long
     std::string title_;
-    std::array<u32, 8> fitted_{};
     RECT window_{};
-    u32 changes_ = 0;
     i32 sorted_by_ = -1;
     bool complete_ = false, down_ = false;
 };
@@ -464,12 +501,9 @@ DMA directory(dirmap* map)
             list->complete = true;
         } else {
             Row row = row_of(*map);
-            const auto [place, fresh] = list->places.try_emplace(row.value, u32(list->rows.size()));
-            if (fresh || !row.value)
-                list->rows.push_back(std::move(row));
-            else
-                list->rows[place->second] = std::move(row);
-            ++list->changes;
+            const auto [place, fresh] = list->places.try_emplace(row.value, list->count);
+            const bool is_new = fresh || !row.value;
+            list->arrived.emplace_back(is_new ? list->count++ : place->second, std::move(row));
         }
     }
     if (flags & DIR_FOR_PIPE) {  // another station shows it

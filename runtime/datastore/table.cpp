@@ -20,7 +20,7 @@ std::string plain(std::string text)  // without inline markup
 
 bool begins_so(const std::string& text, const std::string& typed)
 {
-    return text.size() >= typed.size() && !cmpbn(text.substr(0, typed.size()).c_str(), typed.c_str());
+    return !cmpbcn(text.c_str(), typed.c_str(), int(typed.size()));
 }
 
 }  // namespace
@@ -213,15 +213,17 @@ void Table::type(uchar c)
 
 void Table::look_for_typed(u32 start)
 {
-    missed = false;
-    for (u32 column = 0; column < columns.size(); ++column) {
-        if (is_mark(columns[column].format)) continue;
-        for (u32 i = start; i < rows + start; ++i) {
-            const u32 row = (current + i) % rows;
-            if (begins_so(plain(text(row, column)), typed_)) return go_to(row);
+    u32 open = u32(columns.size()), found = 0;  // columns before the best one so far
+    for (u32 i = start; i < rows + start && open; ++i) {
+        const u32 row = (current + i) % rows;
+        for (u32 column = 0; column < open; ++column) {
+            if (is_mark(columns[column].format) || !begins_so(plain(text(row, column)), typed_)) continue;
+            open = column;
+            found = row;
         }
     }
-    missed = true;
+    missed = open == columns.size();
+    if (!missed) go_to(found);
 }
 
 Table::Answer Table::press(u16 key)
