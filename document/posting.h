@@ -17,21 +17,16 @@ namespace document
 constexpr int POSTING_NUMBER = 1, POSTING_ENTRIES = 1, POSTING_STATUS = -2;
 
 struct posting_pmt {  // prompts that all their screens have
-    u16 p_VAR[10];
+    u16 p_VAR[10];    // "#0" to "#9"
     u16 p_BANG, p_DATE, p_TIME, p_ATSIGN, p_MULTICUR;
     u16 p_NO, p_DT, p_NM, p_FL, p_BV, p_PC;
 };
 
-// The block that the static blocks of the programs begin with. The document's record goes by each program's name.
+// The block that the static blocks of the programs begin with.
 struct posting_static {
-    union {
-        DMA documentDMA, cdDMA, crDMA, gjDMA;  // 0 = a new one
-    };
+    DMA documentDMA;  // 0 = a new one
     DMA lasttjDMA;
-    union {
-        MMD *documentMMD, *cdMMD, *crMMD, *gjMMD;
-    };
-    MMD* tjMMD;
+    MMD *documentMMD, *tjMMD;
     MMD* company_defaults;
     u16 plist[40], flist[40], NumPrompts;  // prompts that show fields as they stand
     u16 bad_name;
@@ -91,7 +86,7 @@ constexpr PostingRow key_row(u16 Prompts::*prompt, Compare test, int slot = 0, i
 
 struct Posting;
 struct PostingKind {
-    const char* screen;     // "CD": the screen and its counter
+    const char* screen;     // "CD"
     const char* file_name;  // in the audit log; its journal entries "TJ of ..."
     const char *title, *short_title;
     const char* number_word;  // "check": what can't be blank
@@ -149,10 +144,27 @@ struct Posting {
 };
 
 // ---- Start and end
-void map_user_fields(posting_pmt& prompts);
+template <class Prompts>
+struct FieldOf {  // of the document, shown on a prompt as it stands
+    u16 Prompts::*prompt;
+    int field;
+};
+void map_shared_labels(posting_pmt& prompts);
 void add_field(posting_static& block, u16 prompt, int field);
+// A program lists what its screen has beside the prompts that all have.
+template <class Prompts, size_t Labels, size_t Fields>
+void map_prompts(Posting& m, Prompts& prompts, const LabelOf<Prompts> (&labels)[Labels],
+                 const FieldOf<Prompts> (&fields)[Fields])
+{
+    map_shared_labels(prompts);
+    map_labels(prompts, labels);
+    m.block.NumPrompts = 0;
+    add_field(m.block, prompts.p_NO, POSTING_NUMBER);
+    for (const FieldOf<Prompts>& f : fields) add_field(m.block, prompts.*f.prompt, f.field);
+    for (u16 d = 0; d < 10; ++d) add_field(m.block, prompts.p_VAR[d], m.kind.user_field + d);
+}
 bool start_posting(PWS* pws, posting_static& block, const Right& right);  // false: the screen leaves
-void begin_posting(Posting& m);  // after labels, fields and accounts: search, empty screen, the document handed down
+void begin_posting(Posting& m);  // after prompts and accounts: search, empty screen, the document handed down
 void clear_posting(Posting& m);  // "Add:" with the next number
 void clear_entry(Posting& m);    // and drops the search
 void quit_posting(Posting& m);

@@ -15,8 +15,14 @@ void Posting::release_records()
     fremod(std::exchange(block.documentMMD, nullptr));
 }
 
-void map_user_fields(posting_pmt& prompts)
+void map_shared_labels(posting_pmt& prompts)
 {
+    static constexpr LabelOf<posting_pmt> labels[] = {
+        {"!", &posting_pmt::p_BANG},   {"@D", &posting_pmt::p_DATE},     {"@T", &posting_pmt::p_TIME},
+        {"@", &posting_pmt::p_ATSIGN}, {"#M", &posting_pmt::p_MULTICUR}, {"NO", &posting_pmt::p_NO},
+        {"DT", &posting_pmt::p_DT},    {"NM", &posting_pmt::p_NM},       {"FL", &posting_pmt::p_FL},
+        {"BV", &posting_pmt::p_BV},    {"PC", &posting_pmt::p_PC}};
+    map_labels(prompts, labels);
     const WithBits quiet(krt_pws()->G_5control, GC5_QUIET_LABELS);
     for (u16 d = 0; d < 10; ++d) {
         const char label[] = {'#', char('0' + d), 0};

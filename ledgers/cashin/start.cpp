@@ -4,22 +4,17 @@
 
 using namespace document;
 
-static constexpr LabelOf<crs_pmt> labels[] = {
-    {"!", &crs_pmt::p_BANG},      {"@D", &crs_pmt::p_DATE}, {"@T", &crs_pmt::p_TIME}, {"@", &crs_pmt::p_ATSIGN},
-    {"#M", &crs_pmt::p_MULTICUR}, {"NO", &crs_pmt::p_NO},   {"DT", &crs_pmt::p_DT},   {"NM", &crs_pmt::p_NM},
-    {"OO", &crs_pmt::p_OO},       {"RT", &crs_pmt::p_RT},   {"CC", &crs_pmt::p_CC},   {"SI", &crs_pmt::p_SI},
-    {"DS", &crs_pmt::p_DS},       {"AM", &crs_pmt::p_AM},   {"DP", &crs_pmt::p_DP},   {"DA", &crs_pmt::p_DA},
-    {"NA", &crs_pmt::p_NA},       {"IA", &crs_pmt::p_IA},   {"FL", &crs_pmt::p_FL},   {"CN", &crs_pmt::p_CN},
-    {"RA", &crs_pmt::p_RA},       {"BV", &crs_pmt::p_BV},   {"PC", &crs_pmt::p_PC},   {"CM", &crs_pmt::p_CM},
-    {"RD", &crs_pmt::p_RD},
-};
+static constexpr LabelOf<crs_pmt> labels[] = {{"OO", &crs_pmt::p_OO}, {"RT", &crs_pmt::p_RT}, {"CC", &crs_pmt::p_CC},
+                                              {"SI", &crs_pmt::p_SI}, {"DS", &crs_pmt::p_DS}, {"AM", &crs_pmt::p_AM},
+                                              {"DP", &crs_pmt::p_DP}, {"DA", &crs_pmt::p_DA}, {"NA", &crs_pmt::p_NA},
+                                              {"IA", &crs_pmt::p_IA}, {"CN", &crs_pmt::p_CN}, {"RA", &crs_pmt::p_RA},
+                                              {"CM", &crs_pmt::p_CM}, {"RD", &crs_pmt::p_RD}};
 
-static constexpr struct {
-    u16 crs_pmt::*prompt;
-    int field;
-} fields[] = {{&crs_pmt::p_NO, rec::cr::number},         {&crs_pmt::p_OO, rec::cr::name_block},
-              {&crs_pmt::p_DS, rec::cr::description},    {&crs_pmt::p_DP, rec::cr::disc_percent},
-              {&crs_pmt::p_CN, rec::cr::customer_check}, {&crs_pmt::p_CM, rec::cr::memo}};
+static constexpr FieldOf<crs_pmt> fields[] = {{&crs_pmt::p_OO, rec::cr::name_block},
+                                              {&crs_pmt::p_DS, rec::cr::description},
+                                              {&crs_pmt::p_DP, rec::cr::disc_percent},
+                                              {&crs_pmt::p_CN, rec::cr::customer_check},
+                                              {&crs_pmt::p_CM, rec::cr::memo}};
 
 static Counter counter(const Posting&) { return {"cr", "no", nullptr, nullptr}; }
 
@@ -187,17 +182,13 @@ void ini()
     if (cmpb(get_screen_name(0), receipts.screen) != 0) return;
     cashin_static& b = *pws->crs;
     if (!start_posting(pws, b, receipts.right)) return;
-    map_labels(b.pmt, labels);
-    map_user_fields(b.pmt);
-    b.NumPrompts = 0;
-    for (const auto& f : fields) add_field(b, b.pmt.*f.prompt, f.field);
-    for (u16 d = 0; d < 10; ++d) add_field(b, b.pmt.p_VAR[d], rec::cr::user + d);
+    Posting m = receipt();
+    map_prompts(m, b.pmt, labels, fields);
     b.Rglinc = company_account(b.company_defaults, rec::company::l_income);
     b.glar = company_account(b.company_defaults, rec::company::l_receivable);
     b.glcash = company_account(b.company_defaults, rec::company::l_receipts_cash);
     if (!b.glcash.gl) b.glcash = company_account(b.company_defaults, rec::company::l_cash);
     b.glsdisc = company_account(b.company_defaults, rec::company::l_sales_discount);
     b.Rgllay = company_account(b.company_defaults, rec::company::l_layaway);
-    Posting m = receipt();
     begin_posting(m);
 }

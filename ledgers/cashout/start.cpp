@@ -6,24 +6,17 @@
 using namespace document;
 
 static constexpr LabelOf<cds_pmt> labels[] = {
-    {"!", &cds_pmt::p_BANG},      {"@D", &cds_pmt::p_DATE}, {"@T", &cds_pmt::p_TIME}, {"@", &cds_pmt::p_ATSIGN},
-    {"#M", &cds_pmt::p_MULTICUR}, {"NO", &cds_pmt::p_NO},   {"DT", &cds_pmt::p_DT},   {"NM", &cds_pmt::p_NM},
-    {"OO", &cds_pmt::p_OO},       {"CA", &cds_pmt::p_CA},   {"QU", &cds_pmt::p_QU},   {"IN", &cds_pmt::p_IN},
-    {"PI", &cds_pmt::p_PI},       {"DS", &cds_pmt::p_DS},   {"AM", &cds_pmt::p_AM},   {"DP", &cds_pmt::p_DP},
-    {"DA", &cds_pmt::p_DA},       {"NA", &cds_pmt::p_NA},   {"IA", &cds_pmt::p_IA},   {"CC", &cds_pmt::p_CC},
-    {"FL", &cds_pmt::p_FL},       {"CT", &cds_pmt::p_CT},   {"BV", &cds_pmt::p_BV},   {"MM", &cds_pmt::p_MM},
-    {"PC", &cds_pmt::p_PC},       {"IV", &cds_pmt::p_IV},   {"DY", &cds_pmt::p_DY},   {"LI", &cds_pmt::p_LI},
-    {"DN", &cds_pmt::p_DN},       {"RD", &cds_pmt::p_RD},
-};
+    {"OO", &cds_pmt::p_OO}, {"CA", &cds_pmt::p_CA}, {"QU", &cds_pmt::p_QU}, {"IN", &cds_pmt::p_IN},
+    {"PI", &cds_pmt::p_PI}, {"DS", &cds_pmt::p_DS}, {"AM", &cds_pmt::p_AM}, {"DP", &cds_pmt::p_DP},
+    {"DA", &cds_pmt::p_DA}, {"NA", &cds_pmt::p_NA}, {"IA", &cds_pmt::p_IA}, {"CC", &cds_pmt::p_CC},
+    {"CT", &cds_pmt::p_CT}, {"MM", &cds_pmt::p_MM}, {"IV", &cds_pmt::p_IV}, {"DY", &cds_pmt::p_DY},
+    {"LI", &cds_pmt::p_LI}, {"DN", &cds_pmt::p_DN}, {"RD", &cds_pmt::p_RD}};
 
-static constexpr struct {
-    u16 cds_pmt::*prompt;
-    int field;
-} fields[] = {{&cds_pmt::p_NO, rec::cd::number},       {&cds_pmt::p_OO, rec::cd::name_block},
-              {&cds_pmt::p_QU, rec::cd::quantity},     {&cds_pmt::p_DS, rec::cd::description},
-              {&cds_pmt::p_DP, rec::cd::disc_percent}, {&cds_pmt::p_MM, rec::cd::memo},
-              {&cds_pmt::p_IV, rec::cd::interval},     {&cds_pmt::p_DY, rec::cd::day_of_month},
-              {&cds_pmt::p_LI, rec::cd::last_used}};
+static constexpr FieldOf<cds_pmt> fields[] = {
+    {&cds_pmt::p_OO, rec::cd::name_block},   {&cds_pmt::p_QU, rec::cd::quantity},
+    {&cds_pmt::p_DS, rec::cd::description},  {&cds_pmt::p_DP, rec::cd::disc_percent},
+    {&cds_pmt::p_MM, rec::cd::memo},         {&cds_pmt::p_IV, rec::cd::interval},
+    {&cds_pmt::p_DY, rec::cd::day_of_month}, {&cds_pmt::p_LI, rec::cd::last_used}};
 
 static Counter counter(const Posting&) { return {"cd", "no", nullptr, nullptr, block()->check_series}; }
 
@@ -223,15 +216,11 @@ void ini()
     if (cmpb(get_screen_name(0), checks.screen) != 0) return;
     cashout_static& b = *pws->cds;
     if (!start_posting(pws, b, checks.right)) return;
-    map_labels(b.pmt, labels);
-    map_user_fields(b.pmt);
-    b.NumPrompts = 0;
-    for (const auto& f : fields) add_field(b, b.pmt.*f.prompt, f.field);
-    for (u16 d = 0; d < 10; ++d) add_field(b, b.pmt.p_VAR[d], rec::cd::user + d);
+    Posting m = check();
+    map_prompts(m, b.pmt, labels, fields);
     uchar listed[100];
     b.allow_si = ucl(get_pref(b.company_defaults, 0, "ALLOWSIONCD", listed))[0] != 'N';
     b.glcash = company_account(b.company_defaults, rec::company::l_cash);
     b.glpdisc = company_account(b.company_defaults, rec::company::l_purchase_discount);
-    Posting m = check();
     begin_posting(m);
 }

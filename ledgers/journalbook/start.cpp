@@ -4,23 +4,15 @@
 using namespace document;
 
 static constexpr LabelOf<gjs_pmt> labels[] = {
-    {"!", &gjs_pmt::p_BANG},  {"@D", &gjs_pmt::p_DATE},     {"@T", &gjs_pmt::p_TIME}, {"@", &gjs_pmt::p_ATSIGN},
-    {"#", &gjs_pmt::p_POUND}, {"#M", &gjs_pmt::p_MULTICUR}, {"NO", &gjs_pmt::p_NO},   {"FL", &gjs_pmt::p_FL},
-    {"DT", &gjs_pmt::p_DT},   {"RE", &gjs_pmt::p_RE},       {"NM", &gjs_pmt::p_NM},   {"AC", &gjs_pmt::p_AC},
-    {"DR", &gjs_pmt::p_DR},   {"CR", &gjs_pmt::p_CR},       {"DS", &gjs_pmt::p_DS},   {"QU", &gjs_pmt::p_QU},
-    {"QO", &gjs_pmt::p_QO},   {"IN", &gjs_pmt::p_IN},       {"UP", &gjs_pmt::p_UP},   {"TD", &gjs_pmt::p_TD},
-    {"TC", &gjs_pmt::p_TC},   {"BV", &gjs_pmt::p_BV},       {"BB", &gjs_pmt::p_BB},   {"UC", &gjs_pmt::p_UC},
-    {"PC", &gjs_pmt::p_PC},   {"JAM", &gjs_pmt::p_JAM},     {"JBD", &gjs_pmt::p_JBD},
-};
+    {"#", &gjs_pmt::p_POUND}, {"RE", &gjs_pmt::p_RE}, {"AC", &gjs_pmt::p_AC},   {"DR", &gjs_pmt::p_DR},
+    {"CR", &gjs_pmt::p_CR},   {"DS", &gjs_pmt::p_DS}, {"QU", &gjs_pmt::p_QU},   {"QO", &gjs_pmt::p_QO},
+    {"IN", &gjs_pmt::p_IN},   {"UP", &gjs_pmt::p_UP}, {"TD", &gjs_pmt::p_TD},   {"TC", &gjs_pmt::p_TC},
+    {"BB", &gjs_pmt::p_BB},   {"UC", &gjs_pmt::p_UC}, {"JAM", &gjs_pmt::p_JAM}, {"JBD", &gjs_pmt::p_JBD}};
 
-static constexpr struct {
-    u16 gjs_pmt::*prompt;
-    int field;
-} fields[] = {{&gjs_pmt::p_NO, rec::gj::number},
-              {&gjs_pmt::p_DS, rec::gj::description},
-              {&gjs_pmt::p_RE, rec::gj::reverse_on},
-              {&gjs_pmt::p_JAM, rec::gj::bill_amount},
-              {&gjs_pmt::p_JBD, rec::gj::bill_date}};
+static constexpr FieldOf<gjs_pmt> fields[] = {{&gjs_pmt::p_DS, rec::gj::description},
+                                              {&gjs_pmt::p_RE, rec::gj::reverse_on},
+                                              {&gjs_pmt::p_JAM, rec::gj::bill_amount},
+                                              {&gjs_pmt::p_JBD, rec::gj::bill_date}};
 
 static bool types_numbers() { return gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS && block()->gj_ic == GJ_PLAIN; }
 
@@ -177,12 +169,8 @@ void ini()
     journalbook_static& b = *pws->gjs;
     b.gj_ic = u16(kind - kinds);
     if (!start_posting(pws, b, kind->right)) return;
-    map_labels(b.pmt, labels);
-    map_user_fields(b.pmt);
-    b.NumPrompts = 0;
-    for (const auto& f : fields) add_field(b, b.pmt.*f.prompt, f.field);
-    for (u16 d = 0; d < 10; ++d) add_field(b, b.pmt.p_VAR[d], rec::gj::user + d);
     Posting m = entry();
+    map_prompts(m, b.pmt, labels, fields);
     begin_posting(m);
 }
 
@@ -199,7 +187,7 @@ void clear()
 
 void savescreen()
 {
-    if (!block() || !block()->gjMMD) return;
+    if (!block() || !block()->documentMMD) return;
     Posting m = entry();
     keep_as_new(m);
     forget_billing();
