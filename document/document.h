@@ -71,9 +71,11 @@ void set(u16 prompt, ctext text);  // whole prompt, one line of text
 void set_line(u16 prompt, u16 line, ctext text);
 void set_link(u16 prompt, u16 line, ctext text, DMA link);
 const uchar* text_of(u16 prompt, u16 line = 1);
+std::string text_in(MMD* record, int field, u16 line = 1);
+std::string short_date(u16 day);  // in lists
 inline bool is_blank(const uchar* text) { return text[0] == 0 || text[0] >= 128; }
-void show_mode(PWS* pws, u16 prompt, const char* mode);  // "Add:", "Filing..."
-void go_to(PWS* pws, u16 prompt, u16 line = 1);          // the cursor, after this function
+void show_mode(u16 prompt, const char* mode);    // "Add:", "Filing..."
+void go_to(PWS* pws, u16 prompt, u16 line = 1);  // the cursor, after this function
 bool take_star(PWS* pws);           // a "*" typed alone or behind a text asks for the list; true when it did
 void hold_refused_entry(PWS* pws);  // after a lookup: the key that ended an unknown entry files nothing
 // "*" on a value that nobody touched only looks at the list. It has emptied the prompt; when the list is left without
@@ -98,7 +100,7 @@ void show_account(MMD* record, u16 relation, u16 prompt);
 void store_account(MMD* record, u16 relation, u16 prompt);
 
 bool lacks_item(u16 prompt, u16 line);  // a text that named none: its goods would not move
-GL account_at(u16 prompt, u16 line);  // a part counts only while the one before it is set
+GL account_at(u16 prompt, u16 line);    // a part counts only while the one before it is set
 void put_account(u16 prompt, u16 line, const GL& account);
 void put_account(u16 prompt, u16 line, const GL& account, ctext text);
 // Of the company's record: account and profit centre 1.
@@ -150,11 +152,13 @@ bool is_edit(const PWS* pws);  // running, printing and filing to a file are no 
 // Locks a record for change and answers it; null when the right is missing or another user has it, who is named.
 MMD* lock_for_change(u16 dbcur, DMA address, const Right& right);
 void tell_locked(ctext user);
-void tell_deleted();  // by another user, while it was looked at
+void tell_not_filed(ctext user);  // since that user has a record that would change, too
+void tell_deleted();              // by another user, while it was looked at
 
 Record copy_of(MMD* record);  // for the audit log; empty for null
 
-bool user_abandons();  // "Abandon your changes"; a no also calls off a shut-down
+bool user_agrees(ctext question);  // to what is unusual
+bool user_abandons();              // "Abandon your changes"; a no also calls off a shut-down
 
 // Leaves the screen and lets go of the screen that opened it.
 void leave_screen(PWS* pws);

@@ -17,6 +17,14 @@ void tell_locked(ctext user)
     message(MSGF_TIMED, text);
 }
 
+void tell_not_filed(ctext user)
+{
+    uchar text[200];
+    text[0] = 0;
+    cpcat(199, text, "User ", user, " has this record locked. Nothing was filed.", nullptr);
+    message(MSGF_TIMED, text);
+}
+
 void tell_deleted() { message(MSGF_TIMED, "This record has been deleted by another user."); }
 
 MMD* lock_for_change(u16 dbcur, DMA address, const Right& right)

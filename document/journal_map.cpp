@@ -114,7 +114,7 @@ std::vector<Weight> weights_of(u16 dbcur, DMA document)
     const Record invoice(rcred(dbcur, document));
     if (!invoice) return weights;
     const bool purchase = invoice->MMD_RCD->RCD_fl == gbl->pifile[dbcur];
-    const Record entry(rcredf(dbcur, rlget(invoice, POSTING_ENTRIES, 1), gbl->tjfile[dbcur]));
+    const Record entry = entry_of(dbcur, invoice);
     if (!entry) return weights;
     const auto fund_of = [&](int number) { return number > 0 ? rlget(entry, rec::tj::pc, u16(number)) : DMA(0); };
     const auto amount_of = [&](i16 number) { return s8btd(fdget(entry, rec::tj::amount, u16(number))); };

@@ -223,7 +223,7 @@ void file_master(Master& m)
             m.pws->G_control |= GC_STAY;
             return;
         }
-        show_mode(m.pws, pmt.p_ATSIGN, "Filing...");
+        show_mode(pmt.p_ATSIGN, "Filing...");
         if (!write(m, notice)) {
             set(pmt.p_ATSIGN, block.altered ? "Change:" : "Add:");
             m.pws->G_control |= GC_STAY;
@@ -349,7 +349,7 @@ void delete_master(Master& m, std::initializer_list<u16> accounts)
         return;
     }
     const bool name_too = user_deletes_name(m);
-    show_mode(m.pws, m.pmt.p_ATSIGN, "Deleting...");
+    show_mode(m.pmt.p_ATSIGN, "Deleting...");
     if (block.recordMMD) {
         FileExceptionalEvent(block.recordMMD, nullptr, m.kind.screen, EVENT_DELETED);
         rcdel(m.dbcur, std::exchange(block.recordMMD, nullptr));

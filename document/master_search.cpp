@@ -251,7 +251,7 @@ void browse(Master& m, Browse way)
         return;
     shrink_comments(m);
     if (!typed_keys) block.screen_changed = block.locked = 0;
-    show_mode(pws, m.pmt.p_ATSIGN, "Searching...");
+    show_mode(m.pmt.p_ATSIGN, "Searching...");
     const bool first_page = page(0) == 1;
     const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(make_list(m, first_page)) : nullptr);
     const bool from_shown = block.nameMMD && !new_search && !list;  // a list holds every match

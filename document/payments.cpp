@@ -24,7 +24,7 @@ bool Invoice::is_memo() const { return flags() & rec::doc::f_memo; }
 i64 Invoice::paid() const { return fixget<i64>(record, rec::si::paid); }
 DMA Invoice::name() const { return rlget(entry, rec::tj::name, 0); }
 int Invoice::memos() const { return purchase ? rec::pi::memos : rec::si::memos; }
-std::string Invoice::text(int field) const { return std::string(ctext(fdget(record, field, 1)).line()); }
+std::string Invoice::text(int field) const { return text_in(record, field); }
 
 bool Invoice::is_void() const
 {
@@ -65,8 +65,7 @@ Invoice read_invoice(u16 dbcur, DMA address)
     if (!invoice.record) return invoice;
     const u16 file = invoice.record->MMD_RCD->RCD_fl;
     invoice.purchase = file == gbl->pifile[dbcur];
-    if (invoice.purchase || file == gbl->sifile[dbcur])
-        invoice.entry.reset(rcredf(dbcur, rlget(invoice.record, POSTING_ENTRIES, 1), gbl->tjfile[dbcur]));
+    if (invoice.purchase || file == gbl->sifile[dbcur]) invoice.entry = entry_of(dbcur, invoice.record);
     return invoice;
 }
 
@@ -269,10 +268,7 @@ enum class Held { yes, no_invoice, refused };
 Held refused_or_gone()
 {
     if (!krt_locked_by()[0]) return Held::no_invoice;
-    uchar text[200];
-    text[0] = 0;
-    cpcat(199, text, "User ", krt_locked_by(), " has this record locked. Nothing was filed.", nullptr);
-    message(MSGF_TIMED, text);
+    tell_not_filed(krt_locked_by());
     return Held::refused;
 }
 
@@ -386,7 +382,7 @@ bool take_back_payments(Posting& m, const Payments& p)
     return true;
 }
 
-void show_payments(Posting&, const Payments& p, const Filed& filed)
+void show_payments(const Payments& p, const Filed& filed)
 {
     const u16 lines = std::max(fdlin(filed.document, rec::cd::line), fdlin(filed.document, rec::cd::disc_line));
     for (u16 line = 1; line <= lines; ++line) {
@@ -406,16 +402,15 @@ ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& f
     static_assert(rec::cd::name_block == rec::cr::name_block);
     ListedPayment listed;
     if (filed.entry) {
-        uchar date[12], net[40], cents[32];
-        const Record name(rcredf(m.dbcur, rlget(filed.entry, rec::tj::name, 0), gbl->namefile[m.dbcur]));
-        if (name) listed.name = ctext(fdget(name, rec::name::full_name, 1)).line();
-        using_(11, "' /  / '", date, stodt(fixget<u16>(filed.entry, rec::tj::date)), nullptr);
+        uchar net[40], cents[32];
+        const Record name = name_of(m.dbcur, filed.entry);
+        if (name) listed.name = text_in(name, rec::name::full_name);
         s8dtb(-p.sign() * posted_amount(filed, rec::cd::cash_line, 1), cents, 31);
         using_(39, "#########^##", net, cents, nullptr);
-        listed.date = reinterpret_cast<char*>(date);
+        listed.date = short_date(fixget<u16>(filed.entry, rec::tj::date));
         listed.net = reinterpret_cast<char*>(net);
     }
-    if (listed.name.empty()) listed.name = ctext(fdget(filed.document, rec::cd::name_block, 1)).line();
+    if (listed.name.empty()) listed.name = text_in(filed.document, rec::cd::name_block);
     if (fixget<u16>(filed.document, POSTING_STATUS) & rec::doc::f_void) listed.net = "   **VOID.**";
     return listed;
 }
@@ -482,10 +477,10 @@ private:
     {
         const i64 open = open_amount(m_, p_, invoice);
         if (!open || list_.lists(invoice.address())) return;
-        uchar date[12], balance[40], cents[32];
+        uchar balance[40], cents[32];
         s8dtb(open, cents, 31);
         list_.add(invoice.address(),
-                  {using_(11, "' /  / '", date, stodt(wanted_.date(invoice)), nullptr), wanted_.number(invoice).c_str(),
+                  {short_date(wanted_.date(invoice)).c_str(), wanted_.number(invoice).c_str(),
                    wanted_.description(invoice).c_str(), using_(39, wanted_.balance_mask, balance, cents, nullptr)});
         ++wanted_.listed;
     }

@@ -98,7 +98,7 @@ struct ListedPayment {
     std::string date, name, net;
 };
 ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& filed);
-void show_payments(Posting& m, const Payments& p, const Filed& filed);  // money and accounts, not the documents
+void show_payments(const Payments& p, const Filed& filed);  // money and accounts, not the documents
 
 // The name's documents that are not settled, in a list; 0 = nothing chosen. Memos stand beside their invoice.
 struct OpenDocuments {

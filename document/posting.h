@@ -50,9 +50,15 @@ struct posting_static {
 
 enum class Fate : uchar { refiled = 'E', voided = 'V', unvoided = 'U', deleted = 'D' };
 
+struct Posting;
+
 struct Filed {  // a document as it stands on file
     MMD *document, *entry;
 };
+
+Record entry_of(u16 dbcur, MMD* document, u16 line = 1);  // its first journal entry, or another one
+Record name_of(u16 dbcur, MMD* entry);
+Record show_posted_name(const Posting& m, const Filed& filed);  // on "NM"; empty = it is nobody's
 
 // Fields of a document name the lines of its entry. The amount of one, 0 = it has none.
 i64 posted_amount(const Filed& filed, int field, u16 line);
@@ -84,7 +90,6 @@ constexpr PostingRow key_row(u16 Prompts::*prompt, Compare test, int slot = 0, i
     return {static_cast<u16 posting_pmt::*>(prompt), test, slot, sign};
 }
 
-struct Posting;
 struct PostingKind {
     const char* screen;     // "CD"
     const char* file_name;  // in the audit log; its journal entries "TJ of ..."

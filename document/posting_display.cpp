@@ -2,6 +2,7 @@
 #include "posting.h"
 #include "rec/company.h"
 #include "rec/gl.h"
+#include "rec/name.h"
 #include "rec/one.h"
 
 namespace document
@@ -197,7 +198,7 @@ static bool read(Posting& m)
         block.documentDMA = 0;
         return false;
     }
-    block.tjMMD = rcredf(m.dbcur, rlget(block.documentMMD, POSTING_ENTRIES, 1), gbl->tjfile[m.dbcur]);
+    block.tjMMD = entry_of(m.dbcur, block.documentMMD).release();
     return true;
 }
 
@@ -250,6 +251,23 @@ void show_posting(Posting& m)
         show_records(m);
     else
         block.screen_changed = block.locked = 0;
+}
+
+Record entry_of(u16 dbcur, MMD* document, u16 line)
+{
+    return Record(rcredf(dbcur, rlget(document, POSTING_ENTRIES, line), gbl->tjfile[dbcur]));
+}
+
+Record name_of(u16 dbcur, MMD* entry)
+{
+    return Record(rcredf(dbcur, rlget(entry, rec::tj::name, 0), gbl->namefile[dbcur]));
+}
+
+Record show_posted_name(const Posting& m, const Filed& filed)
+{
+    Record name = name_of(m.dbcur, filed.entry);
+    if (name) set_link(m.pmt.p_NM, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+    return name;
 }
 
 i64 posted_amount(const Filed& filed, int field, u16 line)

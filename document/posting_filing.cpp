@@ -71,7 +71,7 @@ bool period_allows(const Posting& m, u16 day, const char* what, const char* verb
         message(MSGF_TIMED, text.c_str());
         return false;
     }
-    return noyes(MSGF_BOX | MSGF_QUESTION, (text + " - " + verb + " anyway").c_str()) & 0xFF;
+    return user_agrees((text + " - " + verb + " anyway").c_str());
 }
 
 bool period_allows_filing(const Posting& m)
@@ -181,7 +181,7 @@ public:
     bool all_held() const
     {
         if (locked_by_.empty()) return true;
-        message(MSGF_TIMED, ("User " + locked_by_ + " has this record locked. Nothing was filed.").c_str());
+        tell_not_filed(locked_by_.c_str());
         return false;
     }
 
@@ -241,7 +241,7 @@ bool commits()
 void log_refiled(const Posting& m, MMD* old_document, MMD* old_entry)
 {
     FileExceptionalEvent(old_document, m.block.documentMMD, m.kind.file_name, EVENT_FILED);
-    const Record entry(rcred(m.dbcur, rlget(m.block.documentMMD, POSTING_ENTRIES, 1)));
+    const Record entry = entry_of(m.dbcur, m.block.documentMMD);
     if (old_entry && entry) FileExceptionalEvent(old_entry, entry, entry_name(m).c_str(), EVENT_FILED);
 }
 
@@ -356,7 +356,7 @@ void file_posting(Posting& m)
             m.pws->G_control |= GC_STAY;
             return;
         }
-        show_mode(m.pws, m.pmt.p_ATSIGN, "Filing...");
+        show_mode(m.pmt.p_ATSIGN, "Filing...");
         if (!write(m, notice)) {
             set(m.pmt.p_ATSIGN, block.altered ? "Change:" : "Add:");
             m.pws->G_control |= GC_STAY;
@@ -498,7 +498,7 @@ void end_posting(Posting& m)
         if (!was_held) go_back(m);
         return;
     }
-    show_mode(m.pws, m.pmt.p_ATSIGN, ending->mode);
+    show_mode(m.pmt.p_ATSIGN, ending->mode);
     if (!carry_out(m, *ending)) {
         give_up(m, true);
         go_back(m);

@@ -12,7 +12,7 @@ namespace
 Filed read_filed(const Posting& m, DMA address, Record& document, Record& entry)
 {
     document.reset(rcredf(m.dbcur, address, m.file()));
-    entry.reset(document ? rcredf(m.dbcur, rlget(document, POSTING_ENTRIES, 1), gbl->tjfile[m.dbcur]) : nullptr);
+    entry = document ? entry_of(m.dbcur, document) : Record();
     return {document, entry};
 }
 
@@ -186,7 +186,7 @@ void browse(Posting& m, Browse way)
     const bool new_search = std::exchange(block.searching, u16(0));
     const bool typed_keys = new_search && !block.documentMMD;  // what stands on the screen is what to look for
     if (!typed_keys && (block.locked || block.screen_changed) && !user_abandons()) return;
-    show_mode(m.pws, m.pmt.p_ATSIGN, "Searching...");
+    show_mode(m.pmt.p_ATSIGN, "Searching...");
     const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(m.kind.make_list(m.pws)) : nullptr);
     MMD* const index = m.index();
     uchar* const key = block.sr.index_key;

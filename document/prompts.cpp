@@ -17,7 +17,15 @@ void set_link(u16 prompt_number, u16 line, ctext text, DMA link)
 
 const uchar* text_of(u16 prompt_number, u16 line) { return fdget(nullptr, prompt_number, line); }
 
-void show_mode(PWS*, u16 prompt_number, const char* mode)
+std::string text_in(MMD* record, int field, u16 line) { return std::string(ctext(fdget(record, field, line)).line()); }
+
+std::string short_date(u16 day)
+{
+    uchar text[12];
+    return reinterpret_cast<const char*>(using_(11, "' /  / '", text, stodt(day), nullptr));
+}
+
+void show_mode(u16 prompt_number, const char* mode)
 {
     set(prompt_number, mode);
     prompt(0x2000, prompt_number);
@@ -173,11 +181,11 @@ void make_room(const LineRun& run, u16 line)
 AddressBlock address_of(MMD* name, const char* behind_city, const char* behind_state)
 {
     if (!name) return {};
-    const auto line = [&](int field) { return std::string(ctext(fdget(name, field, 1)).line()); };
-    AddressBlock block{line(rec::name::full_name), line(rec::name::address), line(rec::name::city)};
-    std::string code = line(rec::name::postal_code);
+    AddressBlock block{text_in(name, rec::name::full_name), text_in(name, rec::name::address),
+                       text_in(name, rec::name::city)};
+    std::string code = text_in(name, rec::name::postal_code);
     if (code.size() > 5) code.insert(5, "-");
-    if (!block.city.empty()) block.city += behind_city + line(rec::name::state) + behind_state + code;
+    if (!block.city.empty()) block.city += behind_city + text_in(name, rec::name::state) + behind_state + code;
     return block;
 }
 

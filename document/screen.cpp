@@ -55,6 +55,8 @@ void set_hot_print(PWS* pws, ctext text, u16 type)
     pws->hot_print_type = pws->s_hot_print[0] ? type : 0;
 }
 
+bool user_agrees(ctext question) { return noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF; }
+
 bool user_abandons()
 {
     PWS* pws = krt_pws();

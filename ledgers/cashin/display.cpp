@@ -1,7 +1,6 @@
 // A filed receipt on the screen and in lists.
 #include "cashin.h"
 #include "rec/doc.h"
-#include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 
@@ -30,11 +29,8 @@ void show_own(Posting& m)
     show_documents(m);
     b.fixed_cr_amount = !rlget(nullptr, p.p_SI, 1);
     if (!filed.entry) return;
-    const DMA address = rlget(filed.entry, rec::tj::name, 0);
-    const Record name(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
-    if (name) set_link(p.p_NM, 0, fdget(name, rec::name::id, 1), address);
-    show_customer(name);
-    show_payments(m, payments(), filed);
+    show_customer(show_posted_name(m, filed));
+    show_payments(payments(), filed);
     i64 total = 0;
     for (u16 line = 1; line <= fdlin(nullptr, p.p_NA); ++line) total += cents_at(p.p_NA, line);
     put_cents(p.p_RT, 0, total, "0");

@@ -10,7 +10,7 @@ bool refuses(Posting& m)
     const crs_pmt& p = b.pmt;
     if (lacks_name(m, payments(), p.p_OO)) return refuse(m, p.p_NM, "Name error");
     const auto stays = [&](const char* question) {
-        if (noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF) return false;
+        if (user_agrees(question)) return false;
         m.pws->G_control |= GC_STAY;
         return true;
     };
@@ -44,9 +44,8 @@ bool objects(Posting& m, Fate fate)
         return true;
     }
     if (!(btflag(text_of(m.pmt.p_FL)) & rec::cr::f_reconciled)) return false;
-    return !(noyes(MSGF_BOX | MSGF_QUESTION, fate == Fate::voided ? "?Receipt has been reconciled - void anyway"
-                                                                  : "?Receipt has been reconciled - delete anyway") &
-             0xFF);
+    return !user_agrees(fate == Fate::voided ? "?Receipt has been reconciled - void anyway"
+                                             : "?Receipt has been reconciled - delete anyway");
 }
 
 // What paid an invoice stays behind: it is paid. So do the two lines that closed a layaway.

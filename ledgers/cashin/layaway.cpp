@@ -30,7 +30,7 @@ u16 line_named(MMD* invoice, int field) { return u16(std::max<i16>(sbtos(fdget(i
 // The deposit stays in the till or bank that took it, wherever today's money goes.
 GL cash_of_deposit(const Posting& m, const Layaway& l)
 {
-    const Record entry(rcredf(m.dbcur, rlget(l.invoice, rec::si::journal, 2), tjfile(m)));
+    const Record entry = entry_of(m.dbcur, l.invoice, 2);
     for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line) {
         GL account{};
         uchar text[101];
@@ -100,7 +100,7 @@ i64 paid_on_layaway_account(Posting& m, MMD* invoice)
     for (u16 k = 1; k <= rllin(invoice, rec::si::payments); ++k) {
         const DMA address = rlget(invoice, rec::si::payments, k);
         const Record receipt(counted.insert(address).second ? rcredf(m.dbcur, address, m.file()) : nullptr);
-        const Record entry(receipt ? rcredf(m.dbcur, rlget(receipt, rec::cr::journal, 1), tjfile(m)) : nullptr);
+        const Record entry = receipt ? entry_of(m.dbcur, receipt) : Record();
         for (u16 line = 1; entry && line <= rllin(receipt, rec::cr::document); ++line) {
             const u16 number = u16(std::max<i16>(sbtos(fdget(receipt, rec::cr::line, line)), 0));
             if (number && rlget(receipt, rec::cr::document, line) == invoice->MMD_RCD->RCD_mlDMA &&
@@ -161,7 +161,7 @@ bool close_layaway(Posting& m, DMA address)
         tell_locked(krt_locked_by());
         return false;
     }
-    l.number = ctext(fdget(l.invoice, rec::si::number, 1)).line();
+    l.number = text_in(l.invoice, rec::si::number);
     l.receivable = block()->glar;
     if (const u16 total = line_named(l.invoice, rec::si::total_line)) {
         uchar text[101];

@@ -84,8 +84,8 @@ i64 undiscounted(Posting& m, const Invoice& invoice, i64 amount)
     for (u16 line = 1; line <= rllin(invoice.record, rec::si::item); ++line) {
         const Record item(rcredf(m.dbcur, rlget(invoice.record, rec::si::item, line), gbl->invfile[m.dbcur]));
         if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount)) continue;
-        const std::string text = "Invoice item \"" + std::string(ctext(fdget(item, rec::inv::description, 1)).line()) +
-                                 "\" is non-discounted. Allow discount anyway";
+        const std::string text =
+            "Invoice item \"" + text_in(item, rec::inv::description) + "\" is non-discounted. Allow discount anyway";
         if (!(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF))
             exempt += extension(invoice.record, line);
     }
@@ -244,9 +244,9 @@ bool may_be_paid(Posting& m, const Invoice& invoice)
     if (!customer)
         take_customer(m, name, owner);
     else if (customer != owner)
-        message(MSGF_TIMED, ("Invoice belongs to " + std::string(ctext(fdget(name, rec::name::id, 1)).line()) + " - " +
-                             std::string(ctext(fdget(name, rec::name::full_name, 1)).line()))
-                                .c_str());
+        message(MSGF_TIMED,
+                ("Invoice belongs to " + text_in(name, rec::name::id) + " - " + text_in(name, rec::name::full_name))
+                    .c_str());
     return true;
 }
 

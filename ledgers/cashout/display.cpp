@@ -1,6 +1,7 @@
 // A filed check on the screen and in lists.
 #include "cashout.h"
 #include "rec/ap.h"
+#include "rec/aux.h"
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/pi.h"
@@ -17,9 +18,9 @@ void show_item(Posting& m, MMD* document, u16 line)
     const DMA item = rlget(document, rec::cd::item, line), serial = rlget(document, rec::cd::serial, line);
     const Record record(rcredf(m.dbcur, item, gbl->invfile[m.dbcur]));
     if (!record) return;
-    std::string text(ctext(fdget(record, rec::inv::number, 1)).line());
+    std::string text = text_in(record, rec::inv::number);
     const Record part(rcredf(m.dbcur, serial, gbl->invauxfile[m.dbcur]));
-    if (part) text += "+" + std::string(ctext(fdget(part, 1, 1)).line());
+    if (part) text += "+" + text_in(part, rec::aux::number);
     set_link(prompt_number, line, text.c_str(), item);
     if (part) rlput(nullptr, u16(prompt_number + 1), line, serial);
 }
@@ -45,7 +46,7 @@ void show_like(Posting& m, const Filed& filed)
 {
     const cds_pmt& p = block()->pmt;
     take_payee(m, rlget(filed.entry, rec::tj::name, 0));
-    show_payments(m, payments(), filed);
+    show_payments(payments(), filed);
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::item); ++line) show_item(m, filed.document, line);
     put_cents(p.p_CA, 0, -posted_amount(filed, rec::cd::cash_line, 1), "0");
     set(p.p_CT, numtowords(decimal(text_of(p.p_CA), 2)));

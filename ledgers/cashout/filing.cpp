@@ -51,7 +51,7 @@ bool refuses(Posting& m)
     const cds_pmt& p = block()->pmt;
     if (lacks_name(m, payments(), p.p_OO)) return refuse(m, p.p_NM, "Name error");
     if (m.block.locked && btflag(text_of(p.p_FL)) & MAY_CHANGE &&
-        !(noyes(MSGF_BOX | MSGF_QUESTION, "?Check has been printed or reconciled - proceed with change") & 0xFF)) {
+        !user_agrees("?Check has been printed or reconciled - proceed with change")) {
         m.pws->G_control |= GC_STAY;
         return true;
     }
@@ -59,8 +59,7 @@ bool refuses(Posting& m)
         if (lacks_item(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
     show_totals();
     if (lacks_account(m, payments())) return true;
-    if (cents_at(p.p_CA, 0) > 0 ||
-        noyes(MSGF_BOX | MSGF_QUESTION, "?Check total is less than or equal to zero - file anyway") & 0xFF)
+    if (cents_at(p.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway"))
         return false;
     m.pws->G_control |= GC_STAY;
     return true;
@@ -93,9 +92,8 @@ bool take_back(Posting& m, Fate)
 bool objects(Posting& m, Fate fate)
 {
     if (fate == Fate::unvoided || !(btflag(text_of(m.pmt.p_FL)) & rec::cd::f_reconciled)) return false;
-    return !(noyes(MSGF_BOX | MSGF_QUESTION, fate == Fate::voided ? "?Check has been reconciled - void anyway"
-                                                                  : "?Check has been reconciled - delete anyway") &
-             0xFF);
+    return !user_agrees(fate == Fate::voided ? "?Check has been reconciled - void anyway"
+                                             : "?Check has been reconciled - delete anyway");
 }
 
 // What paid an invoice stays behind: it is paid.

@@ -146,10 +146,9 @@ bool may_pay_hold(const Invoice& invoice)
                 "Purchase invoice status is HOLD.\nYou are not authorized to proceed.");
         return false;
     }
-    return noyes(MSGF_BOX | MSGF_QUESTION,
-                 "Purchase invoice status is HOLD.\xFE"
-                 "Are you authorized to proceed") &
-           0xFF;
+    return user_agrees(
+        "Purchase invoice status is HOLD.\xFE"
+        "Are you authorized to proceed");
 }
 
 // False: the line stays as it is. One chosen from the list brings its own money, whatever was typed before.
@@ -273,8 +272,7 @@ void enter_invoice(Posting& m, const std::string& number, u16 line)
         Invoice invoice = read_invoice(m.dbcur, address);
         if (!invoice) continue;
         const DMA payee = rlget(nullptr, p.p_NM, 0);
-        if (payee && invoice.name() != payee &&
-            !(noyes(MSGF_BOX | MSGF_QUESTION, "Purchase invoice has different vendor. Pay anyway") & 0xFF))
+        if (payee && invoice.name() != payee && !user_agrees("Purchase invoice has different vendor. Pay anyway"))
             continue;
         chosen = std::move(invoice);
         break;

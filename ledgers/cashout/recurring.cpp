@@ -100,23 +100,23 @@ private:
     {
         const Record original(rcredf(m_.dbcur, address, m_.file()));
         if (!original || fixget<u16>(original, rec::cd::status) & rec::cd::f_void) return;
-        const Record entry(rcredf(m_.dbcur, rlget(original, rec::cd::journal, 1), gbl->tjfile[m_.dbcur]));
+        const Record entry = entry_of(m_.dbcur, original);
         const u16 last = last_used(original, entry), today = gbl->G_sys_date;
         const Interval& interval = interval_of(original);
         if (last == today || (wanted && wanted < 128 && *fdget(original, rec::cd::interval, 1) != wanted)) return;
         const u16 dated = next_date(original, entry), due = std::max(u16(last + interval.days), dated);
         if (i16(today + interval.lead - due) <= 0) return;
-        uchar date[12], amount[40] = {}, letter[2] = {*fdget(original, rec::cd::interval, 1)};
-        std::string payee(ctext(fdget(original, rec::cd::name_block, 1)).line());
+        uchar amount[40] = {}, letter[2] = {*fdget(original, rec::cd::interval, 1)};
+        std::string payee = text_in(original, rec::cd::name_block);
         if (entry) {
-            const Record name(rcredf(m_.dbcur, rlget(entry, rec::tj::name, 0), gbl->namefile[m_.dbcur]));
-            if (name) payee = ctext(fdget(name, rec::name::full_name, 1)).line();
+            const Record name = name_of(m_.dbcur, entry);
+            if (name) payee = text_in(name, rec::name::full_name);
             const i16 cash = sbtos(fdget(original, rec::cd::cash_line, 1));
             if (cash > 0)
                 using_(39, "#########^##", amount, negstring(fdget(entry, rec::tj::amount, u16(cash))), nullptr);
         }
-        using_(11, "' /  / '", date, stodt(dated), nullptr);
-        list_.add(address, {payee.c_str(), letter, fdget(original, rec::cd::description, 1), date, amount});
+        list_.add(address,
+                  {payee.c_str(), letter, fdget(original, rec::cd::description, 1), short_date(dated).c_str(), amount});
     }
 
     Posting& m_;
@@ -167,7 +167,7 @@ void recurring()
     const DMA chosen = DueList(m).choice();
     const Record original(rcredf(m.dbcur, chosen, m.file()));
     if (!original) return;
-    const Record entry(rcredf(m.dbcur, rlget(original, rec::cd::journal, 1), gbl->tjfile[m.dbcur]));
+    const Record entry = entry_of(m.dbcur, original);
     m.release_records();
     m.block.documentDMA = 0;
     start_from(m, original, entry);

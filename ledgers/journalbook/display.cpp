@@ -49,15 +49,11 @@ void show_item(Posting& m, MMD* document, u16 line)
     const DMA address = rlget(document, rec::gj::item, line);
     const Record item(rcredf(m.dbcur, address, gbl->invfile[m.dbcur]));
     if (!item) return;
-    std::string text(ctext(fdget(item, rec::inv::number, 1)).line());
-    for (u16 i = 0; i < 3; ++i) {
-        const DMA link = rlget(document, u16(rec::gj::serial + i), line);
-        const Record part(rcredf(m.dbcur, link, gbl->invauxfile[m.dbcur]));
-        if (!part) continue;
-        text += "." + std::string(ctext(fdget(part, 1, 1)).line());
-        rlput(nullptr, u16(p.p_IN + 1 + i), line, link);
-    }
-    set_link(p.p_IN, line, text.c_str(), address);
+    DMA parts[3];
+    for (u16 i = 0; i < 3; ++i) parts[i] = rlget(document, u16(rec::gj::serial + i), line);
+    set_link(p.p_IN, line, item_text(m, item, parts).c_str(), address);
+    for (u16 i = 0; i < 3; ++i)
+        if (parts[i]) rlput(nullptr, u16(p.p_IN + 1 + i), line, parts[i]);
 }
 
 }  // namespace
@@ -68,12 +64,7 @@ void show_own(Posting& m)
     const Filed filed{m.block.documentMMD, m.block.tjMMD};
     load_defaults(p.p_UC);
     if (filed.entry) {
-        const DMA address = rlget(filed.entry, rec::tj::name, 0);
-        const Record name(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
-        if (name) {
-            set_link(p.p_NM, 0, fdget(name, rec::name::id, 1), address);
-            show_name(name);
-        }
+        if (const Record name = show_posted_name(m, filed)) show_name(name);
         show_lines(filed);
     }
     for (u16 line = 1; line <= fdlin(filed.document, rec::gj::quantity); ++line) show_quantity(filed.document, line);
@@ -85,18 +76,18 @@ void show_own(Posting& m)
 
 void list_row(Posting& m, PickList& list, DMA address, const Filed& filed)
 {
-    uchar date[12] = {}, amount[40] = {}, account[101] = {};
-    std::string name;
+    uchar amount[40] = {}, account[101] = {};
+    std::string date, name;
     if (filed.entry) {
         GL parts;
-        const Record record(rcredf(m.dbcur, rlget(filed.entry, rec::tj::name, 0), gbl->namefile[m.dbcur]));
-        if (record) name = ctext(fdget(record, rec::name::full_name, 1)).line();
-        using_(11, "' /  / '", date, stodt(fixget<u16>(filed.entry, rec::tj::date)), nullptr);
+        const Record record = name_of(m.dbcur, filed.entry);
+        if (record) name = text_in(record, rec::name::full_name);
+        date = short_date(fixget<u16>(filed.entry, rec::tj::date));
         trnaccount(filed.entry, 1, &parts, account, 100, nullptr, 0);
         using_(39, "###,###,###,###^##-", amount, fdget(filed.entry, rec::tj::amount, 1), nullptr);
     }
     const bool is_void = fixget<u16>(filed.document, rec::gj::status) & rec::gj::f_void;
-    list.add(address, {date, fdget(filed.document, rec::gj::number, 1), name.c_str(),
+    list.add(address, {date.c_str(), fdget(filed.document, rec::gj::number, 1), name.c_str(),
                        fdget(filed.document, rec::gj::description, 1), account,
                        is_void ? ctext("         **VOID**") : ctext(amount)});
 }

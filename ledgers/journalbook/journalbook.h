@@ -24,6 +24,8 @@ i64 quantity_at(u16 line);  // 4 implied decimals, negative when issued; 0 = non
 bool keeps_balances();      // "BB": the amounts typed are the balances the accounts shall have
 void show_sums();
 void show_name(MMD* name);
+// With serial number, lot and location; those that are gone become 0.
+std::string item_text(document::Posting& m, MMD* item, DMA (&parts)[3]);
 
 // Steps of the PostingKind
 void show_own(document::Posting& m);

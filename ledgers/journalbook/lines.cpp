@@ -1,5 +1,6 @@
 // The lines of a journal entry: accounts, amounts that balance as they are typed, items with their cost.
 #include "journalbook.h"
+#include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -285,18 +286,21 @@ void account()
 
 // ---- Items
 
-namespace
+std::string item_text(Posting& m, MMD* item, DMA (&parts)[3])
 {
-
-std::string item_text(Posting& m, MMD* item, const DMA (&parts)[3])
-{
-    std::string text(ctext(fdget(item, rec::inv::number, 1)).line());
-    for (const DMA part : parts) {
+    std::string text = text_in(item, rec::inv::number);
+    for (DMA& part : parts) {
         const Record record(rcredf(m.dbcur, part, gbl->invauxfile[m.dbcur]));
-        if (record) text += "." + std::string(ctext(fdget(record, 1, 1)).line());
+        if (record)
+            text += "." + text_in(record, rec::aux::number);
+        else
+            part = 0;
     }
     return text;
 }
+
+namespace
+{
 
 // The item's own stock account, else the company's. The job of the line stays: quantities are priced again, too.
 void take_stock_account(Posting& m, MMD* item, u16 line)

@@ -24,12 +24,7 @@ static Counter counter(const Posting&)
 
 static void put_defaults(Posting& m) { stodt2000(m.block.screen_date, m.block.dateS); }
 
-static std::string described_by(const Posting& m)
-{
-    uchar date[12];
-    using_(11, "' /  / '", date, stodt(dttos(text_of(m.pmt.p_DT))), nullptr);
-    return reinterpret_cast<char*>(date);
-}
+static std::string described_by(const Posting& m) { return short_date(dttos(text_of(m.pmt.p_DT))); }
 
 static u16 links_behind(const Posting& m)
 {
