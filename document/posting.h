@@ -175,20 +175,27 @@ void clear_entry(Posting& m);    // and drops the search
 void quit_posting(Posting& m);
 
 // ---- Display and change
+void open_posting(Posting& m, DMA document);  // from file, in place of what the screen shows
 void show_posting(Posting& m);
-bool begin_change(Posting& m);  // did_it_change; false when it was refused
+bool is_of_screen(const Posting& m, DMA document);  // screens that share a file show their own documents only
+bool begin_change(Posting& m);                      // did_it_change; false when it was refused
 // Functions of a prompt run ahead of the screen's did_it_change. Those that move the cursor or fill other prompts
 // begin the change themselves, else reading the record again would undo them. True when it was refused.
 bool change_refused(Posting& m);
 bool something_typed(const Posting& m, u16 besides);  // what would be lost, but for one prompt
-void enter_number(Posting& m);
-void enter_date(Posting& m);
-void enter_flags(Posting& m);
-bool choose_centre(Posting& m, GL& account);  // typed on "PC"
-bool enter_centre(Posting& m);                // "PC" with the profit centres and the job behind it
 void say_void(Posting& m);
 void take_void_mark_off(Posting& m);
 void show_entry(Posting& m);  // the journal entry, on its screen
+
+// ---- Prompts. An unknown name or a refused account is not filed: it is kept in mind until another one is typed.
+void enter_number(Posting& m);
+void enter_date(Posting& m);
+void enter_flags(Posting& m);
+Entry enter_party(Posting& m, u32 flags, u16 kind, Record& name);  // whom the document is about
+Record enter_posted_account(Posting& m, GL& account);              // its record, when one was chosen
+void refuse_account(Posting& m, u16 prompt, u16 line);             // and empties the links
+void mark_bad_account(Posting& m, u16 prompt, u16 line);
+bool choose_centre(Posting& m, GL& account);  // typed on "PC"
 
 // ---- Filing
 bool refuse(Posting& m, u16 prompt, const char* text, u16 line = 1);  // always true

@@ -52,10 +52,9 @@ bool start_posting(PWS* pws, posting_static& block, const Right& right)
     return true;
 }
 
-// Screens that share a file show their own documents only.
-static bool is_of_screen(const Posting& m, DMA address)
+bool is_of_screen(const Posting& m, DMA document)
 {
-    const Record record(rcredf(m.dbcur, address, m.file()));
+    const Record record(rcredf(m.dbcur, document, m.file()));
     return record && (fixget<u16>(record, POSTING_STATUS) & m.kind.state_mask) == m.kind.state;
 }
 
@@ -79,9 +78,7 @@ void begin_posting(Posting& m)
     const DMA handed = handed_record(m.pws, m.kind.file_name);
     if (!handed || !is_of_screen(m, handed)) return;
     block.hot_print.keep(m.pws);
-    block.documentDMA = handed;
-    m.pws->G_control &= ~GC_CHANGED;
-    show_posting(m);
+    open_posting(m, handed);
 }
 
 void take_void_mark_off(Posting& m)
@@ -253,6 +250,17 @@ void show_posting(Posting& m)
         block.screen_changed = block.locked = 0;
 }
 
+void open_posting(Posting& m, DMA document)
+{
+    m.release_records();
+    m.block.documentDMA = document;
+    m.block.locked = m.block.screen_changed = 0;
+    m.pws->G_control &= ~GC_CHANGED;
+    show_posting(m);
+}
+
+// ---- What is on file
+
 Record entry_of(u16 dbcur, MMD* document, u16 line)
 {
     return Record(rcredf(dbcur, rlget(document, POSTING_ENTRIES, line), gbl->tjfile[dbcur]));
@@ -321,87 +329,6 @@ bool begin_change(Posting& m)
 }
 
 bool change_refused(Posting& m) { return m.pws->G_control & GC_CHANGED && !begin_change(m); }
-
-// ---- Prompts
-
-bool something_typed(const Posting& m, u16 besides)
-{
-    std::bitset<512> typed = m.block.typed_on;
-    typed.reset(besides);
-    return m.block.locked || typed.any();
-}
-
-void enter_number(Posting& m)
-{
-    PWS* pws = m.pws;
-    uchar key[64] = {};
-    rmvwhite(cpn(pws->G_kout, key, 20));
-    const DMA found = key[0] ? ixexac(m.dbcur, m.index(), key) : 0;
-    if (!found) return;
-    if (found == m.block.documentDMA) {  // its own number again is no change
-        pws->G_control &= ~GC_CHANGED;
-        return;
-    }
-    if (!is_of_screen(m, found)) return;
-    pws->G_control &= ~GC_CHANGED;
-    if (something_typed(m, m.pmt.p_NO) && !user_abandons()) {
-        set(m.pmt.p_NO, pws->G_old_kout);
-        return;
-    }
-    m.release_records();
-    m.block.documentDMA = found;
-    m.block.locked = m.block.screen_changed = 0;
-    m.block.typed_on.reset();
-    show_posting(m);
-}
-
-// On an empty screen a value may be what to look for.
-static bool is_looked_for(const Posting& m) { return m.pws->G_lastkey == KEY_F6 + KEY_SHIFT && !m.block.documentMMD; }
-
-void enter_date(Posting& m)
-{
-    if (is_looked_for(m) || change_refused(m)) return;  // else the next document would bear that date
-    const uchar* typed = m.pws->G_kout;
-    if (check_date(typed)) {
-        period_date(typed);
-        stodt2000(dttos(typed), m.block.dateS);
-    }
-    if (m.block.documentDMA && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED)) after_date();
-}
-
-void enter_flags(Posting& m)
-{
-    if (is_looked_for(m) || change_refused(m)) return;
-    constexpr u32 void_codes = 0x80000001;  // "0", and the "V" that people type
-    const u32 typed = btflag(m.pws->G_kout);
-    if (!(typed & void_codes) || m.is_void()) return;
-    message(MSGF_TIMED, "You must use F8 to void a document");
-    set(m.pmt.p_FL, flagtb(typed & ~void_codes));
-}
-
-// Here a number is that of a centre, also without the point that sets centres apart from accounts.
-static void mark_centre(const PWS* pws, uchar* typed)
-{
-    if (typed[0] == '.' || typed[0] == '+' || (!typed[0] && pws->G_lastkey != KEY_STAR)) return;
-    const std::string text = reinterpret_cast<const char*>(typed);
-    cpn(("." + text).c_str(), typed, 2049);
-}
-
-bool choose_centre(Posting& m, GL& account)
-{
-    mark_centre(m.pws, m.pws->G_kout);
-    getgl(LK_EMPTY_OK | LK_ALONE | LK_ONLY_PROFIT_CENTRES, &account);
-    return !(gbl->G_rckav & RES_REFUSED);
-}
-
-bool enter_centre(Posting& m)
-{
-    GL account{};
-    if (!choose_centre(m, account)) return false;
-    const DMA parts[] = {account.pc1, account.pc2, account.pc3, account.pc4, account.job};
-    for (u16 i = 0; i < std::size(parts); ++i) rlput(nullptr, u16(m.pmt.p_PC + i), 0, parts[i]);
-    return true;
-}
 
 void say_void(Posting& m)
 {

@@ -112,16 +112,6 @@ bool is_of_screen(const Posting& m, const uchar* key)
     return (state & m.kind.state_mask) == m.kind.state;
 }
 
-void show_found(Posting& m, DMA address)
-{
-    unhelp();
-    m.release_records();
-    m.block.documentDMA = address;
-    m.block.locked = m.block.screen_changed = 0;
-    m.pws->G_control &= ~GC_CHANGED;
-    show_posting(m);
-}
-
 // Search keys are not looked up. What the prompt names stays linked while its text is looked for, and then stands there
 // again: else a check to one payee would be filed under the name of another.
 class KeyOnLookup
@@ -216,14 +206,14 @@ void browse(Posting& m, Browse way)
         const Filed filed = read_filed(m, address, document, entry);
         if (!document || (m.kind.is_hidden && m.kind.is_hidden(m, document)) || !satisfies(m, filed)) continue;
         if (!list) {
-            show_found(m, address);
+            open_posting(m, address);
             return;
         }
         m.kind.list_row(m, *list, address, filed);
     }
     const DMA chosen = list && !list->empty() ? list->choice() : 0;
     if (chosen) {
-        show_found(m, chosen);
+        open_posting(m, chosen);
         return;
     }
     block.documentDMA = 0;

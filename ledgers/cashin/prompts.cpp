@@ -62,28 +62,12 @@ void cashin_name()
     Posting m = receipt();
     cashin_static& b = *block();
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
-    const u16 bad_before = std::exchange(b.bad_name, u16(0));
-    DMA chosen;
-    const Entry entry = enter_name(m.pws, LK_EMPTY_OK | LK_NO_BOX, 1, chosen);
-    if (entry == Entry::only_looked) {
-        b.bad_name = bad_before;
-        return;
-    }
+    Record name;
+    const Entry entry = enter_party(m, 0, 1, name);
+    if (entry == Entry::only_looked) return;
     b.is_AR = 0;
-    if (entry == Entry::refused && !(gbl->G_rckav & RES_WRONG_ROLE)) {
-        b.bad_name = 1;
-        return;
-    }
-    if (!chosen) {
-        show_customer(nullptr);  // else the money would seem to be from the one before
-        return;
-    }
-    m.pws->G_control &= ~GC_STAY;
-    const Record name(rcredf(m.dbcur, chosen, gbl->namefile[m.dbcur]));
-    if (!name) {
-        m.pws->G_control |= GC_STAY;
-        return;
-    }
+    if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
+    if (!name) return;
     show_customer(name);
     const Record customer(rcredf(m.dbcur, rlget(name, rec::name::customer, 0), gbl->arfile[m.dbcur]));
     if (customer) tell_status(customer);
@@ -96,28 +80,13 @@ void account()
     cashin_static& b = *block();
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
     const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
-    const u16 bad_before = std::exchange(b.bad_account, u16(0));
-    const auto refused = [&] {
-        b.bad_account = 1;
-        b.ba_field = prompt_number;
-        b.ba_line = line;
-        put_account(prompt_number, line, {});  // not the one that stood there before
-    };
-    if (prompt_number == b.pmt.p_PC) {
-        if (!enter_centre(m)) refused();
-        return;
-    }
     GL account;
-    const Entry entry = enter_account(m.pws, LK_EMPTY_OK, account);
-    if (entry == Entry::only_looked) b.bad_account = bad_before;
-    if (entry == Entry::refused) refused();
-    if (entry == Entry::none) put_account(prompt_number, line, account);
-    if (entry != Entry::chosen) return;
-    const Record record(rcredf(m.dbcur, account.gl, gbl->glfile[m.dbcur]));
-    const u32 type = record ? fixget<u32>(record, rec::gl::type) : 0;
-    if (!record || (type & rec::gl::f_receivable && !b.is_AR)) {
-        if (record) message(MSGF_TIMED, "Name is not a customer");
-        refused();
+    const Record record = enter_posted_account(m, account);
+    if (!record) return;
+    const u32 type = fixget<u32>(record, rec::gl::type);
+    if (type & rec::gl::f_receivable && !b.is_AR) {
+        message(MSGF_TIMED, "Name is not a customer");
+        refuse_account(m, prompt_number, line);
         return;
     }
     put_account(prompt_number, line, account);

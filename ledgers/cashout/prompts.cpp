@@ -70,30 +70,14 @@ void name()
     cashout_static& b = *block();
     const bool entered = gbl->G_rckav & 0xFFFF;
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
-    const u16 bad_before = std::exchange(b.bad_name, u16(0));
-    DMA chosen;
-    const Entry entry = enter_name(m.pws, LK_NO_BOX | LK_EMPTY_OK | LK_DETAILS, 2, chosen);
-    if (entry == Entry::only_looked) {
-        b.bad_name = bad_before;
-        return;
-    }
-    if (entry == Entry::refused && !(gbl->G_rckav & RES_WRONG_ROLE)) {
-        b.bad_name = 1;
-        return;
-    }
+    Record payee;
+    const Entry entry = enter_party(m, LK_DETAILS, 2, payee);
+    if (entry == Entry::only_looked || entry == Entry::refused) return;
     b.is_AP = 0;
     b.vendbal = 0;
     take_company_accounts(b);
-    if (!chosen) {
-        set(u16(b.pmt.p_OO + 1), "");
-        return;
-    }
-    m.pws->G_control &= ~GC_STAY;
-    const Record payee(rcredf(m.dbcur, chosen, gbl->namefile[m.dbcur]));
-    if (!payee) {
-        m.pws->G_control |= GC_STAY;
-        return;
-    }
+    if (entry == Entry::none) set(u16(b.pmt.p_OO + 1), "");
+    if (!payee) return;
     show_payee(payee);
     const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
     if (!vendor) return;
@@ -157,28 +141,13 @@ void account()
     cashout_static& b = *block();
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
     const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
-    const u16 bad_before = std::exchange(b.bad_account, u16(0));
-    const auto refused = [&] {
-        b.bad_account = 1;
-        b.ba_field = prompt_number;
-        b.ba_line = line;
-        put_account(prompt_number, line, {});  // not the one that stood there before
-    };
-    if (prompt_number == b.pmt.p_PC) {
-        if (!enter_centre(m)) refused();
-        return;
-    }
     GL account;
-    const Entry entry = enter_account(m.pws, LK_EMPTY_OK, account);
-    if (entry == Entry::only_looked) b.bad_account = bad_before;
-    if (entry == Entry::refused || (account.pc1 && !account.gl)) refused();
-    if (entry == Entry::none) put_account(prompt_number, line, account);
-    if (entry != Entry::chosen || b.bad_account) return;
-    const Record record(rcredf(m.dbcur, account.gl, gbl->glfile[m.dbcur]));
-    const u32 type = record ? fixget<u32>(record, rec::gl::type) : 0;
+    const Record record = enter_posted_account(m, account);
+    if (!record) return;
+    const u32 type = fixget<u32>(record, rec::gl::type);
     if (type & rec::gl::f_payable && !b.is_AP) {
         message(MSGF_ATTENTION | MSGF_NOTE, "Name is not a vendor. Use an expense\naccount, not Accounts Payable");
-        refused();
+        refuse_account(m, prompt_number, line);
         return;
     }
     put_account(prompt_number, line, account);

@@ -271,11 +271,7 @@ void account()
         return;
     }
     if (entry == Entry::refused || (account.pc1 && !account.gl)) {
-        if (has_amount(line)) {
-            b.bad_account = 1;
-            b.ba_field = prompt_number;
-            b.ba_line = line;
-        }
+        if (has_amount(line)) mark_bad_account(m, prompt_number, line);
         return;
     }
     put_account(prompt_number, line, account);
