@@ -27,9 +27,9 @@ cashout_static* block();  // null until the screen has started
 document::Posting check();
 document::Payments payments();
 
-GL account_of_name(MMD* record, u16 relation);  // of a vendor
-void take_company_accounts(cashout_static& b);
+void take_vendor(cashout_static& b, MMD* vendor);  // null: the payee is none
 void find_check_series();
+void take_number_of_account(document::Posting& m);  // its own next check
 void show_totals();
 void show_payee(MMD* name);
 bool may_pay(document::Posting& m, DMA name);        // a vendor on hold is asked about

@@ -31,12 +31,11 @@ void take_payee(Posting& m, DMA address)
 {
     cashout_static& b = *block();
     const Record payee(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
-    b.is_AP = 0;
+    take_vendor(b, nullptr);
     if (!payee) return;
     set_link(b.pmt.p_NM, 0, fdget(payee, rec::name::id, 1), address);
     const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
-    b.is_AP = vendor != nullptr;
-    b.vendbal = vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
+    take_vendor(b, vendor);
     const Record receiver(vendor ? rcredf(m.dbcur, rlget(vendor, rec::ap::remit_to, 0), gbl->namefile[m.dbcur])
                                  : nullptr);
     show_payee(receiver ? receiver : payee);

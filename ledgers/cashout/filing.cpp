@@ -97,11 +97,12 @@ bool objects(Posting& m, Fate fate)
 }
 
 // What paid an invoice stays behind: it is paid.
-void keep_copy(Posting&)
+void keep_copy(Posting& m)
 {
     const cds_pmt& p = block()->pmt;
     for (u16 line = line_count(p.lines()); line; --line)
         if (rlget(nullptr, p.p_PI, line) || *text_of(p.p_PI, line)) remove_line(p.lines(), line);
     for (const u16 prompt_number : {p.p_RD, p.p_FL}) set(prompt_number, "");
+    take_number_of_account(m);
     show_totals();
 }

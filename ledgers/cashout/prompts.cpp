@@ -1,6 +1,7 @@
 // The head of a check and the accounts and items of its lines.
 #include "cashout.h"
 #include "rec/ap.h"
+#include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 
@@ -31,8 +32,7 @@ void forget_payee(cashout_static& b)
     set_link(b.pmt.p_NM, 0, "", 0);
     set(b.pmt.p_OO, "");
     set(u16(b.pmt.p_OO + 1), "");
-    b.is_AP = 0;
-    b.vendbal = 0;
+    take_vendor(b, nullptr);
 }
 
 }  // namespace
@@ -44,11 +44,19 @@ bool may_pay(Posting& m, DMA name)
     return !vendor || pays_despite_hold(vendor);
 }
 
-GL account_of_name(MMD* record, u16 relation)
+// The accounts of one payee are not those of the next. Who is no vendor is paid on the company's.
+void take_vendor(cashout_static& b, MMD* vendor)
 {
-    GL account;
-    GetSubrelGL(0, record, relation, 1, &account, nullptr);
-    return account;
+    b.glap = company_account(b.company_defaults, rec::company::l_payable);
+    b.glvendgross = company_account(b.company_defaults, rec::company::l_expense);
+    b.is_AP = vendor != nullptr;
+    b.vendbal = vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
+    if (!vendor) return;
+    GL own, owed;
+    GetSubrelGL(0, vendor, rec::ap::expense_account, 1, &own, nullptr);
+    GetSubrelGL(0, vendor, rec::ap::payable_account, 1, &owed, nullptr);
+    if (own.gl) b.glvendgross = own;
+    if (owed.gl) b.glap = owed;
 }
 
 // The block that is printed on the check, and behind it the payee's own, to tell whether it was changed.
@@ -73,9 +81,7 @@ void name()
     Record payee;
     const Entry entry = enter_party(m, LK_DETAILS, 2, payee);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
-    b.is_AP = 0;
-    b.vendbal = 0;
-    take_company_accounts(b);
+    take_vendor(b, nullptr);
     if (entry == Entry::none) set(u16(b.pmt.p_OO + 1), "");
     if (!payee) return;
     show_payee(payee);
@@ -86,12 +92,7 @@ void name()
         go_to(m.pws, b.pmt.p_NM);
         return;
     }
-    const GL own = account_of_name(vendor, rec::ap::expense_account),
-             owed = account_of_name(vendor, rec::ap::payable_account);
-    if (own.gl) b.glvendgross = own;
-    if (owed.gl) b.glap = owed;
-    b.vendbal = -fixget<i64>(vendor, rec::ap::balance);
-    b.is_AP = 1;
+    take_vendor(b, vendor);
     const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
     if (!remit_to) return;
     message(MSGF_TIMED, "Using vendor's remit to information");

@@ -144,9 +144,8 @@ void start_from(Posting& m, MMD* original, MMD* entry)
     clear_posting(m);
     if (entry) show_like(m, {original, entry});
     show_accounts_of_invoices(m, original);
-    const std::string number = reinterpret_cast<const char*>(text_of(p.p_NO));
     show_fields(original, b.plist, b.flist, b.NumPrompts);
-    if (!number.empty()) set(p.p_NO, number.c_str());
+    take_number_of_account(m);
     for (const u16 plan : {p.p_IV, p.p_DY, p.p_LI}) set(plan, "");
     set(p.p_DT, stodt2000(next_date(original, entry)));
     constexpr u16 of_the_old_one =

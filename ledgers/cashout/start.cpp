@@ -26,20 +26,11 @@ static MMD* paychecks(const Posting& m)
     return gbl->G_environment & ENV_CHECKS_WITH_PAYROLL ? gbl->pjix1[m.dbcur] : nullptr;
 }
 
-// The accounts of one payee are not those of the next.
-void take_company_accounts(cashout_static& b)
-{
-    b.glap = company_account(b.company_defaults, rec::company::l_payable);
-    b.glvendgross = company_account(b.company_defaults, rec::company::l_expense);
-}
-
 static void put_defaults(Posting&)
 {
     cashout_static& b = *block();
     b.recurDMA = 0;
-    b.vendbal = 0;
-    b.is_AP = 0;
-    take_company_accounts(b);
+    take_vendor(b, nullptr);
     put_account(b.pmt.p_CC, 0, b.glcash, account_text(b.glcash).c_str());
     find_check_series();
 }
@@ -192,9 +183,9 @@ Payments payments()
 // The accounts in the list of the bank-account prompt have check numbers of their own, in its order.
 void find_check_series()
 {
-    const cashout_static& b = *block();
-    std::string list(ctext(fdget(krt_pws()->screenMMD, rec::screen::preset, b.pmt.p_CC)).line());
-    const std::string wanted = account_text(b.glcash);
+    const u16 bank = block()->pmt.p_CC;
+    std::string list(ctext(fdget(krt_pws()->screenMMD, rec::screen::preset, bank)).line());
+    const std::string wanted = account_text(account_at(bank, 0));
     u16 series = 0, found = 0;
     for (size_t start = 0; start < list.size() && !found;) {
         const size_t end = std::min(list.find('\xFE', start), list.size());
@@ -204,6 +195,14 @@ void find_check_series()
         start = end + 1;
     }
     block()->check_series = found;
+}
+
+void take_number_of_account(Posting& m)
+{
+    find_check_series();
+    uchar number[102];
+    next_number(m.dbcur, m.kind.counter(m), number, 99);
+    if (number[0]) set(m.pmt.p_NO, number);
 }
 
 void ini()
