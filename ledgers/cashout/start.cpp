@@ -45,10 +45,10 @@ static u16 links_behind(const Posting& m)
     return prompt_number == p.p_PC ? 4 : prompt_number == p.p_IN ? 1 : 0;
 }
 
-// The bank has it, or soon will.
+// The bank has it, or soon will, whatever flags are typed now.
 static bool is_final(Posting& m)
 {
-    if (!(btflag(text_of(m.pmt.p_FL)) & rec::cd::f_printed) || m.pws->G_4control & GC4_SYSOP) return false;
+    if (!(m.status() & rec::cd::f_printed) || m.pws->G_4control & GC4_SYSOP) return false;
     message(MSGF_NOTE | MSGF_LOG, "Can't change a printed check");
     return true;
 }

@@ -353,6 +353,29 @@ void unknown_goods()
     same("a check for it", posted(checks, file(checks)), "not filed");
 }
 
+// ---- What is printed stands, but for those who may change it
+
+void printed_checks()
+{
+    answers.may = [](u32 area, int function, int bits) { return area != 2 || function != 18 || bits != 0x8000; };
+    Clerk clerk("cashout", "CD");
+    fill(clerk, "MILL", {{"", "1000", "6000"}});
+    clerk.type("FL", 1, "6", "flag");
+    const std::string number = file(clerk);
+    for (const auto& [label, text, function] : {std::tuple{"AM", "2000", "amount"}, {"FL", "", "flag"}}) {
+        clerk.show(number);
+        answers.told.clear();
+        clerk.type(label, 1, text, function);
+        told(std::string("a printed check's ") + label, "Can't change a printed check");
+        same(std::string("a printed check's ") + label, clerk.text("AM") + " " + clerk.text("FL"), "1000 6");
+    }
+    clerk.show(number);
+    answers.ending = 'V';
+    clerk.press("delet");
+    same("a printed check made void", std::to_string(fixget<u16>(Record(filed(clerk, number)), rec::cd::status)), "65");
+    answers.may = nullptr;
+}
+
 // ---- Functions that scripts and other screens call, also where their program never started or was left
 
 void every_function()
@@ -402,6 +425,7 @@ std::string corners()
     standing_checks();
     other_currency();
     unknown_goods();
+    printed_checks();
     every_function();
     return faults;
 }
