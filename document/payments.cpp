@@ -190,7 +190,7 @@ void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL&
     put_account(p.accounts, line, account, account_text(account).c_str());
 }
 
-bool is_on_lines(const Payments& p, DMA document)
+static bool is_on_lines(const Payments& p, DMA document)
 {
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
         if (rlget(nullptr, p.documents, line) == document) return true;
@@ -201,7 +201,7 @@ bool goes_on(const PWS* pws) { return pws->G_action <= EXIT_NEXT && pws->G_actio
 
 // A number that was typed counts however its prompt is left, also by a click or F10: else it would stand there and pay
 // nothing.
-bool enters_invoice(const PWS* pws)
+static bool enters_invoice(const PWS* pws)
 {
     switch (pws->G_action) {
         case EXIT_ESC:
@@ -215,6 +215,52 @@ bool enters_invoice(const PWS* pws)
         default:
             return goes_on(pws) || (pws->G_control & GC_CHANGED && !leads_elsewhere(pws));
     }
+}
+
+bool refuse_line(Posting& m, const Payments& p, u16 line)
+{
+    if (line <= most_payment_lines) return false;
+    message(p.told_beyond_last_line.flags, p.told_beyond_last_line.text);
+    clear_line(p.run, line);
+    go_to(m.pws, m.pws->G_prompt, u16(line - 1));
+    return true;
+}
+
+u16 place_memos(Posting& m, const Payments& p, const Invoice& invoice, u16 line,
+                bool (*place)(Posting&, const Invoice&, u16 line))
+{
+    if (invoice.is_memo()) return line;
+    const u16 memos = u16(invoice.memos());
+    for (u16 i = 1; i <= rllin(invoice.record, memos) && !rlget(nullptr, p.documents, u16(line + 1)); ++i) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
+        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(p, memo.address())) continue;
+        if (refuse_line(m, p, u16(line + 1))) break;
+        make_room(p.run, u16(line + 1));
+        if (!place(m, memo, u16(line + 1))) break;
+        ++line;
+    }
+    return line;
+}
+
+void enter_invoices(Posting& m, const Payments& p, const InvoiceEntry& entry)
+{
+    const u16 line = m.pws->G_fldlin;
+    if (m.pws->G_action == EXIT_DELETE_LINE) {
+        entry.drop_line(m, line);
+        return;
+    }
+    const bool wants_list = m.pws->G_action == EXIT_CHAR && m.pws->G_lastkey == KEY_STAR;
+    if (!wants_list && !enters_invoice(m.pws)) return;
+    if (wants_list ? !begin_change(m) : change_refused(m)) return;
+    if (refuse_line(m, p, line)) return;
+    uchar typed[32];
+    rmvwhite(cpn(m.pws->G_kout, typed, 29));
+    if (wants_list || cmpb(typed, "*") == 0)
+        entry.pick(m, line);
+    else if (!typed[0])
+        entry.pay_on_account(m, line);
+    else
+        entry.enter(m, reinterpret_cast<char*>(typed), line);
 }
 
 double terms_discount(const Posting& m, const Invoice& invoice)
@@ -395,6 +441,15 @@ void show_payments(const Payments& p, const Filed& filed)
         show_posted_account(filed, rec::cd::line, line, p.accounts);
     }
     show_posted_account(filed, rec::cd::cash_line, 1, p.cash);
+}
+
+i32 match_nets(Posting& m, const Payments& p, const Filed& filed)
+{
+    KeyTest key(m.block.sr, m.dbcur);
+    return KeyTest::any_of(fdlin(filed.document, rec::cd::line), [&](u16 line) {
+        return key.number(p.sign() *
+                          (posted_amount(filed, rec::cd::line, line) + posted_amount(filed, rec::cd::disc_line, line)));
+    });
 }
 
 ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& filed)

@@ -29,6 +29,8 @@ struct Invoice {
 };
 Invoice read_invoice(u16 dbcur, DMA address);
 
+constexpr u16 most_payment_lines = 500;
+
 // The lines of a check or receipt: prompts of their columns, and how they pay. Both kinds of document keep the same
 // slots for them.
 struct Payments {
@@ -38,6 +40,10 @@ struct Payments {
     u16 accounts, cash;  // with profit centres and job behind them
     GL (*discount_account)(u16 line);
     GL layaway_account;  // money on it settles too; empty = none
+    struct {
+        u32 flags;
+        const char* text;
+    } told_beyond_last_line;
 
     int sign() const { return pays_purchases ? 1 : -1; }  // of a line's amount in the entry
     // What pays the whole document, as a line of this check or receipt shows it.
@@ -79,10 +85,21 @@ private:
 i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
-bool is_on_lines(const Payments& p, DMA document);
-// Whether the column of invoices is left with an entry. Only who goes on may ask for what is open by an empty one.
+// Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.
 bool goes_on(const PWS* pws);
-bool enters_invoice(const PWS* pws);
+bool refuse_line(Posting& m, const Payments& p, u16 line);  // beyond the last one
+// The memos of an invoice, on the lines behind it: they change what is paid. Answers the last line used.
+u16 place_memos(Posting& m, const Payments& p, const Invoice& invoice, u16 line,
+                bool (*place)(Posting&, const Invoice&, u16 line));
+
+struct InvoiceEntry {  // what follows on what is typed in the column of invoices
+    void (*drop_line)(Posting&, u16 line);
+    void (*pick)(Posting&, u16 line);
+    void (*pay_on_account)(Posting&, u16 line);
+    void (*enter)(Posting&, const std::string& number, u16 line);
+};
+void enter_invoices(Posting& m, const Payments& p, const InvoiceEntry& entry);
+
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posting& m, const Invoice& invoice);
 
@@ -94,6 +111,7 @@ bool lacks_account(Posting& m, const Payments& p);
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(Posting& m, const Payments& p);
 bool take_back_payments(Posting& m, const Payments& p);
+i32 match_nets(Posting& m, const Payments& p, const Filed& filed);  // with a search key
 struct ListedPayment {
     std::string date, name, net;
 };

@@ -14,7 +14,6 @@ using namespace document;
 namespace
 {
 
-constexpr u16 most_lines = 500;
 constexpr i64 whole = 1000000;      // 100 %
 constexpr i64 tolerance = 10;       // cents that may be let go without a word of the terms
 constexpr i64 worth_asking = 1000;  // who pays less than this short of the discounted amount still gets the discount
@@ -104,15 +103,6 @@ void take_percent(Posting& m, u16 line)
     if (exempt) LineMoney(m, columns, line, 0).from_discount();
 }
 
-bool refuse_line(Posting& m, u16 line)
-{
-    if (line <= most_lines) return false;
-    message(MSGF_NOTE | MSGF_LOG, "Receipt can't have more than 500 lines");
-    clear_line(block()->pmt.lines(), line);
-    go_to(m.pws, m.pws->G_prompt, u16(line - 1));
-    return true;
-}
-
 void drop_line(Posting& m, u16 line)
 {
     if (!begin_change(m)) return;
@@ -181,7 +171,7 @@ void amount()
         update_unapplied_line(m, true);
         return;
     }
-    if (refuse_line(m, line)) return;
+    if (refuse_line(m, payments(), line)) return;
     const Payments columns = payments();
     LineMoney money(m, columns, line, 0);
     if (prompt_number == p.p_DP)
@@ -333,22 +323,10 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
     return true;
 }
 
-// The invoice, and on the next lines its memos. Answers the last line used, 0 = none.
+// The invoice with its memos. Answers the last line used, 0 = none.
 u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line)
 {
-    if (!place_invoice(m, invoice, line)) return 0;
-    if (invoice.is_memo()) return line;
-    const u16 memos = u16(invoice.memos());
-    for (u16 i = 1; i <= rllin(invoice.record, memos) && !rlget(nullptr, block()->pmt.p_SI, u16(line + 1)); ++i) {
-        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
-        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(payments(), memo.address()))
-            continue;
-        if (refuse_line(m, u16(line + 1))) break;
-        make_room(payments().run, u16(line + 1));
-        if (!place_invoice(m, memo, u16(line + 1))) break;
-        ++line;
-    }
-    return line;
+    return place_invoice(m, invoice, line) ? place_memos(m, payments(), invoice, line, place_invoice) : u16(0);
 }
 
 // The list comes back until the money is spent, the clerk leaves it, or it held a single invoice.
@@ -376,10 +354,10 @@ void pick_invoices(Posting& m, u16 line)
         const u16 last = place_with_memos(m, invoice, line);
         if (!last) break;
         line = u16(last + 1);
-        if (wanted.listed < 2 || line > most_lines || (b.fixed_cr_amount && money_left(p, 0) <= 0)) break;
+        if (wanted.listed < 2 || line > most_payment_lines || (b.fixed_cr_amount && money_left(p, 0) <= 0)) break;
         redisplay();
     }
-    go_to(m.pws, p.p_SI, std::min(line, most_lines));
+    go_to(m.pws, p.p_SI, std::min(line, most_payment_lines));
     update_unapplied_line(m);
 }
 
@@ -430,21 +408,5 @@ void si()
 {
     if (!block()) return;
     Posting m = receipt();
-    const u16 line = m.pws->G_fldlin;
-    if (m.pws->G_action == EXIT_DELETE_LINE) {
-        drop_line(m, line);
-        return;
-    }
-    const bool wants_list = m.pws->G_action == EXIT_CHAR && m.pws->G_lastkey == KEY_STAR;
-    if (!wants_list && !enters_invoice(m.pws)) return;
-    if (wants_list ? !begin_change(m) : change_refused(m)) return;
-    if (refuse_line(m, line)) return;
-    uchar typed[32];
-    rmvwhite(cpn(m.pws->G_kout, typed, 29));
-    if (wants_list || cmpb(typed, "*") == 0)
-        pick_invoices(m, line);
-    else if (!typed[0])
-        pay_on_account(m, line);
-    else
-        enter_invoice(m, reinterpret_cast<char*>(typed), line);
+    enter_invoices(m, payments(), {drop_line, pick_invoices, pay_on_account, enter_invoice});
 }

@@ -54,13 +54,7 @@ static void resolve_key(Posting& m, u16 prompt_number)
     sr.ck_ptr[lenstr(sr.ck_ptr)] = '*';
 }
 
-static i32 search_own(Posting& m, const Filed& filed, u16)  // the net amounts
-{
-    KeyTest key(m.block.sr, m.dbcur);
-    return KeyTest::any_of(fdlin(filed.document, rec::cr::line), [&](u16 line) {
-        return key.number(-posted_amount(filed, rec::cr::line, line) - posted_amount(filed, rec::cr::disc_line, line));
-    });
-}
+static i32 search_own(Posting& m, const Filed& filed, u16) { return match_nets(m, payments(), filed); }
 
 static std::vector<u16> touched(const Posting&) { return {block()->pmt.p_SI}; }
 
@@ -169,7 +163,8 @@ Payments payments()
             .accounts = p.p_IA,
             .cash = p.p_CC,
             .discount_account = discount_account,
-            .layaway_account = b.Rgllay};
+            .layaway_account = b.Rgllay,
+            .told_beyond_last_line = {MSGF_NOTE | MSGF_LOG, "Receipt can't have more than 500 lines"}};
 }
 
 void ini()

@@ -12,14 +12,6 @@ using namespace document;
 namespace
 {
 
-constexpr u16 most_lines = 500;
-
-std::string digits_only(ctext text)
-{
-    uchar copy[32];
-    return reinterpret_cast<const char*>(rmvwhite(cpn(text, copy, 29)));
-}
-
 // ---- Money
 
 // Terms discounts leave freight out.
@@ -67,15 +59,6 @@ void compute_line(Posting& m, u16 prompt_number, u16 line)
     if (m.pws->G_control & GC_CHANGED && freight && new_discount) warn_of_freight(freight);
 }
 
-bool refuse_line(Posting& m, u16 line)
-{
-    if (line <= most_lines) return false;
-    message(MSGF_TIMED, "Disbursement can't have more than 500 lines");
-    clear_line(block()->pmt.lines(), line);
-    go_to(m.pws, m.pws->G_prompt, u16(line - 1));
-    return true;
-}
-
 }  // namespace
 
 void show_totals()
@@ -99,7 +82,7 @@ void amount()
     const u16 line = m.pws->G_fldlin;
     if (m.pws->G_action == EXIT_DELETE_LINE)
         drop_line(m, line);
-    else if (!change_refused(m) && !refuse_line(m, line))
+    else if (!change_refused(m) && !refuse_line(m, payments(), line))
         compute_line(m, m.pws->G_prompt, line);
 }
 
@@ -185,22 +168,12 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line, bool listed = f
     return true;
 }
 
-// The invoice, and on the next lines its memos, since they lower what is paid. Answers the last line used, 0 = none.
+bool place_memo(Posting& m, const Invoice& memo, u16 line) { return place_invoice(m, memo, line); }
+
+// The invoice with its memos. Answers the last line used, 0 = none.
 u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line, bool listed = false)
 {
-    if (!place_invoice(m, invoice, line, listed)) return 0;
-    if (invoice.is_memo()) return line;
-    const u16 memos = u16(invoice.memos());
-    for (u16 i = 1; i <= rllin(invoice.record, memos) && !rlget(nullptr, block()->pmt.p_PI, u16(line + 1)); ++i) {
-        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
-        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(payments(), memo.address()))
-            continue;
-        if (refuse_line(m, u16(line + 1))) break;
-        make_room(payments().run, u16(line + 1));
-        if (!place_invoice(m, memo, u16(line + 1))) break;
-        ++line;
-    }
-    return line;
+    return place_invoice(m, invoice, line, listed) ? place_memos(m, payments(), invoice, line, place_memo) : u16(0);
 }
 
 // The list comes back line after line, until the clerk leaves it or it held a single invoice.
@@ -226,10 +199,10 @@ void pick_invoices(Posting& m, u16 line)
             break;
         }
         line = u16(last + 1);
-        if (wanted.listed < 2 || line > most_lines) break;
+        if (wanted.listed < 2 || line > most_payment_lines) break;
         redisplay();
     }
-    go_to(m.pws, p.p_PI, std::min(line, most_lines));
+    go_to(m.pws, p.p_PI, std::min(line, most_payment_lines));
 }
 
 // Purchase invoices by the vendor's number, then by our own; the payee's come first.
@@ -317,20 +290,5 @@ void pi()
 {
     if (!block()) return;
     Posting m = check();
-    const u16 line = m.pws->G_fldlin;
-    if (m.pws->G_action == EXIT_DELETE_LINE) {
-        drop_line(m, line);
-        return;
-    }
-    const bool wants_list = m.pws->G_action == EXIT_CHAR && m.pws->G_lastkey == KEY_STAR;
-    if (!wants_list && !enters_invoice(m.pws)) return;
-    if (wants_list ? !begin_change(m) : change_refused(m)) return;
-    if (refuse_line(m, line)) return;
-    const std::string typed = digits_only(m.pws->G_kout);
-    if (wants_list || typed == "*")
-        pick_invoices(m, line);
-    else if (typed.empty())
-        pay_on_account(m, line);
-    else
-        enter_invoice(m, typed, line);
+    enter_invoices(m, payments(), {drop_line, pick_invoices, pay_on_account, enter_invoice});
 }

@@ -70,13 +70,7 @@ static void resolve_key(Posting& m, u16 prompt_number)
     }
 }
 
-static i32 search_own(Posting& m, const Filed& filed, u16)  // the net amounts
-{
-    KeyTest key(m.block.sr, m.dbcur);
-    return KeyTest::any_of(fdlin(filed.document, rec::cd::line), [&](u16 line) {
-        return key.number(posted_amount(filed, rec::cd::line, line) + posted_amount(filed, rec::cd::disc_line, line));
-    });
-}
+static i32 search_own(Posting& m, const Filed& filed, u16) { return match_nets(m, payments(), filed); }
 
 static std::vector<u16> touched(const Posting&)
 {
@@ -177,7 +171,8 @@ Payments payments()
             .accounts = p.p_IA,
             .cash = p.p_CC,
             .discount_account = discount_account,
-            .layaway_account = {}};
+            .layaway_account = {},
+            .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"}};
 }
 
 // The accounts in the list of the bank-account prompt have check numbers of their own, in its order.
