@@ -6,6 +6,7 @@
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
+#include <unordered_map>
 
 namespace document
 {
@@ -168,17 +169,42 @@ void LineMoney::from_amount()
 
 // ---- What is open
 
+namespace
+{
+
+// What the lines on the screen leave of each document, beside what the lines on file took.
+class LineEffects
+{
+public:
+    LineEffects(const Posting& m, const Payments& p)
+    {
+        for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+            if (const DMA paid = rlget(nullptr, p.documents, line)) cents_[paid] -= worth_of(p.amounts, line);
+        const Filed filed{m.block.documentMMD, m.block.tjMMD};
+        for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
+            if (const DMA paid = rlget(filed.document, rec::cd::document, line))
+                cents_[paid] += p.sign() * posted_amount(filed, rec::cd::line, line);
+    }
+    i64 on(DMA document) const
+    {
+        const auto found = cents_.find(document);
+        return found == cents_.end() ? 0 : found->second;
+    }
+
+private:
+    std::unordered_map<DMA, i64> cents_;
+};
+
+i64 open_amount(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+{
+    return p.due(invoice, invoice.total() - invoice.paid()) + lines.on(invoice.address());
+}
+
+}  // namespace
+
 i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice)
 {
-    i64 amount = p.due(invoice, invoice.total() - invoice.paid());
-    const DMA address = invoice.address();
-    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
-        if (rlget(nullptr, p.documents, line) == address) amount -= worth_of(p.amounts, line);
-    const Filed filed{m.block.documentMMD, m.block.tjMMD};
-    for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
-        if (rlget(filed.document, rec::cd::document, line) == address)
-            amount += p.sign() * posted_amount(filed, rec::cd::line, line);
-    return amount;
+    return open_amount(p, LineEffects(m, p), invoice);
 }
 
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other)
@@ -482,6 +508,7 @@ public:
         : m_(m),
           p_(p),
           wanted_(wanted),
+          lines_(m, p),
           list_(m.pws, {{"Date", COL_DATE, 70},
                         {"Invoice", COL_TEXT, 120},
                         {"Description", COL_TEXT, 250},
@@ -530,7 +557,7 @@ private:
 
     void add(const Invoice& invoice)
     {
-        const i64 open = open_amount(m_, p_, invoice);
+        const i64 open = open_amount(p_, lines_, invoice);
         if (!open || list_.lists(invoice.address())) return;
         uchar balance[40], cents[32];
         s8dtb(open, cents, 31);
@@ -543,6 +570,7 @@ private:
     Posting& m_;
     const Payments& p_;
     OpenDocuments& wanted_;
+    const LineEffects lines_;
     PickList list_;
 };
 

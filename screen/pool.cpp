@@ -195,6 +195,7 @@ void ScreenThread::tear_down()
     if (pws->clip_region) DeleteObject(std::exchange(pws->clip_region, 0));
     close_database();
     close_window(pws);
+    release_window_images(pws);  // two megabytes, and the workspace still lives for a while
     gbl->idle_lock = 0;
     wait_for_run();
     clear(pws->G_7control, GC7_POPUP);

@@ -224,16 +224,22 @@ static void drop_context(HDC& dc)
     dc = 0;
 }
 
-void release_prompt_tools()
+void release_window_images(PWS* pws)
 {
-    PWS* pws = krt_pws();
     if (pws->hDC) let_go_of_all(pws->hDC);
     if (pws->memDC && pws->back_bitmap_old) SelectObject(pws->memDC, pws->back_bitmap_old);
     drop_context(pws->memDC);
     DeleteObject(std::exchange(pws->back_bitmap, 0));
     pws->back_bitmap_old = 0;
     if (pws->hDC == pws->screenDC) pws->hDC = 0;
-    for (HDC* dc : {&pws->screenDC, &pws->measure_scrDC, &pws->measure_ptrDC, &pws->under_hlpDC}) drop_context(*dc);
+    for (HDC* dc : {&pws->screenDC, &pws->under_hlpDC}) drop_context(*dc);
+}
+
+void release_prompt_tools()
+{
+    PWS* pws = krt_pws();
+    release_window_images(pws);
+    for (HDC* dc : {&pws->measure_scrDC, &pws->measure_ptrDC}) drop_context(*dc);
     CloseHandle(std::exchange(pws->event_handle[0], 0));
     release_printer_driver();
 

@@ -357,11 +357,11 @@ void Cleanup::run()
     {
         OwnerLock lock(pws_lock);
         if (seconds_since_cleanup() <= 2) return;
-        for (int n = 1; n <= 10; ++n) {
+        for (int n = 0; n <= passes_to_live; ++n) {
             const u32 seen = pass();
             std::atomic_ref(gbl->last_cleanup_time).store(gbl->time_seconds);
             too_many = seen > many_workspaces;
-            if (!too_many || !has(gbl->G_control, GBL_CLEAN_AGAIN)) break;
+            if (!too_many) break;  // else a clerk who has opened a hundred lists in a few seconds is told to leave
         }
     }
     if (!idle.empty()) {

@@ -81,6 +81,18 @@ TEST_F(Workspaces, IdleOnesAreFreedAfterTenPasses)
     EXPECT_EQ(krt_pws(), own);
 }
 
+TEST_F(Workspaces, ManyClosedListsAreFreedAtOnce)
+{
+    clean(15);
+    const size_t before = chain();
+    PWS* newest = nullptr;
+    for (int i = 0; i < 150; ++i) newest = CreatePWS(own);
+    PutPWS(own);
+    clean(1);  // a warning would wait for a key here
+    EXPECT_EQ(chain(), before + 1);
+    EXPECT_TRUE(lives(newest));
+}
+
 TEST_F(Workspaces, AWaitingParentKeepsItsChild)
 {
     PWS *parent = CreatePWS(nullptr), *child = CreatePWS(parent);

@@ -41,7 +41,7 @@ void ask_screens()
     }
     if (!next) {
         gbl->quit = ending;
-        gbl->G_control |= GBL_END_MENU | GBL_CLEAN_AGAIN;
+        gbl->G_control |= GBL_END_MENU;
         return;
     }
     PWS* pws = workspace_of(next);
