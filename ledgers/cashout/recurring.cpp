@@ -167,6 +167,7 @@ void recurring()
     const Record original(rcredf(m.dbcur, chosen, m.file()));
     if (!original) return;
     const Record entry = entry_of(m.dbcur, original);
+    if (entry && !may_pay(m, rlget(entry, rec::tj::name, 0))) return;
     m.release_records();
     m.block.documentDMA = 0;
     start_from(m, original, entry);
