@@ -33,7 +33,7 @@ void store_block(Posting& m)
 // The next check from this template is due one interval after this one.
 bool mark_template(Posting& m)
 {
-    const DMA address = std::exchange(block()->recurDMA, 0);
+    const DMA address = block()->recurDMA;  // kept until the check is on file, for another try
     if (!address) return true;
     const Record original(rcredl(m.dbcur, address));
     if (!original) {
@@ -104,5 +104,6 @@ void keep_copy(Posting& m)
         if (rlget(nullptr, p.p_PI, line) || *text_of(p.p_PI, line)) remove_line(p.lines(), line);
     for (const u16 prompt_number : {p.p_RD, p.p_FL}) set(prompt_number, "");
     take_number_of_account(m);
+    block()->recurDMA = 0;
     show_totals();
 }
