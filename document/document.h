@@ -51,6 +51,19 @@ void map_labels(Prompts& prompts, const LabelOf<Prompts> (&labels)[N])
 }
 constexpr bool on_screen(u16 prompt) { return prompt > 1; }
 
+template <class Prompts>
+struct FieldOf {  // of a record, shown on a prompt as it stands
+    u16 Prompts::*prompt;
+    int field;
+};
+
+struct screen_pmt {  // what stands at the head of every screen
+    u16 p_BANG, p_DATE, p_TIME, p_ATSIGN, p_MULTICUR;
+};
+void map_head(screen_pmt& prompts);
+void map_user_fields(char mark, u16 (&prompts)[10]);  // "#0" to "#9"
+void show_head(const screen_pmt& prompts, ctext header, ctext currency);
+
 // The record that the opening screen handed down, when it is of that file; the hand-over is taken either way.
 DMA handed_record(PWS* pws, ctext file);
 
@@ -166,6 +179,7 @@ void leave_screen(PWS* pws);
 // Gives the filed record to the prompt from which this screen was opened. False when nothing waits for it.
 bool hand_back(PWS* pws, ctext text, DMA address);
 
+bool wants_copy(const PWS* pws);  // of the record that is filed and stays on the screen
 void cursor_after_filing(PWS* pws, u16 prompt);
 
 // ---- Numbers

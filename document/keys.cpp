@@ -51,6 +51,43 @@ i32 KeyTest::name(DMA link)
     return result > 0 && record ? text(fdget(record, rec::name::search_names, 1), 1) : result;
 }
 
+void start_search(SRH& sr, const screen_pmt& prompts, uchar (&header)[100])
+{
+    fremod(sr.keyid);
+    sr.keyid = rctmp();
+    sr.exclam_pmt = prompts.p_BANG;
+    sr.atsign_pmt = prompts.p_ATSIGN;
+    if (is_blank(text_of(prompts.p_BANG))) load_defaults(prompts.p_BANG);  // not painted yet
+    cpn(text_of(prompts.p_BANG), header, 99);
+    search_setup(&sr);
+    nulls(sr.index_key, sizeof sr.index_key);
+}
+
+void drop_search(PWS* pws, SRH& sr)
+{
+    if (!(pws->G_8control & GC8_KEEP_SEARCH)) {
+        clrkey(&sr);
+        std::atomic_ref<u32>(pws->dirmap.flags).fetch_and(~DIR_OPEN);
+    }
+    pws->G_8control &= ~GC8_KEEP_SEARCH;
+}
+
+void walk_from(SRH& sr, MMD* index, ctext number, bool is_on_file, bool back)
+{
+    uchar* const key = sr.index_key;
+    nulls(key, sizeof sr.index_key);
+    keytext(number, key, 20);
+    if (!is_on_file) return;
+    const DMA place = back ? 1 : ~DMA(0);
+    std::memcpy(key + index_sig(index), &place, 8);
+    if (!back) std::memset(key + 20, 255, size_t(index_sig(index) - 20));
+}
+
+void tell_end(bool back)
+{
+    message(MSGF_TIMED, back ? "At beginning of file - no more matches" : "At end of file - no more matches");
+}
+
 void take_key(PWS* pws, SRH& sr, u32 flags, u32 modifier, const UserFields& fields,
               const std::function<void()>& resolve)
 {

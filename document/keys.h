@@ -83,7 +83,13 @@ void set_keys(PWS* pws, Block& block, bool empty_screen, Take take)
     block.searching = block.sr.tot_keys != 0;
 }
 
+void start_search(SRH& sr, const screen_pmt& prompts, uchar (&header)[100]);
+void drop_search(PWS* pws, SRH& sr);  // unless a walk has just ended
+
 enum class Browse { next, previous, list };
+// A walk goes on from the record on the screen, whatever was looked at since.
+void walk_from(SRH& sr, MMD* index, ctext number, bool is_on_file, bool back);
+void tell_end(bool back);
 
 }  // namespace document
 #pragma GCC visibility pop

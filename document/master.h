@@ -9,24 +9,16 @@
 namespace document
 {
 
-// Prompts that all three screens have.
-struct master_pmt {
-    u16 p_VAR[10], p_VARN[10];  // user fields of the role and of the name
-    u16 p_BANG, p_DATE, p_TIME, p_ATSIGN, p_MULTICUR;
+struct master_pmt : screen_pmt {  // prompts that all three screens have
+    u16 p_VAR[10], p_VARN[10];    // user fields of the role, "#0" to "#9", and of the name, "=0" to "=9"
     u16 p_ID, p_NM, p_AL, p_AD, p_CT, p_ST, p_ZP, p_CN, p_TL, p_TB, p_TE, p_TC, p_EM, p_CM, p_OL, p_BC;
 };
 
-// The block that the static blocks of the three programs begin with. The master's record goes by each program's name.
+// The block that the static blocks of the three programs begin with.
 struct master_static {
-    union {
-        DMA recordDMA, arDMA, apDMA, empDMA;
-    };
-    DMA nameDMA;
+    DMA recordDMA, nameDMA;  // the role, and the name that has it
     DMA lastnameDMA;
-    union {
-        MMD *recordMMD, *arMMD, *apMMD, *empMMD;
-    };
-    MMD* nameMMD;
+    MMD *recordMMD, *nameMMD;
     u16 plist[100], flist[100];  // prompts that show fields as they stand: of the name first, then of the role
     u16 NumPrompts, NumNamePrompts;
     u16 bad_account, bad_name;  // prompt of a failed entry: filing is refused
@@ -49,11 +41,6 @@ struct master_static {
     HotPrint hot_print;
     u32 kept_dormant;  // GC1_SHOW_DORMANT before the screen started
     SRH sr;
-};
-
-struct FieldOf {  // a label of the screen and the field it shows
-    u16 master_pmt::*prompt;
-    int field;
 };
 
 enum class Column : u8 { date, text, plain_text };  // plain text sorts without letter case
@@ -139,8 +126,21 @@ private:
 };
 
 // ---- Start and end
-void map_user_fields(master_pmt& prompts);  // "#0" to "#9", "=0" to "=9"
-void add_fields(master_static& block, u16 prompt, int field);
+void add_field(master_static& block, u16 prompt, int field);
+void map_name_prompts(Master& m);  // shared labels, and the fields of the name behind them
+// A program lists what its screen has beside the prompts that all have.
+template <class Prompts, size_t Labels, size_t Names, size_t Roles>
+void map_prompts(Master& m, Prompts& prompts, const LabelOf<Prompts> (&labels)[Labels],
+                 const FieldOf<Prompts> (&name_fields)[Names], const FieldOf<Prompts> (&role_fields)[Roles])
+{
+    map_labels(prompts, labels);
+    m.block.NumPrompts = 0;
+    map_name_prompts(m);
+    for (const FieldOf<Prompts>& f : name_fields) add_field(m.block, prompts.*f.prompt, f.field);
+    m.block.NumNamePrompts = m.block.NumPrompts;
+    for (const FieldOf<Prompts>& f : role_fields) add_field(m.block, prompts.*f.prompt, f.field);
+    for (u16 d = 0; d < 10; ++d) add_field(m.block, prompts.p_VAR[d], m.kind.own_user_field + d);
+}
 void begin_master(Master& m);      // after rights, labels and fields: search header, heading, empty screen
 void show_handed_name(Master& m);  // of the screen that opened this one
 void clear_master(Master& m);      // "Add:" with the next ID

@@ -14,21 +14,34 @@ void Master::release_records()
     block.recordMMD = block.nameMMD = nullptr;
 }
 
-void map_user_fields(master_pmt& prompts)
-{
-    const WithBits quiet(krt_pws()->G_5control, GC5_QUIET_LABELS);
-    for (u16 d = 0; d < 10; ++d) {
-        const char own[] = {'#', char('0' + d), 0}, of_name[] = {'=', char('0' + d), 0};
-        prompts.p_VAR[d] = pmtlbl(own);
-        prompts.p_VARN[d] = pmtlbl(of_name);
-    }
-}
-
-void add_fields(master_static& block, u16 prompt_number, int field)
+void add_field(master_static& block, u16 prompt_number, int field)
 {
     if (block.NumPrompts == std::size(block.plist)) return;
     block.plist[block.NumPrompts] = prompt_number;
     block.flist[block.NumPrompts++] = u16(field);
+}
+
+void map_name_prompts(Master& m)
+{
+    static constexpr LabelOf<master_pmt> labels[] = {
+        {"ID", &master_pmt::p_ID}, {"NM", &master_pmt::p_NM}, {"AL", &master_pmt::p_AL}, {"AD", &master_pmt::p_AD},
+        {"CT", &master_pmt::p_CT}, {"ST", &master_pmt::p_ST}, {"ZP", &master_pmt::p_ZP}, {"CN", &master_pmt::p_CN},
+        {"TL", &master_pmt::p_TL}, {"TB", &master_pmt::p_TB}, {"TE", &master_pmt::p_TE}, {"TC", &master_pmt::p_TC},
+        {"EM", &master_pmt::p_EM}, {"CM", &master_pmt::p_CM}, {"OL", &master_pmt::p_OL}, {"BC", &master_pmt::p_BC}};
+    static constexpr FieldOf<master_pmt> fields[] = {
+        {&master_pmt::p_ID, rec::name::id},           {&master_pmt::p_NM, rec::name::full_name},
+        {&master_pmt::p_AL, rec::name::search_names}, {&master_pmt::p_AD, rec::name::address},
+        {&master_pmt::p_CT, rec::name::city},         {&master_pmt::p_ST, rec::name::state},
+        {&master_pmt::p_ZP, rec::name::postal_code},  {&master_pmt::p_CN, rec::name::country},
+        {&master_pmt::p_TB, rec::name::phone_labels}, {&master_pmt::p_TE, rec::name::extra_te},
+        {&master_pmt::p_TC, rec::name::extra_tc},     {&master_pmt::p_TL, rec::name::phones},
+        {&master_pmt::p_EM, rec::name::email},        {&master_pmt::p_CM, rec::name::notes}};
+    map_head(m.pmt);
+    map_labels(m.pmt, labels);
+    map_user_fields('#', m.pmt.p_VAR);
+    map_user_fields('=', m.pmt.p_VARN);
+    for (const auto& f : fields) add_field(m.block, m.pmt.*f.prompt, f.field);
+    for (u16 d = 0; d < 10; ++d) add_field(m.block, m.pmt.p_VARN[d], rec::name::user + d);
 }
 
 void begin_master(Master& m)
@@ -39,15 +52,8 @@ void begin_master(Master& m)
     m.pws->DatePrompt = m.pmt.p_DATE;
     if (!block.sr.keyid) block.kept_dormant = m.pws->G_1control & GC1_SHOW_DORMANT;  // else started already
     m.pws->G_1control |= GC1_SHOW_DORMANT;
-    fremod(block.sr.keyid);
-    block.sr.keyid = rctmp();
-    block.sr.exclam_pmt = m.pmt.p_BANG;
-    block.sr.atsign_pmt = m.pmt.p_ATSIGN;
-    if (is_blank(text_of(m.pmt.p_BANG))) load_defaults(m.pmt.p_BANG);  // not painted yet
-    cpn(text_of(m.pmt.p_BANG), block.header, 99);
     if (block.IsCanadian) fdput(m.pws->screenMMD, 13, m.pmt.p_ZP, m.kind.canadian_zip);
-    search_setup(&block.sr);
-    nulls(block.sr.index_key, sizeof block.sr.index_key);
+    start_search(block.sr, m.pmt, block.header);
     block.sort_direction = 1;
     uchar overlap[100];
     get_pref(nullptr, 0, "NO AP AR OVERLAP", overlap);
@@ -93,10 +99,7 @@ void clear_master(Master& m)
     block.screen_date = gbl->G_sys_date;
     block.expand_from_pmt = 0;
     block.typed_on.reset();
-    set(pmt.p_BANG, block.header);
-    set(pmt.p_DATE, stodt2000(block.screen_date));
-    set(pmt.p_TIME, string_time());
-    set(pmt.p_MULTICUR, m.pws->G_CurrentCurrency);
+    show_head(pmt, block.header, m.pws->G_CurrentCurrency);
     set(pmt.p_ATSIGN, "Add:");
     m.kind.clear_own(m);
     if (block.load_defs++) load_defaults(0);
@@ -108,11 +111,7 @@ void clear_master(Master& m)
 
 void clear_entry(Master& m)
 {
-    if (!(m.pws->G_8control & GC8_KEEP_SEARCH)) {
-        clrkey(&m.block.sr);
-        std::atomic_ref<u32>(m.pws->dirmap.flags).fetch_and(~DIR_OPEN);
-    }
-    m.pws->G_8control &= ~GC8_KEEP_SEARCH;
+    drop_search(m.pws, m.block.sr);
     m.release_records();
     m.no_record();
     if (PWS* parent = m.pws->parentPWS) parent->G_SuperEditPrompt = 0;

@@ -258,19 +258,13 @@ void browse(Master& m, Browse way)
     m.release_records();
     MMD* index = gbl->nameix1[m.dbcur];
     uchar* key = block.sr.index_key;
-    if (from_shown || (way == Browse::previous && !block.sr.tot_keys)) {
-        // A walk goes on from the name on the screen, whatever was looked at since.
-        nulls(key, sizeof block.sr.index_key);
-        keytext(text_of(m.pmt.p_ID), key, 20);
-        const DMA behind = way == Browse::previous ? 1 : ~DMA(0);
-        if (from_shown) std::memcpy(key + index_sig(index), &behind, 8);
-        if (from_shown && way != Browse::previous) std::memset(key + 20, 255, size_t(index_sig(index) - 20));
-    }
+    const bool back = way == Browse::previous;
+    if (from_shown || (back && !block.sr.tot_keys)) walk_from(block.sr, index, text_of(m.pmt.p_ID), from_shown, back);
     if (list) nulls(key, sizeof block.sr.index_key);
     reset_ctrlc();
-    bool at_key = !from_shown && way != Browse::previous;
+    bool at_key = !from_shown && !back;
     for (;;) {
-        const DMA name = ixstep(m.dbcur, index, key, way == Browse::previous ? -1 : at_key ? 0 : 1);
+        const DMA name = ixstep(m.dbcur, index, key, back ? -1 : at_key ? 0 : 1);
         at_key = false;
         if (!name) break;
         if (ctrlc()) {
@@ -310,8 +304,7 @@ void browse(Master& m, Browse way)
         clear_master(m);
     }
     nulls(key, sizeof block.sr.index_key);
-    message(MSGF_TIMED,
-            way == Browse::previous ? "At beginning of file - no more matches" : "At end of file - no more matches");
+    tell_end(back);
 }
 
 }  // namespace document

@@ -16,9 +16,8 @@ namespace document
 
 constexpr int POSTING_NUMBER = 1, POSTING_ENTRIES = 1, POSTING_STATUS = -2;
 
-struct posting_pmt {  // prompts that all their screens have
-    u16 p_VAR[10];    // "#0" to "#9"
-    u16 p_BANG, p_DATE, p_TIME, p_ATSIGN, p_MULTICUR;
+struct posting_pmt : screen_pmt {  // prompts that all their screens have
+    u16 p_VAR[10];                 // "#0" to "#9"
     u16 p_NO, p_DT, p_NM, p_FL, p_BV, p_PC;
 };
 
@@ -149,11 +148,6 @@ struct Posting {
 };
 
 // ---- Start and end
-template <class Prompts>
-struct FieldOf {  // of the document, shown on a prompt as it stands
-    u16 Prompts::*prompt;
-    int field;
-};
 void map_shared_labels(posting_pmt& prompts);
 void add_field(posting_static& block, u16 prompt, int field);
 // A program lists what its screen has beside the prompts that all have.

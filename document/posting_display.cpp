@@ -18,17 +18,12 @@ void Posting::release_records()
 
 void map_shared_labels(posting_pmt& prompts)
 {
-    static constexpr LabelOf<posting_pmt> labels[] = {
-        {"!", &posting_pmt::p_BANG},   {"@D", &posting_pmt::p_DATE},     {"@T", &posting_pmt::p_TIME},
-        {"@", &posting_pmt::p_ATSIGN}, {"#M", &posting_pmt::p_MULTICUR}, {"NO", &posting_pmt::p_NO},
-        {"DT", &posting_pmt::p_DT},    {"NM", &posting_pmt::p_NM},       {"FL", &posting_pmt::p_FL},
-        {"BV", &posting_pmt::p_BV},    {"PC", &posting_pmt::p_PC}};
+    static constexpr LabelOf<posting_pmt> labels[] = {{"NO", &posting_pmt::p_NO}, {"DT", &posting_pmt::p_DT},
+                                                      {"NM", &posting_pmt::p_NM}, {"FL", &posting_pmt::p_FL},
+                                                      {"BV", &posting_pmt::p_BV}, {"PC", &posting_pmt::p_PC}};
+    map_head(prompts);
     map_labels(prompts, labels);
-    const WithBits quiet(krt_pws()->G_5control, GC5_QUIET_LABELS);
-    for (u16 d = 0; d < 10; ++d) {
-        const char label[] = {'#', char('0' + d), 0};
-        prompts.p_VAR[d] = pmtlbl(label);
-    }
+    map_user_fields('#', prompts.p_VAR);
 }
 
 void add_field(posting_static& block, u16 prompt_number, int field)
@@ -64,14 +59,7 @@ void begin_posting(Posting& m)
     m.release_records();
     block.documentDMA = block.lasttjDMA = 0;
     m.pws->DatePrompt = m.pmt.p_DT;
-    fremod(block.sr.keyid);
-    block.sr.keyid = rctmp();
-    block.sr.exclam_pmt = m.pmt.p_BANG;
-    block.sr.atsign_pmt = m.pmt.p_ATSIGN;
-    if (is_blank(text_of(m.pmt.p_BANG))) load_defaults(m.pmt.p_BANG);  // not painted yet
-    cpn(text_of(m.pmt.p_BANG), block.header, 99);
-    search_setup(&block.sr);
-    nulls(block.sr.index_key, sizeof block.sr.index_key);
+    start_search(block.sr, m.pmt, block.header);
     clear_posting(m);
     if (gbl->G_environment & ENV_POSTING_BATCHES) batch(m.dbcur);
     block.hot_print = {};
@@ -125,10 +113,7 @@ void clear_posting(Posting& m)
         stodt2000(block.screen_date, block.dateS);
     }
     take_void_mark_off(m);
-    set(pmt.p_BANG, block.header);
-    set(pmt.p_DATE, stodt2000(block.screen_date));
-    set(pmt.p_TIME, string_time());
-    set(pmt.p_MULTICUR, m.pws->G_CurrentCurrency);
+    show_head(pmt, block.header, m.pws->G_CurrentCurrency);
     set(pmt.p_ATSIGN, "Add:");
     m.kind.put_defaults(m);
     set(pmt.p_DT, block.dateS);
@@ -144,11 +129,7 @@ void clear_posting(Posting& m)
 
 void clear_entry(Posting& m)
 {
-    if (!(m.pws->G_8control & GC8_KEEP_SEARCH)) {
-        clrkey(&m.block.sr);
-        std::atomic_ref<u32>(m.pws->dirmap.flags).fetch_and(~DIR_OPEN);
-    }
-    m.pws->G_8control &= ~GC8_KEEP_SEARCH;
+    drop_search(m.pws, m.block.sr);
     m.release_records();
     m.block.documentDMA = 0;
     if (PWS* parent = m.pws->parentPWS) parent->G_SuperEditPrompt = 0;
@@ -206,10 +187,7 @@ static void show_records(Posting& m)
     m.pws->BaseCurrencyStored = 0;
     const std::string currency = reinterpret_cast<const char*>(text_of(pmt.p_MULTICUR));
     rcclr(nullptr);
-    set(pmt.p_BANG, block.header);
-    set(pmt.p_DATE, stodt2000(gbl->G_sys_date));
-    set(pmt.p_TIME, string_time());
-    set(pmt.p_MULTICUR, currency.c_str());
+    show_head(pmt, block.header, currency.c_str());
     m.pws->G_2control |= GC2_RECORD_SHOWN;
     block.bad_name = block.bad_account = 0;
     if (const u16 flags = m.status()) set(pmt.p_FL, flagtb(flags));

@@ -380,8 +380,7 @@ void file_posting(Posting& m)
 void save_and_keep(Posting& m)
 {
     m.block.savscreen = 1;
-    m.block.copyscreen = m.pws->G_lastkey == KEY_FILE_COPY &&
-                         noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, "Copy this record", 10, 20) & 0xFF;
+    m.block.copyscreen = wants_copy(m.pws);
     file_posting(m);
     m.block.savscreen = m.block.copyscreen = 0;
 }

@@ -182,14 +182,8 @@ void browse(Posting& m, Browse way)
     uchar* const key = block.sr.index_key;
     const bool back = way == Browse::previous;
     const bool from_shown = block.documentMMD && !new_search && !list;  // a list holds every match
-    if (from_shown || list || (back && !block.sr.tot_keys)) nulls(key, sizeof block.sr.index_key);
-    if (from_shown || (back && !block.sr.tot_keys)) {
-        // A walk goes on from the document on the screen, whatever was looked at since.
-        keytext(text_of(m.pmt.p_NO), key, 20);
-        const DMA place = back ? 1 : ~DMA(0);
-        if (key[0]) std::memcpy(key + index_sig(index), &place, 8);
-        if (key[0] && !back) std::memset(key + 20, 255, size_t(index_sig(index) - 20));
-    }
+    if (list) nulls(key, sizeof block.sr.index_key);
+    if (from_shown || (back && !block.sr.tot_keys)) walk_from(block.sr, index, text_of(m.pmt.p_NO), from_shown, back);
     m.release_records();
     block.locked = block.screen_changed = 0;
     reset_ctrlc();
@@ -225,7 +219,7 @@ void browse(Posting& m, Browse way)
         clear_entry(m);
     }
     nulls(key, sizeof block.sr.index_key);
-    message(MSGF_TIMED, back ? "At beginning of file - no more matches" : "At end of file - no more matches");
+    tell_end(back);
 }
 
 }  // namespace document

@@ -22,6 +22,33 @@ bool may_start(PWS* pws, const Right& right)
     return false;
 }
 
+void map_head(screen_pmt& prompts)
+{
+    static constexpr LabelOf<screen_pmt> labels[] = {{"!", &screen_pmt::p_BANG},
+                                                     {"@D", &screen_pmt::p_DATE},
+                                                     {"@T", &screen_pmt::p_TIME},
+                                                     {"@", &screen_pmt::p_ATSIGN},
+                                                     {"#M", &screen_pmt::p_MULTICUR}};
+    map_labels(prompts, labels);
+}
+
+void map_user_fields(char mark, u16 (&prompts)[10])
+{
+    const WithBits quiet(krt_pws()->G_5control, GC5_QUIET_LABELS);
+    for (u16 d = 0; d < 10; ++d) {
+        const char label[] = {mark, char('0' + d), 0};
+        prompts[d] = pmtlbl(label);
+    }
+}
+
+void show_head(const screen_pmt& prompts, ctext header, ctext currency)
+{
+    set(prompts.p_BANG, header);
+    set(prompts.p_DATE, stodt2000(gbl->G_sys_date));
+    set(prompts.p_TIME, string_time());
+    set(prompts.p_MULTICUR, currency);
+}
+
 DMA handed_record(PWS* pws, ctext file)
 {
     PWS* parent = pws->parentPWS;
@@ -120,6 +147,12 @@ bool hand_back(PWS* pws, ctext text, DMA address)
         parent->G_control |= GC_CHANGED;
     }
     return true;
+}
+
+bool wants_copy(const PWS* pws)
+{
+    return pws->G_lastkey == KEY_FILE_COPY &&
+           noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, "Copy this record", 10, 20) & 0xFF;
 }
 
 void cursor_after_filing(PWS* pws, u16 prompt_number)

@@ -109,13 +109,11 @@ public:
     }
 
 private:
-    static std::string text(MMD* record, int field) { return std::string(ctext(fdget(record, field, 1)).line()); }
-
     void add_other(MMD* entry, MMD* document, HistoryRow& row)
     {
         row.kind = 'G';
-        row.number = text(document, rec::gj::number);
-        row.remark = text(document, rec::gj::description);
+        row.number = text_in(document, rec::gj::number);
+        row.remark = text_in(document, rec::gj::description);
         row.amount = number_text(amount_of_line(entry, fdget(document, rec::gj::line, 1)));
     }
 
@@ -123,8 +121,8 @@ private:
     {
         history.last_payment = row.date;
         row.kind = 'R';
-        row.number = text(receipt, rec::cr::number);
-        row.remark = "Ck#:" + text(receipt, rec::cr::customer_check) + ",";
+        row.number = text_in(receipt, rec::cr::number);
+        row.remark = "Ck#:" + text_in(receipt, rec::cr::customer_check) + ",";
         row.amount = number_text(-receivable);
     }
 
@@ -142,7 +140,7 @@ private:
                     cash_line = fdget(invoice, layout_.cash_line, 1);
         const i64 cash = amount_of_line(entry, cash_line), amount = amount_of_line(entry, total_line) + cash;
         row.kind = 'I';
-        row.number = text(invoice, layout_.number);
+        row.number = text_in(invoice, layout_.number);
         row.amount = number_text(amount);
         if (!history.first_invoice) history.first_invoice = row.date;
         history.last_invoice = row.date;

@@ -7,54 +7,36 @@
 using namespace document;
 
 static constexpr LabelOf<ars_pmt> labels[] = {
-    {"!", &ars_pmt::p_BANG},    {"@D", &ars_pmt::p_DATE},     {"@T", &ars_pmt::p_TIME}, {"@", &ars_pmt::p_ATSIGN},
-    {"%", &ars_pmt::p_PERCENT}, {"#M", &ars_pmt::p_MULTICUR}, {"ID", &ars_pmt::p_ID},   {"NM", &ars_pmt::p_NM},
-    {"AL", &ars_pmt::p_AL},     {"AD", &ars_pmt::p_AD},       {"CT", &ars_pmt::p_CT},   {"ST", &ars_pmt::p_ST},
-    {"ZP", &ars_pmt::p_ZP},     {"CN", &ars_pmt::p_CN},       {"TL", &ars_pmt::p_TL},   {"S1", &ars_pmt::p_S1},
-    {"S2", &ars_pmt::p_S2},     {"S3", &ars_pmt::p_S3},       {"S4", &ars_pmt::p_S4},   {"CM", &ars_pmt::p_CM},
-    {"PR", &ars_pmt::p_PR},     {"TR", &ars_pmt::p_TR},       {"SV", &ars_pmt::p_SV},   {"CA", &ars_pmt::p_CA},
-    {"RP", &ars_pmt::p_RP},     {"SR", &ars_pmt::p_SR},       {"PC", &ars_pmt::p_PC},   {"DI", &ars_pmt::p_DI},
-    {"CB", &ars_pmt::p_CB},     {"CL", &ars_pmt::p_CL},       {"CC", &ars_pmt::p_CC},   {"GL", &ars_pmt::p_GL},
-    {"OL", &ars_pmt::p_OL},     {"SH", &ars_pmt::p_SH},       {"SM", &ars_pmt::p_SM},   {"CF", &ars_pmt::p_CF},
-    {"TA", &ars_pmt::p_TA},     {"IN", &ars_pmt::p_IN},       {"DE", &ars_pmt::p_DE},   {"PX", &ars_pmt::p_PX},
-    {"TB", &ars_pmt::p_TB},     {"EM", &ars_pmt::p_EM},       {"IT", &ars_pmt::p_IT},   {"RE", &ars_pmt::p_RE},
-    {"LO", &ars_pmt::p_LO},     {"TY", &ars_pmt::p_TY},       {"PD", &ars_pmt::p_PD},   {"OV", &ars_pmt::p_OV},
-    {"OD", &ars_pmt::p_OD},     {"GM", &ars_pmt::p_GM},       {"FT", &ars_pmt::p_FT},   {"AM", &ars_pmt::p_AM},
-    {"DO", &ars_pmt::p_DO},     {"TP", &ars_pmt::p_TP},       {"SD", &ars_pmt::p_SD},   {"RK", &ars_pmt::p_RK},
-    {"HB", &ars_pmt::p_HB},     {"HI", &ars_pmt::p_HI},       {"AI", &ars_pmt::p_AI},   {"AP", &ars_pmt::p_AP},
-    {"YP", &ars_pmt::p_YP},     {"PL", &ars_pmt::p_PL},       {"LI", &ars_pmt::p_LI},   {"LP", &ars_pmt::p_LP},
-    {"DP", &ars_pmt::p_DP},     {"DL", &ars_pmt::p_DL},       {"NI", &ars_pmt::p_NI},   {"AF", &ars_pmt::p_AF},
-    {"YS", &ars_pmt::p_YS},     {"LS", &ars_pmt::p_LS},       {"AR", &ars_pmt::p_AR},   {"TE", &ars_pmt::p_TE},
-    {"TC", &ars_pmt::p_TC},     {"VM", &ars_pmt::p_VM},       {"BC", &ars_pmt::p_BC},   {"CY", &ars_pmt::p_CY},
-    {"RX", &ars_pmt::p_RX},     {"UN", &ars_pmt::p_UN},       {"QU", &ars_pmt::p_QU},   {"PW", &ars_pmt::p_PW},
-    {"CD", &ars_pmt::p_CD},     {"CS", &ars_pmt::p_CS},       {"ADT", &ars_pmt::p_ADT}, {"CX", &ars_pmt::p_CX},
-    {"CRX", &ars_pmt::p_CRX},   {"RCD", &ars_pmt::p_RCD},     {"RCB", &ars_pmt::p_RCB}, {"RVD", &ars_pmt::p_RVD},
-    {"RVB", &ars_pmt::p_RVB},   {"EXD", &ars_pmt::p_EXD},     {"RND", &ars_pmt::p_RND}, {"DOC", &ars_pmt::p_DOC},
-    {"STA", &ars_pmt::p_STA},   {"COM", &ars_pmt::p_COM},     {"PDF", &ars_pmt::p_PDF}, {"SOT", &ars_pmt::p_SOT},
-    {"T1", &ars_pmt::p_T1},     {"TTB", &ars_pmt::p_TTB},     {"C1", &ars_pmt::p_C1},
-};
+    {"%", &ars_pmt::p_PERCENT}, {"S1", &ars_pmt::p_S1},   {"S2", &ars_pmt::p_S2},   {"S3", &ars_pmt::p_S3},
+    {"S4", &ars_pmt::p_S4},     {"PR", &ars_pmt::p_PR},   {"TR", &ars_pmt::p_TR},   {"SV", &ars_pmt::p_SV},
+    {"CA", &ars_pmt::p_CA},     {"RP", &ars_pmt::p_RP},   {"SR", &ars_pmt::p_SR},   {"PC", &ars_pmt::p_PC},
+    {"DI", &ars_pmt::p_DI},     {"CB", &ars_pmt::p_CB},   {"CL", &ars_pmt::p_CL},   {"CC", &ars_pmt::p_CC},
+    {"GL", &ars_pmt::p_GL},     {"SH", &ars_pmt::p_SH},   {"SM", &ars_pmt::p_SM},   {"CF", &ars_pmt::p_CF},
+    {"TA", &ars_pmt::p_TA},     {"IN", &ars_pmt::p_IN},   {"DE", &ars_pmt::p_DE},   {"PX", &ars_pmt::p_PX},
+    {"IT", &ars_pmt::p_IT},     {"RE", &ars_pmt::p_RE},   {"LO", &ars_pmt::p_LO},   {"TY", &ars_pmt::p_TY},
+    {"PD", &ars_pmt::p_PD},     {"OV", &ars_pmt::p_OV},   {"OD", &ars_pmt::p_OD},   {"GM", &ars_pmt::p_GM},
+    {"FT", &ars_pmt::p_FT},     {"AM", &ars_pmt::p_AM},   {"DO", &ars_pmt::p_DO},   {"TP", &ars_pmt::p_TP},
+    {"SD", &ars_pmt::p_SD},     {"RK", &ars_pmt::p_RK},   {"HB", &ars_pmt::p_HB},   {"HI", &ars_pmt::p_HI},
+    {"AI", &ars_pmt::p_AI},     {"AP", &ars_pmt::p_AP},   {"YP", &ars_pmt::p_YP},   {"PL", &ars_pmt::p_PL},
+    {"LI", &ars_pmt::p_LI},     {"LP", &ars_pmt::p_LP},   {"DP", &ars_pmt::p_DP},   {"DL", &ars_pmt::p_DL},
+    {"NI", &ars_pmt::p_NI},     {"AF", &ars_pmt::p_AF},   {"YS", &ars_pmt::p_YS},   {"LS", &ars_pmt::p_LS},
+    {"AR", &ars_pmt::p_AR},     {"VM", &ars_pmt::p_VM},   {"CY", &ars_pmt::p_CY},   {"RX", &ars_pmt::p_RX},
+    {"UN", &ars_pmt::p_UN},     {"QU", &ars_pmt::p_QU},   {"PW", &ars_pmt::p_PW},   {"CD", &ars_pmt::p_CD},
+    {"CS", &ars_pmt::p_CS},     {"ADT", &ars_pmt::p_ADT}, {"CX", &ars_pmt::p_CX},   {"CRX", &ars_pmt::p_CRX},
+    {"RCD", &ars_pmt::p_RCD},   {"RCB", &ars_pmt::p_RCB}, {"RVD", &ars_pmt::p_RVD}, {"RVB", &ars_pmt::p_RVB},
+    {"EXD", &ars_pmt::p_EXD},   {"RND", &ars_pmt::p_RND}, {"DOC", &ars_pmt::p_DOC}, {"STA", &ars_pmt::p_STA},
+    {"COM", &ars_pmt::p_COM},   {"PDF", &ars_pmt::p_PDF}, {"SOT", &ars_pmt::p_SOT}, {"T1", &ars_pmt::p_T1},
+    {"TTB", &ars_pmt::p_TTB},   {"C1", &ars_pmt::p_C1}};
 
 namespace
 {
 
-struct Shown {
-    u16 ars_pmt::*prompt;
-    int field;
-};
+constexpr FieldOf<ars_pmt> name_fields[] = {{&ars_pmt::p_IT, rec::name::extra_it},
+                                            {&ars_pmt::p_UN, rec::name::web_user},
+                                            {&ars_pmt::p_QU, rec::name::web_question},
+                                            {&ars_pmt::p_PW, rec::name::web_word}};
 
-constexpr Shown name_fields[] = {
-    {&ars_pmt::p_ID, rec::name::id},           {&ars_pmt::p_NM, rec::name::full_name},
-    {&ars_pmt::p_AL, rec::name::search_names}, {&ars_pmt::p_AD, rec::name::address},
-    {&ars_pmt::p_CT, rec::name::city},         {&ars_pmt::p_ST, rec::name::state},
-    {&ars_pmt::p_ZP, rec::name::postal_code},  {&ars_pmt::p_CN, rec::name::country},
-    {&ars_pmt::p_TB, rec::name::phone_labels}, {&ars_pmt::p_TE, rec::name::extra_te},
-    {&ars_pmt::p_TC, rec::name::extra_tc},     {&ars_pmt::p_TL, rec::name::phones},
-    {&ars_pmt::p_EM, rec::name::email},        {&ars_pmt::p_IT, rec::name::extra_it},
-    {&ars_pmt::p_CM, rec::name::notes},        {&ars_pmt::p_UN, rec::name::web_user},
-    {&ars_pmt::p_QU, rec::name::web_question}, {&ars_pmt::p_PW, rec::name::web_word},
-};
-
-constexpr Shown customer_fields[] = {
+constexpr FieldOf<ars_pmt> customer_fields[] = {
     {&ars_pmt::p_AL, rec::ar::search_names},
     {&ars_pmt::p_PC, rec::ar::price_level},
     {&ars_pmt::p_CL, rec::ar::credit_limit},
@@ -94,18 +76,6 @@ constexpr Shown customer_fields[] = {
     {&ars_pmt::p_COM, rec::ar::doc_comment},
     {&ars_pmt::p_PDF, rec::ar::doc_pdf},
 };
-
-void map_prompts(custledger_static& b)
-{
-    map_labels(b.pmt, labels);
-    map_user_fields(b.pmt);
-    b.NumPrompts = 0;
-    for (const Shown& s : name_fields) add_fields(b, b.pmt.*s.prompt, s.field);
-    for (u16 d = 0; d < 10; ++d) add_fields(b, b.pmt.p_VARN[d], rec::name::user + d);
-    b.NumNamePrompts = b.NumPrompts;
-    for (const Shown& s : customer_fields) add_fields(b, b.pmt.*s.prompt, s.field);
-    for (u16 d = 0; d < 10; ++d) add_fields(b, b.pmt.p_VAR[d], rec::ar::user + d);
-}
 
 const struct {
     u16 ars_pmt::*prompt;
@@ -150,8 +120,8 @@ void ini()
     payroll_check_for_admin();
     custledger_static& b = *pws->ars;
     if (holds(customers.right, RIGHT_FULL)) pws->G_4control |= GC4_SYSOP;
-    map_prompts(b);
     Master m = master();
+    map_prompts(m, b.pmt, labels, name_fields, customer_fields);
     const Record company(rcone(m.dbcur, rec::one::company));
     title(company);
     take_company_defaults(b, company);

@@ -66,8 +66,6 @@ public:
     }
 
 private:
-    static std::string text(MMD* record, int field) { return std::string(ctext(fdget(record, field, 1)).line()); }
-
     static std::string all_lines(MMD* record, int field)
     {
         std::string lines = reinterpret_cast<const char*>(fdget(record, field, 0));
@@ -78,8 +76,8 @@ private:
     void add_other(MMD* entry, MMD* document, bool voided, HistoryRow& row)
     {
         row.kind = 'G';
-        row.number = text(document, rec::gj::number);
-        row.remark = text(document, rec::gj::description) + (voided ? ",Void" : "");
+        row.number = text_in(document, rec::gj::number);
+        row.remark = text_in(document, rec::gj::description) + (voided ? ",Void" : "");
         row.amount = number_text(-amount_of_line(entry, fdget(document, rec::gj::line, 1)));
     }
 
@@ -87,7 +85,7 @@ private:
     {
         if (touched && !voided) history.last_payment = row.date;
         row.kind = 'D';
-        row.number = text(check, rec::cd::number);
+        row.number = text_in(check, rec::cd::number);
         add_remark(row.remark, all_lines(check, rec::cd::description).c_str(), ",");
         if (voided) row.remark += "Void,";
         row.amount = number_text(amount_of_line(entry, fdget(check, rec::cd::cash_line, 1)));
@@ -97,8 +95,8 @@ private:
     {
         const i64 amount = -amount_of_line(entry, fdget(invoice, rec::pi::total_line, 1));
         row.kind = 'P';
-        row.number = text(invoice, rec::pi::vendor_number);
-        if (row.number.empty()) row.number = text(invoice, rec::pi::number);
+        row.number = text_in(invoice, rec::pi::vendor_number);
+        if (row.number.empty()) row.number = text_in(invoice, rec::pi::number);
         row.amount = number_text(amount);
         add_remark(row.remark, all_lines(invoice, rec::pi::description).c_str(), ",");
         if (voided) row.remark += "Void,";

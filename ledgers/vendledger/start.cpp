@@ -6,43 +6,23 @@
 using namespace document;
 
 static constexpr LabelOf<aps_pmt> labels[] = {
-    {"!", &aps_pmt::p_BANG},      {"@D", &aps_pmt::p_DATE}, {"@T", &aps_pmt::p_TIME}, {"@", &aps_pmt::p_ATSIGN},
-    {"#M", &aps_pmt::p_MULTICUR}, {"ID", &aps_pmt::p_ID},   {"NM", &aps_pmt::p_NM},   {"AL", &aps_pmt::p_AL},
-    {"AD", &aps_pmt::p_AD},       {"CT", &aps_pmt::p_CT},   {"ST", &aps_pmt::p_ST},   {"ZP", &aps_pmt::p_ZP},
-    {"CN", &aps_pmt::p_CN},       {"TL", &aps_pmt::p_TL},   {"S1", &aps_pmt::p_S1},   {"S2", &aps_pmt::p_S2},
-    {"S3", &aps_pmt::p_S3},       {"S4", &aps_pmt::p_S4},   {"CM", &aps_pmt::p_CM},   {"PR", &aps_pmt::p_PR},
-    {"TN", &aps_pmt::p_TN},       {"TR", &aps_pmt::p_TR},   {"SV", &aps_pmt::p_SV},   {"CA", &aps_pmt::p_CA},
-    {"RT", &aps_pmt::p_RT},       {"VF", &aps_pmt::p_VF},   {"CB", &aps_pmt::p_CB},   {"OI", &aps_pmt::p_OI},
-    {"GL", &aps_pmt::p_GL},       {"VC", &aps_pmt::p_VC},   {"OL", &aps_pmt::p_OL},   {"TB", &aps_pmt::p_TB},
-    {"EM", &aps_pmt::p_EM},       {"IN", &aps_pmt::p_IN},   {"SH", &aps_pmt::p_SH},   {"OD", &aps_pmt::p_OD},
-    {"AP", &aps_pmt::p_AP},       {"DA", &aps_pmt::p_DA},   {"AT", &aps_pmt::p_AT},   {"TE", &aps_pmt::p_TE},
-    {"TC", &aps_pmt::p_TC},       {"BC", &aps_pmt::p_BC},   {"RE", &aps_pmt::p_RE},   {"FT", &aps_pmt::p_FT},
-    {"AM", &aps_pmt::p_AM},       {"DO", &aps_pmt::p_DO},   {"TP", &aps_pmt::p_TP},   {"SD", &aps_pmt::p_SD},
-    {"RK", &aps_pmt::p_RK},       {"HB", &aps_pmt::p_HB},   {"HI", &aps_pmt::p_HI},   {"AI", &aps_pmt::p_AI},
-    {"LI", &aps_pmt::p_LI},       {"LP", &aps_pmt::p_LP},   {"DP", &aps_pmt::p_DP},   {"DL", &aps_pmt::p_DL},
-    {"NI", &aps_pmt::p_NI},       {"CD", &aps_pmt::p_CD},   {"CX", &aps_pmt::p_CX},   {"FO", &aps_pmt::p_FO},
-};
+    {"S1", &aps_pmt::p_S1}, {"S2", &aps_pmt::p_S2}, {"S3", &aps_pmt::p_S3}, {"S4", &aps_pmt::p_S4},
+    {"PR", &aps_pmt::p_PR}, {"TN", &aps_pmt::p_TN}, {"TR", &aps_pmt::p_TR}, {"SV", &aps_pmt::p_SV},
+    {"CA", &aps_pmt::p_CA}, {"RT", &aps_pmt::p_RT}, {"VF", &aps_pmt::p_VF}, {"CB", &aps_pmt::p_CB},
+    {"OI", &aps_pmt::p_OI}, {"GL", &aps_pmt::p_GL}, {"VC", &aps_pmt::p_VC}, {"IN", &aps_pmt::p_IN},
+    {"SH", &aps_pmt::p_SH}, {"OD", &aps_pmt::p_OD}, {"AP", &aps_pmt::p_AP}, {"DA", &aps_pmt::p_DA},
+    {"AT", &aps_pmt::p_AT}, {"RE", &aps_pmt::p_RE}, {"FT", &aps_pmt::p_FT}, {"AM", &aps_pmt::p_AM},
+    {"DO", &aps_pmt::p_DO}, {"TP", &aps_pmt::p_TP}, {"SD", &aps_pmt::p_SD}, {"RK", &aps_pmt::p_RK},
+    {"HB", &aps_pmt::p_HB}, {"HI", &aps_pmt::p_HI}, {"AI", &aps_pmt::p_AI}, {"LI", &aps_pmt::p_LI},
+    {"LP", &aps_pmt::p_LP}, {"DP", &aps_pmt::p_DP}, {"DL", &aps_pmt::p_DL}, {"NI", &aps_pmt::p_NI},
+    {"CD", &aps_pmt::p_CD}, {"CX", &aps_pmt::p_CX}, {"FO", &aps_pmt::p_FO}};
 
 namespace
 {
 
-struct Shown {
-    u16 aps_pmt::*prompt;
-    int field;
-};
+constexpr FieldOf<aps_pmt> name_fields[] = {{&aps_pmt::p_IN, rec::name::extra_it}};
 
-constexpr Shown name_fields[] = {
-    {&aps_pmt::p_ID, rec::name::id},           {&aps_pmt::p_NM, rec::name::full_name},
-    {&aps_pmt::p_AL, rec::name::search_names}, {&aps_pmt::p_AD, rec::name::address},
-    {&aps_pmt::p_CT, rec::name::city},         {&aps_pmt::p_ST, rec::name::state},
-    {&aps_pmt::p_ZP, rec::name::postal_code},  {&aps_pmt::p_CN, rec::name::country},
-    {&aps_pmt::p_TB, rec::name::phone_labels}, {&aps_pmt::p_TE, rec::name::extra_te},
-    {&aps_pmt::p_TC, rec::name::extra_tc},     {&aps_pmt::p_TL, rec::name::phones},
-    {&aps_pmt::p_EM, rec::name::email},        {&aps_pmt::p_IN, rec::name::extra_it},
-    {&aps_pmt::p_CM, rec::name::notes},
-};
-
-constexpr Shown vendor_fields[] = {
+constexpr FieldOf<aps_pmt> vendor_fields[] = {
     {&aps_pmt::p_AL, rec::ap::search_names},
     {&aps_pmt::p_VC, rec::ap::comments},
     {&aps_pmt::p_TN, rec::ap::tn},
@@ -65,18 +45,6 @@ constexpr Shown vendor_fields[] = {
     {&aps_pmt::p_VF, rec::ap::codes},
 };
 
-void map_prompts(vendledger_static& b)
-{
-    map_labels(b.pmt, labels);
-    map_user_fields(b.pmt);
-    b.NumPrompts = 0;
-    for (const Shown& s : name_fields) add_fields(b, b.pmt.*s.prompt, s.field);
-    for (u16 d = 0; d < 10; ++d) add_fields(b, b.pmt.p_VARN[d], rec::name::user + d);
-    b.NumNamePrompts = b.NumPrompts;
-    for (const Shown& s : vendor_fields) add_fields(b, b.pmt.*s.prompt, s.field);
-    for (u16 d = 0; d < 10; ++d) add_fields(b, b.pmt.p_VAR[d], rec::ap::user + d);
-}
-
 }  // namespace
 
 vendledger_static* block() { return krt_pws()->aps; }
@@ -98,8 +66,8 @@ void ini_G_vendledger()
     }
     if (cmpb(get_screen_name(0), vendors.screen) != 0) return;
     if (holds(vendors.right, RIGHT_FULL)) pws->G_4control |= GC4_SYSOP;
-    map_prompts(*pws->aps);
     Master m = master();
+    map_prompts(m, pws->aps->pmt, labels, name_fields, vendor_fields);
     {
         const Record company(rcone(m.dbcur, rec::one::company));
         title(company);
