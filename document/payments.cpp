@@ -383,12 +383,16 @@ static bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i
     return write_paid(m, p, invoice, amount);
 }
 
-bool lacks_name(const Posting& m, const Payments& p, u16 address)
+bool pays_documents(const Payments& p)
 {
-    if (rlget(nullptr, m.pmt.p_NM, 0)) return false;
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
         if (rlget(nullptr, p.documents, line)) return true;
-    return is_blank(text_of(address));
+    return false;
+}
+
+bool lacks_name(const Posting& m, const Payments& p, u16 address)
+{
+    return !rlget(nullptr, m.pmt.p_NM, 0) && (pays_documents(p) || is_blank(text_of(address)));
 }
 
 bool lacks_account(Posting& m, const Payments& p)

@@ -103,6 +103,7 @@ void enter_invoices(Posting& m, const Payments& p, const InvoiceEntry& entry);
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posting& m, const Invoice& invoice);
 
+bool pays_documents(const Payments& p);
 // Somebody without a record can pay or be paid, but an invoice belongs to a name.
 bool lacks_name(const Posting& m, const Payments& p, u16 address);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor

@@ -277,7 +277,8 @@ void pay_on_account(Posting& m, u16 line)
     const cashout_static& b = *block();
     const cds_pmt& p = b.pmt;
     rlput(nullptr, p.p_PI, line, 0);
-    if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || !b.vendbal || !begin_change(m)) return;
+    if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || !b.vendbal) return;
+    if (pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
     put_worth(m, p.p_AM, 1, b.vendbal);
     if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, "On Account");
     put_account(p.p_IA, 1, b.glap, account_text(b.glap).c_str());
