@@ -72,15 +72,34 @@ void drop_search(PWS* pws, SRH& sr)
     pws->G_8control &= ~GC8_KEEP_SEARCH;
 }
 
-void walk_from(SRH& sr, MMD* index, ctext number, bool is_on_file, bool back)
+IndexWalk::IndexWalk(PWS* pws, u16 dbcur, MMD* index, SRH& sr, Browse way, ctext number, bool is_on_file,
+                     const PickList* list)
+    : pws_(pws),
+      dbcur_(dbcur),
+      index_(index),
+      key_(sr.index_key),
+      list_(list),
+      back_(way == Browse::previous),
+      at_key_(!is_on_file && !back_)
 {
-    uchar* const key = sr.index_key;
-    nulls(key, sizeof sr.index_key);
-    keytext(number, key, 20);
-    if (!is_on_file) return;
-    const DMA place = back ? 1 : ~DMA(0);
-    std::memcpy(key + index_sig(index), &place, 8);
-    if (!back) std::memset(key + 20, 255, size_t(index_sig(index) - 20));
+    const bool from_number = is_on_file || (back_ && !sr.tot_keys);
+    if (list || from_number) nulls(key_, sizeof sr.index_key);
+    if (from_number) keytext(number, key_, 20);
+    if (is_on_file) {
+        const DMA place = back_ ? 1 : ~DMA(0);
+        std::memcpy(key_ + index_sig(index), &place, 8);
+        if (!back_) std::memset(key_ + 20, 255, size_t(index_sig(index) - 20));
+    }
+    reset_ctrlc();
+}
+
+DMA IndexWalk::next()
+{
+    const DMA address = ixstep(dbcur_, index_, key_, back_ ? -1 : std::exchange(at_key_, false) ? 0 : 1);
+    if (!address) return 0;
+    const bool breaks_off = ctrlc(), is_done = list_ && list_->user_is_done();
+    if (breaks_off && !is_done) pws_->G_action = EXIT_KEY;
+    return breaks_off || is_done ? 0 : address;
 }
 
 void tell_end(bool back)

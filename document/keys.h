@@ -3,6 +3,7 @@
 #include <bitset>
 #include <functional>
 #include "document.h"
+#include "picklist.h"
 
 #pragma GCC visibility push(default)
 namespace document
@@ -87,8 +88,24 @@ void start_search(SRH& sr, const screen_pmt& prompts, uchar (&header)[100]);
 void drop_search(PWS* pws, SRH& sr);  // unless a walk has just ended
 
 enum class Browse { next, previous, list };
-// A walk goes on from the record on the screen, whatever was looked at since.
-void walk_from(SRH& sr, MMD* index, ctext number, bool is_on_file, bool back);
+
+// Record after record of an index of numbers, until the user breaks off or is done with the list.
+class IndexWalk
+{
+public:
+    // Goes on from the record on the screen, whatever was looked at since. A list holds every match.
+    IndexWalk(PWS* pws, u16 dbcur, MMD* index, SRH& sr, Browse way, ctext number, bool is_on_file,
+              const PickList* list);
+    DMA next();
+
+private:
+    PWS* pws_;
+    u16 dbcur_;
+    MMD* index_;
+    uchar* key_;
+    const PickList* list_;
+    bool back_, at_key_;
+};
 void tell_end(bool back);
 
 }  // namespace document

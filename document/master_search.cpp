@@ -239,12 +239,35 @@ void show_found(Master& m, DMA name)
     show_master(m);
 }
 
+// The name found, or chosen from the list; 0 = none.
+DMA find_name(Master& m, Browse way, bool from_shown)
+{
+    const bool first_page = page(0) == 1;
+    const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(make_list(m, first_page)) : nullptr);
+    SRH& sr = m.block.sr;
+    IndexWalk walk(m.pws, m.dbcur, gbl->nameix1[m.dbcur], sr, way, text_of(m.pmt.p_ID), from_shown, list.get());
+    while (const DMA name = walk.next()) {
+        u16 flags;
+        std::memcpy(&flags, sr.index_key + 20, 2);
+        if (!first_page && !(flags & m.kind.role)) continue;
+        m.block.nameDMA = name;
+        m.block.nameMMD = rcredf(m.dbcur, name, gbl->namefile[m.dbcur]);
+        if (!m.block.nameMMD) continue;
+        m.block.recordDMA = rlget(m.block.nameMMD, m.kind.link, 0);
+        m.block.recordMMD = rcredf(m.dbcur, m.block.recordDMA, m.file());
+        const bool matches = matches_keys(m, 0) && !is_hidden(m);
+        if (matches && list) list_name(m, *list, first_page);
+        m.release_records();
+        if (matches && !list) return name;
+    }
+    return list && !list->empty() ? list->choice() : 0;
+}
+
 }  // namespace
 
 void browse(Master& m, Browse way)
 {
     master_static& block = m.block;
-    PWS* pws = m.pws;
     const bool new_search = std::exchange(block.searching, u16(0));
     const bool typed_keys = new_search && !block.nameMMD;  // what stands on the screen is what to look for
     if (!typed_keys && (block.locked || block.screen_changed) && !block.ScreenDidntReallyChange && !user_abandons())
@@ -252,49 +275,11 @@ void browse(Master& m, Browse way)
     shrink_comments(m);
     if (!typed_keys) block.screen_changed = block.locked = 0;
     show_mode(m.pmt.p_ATSIGN, "Searching...");
-    const bool first_page = page(0) == 1;
-    const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(make_list(m, first_page)) : nullptr);
-    const bool from_shown = block.nameMMD && !new_search && !list;  // a list holds every match
+    const bool from_shown = block.nameMMD && !new_search && way != Browse::list;
     m.release_records();
-    MMD* index = gbl->nameix1[m.dbcur];
-    uchar* key = block.sr.index_key;
-    const bool back = way == Browse::previous;
-    if (from_shown || (back && !block.sr.tot_keys)) walk_from(block.sr, index, text_of(m.pmt.p_ID), from_shown, back);
-    if (list) nulls(key, sizeof block.sr.index_key);
-    reset_ctrlc();
-    bool at_key = !from_shown && !back;
-    for (;;) {
-        const DMA name = ixstep(m.dbcur, index, key, back ? -1 : at_key ? 0 : 1);
-        at_key = false;
-        if (!name) break;
-        if (ctrlc()) {
-            if (!list || !list->user_is_done()) pws->G_action = EXIT_KEY;
-            break;
-        }
-        if (list && list->user_is_done()) break;
-        u16 flags;
-        std::memcpy(&flags, key + 20, 2);
-        if (!first_page && !(flags & m.kind.role)) continue;
-        block.nameDMA = name;
-        block.nameMMD = rcredf(m.dbcur, name, gbl->namefile[m.dbcur]);
-        if (!block.nameMMD) continue;
-        block.recordDMA = rlget(block.nameMMD, m.kind.link, 0);
-        block.recordMMD = rcredf(m.dbcur, block.recordDMA, m.file());
-        if (matches_keys(m, 0) && !is_hidden(m)) {
-            if (!list) {
-                show_found(m, name);
-                return;
-            }
-            list_name(m, *list, first_page);
-        }
-        m.release_records();
-    }
-    m.release_records();
-    if (list && !list->empty()) {
-        if (const DMA chosen = list->choice()) {
-            show_found(m, chosen);
-            return;
-        }
+    if (const DMA found = find_name(m, way, from_shown)) {
+        show_found(m, found);
+        return;
     }
     m.no_record();
     if (typed_keys) {  // it may have been a new name after all
@@ -303,8 +288,8 @@ void browse(Master& m, Browse way)
     } else {
         clear_master(m);
     }
-    nulls(key, sizeof block.sr.index_key);
-    tell_end(back);
+    nulls(block.sr.index_key, sizeof block.sr.index_key);
+    tell_end(way == Browse::previous);
 }
 
 }  // namespace document

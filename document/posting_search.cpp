@@ -170,6 +170,22 @@ MMD* next_match(Posting& m, u16 restart)
     return nullptr;
 }
 
+// The document found, or chosen from the list; 0 = none.
+static DMA find_document(Posting& m, Browse way, bool from_shown)
+{
+    const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(m.kind.make_list(m.pws)) : nullptr);
+    IndexWalk walk(m.pws, m.dbcur, m.index(), m.block.sr, way, text_of(m.pmt.p_NO), from_shown, list.get());
+    while (const DMA address = walk.next()) {
+        if (!is_of_screen(m, m.block.sr.index_key)) continue;
+        Record document, entry;
+        const Filed filed = read_filed(m, address, document, entry);
+        if (!document || (m.kind.is_hidden && m.kind.is_hidden(m, document)) || !satisfies(m, filed)) continue;
+        if (!list) return address;
+        m.kind.list_row(m, *list, address, filed);
+    }
+    return list && !list->empty() ? list->choice() : 0;
+}
+
 void browse(Posting& m, Browse way)
 {
     posting_static& block = m.block;
@@ -177,37 +193,11 @@ void browse(Posting& m, Browse way)
     const bool typed_keys = new_search && !block.documentMMD;  // what stands on the screen is what to look for
     if (!typed_keys && (block.locked || block.screen_changed) && !user_abandons()) return;
     show_mode(m.pmt.p_ATSIGN, "Searching...");
-    const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(m.kind.make_list(m.pws)) : nullptr);
-    MMD* const index = m.index();
-    uchar* const key = block.sr.index_key;
-    const bool back = way == Browse::previous;
-    const bool from_shown = block.documentMMD && !new_search && !list;  // a list holds every match
-    if (list) nulls(key, sizeof block.sr.index_key);
-    if (from_shown || (back && !block.sr.tot_keys)) walk_from(block.sr, index, text_of(m.pmt.p_NO), from_shown, back);
+    const bool from_shown = block.documentMMD && !new_search && way != Browse::list;
     m.release_records();
     block.locked = block.screen_changed = 0;
-    reset_ctrlc();
-    bool at_key = !from_shown && !back;
-    while (const DMA address = ixstep(m.dbcur, index, key, back ? -1 : at_key ? 0 : 1)) {
-        at_key = false;
-        if (ctrlc()) {
-            if (!list || !list->user_is_done()) m.pws->G_action = EXIT_KEY;
-            break;
-        }
-        if (list && list->user_is_done()) break;
-        if (!is_of_screen(m, key)) continue;
-        Record document, entry;
-        const Filed filed = read_filed(m, address, document, entry);
-        if (!document || (m.kind.is_hidden && m.kind.is_hidden(m, document)) || !satisfies(m, filed)) continue;
-        if (!list) {
-            open_posting(m, address);
-            return;
-        }
-        m.kind.list_row(m, *list, address, filed);
-    }
-    const DMA chosen = list && !list->empty() ? list->choice() : 0;
-    if (chosen) {
-        open_posting(m, chosen);
+    if (const DMA found = find_document(m, way, from_shown)) {
+        open_posting(m, found);
         return;
     }
     block.documentDMA = 0;
@@ -218,8 +208,8 @@ void browse(Posting& m, Browse way)
         m.pws->G_8control |= GC8_KEEP_SEARCH;
         clear_entry(m);
     }
-    nulls(key, sizeof block.sr.index_key);
-    tell_end(back);
+    nulls(block.sr.index_key, sizeof block.sr.index_key);
+    tell_end(way == Browse::previous);
 }
 
 }  // namespace document
