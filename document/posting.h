@@ -89,43 +89,44 @@ constexpr PostingRow key_row(u16 Prompts::*prompt, Compare test, int slot = 0, i
     return {static_cast<u16 posting_pmt::*>(prompt), test, slot, sign};
 }
 
+// A program leaves out whatever has a default here that fits.
 struct PostingKind {
     const char* screen;     // "CD"
     const char* file_name;  // in the audit log; its journal entries "TJ of ..."
     const char *title, *short_title;
-    const char* number_word;  // "check": what can't be blank
-    const char* taken_word;   // "Disbursement": whose number it was
-    const char* shared_word;  // ... when it was one of shared_numbers
+    const char* number_word;            // "check": what can't be blank
+    const char* taken_word;             // "Disbursement": whose number it was
+    const char* shared_word = nullptr;  // ... when it was one of shared_numbers
     const char* has_been_used;
-    bool keeps_date;  // the next one starts with the date of the last
+    bool keeps_date = false;  // the next one starts with the date of the last
     Right right;
     int void_right;  // bits that open the void question
     db_file GBL::*file;
     db_index GBL::*index;
-    u16 entry_kind;                // TJ_
-    u16 state_mask, state;         // documents of a shared file that belong to this screen; mask 0 = all
-    int user_field;                // of "#0"
-    std::vector<int> line_fields;  // filing makes these slots anew from the screen
+    u16 entry_kind;                 // TJ_
+    u16 state_mask = 0, state = 0;  // documents of a shared file that belong to this screen
+    int user_field;                 // of "#0"
+    std::vector<int> line_fields;   // filing makes these slots anew from the screen
     std::vector<u16> line_relations;
-    std::vector<PostingRow> search;
+    std::vector<PostingRow> search;  // beside number, date, name and flags
 
     Counter (*counter)(const Posting&);
-    MMD* (*shared_numbers)(const Posting&);       // index of other documents with the same numbers; may be null
-    void (*put_defaults)(Posting&);               // on an empty screen
-    void (*show_own)(Posting&);                   // from document and entry, before the plain fields
-    std::string (*described_by)(const Posting&);  // behind its number in the menu line
-    u16 (*links_behind)(const Posting&);          // prompts behind the current one whose links are typed with it
-    bool (*is_final)(Posting&);                   // may no longer be changed; told so. May be null
-    bool (*refuses)(Posting&);                    // before filing; told why, and the cursor placed
-    bool (*write_own)(Posting&);                  // the document's slots, its entry and what it does to others
-    bool (*take_back)(Posting&, Fate);            // what it did to others, before its entry leaves the books
-    std::vector<u16> (*touched)(const Posting&);  // prompts whose links name what filing changes; may be null
-    bool (*objects)(Posting&, Fate);              // the program's own questions before a void, unvoid or delete
-    void (*keep_copy)(Posting&);                  // what a copy leaves out
-    void (*after_filing)(Posting&);               // on paper, for instance; may be null
-    void (*resolve_key)(Posting&, u16 prompt);    // may be null
-    i32 (*search_own)(Posting&, const Filed&, u16 prompt);  // may be null
-    bool (*is_hidden)(const Posting&, MMD* document);       // from browsing; may be null
+    MMD* (*shared_numbers)(const Posting&) = nullptr;  // index of other documents with the same numbers
+    void (*put_defaults)(Posting&);                    // on an empty screen
+    void (*show_own)(Posting&);                        // from document and entry, before the plain fields
+    std::string (*described_by)(const Posting&);       // behind its number in the menu line
+    u16 (*links_behind)(const Posting&);               // prompts behind the current one whose links are typed with it
+    bool (*is_final)(Posting&) = nullptr;              // may no longer be changed; told so
+    bool (*refuses)(Posting&);                         // before filing; told why, and the cursor placed
+    bool (*write_own)(Posting&);                       // the document's slots, its entry and what it does to others
+    bool (*take_back)(Posting&, Fate);                 // what it did to others, before its entry leaves the books
+    std::vector<u16> (*touched)(const Posting&) = nullptr;  // prompts whose links name what filing changes
+    bool (*objects)(Posting&, Fate) = nullptr;  // the program's own questions before a void, unvoid or delete
+    void (*keep_copy)(Posting&);                // what a copy leaves out
+    void (*after_filing)(Posting&) = nullptr;   // on paper, for instance
+    void (*resolve_key)(Posting&, u16 prompt) = nullptr;
+    i32 (*search_own)(Posting&, const Filed&, u16 prompt) = nullptr;
+    bool (*is_hidden)(const Posting&, MMD* document) = nullptr;  // from browsing
     PickList (*make_list)(PWS*);
     void (*list_row)(Posting&, PickList&, DMA address, const Filed&);
 };

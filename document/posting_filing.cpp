@@ -416,7 +416,7 @@ const Ending* chosen_ending(Posting& m)
     const auto ending =
         std::find_if(std::begin(endings), std::end(endings), [&](const Ending& e) { return uchar(e.fate) == answer; });
     if (ending == std::end(endings) || !may(m.kind.right, ending->right)) return nullptr;
-    if (m.kind.objects(m, ending->fate)) return nullptr;
+    if (m.kind.objects && m.kind.objects(m, ending->fate)) return nullptr;
     return period_allows_ending(m, ending->verb) ? ending : nullptr;
 }
 

@@ -1,4 +1,5 @@
 // Finding posting documents: keys typed on the screen, and browsing by number.
+#include <span>
 #include "posting.h"
 #include "rec/pi.h"
 #include "rec/si.h"
@@ -67,10 +68,15 @@ i32 compare(Posting& m, const Filed& filed, const PostingRow& row)
 
 const PostingRow* row_of(const Posting& m, u16 prompt_number)
 {
-    const auto found = std::find_if(m.kind.search.begin(), m.kind.search.end(), [&](const PostingRow& row) {
-        return on_screen(prompt_number) && m.pmt.*row.prompt == prompt_number;
-    });
-    return found == m.kind.search.end() ? nullptr : &*found;
+    static constexpr PostingRow shared[] = {{&posting_pmt::p_NO, Compare::text, POSTING_NUMBER},
+                                            {&posting_pmt::p_DT, Compare::date},
+                                            {&posting_pmt::p_NM, Compare::name},
+                                            {&posting_pmt::p_FL, Compare::flags}};
+    if (!on_screen(prompt_number)) return nullptr;
+    for (const auto& rows : {std::span<const PostingRow>(shared), std::span<const PostingRow>(m.kind.search)})
+        for (const PostingRow& row : rows)
+            if (m.pmt.*row.prompt == prompt_number) return &row;
+    return nullptr;
 }
 
 UserFields user_fields(const Posting& m) { return {m.pmt.p_VAR[0], m.kind.user_field}; }

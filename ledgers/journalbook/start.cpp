@@ -32,8 +32,6 @@ static u16 links_behind(const Posting& m)
     return m.pws->G_prompt == p.p_AC ? 5 : m.pws->G_prompt == p.p_IN ? 3 : 0;
 }
 
-static bool objects(Posting&, Fate) { return false; }
-
 // What a copy gives to a job has not been billed yet.
 static void forget_billing()
 {
@@ -96,9 +94,7 @@ static PostingKind journal(const char* screen, const Right& right, u16 state)
         .short_title = "General Journal",
         .number_word = "control",
         .taken_word = "Document",
-        .shared_word = nullptr,
         .has_been_used = " Has been used.\rAssigning ",
-        .keeps_date = false,
         .right = right,
         .void_right = RIGHT_VOID,
         .file = &GBL::gjfile,
@@ -109,28 +105,21 @@ static PostingKind journal(const char* screen, const Right& right, u16 state)
         .user_field = rec::gj::user,
         .line_fields = {rec::gj::line, rec::gj::quantity},
         .line_relations = {rec::gj::item, rec::gj::serial, rec::gj::lot, rec::gj::location},
-        .search = {key_row(&gjs_pmt::p_NO, Compare::text, rec::gj::number), key_row(&gjs_pmt::p_NM, Compare::name),
-                   key_row(&gjs_pmt::p_DT, Compare::date), key_row(&gjs_pmt::p_RE, Compare::day, rec::gj::reverse_on),
-                   key_row(&gjs_pmt::p_FL, Compare::flags), key_row(&gjs_pmt::p_AC, Compare::account),
-                   key_row(&gjs_pmt::p_DR, Compare::own), key_row(&gjs_pmt::p_CR, Compare::own),
-                   key_row(&gjs_pmt::p_DS, Compare::text, rec::gj::description),
+        .search = {key_row(&gjs_pmt::p_RE, Compare::day, rec::gj::reverse_on),
+                   key_row(&gjs_pmt::p_AC, Compare::account), key_row(&gjs_pmt::p_DR, Compare::own),
+                   key_row(&gjs_pmt::p_CR, Compare::own), key_row(&gjs_pmt::p_DS, Compare::text, rec::gj::description),
                    key_row(&gjs_pmt::p_QU, Compare::number, rec::gj::quantity),
                    key_row(&gjs_pmt::p_IN, Compare::item, rec::gj::item)},
         .counter = counter,
-        .shared_numbers = nullptr,
         .put_defaults = put_defaults,
         .show_own = show_own,
         .described_by = described_by,
         .links_behind = links_behind,
-        .is_final = nullptr,
         .refuses = refuses,
         .write_own = write_own,
         .take_back = take_back,
         .touched = touched,
-        .objects = objects,
         .keep_copy = keep_copy,
-        .after_filing = nullptr,
-        .resolve_key = nullptr,
         .search_own = search_own,
         .is_hidden = is_hidden,
         .make_list = make_list,
