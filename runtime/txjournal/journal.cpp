@@ -5,13 +5,7 @@
 namespace
 {
 
-constexpr DMA end_of_map = ~DMA(0);
 constexpr u16 reversing_flags = rec::tj::f_void | rec::tj::f_reversed | rec::tj::f_posted | rec::tj::f_second;
-
-struct Line {
-    i64 amount;
-    GL account;
-};
 
 u16 flags_of(MMD* entry) { return fixget<u16>(entry, rec::tj::flags); }
 void set_flags(MMD* entry, u16 flags) { fixput(entry, rec::tj::flags, flags); }
@@ -105,34 +99,40 @@ DMA suspense_account(u16 dbcur)
 }
 
 // What has no account, and what is missing for a balanced entry, goes to suspense, and the clerk is told.
-std::vector<Line> balanced_lines(u16 dbcur, const TMS_line* map)
+std::vector<TMS_line> balanced_lines(u16 dbcur, const TMS_line* map)
 {
-    std::vector<Line> lines;
+    std::vector<TMS_line> lines;
     i64 sum = 0;
     bool lacks_account = false;
-    for (; map && map->account.gl != end_of_map; ++map) {
-        lines.push_back({map->amount, map->account});
+    for (; map && map->account.gl != END_OF_MAP; ++map) {
+        lines.push_back(*map);
         sum += map->amount;
         if (map->amount && !map->account.gl) lacks_account = true;
     }
     if (!sum && !lacks_account) return lines;
     const DMA suspense = suspense_account(dbcur);
     if (!suspense) return lines;
-    for (Line& line : lines)
+    for (TMS_line& line : lines)
         if (line.amount && !line.account.gl) line.account.gl = suspense;
     if (sum) lines.push_back({-sum, GL{suspense, 0, 0, 0, 0, 0}});
     message(MSGF_TIMED, "Entry out of balance. The difference was posted to SUSPENSE.");
     return lines;
 }
 
-void write_lines(MMD* entry, const std::vector<Line>& lines)
+template <class Amount>
+void put_amounts(MMD* entry, size_t lines, Amount amount_of)
 {
     std::string amounts;
-    for (const Line& line : lines) {
-        if (!amounts.empty()) amounts += '\xFF';
-        amounts += std::to_string(line.amount);
+    for (size_t i = 0; i < lines; ++i) {
+        if (i) amounts += '\xFF';
+        amounts += std::to_string(amount_of(i));
     }
     fdput(entry, rec::tj::amount, 0, amounts.c_str());
+}
+
+void write_lines(MMD* entry, const std::vector<TMS_line>& lines)
+{
+    put_amounts(entry, lines.size(), [&](size_t i) { return lines[i].amount; });
     for (size_t i = 0; i < lines.size(); ++i) {
         const u16 n = u16(i + 1);
         const GL& a = lines[i].account;
@@ -168,7 +168,7 @@ MMD* entry_to_write(u16 dbcur, u16 file, const TMS* map)
 
 DMA trnfil(u16 dbcur, u16 file, TMS* map)
 {
-    const std::vector<Line> lines = balanced_lines(dbcur, map->lines);
+    const std::vector<TMS_line> lines = balanced_lines(dbcur, map->lines);
     Record entry(entry_to_write(dbcur, file, map));
     map->previous = nullptr;
     if (!entry) return refuse();
@@ -216,13 +216,8 @@ DMA trnreverse(u16 dbcur, MMD* entry)
     Record reversal(rcalc(dbcur, entry->MMD_RCD->RCD_fl));
     if (!reversal) return refuse();
     rccpy(entry, reversal);
-    std::string amounts;
-    const u16 lines = fdlin(entry, rec::tj::amount);
-    for (u16 line = 1; line <= lines; ++line) {
-        if (line > 1) amounts += '\xFF';
-        amounts += std::to_string(-s8btd(fdget(entry, rec::tj::amount, line)));
-    }
-    fdput(reversal, rec::tj::amount, 0, amounts.c_str());
+    put_amounts(reversal, fdlin(entry, rec::tj::amount),
+                [&](size_t i) { return -s8btd(fdget(entry, rec::tj::amount, u16(i + 1))); });
     set_flags(reversal, reversing_flags);
     const DMA address = rcwrt(dbcur, reversal);
     return address ? address : refuse();
