@@ -121,6 +121,9 @@ GL company_account(MMD* company, int line);
 std::string account_text(const GL& account);
 
 i64 share(i64 part, i64 factor, i64 divisor);  // part x factor / divisor, rounded; divisor 0: 0
+// Quantities and unit prices have 4 implied decimals, amounts 2.
+inline i64 price_of_one(i64 amount, i64 quantity) { return share(amount, 1000000, quantity); }
+inline i64 price_of_all(i64 price, i64 quantity) { return share(price, quantity, 1000000); }
 i64 cents_at(u16 prompt, u16 line);
 void put_cents(u16 prompt, u16 line, i64 amount, ctext zero = "");
 

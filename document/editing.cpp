@@ -9,21 +9,16 @@ bool is_edit(const PWS* pws)
     return pws->G_lastkey != KEY_RUN && pws->G_lastkey != KEY_PRINT && pws->G_lastkey != KEY_TO_FILE;
 }
 
-void tell_locked(ctext user)
+static void tell_held(ctext user, const char* consequence)
 {
     uchar text[200];
     text[0] = 0;
-    cpcat(199, text, "User ", user, " has this record locked. Try editing later.", nullptr);
+    cpcat(199, text, "User ", user, " has this record locked. ", consequence, nullptr);
     message(MSGF_TIMED, text);
 }
 
-void tell_not_filed(ctext user)
-{
-    uchar text[200];
-    text[0] = 0;
-    cpcat(199, text, "User ", user, " has this record locked. Nothing was filed.", nullptr);
-    message(MSGF_TIMED, text);
-}
+void tell_locked(ctext user) { tell_held(user, "Try editing later."); }
+void tell_not_filed(ctext user) { tell_held(user, "Nothing was filed."); }
 
 void tell_deleted() { message(MSGF_TIMED, "This record has been deleted by another user."); }
 

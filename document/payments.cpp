@@ -109,8 +109,6 @@ void keep_worth(const Posting& m, u16 prompt_number, u16 line)
 
 // ---- The money of a line
 
-constexpr i64 whole = 1000000;  // 100 %
-
 void LineMoney::put(u16 prompt_number, i64 amount)
 {
     put_cents(prompt_number, line_, amount);
@@ -132,7 +130,7 @@ i64 LineMoney::discounted() const
 
 void LineMoney::from_percent()
 {
-    put(p_.discounts, share(cents_at(p_.percents, line_), discounted(), whole));
+    put(p_.discounts, share(cents_at(p_.percents, line_), discounted(), hundred_percent));
     put_net();
 }
 
@@ -140,7 +138,7 @@ void LineMoney::from_discount()
 {
     const i64 discount = cents_at(p_.discounts, line_);
     keep_worth(m_, p_.discounts, line_);
-    put_cents(p_.percents, line_, share(discount, whole, discounted() ? discounted() : amount()));
+    put_cents(p_.percents, line_, share(discount, hundred_percent, discounted() ? discounted() : amount()));
     put_net();
 }
 
@@ -496,7 +494,7 @@ ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& f
         listed.net = reinterpret_cast<char*>(net);
     }
     if (listed.name.empty()) listed.name = text_in(filed.document, rec::cd::name_block);
-    if (fixget<u16>(filed.document, POSTING_STATUS) & rec::doc::f_void) listed.net = "   **VOID.**";
+    if (fixget<u16>(filed.document, POSTING_STATUS) & POSTING_VOID) listed.net = "   **VOID.**";
     return listed;
 }
 

@@ -30,6 +30,7 @@ struct Invoice {
 Invoice read_invoice(u16 dbcur, DMA address);
 
 constexpr u16 most_payment_lines = 500;
+constexpr i64 hundred_percent = 1000000;
 
 // The lines of a check or receipt: prompts of their columns, and how they pay. Both kinds of document keep the same
 // slots for them.

@@ -15,6 +15,7 @@ namespace document
 {
 
 constexpr int POSTING_NUMBER = 1, POSTING_ENTRIES = 1, POSTING_STATUS = -2;
+constexpr u16 POSTING_VOID = 0x1, POSTING_REFILED = 0x4;
 
 struct posting_pmt : screen_pmt {  // prompts that all their screens have
     u16 p_VAR[10];                 // "#0" to "#9"
@@ -144,7 +145,7 @@ struct Posting {
     u16 file() const { return (KRT_get_global()->*kind.file)[dbcur]; }
     MMD* index() const { return (KRT_get_global()->*kind.index)[dbcur]; }
     u16 status() const;  // flag word of the document on file, 0 = a new one
-    bool is_void() const { return status() & 1; }
+    bool is_void() const { return status() & POSTING_VOID; }
     void release_records();
 };
 

@@ -9,7 +9,6 @@ namespace
 {
 
 constexpr u16 EVENT_FILED = 1, EVENT_DELETED = 2, EVENT_VOIDED = 8, EVENT_UNVOIDED = 128;
-constexpr u16 f_void = 1, f_refiled = 4;
 
 std::string entry_name(const Posting& m) { return std::string("TJ of ") + m.kind.file_name; }
 
@@ -43,7 +42,7 @@ bool lacks_something(Posting& m)
     if (m.is_void()) return refuse(m, pmt.p_NO, "Can't alter voided document");
     if (block.tjMMD && fixget<u16>(block.tjMMD, rec::tj::flags) & rec::tj::f_exported)
         return refuse(m, pmt.p_NO, "Transaction has been exported. You can't alter this document");
-    if (btflag(text_of(pmt.p_FL)) & f_void) return refuse(m, pmt.p_FL, "You must use F8 to void a document");
+    if (btflag(text_of(pmt.p_FL)) & POSTING_VOID) return refuse(m, pmt.p_FL, "You must use F8 to void a document");
     if (m.kind.refuses(m)) return true;
     if (!is_blank(text_of(pmt.p_NO))) return false;
     const std::string text = std::string("Blank ") + m.kind.number_word + " number is not allowed";
@@ -264,7 +263,7 @@ bool write(Posting& m, std::string& notice)
         }
         claim_number(m, notice);
         ScreenToBaseCurrency();
-        const u16 flags = u16(btflag(text_of(m.pmt.p_FL)) | m.kind.state | (existing ? f_refiled : 0));
+        const u16 flags = u16(btflag(text_of(m.pmt.p_FL)) | m.kind.state | (existing ? POSTING_REFILED : 0));
         written = (!existing || (take_back(m, Fate::refiled) && unpost(m))) && write_document(m, flags);
         FromBaseCurrency();
         if (written && existing) log_refiled(m, old_document, old_entry);
@@ -328,7 +327,7 @@ void keep_as_new(Posting& m)
     set(m.pmt.p_ATSIGN, "Add:");
     uchar number[102];
     set(m.pmt.p_NO, next_number(m.dbcur, m.kind.counter(m), number, 99));
-    set(m.pmt.p_FL, flagtb(btflag(text_of(m.pmt.p_FL)) & ~u32(f_void | f_refiled)));
+    set(m.pmt.p_FL, flagtb(btflag(text_of(m.pmt.p_FL)) & ~u32(POSTING_VOID | POSTING_REFILED)));
     block.screen_changed = 1;
     block.typed_on.set(m.pmt.p_DT);
     set_menu_text(m.kind.title);
@@ -432,7 +431,7 @@ bool make_void(Posting& m)
         if (!reversal) return false;
         rlput(document, POSTING_ENTRIES, u16(entries + line), reversal);
     }
-    fixput<u16>(document, POSTING_STATUS, u16(m.status() | f_void));
+    fixput<u16>(document, POSTING_STATUS, u16(m.status() | POSTING_VOID));
     return rcwrt(m.dbcur, document) != 0;
 }
 
@@ -442,7 +441,7 @@ bool make_unvoid(Posting& m)
     show_posting(m);  // changes that were typed but never filed don't count
     if (!m.block.locked) return false;
     ScreenToBaseCurrency();
-    const bool written = unpost(m) && write_document(m, u16(m.status() & ~f_void));
+    const bool written = unpost(m) && write_document(m, u16(m.status() & ~POSTING_VOID));
     FromBaseCurrency();
     return written;
 }

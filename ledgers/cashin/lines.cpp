@@ -14,7 +14,6 @@ using namespace document;
 namespace
 {
 
-constexpr i64 whole = 1000000;      // 100 %
 constexpr i64 tolerance = 10;       // cents that may be let go without a word of the terms
 constexpr i64 worth_asking = 1000;  // who pays less than this short of the discounted amount still gets the discount
 constexpr char unapplied[] = "Unapplied";
@@ -71,8 +70,7 @@ i64 extension(MMD* invoice, u16 line)
 {
     i64 quantity = s8btd(rshift(fdget(invoice, rec::si::shipped, line), 4));
     if (!quantity) quantity = 10000;
-    i64 amount = quantity * s8btd(fdget(invoice, rec::si::unit_price, line));
-    return s8dvr(&amount, whole);
+    return price_of_all(s8btd(fdget(invoice, rec::si::unit_price, line)), quantity);
 }
 
 // What the clerk leaves out of the discount on so much of an invoice.
@@ -270,7 +268,7 @@ void apply_money(Posting& m, const Invoice& invoice, u16 line)
         put_cents(p.p_DA, line, i64(std::round(double(amount) * rate)));
         money.from_discount();
     } else {
-        if (rate != 0) set_line(p.p_DP, line, sftobr(rate * double(whole)));
+        if (rate != 0) set_line(p.p_DP, line, sftobr(rate * double(hundred_percent)));
         money.from_amount();
     }
 }

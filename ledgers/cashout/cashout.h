@@ -23,7 +23,8 @@ struct cashout_static : document::posting_static {
 };
 
 extern const document::PostingKind checks;
-cashout_static* block();  // null until the screen has started
+constexpr document::Right vendor_holds = {2, 4};  // to pay in spite of them
+cashout_static* block();                          // null until the screen has started
 document::Posting check();
 document::Payments payments();
 

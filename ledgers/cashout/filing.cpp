@@ -15,8 +15,7 @@ void move_stock(MMD* document, u16 line, i64 net, i64 direction)
     DMA item = rlget(document, rec::cd::item, line), serial = rlget(document, rec::cd::serial, line);
     i64 quantity = s8btd(fdget(document, rec::cd::quantity, line));
     if (!item || !quantity) return;
-    i64 cost = net * 1000000;
-    s8dvr(&cost, quantity);
+    i64 cost = price_of_one(net, quantity);
     quantity *= direction;
     invmod(direction > 0 ? 0 : 2, &item, &serial, nullptr, nullptr, &quantity, nullptr, nullptr, &cost, nullptr,
            nullptr, 0);

@@ -104,8 +104,6 @@ std::string invoice_number(const Invoice& invoice)
 namespace
 {
 
-constexpr Right vendor_holds = {2, 4};
-
 std::string description_of(const Invoice& invoice)
 {
     return invoice.text(invoice.purchase ? rec::pi::description : rec::si::description);
@@ -159,7 +157,7 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line, bool listed = f
         put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
         const double rate = invoice.purchase ? terms_discount(m, invoice) : 0;
         set_line(p.p_DA, line, "");
-        set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * 1000000)));
+        set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
     }
     set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
     if (is_blank(text_of(p.p_DS, line)))

@@ -10,8 +10,6 @@ using namespace document;
 namespace
 {
 
-constexpr Right vendor_holds = {2, 4};
-
 // Who may pay a vendor on hold is asked; others are refused.
 bool pays_despite_hold(MMD* vendor)
 {

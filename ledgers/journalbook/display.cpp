@@ -39,8 +39,8 @@ void show_quantity(MMD* document, u16 line)
     const u16 column = quantity < 0 && on_screen(p.p_QO) ? p.p_QO : p.p_QU;
     if (quantity) put_cents(column, line, column == p.p_QO ? -quantity : quantity);
     if (!quantity) quantity = 10000;
-    i64 price = (cents_at(p.p_DR, line) ? cents_at(p.p_DR, line) : cents_at(p.p_CR, line)) * 1000000;
-    put_cents(p.p_UP, line, s8dvr(&price, std::abs(quantity)));
+    const i64 amount = cents_at(p.p_DR, line) ? cents_at(p.p_DR, line) : cents_at(p.p_CR, line);
+    put_cents(p.p_UP, line, price_of_one(amount, std::abs(quantity)));
 }
 
 void show_item(Posting& m, MMD* document, u16 line)

@@ -151,7 +151,7 @@ void move_stock(Posting& m)
     MMD* const document = m.block.documentMMD;
     const bool keeps_cost = text_of(p.p_UC)[0] == 'Y';
     for (u16 line = 1; line <= lines_used(); ++line) {
-        i64 quantity = quantity_at(line), cost = std::abs(amount_at(line)) * 1000000;
+        i64 quantity = quantity_at(line), cost = price_of_one(std::abs(amount_at(line)), quantity);
         uchar text[32];
         if (quantity) fdput(document, rec::gj::quantity, line, s8dtb(quantity, text, 31));
         DMA item = rlget(nullptr, p.p_IN, line), parts[3];
@@ -159,7 +159,6 @@ void move_stock(Posting& m)
         if (!quantity || !item) continue;
         rlput(document, rec::gj::item, line, item);
         for (u16 i = 0; i < 3; ++i) rlput(document, u16(rec::gj::serial + i), line, parts[i]);
-        s8dvr(&cost, quantity);
         if (keeps_cost && quantity > 0) store_cost(m, item, cost);
         invmod(0, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
     }

@@ -12,7 +12,6 @@ namespace
 {
 
 constexpr u16 most_lines = 1000;
-constexpr i64 whole = 1000000;
 
 bool follows_the_clerk() { return QuenvaleClient("DVZ"); }  // the cursor stays where he put it, items aren't priced
 
@@ -93,7 +92,7 @@ void take_side(Posting& m, u16 own, u16 other, u16 line)
     }
     set_line(other, line, "");
     const i64 quantity = quantity_at(line);
-    if (quantity) put_cents(p.p_UP, line, share(amount, whole, std::abs(quantity)));
+    if (quantity) put_cents(p.p_UP, line, price_of_one(amount, std::abs(quantity)));
     after_amount(m, line);
 }
 
@@ -101,7 +100,7 @@ void take_unit_price(Posting& m, u16 line)
 {
     const gjs_pmt& p = block()->pmt;
     const i64 quantity = quantity_at(line);
-    const i64 amount = share(cents_at(p.p_UP, line), quantity ? std::abs(quantity) : 10000, whole);
+    const i64 amount = price_of_all(cents_at(p.p_UP, line), quantity ? std::abs(quantity) : 10000);
     const bool credit = block()->gj_ic == GJ_JOBS ? quantity > 0 : quantity < 0;  // a job is charged what is issued
     const u16 own = credit ? p.p_CR : p.p_DR, other = credit ? p.p_DR : p.p_CR;
     put_cents(own, line, amount);
