@@ -31,7 +31,6 @@ struct posting_static {
     u16 plist[40], flist[40], NumPrompts;  // prompts that show fields as they stand
     u16 bad_name;
     u16 bad_account, ba_field, ba_line;  // an account that was refused, and where
-    u16 is_AR, is_AP;                    // the name is a customer, a vendor
     u16 altered;                         // filing replaces a document
     u16 savscreen, copyscreen;           // after filing: show it again, keep the values as a new one
     u16 locked;                          // "Change:"

@@ -16,6 +16,7 @@ struct cashin_static : document::posting_static {
     GL Rglcustgross;  // of the customer's lines without an invoice
     GL of_customer;   // the same, as long as the clerk typed no other
     i64 custbal;
+    u16 is_AR;            // the name is a customer
     u16 fixed_cr_amount;  // the received amount was typed: what the lines leave of it stands on the first one
 };
 

@@ -18,6 +18,7 @@ struct cashout_static : document::posting_static {
     GL glpdisc;
     GL glvendgross;    // of the next line without an invoice
     i64 vendbal;       // what the payee is owed
+    u16 is_AP;         // the payee is a vendor
     u16 check_series;  // of the bank account; 0 = accounts without one
     u16 allow_si;      // customers' documents are listed, too
 };

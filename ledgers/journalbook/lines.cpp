@@ -333,6 +333,24 @@ i64 unit_price(MMD* item, i64 quantity)
     return price ? price : s8btd(fdget(item, rec::inv::price, u16(breaks + 1)));
 }
 
+// At the item's cost, on the side where its goods come or go. A job is also billed for them.
+void price_line(Posting& m, MMD* item, const DMA (&parts)[3], u16 line)
+{
+    const gjs_pmt& p = block()->pmt;
+    i64 quantity = quantity_at(line) ? quantity_at(line) : 10000;
+    const i64 cost = unit_cost(m, item->MMD_RCD->RCD_mlDMA, parts, quantity);
+    s8dvr(&quantity, 100);
+    const i64 worth = std::abs(share(cost, quantity, 10000));
+    const bool for_job = block()->gj_ic == GJ_JOBS;
+    if (for_job) put_cents(p.p_JAM, line, share(unit_price(item, quantity), -quantity, 10000));
+    const bool debit = for_job ? quantity < 0 : quantity > 0;  // what is issued goes to the job
+    const u16 own = debit ? p.p_DR : p.p_CR, other = debit ? p.p_CR : p.p_DR;
+    put_cents(own, line, worth);
+    set_line(other, line, "");
+    put_cents(p.p_UP, line, share(worth, 10000, std::abs(quantity)));
+    if (m.pws->G_action != EXIT_DOWN) go_to(m.pws, own, line);
+}
+
 }  // namespace
 
 void inventory()
@@ -360,24 +378,7 @@ void inventory()
         amount();
         return;
     }
-    i64 quantity = quantity_at(line) ? quantity_at(line) : 10000;
-    const i64 cost = unit_cost(m, item, parts, quantity);
-    s8dvr(&quantity, 100);
-    i64 worth = share(cost, quantity, 10000);
-    if (block()->gj_ic == GJ_JOBS) {  // what is issued goes to the job
-        put_cents(p.p_JAM, line, share(unit_price(record, quantity), -quantity, 10000));
-        worth = -worth;
-        quantity = -quantity;
-    }
-    const u16 own = quantity > 0 ? p.p_DR : p.p_CR, other = quantity > 0 ? p.p_CR : p.p_DR;
-    put_cents(own, line, std::abs(worth));
-    set_line(other, line, "");
-    put_cents(p.p_UP, line, share(std::abs(worth), 10000, std::abs(quantity)));
-    if (m.pws->G_action != EXIT_DOWN) go_to(m.pws, own, line);
-    if (block()->gj_ic == GJ_JOBS) {
-        show_sums();
-        return;
-    }
+    price_line(m, record, parts, line);
     balance(m);
     show_sums();
 }
@@ -390,8 +391,6 @@ void show_name(MMD* name)
     uchar text[200] = {};
     cpcat(199, text, address.name.c_str(), ", ", address.street.c_str(), ", ", address.city.c_str(), nullptr);
     set(block()->pmt.p_POUND, text);
-    block()->is_AR = rlget(name, rec::name::customer, 0) != 0;
-    block()->is_AP = rlget(name, rec::name::vendor, 0) != 0;
 }
 
 void journalbook_name()
@@ -407,7 +406,6 @@ void journalbook_name()
         b.bad_name = bad_before;
         return;
     }
-    b.is_AR = b.is_AP = 0;
     set(b.pmt.p_POUND, "");
     if (!chosen) return;
     const Record name(rcredf(m.dbcur, chosen, gbl->namefile[m.dbcur]));
