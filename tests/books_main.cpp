@@ -43,19 +43,12 @@ static void open_company(const fs::path& file)
     set_thread_dbcur(company);
 }
 
-static DMA account(const char* number)
-{
-    uchar key[64] = {};
-    keytext(number, key, 20);
-    return ixexac(0, gbl->glix1[1], key);
-}
-
 // Open invoices of every customer and vendor, some with terms discounts.
 static void add_invoices()
 {
     static const char* const terms[] = {"NET 30", "2 % 10 NET 30", "1 % 20 NET 45"};
-    const DMA receivable = account("1200"), payable = account("2000"), income = account("4000"),
-              expense = account("6000");
+    const DMA receivable = account_numbered("1200"), payable = account_numbered("2000"),
+              income = account_numbered("4000"), expense = account_numbered("6000");
     u32 number = 0;
     for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name)) {
         const Record who(rcred(0, name));
@@ -92,7 +85,8 @@ static void add_invoices()
 // Goods put by, some with a deposit: the invoice waits outside the books, the deposit stands on the layaway account.
 static void add_layaways()
 {
-    const DMA receivable = account("1200"), layaway = account("2110"), income = account("4000"), cash = account("1000");
+    const DMA receivable = account_numbered("1200"), layaway = account_numbered("2110"),
+              income = account_numbered("4000"), cash = account_numbered("1000");
     u32 number = 0;
     for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name)) {
         if (!rlget(Record(rcred(0, name)), rec::name::customer, 1)) continue;

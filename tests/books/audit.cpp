@@ -26,10 +26,16 @@ static void each(u16 file, Use use)
     }
 }
 
-static std::string line_of(MMD* record, int field, u16 line = 1)
+std::string line_of(MMD* record, int field, u16 line) { return std::string(ctext(fdget(record, field, line)).line()); }
+
+DMA account_numbered(const char* number)
 {
-    return std::string(ctext(fdget(record, field, line)).line());
+    uchar key[64] = {};
+    keytext(number, key, 20);
+    const u16 company = get_thread_dbcur();
+    return ixexac(company, gbl->glix1[company], key);
 }
+
 static i64 amount_named(MMD* document, MMD* entry, int field, u16 line = 1)
 {
     const i16 number = sbtos(fdget(document, field, line));

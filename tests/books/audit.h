@@ -13,6 +13,8 @@ struct Balances {
     bool operator==(const Balances&) const = default;
 };
 Balances read_balances();
+std::string line_of(MMD* record, int field, u16 line = 1);
+DMA account_numbered(const char* number);
 std::string unlike(const char* what, const std::map<DMA, i64>& found, const std::map<DMA, i64>& wanted);
 
 // Money that live checks and receipts have paid on each invoice, signed as the invoice's own total.

@@ -114,7 +114,7 @@ std::string posted(const Clerk& at, const std::string& number, u16 which = 1)
         uchar name[101];
         trnaccount(entry, line, &account, name, 100, nullptr, 0);
         text += (line > 1 ? " " : "") + std::string(reinterpret_cast<char*>(name)) + ":" +
-                std::string(ctext(fdget(entry, rec::tj::amount, line)).line());
+                line_of(entry, rec::tj::amount, line);
     }
     return text;
 }

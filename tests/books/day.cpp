@@ -1,11 +1,11 @@
 #include "day.h"
 #include "accounting.h"
-#include "rec/gl.h"
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/cr.h"
 #include "rec/doc.h"
 #include "rec/gj.h"
+#include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
@@ -20,8 +20,6 @@ static constexpr struct {
              {"journalbook", "IC", "journalbook_name", nullptr, nullptr},
              {"journalbook", "INVJOB", "journalbook_name", nullptr, nullptr}};
 constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4;
-
-static std::string line_of(MMD* record, int field) { return std::string(ctext(fdget(record, field, 1)).line()); }
 
 Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_balances())
 {
@@ -48,13 +46,8 @@ Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_ba
             if (!(status & rec::doc::f_void) && layaway == (trade == Trade::layaways))
                 invoices_[desk][at] = line_of(invoice, number);
         }
-    const auto account = [&](const char* number) {
-        uchar key[64] = {};
-        keytext(number, key, 20);
-        return ixexac(company, gbl->glix1[company], key);
-    };
-    work_in_process_ = account("1350");
-    layaway_ = account("2110");
+    work_in_process_ = account_numbered("1350");
+    layaway_ = account_numbered("2110");
     krt_end_read();
 }
 
