@@ -1,5 +1,5 @@
 // A posting document on its screen: empty, as it stands on file, and held for change.
-#include "posting.h"
+#include "posting_writing.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
@@ -160,9 +160,7 @@ static bool hold(Posting& m)
     if (!document) return false;
     m.release_records();
     block.documentMMD = document;
-    block.tjMMD = rcredlf(m.dbcur, rlget(document, POSTING_ENTRIES, 1), gbl->tjfile[m.dbcur]);
-    if (block.tjMMD || !krt_locked_by()[0]) return true;
-    tell_locked(krt_locked_by());
+    if (hold_entry(m, 1, block.tjMMD)) return true;
     m.release_records();
     return false;
 }
