@@ -35,13 +35,19 @@ RECT whole_client(const Window& w)
     return {0, 0, c.right - c.left, c.bottom - c.top};
 }
 
-// Windows keep a piece of their caption in reach when the frame becomes smaller.
-void keep_in_reach(Window& parent)
+// When the frame becomes smaller, a window that stood whole in the room moves back into it as far as it fits;
+// others keep a piece of their caption in reach.
+void keep_in_reach(Window& parent, const RECT& before)
 {
     const RECT room = is_empty(parent.room) ? whole_client(parent) : parent.room;
     for (const WindowRef& child : parent.children) {
         if (!child->has(WS_CAPTION)) continue;
         RECT& place = child->maximised ? child->normal : child->outer;  // where it will return to
+        const bool whole = place.left >= before.left && place.top >= before.top && place.right <= before.right &&
+                           place.bottom <= before.bottom;
+        if (whole)
+            place = moved(place, std::max(std::min(0, room.right - place.right), std::min(0, room.left - place.left)),
+                          std::max(std::min(0, room.bottom - place.bottom), std::min(0, room.top - place.top)));
         const i32 dx = std::min(0, room.right - 80 - place.left);
         const i32 dy = std::min(0, room.bottom - caption_depth - place.top);
         place = moved(place, dx, std::max(dy, room.top - place.top));
@@ -113,7 +119,7 @@ void set_outer(const WindowRef& w, RECT outer)
         std::vector<WindowRef> full;
         {
             Tree held(tree);
-            keep_in_reach(*w);
+            keep_in_reach(*w, was);
             for (const WindowRef& child : w->children)
                 if (child->maximised) full.push_back(child);
         }
@@ -326,8 +332,9 @@ void pf_window_room(HWND handle, const RECT* room)
     std::vector<WindowRef> full;
     {
         Tree held(tree);
+        const RECT before = is_empty(w->room) ? whole_client(*w) : w->room;
         w->room = *room;
-        keep_in_reach(*w);
+        keep_in_reach(*w, before);
         for (const WindowRef& child : w->children)
             if (child->maximised) full.push_back(child);
     }

@@ -185,6 +185,20 @@ TEST_F(Windows, CaptionMovesMaximisesAndCloses)
     pf_window_room(frame, &all);
 }
 
+TEST_F(Windows, AFrameThatShrinksKeepsWholeWindowsWhole)
+{
+    const RECT room{200, 0, 1000, 700}, small{200, 0, 800, 600}, all{};
+    pf_window_room(frame, &room);
+    const HWND fits = window({500, 250, 1000, 700}), wide = window({300, 20, 1000, 300}),
+               partly = window({700, 20, 1100, 300});
+    pf_window_room(frame, &small);
+    const auto left_and_top = [](HWND w) { return std::pair(pf::window(w)->outer.left, pf::window(w)->outer.top); };
+    EXPECT_EQ(left_and_top(fits), std::pair(300, 150));
+    EXPECT_EQ(left_and_top(wide), std::pair(200, 20));
+    EXPECT_EQ(left_and_top(partly), std::pair(700, 20));
+    pf_window_room(frame, &all);
+}
+
 TEST_F(Windows, SentMessagesAreAnsweredAcrossThreadsAndGoneWindowsRecognised)
 {
     const HWND one = window({0, 0, 50, 50}, 1);

@@ -37,10 +37,12 @@ RECT room()
     return area;
 }
 
-// Each new window a little lower and further right than the last, as far as there is room.
+// Each new window a little lower and further right than the last, as far as there is room. The first place is taken
+// again as soon as no screen is open.
 RECT next_place(i32 width, i32 depth)
 {
     constexpr i32 step = 28;
+    if (screens.empty()) placed = 0;
     const RECT area = room();
     const i32 across = std::max(0, area.right - area.left - width), down = std::max(0, area.bottom - area.top - depth);
     const i32 steps = std::min(across, down) / step;
