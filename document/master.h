@@ -17,7 +17,6 @@ struct master_pmt : screen_pmt {  // prompts that all three screens have
 // The block that the static blocks of the three programs begin with.
 struct master_static {
     DMA recordDMA, nameDMA;  // the role, and the name that has it
-    DMA lastnameDMA;
     MMD *recordMMD, *nameMMD;
     u16 plist[100], flist[100];  // prompts that show fields as they stand: of the name first, then of the role
     u16 NumPrompts, NumNamePrompts;

@@ -32,7 +32,6 @@ public:
     i64 cents(const char* label, u16 line) const;
     DMA link(const char* label, u16 line, u16 behind = 0) const;
     document::posting_static& block() const;
-    bool shows_document() const { return block().documentMMD != nullptr; }
     PWS* workspace() const { return pws_; }
     MMD* index() const;  // of its documents, by number
 

@@ -1,0 +1,327 @@
+// Typing what a check or receipt pays: the money of its lines, and what is open of the invoices on them.
+#include <unordered_map>
+#include "payments.h"
+#include "rec/cd.h"
+#include "rec/doc.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+namespace document
+{
+
+// ---- Other currencies
+
+constexpr i64 worth_scale = 1000000;
+
+static bool is_foreign() { return krt_pws()->G_6control & GC6_FOREIGN_CURRENCY; }
+
+i64 worth_of(u16 prompt_number, u16 line)
+{
+    if (!is_foreign() || !cents_at(prompt_number, line)) return cents_at(prompt_number, line);
+    i64 worth = s8btd(text_of(u16(prompt_number + 1), line));
+    return s8dvr(&worth, worth_scale);
+}
+
+i64 shown_for(const Posting& m, i64 worth)
+{
+    ExchangeCurrency(m.dbcur, 0, "", &worth, nullptr, 0);
+    return worth;
+}
+
+void put_worth(const Posting& m, u16 prompt_number, u16 line, i64 worth)
+{
+    put_cents(prompt_number, line, worth);
+    StoreBasePromptThenExchange(m.dbcur, 0, prompt_number, line);
+}
+
+void set_worth(u16 prompt_number, u16 line, i64 worth)
+{
+    if (is_foreign()) put_cents(u16(prompt_number + 1), line, worth * worth_scale);
+}
+
+void keep_worth(const Posting& m, u16 prompt_number, u16 line)
+{
+    const i64 worth = worth_of(prompt_number, line);
+    if (!worth || shown_for(m, worth) != cents_at(prompt_number, line))
+        StoreBasePrompt(m.dbcur, 0, prompt_number, line);
+}
+
+// ---- The money of a line
+
+void LineMoney::put(u16 prompt_number, i64 amount)
+{
+    put_cents(prompt_number, line_, amount);
+    keep_worth(m_, prompt_number, line_);
+}
+
+void LineMoney::put_net(const char* zero)
+{
+    put_cents(p_.nets, line_, amount() - cents_at(p_.discounts, line_), zero);
+    set_worth(p_.nets, line_, worth_of(p_.amounts, line_) - worth_of(p_.discounts, line_));
+}
+
+// A part payment may be less than what is exempt; then there is nothing to discount.
+i64 LineMoney::discounted() const
+{
+    const i64 rest = amount() - exempt_;
+    return (rest < 0) == (amount() < 0) ? rest : 0;
+}
+
+void LineMoney::from_percent()
+{
+    put(p_.discounts, share(cents_at(p_.percents, line_), discounted(), hundred_percent));
+    put_net();
+}
+
+void LineMoney::from_discount()
+{
+    const i64 discount = cents_at(p_.discounts, line_);
+    keep_worth(m_, p_.discounts, line_);
+    put_cents(p_.percents, line_, share(discount, hundred_percent, discounted() ? discounted() : amount()));
+    put_net();
+}
+
+void LineMoney::from_net()
+{
+    const i64 net = cents_at(p_.nets, line_);
+    keep_worth(m_, p_.nets, line_);
+    if (!amount()) {
+        put(p_.amounts, net);
+        return;
+    }
+    put(p_.discounts, amount() - net);
+    from_discount();
+}
+
+void LineMoney::from_amount()
+{
+    keep_worth(m_, p_.amounts, line_);
+    if (cents_at(p_.percents, line_))
+        from_percent();
+    else if (cents_at(p_.discounts, line_))
+        from_discount();
+    else
+        put_net(*text_of(p_.amounts, line_) ? "0" : "");
+}
+
+// ---- What is open
+
+namespace
+{
+
+// What the lines on the screen leave of each document, beside what the lines on file took.
+class LineEffects
+{
+public:
+    LineEffects(const Posting& m, const Payments& p)
+    {
+        for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+            if (const DMA paid = rlget(nullptr, p.documents, line)) cents_[paid] -= worth_of(p.amounts, line);
+        const Filed filed{m.block.documentMMD, m.block.tjMMD};
+        for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
+            if (const DMA paid = rlget(filed.document, rec::cd::document, line))
+                cents_[paid] += p.sign() * posted_amount(filed, rec::cd::line, line);
+    }
+    i64 on(DMA document) const
+    {
+        const auto found = cents_.find(document);
+        return found == cents_.end() ? 0 : found->second;
+    }
+
+private:
+    std::unordered_map<DMA, i64> cents_;
+};
+
+i64 open_amount(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+{
+    return p.due(invoice, invoice.total() - invoice.paid()) + lines.on(invoice.address());
+}
+
+}  // namespace
+
+i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice)
+{
+    return open_amount(p, LineEffects(m, p), invoice);
+}
+
+void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other)
+{
+    if (rlget(nullptr, p.accounts, line)) return;
+    GL account = invoice ? invoice.account() : other;
+    if (invoice && invoice.is_layaway()) account = p.layaway_account;
+    if (!account.gl) account = other;
+    put_account(p.accounts, line, account, account_text(account).c_str());
+}
+
+static bool is_on_lines(const Payments& p, DMA document)
+{
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+        if (rlget(nullptr, p.documents, line) == document) return true;
+    return false;
+}
+
+bool goes_on(const PWS* pws) { return pws->G_action <= EXIT_NEXT && pws->G_action != EXIT_UP; }
+
+// A number that was typed counts however its prompt is left, also by a click or F10: else it would stand there and pay
+// nothing.
+static bool enters_invoice(const PWS* pws)
+{
+    switch (pws->G_action) {
+        case EXIT_ESC:
+        case EXIT_SPLIT_LINE:
+        case EXIT_HELP:
+        case EXIT_JOIN_LINE:
+        case EXIT_COPY_ROW:
+        case EXIT_COPY_LINE:
+        case EXIT_SEARCH:
+            return false;
+        default:
+            return goes_on(pws) || (pws->G_control & GC_CHANGED && !leads_elsewhere(pws));
+    }
+}
+
+bool refuse_line(Posting& m, const Payments& p, u16 line)
+{
+    if (line <= most_payment_lines) return false;
+    message(p.told_beyond_last_line.flags, p.told_beyond_last_line.text);
+    clear_line(p.run, line);
+    go_to(m.pws, m.pws->G_prompt, u16(line - 1));
+    return true;
+}
+
+u16 place_memos(Posting& m, const Payments& p, const Invoice& invoice, u16 line,
+                bool (*place)(Posting&, const Invoice&, u16 line))
+{
+    if (invoice.is_memo()) return line;
+    const u16 memos = u16(invoice.memos());
+    for (u16 i = 1; i <= rllin(invoice.record, memos) && !rlget(nullptr, p.documents, u16(line + 1)); ++i) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
+        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(p, memo.address())) continue;
+        if (refuse_line(m, p, u16(line + 1))) break;
+        make_room(p.run, u16(line + 1));
+        if (!place(m, memo, u16(line + 1))) break;
+        ++line;
+    }
+    return line;
+}
+
+void enter_invoices(Posting& m, const Payments& p, const InvoiceEntry& entry)
+{
+    const u16 line = m.pws->G_fldlin;
+    if (m.pws->G_action == EXIT_DELETE_LINE) {
+        entry.drop_line(m, line);
+        return;
+    }
+    const bool wants_list = m.pws->G_action == EXIT_CHAR && m.pws->G_lastkey == KEY_STAR;
+    if (!wants_list && !enters_invoice(m.pws)) return;
+    if (wants_list ? !begin_change(m) : change_refused(m)) return;
+    if (refuse_line(m, p, line)) return;
+    uchar typed[32];
+    rmvwhite(cpn(m.pws->G_kout, typed, 29));
+    if (wants_list || cmpb(typed, "*") == 0)
+        entry.pick(m, line);
+    else if (!typed[0])
+        entry.pay_on_account(m, line);
+    else
+        entry.enter(m, reinterpret_cast<char*>(typed), line);
+}
+
+double terms_discount(const Posting& m, const Invoice& invoice)
+{
+    uchar text[101], date[10];
+    term_struct terms;
+    cpn(invoice.text(invoice.purchase ? rec::pi::terms : rec::si::terms).c_str(), text, 100);
+    if (!text[0]) termtb(fixget<u32>(invoice.record, rec::pi::terms_code), text);
+    cvterms(0, text, &terms, nullptr, 0);
+    double rate = 0;
+    calc_discount(&terms, stodt2000(fixget<u16>(invoice.entry, rec::tj::date), date), text_of(m.pmt.p_DT), &rate);
+    return rate;
+}
+
+// ---- The list
+
+namespace
+{
+
+class OpenList
+{
+public:
+    OpenList(Posting& m, const Payments& p, OpenDocuments& wanted)
+        : m_(m),
+          p_(p),
+          wanted_(wanted),
+          lines_(m, p),
+          list_(m.pws, {{"Date", COL_DATE, 70},
+                        {"Invoice", COL_TEXT, 120},
+                        {"Description", COL_TEXT, 250},
+                        {"Balance", COL_MONEY, 120}})
+    {
+    }
+
+    DMA choice()
+    {
+        for (const u16 kind : wanted_.kinds) walk(kind);
+        return wanted_.listed ? list_.choice() : 0;
+    }
+
+private:
+    void walk(u16 kind)
+    {
+        MMD* const index = gbl->tjix3[m_.dbcur];
+        uchar key[64] = {};
+        std::memcpy(key, &kind, 2);
+        std::memcpy(key + 2, &wanted_.name, 8);
+        uchar wanted[10];
+        std::memcpy(wanted, key, sizeof wanted);
+        reset_ctrlc();
+        for (DMA entry = ixstep(m_.dbcur, index, key, 0); entry && std::memcmp(key, wanted, sizeof wanted) == 0;
+             entry = ixstep(m_.dbcur, index, key, 1)) {
+            if (list_.user_is_done() || ctrlc()) return;
+            u16 flags;
+            std::memcpy(&flags, key + 12, 2);
+            if (flags & (TJ_PAID | TJ_SECOND)) continue;
+            const Record record(rcredf(m_.dbcur, entry, gbl->tjfile[m_.dbcur]));
+            if (record) offer(rlget(record, rec::tj::document, 0));
+        }
+    }
+
+    void offer(DMA address)
+    {
+        const Invoice invoice = read_invoice(m_.dbcur, address);
+        if (!invoice || invoice.is_void()) return;
+        if (!wanted_.memos_first) add(invoice);
+        for (u16 line = 1; !invoice.is_memo() && line <= rllin(invoice.record, u16(invoice.memos())); ++line) {
+            const Invoice memo = read_invoice(m_.dbcur, rlget(invoice.record, u16(invoice.memos()), line));
+            if (memo && !memo.is_void()) add(memo);
+        }
+        if (wanted_.memos_first) add(invoice);
+    }
+
+    void add(const Invoice& invoice)
+    {
+        const i64 open = open_amount(p_, lines_, invoice);
+        if (!open || list_.lists(invoice.address())) return;
+        uchar balance[40], cents[32];
+        s8dtb(open, cents, 31);
+        list_.add(invoice.address(),
+                  {short_date(wanted_.date(invoice)).c_str(), wanted_.number(invoice).c_str(),
+                   wanted_.description(invoice).c_str(), using_(39, wanted_.balance_mask, balance, cents, nullptr)});
+        ++wanted_.listed;
+    }
+
+    Posting& m_;
+    const Payments& p_;
+    OpenDocuments& wanted_;
+    const LineEffects lines_;
+    PickList list_;
+};
+
+}  // namespace
+
+DMA pick_open_document(Posting& m, const Payments& p, OpenDocuments& wanted)
+{
+    wanted.listed = 0;
+    return OpenList(m, p, wanted).choice();
+}
+
+}  // namespace document
