@@ -51,6 +51,22 @@ i32 KeyTest::name(DMA link)
     return result > 0 && record ? text(fdget(record, rec::name::search_names, 1), 1) : result;
 }
 
+bool resolve_number(SRH& sr, u16 dbcur, std::initializer_list<MMD*> indexes)
+{
+    sr.ck_addsize = 0;
+    if (sr.key_mod != KEY_EQUAL && sr.key_mod != KEY_NOT_EQUAL) return true;  // a range or a pattern of numbers
+    for (MMD* index : indexes) {
+        uchar key[64] = {};
+        cpn(sr.ck_ptr, key, 20);
+        const DMA found = ixexac(dbcur, index, key);
+        if (!found) continue;
+        std::memcpy(sr.ck_key, &found, sizeof found);
+        sr.ck_addsize = sizeof found;
+        return true;
+    }
+    return false;
+}
+
 void start_search(SRH& sr, const screen_pmt& prompts, uchar (&header)[100])
 {
     fremod(sr.keyid);

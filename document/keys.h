@@ -37,6 +37,9 @@ private:
     u16 dbcur_;
 };
 
+// A number that was typed as a key becomes the address of its record. False: none of the indexes has it.
+bool resolve_number(SRH& sr, u16 dbcur, std::initializer_list<MMD*> indexes);
+
 struct UserFields {  // "#0" to "#9"
     u16 prompt;      // number of "#0"
     int field;

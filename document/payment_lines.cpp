@@ -22,6 +22,20 @@ i64 worth_of(u16 prompt_number, u16 line)
     return s8dvr(&worth, worth_scale);
 }
 
+i64 total_of(u16 prompt_number)
+{
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, prompt_number); ++line) total += cents_at(prompt_number, line);
+    return total;
+}
+
+i64 worth_of_all(u16 prompt_number)
+{
+    i64 worth = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, prompt_number); ++line) worth += worth_of(prompt_number, line);
+    return worth;
+}
+
 i64 shown_for(const Posting& m, i64 worth)
 {
     ExchangeCurrency(m.dbcur, 0, "", &worth, nullptr, 0);

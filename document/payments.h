@@ -54,6 +54,8 @@ struct Payments {
 // ---- Other currencies. Invoices and the journal are kept in the company's own; behind each amount of a screen in
 // another one stands what it is worth there, to the cent.
 i64 worth_of(u16 prompt, u16 line);
+i64 total_of(u16 prompt);  // all lines, as shown
+i64 worth_of_all(u16 prompt);
 i64 shown_for(const Posting& m, i64 worth);
 void put_worth(const Posting& m, u16 prompt, u16 line, i64 worth);  // and shows it in the currency of the screen
 void set_worth(u16 prompt, u16 line, i64 worth);                    // what is shown stays

@@ -31,9 +31,7 @@ void show_own(Posting& m)
     if (!filed.entry) return;
     show_customer(show_posted_name(m, filed));
     show_payments(payments(), filed);
-    i64 total = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p.p_NA); ++line) total += cents_at(p.p_NA, line);
-    put_cents(p.p_RT, 0, total, "0");
+    put_cents(p.p_RT, 0, total_of(p.p_NA), "0");
     put_cents(p.p_RA, 0, posted_amount(filed, rec::cr::cash_line, 1), "0");
     for (u16 line = 1; line <= fdlin(filed.document, rec::cr::disc_line); ++line) {
         const i16 number = sbtos(fdget(filed.document, rec::cr::disc_line, line));

@@ -35,20 +35,6 @@ bool draws_on_first(const Posting& m, const crs_pmt& p)
     return account && fixget<u32>(account, rec::gl::type) & (rec::gl::f_receivable | rec::gl::f_prepayment);
 }
 
-i64 total_of(u16 prompt_number)
-{
-    i64 total = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, prompt_number); ++line) total += cents_at(prompt_number, line);
-    return total;
-}
-
-i64 worth_of_all(u16 prompt_number)
-{
-    i64 worth = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, prompt_number); ++line) worth += worth_of(prompt_number, line);
-    return worth;
-}
-
 // The received amount less what the other lines have paid on documents.
 i64 money_left(const crs_pmt& p, u16 except)
 {

@@ -39,16 +39,7 @@ static u16 links_behind(const Posting& m)
 static void resolve_key(Posting& m, u16 prompt_number)
 {
     SRH& sr = m.block.sr;
-    if (prompt_number != block()->pmt.p_SI) return;
-    sr.ck_addsize = 0;
-    if (sr.key_mod != KEY_EQUAL && sr.key_mod != KEY_NOT_EQUAL) return;
-    uchar key[64] = {};
-    cpn(sr.ck_ptr, key, 20);
-    if (const DMA invoice = ixexac(m.dbcur, gbl->siix1[m.dbcur], key)) {
-        std::memcpy(sr.ck_key, &invoice, sizeof invoice);
-        sr.ck_addsize = sizeof invoice;
-        return;
-    }
+    if (prompt_number != block()->pmt.p_SI || resolve_number(sr, m.dbcur, {gbl->siix1[m.dbcur]})) return;
     sr.key_mod |= KEY_PATTERN;  // not on file: invoices that begin so
     sr.ck_ptr[lenstr(sr.ck_ptr) + 1] = 0;
     sr.ck_ptr[lenstr(sr.ck_ptr)] = '*';

@@ -64,12 +64,8 @@ void compute_line(Posting& m, u16 prompt_number, u16 line)
 void show_totals()
 {
     const cds_pmt& p = block()->pmt;
-    i64 total = 0, worth = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p.p_NA); ++line) {
-        total += cents_at(p.p_NA, line);
-        worth += worth_of(p.p_NA, line);
-    }
-    put_cents(p.p_CA, 0, total, "0");
+    const i64 worth = worth_of_all(p.p_NA);
+    put_cents(p.p_CA, 0, total_of(p.p_NA), "0");
     set_worth(p.p_CA, 0, worth);
     uchar text[32];
     set(p.p_CT, numtowords(decimal(s8dtb(worth, text, 31), 2)));

@@ -55,19 +55,8 @@ static bool is_final(Posting& m)
 
 static void resolve_key(Posting& m, u16 prompt_number)
 {
-    SRH& sr = m.block.sr;
     if (prompt_number != block()->pmt.p_PI) return;
-    sr.ck_addsize = 0;
-    if (sr.key_mod != KEY_EQUAL && sr.key_mod != KEY_NOT_EQUAL) return;
-    for (MMD* index : {gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]}) {
-        uchar key[64] = {};
-        cpn(sr.ck_ptr, key, 20);
-        const DMA invoice = ixexac(m.dbcur, index, key);
-        if (!invoice) continue;
-        std::memcpy(sr.ck_key, &invoice, sizeof invoice);
-        sr.ck_addsize = sizeof invoice;
-        return;
-    }
+    resolve_number(m.block.sr, m.dbcur, {gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]});
 }
 
 static i32 search_own(Posting& m, const Filed& filed, u16) { return match_nets(m, payments(), filed); }
