@@ -112,12 +112,12 @@ void store_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
 void show_account(MMD* record, u16 relation, u16 prompt);
 void store_account(MMD* record, u16 relation, u16 prompt);
 
-bool lacks_item(u16 prompt, u16 line);  // a text that named none: its goods would not move
+bool lacks_link(u16 prompt, u16 line);  // a text that named nothing on file: no goods would move, nothing be paid
 GL account_at(u16 prompt, u16 line);    // a part counts only while the one before it is set
 void put_account(u16 prompt, u16 line, const GL& account);
 void put_account(u16 prompt, u16 line, const GL& account, ctext text);
-// Of the company's record: account and profit centre 1.
-GL company_account(MMD* company, int line);
+void set_account(u16 prompt, u16 line, const GL& account);  // and its text
+GL company_account(MMD* company, int line);                 // of its defaults: account and profit centre 1
 std::string account_text(const GL& account);
 
 i64 share(i64 part, i64 factor, i64 divisor);  // part x factor / divisor, rounded; divisor 0: 0

@@ -164,7 +164,7 @@ void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL&
     GL account = invoice ? invoice.account() : other;
     if (invoice && invoice.is_layaway()) account = p.layaway_account;
     if (!account.gl) account = other;
-    put_account(p.accounts, line, account, account_text(account).c_str());
+    set_account(p.accounts, line, account);
 }
 
 static bool is_on_lines(const Payments& p, DMA document)

@@ -167,7 +167,7 @@ bool lacks_name(const Posting& m, const Payments& p, u16 address)
 bool lacks_account(Posting& m, const Payments& p)
 {
     for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
-        if (lacks_item(p.documents, line)) return refuse(m, p.documents, "Invoice not found", line);
+        if (lacks_link(p.documents, line)) return refuse(m, p.documents, "Invoice not found", line);
         if (cents_at(p.amounts, line) && !rlget(nullptr, p.accounts, line))
             return refuse(m, p.accounts, "Account error", line);
     }

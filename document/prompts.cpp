@@ -66,7 +66,7 @@ void store_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
         if (on_screen(prompts[i])) fdput(record, fields[i], 0, fdget(nullptr, prompts[i], 0));
 }
 
-bool lacks_item(u16 prompt_number, u16 line)
+bool lacks_link(u16 prompt_number, u16 line)
 {
     return on_screen(prompt_number) && !is_blank(text_of(prompt_number, line)) && !rlget(nullptr, prompt_number, line);
 }
@@ -93,6 +93,11 @@ void put_account(u16 prompt_number, u16 line, const GL& account, ctext text)
 {
     set_line(prompt_number, line, text);
     put_account(prompt_number, line, account);
+}
+
+void set_account(u16 prompt_number, u16 line, const GL& account)
+{
+    put_account(prompt_number, line, account, account_text(account).c_str());
 }
 
 GL company_account(MMD* company, int line)

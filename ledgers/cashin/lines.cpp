@@ -121,7 +121,7 @@ void update_unapplied_line(Posting& m, bool at_filing)
     if (!is_unapplied_line(p) && !draws_on_first(m, p)) {
         open_line(p.lines(), 1);
         set_line(p.p_DS, 1, unapplied);
-        put_account(p.p_IA, 1, b.Rglcustgross, account_text(b.Rglcustgross).c_str());
+        set_account(p.p_IA, 1, b.Rglcustgross);
         move_cursor(m, 1);
     }
     const i64 left = cents_at(p.p_NA, 1) + missing, discount = cents_at(p.p_DA, 1);

@@ -36,7 +36,7 @@ void move_lines(const GL& from, const GL& to)
     const crs_pmt& p = block()->pmt;
     for (u16 line = 1; line <= line_count(p.lines()); ++line)
         if (!rlget(nullptr, p.p_SI, line) && from.gl && rlget(nullptr, p.p_IA, line) == from.gl)
-            put_account(p.p_IA, line, to, account_text(to).c_str());
+            set_account(p.p_IA, line, to);
 }
 
 }  // namespace

@@ -24,7 +24,7 @@ static void put_defaults(Posting&)
     b.Rglcustgross = b.of_customer = b.Rglinc;
     b.custbal = 0;
     b.is_AR = b.fixed_cr_amount = 0;
-    put_account(b.pmt.p_CC, 0, b.glcash, account_text(b.glcash).c_str());
+    set_account(b.pmt.p_CC, 0, b.glcash);
 }
 
 static std::string described_by(const Posting&) { return std::string(ctext(text_of(block()->pmt.p_OO)).line()); }

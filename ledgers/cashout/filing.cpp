@@ -55,7 +55,7 @@ bool refuses(Posting& m)
         return true;
     }
     for (u16 line = 1; line <= fdlin(nullptr, p.p_IN); ++line)
-        if (lacks_item(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
+        if (lacks_link(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
     show_totals();
     if (lacks_account(m, payments())) return true;
     if (cents_at(p.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway"))

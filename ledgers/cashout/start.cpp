@@ -31,7 +31,7 @@ static void put_defaults(Posting&)
     cashout_static& b = *block();
     b.recurDMA = 0;
     take_vendor(b, nullptr);
-    put_account(b.pmt.p_CC, 0, b.glcash, account_text(b.glcash).c_str());
+    set_account(b.pmt.p_CC, 0, b.glcash);
     find_check_series();
 }
 

@@ -27,7 +27,7 @@ bool refuses_lines(Posting& m)
     for (u16 line = 1; line <= lines_used(); ++line) {
         const bool job_missing = block()->gj_ic == GJ_JOBS && rlget(nullptr, p.p_IN, line) &&
                                  !rlget(nullptr, u16(p.p_AC + job_behind_account), line);
-        if (lacks_item(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
+        if (lacks_link(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
         if (job_missing) return refuse(m, p.p_AC, "Job must be specified", line);
         if (!amount_at(line)) continue;
         difference += amount_at(line);

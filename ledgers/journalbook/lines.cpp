@@ -307,7 +307,7 @@ void take_stock_account(Posting& m, MMD* item, u16 line)
     if (!account.gl) account.gl = company.gl;
     if (!account.pc1) account.pc1 = company.pc1;
     account.job = account_at(block()->pmt.p_AC, line).job;
-    put_account(block()->pmt.p_AC, line, account, account_text(account).c_str());
+    set_account(block()->pmt.p_AC, line, account);
 }
 
 i64 unit_cost(Posting& m, DMA item, const DMA (&parts)[3], i64 quantity)
