@@ -1,6 +1,5 @@
 // A name and its role on the screen, and back into the records.
 #include "master.h"
-#include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/one.h"
 

@@ -1,6 +1,5 @@
 // A posting document on its screen: empty, as it stands on file, and held for change.
 #include "posting_writing.h"
-#include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/one.h"

@@ -1,6 +1,5 @@
 // A filed receipt on the screen and in lists.
 #include "cashin.h"
-#include "rec/doc.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 

@@ -1,6 +1,5 @@
 // What a receipt writes beside its money, and when it may no longer be touched.
 #include "cashin.h"
-#include "rec/si.h"
 
 using namespace document;
 

@@ -3,7 +3,6 @@
 #include <set>
 #include "cashin.h"
 #include "rec/doc.h"
-#include "rec/inv.h"
 #include "rec/si.h"
 
 using namespace document;

@@ -1,7 +1,6 @@
 // The lines of a receipt: the invoices it pays, their discounts, and what is left of the money received.
 #include <cmath>
 #include "cashin.h"
-#include "rec/ar.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/inv.h"

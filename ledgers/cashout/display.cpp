@@ -4,8 +4,6 @@
 #include "rec/aux.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/pi.h"
-#include "rec/si.h"
 
 using namespace document;
 

@@ -1,8 +1,6 @@
 // The lines of a check: their money, and the invoices they pay.
 #include "cashout.h"
-#include "rec/ap.h"
 #include "rec/doc.h"
-#include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"

@@ -1,6 +1,5 @@
 // A filed journal entry on the screen and in lists.
 #include "journalbook.h"
-#include "rec/inv.h"
 #include "rec/name.h"
 
 using namespace document;

@@ -2,9 +2,7 @@
 #include "journalbook.h"
 #include "rec/aux.h"
 #include "rec/company.h"
-#include "rec/gl.h"
 #include "rec/inv.h"
-#include "rec/name.h"
 
 using namespace document;
 

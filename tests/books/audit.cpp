@@ -7,7 +7,6 @@
 #include "rec/gj.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
-#include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
 #include "rec/si.h"
