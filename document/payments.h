@@ -84,7 +84,10 @@ private:
     i64 exempt_;
 };
 
-// Open in the company's currency, without what other lines on the screen pay; what the shown check or receipt had paid counts as open again.
+// ---- Typing invoices on the lines
+
+// Open in the company's currency, without what other lines on the screen pay; what the shown check or receipt had paid
+// counts as open again.
 i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
@@ -106,6 +109,8 @@ void enter_invoices(Posting& m, const Payments& p, const InvoiceEntry& entry);
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posting& m, const Invoice& invoice);
 
+// ---- Filing
+
 bool pays_documents(const Payments& p);
 // Somebody without a record can pay or be paid, but an invoice belongs to a name.
 bool lacks_name(const Posting& m, const Payments& p, u16 address);
@@ -115,6 +120,9 @@ bool lacks_account(Posting& m, const Payments& p);
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(Posting& m, const Payments& p);
 bool take_back_payments(Posting& m, const Payments& p);
+
+// ---- Display and search
+
 i32 match_nets(Posting& m, const Payments& p, const Filed& filed);  // with a search key
 struct ListedPayment {
     std::string date, name, net;
@@ -122,7 +130,7 @@ struct ListedPayment {
 ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& filed);
 void show_payments(const Payments& p, const Filed& filed);  // money and accounts, not the documents
 
-// The name's documents that are not settled, in a list; 0 = nothing chosen. Memos stand beside their invoice.
+// The name's documents that are not settled, to choose from; 0 = nothing chosen. Memos stand beside their invoice.
 struct OpenDocuments {
     DMA name;
     std::vector<u16> kinds;  // TJ_, in this order
