@@ -265,11 +265,12 @@ u16 dbopn(ctext path, u16* dbcur);  // nonzero = open
 u16 dbcls(u16* dbcur);
 u16 krt_open_database(ctext path,
                       u16 number);  // under that number, 0 = the next free one; 0 = failed, the user knows why
-ctext krt_open_failure(void);  // what the calling thread was last told about a file that did not open
+ctext krt_open_failure(void);       // what the calling thread was last told about a file that did not open
 u16 krt_set_password(u16 dbcur, ctext password);  // "" = none
 u16 open_database(ctext path, ctext password);    // number, 0 = failed; becomes the thread's current one
 void close_all_databases();
-void close_database();                               // ends the thread's connections
+void krt_close_databases();  // all of the process, before it ends: the last station leaves whole company files
+void close_database();       // ends the thread's connections
 u16 krt_create_database(ctext path, ctext edition);  // STANDARD FLORAL SEED HAY BROKERAGE; nonzero = made
 ctext krt_edition(u16 dbcur);
 u16 dadfil(u16 dbcur, ctext name);  // number of a file, 0 = the database lacks it

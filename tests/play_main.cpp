@@ -5,6 +5,7 @@
 #include "play/books.h"
 #include "play/system.h"
 #include "rec/ar.h"
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <random>
@@ -466,6 +467,12 @@ void Day::finish()
 {
     books_.close();
     for (auto& [user, there] : stations_) there->leave();
+
+    // Whoever copies the company file while nobody works gets everything.
+    namespace fs = std::filesystem;
+    const std::string file = system_->company_file(), log = file + "-wal";
+    if (fs::exists(log) && fs::file_size(log) && fs::last_write_time(log) > fs::last_write_time(file))
+        throw Miss{file + " holds all that was filed", "the last of it stands in its log only"};
 }
 
 int main(int count, char** arguments)

@@ -159,6 +159,13 @@ u16 dbcls(u16* dbcur)
     return 1;
 }
 
+void krt_close_databases()
+{
+    LockWord guard(opening);
+    for (u16 number = 1; number < db_slots; ++number)
+        while (opened[number]) close(number);  // whoever had it open, too
+}
+
 u16 open_database(ctext path, ctext password)
 {
     const u16 number = krt_open_database(path, 0);

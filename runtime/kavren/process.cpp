@@ -63,8 +63,9 @@ void wake_pool()
 
 void run_loop()
 {
-    u32 ending_since = 0;
-    while (!ending_since || (gbl->thread_pool_count && timeGetTime() - ending_since < longest_end)) {
+    bool ends = false;
+    u32 since = 0;
+    while (!ends || (gbl->thread_pool_count && timeGetTime() - since < longest_end)) {
         pf_pump(gbl->quit || gbl->restart ? 20 : clock_step);
         keep_time();
         change_caret();
@@ -74,7 +75,7 @@ void run_loop()
         else
             asked = 0;
         if (gbl->quit != ending) continue;
-        if (!ending_since) ending_since = timeGetTime() | 1;
+        if (!std::exchange(ends, true)) since = timeGetTime();
         wake_pool();
         stop_screens();
     }
@@ -120,6 +121,7 @@ i32 krt_host_start(i32 argc, char** argv)
     krt_thread(TRACE_PRINTER_LIST, nullptr, list_printers, nullptr);
     krt_thread(TRACE_START, nullptr, run_sessions, nullptr);
     run_loop();
+    krt_close_databases();
     std::fflush(nullptr);
     _exit(0);  // threads that still wait for something have nothing left to write
 }

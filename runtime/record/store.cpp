@@ -172,9 +172,13 @@ bool open_company(u16 number, const std::string& path, std::string& why)
 void close_company(u16 number)
 {
     std::shared_ptr<Database> last;
-    LockWord guard(databases_lock);
-    last.swap(databases[number]);
-    ++openings[number];
+    {
+        LockWord guard(databases_lock);
+        last.swap(databases[number]);
+        ++openings[number];
+    }
+    // Whoever copies the file now gets all that was written, also when another thread still has it open.
+    if (last) sqlite3_wal_checkpoint_v2(last->keeper, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
 }
 
 bool make_company(const std::string& path, Edition edition, std::string& why)
