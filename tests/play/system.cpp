@@ -144,9 +144,10 @@ void System::leave()
     try {
         for (int round = 0; round < 200 && !has_ended(); ++round) {
             if (round % 40 == 0) command("quit");  // a question that was up already may have called it off
+            const bool told = !ask("message").empty();  // asked first: a question that comes now is none to put away
             if (!ask("question").empty())
                 command("text Y");
-            else if (!ask("message").empty())
+            else if (told)
                 command("key 13");
             usleep(round < 20 ? 5000 : 50000);
         }
