@@ -254,13 +254,13 @@ DMA write(u16 dbcur, MMD* record)
 
 // ---- Locks
 
-// Another screen of this user that waits for a key: it lets nothing go while he waits here.
+// Another screen of this user that waits for a key, or for this screen: it lets nothing go while he waits here.
 static bool held_at_rest(Database& database, DMA address)
 {
     LockWord guard(database.word);
     const auto known = database.locked.find(address);
     const PWS* holder = known == database.locked.end() ? nullptr : known->second->MMD_PWS;
-    return holder && holder != krt_pws() && holder->in_wait;
+    return holder && holder != krt_pws() && (holder->in_wait || holder->waiting_for_screen_exit);
 }
 
 bool take_lock(Connection& file, DMA address, u32 patience_ms)
