@@ -3,6 +3,8 @@
 #include "posting.h"
 #include "rec/pi.h"
 #include "rec/si.h"
+#include <optional>
+#include <unordered_set>
 
 namespace document
 {
@@ -118,6 +120,70 @@ bool is_of_screen(const Posting& m, const uchar* key)
     return (state & m.kind.state_mask) == m.kind.state;
 }
 
+// What can be known of the matches before any record is read: a large firm has a million documents.
+class Narrowed
+{
+public:
+    explicit Narrowed(Posting& m)
+    {
+        const SRH& sr = m.block.sr;
+        if (!sr.tot_keys) return;
+        mch(&m.block.sr, MCH_START);
+        for (u32 i = 1, at = 0; i < std::size(sr.keys) && sr.keys[i]; at += sr.keysize[i++]) {
+            const auto same = [&](u32 other) { return other < std::size(sr.keys) && sr.keys[other] == sr.keys[i]; };
+            const PostingRow* const row = row_of(m, sr.keys[i]);
+            if (!row || same(i - 1) || same(i + 1) || (sr.key_modif[i] & 0xF) != KEY_EQUAL) continue;
+            if (row->test == Compare::name && !(sr.key_modif[i] & KEY_PATTERN) && sr.keysize[i] >= sizeof(DMA))
+                take_name(m, sr.searchkey + at);
+            else if (row->test == Compare::text && row->slot == POSTING_NUMBER)
+                take_number(sr.searchkey + at);
+        }
+    }
+
+    bool is_past(const uchar* key, bool back) const
+    {
+        const int order = std::memcmp(key, number_.data(), number_.size());
+        return back ? order < 0 : order > 0;
+    }
+    bool may_match(const uchar* key, DMA document) const
+    {
+        return !std::memcmp(key, number_.data(), number_.size()) && (!documents_ || documents_->contains(document));
+    }
+    const std::string& number() const { return number_; }
+
+private:
+    void take_name(const Posting& m, const uchar* data)
+    {
+        constexpr size_t very_many = 20000;  // then the walk over all is as quick
+        DMA name;
+        std::memcpy(&name, data, sizeof name);
+        if (!Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]))) return;  // a text
+        uchar key[64] = {}, wanted[10];
+        std::memcpy(key, &m.kind.entry_kind, 2);
+        std::memcpy(key + 2, &name, 8);
+        std::memcpy(wanted, key, sizeof wanted);
+        std::unordered_set<DMA> found;
+        MMD* const index = gbl->tjix3[m.dbcur];
+        for (DMA entry = ixstep(m.dbcur, index, key, 0); entry && !std::memcmp(key, wanted, sizeof wanted);
+             entry = ixstep(m.dbcur, index, key, 1)) {
+            if (found.size() == very_many) return;
+            found.insert(rlget(Record(rcred(m.dbcur, entry)), rec::tj::document, 1));
+        }
+        documents_ = std::move(found);
+    }
+
+    void take_number(const uchar* data)
+    {
+        const std::string_view typed = ctext(data).line();
+        uchar key[21] = {};
+        keytext(std::string(typed.substr(0, typed.find_first_of("*?"))).c_str(), key, 20);
+        number_ = reinterpret_cast<char*>(key);
+    }
+
+    std::optional<std::unordered_set<DMA>> documents_;  // of the name that is looked for
+    std::string number_;                                // how the number begins
+};
+
 // Search keys are not looked up. What the prompt names stays linked while its text is looked for, and then stands there
 // again: else a check to one payee would be filed under the name of another.
 class KeyOnLookup
@@ -181,8 +247,13 @@ static DMA find_document(Posting& m, Browse way, bool from_shown)
 {
     const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(m.kind.make_list(m.pws)) : nullptr);
     IndexWalk walk(m.pws, m.dbcur, m.index(), m.block.sr, way, text_of(m.pmt.p_NO), from_shown, list.get());
+    uchar* const key = m.block.sr.index_key;
+    const bool back = way == Browse::previous;
+    const Narrowed narrowed(m);
+    if (!back && !key[0]) cpn(narrowed.number().c_str(), key, 20);
     while (const DMA address = walk.next()) {
-        if (!is_of_screen(m, m.block.sr.index_key)) continue;
+        if (narrowed.is_past(key, back)) break;
+        if (!is_of_screen(m, key) || !narrowed.may_match(key, address)) continue;
         Record document, entry;
         const Filed filed = read_filed(m, address, document, entry);
         if (!document || (m.kind.is_hidden && m.kind.is_hidden(m, document)) || !satisfies(m, filed)) continue;
