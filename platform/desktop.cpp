@@ -213,14 +213,17 @@ i32 desktop_start()
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     if (driver == "offscreen" || driver == "dummy") return 0;  // SDL starts with these when there is no display
     SDL_EnableScreenSaver();
+    u32 style = SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIDDEN;
     SDL_Rect usable;
     if (!SDL_GetDisplayUsableBounds(0, &usable)) {
+        if (desk.width * desk.scale >= usable.w || desk.depth * desk.scale >= usable.h)
+            style |= SDL_WINDOW_MAXIMIZED;  // else its title bar takes the lowest lines out of the display
         desk.width = std::min(desk.width, usable.w / desk.scale);
         desk.depth = std::min(desk.depth, usable.h / desk.scale);
     }
     wake_event = SDL_RegisterEvents(1);
     frame = SDL_CreateWindow("Quenvale", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, desk.width * desk.scale,
-                             desk.depth * desk.scale, SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIDDEN);
+                             desk.depth * desk.scale, style);
     if (!frame) return 0;
     SDL_SetWindowMinimumSize(frame, 640 * desk.scale, 400 * desk.scale);
     sized();
