@@ -51,6 +51,7 @@ struct Desk {
     WindowRef root;  // the first window without a parent: it fills the frame
     HWND active = 0;
     HWND pressed = 0;  // gets all mouse events while a button is down
+    HWND clicked = 0;  // got the last press that was no second one
     u32 buttons = 0;   // those that went down in it
     i32 width = 1280, depth = 800, scale = 1;
     POINT pointer{-1, -1};
@@ -80,7 +81,7 @@ bool show_due(u32& wait);        // false: lowers wait to the time left
 std::vector<RECT> renewed();     // puts what changed together anew; the caller hands it to the desktop
 void frame_resized(std::shared_ptr<Surface> screen);
 std::shared_ptr<Surface> screen();  // what a person sees; display thread only
-void renew_captions();  // those that are out of date; display thread
+void renew_captions();              // those that are out of date; display thread
 void compose(Surface& to, const RECT& area);
 void blink(u32& wait);
 void caret_steady();  // lit while somebody types

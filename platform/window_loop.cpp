@@ -158,6 +158,11 @@ void mouse_event(u32 code, i32 x, i32 y)
         if (part != Part::client) return;
     }
     if (press) {
+        // The first click may have closed what it hit, or opened something over it: the second one means neither.
+        if (code <= 503)
+            desk.clicked = w->handle;
+        else if (desk.clicked != w->handle)
+            return;
         if (menu_press(w)) return;
         if (w->dialog) MessageBeep(0);
         activate(w->handle);
@@ -225,7 +230,8 @@ i32 pf_start(i32, char**)
 void pf_pump(u32 ms)
 {
     const u32 begin = timeGetTime();
-    if (static bool listens = false; !std::exchange(listens, true)) start_script();  // who is to obey has its windows now
+    if (static bool listens = false; !std::exchange(listens, true))
+        start_script();  // who is to obey has its windows now
     for (;;) {
         if (!headless()) desktop_wait(0);
         Message message;

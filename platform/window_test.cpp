@@ -199,6 +199,24 @@ TEST_F(Windows, AFrameThatShrinksKeepsWholeWindowsWhole)
     pf_window_room(frame, &all);
 }
 
+TEST_F(Windows, TheSecondHalfOfADoubleClickMeansNothingElse)
+{
+    const auto second_click = [] {
+        told.clear();
+        pf::mouse_event(MOUSE_DOUBLE, 50, 50);
+        pf::mouse_event(MOUSE_RELEASE, 50, 50);
+        for (MSG message; PeekMessageA(&message, 0, 0, 0, 1);) DispatchMessageA(&message);
+        return told.size();
+    };
+    const HWND below = window({0, 0, 300, 300}, 1), list = window({0, 0, 200, 200}, 1);
+    click(50, 50);
+    pf_window_destroy(list);  // the first click has chosen
+    EXPECT_EQ(second_click(), 0u);
+    click(50, 50);
+    ASSERT_EQ(second_click(), 2u);
+    EXPECT_EQ(told[0], (Told{below, PFM_MOUSE, MOUSE_DOUBLE, told[0].value}));
+}
+
 TEST_F(Windows, SentMessagesAreAnsweredAcrossThreadsAndGoneWindowsRecognised)
 {
     const HWND one = window({0, 0, 50, 50}, 1);
