@@ -262,6 +262,14 @@ void Loop::repaint_left_prompt()
 {
     const prompt_c* old = record_of(pws, pws->last_prompt);
     const u64 old_action = old ? old->action : 0;
+    if (old && old->group && old->group == std::abs(pws->bar_coupled) && pws->last_fldlin == pws->bar_line) {
+        // The row stays lit; the frame around the cell goes.
+        WithBits cells(pws->G_7control, GC7_BAR_PAINT);
+        Keep<u16> bar(pws->in_hi_lo_bar, 1);
+        AtPrompt there(pws, pws->last_prompt, pws->last_fldlin);
+        display_prompt(0x404A);
+        return;
+    }
     if (!old || old->group || (action_now() & PA_LIST_ROW) || (pws->G_mouse_menu && (old_action & PA_LIST_ROW))) return;
     pws->G_still_lit = 0;
     AtPrompt there(pws, pws->last_prompt, 1);
