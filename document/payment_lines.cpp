@@ -248,7 +248,7 @@ double terms_discount(const Posting& m, const Invoice& invoice)
     if (!text[0]) termtb(fixget<u32>(invoice.record, rec::pi::terms_code), text);
     cvterms(0, text, &terms, nullptr, 0);
     double rate = 0;
-    calc_discount(&terms, stodt2000(fixget<u16>(invoice.entry, rec::tj::date), date), text_of(m.pmt.p_DT), &rate);
+    calc_discount(&terms, stodt2000(invoice.date(), date), text_of(m.pmt.p_DT), &rate);
     return rate;
 }
 

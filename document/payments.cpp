@@ -25,7 +25,10 @@ bool Invoice::is_memo() const { return flags() & rec::doc::f_memo; }
 i64 Invoice::paid() const { return fixget<i64>(record, rec::si::paid); }
 DMA Invoice::name() const { return rlget(entry, rec::tj::name, 0); }
 int Invoice::memos() const { return purchase ? rec::pi::memos : rec::si::memos; }
+u16 Invoice::date() const { return fixget<u16>(entry, rec::tj::date); }
 std::string Invoice::text(int field) const { return text_in(record, field); }
+
+std::string Invoice::description() const { return text(purchase ? rec::pi::description : rec::si::description); }
 
 bool Invoice::is_void() const
 {

@@ -24,7 +24,9 @@ struct Invoice {
     GL account() const;                 // of its total
     i64 entry_amount(int field) const;  // of the entry's line that a field of the document names
     DMA name() const;
+    u16 date() const;
     std::string text(int field) const;
+    std::string description() const;
     int memos() const;  // relation
 };
 Invoice read_invoice(u16 dbcur, DMA address);

@@ -185,11 +185,10 @@ std::string number_in_list(const Invoice& invoice)
 
 std::string description_in_list(const Invoice& invoice)
 {
-    return (invoice.is_layaway() ? "(LAYAWAY)-" : "") +
-           invoice.text(invoice.purchase ? rec::pi::description : rec::si::description);
+    return (invoice.is_layaway() ? "(LAYAWAY)-" : "") + invoice.description();
 }
 
-u16 date_in_list(const Invoice& invoice) { return fixget<u16>(invoice.entry, rec::tj::date); }
+u16 date_in_list(const Invoice& invoice) { return invoice.date(); }
 
 void take_customer(Posting& m, MMD* name, DMA address)
 {
@@ -302,7 +301,7 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
     rlput(nullptr, p.p_SI, line, invoice.address());
     settle_cents(m, invoice, line);
     set_link(p.p_SI, line, (own.empty() ? invoice.text(rec::pi::number) : own).c_str(), invoice.address());
-    set_line(p.p_DS, line, invoice.text(invoice.purchase ? rec::pi::description : rec::si::description).c_str());
+    set_line(p.p_DS, line, invoice.description().c_str());
     return true;
 }
 

@@ -98,15 +98,12 @@ std::string invoice_number(const Invoice& invoice)
 namespace
 {
 
-std::string description_of(const Invoice& invoice)
-{
-    return invoice.text(invoice.purchase ? rec::pi::description : rec::si::description);
-}
+std::string description_in_list(const Invoice& invoice) { return invoice.description(); }
 
-u16 date_of(const Invoice& invoice)
+u16 date_in_list(const Invoice& invoice)
 {
     const u16 due = invoice.purchase ? fixget<u16>(invoice.record, rec::pi::due) : u16(0);
-    return due ? due : fixget<u16>(invoice.entry, rec::tj::date);
+    return due ? due : invoice.date();
 }
 
 u16 hold_bit() { return gbl->G_modules[1] & MOD1_HOLD_IS_200 ? 0x200 : 0x80; }
@@ -155,7 +152,7 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line, bool listed = f
     }
     set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
     if (is_blank(text_of(p.p_DS, line)))
-        set_line(p.p_DS, line, ((invoice.purchase ? "" : "SI:") + description_of(invoice)).c_str());
+        set_line(p.p_DS, line, ((invoice.purchase ? "" : "SI:") + invoice.description()).c_str());
     compute_line(m, p.p_PI, line);
     return true;
 }
@@ -177,8 +174,8 @@ void pick_invoices(Posting& m, u16 line)
     for (;;) {
         const DMA payee = rlget(nullptr, p.p_NM, 0);
         const Record name(rcredf(m.dbcur, payee, gbl->namefile[m.dbcur]));
-        OpenDocuments wanted{payee,   {TJ_PURCHASE},        false, invoice_number, description_of,
-                             date_of, "###,###,###,###^##", 0};
+        OpenDocuments wanted{payee,        {TJ_PURCHASE},        false, invoice_number, description_in_list,
+                             date_in_list, "###,###,###,###^##", 0};
         if (b.allow_si && name && rlget(name, rec::name::customer, 0)) wanted.kinds.push_back(TJ_SALES);
         const DMA chosen = payee ? pick_open_document(m, payments(), wanted) : 0;
         if (!wanted.listed) message(MSGF_NOTE, "No unpaid invoices");
