@@ -288,6 +288,13 @@ void settle_cents(Posting& m, const Invoice& invoice, u16 line)
     LineMoney(m, payments(), line, 0).from_net();
 }
 
+// A bill of the customer's is known by his number.
+std::string number_on_line(const Invoice& invoice)
+{
+    const std::string own = invoice.text(invoice.purchase ? rec::pi::vendor_number : rec::si::number);
+    return own.empty() ? invoice.text(rec::pi::number) : own;
+}
+
 bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
 {
     const crs_pmt& p = block()->pmt;
@@ -297,10 +304,9 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
     put_account(p.p_IA, line, GL{});
     document::give_account(payments(), line, invoice, block()->glar);
     apply_money(m, invoice, line);
-    const std::string own = invoice.text(invoice.purchase ? rec::pi::vendor_number : rec::si::number);
     rlput(nullptr, p.p_SI, line, invoice.address());
     settle_cents(m, invoice, line);
-    set_link(p.p_SI, line, (own.empty() ? invoice.text(rec::pi::number) : own).c_str(), invoice.address());
+    set_link(p.p_SI, line, number_on_line(invoice).c_str(), invoice.address());
     set_line(p.p_DS, line, invoice.description().c_str());
     return true;
 }
@@ -328,8 +334,7 @@ void pick_invoices(Posting& m, u16 line)
         const Invoice invoice = read_invoice(m.dbcur, chosen);
         if (!invoice) {  // what stood there was only looked at
             const Invoice before = read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line));
-            set_line(p.p_SI, line,
-                     before ? before.text(before.purchase ? rec::pi::number : rec::si::number).c_str() : "");
+            set_line(p.p_SI, line, before ? number_on_line(before).c_str() : "");
             break;
         }
         if (line > first) make_room(payments().run, line);
