@@ -106,22 +106,30 @@ void leave_screen(PWS* pws)
 namespace
 {
 
-// The parent's texts may only be written while it waits.
+// The parent's texts may only be written while it waits for a key or a screen. Not for ever: the user may have gone back
+// to it and left it with a question or a list.
 class WhileWaiting
 {
 public:
     explicit WhileWaiting(PWS* other) : other_(other)
     {
-        for (;; pause_ms(1)) {
+        constexpr u32 patience = 2000;
+        for (const u32 start = timeGetTime(); timeGetTime() - start < patience; pause_ms(1)) {
             while (pf_lock_try(&other->hand_lock) & 1) pause_ms(1);
-            if (other->in_wait || gbl->quit == 3) return;
+            if ((waits_ = other->in_wait || gbl->quit == 3)) return;
             pf_lock_free(&other->hand_lock);
+            if (other->G_8control & GC8_QUESTION_WAITS) return;
         }
     }
-    ~WhileWaiting() { pf_lock_free(&other_->hand_lock); }
+    ~WhileWaiting()
+    {
+        if (waits_) pf_lock_free(&other_->hand_lock);
+    }
+    explicit operator bool() const { return waits_; }
 
 private:
     PWS* other_;
+    bool waits_ = false;
 };
 
 }  // namespace
@@ -134,6 +142,7 @@ bool hand_back(PWS* pws, ctext text, DMA address)
     if (!prompt_number || prompt_number != parent->G_prompt || parent->G_SuperEditLine != parent->G_fldlin)
         return false;
     const WhileWaiting waiting(parent);
+    if (!waiting) return false;
     if (!rlget(parent_screen, prompt_number, parent->G_fldlin)) {
         uchar shown[2050];
         cpn(text, shown, 2049);
