@@ -132,6 +132,7 @@ public:
         for (u32 i = 1, at = 0; i < std::size(sr.keys) && sr.keys[i]; at += sr.keysize[i++]) {
             const auto same = [&](u32 other) { return other < std::size(sr.keys) && sr.keys[other] == sr.keys[i]; };
             const PostingRow* const row = row_of(m, sr.keys[i]);
+            about_entry_ |= row && is_about_entry(row->test);
             if (!row || same(i - 1) || same(i + 1) || (sr.key_modif[i] & 0xF) != KEY_EQUAL) continue;
             if (row->test == Compare::name && !(sr.key_modif[i] & KEY_PATTERN) && sr.keysize[i] >= sizeof(DMA))
                 take_name(m, sr.searchkey + at);
@@ -150,8 +151,23 @@ public:
         return !std::memcmp(key, number_.data(), number_.size()) && (!documents_ || documents_->contains(document));
     }
     const std::string& number() const { return number_; }
+    bool needs_entry() const { return about_entry_; }  // a second record for each document
 
 private:
+    static bool is_about_entry(Compare test)
+    {
+        switch (test) {
+            case Compare::date:
+            case Compare::name:
+            case Compare::address:
+            case Compare::amounts:
+            case Compare::own:
+                return true;
+            default:
+                return false;
+        }
+    }
+
     void take_name(const Posting& m, const uchar* data)
     {
         constexpr size_t very_many = 20000;  // then the walk over all is as quick
@@ -182,6 +198,7 @@ private:
 
     std::optional<std::unordered_set<DMA>> documents_;  // of the name that is looked for
     std::string number_;                                // how the number begins
+    bool about_entry_ = false;
 };
 
 // Search keys are not looked up. What the prompt names stays linked while its text is looked for, and then stands there
@@ -254,11 +271,13 @@ static DMA find_document(Posting& m, Browse way, bool from_shown)
     while (const DMA address = walk.next()) {
         if (narrowed.is_past(key, back)) break;
         if (!is_of_screen(m, key) || !narrowed.may_match(key, address)) continue;
-        Record document, entry;
-        const Filed filed = read_filed(m, address, document, entry);
-        if (!document || (m.kind.is_hidden && m.kind.is_hidden(m, document)) || !satisfies(m, filed)) continue;
+        const Record document(rcredf(m.dbcur, address, m.file()));
+        if (!document || (m.kind.is_hidden && m.kind.is_hidden(m, document))) continue;
+        Record entry = narrowed.needs_entry() ? entry_of(m.dbcur, document) : Record();
+        if (!satisfies(m, {document, entry})) continue;
         if (!list) return address;
-        m.kind.list_row(m, *list, address, filed);
+        if (!entry) entry = entry_of(m.dbcur, document);
+        m.kind.list_row(m, *list, address, {document, entry});
     }
     return list && !list->empty() ? list->choice() : 0;
 }
