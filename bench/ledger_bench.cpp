@@ -181,6 +181,14 @@ void measure()
         }
         tell(by_search_name ? "the record behind the beginning of a name" : "the record behind an ID", found, 1);
     }
+    const DMA receivable = account("1200");
+    std::vector<double> balance;
+    for (u16 days = 0; days < 20; ++days) {
+        const auto begin = Clock::now();
+        krt_balance_on(company, receivable, u16(kav_date() - days));
+        balance.push_back(std::chrono::duration<double, std::milli>(Clock::now() - begin).count());
+    }
+    tell("the balance on a day, of 1,000,000 postings", balance, 5);
     krt_commit();
 
     PWS* ledger = screen_named("AR");

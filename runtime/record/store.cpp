@@ -27,7 +27,9 @@ constexpr const char* statements[] = {
     "values(?, ?, ?, ?, nullif(?, 0), ?, ?, ?, ?)",
     "insert into balance(record, cents) values(?, ?) on conflict(record) do update set cents = cents + excluded.cents",
     "select cents from balance where record = ?",
-    "select sum(cents) from posting where account = ? and day <= ?",
+    // What came after the day, mostly little, off the balance of today: an account may have a million postings.
+    "select coalesce((select cents from balance where record = ?1), 0) - "
+    "coalesce((select sum(cents) from posting where account = ?1 and day > ?2), 0)",
     "select entry from posting where account = ?",
     "select entry, line, account, party, job, document, kind, day, cents from posting where entry = ? order by line "
     "limit ? offset ?",
