@@ -203,15 +203,24 @@ bool refuse_line(Posting& m, const Payments& p, u16 line)
     return true;
 }
 
+std::vector<Invoice> memos_to_place(const Posting& m, const Payments& p, const Invoice& invoice, u16 line)
+{
+    std::vector<Invoice> wanted;
+    if (invoice.is_memo() || rlget(nullptr, p.documents, u16(line + 1))) return wanted;
+    const u16 memos = u16(invoice.memos());
+    for (u16 i = 1; i <= rllin(invoice.record, memos); ++i) {
+        Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
+        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(p, memo.address())) continue;
+        wanted.push_back(std::move(memo));
+    }
+    return wanted;
+}
+
 u16 place_memos(Posting& m, const Payments& p, const Invoice& invoice, u16 line,
                 bool (*place)(Posting&, const Invoice&, u16 line))
 {
-    if (invoice.is_memo()) return line;
-    const u16 memos = u16(invoice.memos());
-    for (u16 i = 1; i <= rllin(invoice.record, memos) && !rlget(nullptr, p.documents, u16(line + 1)); ++i) {
-        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
-        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(p, memo.address())) continue;
-        if (refuse_line(m, p, u16(line + 1))) break;
+    for (const Invoice& memo : memos_to_place(m, p, invoice, line)) {
+        if (rlget(nullptr, p.documents, u16(line + 1)) || refuse_line(m, p, u16(line + 1))) break;
         make_room(p.run, u16(line + 1));
         if (!place(m, memo, u16(line + 1))) break;
         ++line;

@@ -43,6 +43,7 @@ struct posting_static {
     u16 searching;              // keys were just set: the next walk begins at the start
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
     uchar header[100], dateS[10];
+    uchar date_shown[10];  // dateS when the screen was emptied
     HotPrint hot_print;
     SRH sr;
 };
@@ -113,6 +114,7 @@ struct PostingKind {
     Counter (*counter)(const Posting&);
     MMD* (*shared_numbers)(const Posting&) = nullptr;  // index of other documents with the same numbers
     void (*put_defaults)(Posting&);                    // on an empty screen
+    void (*keep_defaults)(Posting&) = nullptr;         // as they were then: what was typed was only looked for
     void (*show_own)(Posting&);                        // from document and entry, before the plain fields
     std::string (*described_by)(const Posting&);       // behind its number in the menu line
     u16 (*links_behind)(const Posting&);               // prompts behind the current one whose links are typed with it

@@ -115,6 +115,7 @@ void clear_posting(Posting& m)
     show_head(pmt, block.header, m.pws->G_CurrentCurrency);
     set(pmt.p_ATSIGN, "Add:");
     m.kind.put_defaults(m);
+    cpn(block.dateS, block.date_shown, 9);
     set(pmt.p_DT, block.dateS);
     if (block.load_defs++) load_defaults(0);
     uchar number[102];

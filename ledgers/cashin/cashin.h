@@ -13,6 +13,7 @@ struct crs_pmt : document::posting_pmt {
 struct cashin_static : document::posting_static {
     crs_pmt pmt;
     GL glar, glcash, glsdisc, Rgllay, Rglinc;
+    GL cash_shown;    // glcash when the screen was emptied
     GL Rglcustgross;  // of the customer's lines without an invoice
     GL of_customer;   // the same, as long as the clerk typed no other
     i64 custbal;

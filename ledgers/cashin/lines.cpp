@@ -222,13 +222,28 @@ bool may_be_paid(Posting& m, const Invoice& invoice)
     return true;
 }
 
+// Credit memos follow their invoice to the lines behind it. What they give back pays the invoice too: who owes 100.00
+// less a credit of 40.00 settles it with 60.00.
+i64 credit_behind(Posting& m, const Invoice& invoice, u16 line)
+{
+    i64 credit = 0;
+    for (const Invoice& memo : memos_to_place(m, payments(), invoice, line)) {
+        const i64 open = shown_for(m, open_amount(m, payments(), memo));
+        if (open >= 0) continue;
+        const double rate = memo.purchase ? 0 : terms_discount(m, memo);
+        credit -= open - i64(std::round(double(open) * rate));
+    }
+    return credit;
+}
+
 // The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it, whoever
 // is further behind does not.
 void apply_money(Posting& m, const Invoice& invoice, u16 line)
 {
     const cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
-    const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed), left = money_left(p, line);
+    const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed);
+    const i64 left = money_left(p, line) + credit_behind(m, invoice, line);
     const bool must_suffice = b.fixed_cr_amount && open > 0;
     double rate = invoice.purchase ? 0 : terms_discount(m, invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
@@ -263,7 +278,8 @@ void settle_cents(Posting& m, const Invoice& invoice, u16 line)
     const cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
     if (!b.fixed_cr_amount || invoice.purchase) return;
-    const i64 net = cents_at(p.p_NA, line), left = money_left(p, 0);  // beyond this line
+    const i64 net = cents_at(p.p_NA, line);
+    const i64 left = money_left(p, 0) + credit_behind(m, invoice, line);  // beyond this line
     set_link(p.p_SI, line, "", 0);
     const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed);  // with what this line pays
     rlput(nullptr, p.p_SI, line, invoice.address());

@@ -24,8 +24,11 @@ static void put_defaults(Posting&)
     b.Rglcustgross = b.of_customer = b.Rglinc;
     b.custbal = 0;
     b.is_AR = b.fixed_cr_amount = 0;
+    b.cash_shown = b.glcash;
     set_account(b.pmt.p_CC, 0, b.glcash);
 }
+
+static void keep_defaults(Posting&) { block()->glcash = block()->cash_shown; }
 
 static std::string described_by(const Posting&) { return std::string(ctext(text_of(block()->pmt.p_OO)).line()); }
 
@@ -87,6 +90,7 @@ const PostingKind receipts = {
                key_row(&crs_pmt::p_IA, Compare::account, rec::cr::line)},
     .counter = counter,
     .put_defaults = put_defaults,
+    .keep_defaults = keep_defaults,
     .show_own = show_own,
     .described_by = described_by,
     .links_behind = links_behind,

@@ -12,9 +12,10 @@ struct cds_pmt : document::posting_pmt {
 
 struct cashout_static : document::posting_static {
     cds_pmt pmt;
-    DMA recurDMA;  // template that this check was started from
-    GL glap;       // what is owed to the payee
-    GL glcash;     // bank account
+    DMA recurDMA;   // template that this check was started from
+    GL glap;        // what is owed to the payee
+    GL glcash;      // bank account
+    GL cash_shown;  // ... when the screen was emptied
     GL glpdisc;
     GL glvendgross;    // of the next line without an invoice
     i64 vendbal;       // what the payee is owed

@@ -31,9 +31,12 @@ static void put_defaults(Posting&)
     cashout_static& b = *block();
     b.recurDMA = 0;
     take_vendor(b, nullptr);
+    b.cash_shown = b.glcash;
     set_account(b.pmt.p_CC, 0, b.glcash);
     find_check_series();
 }
+
+static void keep_defaults(Posting&) { block()->glcash = block()->cash_shown; }
 
 static std::string described_by(const Posting&) { return std::string(ctext(text_of(block()->pmt.p_OO)).line()); }
 
@@ -108,6 +111,7 @@ const PostingKind checks = {
     .counter = counter,
     .shared_numbers = paychecks,
     .put_defaults = put_defaults,
+    .keep_defaults = keep_defaults,
     .show_own = show_own,
     .described_by = described_by,
     .links_behind = links_behind,
