@@ -228,6 +228,32 @@ u16 place_memos(Posting& m, const Payments& p, const Invoice& invoice, u16 line,
     return line;
 }
 
+// The screen would double it only after the totals are made, and by Ctrl+R the amounts of one column alone, which then
+// stand beside other invoices.
+bool copy_line(Posting& m, const Payments& p)
+{
+    PWS* const pws = m.pws;
+    const u16 line = pws->G_fldlin, next = u16(line + 1);
+    if (pws->G_action != EXIT_COPY_ROW && pws->G_action != EXIT_COPY_LINE) return false;
+    if (pws->G_prompt < p.run.first || pws->G_prompt > p.run.last) return false;
+    pws->G_action = EXIT_NOTHING;
+    pws->G_control |= GC_STAY;
+    if (line_count(p.run) >= most_payment_lines) {
+        message(p.told_beyond_last_line.flags, p.told_beyond_last_line.text);
+        return true;
+    }
+    open_line(p.run, next);
+    const bool pays = rlget(nullptr, p.documents, line);
+    for (u16 column = p.run.first; column <= p.run.last; ++column) {
+        const bool is_money = column >= p.amounts && column < p.accounts;
+        if (pays && (column == p.documents || is_money)) continue;  // an invoice is paid once
+        const std::string text = reinterpret_cast<const char*>(text_of(column, line));
+        set_line(column, next, text.c_str());
+        rlput(nullptr, column, next, rlget(nullptr, column, line));
+    }
+    return true;
+}
+
 void enter_invoices(Posting& m, const Payments& p, const InvoiceEntry& entry)
 {
     const u16 line = m.pws->G_fldlin;

@@ -96,6 +96,7 @@ void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL&
 // Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.
 bool goes_on(const PWS* pws);
 bool refuse_line(Posting& m, const Payments& p, u16 line);  // beyond the last one
+bool copy_line(Posting& m, const Payments& p);              // when the clerk asked for it; the totals have changed
 // The open memos of an invoice follow it to the lines behind it: they change what is paid.
 std::vector<Invoice> memos_to_place(const Posting& m, const Payments& p, const Invoice& invoice, u16 line);
 // Answers the last line used.

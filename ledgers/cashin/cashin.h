@@ -47,5 +47,6 @@ void list_row(document::Posting& m, PickList& list, DMA address, const document:
 void ini();
 void cashin_name();
 void account();
+void did_it_change();
 void amount();
 void si();

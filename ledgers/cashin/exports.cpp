@@ -12,7 +12,7 @@ static const krt_export table[] = {
     POSTING_ENTRY(16, date),
     POSTING_ENTRY(17, savefile),
     POSTING_ENTRY(18, flag),
-    POSTING_ENTRY(19, did_it_change),
+    ENTRY(19, did_it_change),
     POSTING_ENTRY(20, superedit_tj),
     POSTING_ENTRY(21, say_void),
     SERVICE_AS(22, "cashin_mmd", Shared::next_document),

@@ -135,6 +135,13 @@ void update_unapplied_line(Posting& m, bool at_filing)
     }
 }
 
+void did_it_change()
+{
+    if (!block()) return;
+    Posting m = receipt();
+    if (begin_change(m) && copy_line(m, payments())) update_unapplied_line(m);
+}
+
 void amount()
 {
     if (!block()) return;

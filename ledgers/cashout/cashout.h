@@ -55,6 +55,7 @@ void ini();
 void name();
 void account();
 void inv();
+void did_it_change();
 void amount();
 void pi();
 void recurring();

@@ -69,6 +69,13 @@ void show_totals()
     set(p.p_CT, numtowords(decimal(s8dtb(worth, text, 31), 2)));
 }
 
+void did_it_change()
+{
+    if (!block()) return;
+    Posting m = check();
+    if (begin_change(m) && copy_line(m, payments())) show_totals();
+}
+
 void amount()
 {
     if (!block()) return;
