@@ -13,6 +13,7 @@ struct cds_pmt : document::posting_pmt {
 struct cashout_static : document::posting_static {
     cds_pmt pmt;
     DMA recurDMA;   // template that this check was started from
+    u16 last_paid;  // ... and when it had been used last
     GL glap;        // what is owed to the payee
     GL glcash;      // bank account
     GL cash_shown;  // ... when the screen was emptied

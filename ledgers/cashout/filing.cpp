@@ -43,6 +43,14 @@ bool mark_template(Posting& m)
     return rcwrt(m.dbcur, original) != 0;
 }
 
+// Two clerks may have started the same due check.
+bool is_paid_meanwhile(Posting& m)
+{
+    const cashout_static& b = *block();
+    const Record original(rcredf(m.dbcur, b.recurDMA, m.file()));
+    return original && dttos(fdget(original, rec::cd::last_used, 1)) != b.last_paid;
+}
+
 }  // namespace
 
 bool refuses(Posting& m)
@@ -58,7 +66,9 @@ bool refuses(Posting& m)
         if (lacks_link(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
     show_totals();
     if (lacks_account(m, payments())) return true;
-    if (cents_at(p.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway"))
+    const bool wanted = !is_paid_meanwhile(m) || user_agrees("?This disbursement was paid meanwhile - file anyway");
+    if (wanted &&
+        (cents_at(p.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
         return false;
     m.pws->G_control |= GC_STAY;
     return true;

@@ -172,5 +172,6 @@ void recurring()
     m.block.documentDMA = 0;
     start_from(m, original, entry);
     block()->recurDMA = chosen;
+    block()->last_paid = dttos(fdget(original, rec::cd::last_used, 1));
     go_to(m.pws, m.pmt.p_NO);
 }
