@@ -40,6 +40,7 @@ bool may_pay(document::Posting& m, DMA name);        // a vendor on hold is aske
 void take_payee(document::Posting& m, DMA address);  // with the address that the payee wants checks sent to
 std::string invoice_number(const document::Invoice& invoice);
 void show_like(document::Posting& m, const document::Filed& filed);  // payee, lines and money, without invoices
+void stamp_template(document::Posting& m, MMD* original);            // used by the check on the screen
 
 // Steps of the PostingKind
 void show_own(document::Posting& m);

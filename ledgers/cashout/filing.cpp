@@ -39,7 +39,7 @@ bool mark_template(Posting& m)
         if (krt_locked_by()[0]) tell_locked(krt_locked_by());
         return !krt_locked_by()[0];
     }
-    fdput(original, rec::cd::last_used, 0, text_of(m.pmt.p_DT));
+    stamp_template(m, original);
     return rcwrt(m.dbcur, original) != 0;
 }
 
@@ -111,7 +111,7 @@ void keep_copy(Posting& m)
     const cds_pmt& p = block()->pmt;
     for (u16 line = line_count(p.lines()); line; --line)
         if (rlget(nullptr, p.p_PI, line) || *text_of(p.p_PI, line)) remove_line(p.lines(), line);
-    for (const u16 prompt_number : {p.p_RD, p.p_FL}) set(prompt_number, "");
+    for (const u16 prompt_number : {p.p_RD, p.p_FL, p.p_LI}) set(prompt_number, "");
     take_number_of_account(m);
     block()->recurDMA = 0;
     show_totals();

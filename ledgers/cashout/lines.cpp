@@ -73,7 +73,10 @@ void did_it_change()
 {
     if (!block()) return;
     Posting m = check();
-    if (begin_change(m) && copy_line(m, payments())) show_totals();
+    if (!begin_change(m)) return;
+    const u16 last_used = block()->pmt.p_LI;
+    if (m.pws->G_prompt == last_used && on_screen(last_used)) set_line(last_used, 2, "");  // the day that one paid
+    if (copy_line(m, payments())) show_totals();
 }
 
 void amount()

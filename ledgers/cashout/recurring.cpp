@@ -47,6 +47,12 @@ u16 last_used(MMD* original, MMD* entry)
     return day || !entry ? day : fixget<u16>(entry, rec::tj::date);
 }
 
+// A check that was dated before the day it was due on has paid that day.
+u16 last_paid_day(MMD* original, MMD* entry)
+{
+    return std::max(last_used(original, entry), dttos(fdget(original, rec::cd::last_used, 2)));
+}
+
 u16 months_later(u16 day, i16 months)  // the first of that month
 {
     for (; months; --months) day = u16(last_day_of_month(day) + 1);
@@ -59,7 +65,7 @@ u16 months_later(u16 day, i16 months)  // the first of that month
 u16 next_date(MMD* original, MMD* entry)
 {
     const Interval& interval = interval_of(original);
-    const u16 last = last_used(original, entry), due = u16(last + interval.days);
+    const u16 last = last_paid_day(original, entry), due = u16(last + interval.days);
     const i16 wanted = sbtos(fdget(original, rec::cd::day_of_month, 1));
     if (wanted <= 0) return due;
     if (interval.months && last == day_in_month(last, wanted))
@@ -157,6 +163,16 @@ void start_from(Posting& m, MMD* original, MMD* entry)
 }
 
 }  // namespace
+
+void stamp_template(Posting& m, MMD* original)
+{
+    const Record entry = entry_of(m.dbcur, original);
+    const u16 planned = next_date(original, entry);
+    const uchar* const date = text_of(m.pmt.p_DT);
+    fdput(original, rec::cd::last_used, 0, date);
+    if (sbtos(fdget(original, rec::cd::day_of_month, 1)) > 0 && dttos(date) < planned)
+        fdput(original, rec::cd::last_used, 2, stodt2000(planned));
+}
 
 void recurring()
 {
