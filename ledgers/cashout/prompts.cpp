@@ -25,6 +25,18 @@ bool pays_despite_hold(MMD* vendor)
            0xFF;
 }
 
+// The payee was corrected after the invoices: theirs would count as paid.
+bool may_take_invoices_along(Posting& m, DMA payee)
+{
+    const u16 column = block()->pmt.p_PI;
+    for (u16 line = 1; line <= rllin(nullptr, column); ++line) {
+        const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, column, line));
+        if (invoice && invoice.purchase && invoice.name() != payee)
+            return user_agrees("Purchase invoice has different vendor. Pay anyway");
+    }
+    return true;
+}
+
 void forget_payee(cashout_static& b)
 {
     set_link(b.pmt.p_NM, 0, "", 0);
@@ -84,12 +96,14 @@ void name()
     if (!payee) return;
     show_payee(payee);
     const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
-    if (!vendor) return;
-    if (entered && !pays_despite_hold(vendor)) {
+    const bool wanted = !entered || (may_take_invoices_along(m, rlget(nullptr, b.pmt.p_NM, 0)) &&
+                                     (!vendor || pays_despite_hold(vendor)));
+    if (!wanted) {
         forget_payee(b);
         go_to(m.pws, b.pmt.p_NM);
         return;
     }
+    if (!vendor) return;
     take_vendor(b, vendor);
     const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
     if (!remit_to) return;
