@@ -105,7 +105,7 @@ private:
     void offer(DMA address, uchar wanted)
     {
         const Record original(rcredf(m_.dbcur, address, m_.file()));
-        if (!original || fixget<u16>(original, rec::cd::status) & rec::cd::f_void) return;
+        if (!original) return;
         const Record entry = entry_of(m_.dbcur, original);
         const u16 last = last_used(original, entry), today = gbl->G_sys_date;
         const Interval& interval = interval_of(original);
