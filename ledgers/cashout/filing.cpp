@@ -1,5 +1,6 @@
 // What a check writes: its record, its entry, the stock it bought, and the invoices it pays.
 #include "cashout.h"
+#include "rec/gl.h"
 
 using namespace document;
 
@@ -51,6 +52,20 @@ bool is_paid_meanwhile(Posting& m)
     return original && dttos(fdget(original, rec::cd::last_used, 1)) != b.last_paid;
 }
 
+// The payee was corrected after the line was typed: what is owed to vendors would fall, but nobody's balance.
+bool owes_nobody(Posting& m)
+{
+    const cashout_static& b = *block();
+    if (b.is_AP) return false;
+    for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_IA); ++line) {
+        if (!cents_at(b.pmt.p_AM, line) || rlget(nullptr, b.pmt.p_PI, line)) continue;
+        const Record account(rcredf(m.dbcur, rlget(nullptr, b.pmt.p_IA, line), gbl->glfile[m.dbcur]));
+        if (account && fixget<u32>(account, rec::gl::type) & rec::gl::f_payable)
+            return refuse(m, b.pmt.p_IA, not_a_vendor, line);
+    }
+    return false;
+}
+
 }  // namespace
 
 bool refuses(Posting& m)
@@ -65,10 +80,9 @@ bool refuses(Posting& m)
     for (u16 line = 1; line <= fdlin(nullptr, p.p_IN); ++line)
         if (lacks_link(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
     show_totals();
-    if (lacks_account(m, payments())) return true;
+    if (lacks_account(m, payments()) || owes_nobody(m)) return true;
     const bool wanted = !is_paid_meanwhile(m) || user_agrees("?This disbursement was paid meanwhile - file anyway");
-    if (wanted &&
-        (cents_at(p.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
+    if (wanted && (cents_at(p.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
         return false;
     m.pws->G_control |= GC_STAY;
     return true;

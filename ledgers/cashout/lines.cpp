@@ -279,7 +279,7 @@ void pay_on_account(Posting& m, u16 line)
     if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || !b.vendbal) return;
     if (pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
     put_worth(m, p.p_AM, 1, b.vendbal);
-    if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, "On Account");
+    if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, on_account);
     set_account(p.p_IA, 1, b.glap);
     compute_line(m, p.p_PI, 1);
 }

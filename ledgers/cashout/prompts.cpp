@@ -45,6 +45,25 @@ void forget_payee(cashout_static& b)
     take_vendor(b, nullptr);
 }
 
+// The check was begun for somebody else: what he was owed is not paid to this one, and his invoices only when the clerk
+// says so.
+void drop_lines_of_others(Posting& m, DMA payee, i64 owed_before)
+{
+    const cds_pmt& p = block()->pmt;
+    const bool paid_balance = owed_before && !rlget(nullptr, p.p_PI, 1) && cents_at(p.p_AM, 1) == owed_before &&
+                              cmpb(text_of(p.p_DS, 1), on_account) == 0;
+    std::vector<u16> others;
+    for (u16 line = 1; line <= rllin(nullptr, p.p_PI); ++line)
+        if (const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
+            invoice && invoice.name() != payee)
+            others.push_back(line);
+    if (!others.empty() && user_agrees("Purchase invoice has different vendor. Pay anyway")) others.clear();
+    if (paid_balance) others.insert(others.begin(), 1);
+    if (others.empty()) return;
+    for (auto line = others.rbegin(); line != others.rend(); ++line) remove_line(p.lines(), *line);
+    show_totals();
+}
+
 }  // namespace
 
 bool may_pay(Posting& m, DMA name)
@@ -88,13 +107,16 @@ void name()
     cashout_static& b = *block();
     const bool entered = gbl->G_rckav & 0xFFFF;
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    const DMA paid_before = rlget(nullptr, b.pmt.p_NM, 0);
     Record payee;
     const Entry entry = enter_party(m, LK_DETAILS, 2, payee);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
+    const i64 owed_before = b.vendbal;
     take_vendor(b, nullptr);
     if (entry == Entry::none) set(u16(b.pmt.p_OO + 1), "");
     if (!payee) return;
     show_payee(payee);
+    if (rlget(nullptr, b.pmt.p_NM, 0) != paid_before) drop_lines_of_others(m, payee->MMD_RCD->RCD_mlDMA, owed_before);
     const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
     const bool wanted = !entered || (may_take_invoices_along(m, rlget(nullptr, b.pmt.p_NM, 0)) &&
                                      (!vendor || pays_despite_hold(vendor)));
@@ -159,7 +181,7 @@ void account()
     if (!record) return;
     const u32 type = fixget<u32>(record, rec::gl::type);
     if (type & rec::gl::f_payable && !b.is_AP) {
-        message(MSGF_ATTENTION | MSGF_NOTE, "Name is not a vendor. Use an expense\naccount, not Accounts Payable");
+        message(MSGF_ATTENTION | MSGF_NOTE, not_a_vendor);
         refuse_account(m, prompt_number, line);
         return;
     }

@@ -98,16 +98,30 @@ DMA suspense_account(u16 dbcur)
     return rlget(company, rec::company::accounts, rec::company::l_suspense);
 }
 
+// An account that only void documents were on, or that is just a default, can be deleted; posted there, money would be
+// lost from the chart.
+void drop_deleted_accounts(u16 dbcur, std::vector<TMS_line>& lines)
+{
+    std::map<DMA, bool> known;
+    for (TMS_line& line : lines) {
+        if (!line.account.gl) continue;
+        const auto [account, is_new] = known.try_emplace(line.account.gl, false);
+        if (is_new) account->second = bool(Record(rcredf(dbcur, line.account.gl, gbl->glfile[dbcur])));
+        if (!account->second) line.account.gl = 0;
+    }
+}
+
 // What has no account, and what is missing for a balanced entry, goes to suspense, and the clerk is told.
 std::vector<TMS_line> balanced_lines(u16 dbcur, const TMS_line* map)
 {
     std::vector<TMS_line> lines;
     i64 sum = 0;
     bool lacks_account = false;
-    for (; map && map->account.gl != END_OF_MAP; ++map) {
-        lines.push_back(*map);
-        sum += map->amount;
-        if (map->amount && !map->account.gl) lacks_account = true;
+    for (; map && map->account.gl != END_OF_MAP; ++map) lines.push_back(*map);
+    drop_deleted_accounts(dbcur, lines);
+    for (const TMS_line& line : lines) {
+        sum += line.amount;
+        if (line.amount && !line.account.gl) lacks_account = true;
     }
     if (!sum && !lacks_account) return lines;
     const DMA suspense = suspense_account(dbcur);

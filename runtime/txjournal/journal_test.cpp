@@ -128,6 +128,15 @@ TEST_F(Journal, OneSidedEntriesGoToSuspense)
     EXPECT_EQ(all_accounts(), 0);
 }
 
+TEST_F(Journal, WhatADeletedAccountWasMeantToTakeGoesToSuspense)
+{
+    const DMA gone = account("6999", 0);
+    rcdel(db, rcredl(db, gone));
+    post(0, rec::tj::k_disbursement, {{500, gone}, {-500, cash}});
+    EXPECT_EQ(balance(suspense), 500);
+    EXPECT_EQ(all_accounts(), 0);
+}
+
 TEST_F(Journal, FilingACustomerPutsNoOldBalanceBack)
 {
     Record opened(rcredl(db, customer_record));
