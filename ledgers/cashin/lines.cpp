@@ -204,6 +204,13 @@ void take_customer(Posting& m, MMD* name, DMA address)
     m.block.bad_name = 0;
 }
 
+void tell_owner(MMD* name)
+{
+    message(
+        MSGF_TIMED,
+        ("Invoice belongs to " + text_in(name, rec::name::id) + " - " + text_in(name, rec::name::full_name)).c_str());
+}
+
 bool may_be_paid(Posting& m, const Invoice& invoice)
 {
     if (invoice.is_void()) {
@@ -223,9 +230,7 @@ bool may_be_paid(Posting& m, const Invoice& invoice)
     if (!customer)
         take_customer(m, name, owner);
     else if (customer != owner)
-        message(MSGF_TIMED,
-                ("Invoice belongs to " + text_in(name, rec::name::id) + " - " + text_in(name, rec::name::full_name))
-                    .c_str());
+        tell_owner(name);
     return true;
 }
 
@@ -419,4 +424,15 @@ void si()
     if (!block()) return;
     Posting m = receipt();
     enter_invoices(m, payments(), {drop_line, pick_invoices, pay_on_account, enter_invoice});
+}
+
+// The customer may be corrected when his invoices are on the lines already.
+void tell_invoice_of_another(Posting& m, DMA customer)
+{
+    for (u16 line = 1; line <= rllin(nullptr, block()->pmt.p_SI); ++line) {
+        const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, block()->pmt.p_SI, line));
+        if (!invoice || invoice.name() == customer) continue;
+        const Record owner(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
+        if (owner) return tell_owner(owner);
+    }
 }

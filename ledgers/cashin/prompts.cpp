@@ -71,6 +71,7 @@ void cashin_name()
     show_customer(name);
     const Record customer(rcredf(m.dbcur, rlget(name, rec::name::customer, 0), gbl->arfile[m.dbcur]));
     if (customer) tell_status(customer);
+    tell_invoice_of_another(m, name->MMD_RCD->RCD_mlDMA);
 }
 
 void account()

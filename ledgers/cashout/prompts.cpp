@@ -45,22 +45,14 @@ void forget_payee(cashout_static& b)
     take_vendor(b, nullptr);
 }
 
-// The check was begun for somebody else: what he was owed is not paid to this one, and his invoices only when the clerk
-// says so.
-void drop_lines_of_others(Posting& m, DMA payee, i64 owed_before)
+// The check was begun for somebody else: what he was owed is not paid to this one.
+void drop_balance(i64 owed_before)
 {
     const cds_pmt& p = block()->pmt;
-    const bool paid_balance = owed_before && !rlget(nullptr, p.p_PI, 1) && cents_at(p.p_AM, 1) == owed_before &&
-                              cmpb(text_of(p.p_DS, 1), on_account) == 0;
-    std::vector<u16> others;
-    for (u16 line = 1; line <= rllin(nullptr, p.p_PI); ++line)
-        if (const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
-            invoice && invoice.name() != payee)
-            others.push_back(line);
-    if (!others.empty() && user_agrees("Purchase invoice has different vendor. Pay anyway")) others.clear();
-    if (paid_balance) others.insert(others.begin(), 1);
-    if (others.empty()) return;
-    for (auto line = others.rbegin(); line != others.rend(); ++line) remove_line(p.lines(), *line);
+    if (!owed_before || rlget(nullptr, p.p_PI, 1) || cents_at(p.p_AM, 1) != owed_before ||
+        cmpb(text_of(p.p_DS, 1), on_account) != 0)
+        return;
+    remove_line(p.lines(), 1);
     show_totals();
 }
 
@@ -116,7 +108,7 @@ void name()
     if (entry == Entry::none) set(u16(b.pmt.p_OO + 1), "");
     if (!payee) return;
     show_payee(payee);
-    if (rlget(nullptr, b.pmt.p_NM, 0) != paid_before) drop_lines_of_others(m, payee->MMD_RCD->RCD_mlDMA, owed_before);
+    if (payee->MMD_RCD->RCD_mlDMA != paid_before) drop_balance(owed_before);
     const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
     const bool wanted = !entered || (may_take_invoices_along(m, rlget(nullptr, b.pmt.p_NM, 0)) &&
                                      (!vendor || pays_despite_hold(vendor)));

@@ -2,6 +2,7 @@
 #include "picklist.h"
 #include "rec/company.h"
 #include "rec/gl.h"
+#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/tj.h"
 #include "rec/one.h"
@@ -332,12 +333,22 @@ void Card::file()
     cursor_after_filing(pws_, number_prompt);
 }
 
-// Without it, journal entries would lead nowhere, and the accounts would no longer add up to zero.
+static bool is_in_stock(MMD* item)
+{
+    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+        if (s8btd(fdget(item, rec::inv::stock_quantity, line))) return true;
+    return false;
+}
+
+// Without it, journal entries would lead nowhere, the accounts would no longer add up to zero, or the inventory account
+// would hold the worth of goods that nobody lists.
 static const char* why_it_stays(u16 dbcur, MMD* record)
 {
     const DMA address = record->MMD_RCD->RCD_mlDMA;
     if (record->MMD_RCD->RCD_fl == rec::gl::file)
         return krt_is_posted(dbcur, address) ? "Account has transactions. Can't delete." : nullptr;
+    if (record->MMD_RCD->RCD_fl == rec::inv::file)
+        return is_in_stock(record) ? "Item is in stock. Can't delete." : nullptr;
     if (record->MMD_RCD->RCD_fl != rec::name::file) return nullptr;
     for (const u16 role : {rec::name::customer, rec::name::vendor, rec::name::employee})
         if (rlget(record, role, 1)) return "Name belongs to a customer, vendor or employee. Can't delete.";
