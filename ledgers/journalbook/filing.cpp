@@ -1,4 +1,5 @@
 // What a journal entry posts, the stock it moves and the jobs it belongs to.
+#include <set>
 #include "journalbook.h"
 #include "rec/company.h"
 #include "rec/inv.h"
@@ -115,10 +116,11 @@ bool map_lines(Posting& m, JournalMap& map)
     const u16 day = dttos(text_of(p.p_DT));
     const bool to_balance = keeps_balances();
     const u16 lines = lines_used();
+    std::set<DMA> replaced;  // a balance that is split over several lines replaces the old one once
     for (u16 line = 1; line <= lines; ++line) {
         const GL account = account_at(p.p_AC, line);
         i64 amount = amount_at(line);
-        if (to_balance && account.gl) {
+        if (to_balance && account.gl && replaced.insert(account.gl).second) {
             i64 balance = 0, other = 0;
             get_gl_bal(0, 0, account.gl, 0, 0, day, &balance, &other);
             amount -= balance;
