@@ -127,6 +127,7 @@ struct PostingKind {
     void (*keep_copy)(Posting&);                // what a copy leaves out
     void (*after_filing)(Posting&) = nullptr;   // on paper, for instance
     void (*resolve_key)(Posting&, u16 prompt) = nullptr;
+    void (*look_up)(u16 prompt) = nullptr;  // the name, account, item or document typed under the cursor
     i32 (*search_own)(Posting&, const Filed&, u16 prompt) = nullptr;
     bool (*is_hidden)(const Posting&, MMD* document) = nullptr;  // from browsing
     PickList (*make_list)(PWS*);
@@ -170,6 +171,7 @@ void begin_posting(Posting& m);  // after prompts and accounts: search, empty sc
 void clear_posting(Posting& m);  // "Add:" with the next number
 void clear_entry(Posting& m);    // and drops the search
 void quit_posting(Posting& m);
+bool user_leaves(Posting& m);  // and abandons what was typed
 
 // ---- Display and change
 void open_posting(Posting& m, DMA document);  // from file, in place of what the screen shows

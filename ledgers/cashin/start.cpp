@@ -39,6 +39,14 @@ static u16 links_behind(const Posting& m)
     return prompt_number == p.p_CC || prompt_number == p.p_IA ? 5 : prompt_number == p.p_PC ? 4 : 0;
 }
 
+static void look_up(u16 prompt_number)
+{
+    const crs_pmt& p = block()->pmt;
+    if (prompt_number == p.p_NM) cashin_name();
+    if (prompt_number == p.p_SI) si();
+    if (prompt_number == p.p_CC || prompt_number == p.p_IA || prompt_number == p.p_PC) account();
+}
+
 static void resolve_key(Posting& m, u16 prompt_number)
 {
     SRH& sr = m.block.sr;
@@ -102,6 +110,7 @@ const PostingKind receipts = {
     .objects = objects,
     .keep_copy = keep_copy,
     .resolve_key = resolve_key,
+    .look_up = look_up,
     .search_own = search_own,
     .make_list = make_list,
     .list_row = list_row,

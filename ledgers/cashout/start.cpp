@@ -62,6 +62,15 @@ static void resolve_key(Posting& m, u16 prompt_number)
     resolve_number(m.block.sr, m.dbcur, {gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]});
 }
 
+static void look_up(u16 prompt_number)
+{
+    const cds_pmt& p = block()->pmt;
+    if (prompt_number == p.p_NM) name();
+    if (prompt_number == p.p_IN) inv();
+    if (prompt_number == p.p_PI) pi();
+    if (prompt_number == p.p_CC || prompt_number == p.p_IA || prompt_number == p.p_PC) account();
+}
+
 static i32 search_own(Posting& m, const Filed& filed, u16) { return match_nets(m, payments(), filed); }
 
 static std::vector<u16> touched(const Posting&)
@@ -124,6 +133,7 @@ const PostingKind checks = {
     .keep_copy = keep_copy,
     .after_filing = print_at_once,
     .resolve_key = resolve_key,
+    .look_up = look_up,
     .search_own = search_own,
     .make_list = make_list,
     .list_row = list_row,

@@ -75,6 +75,14 @@ static std::vector<u16> touched(const Posting&)
     return prompts;
 }
 
+static void look_up(u16 prompt_number)
+{
+    const gjs_pmt& p = block()->pmt;
+    if (prompt_number == p.p_NM) journalbook_name();
+    if (prompt_number == p.p_IN) inventory();
+    if (prompt_number == p.p_AC || prompt_number == p.p_PC) account();
+}
+
 static PickList make_list(PWS* pws)
 {
     return PickList(pws, {{"Date", COL_DATE, 70},
@@ -120,6 +128,7 @@ static PostingKind journal(const char* screen, const Right& right, u16 state)
         .take_back = take_back,
         .touched = touched,
         .keep_copy = keep_copy,
+        .look_up = look_up,
         .search_own = search_own,
         .is_hidden = is_hidden,
         .make_list = make_list,
