@@ -68,10 +68,12 @@ Entry enter_party(Posting& m, u32 flags, u16 kind, Record& name)
     if (entry == Entry::only_looked || is_unknown) return entry;
     if (!chosen) return Entry::none;
     name.reset(rcredf(m.dbcur, chosen, gbl->namefile[m.dbcur]));
-    if (name)
+    if (name) {  // also one of another role: the key that ended the entry counts
         m.pws->G_control &= ~GC_STAY;
-    else
+        m.pws->stopfuncs = 0;
+    } else {
         m.pws->G_control |= GC_STAY;
+    }
     return Entry::chosen;
 }
 
