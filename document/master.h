@@ -96,6 +96,7 @@ struct MasterKind {
     void (*build_own)(Master&);              // after they were stored
     void (*clear_own)(Master&);              // defaults of an empty screen
     i32 (*search_own)(Master&, u16 prompt);  // Tests::own
+    void (*look_up)(u16 prompt);             // the name or account typed under the cursor
     void (*offer_key)(Master&, u16 prompt);  // a typed key that the program resolves itself; may be null
     i64 (*balance)(MMD* record);             // as shown
     std::vector<CommentList> (*lists)(Master&);

@@ -130,7 +130,8 @@ void quit_master(Master& m)
         stop_funcs();
         return;
     }
-    if ((block.locked || block.screen_changed) && !block.ScreenDidntReallyChange && !user_abandons()) return;
+    if ((block.locked || block.screen_changed) && !block.ScreenDidntReallyChange && !user_leaves(m.pws, m.kind.look_up))
+        return;
     m.release_records();
     fremod(block.sr.keyid);
     block.sr.keyid = nullptr;

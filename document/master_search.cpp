@@ -270,7 +270,8 @@ void browse(Master& m, Browse way)
     master_static& block = m.block;
     const bool new_search = std::exchange(block.searching, u16(0));
     const bool typed_keys = new_search && !block.nameMMD;  // what stands on the screen is what to look for
-    if (!typed_keys && (block.locked || block.screen_changed) && !block.ScreenDidntReallyChange && !user_abandons())
+    if (!typed_keys && (block.locked || block.screen_changed) && !block.ScreenDidntReallyChange &&
+        !user_leaves(m.pws, m.kind.look_up))
         return;
     shrink_comments(m);
     if (!typed_keys) block.screen_changed = block.locked = 0;

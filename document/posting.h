@@ -171,7 +171,6 @@ void begin_posting(Posting& m);  // after prompts and accounts: search, empty sc
 void clear_posting(Posting& m);  // "Add:" with the next number
 void clear_entry(Posting& m);    // and drops the search
 void quit_posting(Posting& m);
-bool user_leaves(Posting& m);  // and abandons what was typed
 
 // ---- Display and change
 void open_posting(Posting& m, DMA document);  // from file, in place of what the screen shows

@@ -138,25 +138,10 @@ void clear_entry(Posting& m)
     cursor_after_filing(m.pws, m.pmt.p_NO);  // the next one begins with its number
 }
 
-// Keys that lead away pass by the lookup of what was typed last. Who stays after all would file what stood there before.
-bool user_leaves(Posting& m)
-{
-    PWS* const pws = m.pws;
-    const bool passed_by = pws->G_control & GC_CHANGED && (leads_elsewhere(pws) || pws->G_action == EXIT_ESC);
-    if (user_abandons()) return true;
-    if (!passed_by || !m.kind.look_up) return false;
-    cpn(text_of(pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049);
-    pws->G_action = EXIT_ENTER;
-    pws->G_lastkey = 0;
-    gbl->G_rckav = RES_CHANGED;
-    m.kind.look_up(pws->G_prompt);
-    return false;
-}
-
 void quit_posting(Posting& m)
 {
     posting_static& block = m.block;
-    if ((block.locked || block.screen_changed) && !user_leaves(m)) return;
+    if ((block.locked || block.screen_changed) && !user_leaves(m.pws, m.kind.look_up)) return;
     m.release_records();
     fremod(std::exchange(block.sr.keyid, nullptr));
     fremod(std::exchange(block.company_defaults, nullptr));

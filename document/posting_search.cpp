@@ -287,7 +287,7 @@ void browse(Posting& m, Browse way)
     posting_static& block = m.block;
     const bool new_search = std::exchange(block.searching, u16(0));
     const bool typed_keys = new_search && !block.documentMMD;  // what stands on the screen is what to look for
-    if (!typed_keys && (block.locked || block.screen_changed) && !user_leaves(m)) return;
+    if (!typed_keys && (block.locked || block.screen_changed) && !user_leaves(m.pws, m.kind.look_up)) return;
     if (typed_keys) {  // else the next document would bear the date and account of those that were looked for
         cpn(block.date_shown, block.dateS, 9);
         if (m.kind.keep_defaults) m.kind.keep_defaults(m);

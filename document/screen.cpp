@@ -97,6 +97,20 @@ bool user_abandons()
     return yes;
 }
 
+// Keys that lead away pass by the lookup of what was typed last. Who stays after all would file what stood there before.
+bool user_leaves(PWS* pws, const std::function<void(u16 prompt)>& look_up)
+{
+    const bool passed_by = pws->G_control & GC_CHANGED && (leads_elsewhere(pws) || pws->G_action == EXIT_ESC);
+    if (user_abandons()) return true;
+    if (!passed_by || !look_up) return false;
+    cpn(text_of(pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049);
+    pws->G_action = EXIT_ENTER;
+    pws->G_lastkey = 0;
+    gbl->G_rckav = RES_CHANGED;
+    look_up(pws->G_prompt);
+    return false;
+}
+
 void leave_screen(PWS* pws)
 {
     pws->G_control |= GC_LEAVE;

@@ -249,6 +249,15 @@ constexpr SearchRow search_rows[] = {
 
 }  // namespace
 
+static void look_up(u16 prompt_number)
+{
+    const ars_pmt& p = block()->pmt;
+    Master m = master();
+    if (prompt_number == p.p_SM || prompt_number == p.p_SH) enter_name_link(m, true);
+    if (prompt_number == p.p_GL || prompt_number == p.p_AR || prompt_number == p.p_TA)
+        enter_account(m, LK_EMPTY_OK | LK_ALONE);
+}
+
 const MasterKind customers = {
     .screen = "AR",
     .title = "Customer",
@@ -271,6 +280,7 @@ const MasterKind customers = {
     .build_own = build_customer,
     .clear_own = put_defaults,
     .search_own = search_special,
+    .look_up = look_up,
     .offer_key = offer_key,
     .balance = balance_of,
     .lists = lists,

@@ -87,6 +87,14 @@ constexpr SearchRow search_rows[] = {
 
 }  // namespace
 
+static void look_up(u16 prompt_number)
+{
+    const aps_pmt& p = block()->pmt;
+    Master m = master();
+    if (prompt_number == p.p_RT || prompt_number == p.p_SH) enter_name_link(m, false);
+    if (prompt_number == p.p_GL || prompt_number == p.p_AP) enter_account(m, LK_EMPTY_OK);
+}
+
 const MasterKind vendors = {
     .screen = "AP",
     .title = "Vendor",
@@ -109,6 +117,7 @@ const MasterKind vendors = {
     .build_own = build_vendor,
     .clear_own = put_defaults,
     .search_own = search_own,
+    .look_up = look_up,
     .offer_key = nullptr,
     .balance = balance_of,
     .lists = lists,
