@@ -415,6 +415,12 @@ void Day::play(const std::string& line)
     if (what == "key") return key(rest);
     if (what == "keys") return keys(rest);
     if (what == "click") return click(rest);
+    if (what == "outside") {  // "outside 60,648": a click beside the screens, counted from the corner of the display
+        system_->command("window *");
+        click(rest);
+        system_->command("window ");
+        return;
+    }
     if (what == "double") {  // a double click
         click(rest);
         const Spot there = spot(std::string(rest));
