@@ -192,9 +192,13 @@ void write_new_locks(Session& self)
         for (const LockTaken& lock : self.given_up)
             if (lock.database == file->database) gone.push_back(lock.address);
         std::sort(gone.begin(), gone.end());
-        for (const LockTaken& lock : self.fresh)
-            if (lock.database == file->database && !std::binary_search(gone.begin(), gone.end(), lock.address))
+        for (const LockTaken& lock : self.fresh) {
+            if (lock.database != file->database) continue;
+            // A service may have let go of a record that its screen still holds.
+            const auto [first, last] = std::equal_range(gone.begin(), gone.end(), lock.address);
+            if (file->database->locks.count(lock.address, nullptr) > u32(last - first))
                 addresses.push_back(lock.address);
+        }
         file->database->locks.write_new(addresses);
     }
     self.fresh.clear();

@@ -117,6 +117,40 @@ TEST_F(Processes, LocksTakenAheadStopAtTheFirstHeldOneAndEndWithTheCommit)
     EXPECT_EQ(end(other), 0);
 }
 
+// A service may have worked on the new document, and let go of it, before it was filed.
+TEST_F(Processes, ANewRecordStaysLockedWhileItsScreenHoldsIt)
+{
+    int ready[2], go[2];
+    ASSERT_EQ(pipe(ready), 0);
+    ASSERT_EQ(pipe(go), 0);
+    const pid_t ann = start([&] {
+        open();
+        MMD* shown = rcalc(db, rec::name::file);
+        const DMA address = rcwrt(db, shown);
+        rcwrtd(db, rcredl(db, address));
+        MMD* filed = rcalc(db, rec::name::file);
+        const DMA second = rcwrtd(db, filed);
+        filed = rcredl(db, second);
+        krt_commit();
+        tell(ready[1], std::to_string(address));
+        say(go[0]);
+        krt_release(shown);
+        krt_release(filed);
+        tell(ready[1], "free");
+        pause();
+    });
+    const DMA address = DMA(std::stoull(say(ready[0])));
+    open();
+    EXPECT_NE(TestLock(db, address, 0, nullptr, 0, nullptr), 0);
+    EXPECT_NE(TestLock(db, address + 8, 0, nullptr, 0, nullptr), 0);
+    tell(go[1], "on");
+    say(ready[0]);
+    EXPECT_EQ(TestLock(db, address, 0, nullptr, 0, nullptr), 0);
+    EXPECT_EQ(TestLock(db, address + 8, 0, nullptr, 0, nullptr), 0);
+    kill(ann, SIGKILL);
+    end(ann);
+}
+
 // Clerks in three processes number their invoices under the numbering lock.
 TEST_F(Processes, NoNumberIsGivenTwice)
 {
