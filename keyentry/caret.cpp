@@ -172,8 +172,10 @@ static void place_cursor(Edit& e)
     const bool follows = pws->G_locked_in_field && pws->G_drag_prompt == pws->G_prompt;
     if (follows) extend_selection(e);
     if (select_by_mouse(e) || follows || pointed) {
+        const u16 touched = e.f->state & ED_TOUCHED;  // an amount that was only clicked is still selected as a whole
         prepare_field(e.f, pws);
         text_box(pws, e.f);
+        e.f->state = u16((e.f->state & ~ED_TOUCHED) | touched);
     }
 }
 
