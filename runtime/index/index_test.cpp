@@ -1,6 +1,8 @@
 #include "../record/company_fixture.h"
 #include <random>
 #include <set>
+#include "rec/crop.h"
+#include "rec/name.h"
 #include "rec/repvar.h"
 #include "table.h"
 
@@ -104,6 +106,42 @@ TEST_P(Editions, KeepTheirIndexesTrue)
         }
     }
     EXPECT_GT(indexes, 30);
+}
+
+// A crop is also found by its grower's name. It learns of a new one when it is written again, and forgets the old one.
+TEST_F(Company, WordsOfLinkedRecordsChangeWithTheNextWrite)
+{
+    const std::string seeds = "Z:" + (folder / "SEEDS.APL").string();
+    u16 seed = 0;
+    ASSERT_TRUE(krt_create_database(seeds.c_str(), "SEED"));
+    ASSERT_TRUE(dbopn(seeds.c_str(), &seed));
+    MMD* grower = rcalc(seed, rec::name::file);
+    fdput(grower, rec::name::search_names, 1, "SMITH");
+    MMD* crop = rcalc(seed, rec::crop::file);
+    fdput(crop, rec::crop::number, 1, "2026-1");
+    rlput(crop, rec::crop::grower, 1, rcwrt(seed, grower));
+    const DMA address = rcwrtd(seed, crop);
+    krt_commit();
+    const auto found = [&](const char* word) {
+        uchar key[64] = {};
+        keytext(word, key, 20);
+        return ixexac(seed, KRT_get_global()->cropix2[seed], key) != 0;
+    };
+    for (const char* name : {"JONES", "SMITH"}) {
+        fdput(grower, rec::name::search_names, 1, name);
+        rcwrt(seed, grower);
+        krt_commit();
+        rcwrtd(seed, rcredl(seed, address));
+        EXPECT_EQ(krt_commit(), 1) << told;
+        EXPECT_EQ(found("SMITH"), !std::strcmp(name, "SMITH")) << name;
+        EXPECT_EQ(found("JONES"), !std::strcmp(name, "JONES")) << name;
+    }
+    fdput(grower, rec::name::search_names, 1, "ADAMS");
+    rcwrtd(seed, grower);
+    rcdel(seed, rcredl(seed, address));
+    krt_commit();
+    EXPECT_FALSE(found("SMITH"));
+    dbcls(&seed);
 }
 
 TEST_F(Company, PatternsFindKeys)

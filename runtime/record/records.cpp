@@ -154,14 +154,35 @@ Snapshot linked_image(Connection& file, DMA address)
     return found;
 }
 
-void keys(Connection& file, u16 number, DMA address, const Snapshot& image, std::vector<Entry>& found)
+// Answers whether some of them hold words of linked records.
+bool keys(Connection& file, u16 number, DMA address, const Snapshot& image, std::vector<Entry>& found)
 {
     found.clear();
-    if (!image) return;
+    if (!image) return false;
+    bool follows_links = false;
     keys_of(
         file.database->edition, number, address, reinterpret_cast<const uchar*>(image->data()),
-        [&](DMA linked) { return linked_image(file, linked); }, found);
+        [&](DMA linked) {
+            follows_links = true;
+            return linked_image(file, linked);
+        },
+        found);
     std::sort(found.begin(), found.end());
+    return follows_links;
+}
+
+void stored_keys(Connection& file, u16 number, DMA address, std::vector<Entry>& found)
+{
+    found.clear();
+    file.begin_read();
+    Query query(file, Sql::entries_of_record);
+    for (query.bind(number * 16).bind(number * 16 + 15).bind(i64(address)); query.row();) {
+        Entry& entry = found.emplace_back();
+        entry.ix = u32(query.number(0));
+        entry.address = address;
+        entry.length = u8(std::min<u32>(query.size(1), sizeof entry.key));
+        std::memcpy(entry.key, query.bytes(1), entry.length);
+    }
 }
 
 // Puts a record's new state into the write set, and with it the entries that differ from those in the file.
@@ -176,7 +197,8 @@ void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image,
         record.base = base;
         record.base_image = base ? base_image : nullptr;
     }
-    keys(file, number, address, record.base_image, before);
+    // Linked records may have got other names since their words were taken.
+    if (keys(file, number, address, record.base_image, before)) stored_keys(file, number, address, before);
     keys(file, number, address, image, after);
 
     Session& self = session();

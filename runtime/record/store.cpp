@@ -21,6 +21,7 @@ constexpr const char* statements[] = {
     "select key, address from entry where ix = ? and key >= ? order by key, address limit 1",
     "insert into entry(ix, key, address) values(?, ?, ?)",
     "delete from entry where ix = ? and key = ? and address = ?",
+    "select ix, key from entry where ix between ? and ? and address = ? order by ix, key",
     "select account, party, cents from posting where entry = ?",
     "delete from posting where entry = ?",
     "insert into posting(entry, line, account, party, job, document, kind, day, cents) "

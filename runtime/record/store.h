@@ -23,6 +23,7 @@ enum class Sql : u8 {  // statements, prepared once a connection
     search,
     insert_entry,
     delete_entry,
+    entries_of_record,
     old_postings,
     delete_postings,
     insert_posting,
