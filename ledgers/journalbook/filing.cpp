@@ -30,6 +30,9 @@ bool refuses_lines(Posting& m)
                                  !rlget(nullptr, u16(p.p_AC + job_behind_account), line);
         if (lacks_link(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
         if (job_missing) return refuse(m, p.p_AC, "Job must be specified", line);
+        for (const u16 column : {p.p_QU, p.p_QO})  // else goods would come back that the job is charged for
+            if (block()->gj_ic == GJ_JOBS && cents_at(column, line) < 0)
+                return refuse(m, column, "Quantity can't be negative", line);
         if (!amount_at(line)) continue;
         difference += amount_at(line);
         if (rlget(nullptr, p.p_AC, line)) continue;
