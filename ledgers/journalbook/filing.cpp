@@ -224,7 +224,8 @@ bool take_back(Posting& m, Fate)
         if (!quantity || !record) continue;
         for (u16 i = 0; i < 3; ++i) parts[i] = rlget(document, u16(rec::gj::serial + i), line);
         i64 cost = fixget<i64>(record, rec::inv::cost);
-        invmod(0, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+        const u16 way = quantity < 0 ? 2 : 0;  // what came in last leaves first: older goods keep their cost
+        invmod(way, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
     }
     return true;
 }
