@@ -51,6 +51,13 @@ void hold_refused_entry(PWS* pws)
     if (pws->G_control & GC_STAY) stop_funcs();
 }
 
+void hold_warned_entry(PWS* pws)
+{
+    if (pws->G_action != EXIT_KEY || leads_elsewhere(pws)) return;
+    pws->G_control |= GC_STAY;
+    stop_funcs();
+}
+
 void show_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
 {
     for (u16 i = 0; i < count; ++i) {

@@ -420,11 +420,13 @@ void date()
     if (!block()) return;
     Posting m = entry();
     const gjs_pmt& p = block()->pmt;
-    if (m.pws->G_prompt != p.p_RE) {
-        enter_date(m);
-        return;
-    }
-    if (change_refused(m)) return;
-    const u16 day = dttos(m.pws->G_kout);
-    if (day && day <= dttos(text_of(p.p_DT))) message(MSGF_TIMED, "Reversing date must be after date");
+    if (m.pws->G_prompt == p.p_RE)
+        change_refused(m);
+    else
+        enter_date(m);  // the entry of last month, kept for this one, may still bear its old reversing date
+    if (!(m.pws->G_control & GC_CHANGED)) return;
+    const u16 reversed_on = dttos(text_of(p.p_RE));
+    if (!reversed_on || reversed_on > dttos(text_of(p.p_DT))) return;
+    message(MSGF_TIMED, "Reversing date must be after date");
+    hold_warned_entry(m.pws);
 }
