@@ -286,6 +286,7 @@ bool begin_change(Posting& m)
     // A function that has led the cursor elsewhere began the change before it did.
     if (!(pws->G_control & GC_STAY) && pws->G_prompt < block.typed_on.size()) block.typed_on.set(pws->G_prompt);
     block.screen_changed = 1;
+    if (!block.documentMMD) block.lasttjDMA = 0;  // its amounts lead to no entry yet, least of all to the last one's
     if (!block.documentMMD || block.locked) return true;
     const TypedPrompt typed(pws, m.kind.links_behind(m));
     block.locked = 1;
