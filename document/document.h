@@ -91,7 +91,7 @@ void show_mode(u16 prompt, const char* mode);    // "Add:", "Filing..."
 void go_to(PWS* pws, u16 prompt, u16 line = 1);  // the cursor, after this function
 bool take_star(PWS* pws);           // a "*" typed alone or behind a text asks for the list; true when it did
 void hold_refused_entry(PWS* pws);  // after a lookup: the key that ended an unknown entry files nothing
-void hold_warned_entry(PWS* pws);   // after a warning, which a key that files would take away unread
+void hold_warned_entry(PWS* pws);   // after a warning, which a key or button that files would take away unread
 // "*" on a value that nobody touched only looks at the list. It has emptied the prompt; when the list is left without
 // a choice, the links behind the prompt bring the value back.
 inline bool only_looks(const PWS* pws) { return pws->G_lastkey == KEY_STAR && !(pws->l_flag & ED_TOUCHED); }

@@ -53,8 +53,8 @@ void hold_refused_entry(PWS* pws)
 
 void hold_warned_entry(PWS* pws)
 {
-    if (pws->G_action != EXIT_KEY || leads_elsewhere(pws)) return;
-    pws->G_control |= GC_STAY;
+    if ((pws->G_action != EXIT_KEY && pws->G_action != EXIT_PRESS) || leads_elsewhere(pws)) return;
+    if (pws->G_action == EXIT_KEY) pws->G_control |= GC_STAY;
     stop_funcs();
 }
 

@@ -779,6 +779,7 @@ Loop::turn Loop::take_turn()
 
     quit_heard = is_closing();
     if (!run_lists() || has(pws->G_control, GC_LEAVE)) return LEAVE;
+    if (pws->stopfuncs) pressed_button = 0;  // an entry that was held back keeps a button from acting, too
     if (clicked.prompt) go(std::exchange(clicked, {}));
     clear(pws->G_2control, GC2_FILLED_BY_LIST);
     if (!show_record_lists()) return LEAVE;
