@@ -30,6 +30,14 @@ u32 start_of(u64 address) { return u32((address / 8 * 0x9E3779B97F4A7C15u) >> 32
 
 void copy_name(char (&to)[32], const uchar* from) { cpn(from, reinterpret_cast<uchar*>(to), sizeof to - 1); }
 
+// An installation without users lets anybody in, but no name at all would tell that the record is gone.
+const uchar* own_name()
+{
+    const GBL* global = KRT_get_global();
+    if (*global->G_userID) return global->G_userID;
+    return *global->computer_name ? global->computer_name : reinterpret_cast<const uchar*>("[unknown]");
+}
+
 }  // namespace
 
 // Byte 0 of the file lets one process in, the lock word one of its threads.
@@ -121,9 +129,8 @@ LockRow* LockFile::write_row(u64 address, const PWS* pws)
     row->process = process_;
     row->workspace = reinterpret_cast<u64>(pws);
     row->since = std::time(nullptr);
-    const GBL* global = KRT_get_global();
-    copy_name(row->user, global->G_userID);
-    copy_name(row->station, global->G_station_id);
+    copy_name(row->user, own_name());
+    copy_name(row->station, KRT_get_global()->G_station_id);
     row->address.store(address, std::memory_order_release);
     return row;
 }
@@ -163,7 +170,7 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
             return true;
         }
         if (!free_here) {
-            holder = reinterpret_cast<const char*>(KRT_get_global()->G_userID);
+            holder = reinterpret_cast<const char*>(own_name());
             return false;
         }
         held->second = {pws, 1, nullptr};

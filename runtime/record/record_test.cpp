@@ -110,7 +110,9 @@ TEST_F(Company, NobodysChangeIsLost)
     EXPECT_NE(TestLock(db, address, 1, user, sizeof user, &refused), 0);
     EXPECT_EQ(refused, nullptr);
     EXPECT_STREQ(reinterpret_cast<char*>(user), "ANN");
-    EXPECT_NE(TestLock(db, address, 0, user, sizeof user, nullptr), 0);
+    refused = mine;
+    EXPECT_NE(TestLock(db, address, 0, user, sizeof user, &refused), 0);  // a test alone takes no buffer away
+    EXPECT_EQ(refused, mine);
     seated = other.pws;
     fdput(theirs, rec::name::city, 1, "Boise");
     rcwrtd(db, theirs);
@@ -130,6 +132,28 @@ TEST_F(Company, NobodysChangeIsLost)
     EXPECT_EQ(rcwrtd(db, mine), address);
     krt_commit();
     EXPECT_EQ(TestLock(db, address, 0, user, sizeof user, nullptr), 0);
+}
+
+// In a company without users nobody has a name, and an empty one would tell that the record is gone.
+TEST_F(Company, WhoHoldsARecordAlwaysHasAName)
+{
+    KRT_get_global()->G_userID[0] = 0;
+    const DMA address = file_name(db, "SMITH");
+    krt_commit();
+    Desk other;
+    other.pws->in_wait = 1;
+    for (const bool filed : {true, false}) {
+        seated = other.pws;
+        MMD* theirs = filed ? rcredl(db, address) : rcalc(db, rec::name::file);
+        const DMA held = filed ? address : rcwrt(db, theirs);
+        seated = nullptr;
+        EXPECT_EQ(rcredl(db, held), nullptr);
+        EXPECT_NE(krt_locked_by()[0], 0);
+        seated = other.pws;
+        krt_release(theirs);
+        krt_commit();
+        seated = nullptr;
+    }
 }
 
 TEST_F(Company, AFailedStepLeavesNothing)

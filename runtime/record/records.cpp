@@ -583,7 +583,7 @@ void rcxpd(MMD* record, u32 place, i32 count)
 
 u16 TestLock(u16 dbcur, DMA address, u16 keep, uchar* user, u32 size, MMD** to)
 {
-    if (to) *to = nullptr;
+    if (to && keep) *to = nullptr;
     Session& self = session();
     Connection* file = address ? connection(dbcur) : nullptr;
     const auto refuse = [&](const char* name) {
