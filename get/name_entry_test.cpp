@@ -11,6 +11,7 @@ protected:
         name("MILL", "Valley Mill", "VALLEYMILL", "95202", rec::name::vendor);
         name("OLD", "Old Company", "OLDCOMPANY", "93709", 0, rec::name::f_inactive);
         name("100", "Hundred Flowers", "200HUNDRED", "90001", rec::name::customer);
+        name("DAIRY", "Johnson Brothers", "JOHNSONBROS", "90002", rec::name::vendor);
     }
     DMA name(const char* id, const char* full_name, const char* search, const char* code, u16 role, u16 flags = 0)
     {
@@ -46,6 +47,8 @@ TEST_F(Names, WhatIsTypedBecomesANameOrTheCursorStays)
         {"smith", "", 1, "SMITH", "SMITH", "", false, 0},
         {"valley m", "", 0, "MILL", "MILL", "", false, 0},
         {"95202", "", 0, "MILL", "MILL", "", false, 0},
+        {"johnson bros", "", 0, "DAIRY", "DAIRY", "", false, 0},  // longer than its key
+        {"johnsonbrook", "DAIRY", 0, "DAIRY", "DAIRY", "", false, 1},
         {"smi", "SMITHY", 0, "SMITHY", "SMITHY", "", false, 2},
         {"smith*", "", 0, "smith*", "", "?Name not found - add it now", true, 2},
         {"smith/c*", "SMITH|", 0, "SMITH", "SMITH", "", false, 2},

@@ -147,7 +147,7 @@ TEST_F(Company, WordsOfLinkedRecordsChangeWithTheNextWrite)
 TEST_F(Company, PatternsFindKeys)
 {
     const u16 file = dadfil(db, "NAME");
-    for (const char* id : {"ADAMS", "ALDEN", "BAKER", "BAXTER", "B*"}) {
+    for (const char* id : {"ADAMS", "ALDEN", "BAKER", "BAXTER", "B*", "LOST RIVER DAIRY FARMS 200"}) {
         MMD* name = rcalc(db, file);
         fdput(name, 1, 1, id);
         rcwrtd(db, name);
@@ -157,7 +157,8 @@ TEST_F(Company, PatternsFindKeys)
                                                          {"baker", "BAKER "},
                                                          {"BA?ER", "BAKER "},
                                                          {"Z*", ""},
-                                                         {"*", "ADAMS ALDEN B* BAKER BAXTER "}};
+                                                         {"lost river dairy farms 200", "LOSTRIVERDAIRYFARMS2 "},
+                                                         {"*", "ADAMS ALDEN B* BAKER BAXTER LOSTRIVERDAIRYFARMS2 "}};
     for (const auto& [pattern, found] : cases) {
         WILD scan{};
         scan.index = KRT_get_global()->nameix1[db];

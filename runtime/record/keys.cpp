@@ -222,7 +222,10 @@ DMA idxwld(u16 dbcur, WILD* scan)
     std::memcpy(wanted, scan->key, form->key_size);
     if (column < form->columns) {
         const u32 place = form->place[column], width = form->length[column];
-        key_form(scan->key + place, width, wanted + place, width);
+        // What was typed may be longer than the column, and then its rest asks nothing of the columns behind.
+        const bool runs_on = !std::memchr(scan->key + place, 0, width);
+        key_form(scan->key + place, runs_on ? u32(sizeof scan->key) - place : width, wanted + place, width);
+        if (runs_on) std::memset(wanted + place + width, 0, form->key_size - place - width);
     }
     // Nothing behind the letters in front of the first wild card can match any more once these differ.
     u32 fixed = column < form->columns ? form->place[column] : 0;
