@@ -149,6 +149,14 @@ struct Found {
     DMA address = 0;
 };
 
+// The second index holds descriptions, and profit centres by their bare number too.
+bool is_meant(MMD* account, const uchar* key)
+{
+    const uchar* number = fdget(account, rec::gl::number, 1);
+    return has_all_letters(fdget(account, rec::gl::description, 1), 10, key) ||
+           (*number == '.' && has_all_letters(number + 1, 10, key));
+}
+
 Found match_accounts(const Entry& e, MMD* index, const uchar* key, bool by_number)
 {
     const Wanted wanted = wanted_by_match(e);
@@ -159,6 +167,7 @@ Found match_accounts(const Entry& e, MMD* index, const uchar* key, bool by_numbe
         if (!account) break;
         const u32 type = type_of(account);
         if ((type & rec::gl::f_dormant && !shows_dormant(e.pws)) || !wanted.allows(type)) continue;
+        if (!by_number && !is_meant(account, key)) continue;
         if (by_number && cmpb(fdget(account, rec::gl::number, 1), key) == 0) return {Hits::one, address};
         if (found.hits == Hits::one) return {Hits::several, 0};
         found = {Hits::one, address};

@@ -37,6 +37,8 @@ TEST_F(Accounts, WhatIsTypedBecomesAnAccountOrTheCursorStays)
         {"4000", "", 0, "4000", "4000", "", false, false},
         {" 4000 . 10 + j77", "", 0, "4000.10+J77", "4000", "", false, false},
         {"sales", "", 0, "4000", "4000", "", false, false},
+        {"freight charged", "", 0, "4010", "4010", "", false, false},
+        {"freight charges", "4010", 0, "4010", "4010", "", false, true},  // alike in the letters of the index
         {"40", "4010", 0, "4010", "4010", "", false, true},
         {"4019", "4010", 0, "4010", "4010", "", false, true},
         {"4000.south", "", 0, "4000.20", "4000", "", false, false},

@@ -33,6 +33,16 @@ bool widen(uchar* key, bool& shortened)
     return true;
 }
 
+bool has_all_letters(ctext text, u32 letters_in_index, const uchar* key)
+{
+    uchar typed[200] = {}, whole[200] = {};
+    keytext(key, typed, 199);
+    const size_t end = std::strcspn(reinterpret_cast<char*>(typed), "*?");
+    if (end <= letters_in_index) return true;
+    keytext(text, whole, 199);
+    return !std::memcmp(whole, typed, end) && (typed[end] || !whole[end]);
+}
+
 bool may_ask_to_add(const PWS* pws, u32 flags)
 {
     return !(pws->G_1control & GC1_NO_ADD_QUESTION || pws->G_6control & GC6_NO_ASKING || is_silent(flags));

@@ -55,6 +55,10 @@ inline bool fetches_nothing(const PWS* pws) { return pws->G_2control & (GC2_STOP
 // A key text that finds nothing is widened: "4015", "4015*", "401*" ... Answers false when nothing is left.
 bool widen(uchar* key, bool& shortened);
 
+// An index holds the first letters of a text alone, and what was typed may differ behind them: a check to Johnsonbrook
+// is none for the Johnson Brothers.
+bool has_all_letters(ctext text, u32 letters_in_index, const uchar* key);
+
 // Asks whether a missing record is to be added. Never asked by driven screens, nor in silent checks.
 bool may_ask_to_add(const PWS* pws, u32 flags);
 bool wants_to_add(const PWS* pws, u32 flags, ctext question);

@@ -9,21 +9,14 @@ struct Hits {
     DMA last = 0;
 };
 
-// Keys hold the first letters of a long number or search name, and what was typed may differ behind them: a check to
-// Johnsonbrook is none for the Johnson Brothers.
-bool has_all_letters(MMD* name, int which, const uchar* key)
+bool is_meant(MMD* name, int which, const uchar* key)
 {
     if (which > 1) return true;
-    const i32 slot = which ? rec::name::search_names : rec::name::id;
-    uchar typed[100] = {}, own[100] = {};
-    keytext(key, typed, 99);
-    const u32 end = u32(std::strcspn(reinterpret_cast<char*>(typed), "*"));
-    if (end <= (which ? 10u : 20u)) return true;
-    for (u16 line = 1; line <= fdlin(name, slot); ++line) {
-        keytext(fdget(name, slot, line), own, 99);
-        if (!std::memcmp(own, typed, end) && (typed[end] || !own[end])) return true;
-    }
-    return false;
+    if (!which) return has_all_letters(fdget(name, rec::name::id, 1), 20, key);
+    const u16 lines = fdlin(name, rec::name::search_names);
+    for (u16 line = 1; line <= lines; ++line)
+        if (has_all_letters(fdget(name, rec::name::search_names, line), 10, key)) return true;
+    return !lines;
 }
 
 // A number typed by the user is an ID: names found by it through their search name do not count as found.
@@ -34,7 +27,7 @@ Hits match_in(const NameSearch& search, MMD* index, int which, const uchar* key,
     while (const DMA address = scan.next()) {
         const Record name(rcredf(search.dbcur, address, gbl->namefile[search.dbcur]));
         if (!name) break;
-        if (!has_all_letters(name, which, key)) continue;
+        if (!is_meant(name, which, key)) continue;
         if (which > 0 && search.kind && search.pws->gets->name_pass && !rlget(name, search.kind, 1)) continue;
         candidate = address;
         const bool other_number =
