@@ -188,7 +188,10 @@ void Card::show_slots()
     MMD* const record = block_.record;
     const u16 dbcur = database();
     for_each_slot(pws_, [&](u16 p, const CardSlot& slot) {
-        if (is_password(*block_.kind, slot)) return;
+        if (is_password(*block_.kind, slot)) {
+            for (u16 line = 1; !slot.line && line <= fdlin(record, slot.number); ++line) rlput(nullptr, p, line, line);
+            return;
+        }
         if (slot.kind == 'F') {
             if (slot.line)
                 fdputf(nullptr, p, 0, fdget(record, slot.number, slot.line));
@@ -216,6 +219,17 @@ void Card::show_slots()
     });
 }
 
+// Passwords are not on the screen, but its lines move: their links tell where each one's password stood.
+static void move_passwords(MMD* record, u16 field, u16 prompt_number)
+{
+    std::vector<std::string> kept{""};
+    for (u16 line = 1; line <= fdlin(record, field); ++line)
+        kept.emplace_back(ctext(fdget(record, field, line)).line());
+    fddel(record, field, 0);
+    for (u16 line = 1; line <= rllin(nullptr, prompt_number); ++line)
+        fdput(record, field, line, kept[std::min<DMA>(rlget(nullptr, prompt_number, line), kept.size() - 1)].c_str());
+}
+
 void Card::store_slots()
 {
     MMD* const record = block_.record;
@@ -223,11 +237,11 @@ void Card::store_slots()
         if (action(p) & PA_DISPLAY) return;
         if (slot.kind == 'F') {
             if (is_password(*block_.kind, slot)) {
+                if (!slot.line) move_passwords(record, slot.number, p);
                 for (u16 line = 1; line <= fdlin(nullptr, p); ++line) {
                     uchar hash[128];
-                    const uchar* typed = text_of(p, line);
-                    if (!is_blank(typed) &&
-                        pf_password_hash(std::string(ctext(typed).line()).c_str(), hash, sizeof hash - 1))
+                    const std::string typed(ctext(text_of(p, line)).line());
+                    if (!typed.empty() && pf_password_hash(typed.c_str(), hash, sizeof hash - 1))
                         fdput(record, slot.number, slot.line ? slot.line : line, hash);
                 }
             } else if (slot.line) {

@@ -136,7 +136,7 @@ TEST_F(Preferences, Rights)
 
 TEST_F(Preferences, SigningIn)
 {
-    users({{"BETTY", "U", "", ""}, {"CLERKS", "G", "BETTY", ""}, {"CARL", "U", "", ""}});
+    users({{"BETTY", "U", "", ""}, {"CLERKS", "G", "BETTY", ""}, {"", "U", "", "1,3,1"}, {"CARL", "U", "", ""}});
     uchar hash[128];
     ASSERT_TRUE(pf_password_hash("sesame", hash, sizeof hash - 1));
     MMD* record = rconel(installation, rec::one::users);
@@ -146,4 +146,5 @@ TEST_F(Preferences, SigningIn)
     EXPECT_TRUE(user_password_ok("CARL", ""));
     EXPECT_FALSE(user_password_ok("BETTY", "Sesame"));
     EXPECT_FALSE(user_password_ok("CLERKS", ""));
+    EXPECT_FALSE(user_password_ok("", ""));
 }

@@ -87,7 +87,7 @@ int user_password_ok(ctext user, ctext password)
     bool open;
     const Record users = read_users(open);
     if (!users) return open;
-    u16 line = fdfnd(users, rec::users::name, user);
+    u16 line = *user ? fdfnd(users, rec::users::name, user) : u16(0);  // a line without a name is nobody's
     if (line && *fdget(users, rec::users::kind, line) != 'G') {
         std::string kept(ctext(fdget(users, rec::users::password, line)).line());
         std::string typed(password.line());
