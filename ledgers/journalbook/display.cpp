@@ -11,8 +11,8 @@ void show_line(MMD* entry, u16 entry_line, u16 line)
 {
     const gjs_pmt& p = block()->pmt;
     GL account{};
-    uchar text[101] = {};
-    trnaccount(entry, entry_line, &account, text, 100, nullptr, 0);
+    uchar text[40];
+    GetRelGL(0, entry, rec::tj::account, entry_line, &account, text);  // nothing of an account that is gone
     put_account(p.p_AC, line, account, text);
     const i64 amount = s8btd(fdget(entry, rec::tj::amount, entry_line));
     const bool credit = block()->gj_ic == GJ_JOBS ? amount > 0 : amount < 0;  // the job takes what the account gives
