@@ -115,11 +115,13 @@ void end_posting(Posting& m)
         return;
     }
     show_mode(m.pmt.p_ATSIGN, ending->mode);
+    unhelp();
     if (!carry_out(m, *ending)) {
         give_up(m, true);
         go_back(m);
         return;
     }
+    const WithBits keeps_notice(m.pws->G_2control, told_by_books(m));
     m.release_records();
     block.documentDMA = 0;
     clear_posting(m);

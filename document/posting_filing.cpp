@@ -174,6 +174,7 @@ void file_posting(Posting& m)
 {
     posting_static& block = m.block;
     std::string notice;  // shown last, since a cleared screen takes boxes away
+    u32 told = 0;
     const bool unchanged = block.documentMMD && !block.locked;
     const bool copies_void = m.is_void() && block.copyscreen;  // the stored one is never written again
     if (!unchanged && !copies_void) {
@@ -183,22 +184,27 @@ void file_posting(Posting& m)
             return;
         }
         show_mode(m.pmt.p_ATSIGN, "Filing...");
+        unhelp();
         if (!write(m, notice)) {
             set(m.pmt.p_ATSIGN, block.altered ? "Change:" : "Add:");
             m.pws->G_control |= GC_STAY;
             return;
         }
+        told = told_by_books(m);
     }
     const DMA filed = block.documentDMA;
     block.screen_changed = block.locked = 0;
     set_hot_print(m.pws, text_of(m.pmt.p_NO), HOT_DOCUMENT);
-    if (block.copyscreen)
-        offer_copy(m);
-    else if (block.savscreen)
-        show_posting(m);
-    else if (leave_or_clear(m, filed))
-        return;
-    page(1);
+    {
+        const WithBits keeps_notice(m.pws->G_2control, told);
+        if (block.copyscreen)
+            offer_copy(m);
+        else if (block.savscreen)
+            show_posting(m);
+        else if (leave_or_clear(m, filed))
+            return;
+        page(1);
+    }
     cursor_after_filing(m.pws, m.pmt.p_NO);
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
 }

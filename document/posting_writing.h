@@ -36,6 +36,9 @@ bool take_back(Posting& m, Fate fate);
 bool unpost(Posting& m);  // the entry leaves the books; second entries and reversals go
 // Everything the screen says, the entry, and what the document does to others. What the screen does not carry stays.
 bool write_document(Posting& m, u16 flags);
+// What went to suspense must be read, and a cleared screen takes boxes away. The bits that keep one which came up while
+// the document was written.
+inline u32 told_by_books(const Posting& m) { return m.pws->G_hlpmsgMMD ? GC2_KEEP_HELP : 0; }
 bool commits();
 void give_up(Posting& m, bool existing);  // as on file, held again for the next try; the prompts keep what was typed
 
