@@ -89,6 +89,7 @@ private:
     Place arrow_up();
     Place arrow_down();
     bool passed_over(i32 prompt) const;
+    bool beside_start(i32 prompt) const;
     void plainer_code();
     void finish(i32 prompt, i32 line, bool by_code);
     i32 follow_next_prompt(i32 prompt, i32 line);
@@ -459,6 +460,13 @@ void Move::move_bar(i32 prompt)
     pws->bar_coupled = 0;
 }
 
+// Lines run on where prompts stand side by side, as telephones behind their labels; what stands below begins at its top.
+bool Move::beside_start(i32 prompt) const
+{
+    const prompt_c* from = record_of(pws, start);
+    return from && from->value_box.y == record_of(pws, u32(prompt))->value_box.y;
+}
+
 void Move::finish(i32 prompt, i32 line, bool by_code)
 {
     if (by_code && prompt != start && record_of(pws, start)) {
@@ -468,7 +476,7 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
     move_bar(prompt);
     if (prompt != start && (!group(prompt) || group(prompt) != group(start))) {
         pws->G_still_lit = 0;
-        if (record_of(pws, u32(prompt))->lines <= 1) line = 1;
+        if (record_of(pws, u32(prompt))->lines <= 1 || (by_code && !beside_start(prompt))) line = 1;
     }
     store(prompt, line);
     if (prompt == start && line == start_line) return;
