@@ -99,6 +99,8 @@ void set_due(const std::string& word, term_struct& terms)
     }
 }
 
+bool names_due_day(const std::string& word) { return word == "NET" || word == "N" || word == "DUE"; }
+
 void read_terms(const uchar* text, term_struct& terms)
 {
     std::memset(&terms, 0, sizeof terms);
@@ -107,7 +109,7 @@ void read_terms(const uchar* text, term_struct& terms)
     for (size_t i = 0; i < parts.size(); ++i) {
         const std::string& word = parts[i];
         const std::string next = i + 1 < parts.size() ? parts[i + 1] : "";
-        if ((word == "NET" || word == "N" || word == "DUE") && (is_number(next) || is_date(next))) {
+        if (names_due_day(word) && (is_number(next) || is_date(next))) {
             set_due(next, terms);
             ++i;
             continue;
@@ -122,13 +124,14 @@ void read_terms(const uchar* text, term_struct& terms)
             continue;
         }
         if (word == "%" && i > 0) continue;
-        if (is_number(word) && next == "%") {
-            terms.discount = u32(std::strtoul(word.c_str(), nullptr, 10) * 100);
+        if (next == "%" && read_discount(word + "%", terms)) {
             ++i;
             if (i + 1 < parts.size() && is_number(parts[i + 1])) terms.discount_days = days(parts[++i]);
             continue;
         }
-        if (read_discount(word, terms)) {
+        // "DUE 12/25" is a day, not 12 percent within 25 days.
+        const bool is_day = i > 0 && names_due_day(parts[i - 1]) && word.find('/') != std::string::npos;
+        if (!is_day && read_discount(word, terms)) {
             if (word.back() == '%' && is_number(next)) {
                 terms.discount_days = days(next);
                 ++i;
