@@ -158,11 +158,12 @@ void write_lines(MMD* entry, const std::vector<TMS_line>& lines)
     }
 }
 
-// The due date of a purchase invoice as it stands on file; lists of open invoices read it from the entry.
+// The due date of a purchase invoice; lists of open invoices read it from the entry. The invoice is written after its
+// entry: only a locked read shows the date it is about to have.
 u16 due_date(u16 dbcur, DMA document, u16 kind)
 {
     if (kind != rec::tj::k_purchase) return 0;
-    const Record invoice(rcredf(dbcur, document, gbl->pifile[dbcur]));
+    const Record invoice(rcredlf(dbcur, document, gbl->pifile[dbcur]));
     return invoice ? fixget<u16>(invoice, rec::pi::due) : 0;
 }
 

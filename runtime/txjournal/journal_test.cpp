@@ -105,6 +105,23 @@ TEST_F(Journal, WhatIsOwedToAVendorIsNegative)
     EXPECT_EQ(fixget<i64>(Record(rcred(db, vendor_record)), rec::ap::balance), -11000);
 }
 
+TEST_F(Journal, ACorrectedDueDateReachesTheEntry)
+{
+    const Record invoice(rcalc(db, rec::pi::file));
+    const DMA document = rcwrt(db, invoice);  // bare, for its address
+    TMS_line end{0, GL{END_OF_MAP, 0, 0, 0, 0, 0}};
+    TMS map{vendor, document, rec::tj::f_posted, 40000, rec::tj::k_purchase, 0, &end, nullptr};
+    for (const u16 due : {40030, 40060}) {
+        fixput<u16>(invoice, rec::pi::due, due);
+        const DMA entry = trnfil(db, rec::tj::file, &map);
+        EXPECT_EQ(fixget<u16>(Record(rcred(db, entry)), rec::tj::due), due);
+        map.previous = rcredl(db, entry);
+        rcwrt(db, invoice);
+        krt_commit();
+    }
+    krt_release(map.previous);
+}
+
 TEST_F(Journal, ALayawayCountsOnlyWhatWasPaid)
 {
     const u16 main_flags = rec::tj::f_posted | rec::tj::f_void, deposit_flags = rec::tj::f_posted | rec::tj::f_second;
