@@ -288,8 +288,24 @@ void Card::change()
     typed.put_back();
 }
 
+// An unknown number that was left as it was would be filed as none.
+bool Card::names_unknown()
+{
+    bool unknown = false;
+    for_each_slot(pws_, [&](u16 p, const CardSlot& slot) {
+        if (slot.kind != 'R' || unknown || action(p) & PA_DISPLAY) return;
+        for (u16 line = 1; line <= fdlin(nullptr, p) && !unknown; ++line) {
+            unknown = lacks_link(p, line);
+            if (unknown) go_to(pws_, p, line);
+        }
+    });
+    if (unknown) message(MSGF_TIMED, "Number not found");
+    return unknown;
+}
+
 bool Card::is_sound()
 {
+    if (names_unknown()) return false;
     if (!block_.kind->file) return true;
     const u16 number_prompt = prompt_with('F', 1);
     const auto refuse = [&](const char* text) {
@@ -493,7 +509,7 @@ void Card::find_typed()
 // A prompt that names another record: its number, or "*" and the beginning of one for a list.
 void Card::link(ctext file)
 {
-    if (pws_->G_action == EXIT_KEY && pws_->G_lastkey != KEY_STAR) return;
+    if (leads_elsewhere(pws_)) return;
     const u16 dbcur = pws_->G_dbapl, prompt_number = pws_->G_prompt, line = pws_->G_fldlin;
     const bool wants_list = pws_->G_lastkey == KEY_STAR;
     uchar typed[64] = {}, key[64] = {};
@@ -514,11 +530,20 @@ void Card::link(ctext file)
             const Record record(rcred(dbcur, next));
             if (record) list.add(next, {fdget(record, 1, 1), fdget(record, 2, 1)});
         }
-        found = list.choice();
+        if (list.empty())
+            message(MSGF_TIMED, "At end of file - no more matches");
+        else
+            found = list.choice();
     }
     const Record record(rcred(dbcur, found));
     if (!record) {
+        // What is typed no longer means what stood there; who only looked at the list finds it again.
+        const DMA before = typed[0] ? 0 : rlget(nullptr, prompt_number, line);
+        const Record kept(rcred(dbcur, before));
+        set_link(prompt_number, line, kept ? fdget(kept, 1, 1) : typed, before);
+        if (typed[0]) change();  // the functions that end here would have begun it
         go_to(pws_, prompt_number, line);
+        hold_refused_entry(pws_);
         return;
     }
     cpn(fdget(record, 1, 1), pws_->G_kout, 100);

@@ -54,6 +54,7 @@ private:
     void show_slots();
     std::string exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const;
     void store_slots();
+    bool names_unknown();
     bool is_sound();
     void choose(const std::function<bool(MMD*)>& is_wanted);
     void walk_from_shown(MMD* index, bool by_date, i32 step);
