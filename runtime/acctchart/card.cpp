@@ -391,12 +391,15 @@ void Card::remove()
 {
     if (block_.kind->read_only || !block_.kind->file || !block_.record || !may(block_.kind->right, RIGHT_DELETE))
         return;
-    if (const char* reason = why_it_stays(pws_->G_dbapl, block_.record)) {
-        message(MSGF_TIMED, reason);
-        return;
-    }
+    const auto stays = [this] {
+        const char* reason = why_it_stays(pws_->G_dbapl, block_.record);
+        if (reason) message(MSGF_TIMED, reason);
+        return reason != nullptr;
+    };
+    if (stays()) return;
     change();
     if (!block_.locked || !(noyes(MSGF_BOX, "Delete this record") & 0xFF)) return;
+    if (stays()) return;  // somebody may have posted to it while the question was up
     rcdel(pws_->G_dbapl, std::exchange(block_.record, nullptr));
     clear();
 }
@@ -493,10 +496,10 @@ void Card::choose(const std::function<bool(MMD*)>& is_wanted)
     if (const DMA chosen = list.choice()) show(chosen);
 }
 
-// A number typed on an empty card shows the record that has it.
+// A number typed on an empty card, or over one that was only looked at, shows the record that has it.
 void Card::find_typed()
 {
-    if (!block_.kind->file || block_.record || pws_->G_prompt != prompt_with('F', 1) || !pws_->G_kout[0]) return;
+    if (!block_.kind->file || (block_.record && block_.changed) || pws_->G_prompt != prompt_with('F', 1) || !pws_->G_kout[0]) return;
     const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
     uchar key[64] = {};
     keytext(pws_->G_kout, key, 20);
