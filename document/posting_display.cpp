@@ -76,6 +76,14 @@ void take_void_mark_off(Posting& m)
     if (m.pws->G_prompt) prompt(0x24, m.pws->G_prompt);
 }
 
+// It is painted when everything else has been, and again after whatever the user does on the screen.
+static void want_void_mark(const Posting& m)
+{
+    m.block.big_void = 1;
+    m.pws->scr_idle = 1;
+    m.pws->G_10control |= GC10_INPUT_SEEN;
+}
+
 static void show_default_centre(const Posting& m)
 {
     const DMA centre = gbl->G_default_PC;
@@ -190,7 +198,7 @@ static void show_records(Posting& m)
     block.bad_name = block.bad_account = 0;
     if (const u16 flags = m.status()) set(pmt.p_FL, flagtb(flags));
     if (m.is_void())
-        block.big_void = 1;
+        want_void_mark(m);
     else
         take_void_mark_off(m);
     block.lasttjDMA = rlget(block.documentMMD, POSTING_ENTRIES, 1);
@@ -310,10 +318,15 @@ bool change_refused(Posting& m) { return m.pws->G_control & GC_CHANGED && !begin
 void say_void(Posting& m)
 {
     control_word& painting = m.pws->G_10control;
-    if (!m.block.documentMMD || !m.block.big_void || !(painting & GC10_INPUT_SEEN)) return;
+    if (!m.block.documentMMD || !m.block.big_void) {
+        m.pws->scr_idle = 0;  // nobody is woken for nothing
+        return;
+    }
+    if (!(painting & GC10_INPUT_SEEN)) return;
     painting |= GC10_STRIP_REVEAL;  // over the screen as it is without the mark, else it gets darker each time
     prompt(0x1000000, m.pmt.p_BV);
     painting &= ~(GC10_STRIP_REVEAL | GC10_INPUT_SEEN);
+    if (prompt_c* const mark = m.pws->pmtrec[m.pmt.p_BV]) mark->vanished = 1;  // other paintings leave it out
     m.block.big_void_on = 1;
 }
 

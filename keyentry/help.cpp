@@ -41,6 +41,7 @@ static void remove_box(PWS* pws)
     open_clips();
     const help_box box = *shown_box(pws);
     copy_back(pws, box.save_dc, box.x, box.y, box.w, box.d);
+    pws->G_10control |= GC10_INPUT_SEEN;  // a VOID mark had lost its part under the box
     for (MMD* extra : box.extra) {
         if (extra) fremod(extra);
     }

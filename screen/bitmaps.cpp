@@ -159,6 +159,9 @@ static void reveal(PWS* pws, const bitmap_c* b, i32 x, i32 y, i32 w, i32 d)
         const HRGN region = CreateRectRgn(0, y1, client.right, y1 + strip);
         SelectClipRgn(pws->hDC, region);
         DeleteObject(region);
+        if (pws->G_hlpmsgMMD && pws->G_hlp_w)
+            ExcludeClipRect(pws->hDC, pws->G_hlp_x, pws->G_hlp_y, pws->G_hlp_x + pws->G_hlp_w,
+                            pws->G_hlp_y + pws->G_hlp_d);
         if (pws->memDC) BitBlt(pws->hDC, 0, y1, client.right, strip, pws->memDC, 0, y1, SRCCOPY);
         image_draw(b->scaled_image, pws->hDC, x, y, w, d);
     }

@@ -92,7 +92,6 @@ void resize_repaint(u32 flag)
     ShowCaretKeyentry(0);
     pws->G_stop_repaint = 0;
     repaint_title(pws);
-    pws->G_6control |= GC6_FORCE_ENTER_FUNCS;  // they may paint over the screen, as the VOID mark does
     put_auto_spec_key(pws, KEY_480);
     pws->G_5control &= ~GC5_RESERVED_RESIZE;
     pws->G_10control &= ~GC10_RESERVED_1000;

@@ -316,6 +316,11 @@ void Day::expect(std::string_view rest)
         const Spot wanted = spot(std::string(rest));
         return wait_for("the cursor in " + std::string(rest), "cursor", [&](const std::string&) { return at(wanted); });
     }
+    if (what == "colour") {  // "expect colour 451,254 ecbcbc", for what is a picture
+        const std::string spot(word(rest)), wanted(rest);
+        return wait_for("the colour " + wanted + " at " + spot, "colour " + spot,
+                        [&](const std::string& found) { return found == wanted; });
+    }
     const bool partly = rest.starts_with("~ ");
     const std::string wanted(partly ? rest.substr(2) : rest);
     settle();

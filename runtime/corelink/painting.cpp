@@ -37,7 +37,8 @@ MMD* save_pixels(PWS* pws, const SavedPixels& area)
     }
     image->MMD_flag |= MMDF_DRAWING;
     const Canvas canvas(pws->screenDC, saved->picture);
-    BitBlt(canvas.dc, 0, 0, area.w, area.d, pws->screenDC, area.x, area.y, SRCCOPY);
+    const HDC plain = pws->memDC ? pws->memDC : pws->screenDC;  // without the VOID mark, which comes back by itself
+    BitBlt(canvas.dc, 0, 0, area.w, area.d, plain, area.x, area.y, SRCCOPY);
     return image;
 }
 

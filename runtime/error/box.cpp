@@ -194,7 +194,8 @@ bool keep_pixels(PWS* pws, help_box& box)
     if (!box.save_dc || !box.box_dc || !box.save_bitmap || !box.box_bitmap) return false;
     box.save_old = SelectObject(box.save_dc, box.save_bitmap);
     box.box_old = SelectObject(box.box_dc, box.box_bitmap);
-    return BitBlt(box.save_dc, 0, 0, box.w, box.d, pws->screenDC, box.x, box.y, SRCCOPY);
+    const HDC plain = pws->memDC ? pws->memDC : pws->screenDC;  // without the VOID mark, which comes back by itself
+    return BitBlt(box.save_dc, 0, 0, box.w, box.d, plain, box.x, box.y, SRCCOPY);
 }
 
 }  // namespace

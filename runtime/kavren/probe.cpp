@@ -117,6 +117,17 @@ std::string box_text(const Front& at)
     return text;
 }
 
+// "451,254" on the window: red, green and blue in hexadecimal. Pictures have no text to be asked for.
+std::string colour_at(const PWS* pws, const std::string& spot)
+{
+    int x = 0, y = 0;
+    if (std::sscanf(spot.c_str(), "%d,%d", &x, &y) != 2) return {};
+    const u32 colour = GetPixel(pws->screenDC, x, y);
+    char text[8];
+    std::snprintf(text, sizeof text, "%02x%02x%02x", colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF);
+    return text;
+}
+
 }  // namespace
 
 i32 probe(TEXT text, BUF answer, u32 size)
@@ -142,6 +153,7 @@ i32 probe(TEXT text, BUF answer, u32 size)
         return answer_with(answer, size, at.pws->G_8control & GC8_QUESTION_WAITS ? box_text(at) : "");
     if (word == "cursor")
         return answer_with(answer, size, std::to_string(at.pws->G_prompt) + " " + std::to_string(at.pws->G_fldlin));
+    if (word == "colour") return answer_with(answer, size, colour_at(at.pws, rest));
     const Place place = place_of(at.pws, rest);
     if (!place.prompt) return 0;
     const RECT box = box_of(at.pws, place);
