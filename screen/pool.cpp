@@ -60,13 +60,12 @@ void close_window(PWS* pws)
     while (pws->app_handle == window && gbl->quit != 3) pause_ms(1);
 }
 
-// A caller waits for the screen it opened last, never for an older one.
+// A caller waits for the screen it opened last, never for a list that closes while that one is still being made.
 void release_waiting_parent(PWS* pws)
 {
     ChainLock chain;  // the parent may be on its way out
     PWS* parent = pws->parentPWS;
-    if (!parent || parent->childPWS != pws || !parent->waiting_for_screen_exit) return;
-    pws->ParentWaitingForScreenExit = 0;
+    if (!parent || parent->childPWS != pws || !pws->ParentWaitingForScreenExit.exchange(0)) return;
     parent->waited_results = thread_results();
     parent->waiting_for_screen_exit = 0;
     if (parent->event_handle[0]) SetEvent(parent->event_handle[0]);
