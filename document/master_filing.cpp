@@ -277,6 +277,10 @@ void keep_as_new(Master& m)
     uchar id[102];
     set(m.pmt.p_ID, next_number(m.dbcur, {m.kind.screen, "id", "name", "id"}, id, 99));
     set(pmtlbl("CB"), "");
+    set(m.pmt.p_OL, "");
+    set_menu_text(m.kind.title);
+    m.block.IsSNAPSHOT = 0;
+    m.kind.show_history();  // it has none yet
 }
 
 // ---- Deleting
@@ -303,8 +307,9 @@ bool has_transactions(const Master& m)
 bool user_deletes(const Master& m)
 {
     uchar text[200] = {}, role[40];
-    if (m.block.recordMMD && has_transactions(m)) {
-        const bool other_role = has_other_role(m);
+    const bool other_role = has_other_role(m);
+    // Who never was a customer may have been paid, too; a name with another role stays in any case.
+    if ((m.block.recordMMD || !other_role) && has_transactions(m)) {
         cpcat(199, text, "?", m.kind.title,
               other_role ? " has transactions. Delete anyway" : " has transactions. Can't delete.", nullptr);
         if (!other_role) {
