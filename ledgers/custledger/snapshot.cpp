@@ -334,18 +334,20 @@ void show_figures(const ars_pmt& p, const History& h, i64 open_orders)
 void SnapShot()
 {
     custledger_static* b = block();
-    if (!b || !b->nameMMD || page(0) != HISTORY_PAGE || b->IsSNAPSHOT) return;
+    if (!b || page(0) != HISTORY_PAGE || b->IsSNAPSHOT) return;
     b->IsSNAPSHOT = 1;
     const u16 dbcur = krt_pws()->G_dbapl;
     const Today dates(dbcur);
     Walk walk(dbcur, dates, 100);
-    for (const DMA entry : journal_of(dbcur, b->nameDMA, NEWEST_ENTRIES)) walk.add(entry);
-    b->IsPAID = walk.history.paid;
     i64 open_orders = 0;
-    visit_open_orders(dbcur, b->nameDMA, [&](const OpenOrder& order) {
-        open_orders += value_of(order);
-        walk.rows.push_back(order_row(dbcur, order));
-    });
+    if (b->nameMMD) {  // a new customer has no history, also when it is a copy
+        for (const DMA entry : journal_of(dbcur, b->nameDMA, NEWEST_ENTRIES)) walk.add(entry);
+        visit_open_orders(dbcur, b->nameDMA, [&](const OpenOrder& order) {
+            open_orders += value_of(order);
+            walk.rows.push_back(order_row(dbcur, order));
+        });
+    }
+    b->IsPAID = walk.history.paid;
     const ars_pmt& p = b->pmt;
     show_rows({p.p_TP, p.p_SD, p.p_DO, p.p_RK, p.p_AM}, walk.rows);
     show_figures(p, walk.history, open_orders);

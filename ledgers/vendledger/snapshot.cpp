@@ -154,12 +154,13 @@ void put(u16 prompt_number, const std::string& text)
 void VendorSnapshot()
 {
     vendledger_static* b = block();
-    if (!b || !b->nameMMD || page(0) != HISTORY_PAGE || b->IsSNAPSHOT) return;
+    if (!b || page(0) != HISTORY_PAGE || b->IsSNAPSHOT) return;
     b->IsSNAPSHOT = 1;
     const u16 dbcur = krt_pws()->G_dbapl;
     const Today dates(dbcur);
     Walk walk(dbcur, dates);
-    for (const DMA entry : journal_of(dbcur, b->nameDMA, NEWEST_ENTRIES)) walk.add(entry);
+    if (b->nameMMD)  // a new vendor has no history, also when it is a copy
+        for (const DMA entry : journal_of(dbcur, b->nameDMA, NEWEST_ENTRIES)) walk.add(entry);
     const History& h = walk.history;
     const aps_pmt& p = b->pmt;
     b->IsPAID = h.paid;
