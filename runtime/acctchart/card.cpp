@@ -375,8 +375,13 @@ static bool is_in_stock(MMD* item)
 static const char* why_it_stays(u16 dbcur, MMD* record)
 {
     const DMA address = record->MMD_RCD->RCD_mlDMA;
-    if (record->MMD_RCD->RCD_fl == rec::gl::file)
-        return krt_is_posted(dbcur, address) ? "Account has transactions. Can't delete." : nullptr;
+    if (record->MMD_RCD->RCD_fl == rec::gl::file) {
+        if (krt_is_posted(dbcur, address)) return "Account has transactions. Can't delete.";
+        // What other deleted accounts were to take goes there.
+        const Record company(rcone(dbcur, rec::one::company));
+        const bool is_suspense = company && rlget(company, rec::company::accounts, rec::company::l_suspense) == address;
+        return is_suspense ? "Account is the company's suspense account. Can't delete." : nullptr;
+    }
     if (record->MMD_RCD->RCD_fl == rec::inv::file)
         return is_in_stock(record) ? "Item is in stock. Can't delete." : nullptr;
     if (record->MMD_RCD->RCD_fl != rec::name::file) return nullptr;
@@ -499,7 +504,9 @@ void Card::choose(const std::function<bool(MMD*)>& is_wanted)
 // A number typed on an empty card, or over one that was only looked at, shows the record that has it.
 void Card::find_typed()
 {
-    if (!block_.kind->file || (block_.record && block_.changed) || pws_->G_prompt != prompt_with('F', 1) || !pws_->G_kout[0]) return;
+    if (!block_.kind->file || (block_.record && block_.changed) || pws_->G_prompt != prompt_with('F', 1) ||
+        !pws_->G_kout[0])
+        return;
     const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
     uchar key[64] = {};
     keytext(pws_->G_kout, key, 20);
