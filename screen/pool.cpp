@@ -144,6 +144,8 @@ void ScreenThread::take_over()
         cpbuf(parent->popup_rect, pws->popup_rect, sizeof pws->popup_rect);
         pws->window_style = parent->window_style;
         pws->launch_run = 1;
+        pws->x_adj = parent->x_adj.load();  // its place was measured in the opener's size
+        pws->y_adj = parent->y_adj.load();
     }
     run_is_lent = take(parent->G_8control, GC8_HAND_RUN_STATE) && screen.keeps_run;
     if (run_is_lent) pws->stt = parent->stt;

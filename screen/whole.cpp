@@ -64,7 +64,7 @@ private:
 static bool begins(const uchar* name, uchar sign) { return has_words(name) && (name[0] == sign || name[1] == sign); }
 
 // What the program said when it started; else the main menu knows what its screens are called, and any other window
-// shows the title in its head, or the screen's name.
+// shows the title in its head or frame, or the screen's name.
 void Painting::window_text() const
 {
     if (*pws->menu_text) {
@@ -99,6 +99,8 @@ void Painting::window_text() const
     const u16 head = fdfnd(record, scr::label, "!");
     ctext title = cmpbn(name, "LOGIN") ? ctext(name) : ctext("Quenvale");
     if (head && has_words(fdget(record, scr::preset, head))) title = fdget(record, scr::preset, head);
+    const uchar* frame = fdget(record, scr::caption, 2);  // a popup's title stands in its frame
+    if ((pws->ScreenType & SCREEN_POPUP) && has_words(frame) && *frame != ' ') title = frame;
     cpn(title, gbl->menu_text, 59);
 }
 
@@ -106,21 +108,12 @@ void Painting::window_text() const
 bool Painting::open_window()
 {
     if (gbl->quit == 3 || !pws->screenMMD || !gbl->template_handle) return false;
-    PWS* parent = pws->parentPWS;
-    if (parent && (pws->ScreenType & SCREEN_POPUP)) {
-        if (!parent->x_adj) parent->x_adj = 100;
-        if (!parent->y_adj) parent->y_adj = 100;
-        pws->window_original_w = u16((pws->popup_rect[2] - pws->popup_rect[0]) * 100 / parent->x_adj);
-        pws->window_original_d = u16((pws->popup_rect[3] - pws->popup_rect[1]) * 100 / parent->y_adj);
+    if ((pws->ScreenType & SCREEN_POPUP) && pws->x_adj && pws->y_adj) {
+        pws->window_original_w = u16((pws->popup_rect[2] - pws->popup_rect[0]) * 100 / pws->x_adj);
+        pws->window_original_d = u16((pws->popup_rect[3] - pws->popup_rect[1]) * 100 / pws->y_adj);
     }
     clear(pws->G_7control, GC7_POPUP);
-    if (fixget<u16>(pws->screenMMD, scr::flags) & SCRREC_POPUP) {
-        set(pws->G_7control, GC7_POPUP);
-        if (parent) {
-            pws->x_adj = parent->x_adj.load();
-            pws->y_adj = parent->y_adj.load();
-        }
-    }
+    if (fixget<u16>(pws->screenMMD, scr::flags) & SCRREC_POPUP) set(pws->G_7control, GC7_POPUP);
     DrawingPause drawing(pws);
     StartLock text_belongs_to_us;
     window_text();

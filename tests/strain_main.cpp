@@ -316,6 +316,8 @@ static void ways_to_open()
             fdput(record, field, 2, "0");
         fdput(record, rec::screen::caption_w, 2, "300");
         fdput(record, rec::screen::caption_d, 2, "100");
+        fdput(record, rec::screen::label, 3, "");
+        fdput(record, rec::screen::caption, 2, "Small box");
     });
     copy_screen("NEEDY", [](MMD* record) { fdput(record, rec::dd::name, 2, "DLL: string, nowhere"); });
 
@@ -332,15 +334,23 @@ static void ways_to_open()
     expect(pws->screenMMD && pws->childPWS == before, "loading a record opened a screen");
     fremod(std::exchange(pws->screenMMD, nullptr));
 
-    // A popup stands in the middle, without a frame and at its own size.
-    if (PWS* popup = open_screen("SMALLBOX")) {
+    // A popup stands in the middle, without a frame and at its own size, which grows with the window that it stands on.
+    for (const i32 size : {100, 150}) {
+        pws->x_adj = pws->y_adj = u16(size);
+        PWS* popup = open_screen("SMALLBOX");
+        expect(popup, "the popup did not open");
+        if (!popup) break;
         RECT area{};
         GetClientRect(popup->app_handle, &area);
-        expect(area.right == 300 && area.bottom == 100, "the popup has another size", area.right);
+        expect(area.right == 3 * size && area.bottom == size, "the popup has another size", area.right);
+        expect(popup->pmtrec[2]->label_box.w == area.right, "the popup does not fill its window");
+        char title[80];
+        GetWindowTextA(popup->app_handle, title, sizeof title);
+        expect(!std::strcmp(title, "Small box"), title);
         press(popup, KEY_F9);
         expect(has_ended(popup), "the popup did not close");
-    } else
-        expect(false, "the popup did not open");
+    }
+    pws->x_adj = pws->y_adj = 100;
 
     // A screen that asks for a client's own libraries opens all the same.
     PWS* needy = open_screen("NEEDY");
