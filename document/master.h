@@ -164,6 +164,8 @@ void file_master(Master& m);
 void save_and_keep(Master& m);  // savefile
 void keep_as_new(Master& m);    // savescreen
 void delete_master(Master& m, std::initializer_list<u16> accounts);
+// The search names stand in every role of the name, so that each is found by them. The role being written has them.
+void keep_search_names(u16 dbcur, MMD* name, u16 written);
 
 // ---- Search
 u16 matches_keys(Master& m, u16 mode);

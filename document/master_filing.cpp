@@ -90,21 +90,6 @@ void build(Master& m)
     m.kind.build_own(m);
 }
 
-// The search names stand in every role of the name, so that each is found by them.
-void keep_search_names(const Master& m)
-{
-    const db_file GBL::*files[] = {&GBL::arfile, &GBL::apfile, &GBL::empfile};
-    for (size_t i = 0; i < std::size(every_role); ++i) {
-        if (every_role[i] == m.kind.link) continue;
-        const DMA address = rlget(m.block.nameMMD, every_role[i], 0);
-        if (!address) continue;
-        Record role(rcredlf(m.dbcur, address, (gbl->*files[i])[m.dbcur]));
-        if (!role) continue;
-        fdput(role, 1, 0, fdget(m.block.nameMMD, rec::name::search_names, 0));
-        rcwrtd(m.dbcur, role.release());
-    }
-}
-
 // A name never takes an ID that another one has; the clerk hears which one it got.
 void claim_id(Master& m, std::string& notice)
 {
@@ -124,7 +109,7 @@ bool write_records(Master& m)
     rlput(block.recordMMD, 1, 1, block.nameDMA);
     block.recordDMA = rcwrt(m.dbcur, block.recordMMD);
     rlput(block.nameMMD, m.kind.link, 1, block.recordDMA);
-    keep_search_names(m);
+    keep_search_names(m.dbcur, block.nameMMD, m.kind.link);
     return block.recordDMA && rcwrt(m.dbcur, block.nameMMD);
 }
 
@@ -203,6 +188,20 @@ void offer_copy(Master& m)
 }
 
 }  // namespace
+
+void keep_search_names(u16 dbcur, MMD* name, u16 written)
+{
+    const db_file GBL::*files[] = {&GBL::arfile, &GBL::apfile, &GBL::empfile};
+    for (size_t i = 0; i < std::size(every_role); ++i) {
+        if (every_role[i] == written) continue;
+        const DMA address = rlget(name, every_role[i], 0);
+        if (!address) continue;
+        Record role(rcredlf(dbcur, address, (gbl->*files[i])[dbcur]));
+        if (!role) continue;
+        fdput(role, 1, 0, fdget(name, rec::name::search_names, 0));
+        rcwrtd(dbcur, role.release());
+    }
+}
 
 void file_master(Master& m)
 {
@@ -304,35 +303,36 @@ bool has_transactions(const Master& m)
     return entry && found == m.block.nameDMA;
 }
 
-bool user_deletes(const Master& m)
+// Also who never was a customer may have been paid. A name with another role stays in any case.
+bool must_stay(const Master& m)
 {
-    uchar text[200] = {}, role[40];
-    const bool other_role = has_other_role(m);
-    // Who never was a customer may have been paid, too; a name with another role stays in any case.
-    if ((m.block.recordMMD || !other_role) && has_transactions(m)) {
-        cpcat(199, text, "?", m.kind.title,
-              other_role ? " has transactions. Delete anyway" : " has transactions. Can't delete.", nullptr);
-        if (!other_role) {
-            errmsg(MSGF_BOX | MSGF_ERROR, text);
-            return false;
-        }
-        if (!(noyes(MSGF_BOX, text) & 0xFF)) return false;
-    } else if (!(noyes(MSGF_BOX, "Delete this record") & 0xFF)) {
-        return false;
-    }
-    text[0] = 0;
-    lcs(cpn(m.kind.title, role, 39));
-    cpcat(199, text, "This ", role, " will be DELETED! Are you sure", nullptr);
-    return noyes(MSGF_BOX, text) & 0xFF;
+    if (has_other_role(m) || !has_transactions(m)) return false;
+    uchar text[200] = {};
+    cpcat(199, text, "?", m.kind.title, " has transactions. Can't delete.", nullptr);
+    errmsg(MSGF_BOX | MSGF_ERROR, text);
+    return true;
 }
 
 // Questions come before the first write: nothing may stay half deleted while a user thinks.
-bool user_deletes_name(const Master& m)
+bool user_deletes(const Master& m, bool& name_too)
 {
-    if (has_other_role(m)) return false;
-    uchar text[200] = {};
-    cpcat(199, text, m.kind.title, " information is deleted.\xFE", "Delete name information also", nullptr);
-    return yesno(MSGF_BOX, text) & 0xFF;
+    if (must_stay(m)) return false;
+    uchar text[200] = {}, role[40];
+    if (m.block.recordMMD && has_transactions(m))
+        cpcat(199, text, "?", m.kind.title, " has transactions. Delete anyway", nullptr);
+    else
+        cpn("Delete this record", text, 199);
+    if (!(noyes(MSGF_BOX, text) & 0xFF)) return false;
+    text[0] = 0;
+    lcs(cpn(m.kind.title, role, 39));
+    cpcat(199, text, "This ", role, " will be DELETED! Are you sure", nullptr);
+    if (!(noyes(MSGF_BOX, text) & 0xFF)) return false;
+    if (!has_other_role(m)) {
+        text[0] = 0;
+        cpcat(199, text, m.kind.title, " information is deleted.\xFE", "Delete name information also", nullptr);
+        name_too = yesno(MSGF_BOX, text) & 0xFF;
+    }
+    return !must_stay(m);  // somebody may have posted to it while the questions were up
 }
 
 }  // namespace
@@ -344,7 +344,8 @@ void delete_master(Master& m, std::initializer_list<u16> accounts)
     const u16 was_locked = block.locked;
     begin_change(m, accounts);
     if (!block.locked) return;  // another user has it, and was named
-    if (!user_deletes(m)) {
+    bool name_too = false;
+    if (!user_deletes(m, name_too)) {
         block.locked = was_locked;
         if (!was_locked) {
             block.screen_changed = 0;
@@ -352,7 +353,6 @@ void delete_master(Master& m, std::initializer_list<u16> accounts)
         }
         return;
     }
-    const bool name_too = user_deletes_name(m);
     show_mode(m.pmt.p_ATSIGN, "Deleting...");
     if (block.recordMMD) {
         FileExceptionalEvent(block.recordMMD, nullptr, m.kind.screen, EVENT_DELETED);

@@ -1,4 +1,5 @@
 #include "card.h"
+#include "../../document/master.h"
 #include "picklist.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -346,6 +347,7 @@ void Card::file()
             pws_->G_control |= GC_STAY;
             return;
         }
+        if (block_.record->MMD_RCD->RCD_fl == rec::name::file) keep_search_names(dbcur, block_.record, 0);
     }
     const DMA filed = block_.address;
     const u16 number_prompt = prompt_with('F', 1);
