@@ -212,6 +212,8 @@ int fixed_decimals(const PWS* pws, const INP* f)
 static Action number_key(Edit& e, u16 c)
 {
     drop_selection(e.pws);
+    const uchar first = *e.f->value;
+    if (e.f->cursor == 1 && first && first != '.' && !is_digit(first)) put_cursor(e, 2);  // the sign stays in front
     const int decimals = decimals_of(e.f);
     return fills_decimals(e.pws) ? units_first(e, c, decimals) : cents_first(e, c, decimals);
 }

@@ -89,6 +89,7 @@ static const Case whole_units[] = {
     {">#######.##", "1234", "<end><+left><+left><del><enter>", "1200", 3, EXIT_ENTER, cents},
     {">#######.##", "1234", "<home><+end>5<enter>", "500", 2, EXIT_ENTER, cents},
     {">#######.##", "1234", "<home><right><^y><enter>", "100", 2, EXIT_ENTER, cents},
+    {">#######.##", "-1234", "<home>5<enter>", "-51234", 3, EXIT_ENTER, cents},  // 5-1234 would be filed as 5 cents
 };
 
 static const Case times[] = {
