@@ -343,6 +343,7 @@ public:
         cpn(e.f->value, value_, KEYENTRY_TEXT);
         const PWS* p = e.pws;
         locked_ = p->G_locked_in_field;
+        prompt_ = p->G_drag_prompt;
         x1_ = p->G_drag_x1;
     }
     void restore()
@@ -350,6 +351,7 @@ public:
         *e_.f = field_;
         cpn(value_, e_.f->value, KEYENTRY_TEXT);
         e_.pws->G_locked_in_field = locked_;
+        e_.pws->G_drag_prompt = prompt_;
         e_.pws->G_drag_x1 = x1_;
         settle(e_);
     }
@@ -358,7 +360,7 @@ private:
     Edit& e_;
     const INP field_;
     uchar value_[KEYENTRY_TEXT + 1];
-    u16 locked_;
+    u16 locked_, prompt_;
     i16 x1_;
 };
 

@@ -48,13 +48,28 @@ static Columns selected_in(const Edit& e, const Selection& s, int line, const st
             line == s.last_line ? size_t(value_column(e, s.to, length) - 1) : text.length()};
 }
 
+// An amount goes with its point, which is not stored: 20008 would come back as 20,008.00.
+static std::string part_of(const Edit& e, std::string text, Columns c)
+{
+    const size_t decimals = e.is(PA_NUMBER) ? size_t(decimals_of(e.f)) : 0, sign = text.starts_with('-');
+    if (!decimals || text.length() == sign) return text.substr(c.from, c.to - c.from);
+    if (const size_t length = text.length() - sign; length < decimals) {
+        text.insert(sign, decimals - length, '0');
+        c.to += decimals - length;
+    }
+    const size_t point = text.length() - decimals;
+    std::string part = text.substr(c.from, c.to - c.from);
+    if (c.from <= point && c.to > point) part.insert(point - c.from, 1, '.');
+    return part;
+}
+
 static std::string selected_text(const Edit& e, const Selection& s)
 {
     std::string all;
     for (int line = s.first_line; line <= s.last_line && all.size() < most_copied; ++line) {
         const std::string text = line_text(e, s.prompt, line);
         const Columns c = selected_in(e, s, line, text);
-        if (c.to > c.from) all += text.substr(c.from, c.to - c.from);
+        if (c.to > c.from) all += part_of(e, text, c);
         const bool whole = c.from == 0 && c.to == text.length() && !text.empty();
         const bool begun = line < s.last_line || c.to > c.from;  // a last line without a selected character is none
         if (s.first_line != s.last_line ? begun : whole) all += "\r\n";
@@ -88,7 +103,8 @@ void copy_to_clipboard(INP* field, ushort mode)
     LockWord lock(gbl->clipboard_lock);
     const Selection s = selection_of(pws);
     if (!s) {
-        if (mode != 2) to_clipboard(pws, std::string(ctext(field->value).line()) + "\r");
+        const std::string text(ctext(field->value).line());
+        if (mode != 2) to_clipboard(pws, part_of(e, text, {0, text.length()}) + "\r");
         return;
     }
     if (mode != 2 && !to_clipboard(pws, selected_text(e, s))) return;
@@ -114,7 +130,7 @@ static void type_text(Edit& e, std::string_view text)
 {
     const u32 insert = e.f->options & PA_INSERT;
     e.f->options |= PA_INSERT;
-    e.f->state |= ED_TOUCHED;
+    if (!e.is(PA_SECRET)) e.f->state |= ED_TOUCHED;  // nobody sees an old password in front of the new one
     for (const char c : text) {
         switch (type_character(e, uchar(c), CLIPBOARD)) {
             case TYPED:

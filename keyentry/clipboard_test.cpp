@@ -102,6 +102,44 @@ TEST_F(Clipboard, PastedTextObeysTheField)
     EXPECT_EQ(value(), "a12bc") << "what stood there is never cut";
 }
 
+TEST_F(Clipboard, PastedTextTakesThePlaceOfTheOldValue)
+{
+    const struct {
+        const char *picture, *before, *clipboard, *after;
+        u32 options = 0;
+    } cases[] = {
+        {">#######.##", "10025", "$ 200.08", "20008", PA_NUMBER | PA_DECIMALS_2},  // a refused "$" keeps the selection
+        {"(###) ###-####", "2065551234", "(415) 222 3333", "4152223333"},
+        {"********", "old", "new", "new", PA_SECRET | PA_STARS},
+    };
+    for (const auto& c : cases) {
+        pf_test_clipboard(c.clipboard);
+        put_picture(c.picture);
+        put(c.before);
+        field.options = PA_INSERT | c.options;
+        press("<^v><enter>");
+        EXPECT_EQ(value(), c.after) << c.picture;
+    }
+}
+
+TEST_F(Clipboard, AmountsAreCopiedWithTheirPoint)
+{
+    const struct {
+        const char *value, *keys, *copied;
+    } cases[] = {
+        {"20008", "<^c><enter>", "200.08\r\n"},
+        {"-7", "<^c><enter>", "-.07\r\n"},
+        {"20008", "<home><+right><+right><+right><^c><enter>", "200"},
+    };
+    put_picture(">#######.##");
+    for (const auto& c : cases) {
+        put(c.value);
+        field.options = PA_INSERT | PA_NUMBER | PA_DECIMALS_2;
+        press(c.keys);
+        EXPECT_EQ(clipboard(), c.copied) << c.keys;
+    }
+}
+
 TEST_F(Clipboard, SecretsStayInTheirField)
 {
     pf_test_clipboard("before");
