@@ -68,7 +68,10 @@ DMA add_on_screen(PWS* pws, ctext screen_name, ctext number)
     pws->G_SuperEditLine = pws->G_fldlin;
     gbl->G_rcusr = HAND_ADD;
     pws->G_9control |= GC9_WAIT_CHILD;  // the answer is read as soon as the call returns
-    screen(SCREEN_BY_NAME, 1, 0, screen_name);
+    {
+        const FreeLine line(pws);
+        screen(SCREEN_BY_NAME, 1, 0, screen_name);
+    }
     pws->G_control |= GC_CHANGED | GC_STAY;
     cpn(from, pws->s_hot_print, 99);
     cpn(to, pws->e_hot_print, 99);

@@ -63,6 +63,27 @@ bool has_all_letters(ctext text, u32 letters_in_index, const uchar* key);
 bool may_ask_to_add(const PWS* pws, u32 flags);
 bool wants_to_add(const PWS* pws, u32 flags, ctext question);
 
+// What is filed on a screen opened from a field comes back only to a line without a record: while such a screen is open,
+// the line forgets the one it had.
+class FreeLine
+{
+public:
+    explicit FreeLine(const PWS* pws)
+        : prompt_(pws->G_prompt), line_(pws->G_fldlin), record_(rlget(nullptr, prompt_, line_))
+    {
+        if (record_) rlput(nullptr, prompt_, line_, 0);
+    }
+    ~FreeLine()
+    {
+        if (record_ && !rlget(nullptr, prompt_, line_)) rlput(nullptr, prompt_, line_, record_);
+    }
+    FreeLine(const FreeLine&) = delete;
+
+private:
+    u16 prompt_, line_;
+    DMA record_;
+};
+
 // Opens a screen to add a record and answers the record it hands back, 0 = none. The number stands there already.
 DMA add_on_screen(PWS* pws, ctext screen_name, ctext number = "");
 
