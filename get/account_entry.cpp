@@ -175,12 +175,18 @@ Found match_accounts(const Entry& e, MMD* index, const uchar* key, bool by_numbe
     return found;
 }
 
-Found match_jobs(const Entry& e, MMD* index, const uchar* key, bool)
+Found match_jobs(const Entry& e, MMD* index, const uchar* key, bool by_number)
 {
+    Found found;
     Scan scan(e.dbcur, index, key);
-    const DMA first = scan.next();
-    if (!first) return {};
-    return scan.next() ? Found{Hits::several, 0} : Found{Hits::one, first};
+    while (const DMA address = scan.next()) {
+        const Record job(rcredf(e.dbcur, address, gbl->jobfile[e.dbcur]));
+        if (!job) break;
+        if (!has_all_letters(fdget(job, by_number ? rec::job::number : rec::job::title, 1), 20, key)) continue;
+        if (found.hits == Hits::one) return {Hits::several, 0};
+        found = {Hits::one, address};
+    }
+    return found;
 }
 
 struct Kind {

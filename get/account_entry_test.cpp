@@ -16,6 +16,7 @@ protected:
         file(rec::gl::file, {{rec::gl::number, "5000"}, {rec::gl::description, "Wages"}},
              [&](MMD* record) { rlput(record, rec::gl::allowed_pcs, 1, south); });
         file(rec::job::file, {{rec::job::number, "J77"}, {rec::job::title, "New roof"}});
+        file(rec::job::file, {{rec::job::number, "J78"}, {rec::job::title, "New roof on the old barn"}});
         EXPECT_TRUE(north);
     }
     DMA account(const char* number, const char* description, u32 type = 0)
@@ -39,6 +40,8 @@ TEST_F(Accounts, WhatIsTypedBecomesAnAccountOrTheCursorStays)
         {"sales", "", 0, "4000", "4000", "", false, false},
         {"freight charged", "", 0, "4010", "4010", "", false, false},
         {"freight charges", "4010", 0, "4010", "4010", "", false, true},  // alike in the letters of the index
+        {"4000+new roof on the old barn", "", 0, "4000+J78", "4000", "", false, false},
+        {"4000+new roof on the old barge", "", 0, "4000", "4000", "", true, true},
         {"40", "4010", 0, "4010", "4010", "", false, true},
         {"4019", "4010", 0, "4010", "4010", "", false, true},
         {"4000.south", "", 0, "4000.20", "4000", "", false, false},

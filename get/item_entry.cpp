@@ -115,6 +115,14 @@ private:
         return true;
     }
 
+    bool is_meant(MMD* item, int which) const
+    {
+        const int slot = which == 0 ? rec::inv::number : which == 1 ? rec::inv::category : rec::inv::codes;
+        for (u16 line = 1; line <= fdlin(item, slot); ++line)
+            if (has_all_letters(fdget(item, slot, line), 20, key_)) return true;
+        return false;
+    }
+
     // 0, 1, or 2 for several.
     int scan(MMD* index, int which)
     {
@@ -137,6 +145,7 @@ private:
                        !srhsn(filter_.c_str(), fdget(record, rec::inv::category, 1))) {
                 continue;
             }
+            if (!s_.parts() && !is_meant(record, which)) continue;
             candidate_ = address;
             const bool exact = cmpbn(fdget(record, rec::inv::number, 1), key_) == 0;
             if (exact && which == 0) return 1;

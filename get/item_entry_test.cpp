@@ -97,6 +97,7 @@ TEST_F(Items, AScannedPartNumberIsTheItemWhereverItsStockLies)
 {
     Record record(rcredl(db, drill));
     fdput(record, rec::inv::codes, 1, "012345678905");
+    fdput(record, rec::inv::codes, 2, "CORDLESS-DRILL-18V-BLUE");
     rcwrtd(db, record.release());
     stock(drill, east, 4);
     stock(drill, west, 8);
@@ -104,6 +105,12 @@ TEST_F(Items, AScannedPartNumberIsTheItemWhereverItsStockLies)
     EXPECT_EQ(enter(), "DRILL|||");
     EXPECT_EQ(rows.size(), 0u);
     EXPECT_FALSE(stays());
+    type("cordless-drill-18v-blue");
+    EXPECT_EQ(enter(), "DRILL|||");
+    EXPECT_EQ(rows.size(), 0u);
+    type("cordless-drill-18v-black");  // the same in the letters that keys hold
+    EXPECT_EQ(enter(), "|||");
+    EXPECT_EQ(rows.size(), 1u);
 }
 
 TEST_F(Items, AStockLineIsChosenWhenOnePlaceDoesNotHoldEnough)

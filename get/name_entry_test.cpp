@@ -48,6 +48,7 @@ TEST_F(Names, WhatIsTypedBecomesANameOrTheCursorStays)
         {"valley m", "", 0, "MILL", "MILL", "", false, 0},
         {"95202", "", 0, "MILL", "MILL", "", false, 0},
         {"johnson bros", "", 0, "DAIRY", "DAIRY", "", false, 0},  // longer than its key
+        {"johnson brothers", "", 0, "DAIRY", "DAIRY", "", false, 0},
         {"johnsonbrook", "DAIRY", 0, "DAIRY", "DAIRY", "", false, 1},
         {"smi", "SMITHY", 0, "SMITHY", "SMITHY", "", false, 2},
         {"smith*", "", 0, "smith*", "", "?Name not found - add it now", true, 2},

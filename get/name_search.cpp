@@ -13,6 +13,7 @@ bool is_meant(MMD* name, int which, const uchar* key)
 {
     if (which > 1) return true;
     if (!which) return has_all_letters(fdget(name, rec::name::id, 1), 20, key);
+    if (has_all_letters(fdget(name, rec::name::full_name, 1), 10, key)) return true;  // search names are mostly cut
     const u16 lines = fdlin(name, rec::name::search_names);
     for (u16 line = 1; line <= lines; ++line)
         if (has_all_letters(fdget(name, rec::name::search_names, line), 10, key)) return true;
