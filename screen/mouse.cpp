@@ -542,7 +542,8 @@ private:
         }
         pws->drag_prompt = 1;
         pws->G_2control |= GC2_PRESS_SAME;
-        if (!pws->G_drag_x1 && (pws->G_control & GC_CHANGED))  // places are counted in what is stored
+        const bool in_hand = pws->aux_inp.xyz == &p.value_box;  // not while the Task line or a message lies over it
+        if (!pws->G_drag_x1 && in_hand && (pws->G_control & GC_CHANGED))  // places are counted in what is stored
             fdputf(nullptr, pws->G_prompt, pws->G_fldlin, pws->G_kout);
         const u16 flags = second && !(pws->G_8control & GC8_SECOND_MOVES) ? 0xA : 0x4A;
         if (!pws->G_drag_x1 && pws->press_line && pws->press_line != line) {  // it begins where the button went down

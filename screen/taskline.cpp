@@ -21,7 +21,10 @@ namespace
 class TaskLine
 {
 public:
-    TaskLine(PWS* pws, u16 row, u16 col, u16 width, u16 type) : pws(pws), type(type) { place(row, col, width); }
+    TaskLine(PWS* pws, u16 row, u16 col, u16 width, u16 type) : pws(pws), row(row), col(col), width(width), type(type)
+    {
+        place();
+    }
     ushort run();
     bool has_task() const { return runs; }
     ushort run_chosen() const;
@@ -30,20 +33,22 @@ private:
     enum next { SHOW_AGAIN, CLOSE, STAY_CLOSED };
 
     PWS* pws;
-    u16 type;
+    u16 row, col, width, type;
     pcoord box{};
+    RECT window{};
     u16 text_width = 0;
     MMD* saved = nullptr;  // pixels under the line
     uchar text[2050]{};    // the editor checks its own slots, not our buffer
     ushort result = 1;
-    bool runs = false;
+    bool runs = false, goes_on = false;  // typing goes on behind what is there
 
     bool is_over() const
     {
         return gbl->quit == 3 || has(pws->G_2control, GC2_STOP) || has(pws->G_2control, GC2_CLOSE_ASKED);
     }
 
-    void place(u16 row, u16 col, u16 width);
+    void place();
+    bool follow_window();
     void edit();
     void restore() { pshpop(1, std::exchange(saved, nullptr), 0, 0, 0, 0); }
     next evaluate();
@@ -55,8 +60,9 @@ private:
 };
 }  // namespace
 
-void TaskLine::place(u16 row, u16 col, u16 width)
+void TaskLine::place()
 {
+    box = {};
     const i32 x = col ? col : 4, h = pws->x_adj ? pws->x_adj.load() : 100, v = pws->y_adj ? pws->y_adj.load() : 100;
     box.x = u16(percent(x, h));
     box.y = u16(percent(row ? row : 474, v));
@@ -64,8 +70,8 @@ void TaskLine::place(u16 row, u16 col, u16 width)
     box.d = u16(percent(30, v));
     box.left_margin = box.right_margin = u16(percent(3, h));
     box.top_margin = box.bottom_margin = u16(percent(3, v));
-    RECT window{};
-    if (!row && !col && !width && GetClientRect(pws->window_handle, &window) && window.bottom > box.d) {
+    GetClientRect(pws->window_handle, &window);
+    if (!row && !col && !width && window.bottom > box.d) {
         box.x = 0;  // the last line of the window, all of it
         box.w = u16(window.right);
         box.y = u16(window.bottom - box.d);
@@ -91,6 +97,7 @@ void TaskLine::edit()
     pcolor colours = pws->G_mskp;
     colours.rgb_top = colours.rgb_bottom;
     field.rgb = &colours;
+    if (std::exchange(goes_on, false)) put_auto_spec_key(pws, KEY_END);
     if (!saved) saved = pshpop(0, nullptr, box.y, box.x, box.w, box.d);
     DisplayPrompt(8, &box, &colours, "", 0, 0);
     WithBits help(pws->G_1control, GC1_ESC_LEAVES | GC1_NO_KEY_FUNCS | GC1_F1_IS_KEY);
@@ -209,9 +216,23 @@ TaskLine::next TaskLine::run_command()
     return run_task();
 }
 
+// A window of another size was painted anew, and its last line lies elsewhere.
+bool TaskLine::follow_window()
+{
+    RECT now{};
+    GetClientRect(pws->window_handle, &now);
+    if (now.right == window.right && now.bottom == window.bottom) return false;
+    pshpop(17, std::exchange(saved, nullptr), 0, 0, 0, 0);
+    place();
+    return true;
+}
+
 TaskLine::next TaskLine::evaluate()
 {
     const INP& field = pws->screen_inp;
+    const bool by_key = field.exit_code < EXIT_PRESS || field.exit_detail;
+    goes_on = follow_window() || (!by_key && field.exit_code != EXIT_RELEASE);
+    if (goes_on) return SHOW_AGAIN;  // only a key says that the name is complete
     if (field.exit_detail == KEY_F1) {
         errmsg(MSGF_PLACED | MSGF_BOX_STAYS, help_text, 10, 25);
         return SHOW_AGAIN;
