@@ -372,13 +372,28 @@ static bool is_in_stock(MMD* item)
     return false;
 }
 
+// The ledger has no rows by profit center, so that the entries themselves are looked through.
+static bool is_centre_posted(u16 dbcur, DMA centre)
+{
+    for (DMA address = mlfirst(dbcur, gbl->tjfile[dbcur]); address; address = mlget(dbcur, address)) {
+        const Record entry(rcred(dbcur, address));
+        if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) continue;
+        for (u16 part = rec::tj::pc; part < rec::tj::pc + 4; ++part)
+            for (u16 line = rllin(entry, part); line; --line)
+                if (rlget(entry, part, line) == centre) return true;
+    }
+    return false;
+}
+
 // Without it, journal entries would lead nowhere, the accounts would no longer add up to zero, or the inventory account
 // would hold the worth of goods that nobody lists.
 static const char* why_it_stays(u16 dbcur, MMD* record)
 {
     const DMA address = record->MMD_RCD->RCD_mlDMA;
     if (record->MMD_RCD->RCD_fl == rec::gl::file) {
-        if (krt_is_posted(dbcur, address)) return "Account has transactions. Can't delete.";
+        const bool is_centre = fixget<u32>(record, rec::gl::type) & rec::gl::f_profit_centre;
+        if (krt_is_posted(dbcur, address) || (is_centre && is_centre_posted(dbcur, address)))
+            return "Account has transactions. Can't delete.";
         // What other deleted accounts were to take goes there.
         const Record company(rcone(dbcur, rec::one::company));
         const bool is_suspense = company && rlget(company, rec::company::accounts, rec::company::l_suspense) == address;
