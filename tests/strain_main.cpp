@@ -328,6 +328,13 @@ static void ways_to_open()
     closed = open_waiting([] { screen(SCREEN_BY_NAME, 0, 0, "TEST"); });
     expect(!closed->app_handle && !(pws->G_9control & GC9_WAIT_CHILD), "the wish to wait was not heard, or stayed");
 
+    // He waits for that screen alone, also while the one before it is still closing.
+    for (u32 n = 0; n < 20; ++n) {
+        press(open_screen("TEST"), KEY_F9);
+        closed = open_waiting([] { screen(SCREEN_BY_NAME | SCREEN_WAIT, 1, 0, "TEST"); });
+        expect(!closed->app_handle, "a caller was let go by the screen before", n);
+    }
+
     // Only the record
     PWS* before = pws->childPWS;
     screen(SCREEN_BY_NAME | SCREEN_LOAD_ONLY, 0, 0, "TEST");
