@@ -65,6 +65,8 @@ private:
     i32 most_lines() const { return u16(counting().maxlines); }
     i32 top_line() const { return counting().topline ? counting().topline : 1; }
     bool filled(i32 prompt, i32 line) const { return line > 0 && has_words(fdget(nullptr, prompt, u16(line))); }
+    // Enter leaves such a field at once, as most addresses and telephones have one line: Up and Down reach the others.
+    bool has_own_lines() const { return P == start && !group() && record_of(pws, start)->lines > 1; }
     bool row_filled(i32 line) const;
     i32 behind_run(i32 prompt) const;
     i32 first_for_cursor(i32 prompt) const;
@@ -279,6 +281,7 @@ Place Move::down()
     if (passed && ((w & (PA_DISPLAY | PA_LIST_ROW)) || is_bar(w))) return tab();
     if (!by_line(w)) {
         if (extra) return {P, L};
+        if (has_own_lines() && L < record_of(pws, start)->lines && filled(P, L)) return {P, L + 1};
         return {group() ? first_for_cursor(behind_run(P)) : P + 1, L};
     }
     if (group()) return down_in_list();
@@ -306,6 +309,7 @@ Place Move::up()
 {
     if (!by_line(word(P))) {
         if (group()) return previous_prompt();
+        if (has_own_lines() && L > 1) return {P, L - 1};
         const i32 from = named_by(P);
         return {from ? from : P - 1, L};
     }
