@@ -151,5 +151,6 @@ int PutModscreenCounter(ushort dbcur, ctext screen, ctext label, int subfield, c
 uchar* get_pref(MMD* record, int line, ctext key, uchar* buffer, int max = 99);  // "" = not set
 int priv_ok(u32 areas, int function, int bits);  // one of the bits in one of the areas; refuses with a message
 int user_password_ok(ctext user, ctext password);
+int has_administrator(MMD* users);  // somebody who may change the users
 }
 #pragma GCC visibility pop

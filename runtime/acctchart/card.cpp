@@ -184,13 +184,33 @@ std::string Card::exchanged(const CardSlot& slot, const uchar* text, uchar from,
     return copy;
 }
 
+// Passwords are not on the screen, but its lines move: their links tell where each one's password stands.
+static void link_passwords(u16 prompt_number, u16 lines)
+{
+    for (u16 line = 1; line <= lines; ++line) rlput(nullptr, prompt_number, line, line);
+}
+
+static void move_passwords(MMD* record, u16 field, u16 prompt_number)
+{
+    std::vector<std::string> kept{""};  // a new line has none
+    for (u16 line = 1; line <= fdlin(record, field); ++line)
+        kept.emplace_back(ctext(fdget(record, field, line)).line());
+    fddel(record, field, 0);
+    const u16 lines = rllin(nullptr, prompt_number);
+    for (u16 line = 1; line <= lines; ++line) {
+        const DMA stood = rlget(nullptr, prompt_number, line);
+        if (stood < kept.size()) fdput(record, field, line, kept[stood].c_str());
+    }
+    link_passwords(prompt_number, lines);  // filing may have to be tried again
+}
+
 void Card::show_slots()
 {
     MMD* const record = block_.record;
     const u16 dbcur = database();
     for_each_slot(pws_, [&](u16 p, const CardSlot& slot) {
         if (is_password(*block_.kind, slot)) {
-            for (u16 line = 1; !slot.line && line <= fdlin(record, slot.number); ++line) rlput(nullptr, p, line, line);
+            if (!slot.line) link_passwords(p, fdlin(record, slot.number));
             return;
         }
         if (slot.kind == 'F') {
@@ -218,17 +238,6 @@ void Card::show_slots()
                 set(p, s8dtb(value, text, 40));
         }
     });
-}
-
-// Passwords are not on the screen, but its lines move: their links tell where each one's password stood.
-static void move_passwords(MMD* record, u16 field, u16 prompt_number)
-{
-    std::vector<std::string> kept{""};
-    for (u16 line = 1; line <= fdlin(record, field); ++line)
-        kept.emplace_back(ctext(fdget(record, field, line)).line());
-    fddel(record, field, 0);
-    for (u16 line = 1; line <= rllin(nullptr, prompt_number); ++line)
-        fdput(record, field, line, kept[std::min<DMA>(rlget(nullptr, prompt_number, line), kept.size() - 1)].c_str());
 }
 
 void Card::store_slots()
@@ -341,8 +350,15 @@ void Card::file()
         }
         if (!block_.record) block_.record = rcalc(dbcur, file_number());
         store_slots();
+        const DMA before = block_.address;
+        if (block_.kind->singleton == rec::one::users && !has_administrator(block_.record)) {
+            message(MSGF_TIMED, "A user must keep the right 0x10000000,0,0x8000 to change this list.");
+            pws_->G_control |= GC_STAY;
+            return;
+        }
         block_.address = rcwrt(dbcur, block_.record);
-        if (!block_.address) {
+        if (!block_.address || !krt_commit()) {  // what could not be written stays on the screen
+            block_.address = before;
             message(MSGF_SERIOUS | MSGF_LOG, "The record could not be written. Nothing was filed.");
             pws_->G_control |= GC_STAY;
             return;

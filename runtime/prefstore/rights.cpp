@@ -75,6 +75,17 @@ static bool may(u32 areas, int function, u32 bits)
     return false;
 }
 
+int has_administrator(MMD* users)
+{
+    for (u16 user = 1; user <= fdlin(users, rec::users::name); ++user) {
+        const ctext name = fdget(users, rec::users::name, user);
+        if (name.line().empty() || *fdget(users, rec::users::kind, user) == 'G') continue;
+        for (u16 line : lines_of(users, name))
+            if (is_granted(ctext(fdget(users, rec::users::grants, line)).line(), system_area, 0, full_rights)) return 1;
+    }
+    return 0;
+}
+
 int priv_ok(u32 areas, int function, int bits)
 {
     if (may(areas, function, u32(bits))) return 1;
