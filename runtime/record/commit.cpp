@@ -131,21 +131,32 @@ int commit_all(Session& self, std::string& why)
     return code;
 }
 
+// Other screens go on reading and releasing records meanwhile, so each is looked at under its own lock.
+template <class Use>
+void look_at(MMD& handle, Use&& use)
+{
+    krt_core* const core = handle.MMD_buf ? handle.MMD_core : nullptr;
+    if (!core) return;
+    Hold hold(core);
+    if (handle.MMD_buf && handle.MMD_core == core && core->kind == Kind::record) use();
+}
+
 // Buffers of what was never filed can be filed again: a new record is new once more, another has its old version.
 void forget_writes(Session& self)
 {
     MMD* table = KRT_get_global()->G_MMD_base;
     for (u32 i = 1; table && i < handles; ++i) {
         MMD& handle = table[i];
-        if (!handle.MMD_buf || handle.MMD_core->kind != Kind::record || handle.MMD_dbID >= db_slots) continue;
-        const auto& file = self.open[handle.MMD_dbID];
-        if (!file) continue;
-        const auto written = file->writes.records.find(handle.MMD_RCD->RCD_mlDMA);
-        // What was read before this step keeps its version, else it could be written over somebody's later change.
-        if (written == file->writes.records.end() || handle.MMD_age <= written->second.base) continue;
-        handle.MMD_age = handle.MMD_core->stored_version = written->second.base;
-        handle.MMD_core->stored = written->second.base_image;
-        if (!written->second.base && written->first >= 4096) handle.MMD_RCD->RCD_mlDMA = 0, handle.MMD_lock = 0;
+        look_at(handle, [&] {
+            const auto* file = handle.MMD_dbID < db_slots ? self.open[handle.MMD_dbID].get() : nullptr;
+            if (!file) return;
+            const auto written = file->writes.records.find(handle.MMD_RCD->RCD_mlDMA);
+            // What was read before this step keeps its version, else it could be written over somebody's later change.
+            if (written == file->writes.records.end() || handle.MMD_age <= written->second.base) return;
+            handle.MMD_age = handle.MMD_core->stored_version = written->second.base;
+            handle.MMD_core->stored = written->second.base_image;
+            if (!written->second.base && written->first >= 4096) handle.MMD_RCD->RCD_mlDMA = 0, handle.MMD_lock = 0;
+        });
     }
 }
 
@@ -165,14 +176,14 @@ void forget_locks(Session& self)
             if (known != database.locked.end()) first = known->second;
         }
         const auto settle = [&](MMD& handle) {
-            if (!handle.MMD_buf || !handle.MMD_lock || handle.MMD_PWS != lock.pws ||
-                handle.MMD_core->kind != Kind::record || handle.MMD_dbID != database.number ||
-                handle.MMD_RCD->RCD_mlDMA != lock.address)
-                return;
-            if (left)
-                --left;
-            else
-                handle.MMD_lock = 0;
+            if (!handle.MMD_lock || handle.MMD_PWS != lock.pws) return;
+            look_at(handle, [&] {
+                if (handle.MMD_dbID != database.number || handle.MMD_RCD->RCD_mlDMA != lock.address) return;
+                if (left)
+                    --left;
+                else
+                    handle.MMD_lock = 0;
+            });
         };
         if (first) settle(*first);
         for (u32 i = 1; table && i < handles; ++i)

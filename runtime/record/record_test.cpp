@@ -1,4 +1,5 @@
 #include "company_fixture.h"
+#include <thread>
 #include "rec/ar.h"
 #include "rec/name.h"
 #include "rec/tj.h"
@@ -192,6 +193,28 @@ TEST_F(Company, AFailedStepLeavesNothing)
     EXPECT_TRUE(again);
     EXPECT_EQ(krt_commit(), 1);
     EXPECT_EQ(ixexac(db, KRT_get_global()->nameix1[db], key), again);
+}
+
+// One screen's filing is refused while lists and reports of others read thousands of records.
+TEST_F(Company, AFailedStepLeavesOtherScreensAlone)
+{
+    const DMA smith = file_name(db, "SMITH");
+    krt_commit();
+    std::atomic<bool> done = false;
+    std::vector<std::thread> readers;
+    for (int i = 0; i < 4; ++i)
+        readers.emplace_back([&] {
+            while (!done) krt_release(rcred(db, smith));
+            close_database();
+        });
+    for (int i = 0; i < 10000; ++i) {
+        Step filing;
+        const Record fresh(rcalc(db, rec::name::file));
+        EXPECT_TRUE(rcwrt(db, fresh));
+        krt_rollback();
+    }
+    done = true;
+    for (std::thread& reader : readers) reader.join();
 }
 
 TEST_F(Company, DeletesOnlyWhatItHasLocked)
