@@ -1,4 +1,5 @@
 // Filing, copying and deleting a customer, vendor or employee together with the shared name record.
+#include "history.h"
 #include "master.h"
 
 namespace document
@@ -102,15 +103,27 @@ void claim_id(Master& m, std::string& notice)
     set(m.pmt.p_ID, id);
 }
 
+// Who becomes a customer again, or was billed before he was one, owes what his entries say from the first day on.
+bool take_over_entries(const Master& m)
+{
+    for (const DMA address : journal_of(m.dbcur, m.block.nameDMA, size_t(-1))) {
+        const Record entry(rcredl(m.dbcur, address));
+        if (!entry) return false;
+        if (!(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void)) trnpost(m.dbcur, entry);
+    }
+    return true;
+}
+
 bool write_records(Master& m)
 {
     master_static& block = m.block;
+    const bool new_role = !block.recordDMA;
     if (!block.nameDMA && !(block.nameDMA = rcwrt(m.dbcur, block.nameMMD))) return false;
     rlput(block.recordMMD, 1, 1, block.nameDMA);
     block.recordDMA = rcwrt(m.dbcur, block.recordMMD);
     rlput(block.nameMMD, m.kind.link, 1, block.recordDMA);
     keep_search_names(m.dbcur, block.nameMMD, m.kind.link);
-    return block.recordDMA && rcwrt(m.dbcur, block.nameMMD);
+    return block.recordDMA && rcwrt(m.dbcur, block.nameMMD) && (!new_role || take_over_entries(m));
 }
 
 // Asked before anything is written; a no leaves the screen as it is.
