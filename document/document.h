@@ -158,6 +158,7 @@ public:
 private:
     PWS* pws_;
     u16 prompt_, line_;
+    bool in_list_ = false;
     std::string text_;
     std::vector<DMA> links_;
 };

@@ -222,7 +222,10 @@ void store_links(MMD* record, u16 relation, u16 prompt_number)
 TypedPrompt::TypedPrompt(PWS* pws, u16 links_behind) : pws_(pws), prompt_(pws->G_prompt), line_(pws->G_fldlin)
 {
     if (!prompt_) return;
-    text_ = reinterpret_cast<const char*>(fdget(nullptr, prompt_, 0));
+    // What others have filed since on the other lines of a list is not put back to what it was.
+    const prompt_c* const known = prompt_ <= pws->maxprompt ? pws->pmtrec[prompt_] : nullptr;
+    in_list_ = known && known->group;
+    text_ = in_list_ ? text_in(nullptr, prompt_, line_) : reinterpret_cast<const char*>(fdget(nullptr, prompt_, 0));
     links_.push_back(rlget(nullptr, prompt_, line_));
     for (u16 i = 1; i <= links_behind; ++i) links_.push_back(rlget(nullptr, u16(prompt_ + i), line_));
 }
@@ -230,7 +233,7 @@ TypedPrompt::TypedPrompt(PWS* pws, u16 links_behind) : pws_(pws), prompt_(pws->G
 void TypedPrompt::put_back() const
 {
     if (!prompt_) return;
-    fdput(nullptr, prompt_, 0, text_.c_str());
+    fdput(nullptr, prompt_, in_list_ ? line_ : u16(0), text_.c_str());
     for (size_t i = 0; i < links_.size(); ++i) rlput(nullptr, u16(prompt_ + i), line_, links_[i]);
 }
 
