@@ -468,10 +468,19 @@ void Card::walk_from_shown(MMD* index, bool by_date, i32 step)
     std::memcpy(key + index_sig(index), &position, sizeof position);
 }
 
+// The card reads again as it is on file, and other users may change it, also when nothing else is chosen then.
+bool Card::gives_up_changes()
+{
+    if (!block_.locked && !block_.changed) return true;
+    if (!user_abandons()) return false;
+    block_.locked = block_.changed = 0;
+    block_.record ? show(block_.address) : clear();
+    return true;
+}
+
 void Card::browse(i32 step)
 {
-    if (!block_.kind->file || ((block_.locked || block_.changed) && !user_abandons())) return;
-    block_.locked = block_.changed = 0;
+    if (!block_.kind->file || !gives_up_changes()) return;
     const bool by_date = file_number() == gbl->tjfile[pws_->G_dbapl];
     const Record index(ixopen(pws_->G_dbapl, file_number(), by_date ? 2 : 1));
     if (block_.record) walk_from_shown(index, by_date, step);
@@ -487,8 +496,7 @@ void Card::browse(i32 step)
 
 void Card::list()
 {
-    if (!block_.kind->file || ((block_.locked || block_.changed) && !user_abandons())) return;
-    block_.locked = block_.changed = 0;
+    if (!block_.kind->file || !gives_up_changes()) return;
     choose([](MMD*) { return true; });
 }
 
@@ -506,7 +514,6 @@ void Card::find()
         ucl(reinterpret_cast<uchar*>(text.data()));
         if (slot.kind == 'F' && !text.empty()) wanted.push_back({slot.number, slot.line, text});
     });
-    block_.changed = 0;
     choose([&](MMD* record) {
         return std::all_of(wanted.begin(), wanted.end(), [&](const Wanted& w) {
             std::string text(ctext(fdget(record, w.field, w.line)).whole());
