@@ -268,22 +268,29 @@ static void show_records(Master& m)
     show_menu_text(m);
 }
 
+static bool is_offered_role(const Master& m)
+{
+    const PWS* parent = m.pws->parentPWS;
+    if (!m.kind.offers_role_everywhere && ((parent && parent->G_SuperEditPrompt) || page(0) != 1)) return false;
+    return !is_of_other_ledger(m, m.block.nameMMD) && holds(m.kind.right, RIGHT_CHANGE);
+}
+
 // A name that does not have the role yet is opened for change at once, so that filing gives it the role. A refusal
 // leaves it on the screen for reading.
 static void offer_new_role(Master& m)
 {
     master_static& block = m.block;
-    const PWS* parent = m.pws->parentPWS;
-    if (block.recordMMD || block.locked) return;
-    if (!m.kind.offers_role_everywhere && ((parent && parent->G_SuperEditPrompt) || page(0) != 1)) return;
-    if (is_of_other_ledger(m, block.nameMMD) || !holds(m.kind.right, RIGHT_CHANGE)) return;
-    block.locked = 1;
-    if (!hold_for_change(m)) {
-        block.locked = 0;
-        read_records(m);
-        return;
+    if (block.recordMMD) return;
+    if (!block.locked) {
+        if (!is_offered_role(m)) return;
+        block.locked = 1;
+        if (!hold_for_change(m)) {
+            block.locked = 0;
+            read_records(m);
+            return;
+        }
+        block.screen_changed = block.ScreenDidntReallyChange = 1;
     }
-    block.screen_changed = block.ScreenDidntReallyChange = 1;
     m.kind.clear_own(m);  // the role is as new as on an empty screen: terms and credit limit of the company
     load_defaults(0);
     set(m.pmt.p_ATSIGN, "Change:");
