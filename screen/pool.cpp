@@ -150,8 +150,7 @@ void ScreenThread::take_over()
     run_is_lent = take(parent->G_8control, GC8_HAND_RUN_STATE) && screen.keeps_run;
     if (run_is_lent) pws->stt = parent->stt;
     if (parent->inherited_mark) pws->inherited_mark = 1;
-    // Only now: a list that is still closing was the last child until here, and would have ended the wait.
-    pws->ParentWaitingForScreenExit = parent->waiting_for_screen_exit = (screen.flags & SCREEN_WAIT) != 0;
+    pws->ParentWaitingForScreenExit = parent->waiting_for_screen_exit != 0;
     if (take(parent->G_8control, GC8_PLACE_POPUP)) set(pws->G_8control, GC8_POPUP_PLACED);
     if (screen.keeps_sysop) set(pws->G_4control, GC4_SYSOP_KEPT);
     slots[slot].pending = false;  // from here on the caller goes its own way

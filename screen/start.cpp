@@ -364,8 +364,10 @@ bool Opening::run_pooled()
     handoff.parent = pws;
     handoff.keeps_run = flags & SCREEN_KEEP_RUN;
     handoff.words = thread_results();
+    pws->waiting_for_screen_exit = waits;
     if (!pws->event_handle[0]) pws->event_handle[0] = CreateEventA(nullptr, 0, 0, nullptr);
     if (!hand_to_pool(handoff)) {
+        pws->waiting_for_screen_exit = 0;
         fremod(std::exchange(handoff.record, nullptr));
         reg_screen_tracker(1, handoff.name);
         if (gbl->quit != 3) message(MSGF_WARNING, "Maximum number of screens already open");
