@@ -87,6 +87,18 @@ void set_keys(PWS* pws, Block& block, bool empty_screen, Take take)
     block.searching = block.sr.tot_keys != 0;
 }
 
+// The list of all matches. On an empty screen it takes what was typed, which may become a new record after all.
+template <class Program>
+void list_matches(Program& m, bool empty_screen)
+{
+    const bool typed = empty_screen && m.block.typed_on.any();
+    if (typed) set_key(m);
+    vue(&m.block.sr);
+    if (!typed) return;
+    clrkey(&m.block.sr);
+    m.block.searching = 0;
+}
+
 void start_search(SRH& sr, const screen_pmt& prompts, uchar (&header)[100]);
 void drop_search(PWS* pws, SRH& sr);  // unless a walk has just ended
 

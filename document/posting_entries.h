@@ -29,7 +29,7 @@ struct PostingEntries {
     static void clear() { with(document::clear_entry); }
     static void view()
     {
-        with([](document::Posting& m) { vue(&m.block.sr); });
+        with([](document::Posting& m) { list_matches(m, !m.block.documentMMD); });
     }
     static void delet() { with(document::end_posting); }
     static void quit()

@@ -26,7 +26,7 @@ static void setkey() { with_master(set_key); }
 static void clear() { with_master(clear_entry); }
 static void view()
 {
-    with_master([](Master& m) { vue(&m.block.sr); });
+    with_master([](Master& m) { list_matches(m, !m.block.nameMMD); });
 }
 static void file() { with_master(file_master); }
 static void savefile() { with_master(save_and_keep); }
