@@ -36,6 +36,8 @@ TEST(Terms, TextComesBackFromItsParsedForm)
         {"COD", "COD", TERMS_ON_RECEIPT, 0, 0, 0},
         {"Check", "CHECK", TERMS_CHECK | TERMS_CASH | TERMS_CASH_SALE, 0, 0, 0},
         {"cash,cc", "CASH,CC", TERMS_CASH | TERMS_CASH_SALE | TERMS_CARD, 0, 0, 0},
+        {"Credit card", "CC", TERMS_CARD, 0, 0, 0},
+        {"debit card", "DC", TERMS_DEBIT_CARD, 0, 0, 0},
         {"NET 30,CRMEMO", "NET 30,CRMEMO", TERMS_NET | TERMS_CREDIT_MEMO, 30, 0, 0},
         {"NET 30 on pickup;Yr 2018", "NET 30 ON PICKUP;Yr 2018", TERMS_NET, 30, 0, 0},
     };

@@ -138,6 +138,12 @@ void read_terms(const uchar* text, term_struct& terms)
             }
             continue;
         }
+        // A customer who pays by "credit card" is sent invoices, not credit memos.
+        if (next == "CARD" && (word == "CREDIT" || word == "DEBIT" || word == "GIFT")) {
+            terms.terms_flags |= word == "CREDIT" ? TERMS_CARD : word == "DEBIT" ? TERMS_DEBIT_CARD : TERMS_GIFT_CARD;
+            ++i;
+            continue;
+        }
         const Word* known =
             std::find_if(std::begin(words), std::end(words), [&](const Word& w) { return word == w.text; });
         if (known != std::end(words)) {
