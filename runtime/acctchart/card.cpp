@@ -340,31 +340,72 @@ bool Card::is_sound()
     return ck_required() == 0;
 }
 
+static u32 debts_on(u16 dbcur, DMA account)
+{
+    const Record record(rcredf(dbcur, account, rec::gl::file));
+    return record ? fixget<u32>(record, rec::gl::type) & (rec::gl::f_payable | rec::gl::f_receivable) : 0;
+}
+
+static bool counts_on(MMD* entry, DMA account)
+{
+    if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return false;
+    for (u16 line = rllin(entry, rec::tj::account); line; --line)
+        if (rlget(entry, rec::tj::account, line) == account) return true;
+    return false;
+}
+
+// Who owes and who is owed follows from an account's type when an entry is posted: those already on it are posted anew,
+// all of them or none.
+static bool move_debts(u16 dbcur, DMA account)
+{
+    u32 most = 4000;  // each is locked until all are written
+    for (DMA address = mlfirst(dbcur, gbl->tjfile[dbcur]); address; address = mlget(dbcur, address)) {
+        if (!counts_on(Record(rcred(dbcur, address)), account)) continue;
+        if (!most--) {
+            message(MSGF_TIMED, "Account has too many transactions for another type. Nothing was filed.");
+            krt_rollback();
+            return false;
+        }
+        const Record entry(rcredl(dbcur, address));
+        if (!entry || counts_on(entry, account)) trnpost(dbcur, entry);  // tells who holds it
+        if (!entry && krt_locked_by()[0]) return false;
+    }
+    return true;
+}
+
+// True when the record is on file. What could not be written stays on the screen.
+bool Card::write()
+{
+    const u16 dbcur = database(), file = block_.record->MMD_RCD->RCD_fl;
+    const DMA before = block_.address;
+    const u32 debts = debts_on(dbcur, before);
+    store_slots();
+    if (block_.kind->singleton == rec::one::users && !has_administrator(block_.record)) {
+        message(MSGF_TIMED, "A user must keep the right 0x10000000,0,0x8000 to change this list.");
+        return false;
+    }
+    block_.address = rcwrt(dbcur, block_.record);
+    if (block_.address && file == rec::name::file) keep_search_names(dbcur, block_.record, 0);
+    const bool refused = before && debts_on(dbcur, before) != debts && !move_debts(dbcur, before);
+    if (block_.address && !refused && krt_commit()) return true;
+    block_.address = before;
+    if (!refused) message(MSGF_SERIOUS | MSGF_LOG, "The record could not be written. Nothing was filed.");
+    return false;
+}
+
 void Card::file()
 {
     if (block_.kind->read_only) return;
-    const u16 dbcur = database();
     if (block_.changed) {
         if (!may(block_.kind->right, block_.record ? RIGHT_CHANGE : RIGHT_ADD) || !is_sound()) {
             pws_->G_control |= GC_STAY;
             return;
         }
-        if (!block_.record) block_.record = rcalc(dbcur, file_number());
-        store_slots();
-        const DMA before = block_.address;
-        if (block_.kind->singleton == rec::one::users && !has_administrator(block_.record)) {
-            message(MSGF_TIMED, "A user must keep the right 0x10000000,0,0x8000 to change this list.");
+        if (!block_.record) block_.record = rcalc(database(), file_number());
+        if (!write()) {
             pws_->G_control |= GC_STAY;
             return;
         }
-        block_.address = rcwrt(dbcur, block_.record);
-        if (!block_.address || !krt_commit()) {  // what could not be written stays on the screen
-            block_.address = before;
-            message(MSGF_SERIOUS | MSGF_LOG, "The record could not be written. Nothing was filed.");
-            pws_->G_control |= GC_STAY;
-            return;
-        }
-        if (block_.record->MMD_RCD->RCD_fl == rec::name::file) keep_search_names(dbcur, block_.record, 0);
     }
     const DMA filed = block_.address;
     const u16 number_prompt = prompt_with('F', 1);
@@ -438,11 +479,17 @@ void Card::remove()
         return reason != nullptr;
     };
     if (stays()) return;
+    const bool was_changed = block_.changed;
     change();
-    if (!block_.locked || !(noyes(MSGF_BOX, "Delete this record") & 0xFF)) return;
-    if (stays()) return;  // somebody may have posted to it while the question was up
-    rcdel(pws_->G_dbapl, std::exchange(block_.record, nullptr));
-    clear();
+    if (!block_.locked) return;
+    // Somebody may post to it while the question is up.
+    if (noyes(MSGF_BOX, "Delete this record") & 0xFF && !stays()) {
+        rcdel(pws_->G_dbapl, std::exchange(block_.record, nullptr));
+        clear();
+    } else if (!was_changed) {  // it is only looked at, as before
+        block_.locked = block_.changed = 0;
+        show(block_.address);
+    }
 }
 
 void Card::leave()

@@ -54,6 +54,7 @@ private:
     void show_slots();
     std::string exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const;
     void store_slots();
+    bool write();
     bool gives_up_changes();
     bool names_unknown();
     bool is_sound();
