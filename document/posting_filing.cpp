@@ -26,12 +26,19 @@ bool may_file(Posting& m)
     return false;
 }
 
+// The name was on file when it was typed; money would be booked to nobody.
+bool is_deleted_meanwhile(const Posting& m)
+{
+    const DMA name = on_screen(m.pmt.p_NM) ? rlget(nullptr, m.pmt.p_NM, 0) : 0;
+    return name && !Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
+}
+
 bool lacks_something(Posting& m)
 {
     posting_static& block = m.block;
     const posting_pmt& pmt = m.pmt;
     if (ck_required()) return true;
-    if (block.bad_name) return refuse(m, pmt.p_NM, "Name error");
+    if (block.bad_name || is_deleted_meanwhile(m)) return refuse(m, pmt.p_NM, "Name error");
     if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
     if (is_blank(text_of(pmt.p_DT))) return refuse(m, pmt.p_DT, "Date error");
     if (m.is_void()) return refuse(m, pmt.p_NO, "Can't alter voided document");
