@@ -1,6 +1,7 @@
 // Filing, copying and deleting a customer, vendor or employee together with the shared name record.
 #include "history.h"
 #include "master.h"
+#include "rec/gl.h"
 
 namespace document
 {
@@ -106,7 +107,15 @@ void claim_id(Master& m, std::string& notice)
 // Who becomes a customer again, or was billed before he was one, owes what his entries say from the first day on.
 bool take_over_entries(const Master& m)
 {
+    const u32 owed_on = m.kind.link == rec::name::customer ? rec::gl::f_receivable
+                        : m.kind.link == rec::name::vendor ? rec::gl::f_payable
+                                                           : 0;
+    AccountTypes types(m.dbcur);
     for (const DMA address : journal_of(m.dbcur, m.block.nameDMA, size_t(-1))) {
+        bool concerns_him = false;
+        const Record seen(rcred(m.dbcur, address));
+        if (seen) RunningBalance().add(seen, types, owed_on, 1, &concerns_him);
+        if (!concerns_him) continue;
         const Record entry(rcredl(m.dbcur, address));
         if (!entry) return false;
         if (!(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void)) trnpost(m.dbcur, entry);
