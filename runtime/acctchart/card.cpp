@@ -153,7 +153,12 @@ bool Card::start()
 MMD* Card::read(DMA address, bool for_change)
 {
     const CardKind& kind = *block_.kind;
-    if (!kind.file) return for_change ? rconel(database(), kind.singleton) : rcone(database(), kind.singleton);
+    if (!kind.file) {
+        Record stored(rcone(database(), kind.singleton));
+        if (!for_change) return stored.release();
+        if (!stored) return rconel(database(), kind.singleton);  // the first users or settings
+        return lock_for_change(database(), stored->MMD_RCD->RCD_mlDMA, kind.right);
+    }
     if (for_change) return lock_for_change(pws_->G_dbapl, address, kind.right);
     return rcredf(pws_->G_dbapl, address, file_number());
 }
@@ -401,8 +406,8 @@ void Card::file()
             pws_->G_control |= GC_STAY;
             return;
         }
-        if (!block_.record) block_.record = rcalc(database(), file_number());
-        if (!write()) {
+        if (!block_.record) block_.record = block_.kind->file ? rcalc(database(), file_number()) : read(0, true);
+        if (!block_.record || !write()) {
             pws_->G_control |= GC_STAY;
             return;
         }
