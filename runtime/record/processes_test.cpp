@@ -222,8 +222,12 @@ TEST_F(Processes, DocumentsAreWholeOrNotThereAfterAKill)
         ASSERT_EQ(pipe(ready), 0);
         const pid_t child = start([&] {
             open();
-            tell(ready[1], "go");
-            for (u32 number = filed + 1;; ++number) file_document(db, number, names[0], names[1]);
+            for (u32 number = filed + 1;; ++number) {
+                const bool starts = number == filed + 1, waits = round % 4 == 0;  // a busy machine gets on, too
+                if (starts && !waits) tell(ready[1], "go");
+                file_document(db, number, names[0], names[1]);
+                if (starts && waits) tell(ready[1], "go");
+            }
         });
         say(ready[0]);
         usleep(random() % 8000);
