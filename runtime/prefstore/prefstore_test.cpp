@@ -22,7 +22,7 @@ protected:
                  "Lsv=Y\xFFLIST=a\xFE"
                  "b");
         settings(installation,
-                 "LSV=N\xFFPIM=A1\xFF"
+                 "LSV=N\xFFPIM = A1\xFF"
                  "BETTY/PHOTO FOLDER=C:\\Betty\xFFPHOTO FOLDER=C:\\All");
         krt_commit();
     }

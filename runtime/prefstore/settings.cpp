@@ -10,7 +10,8 @@ static u16 line_of(MMD* record, const std::string& key)
 {
     for (u16 line = fdlin(record, settings); line; --line) {
         std::string_view text = ctext(fdget(record, settings, line)).line();
-        if (text.size() > key.size() && text[key.size()] == '=' &&
+        const size_t sign = text.find_first_not_of(' ', key.size());
+        if (sign != text.npos && text[sign] == '=' &&
             cmpbcn(key.c_str(), fdget(record, settings, line), int(key.size())) == 0)
             return line;
     }
@@ -20,7 +21,9 @@ static u16 line_of(MMD* record, const std::string& key)
 static std::string value_of(MMD* record, u16 line)
 {
     std::string_view text = ctext(fdget(record, settings, line)).line();
-    std::string value(text.substr(text.find('=') + 1));
+    const size_t sign = text.find('=');
+    std::string value(text.substr(sign + 1));
+    if (sign && text[sign - 1] == ' ') value.erase(0, value.find_first_not_of(' '));  // "KEY = value"
     std::replace(value.begin(), value.end(), char(254), char(255));
     return value;
 }
