@@ -99,7 +99,6 @@ struct PostingKind {
     const char* taken_word;             // "Disbursement": whose number it was
     const char* shared_word = nullptr;  // ... when it was one of shared_numbers
     const char* has_been_used;
-    bool keeps_date = false;  // the next one starts with the date of the last
     Right right;
     int void_right;  // bits that open the void question
     db_file GBL::*file;

@@ -133,9 +133,8 @@ void offer_copy(Posting& m)
 // Answers whether the screen was left for the one that opened it.
 bool leave_or_clear(Posting& m, DMA filed)
 {
-    uchar number[102], date[10];
+    uchar number[102];
     cpn(text_of(m.pmt.p_NO), number, 99);
-    cpn(text_of(m.pmt.p_DT), date, 9);
     m.release_records();
     if (filed && m.kind.after_filing) m.kind.after_filing(m);
     if (hand_back(m.pws, number, filed) && m.pws->G_lastkey != KEY_FILE_STAY) {
@@ -146,7 +145,6 @@ bool leave_or_clear(Posting& m, DMA filed)
     }
     m.block.documentDMA = 0;
     clear_posting(m);
-    if (m.kind.keeps_date && date[0]) set(m.pmt.p_DT, date);
     return false;
 }
 

@@ -97,7 +97,6 @@ const PostingKind checks = {
     .taken_word = "Disbursement",
     .shared_word = "Paycheck",
     .has_been_used = " has been used.\rAssigning ",
-    .keeps_date = true,
     .right = {2, 18},
     .void_right = RIGHT_VOID,
     .file = &GBL::cdfile,
