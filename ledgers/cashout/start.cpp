@@ -174,20 +174,28 @@ Payments payments()
 }
 
 // The accounts in the list of the bank-account prompt have check numbers of their own, in its order.
+static u16 place_in_list(const std::string& list, const std::string& wanted)
+{
+    u16 place = 0;
+    for (size_t start = 0; start < list.size() && !wanted.empty();) {
+        const size_t end = std::min(list.find('\xFE', start), list.size());
+        const std::string choice = list.substr(start, end - start);
+        ++place;
+        if (choice.substr(0, choice.find(';')) == wanted) return place;
+        start = end + 1;
+    }
+    return 0;
+}
+
+// A profit center behind the account, typed or taken over from the check, is the same paper in the printer.
 void find_check_series()
 {
     const u16 bank = block()->pmt.p_CC;
-    std::string list(ctext(fdget(krt_pws()->screenMMD, rec::screen::preset, bank)).line());
-    const std::string wanted = account_text(account_at(bank, 0));
-    u16 series = 0, found = 0;
-    for (size_t start = 0; start < list.size() && !found;) {
-        const size_t end = std::min(list.find('\xFE', start), list.size());
-        const std::string choice = list.substr(start, end - start);
-        ++series;
-        if (!wanted.empty() && choice.substr(0, choice.find(';')) == wanted) found = series;
-        start = end + 1;
-    }
-    block()->check_series = found;
+    const std::string list(ctext(fdget(krt_pws()->screenMMD, rec::screen::preset, bank)).line());
+    const GL account = account_at(bank, 0);
+    block()->check_series = place_in_list(list, account_text(account));
+    if (!block()->check_series)
+        block()->check_series = place_in_list(list, account_text({{account.gl}, 0, 0, 0, 0, 0}));
 }
 
 void take_number_of_account(Posting& m)
