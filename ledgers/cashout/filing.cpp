@@ -1,5 +1,6 @@
 // What a check writes: its record, its entry, the stock it bought, and the invoices it pays.
 #include "cashout.h"
+#include "rec/doc.h"
 #include "rec/gl.h"
 
 using namespace document;
@@ -52,6 +53,24 @@ bool is_paid_meanwhile(Posting& m)
     return original && dttos(fdget(original, rec::cd::last_used, 1)) != b.last_paid;
 }
 
+// Another check has paid it since it was typed here, or since this one was made void: the vendor would get it twice.
+bool pays_again(Posting& m, const char* verb)
+{
+    const cds_pmt& p = block()->pmt;
+    MMD* const filed = m.is_void() ? nullptr : m.block.documentMMD;
+    for (u16 line = 1; line <= rllin(nullptr, p.p_PI); ++line) {
+        const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
+        if (!invoice || !(invoice.flags() & rec::doc::f_paid) || !cents_at(p.p_AM, line)) continue;
+        bool by_this_one = false;
+        for (u16 paid = 1; filed && paid <= rllin(filed, rec::cd::document); ++paid)
+            by_this_one |= rlget(filed, rec::cd::document, paid) == invoice.address();
+        if (by_this_one) continue;
+        if (!user_agrees(("?Invoice " + invoice_number(invoice) + " is already paid - " + verb + " anyway").c_str()))
+            return true;
+    }
+    return false;
+}
+
 // The payee was corrected after the line was typed: what is owed to vendors would fall, but nobody's balance.
 bool owes_nobody(Posting& m)
 {
@@ -81,7 +100,8 @@ bool refuses(Posting& m)
         if (lacks_link(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
     show_totals();
     if (lacks_account(m, payments()) || owes_nobody(m)) return true;
-    const bool wanted = !is_paid_meanwhile(m) || user_agrees("?This disbursement was paid meanwhile - file anyway");
+    const bool wanted = !pays_again(m, "file") &&
+                        (!is_paid_meanwhile(m) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
     if (wanted && (cents_at(p.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
         return false;
     m.pws->G_control |= GC_STAY;
@@ -114,7 +134,8 @@ bool take_back(Posting& m, Fate)
 
 bool objects(Posting& m, Fate fate)
 {
-    if (fate == Fate::unvoided || !(btflag(text_of(m.pmt.p_FL)) & rec::cd::f_reconciled)) return false;
+    if (fate == Fate::unvoided) return pays_again(m, "unvoid");
+    if (!(btflag(text_of(m.pmt.p_FL)) & rec::cd::f_reconciled)) return false;
     return !user_agrees(fate == Fate::voided ? "?Check has been reconciled - void anyway"
                                              : "?Check has been reconciled - delete anyway");
 }
