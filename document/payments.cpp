@@ -1,6 +1,7 @@
 // Invoices, and what the lines of a check or receipt do to them when they are posted or taken back.
 #include "payments.h"
 #include "rec/cd.h"
+#include "rec/company.h"
 #include "rec/cr.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
@@ -169,10 +170,14 @@ bool lacks_name(const Posting& m, const Payments& p, u16 address)
 
 bool lacks_account(Posting& m, const Payments& p)
 {
+    const bool has_suspense = company_account(m.block.company_defaults, rec::company::l_suspense).gl != 0;
     for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
         if (lacks_link(p.documents, line)) return refuse(m, p.documents, "Invoice not found", line);
         if (cents_at(p.amounts, line) && !rlget(nullptr, p.accounts, line))
             return refuse(m, p.accounts, "Account error", line);
+        if (cents_at(p.discounts, line) && !has_suspense && !p.discount_account(line).gl)
+            return refuse(m, p.discounts, "The company defaults name no account for discounts. Nothing was filed.",
+                          line);
     }
     return !rlget(nullptr, p.cash, 0) && refuse(m, p.cash, "Account error");
 }
