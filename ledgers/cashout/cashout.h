@@ -34,11 +34,13 @@ document::Posting check();
 document::Payments payments();
 
 void take_vendor(cashout_static& b, MMD* vendor);  // null: the payee is none
+void forget_payee(cashout_static& b);
 void find_check_series();
 void take_number_of_account(document::Posting& m);  // its own next check
 void show_totals();
 void show_payee(MMD* name);
-bool may_pay(document::Posting& m, DMA name);        // a vendor on hold is asked about
+bool may_pay(document::Posting& m, DMA name);  // a vendor on hold is asked about
+i64 owed_to(const document::Posting& m, DMA name);
 void take_payee(document::Posting& m, DMA address);  // with the address that the payee wants checks sent to
 std::string invoice_number(const document::Invoice& invoice);
 void show_like(document::Posting& m, const document::Filed& filed);  // payee, lines and money, without invoices

@@ -150,4 +150,5 @@ void keep_copy(Posting& m)
     take_number_of_account(m);
     block()->recurDMA = 0;
     show_totals();
+    if (!may_pay(m, rlget(nullptr, p.p_NM, 0))) forget_payee(*block());
 }

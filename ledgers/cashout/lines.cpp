@@ -273,11 +273,12 @@ void enter_invoice(Posting& m, const std::string& number, u16 line)
 // Without an invoice the first line pays what the vendor is owed.
 void pay_on_account(Posting& m, u16 line)
 {
-    const cashout_static& b = *block();
+    cashout_static& b = *block();
     const cds_pmt& p = b.pmt;
     rlput(nullptr, p.p_PI, line, 0);
-    if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || !b.vendbal) return;
-    if (pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
+    if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1)) return;
+    b.vendbal = owed_to(m, rlget(nullptr, p.p_NM, 0));  // another check may have paid him since he was typed
+    if (!b.vendbal || pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
     put_worth(m, p.p_AM, 1, b.vendbal);
     if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, on_account);
     set_account(p.p_IA, 1, b.glap);

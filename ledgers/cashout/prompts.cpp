@@ -37,14 +37,6 @@ bool may_take_invoices_along(Posting& m, DMA payee)
     return true;
 }
 
-void forget_payee(cashout_static& b)
-{
-    set_link(b.pmt.p_NM, 0, "", 0);
-    set(b.pmt.p_OO, "");
-    set(u16(b.pmt.p_OO + 1), "");
-    take_vendor(b, nullptr);
-}
-
 // The check was begun for somebody else: what he was owed is not paid to this one.
 void drop_balance(i64 owed_before)
 {
@@ -58,11 +50,22 @@ void drop_balance(i64 owed_before)
 
 }  // namespace
 
-bool may_pay(Posting& m, DMA name)
+static Record vendor_named(const Posting& m, DMA name)
 {
     const Record payee(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
-    const Record vendor(payee ? rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]) : nullptr);
+    return Record(payee ? rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]) : nullptr);
+}
+
+bool may_pay(Posting& m, DMA name)
+{
+    const Record vendor = vendor_named(m, name);
     return !vendor || pays_despite_hold(vendor);
+}
+
+i64 owed_to(const Posting& m, DMA name)
+{
+    const Record vendor = vendor_named(m, name);
+    return vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
 }
 
 // The accounts of one payee are not those of the next. Who is no vendor is paid on the company's.
@@ -78,6 +81,14 @@ void take_vendor(cashout_static& b, MMD* vendor)
     GetSubrelGL(0, vendor, rec::ap::payable_account, 1, &owed, nullptr);
     if (own.gl) b.glvendgross = own;
     if (owed.gl) b.glap = owed;
+}
+
+void forget_payee(cashout_static& b)
+{
+    set_link(b.pmt.p_NM, 0, "", 0);
+    set(b.pmt.p_OO, "");
+    set(u16(b.pmt.p_OO + 1), "");
+    take_vendor(b, nullptr);
 }
 
 // The block that is printed on the check, and behind it the payee's own, to tell whether it was changed.
