@@ -357,6 +357,9 @@ DMA getinv(u32 flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint*
         else
             gbl->G_rckav &= ~u64(RES_LISTED);
     }
+    // A line that gets another item is priced anew: callers clear the mark before they ask.
+    if (e.item && !is_silent(flag) && e.item != rlget(nullptr, pws->G_prompt, pws->G_fldlin))
+        pws->G_control |= GC_CHANGED;
     if (item) *item = e.item;
     if (serial) *serial = parts.serial;
     if (lot) *lot = parts.lot;

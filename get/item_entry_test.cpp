@@ -113,6 +113,17 @@ TEST_F(Items, AScannedPartNumberIsTheItemWhereverItsStockLies)
     EXPECT_EQ(rows.size(), 1u);
 }
 
+TEST_F(Items, AnotherItemTypedOnALineIsToldToItsCaller)
+{
+    for (const auto& [typed, another] : {std::pair{"hammer", true}, {"HAMMER", false}, {"drill", true}}) {
+        SCOPED_TRACE(typed);
+        type(typed);
+        enter();
+        EXPECT_EQ((pws->G_control & GC_CHANGED) != 0, another);
+        rlput(nullptr, pws->G_prompt, 1, found);
+    }
+}
+
 TEST_F(Items, AStockLineIsChosenWhenOnePlaceDoesNotHoldEnough)
 {
     stock(drill, east, 4);
