@@ -131,6 +131,12 @@ TEST_F(Items, AStockLineIsChosenWhenOnePlaceDoesNotHoldEnough)
     type("drill.west");
     EXPECT_EQ(enter(0, 8), "DRILL|||WEST");
     EXPECT_EQ(rows.size(), 0u);
+    stock(drill, west, -20);
+    type("drill.west");
+    pws->G_2control &= ~GC2_FILLED_BY_LIST;
+    EXPECT_EQ(enter(), "DRILL|||WEST");
+    EXPECT_FALSE(pws->G_2control & GC2_FILLED_BY_LIST) << "a list opened, though no quantity is wanted";
+    stock(drill, west, 20);
     type("drill", "||WEST");
     EXPECT_EQ(enter(0, 10), "DRILL|||WEST");
     EXPECT_EQ(rows.size(), 2u);

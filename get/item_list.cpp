@@ -459,7 +459,7 @@ u16 pick_stock_line(const ItemSearch& s, DMA address, ItemParts& parts, i64 want
     i64 total = 0;
     for (u16 line = 1; line <= lines; ++line)
         if (holds(stock_line(item, line), parts)) total += stock_quantity(item, line);
-    if (wanted <= total && parts.any()) return 0;
+    if (wanted <= std::max<i64>(total, 0) && parts.any()) return 0;  // nothing wanted is there, however much is short
     if (!typed) {
         parts.location = 0;
     } else {
