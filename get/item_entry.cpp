@@ -272,15 +272,28 @@ void find_parts(Entry& e, std::string parts)
     state.aux_mode = 0;
 }
 
+// Where the item's number ends. Its own "." belong to it: "M8.5" is no part 5 of M8.
+size_t end_of_item(u16 dbcur, const std::string& text)
+{
+    constexpr size_t longest = 20;
+    for (size_t end = text.size(); end && end != std::string::npos; end = text.rfind('.', end - 1)) {
+        uchar key[64] = {};
+        keytext(text.substr(0, end).c_str(), key, longest);
+        if (end <= longest && ixexac(dbcur, gbl->invix1[dbcur], key)) return end;
+    }
+    return text.find('.');
+}
+
 void split_and_find(Entry& e)
 {
     PWS* pws = e.s.pws;
     uchar typed[200];
     ucl(rmvwhite(cpn(pws->G_kout, typed, 199)));
     std::string item = reinterpret_cast<char*>(typed), parts;
-    if (const size_t point = item.find('.'); point != std::string::npos) {
-        parts = item.substr(point + 1, 80);
-        item.resize(point);
+    if (item.find('.') != std::string::npos) {
+        const size_t end = end_of_item(e.s.dbcur, item);
+        if (end < item.size()) parts = item.substr(end + 1, 80);
+        item.resize(end);
     }
     {
         const WithBits quiet(pws->G_control, GC_QUIET);

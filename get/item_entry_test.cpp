@@ -9,6 +9,8 @@ protected:
         drill = item("DRILL", "Cordless drill");
         item("HAMMER", "Claw hammer");
         item("HAMSTER", "Toy");
+        item("M8", "Bolt");
+        item("M8.5", "Thicker bolt");
         item("SAFE", "Safe with a number", rec::inv::f_needs_part);
         item("OLDSAW", "Bow saw", rec::inv::f_dormant);
         s1 = part("S1", rec::aux::f_serial, drill);
@@ -61,6 +63,9 @@ TEST_F(Items, WhatIsTypedBecomesAnItemWithItsParts)
         {"drill.east.l7.s1", "", 0, "DRILL.EAST.L7.S1", "DRILL|S1|L7|EAST", "", false},
         {"drill.l7.l7", "", 0, "DRILL.L7", "DRILL||L7|", "", false},
         {".s1", "", 0, "DRILL.S1", "DRILL|S1||", "", false},
+        {"m8.5", "", 0, "M8.5", "M8.5|||", "", false},  // items of their own
+        {"m8.5.east", "", 0, "M8.5.EAST", "M8.5|||EAST", "", false},
+        {"m8.east", "", 0, "M8.EAST", "M8|||EAST", "", false},
         {"hammer.s1", "", 0, "HAMMER", "|||", "Wrong serial record. This serial number\nbelongs to item DRILL", true},
         {".east", "", 0, ".EAST", "|||EAST", "Auxiliary record may not be used alone", true},
         {"safe", "", 0, "SAFE", "|||", "Auxiliary record required", true},

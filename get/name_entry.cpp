@@ -26,6 +26,14 @@ static void take_kind_suffix(NameSearch& search, uchar* text)
     text[slash - 1] = 0;
 }
 
+// "A/C" may be somebody's own ID.
+static bool is_id(u16 dbcur, const uchar* text)
+{
+    uchar key[64] = {};
+    keytext(text, key, 20);
+    return lenstr(text) <= 20 && ixexac(dbcur, gbl->nameix1[dbcur], key);
+}
+
 static DMA find_name(NameSearch& search)
 {
     PWS* pws = search.pws;
@@ -36,7 +44,7 @@ static DMA find_name(NameSearch& search)
     if (star) text[lenstr(text) - 1] = 0;
     search.inactive_too = pws->G_1control & GC1_SHOW_DORMANT;
     pws->gets->name_pass = gbl->G_environment & ENV_ASKED_KIND_FIRST ? 1 : 0;
-    take_kind_suffix(search, text);
+    if (star || !is_id(search.dbcur, text)) take_kind_suffix(search, text);
     if (star) cpcat(sizeof pws->G_kout - 1, text, "*", nullptr);
     rmvwhite(text);
     if (!is_pattern(text)) return match_name(search, text);

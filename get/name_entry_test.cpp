@@ -11,6 +11,7 @@ protected:
         name("MILL", "Valley Mill", "VALLEYMILL", "95202", rec::name::vendor);
         name("OLD", "Old Company", "OLDCOMPANY", "93709", 0, rec::name::f_inactive);
         name("100", "Hundred Flowers", "200HUNDRED", "90001", rec::name::customer);
+        name("A/C", "Cool Air", "COOLAIR", "90003", 0);
         name("DAIRY", "Johnson Brothers", "JOHNSONBROS", "90002", rec::name::vendor);
     }
     DMA name(const char* id, const char* full_name, const char* search, const char* code, u16 role, u16 flags = 0)
@@ -53,6 +54,7 @@ TEST_F(Names, WhatIsTypedBecomesANameOrTheCursorStays)
         {"smi", "SMITHY", 0, "SMITHY", "SMITHY", "", false, 2},
         {"smith*", "", 0, "smith*", "", "?Name not found - add it now", true, 2},
         {"smith/c*", "SMITH|", 0, "SMITH", "SMITH", "", false, 2},
+        {"a/c", "", 0, "A/C", "A/C", "", false, 0},  // an ID, no customer whose name begins with A
         {"old*", "", 0, "old*", "", "?Name not found - add it now", true, 0},
         {"old/x*", "OLD", 0, "OLD", "OLD", "", false, 1},
         {"zz", "", 0, "zz", "", "?Name not found - add it now", true, 0},

@@ -119,6 +119,8 @@ Target target_of_kind(PWS* pws, u16 dbcur, u16 kind)
             return {"GL", find(dbcur, gbl->glix1[dbcur], point == 0 ? text : before)};
         case ITEM:
         case PART:
+            if (const DMA item = point == std::string::npos ? 0 : find(dbcur, gbl->invix1[dbcur], text))
+                return {"INVENTORY", item};  // with a "." of its own
             if (point != std::string::npos)
                 if (const DMA part = find_part(dbcur, before, text.substr(point + 1))) return {"INVENTORY AUX", part};
             if (kind == PART && point == std::string::npos)

@@ -20,6 +20,7 @@ TEST_F(Help, TheScreenOfWhatThePromptNamesOpens)
                            [&](MMD* record) { rlput(record, rec::name::customer, 1, part); });
     const DMA sales = file(rec::gl::file, {{rec::gl::number, "4000"}});
     const DMA drill = file(rec::inv::file, {{rec::inv::number, "DRILL"}});
+    const DMA bolt = file(rec::inv::file, {{rec::inv::number, "DRILL.8"}});
     const DMA s1 =
         file(rec::aux::file, {{rec::aux::number, "S1"}}, [&](MMD* record) { rlput(record, rec::aux::item, 1, drill); });
     const struct {
@@ -31,6 +32,7 @@ TEST_F(Help, TheScreenOfWhatThePromptNamesOpens)
                  {shelp_cust, "", "AR", 0},
                  {shelp_acctchart, "4000.10", "GL", sales},
                  {shelp_inv, "drill", "INVENTORY", drill},
+                 {shelp_inv, "drill.8", "INVENTORY", bolt},
                  {shelp_inv, "drill.s1", "INVENTORY AUX", s1},
                  {shelp_cashout, "none", "PJ", 0},
                  {shelp_cashout, "", "CD", 0},
