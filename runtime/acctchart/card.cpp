@@ -337,6 +337,8 @@ bool Card::is_sound()
         const bool centre = btflag(text_of(type_prompt)) & rec::gl::f_profit_centre;
         if (centre != (number[0] == '.'))
             return refuse("The number of a profit center, and no other, begins with \".\".");
+        if (!block_.record && std::strpbrk(reinterpret_cast<char*>(number) + 1, ".+"))  // none could post to it
+            return refuse("\".\" and \"+\" stand between the numbers of an account, its profit centers and its job.");
     }
     const Record index(ixopen(pws_->G_dbapl, file_number(), 1));
     keytext(number, key, 20);
