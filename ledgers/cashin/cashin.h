@@ -31,6 +31,7 @@ void show_customer(MMD* name);  // address, and the account of lines without an 
 void tell_invoice_of_another(document::Posting& m, DMA customer);
 constexpr char closes_layaway[] = "Close layaway";  // on the first of the two lines that move its money
 void update_unapplied_line(document::Posting& m, bool at_filing = false);
+bool is_overspent();  // the received amount was lowered after the invoices were chosen
 bool closed_a_layaway(document::Posting& m);
 bool close_layaways(document::Posting& m);
 

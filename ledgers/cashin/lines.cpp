@@ -135,6 +135,12 @@ void update_unapplied_line(Posting& m, bool at_filing)
     }
 }
 
+bool is_overspent()
+{
+    const crs_pmt& p = block()->pmt;
+    return is_unapplied_line(p) && cents_at(p.p_NA, 1) < 0;
+}
+
 void did_it_change()
 {
     if (!block()) return;
