@@ -45,9 +45,10 @@ Entry enter_account(PWS* pws, u32 flags, GL& account)
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     const bool looks = only_looks(pws);
     drop_deleted(pws);
+    DMA found;
     {
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
-        getgl(flags, &account);
+        found = getgl(flags, &account);
     }
     if (looks && !account.gl && !account.pc1) {
         account = account_at(prompt_number, line);
@@ -55,7 +56,8 @@ Entry enter_account(PWS* pws, u32 flags, GL& account)
         return Entry::only_looked;
     }
     hold_refused_entry(pws);
-    const bool against_rules = account.gl && pws->G_control & GC_STAY;  // not postable, say; the user was told
+    // Not postable, say; the user was told. Without a centre or job that nobody knows, the rest still counts as it stands.
+    const bool against_rules = account.gl && !found;
     if (gbl->G_rckav & RES_REFUSED || against_rules) return Entry::refused;
     return account.gl || account.pc1 ? Entry::chosen : Entry::none;
 }

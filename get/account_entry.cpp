@@ -305,6 +305,7 @@ void find_parts(Entry& e, Parts& parts, GL* gl)
     if (gl->job) return;
     parts.job[0] = 0;
     e.bad = true;
+    if (strict) message(refusal, "Job not found");  // else the entry would go on without it, unseen by a quick typist
 }
 
 void write_back(const Entry& e, const Parts& parts)

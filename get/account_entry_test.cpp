@@ -41,7 +41,7 @@ TEST_F(Accounts, WhatIsTypedBecomesAnAccountOrTheCursorStays)
         {"freight charged", "", 0, "4010", "4010", "", false, false},
         {"freight charges", "4010", 0, "4010", "4010", "", false, true},  // alike in the letters of the index
         {"4000+new roof on the old barn", "", 0, "4000+J78", "4000", "", false, false},
-        {"4000+new roof on the old barge", "", 0, "4000", "4000", "", true, true},
+        {"4000+new roof on the old barge", "", 0, "4000", "4000", "Job not found", true, true},
         {"40", "4010", 0, "4010", "4010", "", false, true},
         {"4019", "4010", 0, "4010", "4010", "", false, true},
         {"4000.south", "", 0, "4000.20", "4000", "", false, false},
