@@ -146,13 +146,13 @@ Posting check()
     return {checks, pws, pws->G_dbapl, *pws->cds, pws->cds->pmt};
 }
 
-// The company's; where it has none, the line's own.
+// The company's; what it lacks is the line's own, as it was posted before.
 static GL discount_account(u16 line)
 {
-    GL account = block()->glpdisc;
-    const GL own = account_at(block()->pmt.p_DN, line);
-    if (!account.gl) return own;
-    if (!account.pc1) account.pc1 = own.pc1;
+    GL account = account_at(block()->pmt.p_DN, line);
+    const GL& company = block()->glpdisc;
+    if (company.gl) account.gl = company.gl;
+    if (company.pc1) account.pc1 = company.pc1;
     return account;
 }
 

@@ -258,6 +258,21 @@ void funds()
     set_company(rec::company::settings, 0, "FUND ACCOUNTING=N");
 }
 
+// ---- A job and centers typed for a whole check stay with all it posts when it is filed again
+
+void whole_check()
+{
+    Clerk clerk("cashout", "CD");
+    fill(clerk, "MILL", {{"", "10000", "6000", "200"}});
+    clerk.type("PC", 1, ".10+J100", "account");
+    const std::string number = file(clerk), wanted = "6000.10+J100:10000 5200.10+J100:-200 1000.10+J100:-9800";
+    same("a check for a job", posted(clerk, number), wanted);
+    clerk.show(number);
+    clerk.type("MM", 1, "By mail", nullptr);
+    file(clerk);
+    same("the check filed again", posted(clerk, number), wanted);
+}
+
 // ---- Checks that come again
 
 void standing_checks()
@@ -422,6 +437,7 @@ std::string corners()
 {
     closed_months();
     funds();
+    whole_check();
     standing_checks();
     other_currency();
     unknown_goods();
