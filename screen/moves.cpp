@@ -300,9 +300,13 @@ Place Move::previous_prompt()
     if ((w & not_for_cursor) || is_bar(w)) return {P - 1, L};
     if (const i32 from = named_by(P)) return {from, L};
     if (extra) return {P, L};
-    const i32 before = group() - 1;
-    const u16 g = group(before);
-    return {g ? first_for_cursor(g) : before, L};
+    i32 before = group() - 1;
+    while (const u16 g = group(before)) {
+        const i32 column = first_for_cursor(g);
+        if (group(column) == g) return {column, L};
+        before = std::min<i32>(before, g) - 1;  // a list of rows that are only picked
+    }
+    return {before, L};
 }
 
 Place Move::up()

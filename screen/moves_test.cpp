@@ -82,6 +82,16 @@ TEST_F(Moves, InAList)
             {{5, 2}, EXIT_ALT_RIGHT, {5, 2}}});
 }
 
+TEST_F(Moves, UpPastAListThatIsOnlyPickedFrom)
+{
+    build({{"A", 10, 10},
+           {"X", 10, 50, PA_LIST_ROW | PA_BY_LINE, 3, 4},
+           {"Y", 80, 50, PA_LIST_ROW | PA_BY_LINE, 3, 4},
+           {"P", 10, 150, PA_BY_LINE, 5, 4},
+           {"Q", 80, 150, PA_BY_LINE, 5, 4}});
+    expect({{{6, 1}, EXIT_UP, {2, 1}}, {{5, 1}, EXIT_BACK, {2, 1}}});
+}
+
 TEST_F(Moves, ByPagesOfLines)
 {
     build({{"T", 10, 10, PA_BY_LINE, 0, 5}, {"N", 10, 200}});
