@@ -316,11 +316,20 @@ void Opening::run_menu()
     clear(gbl->G_control, GBL_END_MENU);
 }
 
+// The next screen of the workspace gets a window, and pictures, of its own.
+static void give_up_window(PWS* pws)
+{
+    close_window(pws);
+    release_window_images(pws);
+    pws->screenDC = pws->hDC = gbl->screenDC;
+    pws->G_drag_prompt = pws->G_mouse_touching = pws->G_mouse_pressing = pws->G_mouse_prompt = 0;
+}
+
 void Opening::run_in_place()
 {
     PutPWS(pws);
     close_database();
-    close_window(pws);
+    give_up_window(pws);
     release_waiting_parent(pws);
     fresh_value_record(pws);
     pws->window_handle = pws->app_handle;
@@ -334,7 +343,7 @@ void Opening::run_in_place()
         load_screen_mods(pws->ScreenName);
         if (!gbl->quit) run_guarded(scrnexec);
         close_database();
-        close_window(pws);
+        give_up_window(pws);
         release_waiting_parent(pws);
         reg_screen_tracker(1, pws->ScreenName);
     }

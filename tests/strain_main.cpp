@@ -388,6 +388,7 @@ static void ways_to_open()
         &self);
     screen(SCREEN_BY_NAME, 0, 0, "TEST");
     expect(!pws->app_handle && !cmpb(pws->ScreenName, "TEST"), "the screen did not run in place");
+    expect(!pws->memDC, "the next screen in place would paint over the pixels of this one");
 }
 
 static void idle_screens()
