@@ -142,9 +142,9 @@ bool Loop::paint_first()
         do {
             scrndspl(take(pws->G_control, GC_START_AS_REPAINT) ? 0 : 7);
             clear(pws->G_control, GC_REPAINT);
-        } while (!has(pws->G_10control, GC10_READY) && !stopped());
+        } while (!has(pws->G_10control, GC10_READY) && !stopped() && !gbl->quit);
     }
-    if (stopped()) return false;
+    if (stopped() || !has(pws->G_10control, GC10_READY)) return false;  // nothing is painted while the system ends
     clear(pws->G_1control, GC1_PAINTED);
     clear(pws->G_2control, GC2_PAINT_OFF);
     clear(pws->G_8control, GC8_STARTING);
