@@ -299,7 +299,8 @@ constexpr u32 GC11_TASK_LINE = 0x40;        // the Task line is open and takes a
 constexpr u32 GC12_START_BLANK = 0x1;       // the next whole-screen painting first fills the window with the background
 constexpr u32 GC12_KEEP_PAGE_BLOCKS = 0x2;  // new page sizes keep the blocks of the page model
 constexpr u32 GC12_DECIMAL_FILL =
-    0x4;  // numbers are typed from the right on this screen, whatever ENV_DECIMAL_FILL says
+    0x4;                           // numbers are typed from the right on this screen, whatever ENV_DECIMAL_FILL says
+constexpr u32 GC12_PRESSED = 0x8;  // a key or button was pressed: the notice that was up goes
 
 // GBL G_control, G_1control
 constexpr u32 GBL_MENU_UP = 0x1;                // the main menu runs

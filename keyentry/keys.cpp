@@ -323,6 +323,7 @@ u16 KeyWait::next()
         pws->kchar = key;
         own->fkey_mark = is_function_key(key);
         if (key != MOUSE_MOVE) pws->G_10control |= GC10_INPUT_SEEN;
+        if (key < MOUSE_RELEASE || key == MOUSE_DOUBLE) pws->G_12control |= GC12_PRESSED;
         if (own->key_to_screen) {
             give_to_screen(key);
             continue;

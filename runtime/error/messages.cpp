@@ -24,7 +24,7 @@ void watch_notice(void* given)
         return pws->G_hlpmsgMMD == timed->record && timed->record->MMD_age == timed->number && gbl->quit != 3;
     };
     const auto wait = [&](u32 since, u32 ms, bool until_key) {
-        while (still_shown() && timeGetTime() - since < ms && !(until_key && pws->G_10control & GC10_INPUT_SEEN))
+        while (still_shown() && timeGetTime() - since < ms && !(until_key && pws->G_12control & GC12_PRESSED))
             Sleep(20);
     };
     wait(start, timed->ms, true);
@@ -72,7 +72,8 @@ void take_away_later(PWS* pws, u32 seconds, u32 ms_after_key)
     static std::atomic<u32> notices;
     MMD* const record = pws->G_hlpmsgMMD;
     if (!record) return;
-    pws->G_10control &= ~GC10_INPUT_SEEN;
+    pws->G_10control &= ~GC10_INPUT_SEEN;  // no VOID mark over it
+    pws->G_12control &= ~GC12_PRESSED;     // the release of the button that called it up takes nothing away
     auto* timed = new Timed{pws, record, record->MMD_age = ++notices, seconds * 1000, ms_after_key};
     if (!krt_thread(TRACE_LOOP, pws, watch_notice, timed)) delete timed;
 }
