@@ -40,7 +40,8 @@ void enter_date(Posting& m)
     const uchar* typed = m.pws->G_kout;
     if (check_date(typed)) {
         period_date(typed);
-        stodt2000(dttos(typed), m.block.dateS);
+        // The next one bears this date, but not that of an old one that is corrected.
+        if (!m.block.documentDMA) stodt2000(dttos(typed), m.block.dateS);
     }
     if (m.block.documentDMA && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED)) after_date();
 }

@@ -162,12 +162,13 @@ void offer_other_checks(Posting& m)
 
 void take_bank_account(Posting& m, const GL& account, u32 type)
 {
-    block()->glcash = account;
     if (!(type & rec::gl::f_cash)) {
         message(MSGF_ATTENTION | MSGF_NOTE, "Account type should be Cash In Bank");
         unhelp();
     }
-    if (!m.block.documentMMD) offer_other_checks(m);
+    if (m.block.documentMMD) return;
+    block()->glcash = account;  // of the next check, too
+    offer_other_checks(m);
 }
 
 }  // namespace

@@ -185,10 +185,11 @@ void closed_months()
 
     // a date that was looked for is not that of the next check
     clerk.press("clear");
+    const std::string of_the_next = clerk.text("DT");
     cpn(date(today - 20).c_str(), clerk.workspace()->G_kout, 20);
     clerk.press("date", KEY_F6 + KEY_SHIFT);
     clerk.press("clear");
-    same("the date after a search", clerk.text("DT"), date(today));
+    same("the date after a search", clerk.text("DT"), of_the_next);
 
     // journal entries are kept to a period only when it has a beginning
     Clerk journal("journalbook", "GJ");
