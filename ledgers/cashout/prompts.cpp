@@ -37,6 +37,13 @@ bool may_take_invoices_along(Posting& m, DMA payee)
     return true;
 }
 
+// Another payee was meant, whom nobody knows. An address typed by hand stays.
+void forget_address(const cashout_static& b)
+{
+    const u16 shown = b.pmt.p_OO, own = u16(shown + 1);
+    if (ctext(text_of(shown, 0)).whole() == ctext(text_of(own, 0)).whole()) set(shown, "");
+}
+
 // The check was begun for somebody else: what he was owed is not paid to this one.
 void drop_balance(i64 owed_before)
 {
@@ -116,6 +123,7 @@ void name()
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     const i64 owed_before = b.vendbal;
     take_vendor(b, nullptr);
+    if (entry == Entry::none && m.pws->G_control & GC_STAY) forget_address(b);
     if (entry == Entry::none) set(u16(b.pmt.p_OO + 1), "");
     if (!payee) return;
     show_payee(payee);
