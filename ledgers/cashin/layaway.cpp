@@ -201,10 +201,13 @@ bool close_layaways(Posting& m)
     return true;
 }
 
-// Money on the layaway account whose invoice is no layaway any more has been moved on.
+// Money on the layaway account whose invoice is no layaway any more has been moved on. So it has by a receipt whose own
+// money went straight to what the customer owes.
 bool closed_a_layaway(Posting& m)
 {
     const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    for (u16 line = 1; filed.entry && line <= fdlin(filed.document, rec::cr::description); ++line)
+        if (text_in(filed.document, rec::cr::description, line) == closes_layaway) return true;
     for (u16 line = 1; filed.entry && line <= rllin(filed.document, rec::cr::document); ++line) {
         const i16 number = sbtos(fdget(filed.document, rec::cr::line, line));
         if (number <= 0 || rlget(filed.entry, rec::tj::account, u16(number)) != block()->Rgllay.gl) continue;
