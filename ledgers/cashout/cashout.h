@@ -41,6 +41,7 @@ void show_totals();
 void show_payee(MMD* name);
 bool may_pay(document::Posting& m, DMA name);  // a vendor on hold is asked about
 i64 owed_to(const document::Posting& m, DMA name);
+bool pays_balance(i64 owed);                         // the first line, as Enter on its empty invoice fills it
 void take_payee(document::Posting& m, DMA address);  // with the address that the payee wants checks sent to
 std::string invoice_number(const document::Invoice& invoice);
 void show_like(document::Posting& m, const document::Filed& filed);  // payee, lines and money, without invoices

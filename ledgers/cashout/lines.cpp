@@ -69,6 +69,13 @@ void show_totals()
     set(p.p_CT, numtowords(decimal(s8dtb(worth, text, 31), 2)));
 }
 
+bool pays_balance(i64 owed)
+{
+    const cds_pmt& p = block()->pmt;
+    return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed &&
+           cmpb(text_of(p.p_DS, 1), on_account) == 0;
+}
+
 void did_it_change()
 {
     if (!block()) return;
@@ -148,7 +155,8 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line, bool listed = f
         block()->bad_name = 0;
     }
     const DMA before = rlget(nullptr, p.p_PI, line);
-    const bool corrected = before && before != invoice.address();  // the money and text of the wrong one go with it
+    // The money and text of a wrong one go with it, and those of the whole balance, which Enter had put there.
+    const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(block()->vendbal);
     if (corrected) set_line(p.p_DS, line, "");
     if (corrected || listed)
         for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");

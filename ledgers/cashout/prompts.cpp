@@ -47,11 +47,8 @@ void forget_address(const cashout_static& b)
 // The check was begun for somebody else: what he was owed is not paid to this one.
 void drop_balance(i64 owed_before)
 {
-    const cds_pmt& p = block()->pmt;
-    if (!owed_before || rlget(nullptr, p.p_PI, 1) || cents_at(p.p_AM, 1) != owed_before ||
-        cmpb(text_of(p.p_DS, 1), on_account) != 0)
-        return;
-    remove_line(p.lines(), 1);
+    if (!pays_balance(owed_before)) return;
+    remove_line(block()->pmt.lines(), 1);
     show_totals();
 }
 
