@@ -71,6 +71,14 @@ TEST_F(Names, WhatIsTypedBecomesANameOrTheCursorStays)
     }
 }
 
+TEST_F(Names, WithoutAListOnlyWhoIsMeantIsFound)
+{
+    type("mill");
+    EXPECT_EQ(number(getnam(LK_NO_LIST, 0)), "MILL");
+    type("mil");
+    EXPECT_EQ(getnam(LK_NO_LIST, 0), 0u);
+}
+
 TEST_F(Names, TheListMarksTheAskedKindAndPutsItFirst)
 {
     type("smith/c*");

@@ -74,9 +74,10 @@ DMA match_name(const NameSearch& search, const uchar* text)
             }
         }
         const int size = lenstr(key);
-        if (size == 0 || key[1] == '*') return candidate;
+        // Without a list to choose from nobody is guessed: a sale to CASH is none to Mr. Cashman.
+        if (size == 0 || key[1] == '*' || search.flags & LK_NO_LIST) return candidate;
         if (srhc(key, '*') && size <= 3) {
-            const bool may_list = search.pws->G_action != EXIT_ESC && !(search.flags & LK_NO_LIST);
+            const bool may_list = search.pws->G_action != EXIT_ESC;
             return key[2] == '*' && may_list ? open_list(search, key) : candidate;
         }
         if (!widen(key, shortened)) return candidate;
