@@ -91,23 +91,34 @@ void forget_layaway_terms(MMD* invoice)
     fdput(invoice, rec::si::terms, 0, cvterms(1, "", &terms, text, sizeof text));
 }
 
-// A receipt may also pay other layaways: theirs stays where it is.
-i64 paid_on_layaway_account(Posting& m, MMD* invoice)
+// What was put by, with the profit centers and jobs it stands under. A receipt may also pay other layaways: theirs stays
+// where it is.
+std::vector<TMS_line> put_by(Posting& m, MMD* invoice)
 {
     std::set<DMA> counted;
-    i64 paid = 0;
+    std::vector<TMS_line> sums;
+    const auto add = [&](const GL& account, i64 cents) {
+        for (TMS_line& sum : sums)
+            if (!std::memcmp(&sum.account, &account, sizeof account)) {
+                sum.amount += cents;
+                return;
+            }
+        sums.push_back({cents, account});
+    };
     for (u16 k = 1; k <= rllin(invoice, rec::si::payments); ++k) {
         const DMA address = rlget(invoice, rec::si::payments, k);
         const Record receipt(counted.insert(address).second ? rcredf(m.dbcur, address, m.file()) : nullptr);
         const Record entry = receipt ? entry_of(m.dbcur, receipt) : Record();
         for (u16 line = 1; entry && line <= rllin(receipt, rec::cr::document); ++line) {
             const u16 number = u16(std::max<i16>(sbtos(fdget(receipt, rec::cr::line, line)), 0));
-            if (number && rlget(receipt, rec::cr::document, line) == invoice->MMD_RCD->RCD_mlDMA &&
-                rlget(entry, rec::tj::account, number) == block()->Rgllay.gl)
-                paid -= s8btd(fdget(entry, rec::tj::amount, number));
+            if (!number || rlget(receipt, rec::cr::document, line) != invoice->MMD_RCD->RCD_mlDMA) continue;
+            GL account{};
+            uchar text[101];
+            trnaccount(entry, number, &account, text, 100, nullptr, 0);
+            if (account.gl == block()->Rgllay.gl) add(account, -s8btd(fdget(entry, rec::tj::amount, number)));
         }
     }
-    return paid;
+    return sums;
 }
 
 // This receipt moves everything that was put by to what the customer owes.
@@ -117,17 +128,19 @@ bool move_to_receivables(Posting& m, const Layaway& l)
     if (!rcwrt(m.dbcur, document)) return false;
     const Record entry(rcredlf(m.dbcur, rlget(document, rec::cr::journal, 1), tjfile(m)));
     if (!entry) return false;
-    const i64 paid = paid_on_layaway_account(m, l.invoice);
-    const std::pair<i64, GL> moved[] = {{paid, block()->Rgllay}, {-paid, l.receivable}};
     u16 line = u16(1 + std::max({fdlin(document, rec::cr::description), fdlin(document, rec::cr::line),
                                  fdlin(document, rec::cr::disc_line)}));
-    fdput(document, rec::cr::description, line, closes_layaway);
-    for (const auto& [amount, account] : moved) {
+    const auto move = [&](i64 amount, const GL& account) {
         const u16 number = u16(fdlin(entry, rec::tj::amount) + 1);
         uchar text[12];
         set_amount(entry, number, amount);
         PutRelGL(0, entry, rec::tj::account, number, &account);
         fdput(document, rec::cr::line, line++, sstob(i16(number), text, 11));
+    };
+    for (const TMS_line& sum : put_by(m, l.invoice)) {
+        fdput(document, rec::cr::description, line, closes_layaway);
+        move(sum.amount, sum.account);
+        move(-sum.amount, l.receivable);
     }
     trnpost(m.dbcur, entry);
     return true;

@@ -274,6 +274,17 @@ void whole_check()
     same("the check filed again", posted(clerk, number), wanted);
 }
 
+// ---- Goods put by: what was paid for them leaves the profit center that took it
+
+void layaway_of_a_branch()
+{
+    Clerk receipts("cashin", "CR");
+    fill(receipts, "SMITH", {{"7006"}});
+    receipts.type("PC", 1, "10", "account");
+    same("the last of a layaway", posted(receipts, file(receipts)),
+         "2110.10:-7000 1000.10:7000 2110:3000 1200:-3000 2110.10:7000 1200:-7000");
+}
+
 // ---- Checks that come again
 
 void standing_checks()
@@ -438,6 +449,7 @@ std::string corners()
 {
     closed_months();
     funds();
+    layaway_of_a_branch();
     whole_check();
     standing_checks();
     other_currency();
