@@ -25,21 +25,26 @@ bool is_in_lines(const Posting& m)
     return m.pws->G_prompt >= run.first && m.pws->G_prompt <= run.last;
 }
 
-// What the first line keeps for the customer goes to the lines below it, whatever the clerk has called it: money paid
-// ahead is spent on an invoice.
-bool draws_on_first(const Posting& m, const crs_pmt& p)
+// Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
+bool keeps_money(const Posting& m, const crs_pmt& p, u16 line)
 {
-    if (!is_in_lines(m) || m.pws->G_fldlin < 2 || rlget(nullptr, p.p_SI, 1) || !cents_at(p.p_NA, 1)) return false;
-    const Record account(rcredf(m.dbcur, rlget(nullptr, p.p_IA, 1), gbl->glfile[m.dbcur]));
+    if (rlget(nullptr, p.p_SI, line)) return false;
+    const Record account(rcredf(m.dbcur, rlget(nullptr, p.p_IA, line), gbl->glfile[m.dbcur]));
     return account && fixget<u32>(account, rec::gl::type) & (rec::gl::f_receivable | rec::gl::f_prepayment);
 }
 
-// The received amount less what the other lines have paid on documents.
-i64 money_left(const crs_pmt& p, u16 except)
+// What the first line keeps for the customer goes to the lines below it: money paid ahead is spent on an invoice.
+bool draws_on_first(const Posting& m, const crs_pmt& p)
+{
+    return is_in_lines(m) && m.pws->G_fldlin > 1 && cents_at(p.p_NA, 1) && keeps_money(m, p, 1);
+}
+
+// The received amount less what the other lines have taken of it, for an invoice or for something that was sold.
+i64 money_left(const Posting& m, const crs_pmt& p, u16 except)
 {
     i64 left = cents_at(p.p_RA, 0);
-    for (u16 line = 1; line <= rllin(nullptr, p.p_SI); ++line)
-        if (line != except && rlget(nullptr, p.p_SI, line)) left -= cents_at(p.p_NA, line);
+    for (u16 line = is_unapplied_line(p) ? 2 : 1; line <= fdlin(nullptr, p.p_NA); ++line)
+        if (line != except && cents_at(p.p_NA, line) && !keeps_money(m, p, line)) left -= cents_at(p.p_NA, line);
     return left;
 }
 
@@ -261,7 +266,8 @@ void apply_money(Posting& m, const Invoice& invoice, u16 line)
     const cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
     const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed);
-    const i64 left = money_left(p, line) + credit_behind(m, invoice, line);
+    i64 left = money_left(m, p, line) + credit_behind(m, invoice, line);
+    if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
     const bool must_suffice = b.fixed_cr_amount && open > 0;
     double rate = invoice.purchase ? 0 : terms_discount(m, invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
@@ -297,7 +303,7 @@ void settle_cents(Posting& m, const Invoice& invoice, u16 line)
     const crs_pmt& p = b.pmt;
     if (!b.fixed_cr_amount || invoice.purchase) return;
     const i64 net = cents_at(p.p_NA, line);
-    const i64 left = money_left(p, 0) + credit_behind(m, invoice, line);  // beyond this line
+    const i64 left = money_left(m, p, 0) + credit_behind(m, invoice, line);  // beyond this line
     set_link(p.p_SI, line, "", 0);
     const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed);  // with what this line pays
     rlput(nullptr, p.p_SI, line, invoice.address());
@@ -375,7 +381,7 @@ void pick_invoices(Posting& m, u16 line)
         const u16 last = place_with_memos(m, invoice, line);
         if (!last) break;
         line = u16(last + 1);
-        if (wanted.listed < 2 || line > most_payment_lines || (b.fixed_cr_amount && money_left(p, 0) <= 0)) break;
+        if (wanted.listed < 2 || line > most_payment_lines || (b.fixed_cr_amount && money_left(m, p, 0) <= 0)) break;
         redisplay();
     }
     go_to(m.pws, p.p_SI, std::min(line, most_payment_lines));
