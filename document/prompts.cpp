@@ -75,7 +75,9 @@ void store_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
 
 bool lacks_link(u16 prompt_number, u16 line)
 {
-    return on_screen(prompt_number) && !is_blank(text_of(prompt_number, line)) && !rlget(nullptr, prompt_number, line);
+    if (!on_screen(prompt_number) || is_blank(text_of(prompt_number, line))) return false;
+    const DMA link = rlget(nullptr, prompt_number, line);
+    return !link || !Record(rcred(krt_pws()->G_dbapl, link));  // another user may have deleted it meanwhile
 }
 
 GL account_at(u16 prompt_number, u16 line)
