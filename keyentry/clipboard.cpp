@@ -17,10 +17,14 @@ static std::string line_text(const Edit& e, u16 pmt, int line)
     return std::string(ctext(here ? e.f->value : fdget(nullptr, pmt, u16(line))).line());
 }
 
+// What a text stands for is looked up where the cursor is. Elsewhere the account or invoice of the old text must go.
 static void store_line(Edit& e, u16 pmt, int line, const std::string& text)
 {
-    if (pmt == e.pws->G_prompt && is_current(e, line)) cpn(text.c_str(), e.f->value, KEYENTRY_TEXT);
-    if (e.is_prompt_line()) fdputf(nullptr, pmt, u16(line), text.c_str());
+    const bool here = pmt == e.pws->G_prompt && is_current(e, line);
+    if (here) cpn(text.c_str(), e.f->value, KEYENTRY_TEXT);
+    if (!e.is_prompt_line()) return;
+    if (!here && rlget(nullptr, pmt, u16(line)) && text != line_text(e, pmt, line)) rlput(nullptr, pmt, u16(line), 0);
+    fdputf(nullptr, pmt, u16(line), text.c_str());
 }
 
 static bool to_clipboard(PWS* pws, const std::string& text)
@@ -203,22 +207,29 @@ private:
         cpn(line.c_str(), value, KEYENTRY_TEXT);
         INP field = *e.f;
         field.value = value;
+        field.state &= u16(~ED_DECIMALS);
         Edit other{pws, &field, e.own};
         put_cursor(other, at);
         type_text(other, piece);
         return reinterpret_cast<char*>(value);
     }
 
-    // Line by line below one another; what stood behind the column is replaced, save in the last line.
+    // Line by line below one another; what stood behind the column is replaced, save in the last line. Of two amounts or
+    // dates there is no making one: those are replaced whole.
     void into_lines(const std::vector<std::string_view>& pieces)
     {
+        const bool whole = e.is(PA_NUMBER | PA_DATE);
+        if (whole) {
+            e.f->state &= u16(~ED_DECIMALS);
+            put_cursor(e, 1);
+        }
         const int first = std::max<int>(pws->G_fldlin, 1), at = column();
         if (mode != 1) e.f->value[at - 1] = 0;
         type_text(e, pieces[0]);  // the cursor goes behind it
         store(first, reinterpret_cast<const char*>(e.f->value));
         for (size_t k = 1; k < pieces.size() && first + int(k) <= most_lines(); ++k) {
             std::string line = line_text(e, pws->G_prompt, first + int(k));
-            const bool cuts = mode == 2 || (mode == 0 && k + 1 < pieces.size());
+            const bool cuts = whole || mode == 2 || (mode == 0 && k + 1 < pieces.size());
             if (cuts) line.resize(std::min(line.length(), size_t(at - 1)));
             store(first + int(k), typed_into(line, std::min(at, int(line.length()) + 1), pieces[k]));
         }

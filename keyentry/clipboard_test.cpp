@@ -216,6 +216,17 @@ TEST_F(Clipboard, SeveralLinesArePasted)
     }
 }
 
+TEST_F(Clipboard, AColumnIsPastedOverAnother)
+{
+    put_picture(">#######.##");
+    lines({"100", "200", "300", "400"}, PA_NUMBER | PA_DECIMALS_2);
+    rlput(nullptr, 2, 3, 77);
+    pf_test_clipboard("11.50\r\n7.00\r\n1,300.75\r\n");
+    press("<^v><esc>");
+    EXPECT_EQ(all(), "100|1150|700|130075");
+    EXPECT_EQ(rlget(nullptr, 2, 3), 0u) << "what the old text stood for";
+}
+
 TEST_F(Clipboard, LinesOfATextAreSplitAndJoined)
 {
     constexpr u64 text = u64(PAH_JOIN_LINES) | PA_CONTROL;
