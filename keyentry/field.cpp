@@ -192,7 +192,7 @@ static bool gives_up(const Edit& e)
 static void edit(Edit& e)
 {
     const u16 pmt = e.pws->G_prompt, line = e.pws->G_fldlin;
-    for (;;) {
+    for (bool refused = false;;) {
         {
             WithBits editing(e.pws->G_8control, GC8_EDITING);
             ++e.own->editing;
@@ -200,9 +200,13 @@ static void edit(Edit& e)
             --e.own->editing;
         }
         if (e.is_high(PAH_TIME) && (e.f->state & ED_TOUCHED) && !e.is(PA_READ_ONLY) && !gives_up(e)) complete_time(e);
-        if (!e.is(PA_DATE) || e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED || gives_up(e) ||
-            complete_date(e))
+        if (!e.is(PA_DATE) || e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED || gives_up(e))
             return;
+        if (complete_date(e)) {
+            if (refused) unhelp();
+            return;
+        }
+        refused = true;
         // No such day: the cursor stays, also when a macro had sent it elsewhere.
         e.pws->G_prompt = pmt;
         e.pws->G_fldlin = line;

@@ -116,7 +116,14 @@ MMD* errmsg(u32 flags, ctext text, u16 row, u16 col, ctext, ctext)
         take_away_later(pws, found_seconds, found_ms_after_key);
         return shown;
     }
-    if (!(flags & MSGF_ERROR) || flags & MSGF_BOX || pws->G_auto_mode || is_filing()) return show_box(pws, box);
+    if (!(flags & MSGF_ERROR) || flags & MSGF_BOX || pws->G_auto_mode || is_filing()) {
+        MMD* shown = show_box(pws, box);
+        if (shown && (flags & MSGF_BOX_STAYS) == MSGF_BOX) {
+            pws->G_hlppmt = pws->G_prompt;
+            pws->G_5control |= GC5_HELP_FOLLOWS;
+        }
+        return shown;
+    }
     ask(pws, box);  // any key; the caller takes the box away
     return pws->G_hlpmsgMMD;
 }
