@@ -268,6 +268,7 @@ void account()
         return;
     }
     if (entry == Entry::refused || (account.pc1 && !account.gl)) {
+        put_account(prompt_number, line, {});  // the amount typed next is none for the account that stood there before
         if (has_amount(line)) mark_bad_account(m, prompt_number, line);
         return;
     }
