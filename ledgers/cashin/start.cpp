@@ -50,7 +50,8 @@ static void look_up(u16 prompt_number)
 static void resolve_key(Posting& m, u16 prompt_number)
 {
     SRH& sr = m.block.sr;
-    if (prompt_number != block()->pmt.p_SI || resolve_number(sr, m.dbcur, {gbl->siix1[m.dbcur]})) return;
+    if (prompt_number != block()->pmt.p_SI) return;
+    if (resolve_number(sr, m.dbcur, {gbl->siix1[m.dbcur], gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]})) return;
     sr.key_mod |= KEY_PATTERN;  // not on file: invoices that begin so
     sr.ck_ptr[lenstr(sr.ck_ptr) + 1] = 0;
     sr.ck_ptr[lenstr(sr.ck_ptr)] = '*';
