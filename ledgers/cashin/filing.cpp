@@ -1,7 +1,24 @@
 // What a receipt writes beside its money, and when it may no longer be touched.
 #include "cashin.h"
+#include "rec/gl.h"
 
 using namespace document;
+
+// A stranger pays a customer's invoice: what customers owe would fall, but nobody's balance. Who was a customer when he
+// paid keeps his receipts.
+static bool credits_nobody(Posting& m)
+{
+    const cashin_static& b = *block();
+    const bool paid_before = m.block.tjMMD && rlget(m.block.tjMMD, rec::tj::name, 0) == rlget(nullptr, m.pmt.p_NM, 0);
+    if (b.is_AR || paid_before) return false;
+    for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_IA); ++line) {
+        if (!cents_at(b.pmt.p_AM, line)) continue;
+        const Record account(rcredf(m.dbcur, rlget(nullptr, b.pmt.p_IA, line), gbl->glfile[m.dbcur]));
+        if (account && fixget<u32>(account, rec::gl::type) & rec::gl::f_receivable)
+            return refuse(m, b.pmt.p_NM, "Name is not a customer");
+    }
+    return false;
+}
 
 bool refuses(Posting& m)
 {
@@ -17,7 +34,7 @@ bool refuses(Posting& m)
         stays("?Receipt has been reconciled - proceed with change"))
         return true;
     update_unapplied_line(m, true);
-    if (lacks_account(m, payments())) return true;
+    if (lacks_account(m, payments()) || credits_nobody(m)) return true;
     if (is_overspent() && stays("?More is applied than was received - file anyway")) return true;
     return cents_at(p.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
 }

@@ -173,6 +173,9 @@ bool close_layaway(Posting& m, DMA address)
         tell_locked(krt_locked_by());
         return false;
     }
+    // What he has put by pays what he owes. Booked to somebody else, he would owe all of it again.
+    if (rlget(l.entry, rec::tj::name, 0) != rlget(nullptr, m.pmt.p_NM, 0))
+        return !refuse(m, m.pmt.p_NM, "Invoice does not belong to customer");
     l.number = text_in(l.invoice, rec::si::number);
     l.receivable = block()->glar;
     if (const u16 total = line_named(l.invoice, rec::si::total_line)) {
