@@ -286,6 +286,7 @@ void split(const uchar* typed, Parts& parts)
 void find_parts(Entry& e, Parts& parts, GL* gl)
 {
     const bool strict = !is_silent(e.flags);
+    e.pws->gets->pc_mode = 0;  // this screen may have been opened while another one adds a profit centre
     if (parts.account[0]) {
         gl->gl = find_account(e, parts.account);
         if (!gl->gl && strict) e.bad = true;

@@ -58,6 +58,7 @@ TEST_F(Accounts, WhatIsTypedBecomesAnAccountOrTheCursorStays)
         {"", "", 0, "", "", "", true, false},
         {"9", "", LK_SILENT, "9", "", "", false, false},
     };
+    pws->gets->pc_mode = 1;  // as copied from a screen that waits for a profit centre to be added
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.typed) + " flags " + std::to_string(c.flags));
         type(c.typed, c.picks);
