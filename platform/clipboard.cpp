@@ -17,7 +17,7 @@ std::string kept;  // headless: the whole clipboard
 
 void close_given()
 {
-    if (given) CloseHandle(std::exchange(given, 0));
+    take_out(std::exchange(given, 0), Kind::block);
 }
 
 std::string read_all()
@@ -93,7 +93,7 @@ HANDLE SetClipboardData(u32 format, HGLOBAL block)
             plain += '\n';
     GlobalUnlock(block);
     write_all(to_utf8(plain));
-    CloseHandle(block);
+    take_out(block, Kind::block);
     return 1;
 }
 

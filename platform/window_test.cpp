@@ -289,8 +289,10 @@ TEST_F(Windows, TheClipboardKeepsLinesAndSigns)
         GlobalUnlock(block);
         OpenClipboard(0);
         SetClipboardData(CF_TEXT, block);
-        const std::string back = static_cast<const char*>(GlobalLock(GetClipboardData(CF_TEXT)));
+        const HGLOBAL got = GetClipboardData(CF_TEXT);
+        const std::string back = static_cast<const char*>(GlobalLock(got));
         CloseClipboard();
+        EXPECT_FALSE(GlobalLock(block) || GlobalLock(got)) << "a station that looks at every pause would run out";
         return back;
     };
     EXPECT_EQ(copied("one\r\ntwo\tcaf\x82"), "one\r\ntwo\tcaf\x82");
