@@ -103,16 +103,41 @@ std::string address(std::string text)  // one line, and nothing that could end i
     return text;
 }
 
-std::string letter(const std::string& ini, const std::string& file, const std::string& from, const std::string& to)
+// "a@b.example,c@d.example": the server takes each by itself, or refuses the whole letter.
+std::vector<std::string> addresses(const std::string& list)
+{
+    std::vector<std::string> all;
+    for (size_t at = 0; at < list.size();) {
+        const size_t end = std::min(list.find_first_of(",; ", at), list.size());
+        if (std::string one = address(list.substr(at, end - at)); one.find('@') != one.npos) all.push_back(one);
+        at = end + 1;
+    }
+    return all;
+}
+
+std::string date_line()
+{
+    const time_t now = time(nullptr);
+    tm parts{};
+    localtime_r(&now, &parts);
+    char text[60];
+    strftime(text, sizeof text, "Date: %a, %d %b %Y %H:%M:%S %z\r\n", &parts);
+    return text;
+}
+
+std::string letter(const std::string& ini, const std::string& file, std::string name, const std::string& from,
+                   const std::vector<std::string>& to)
 {
     std::string pages, body;
     read_whole(file, pages);
     const std::string text = resolve(ini.substr(0, ini.find_last_of("\\/") + 1) + "utilit~1\\email.txt");
     if (!text.empty()) read_whole(text, body);
-    std::string name = parameter(ini, "Output File");
-    name = file_name(name.substr(name.find_last_of("\\/") + 1));
+    name = file_name(name);
+    std::string readers;
+    for (const std::string& one : to) readers += (readers.empty() ? "<" : ", <") + one + ">";
     const std::string part = "=_quenvale_part";
-    return "From: <" + from + ">\r\nTo: <" + to + ">\r\nSubject: " + encoded(parameter(ini, "Email Subject")) +
+    return date_line() + "From: <" + from + ">\r\nTo: " + readers +
+           "\r\nSubject: " + encoded(parameter(ini, "Email Subject")) +
            "\r\nMIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=\"" + part + "\"\r\n\r\n--" + part +
            "\r\nContent-Type: text/plain; charset=utf-8\r\nContent-Transfer-Encoding: base64\r\n\r\n" +
            base64(to_utf8(body)) + "\r\n--" + part + "\r\nContent-Type: application/pdf; name=\"" + address(name) +
@@ -122,34 +147,39 @@ std::string letter(const std::string& ini, const std::string& file, const std::s
 
 }  // namespace
 
-u32 send_by_mail(const std::string& ini, const std::string& file)
+std::string pdf_output(const std::string& ini) { return parameter(ini, "Output File"); }
+
+u32 send_by_mail(const std::string& ini, const std::string& file, const std::string& name)
 {
     const std::string from = address(parameter(ini, "Email From Address")),
-                      to = address(parameter(ini, "Email Recipient Address"));
-    const std::string copy = address(parameter(ini, "Email BCC")), server = address(parameter(ini, "Email Server"));
-    const std::string text = letter(ini, file, from, to);
+                      server = address(parameter(ini, "Email Server"));
+    std::vector<std::string> to = addresses(parameter(ini, "Email Recipient Address"));
+    if (to.empty()) return ERROR_BAD_ARGUMENT;
+    const std::string text = letter(ini, file, name, from, to);
     if (headless()) {
         const PrivateFile kept;
         return replace_whole(kept.path, text, 0600) ? keep(kept.path, "mail/%03u.eml") : error_of_errno();
     }
     const PrivateFile mail;
     std::string options = "url = " + option_text("smtp://" + server) + "ssl\nmail-from = " + option_text(from) +
-                          "mail-rcpt = " + option_text(to) + "upload-file = " + option_text(mail.path) +
-                          "connect-timeout = 30\nsilent\n";
-    if (!copy.empty()) options += "mail-rcpt = " + option_text(copy);
+                          "upload-file = " + option_text(mail.path) + "connect-timeout = 30\nsilent\n";
+    for (const std::string& copy : addresses(parameter(ini, "Email BCC"))) to.push_back(copy);
+    for (const std::string& one : to) options += "mail-rcpt = " + option_text(one);
     const std::string user = to_utf8(parameter(ini, "Email User Name"));
     if (!user.empty()) options += "user = " + option_text(user + ":" + to_utf8(parameter(ini, "Email Password")));
     return replace_whole(mail.path, text, 0600) ? transfer(options, mail_ms) : error_of_errno();
 }
 
-u32 print_to_pdf(const std::string& ini, const std::string& file, const std::string& title)
+u32 print_to_pdf(const Destination& to, const std::string& file, const std::string& title)
 {
-    const std::string wanted = parameter(ini, "Output File");
-    const std::string target = wanted.empty() ? free_name(settings().documents, title, ".pdf") : resolve(wanted, true);
+    const std::string& ini = to.target;
+    const std::string target =
+        to.output.empty() ? free_name(settings().documents, title, ".pdf") : resolve(to.output, true);
     if (target.empty()) return GetLastError();
     if (!copy_whole(file, target, 0644)) return error_of_errno();
     if (parameter(ini, "Email") == "1") {
-        const std::string answer = std::to_string(send_by_mail(ini, file));
+        const std::string answer =
+            std::to_string(send_by_mail(ini, file, from_utf8(target.substr(target.rfind('/') + 1))));
         WritePrivateProfileStringA("Parameters", "SMTP Return Code", answer.c_str(), ini.c_str());
     }
     if (parameter(ini, "Autolaunch") == "1")
@@ -164,7 +194,7 @@ u32 deliver(const Destination& to, const std::string& file, const std::string& t
         const u32 error = keep(file, "print/%03u.pdf");
         if (error || to.form != Destination::pdf) return error;
     }
-    if (to.form == Destination::pdf) return print_to_pdf(to.target, file, title);
+    if (to.form == Destination::pdf) return print_to_pdf(to, file, title);
     if (to.form == Destination::folder) {
         if (headless()) return 0;
         const std::string folder = resolve(to.target);

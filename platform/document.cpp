@@ -232,6 +232,8 @@ i32 StartDocA(HDC handle, const DOCINFOA* info)
     const auto document = document_of(handle);
     if (!document || document->pdf) return -1;
     document->title = info && info->lpszDocName ? static_cast<const char*>(info->lpszDocName) : "";
+    // Another report may name its own file before this one has ended.
+    if (document->to.form == Destination::pdf) document->to.output = pdf_output(document->to.target);
     document->file = settings().temp + "/print-XXXXXX";
     const int made = mkstemp(document->file.data());
     if (made < 0) return document->file.clear(), fail(error_of_errno()), -1;

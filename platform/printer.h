@@ -10,6 +10,7 @@ namespace pf
 struct Destination {
     enum Form { queue, pdf, folder } form;
     std::string name, target;  // a queue's own name; a PDF printer's ini file; a folder
+    std::string output = {};   // the file that a PDF printer was told when the document began
 };
 std::vector<Destination> destinations();
 std::string default_destination();                             // "" = no printer at all
@@ -40,7 +41,8 @@ void fit_settings(const Destination& printer, DEVMODEA& settings);  // what the 
 // Hands a finished file over; 0 = the printer has taken it, else the error.
 u32 deliver(const Destination& to, const std::string& file, const std::string& title, const DEVMODEA& settings);
 u32 deliver_raw(const Destination& to, const std::string& file);
-u32 print_to_pdf(const std::string& ini, const std::string& file, const std::string& title);
-u32 send_by_mail(const std::string& ini, const std::string& file);  // the answer of the mail server, 0 = sent
+std::string pdf_output(const std::string& ini);
+u32 print_to_pdf(const Destination& to, const std::string& file, const std::string& title);
+u32 send_by_mail(const std::string& ini, const std::string& file, const std::string& name);  // 0 = sent, else the error
 
 }  // namespace pf

@@ -87,6 +87,7 @@ TEST_F(Printing, ThePdfPrinterObeysItsIni)
     for (const auto& [key, value] : {std::pair{"Output File", "C:\\pdf\\order 7.pdf"},
                                      {"Email", "1"},
                                      {"Email Recipient Address", "a@b.example"},
+                                     {"Email BCC", "e@f.example,g@h.example"},
                                      {"Email From Address", "c@d.example"},
                                      {"Email Subject", "Order \x81"},
                                      {"Autolaunch", "1"}})
@@ -94,6 +95,7 @@ TEST_F(Printing, ThePdfPrinterObeysItsIni)
     const HDC dc = CreateDCA("WINSPOOL", "OFFICE", nullptr, nullptr);
     const DOCINFOA info{"Order"};
     EXPECT_GT(StartDocA(dc, &info), 0);
+    EXPECT_TRUE(WritePrivateProfileStringA("Parameters", "Output File", "C:\\pdf\\next report.pdf", ini));
     print_pages(dc, 1);
     EXPECT_GT(EndDoc(dc), 0);
     DeleteDC(dc);
@@ -104,7 +106,21 @@ TEST_F(Printing, ThePdfPrinterObeysItsIni)
     const std::string mail = read("out/mail/001.eml");
     EXPECT_NE(mail.find("To: <a@b.example>"), mail.npos);
     EXPECT_NE(mail.find("Subject: =?UTF-8?B?T3JkZXIgw7w=?="), mail.npos);
+    EXPECT_NE(mail.find("filename=\"order7.pdf\""), mail.npos);
     EXPECT_NE(read("out/exec.log").find("order 7.pdf"), std::string::npos);
+
+    // What the mail server is told, as a program in the place of curl sees it
+    fs::create_directories(root / "bin");
+    std::ofstream(root / "bin/curl") << "#!/bin/sh\ngrep rcpt \"$2\" > \"$KAV_OUT/told\"\n";
+    fs::permissions(root / "bin/curl", fs::perms::owner_all);
+    const std::string path = std::getenv("PATH");
+    setenv("PATH", ((root / "bin").string() + ":" + path).c_str(), 1);
+    unsetenv("KAV_HEADLESS");
+    EXPECT_EQ(pf::send_by_mail(ini, (root / "c/pdf/order 7.pdf").string(), "order 7.pdf"), 0u);
+    setenv("PATH", path.c_str(), 1);
+    setenv("KAV_HEADLESS", "1", 1);
+    EXPECT_EQ(read("out/told"),
+              "mail-rcpt = \"a@b.example\"\nmail-rcpt = \"e@f.example\"\nmail-rcpt = \"g@h.example\"\n");
 }
 
 TEST_F(Printing, BytesForTheDeviceGoUnchanged)
