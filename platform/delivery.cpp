@@ -206,8 +206,10 @@ u32 deliver(const Destination& to, const std::string& file, const std::string& t
     add_option(command, "print-quality=" + std::to_string(settings.dmPrintQuality <= -4   ? 5
                                                           : settings.dmPrintQuality == -3 ? 4
                                                                                           : 3));
+    // By this form a queue looks for its own paper of that size first. "Custom" would ask for a special one in the tray.
     char media[60];
-    std::snprintf(media, sizeof media, "media=Custom.%dx%dmm", settings.dmPaperWidth / 10, settings.dmPaperLength / 10);
+    std::snprintf(media, sizeof media, "media=custom_page_%.1fx%.1fmm", settings.dmPaperWidth / 10.0,
+                  settings.dmPaperLength / 10.0);
     add_option(command, media);
     const auto bins = bins_of(to);
     const size_t bin = size_t(settings.dmDefaultSource - first_bin + 1);

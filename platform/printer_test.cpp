@@ -37,6 +37,21 @@ protected:
         std::string text;
         return pf::read_whole(root / name, text) ? text : "";
     }
+    // What an outside program is told: a script in its place writes that down.
+    template <class Work>
+    std::string told(const std::string& program, const std::string& script, Work work) const
+    {
+        fs::create_directories(root / "bin");
+        std::ofstream(root / "bin" / program) << "#!/bin/sh\n(" << script << ") > \"$KAV_OUT/told\"\n";
+        fs::permissions(root / "bin" / program, fs::perms::owner_all);
+        const std::string path = std::getenv("PATH");
+        setenv("PATH", ((root / "bin").string() + ":" + path).c_str(), 1);
+        unsetenv("KAV_HEADLESS");
+        EXPECT_EQ(work(), 0u);
+        setenv("PATH", path.c_str(), 1);
+        setenv("KAV_HEADLESS", "1", 1);
+        return read("out/told");
+    }
     fs::path root;
 };
 
@@ -109,18 +124,22 @@ TEST_F(Printing, ThePdfPrinterObeysItsIni)
     EXPECT_NE(mail.find("filename=\"order7.pdf\""), mail.npos);
     EXPECT_NE(read("out/exec.log").find("order 7.pdf"), std::string::npos);
 
-    // What the mail server is told, as a program in the place of curl sees it
-    fs::create_directories(root / "bin");
-    std::ofstream(root / "bin/curl") << "#!/bin/sh\ngrep rcpt \"$2\" > \"$KAV_OUT/told\"\n";
-    fs::permissions(root / "bin/curl", fs::perms::owner_all);
-    const std::string path = std::getenv("PATH");
-    setenv("PATH", ((root / "bin").string() + ":" + path).c_str(), 1);
-    unsetenv("KAV_HEADLESS");
-    EXPECT_EQ(pf::send_by_mail(ini, (root / "c/pdf/order 7.pdf").string(), "order 7.pdf"), 0u);
-    setenv("PATH", path.c_str(), 1);
-    setenv("KAV_HEADLESS", "1", 1);
-    EXPECT_EQ(read("out/told"),
+    EXPECT_EQ(told("curl", "grep rcpt \"$2\"",
+                   [&] { return pf::send_by_mail(ini, (root / "c/pdf/order 7.pdf").string(), "order 7.pdf"); }),
               "mail-rcpt = \"a@b.example\"\nmail-rcpt = \"e@f.example\"\nmail-rcpt = \"g@h.example\"\n");
+}
+
+TEST_F(Printing, AQueueHearsOfItsUsualPaper)
+{
+    fs::create_directories(root / "out");
+    DEVMODEA settings = pf::usual_settings();
+    const pf::Destination queue{pf::Destination::queue, "Office", "office"};
+    for (const auto& [paper, media] : {std::pair{1, "media=custom_page_215.9x279.4mm"}, {9, "210.0x296.9mm"}}) {
+        settings.dmPaperSize = paper;
+        pf::fit_settings(queue, settings);
+        const auto print = [&] { return pf::deliver(queue, "page.pdf", "Order", settings); };
+        EXPECT_NE(told("lp", "echo \"$*\"", print).find(media), std::string::npos) << read("out/told");
+    }
 }
 
 TEST_F(Printing, BytesForTheDeviceGoUnchanged)
