@@ -39,6 +39,18 @@ void move_lines(const GL& from, const GL& to)
             set_account(p.p_IA, line, to);
 }
 
+// Enter had filled in what the customer before owes. This one has not paid that.
+void drop_balance(Posting& m, i64 owed_before)
+{
+    const cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    if (!owed_before || m.block.documentMMD || b.fixed_cr_amount || rlget(nullptr, p.p_SI, 1) || *text_of(p.p_DS, 1) ||
+        worth_of(p.p_AM, 1) != owed_before)
+        return;
+    remove_line(p.lines(), 1);
+    update_unapplied_line(m);
+}
+
 }  // namespace
 
 void show_customer(MMD* name)
@@ -63,8 +75,10 @@ void cashin_name()
     cashin_static& b = *block();
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
     Record name;
+    const DMA paid_before = rlget(nullptr, b.pmt.p_NM, 0);
     const Entry entry = enter_party(m, 0, 1, name);
     if (entry == Entry::only_looked) return;
+    if (!name || name->MMD_RCD->RCD_mlDMA != paid_before) drop_balance(m, b.custbal);
     b.is_AR = 0;
     if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
     if (!name) return;
