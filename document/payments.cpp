@@ -1,4 +1,5 @@
 // Invoices, and what the lines of a check or receipt do to them when they are posted or taken back.
+#include <set>
 #include "payments.h"
 #include "rec/cd.h"
 #include "rec/company.h"
@@ -212,9 +213,22 @@ bool post_payments(Posting& m, const Payments& p)
     });
 }
 
+bool all_lines_paid(MMD* invoice, MMD* receipt)
+{
+    const auto count = [](MMD* record, u16 relation, MMD* wanted) {
+        u16 found = 0;
+        for (u16 line = 1; line <= rllin(record, relation); ++line)
+            found += rlget(record, relation, line) == wanted->MMD_RCD->RCD_mlDMA;
+        return found;
+    };
+    const u16 listed = count(invoice, rec::si::payments, receipt);
+    return listed && listed == count(receipt, rec::cr::document, invoice);
+}
+
 bool take_back_payments(Posting& m, const Payments& p)
 {
     const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    std::set<DMA> paid_by_all;
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
         const DMA document = rlget(filed.document, rec::cd::document, line);
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));  // none: listed, though it paid nothing
@@ -223,12 +237,14 @@ bool take_back_payments(Posting& m, const Payments& p)
         const Held held = hold_invoice(m, document, invoice);
         if (held == Held::refused) return false;
         if (held == Held::no_invoice) continue;
+        if (!invoice.purchase && all_lines_paid(invoice.record, filed.document)) paid_by_all.insert(document);
         const u16 payments = payments_of(invoice);
         for (u16 k = rllin(invoice.record, payments); k; --k)
             if (const DMA payer = rlget(invoice.record, payments, k); !payer || payer == m.block.documentDMA)
                 rldel(invoice.record, payments, k);
         const bool settled =
-            number > 0 && settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number)));
+            number > 0 && (paid_by_all.contains(document) ||
+                           settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
         const i64 amount = p.sign() * posted_amount(filed, rec::cd::line, line);
         if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
     }

@@ -125,6 +125,9 @@ bool lacks_account(Posting& m, const Payments& p);
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(Posting& m, const Payments& p);
 bool take_back_payments(Posting& m, const Payments& p);
+// Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that did,
+// whatever the accounts are used for by now.
+bool all_lines_paid(MMD* invoice, MMD* receipt);
 
 // ---- Display and search
 

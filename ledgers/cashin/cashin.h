@@ -32,6 +32,7 @@ void tell_invoice_of_another(document::Posting& m, DMA customer);
 constexpr char closes_layaway[] = "Close layaway";  // on the first of the two lines that move its money
 void update_unapplied_line(document::Posting& m, bool at_filing = false);
 bool is_overspent();  // the received amount was lowered after the invoices were chosen
+bool is_receivable(const document::Posting& m, DMA account);
 bool closed_a_layaway(document::Posting& m);
 bool close_layaways(document::Posting& m);
 

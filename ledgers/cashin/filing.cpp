@@ -4,6 +4,12 @@
 
 using namespace document;
 
+bool is_receivable(const Posting& m, DMA account)
+{
+    const Record record(rcredf(m.dbcur, account, gbl->glfile[m.dbcur]));
+    return record && fixget<u32>(record, rec::gl::type) & rec::gl::f_receivable;
+}
+
 // A stranger pays a customer's invoice: what customers owe would fall, but nobody's balance. Who was a customer when he
 // paid keeps his receipts.
 static bool credits_nobody(Posting& m)
@@ -12,9 +18,7 @@ static bool credits_nobody(Posting& m)
     const bool paid_before = m.block.tjMMD && rlget(m.block.tjMMD, rec::tj::name, 0) == rlget(nullptr, m.pmt.p_NM, 0);
     if (b.is_AR || paid_before) return false;
     for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_IA); ++line) {
-        if (!cents_at(b.pmt.p_AM, line)) continue;
-        const Record account(rcredf(m.dbcur, rlget(nullptr, b.pmt.p_IA, line), gbl->glfile[m.dbcur]));
-        if (account && fixget<u32>(account, rec::gl::type) & rec::gl::f_receivable)
+        if (cents_at(b.pmt.p_AM, line) && is_receivable(m, rlget(nullptr, b.pmt.p_IA, line)))
             return refuse(m, b.pmt.p_NM, "Name is not a customer");
     }
     return false;

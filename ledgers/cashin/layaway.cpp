@@ -34,7 +34,7 @@ GL cash_of_deposit(const Posting& m, const Layaway& l)
         GL account{};
         uchar text[101];
         trnaccount(entry, line, &account, text, 100, nullptr, 0);
-        if (account.gl && account.gl != block()->Rgllay.gl) return account;
+        if (account.gl && s8btd(fdget(entry, rec::tj::amount, line)) > 0) return account;
     }
     return block()->glcash;
 }
@@ -91,6 +91,12 @@ void forget_layaway_terms(MMD* invoice)
     fdput(invoice, rec::si::terms, 0, cvterms(1, "", &terms, text, sizeof text));
 }
 
+// Another account may be used for such money by now.
+bool was_put_by(const Posting& m, MMD* invoice, MMD* receipt, DMA account)
+{
+    return account == block()->Rgllay.gl || (!is_receivable(m, account) && all_lines_paid(invoice, receipt));
+}
+
 // What was put by, with the profit centers and jobs it stands under. A receipt may also pay other layaways: theirs stays
 // where it is.
 std::vector<TMS_line> put_by(Posting& m, MMD* invoice)
@@ -115,7 +121,8 @@ std::vector<TMS_line> put_by(Posting& m, MMD* invoice)
             GL account{};
             uchar text[101];
             trnaccount(entry, number, &account, text, 100, nullptr, 0);
-            if (account.gl == block()->Rgllay.gl) add(account, -s8btd(fdget(entry, rec::tj::amount, number)));
+            if (was_put_by(m, invoice, receipt, account.gl))
+                add(account, -s8btd(fdget(entry, rec::tj::amount, number)));
         }
     }
     return sums;
@@ -226,9 +233,11 @@ bool closed_a_layaway(Posting& m)
         if (text_in(filed.document, rec::cr::description, line) == closes_layaway) return true;
     for (u16 line = 1; filed.entry && line <= rllin(filed.document, rec::cr::document); ++line) {
         const i16 number = sbtos(fdget(filed.document, rec::cr::line, line));
-        if (number <= 0 || rlget(filed.entry, rec::tj::account, u16(number)) != block()->Rgllay.gl) continue;
+        const DMA account = number > 0 ? rlget(filed.entry, rec::tj::account, u16(number)) : 0;
+        if (!account || is_receivable(m, account)) continue;
         const Invoice invoice = read_invoice(m.dbcur, rlget(filed.document, rec::cr::document, line));
-        if (invoice && !invoice.purchase && !invoice.is_layaway()) return true;
+        if (!invoice || invoice.purchase || invoice.is_layaway()) continue;
+        if (was_put_by(m, invoice.record, filed.document, account)) return true;
     }
     return false;
 }
