@@ -359,15 +359,17 @@ void enter_name_link(Master& m, bool other_role_may_leave)
 void enter_account(Master& m, u32 flags)
 {
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
-    const u16 bad_before = std::exchange(m.block.bad_account, u16(0));
     GL account;
+    const u16 prompt_number = m.pws->G_prompt;
     const Entry entry = enter_account(m.pws, flags, account);
-    if (entry == Entry::only_looked)
-        m.block.bad_account = bad_before;
-    else if (entry == Entry::refused)
-        m.block.bad_account = m.pws->G_prompt;
-    else
-        put_account(m.pws->G_prompt, 0, account);
+    if (entry == Entry::only_looked) return;
+    if (entry == Entry::refused) {
+        m.block.bad_account = prompt_number;
+        put_account(prompt_number, 0, {});  // not the one that stood there before
+        return;
+    }
+    if (m.block.bad_account == prompt_number) m.block.bad_account = 0;  // another field may still be wrong
+    put_account(prompt_number, 0, account);
 }
 
 void enter_terms(u16 prompt_number)
