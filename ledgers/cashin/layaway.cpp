@@ -209,9 +209,22 @@ bool close_layaway(Posting& m, DMA address)
 
 }  // namespace
 
+// Another clerk has taken the last of the money: this would stay put by for nothing.
+static bool is_closed_meanwhile(Posting& m, u16 line)
+{
+    const crs_pmt& p = block()->pmt;
+    const DMA account = rlget(nullptr, p.p_IA, line);
+    if (!account || account != block()->Rgllay.gl || !cents_at(p.p_AM, line)) return false;
+    const Record invoice(rcredf(m.dbcur, rlget(nullptr, p.p_SI, line), gbl->sifile[m.dbcur]));
+    return invoice && !(fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway);
+}
+
 bool close_layaways(Posting& m)
 {
     const u16 documents = block()->pmt.p_SI;
+    for (u16 line = 1; line <= rllin(nullptr, documents); ++line)
+        if (is_closed_meanwhile(m, line))
+            return !refuse(m, documents, "Invoice is no longer a layaway. Enter it again.", line);
     for (u16 line = 1; line <= rllin(nullptr, documents); ++line) {
         const DMA address = rlget(nullptr, documents, line);
         const bool paid = [&] {
