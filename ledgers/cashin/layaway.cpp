@@ -113,16 +113,15 @@ std::vector<TMS_line> put_by(Posting& m, MMD* invoice)
     };
     for (u16 k = 1; k <= rllin(invoice, rec::si::payments); ++k) {
         const DMA address = rlget(invoice, rec::si::payments, k);
-        const Record receipt(counted.insert(address).second ? rcredf(m.dbcur, address, m.file()) : nullptr);
-        const Record entry = receipt ? entry_of(m.dbcur, receipt) : Record();
-        for (u16 line = 1; entry && line <= rllin(receipt, rec::cr::document); ++line) {
-            const u16 number = u16(std::max<i16>(sbtos(fdget(receipt, rec::cr::line, line)), 0));
-            if (!number || rlget(receipt, rec::cr::document, line) != invoice->MMD_RCD->RCD_mlDMA) continue;
+        const Record payer(counted.insert(address).second ? rcred(m.dbcur, address) : nullptr);  // checks give it back
+        const Record entry = payer ? entry_of(m.dbcur, payer) : Record();
+        for (u16 line = 1; entry && line <= rllin(payer, rec::cr::document); ++line) {
+            const u16 number = u16(std::max<i16>(sbtos(fdget(payer, rec::cr::line, line)), 0));
+            if (!number || rlget(payer, rec::cr::document, line) != invoice->MMD_RCD->RCD_mlDMA) continue;
             GL account{};
             uchar text[101];
             trnaccount(entry, number, &account, text, 100, nullptr, 0);
-            if (was_put_by(m, invoice, receipt, account.gl))
-                add(account, -s8btd(fdget(entry, rec::tj::amount, number)));
+            if (was_put_by(m, invoice, payer, account.gl)) add(account, -s8btd(fdget(entry, rec::tj::amount, number)));
         }
     }
     return sums;

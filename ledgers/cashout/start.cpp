@@ -169,7 +169,7 @@ Payments payments()
             .accounts = p.p_IA,
             .cash = p.p_CC,
             .discount_account = discount_account,
-            .layaway_account = {},
+            .layaway_account = company_account(block()->company_defaults, rec::company::l_layaway),
             .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"}};
 }
 
