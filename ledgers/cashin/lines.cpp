@@ -418,11 +418,12 @@ void enter_invoice(Posting& m, const std::string& number, u16 line)
 // Without an invoice the first line takes what the customer owes.
 void pay_on_account(Posting& m, u16 line)
 {
-    const cashin_static& b = *block();
+    cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
     if (rlget(nullptr, p.p_SI, line)) rlput(nullptr, p.p_SI, line, 0);
-    if (!goes_on(m.pws) || b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1) || !b.custbal || !begin_change(m))
-        return;
+    if (!goes_on(m.pws) || b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1)) return;
+    b.custbal = owed_by(m, rlget(nullptr, p.p_NM, 0));                         // he may have paid since he was typed
+    if (!b.custbal || pays_documents(payments()) || !begin_change(m)) return;  // what he owes includes those invoices
     put_worth(m, p.p_AM, 1, b.custbal);
     give_account(m, 1);
     LineMoney(m, payments(), 1, 0).from_amount();

@@ -51,7 +51,19 @@ void drop_balance(Posting& m, i64 owed_before)
     update_unapplied_line(m);
 }
 
+Record customer_of(const Posting& m, MMD* name)
+{
+    const DMA link = name ? rlget(name, rec::name::customer, 0) : 0;
+    return Record(rcredf(m.dbcur, link, gbl->arfile[m.dbcur]));
+}
+
 }  // namespace
+
+i64 owed_by(const Posting& m, DMA name)
+{
+    const Record customer = customer_of(m, Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur])));
+    return customer ? fixget<i64>(customer, rec::ar::balance) : 0;
+}
 
 void show_customer(MMD* name)
 {
@@ -60,8 +72,7 @@ void show_customer(MMD* name)
     set(b.pmt.p_OO, address.name.c_str());
     if (name) set_line(b.pmt.p_OO, 2, address.street.c_str());
     if (name) set_line(b.pmt.p_OO, 3, address.city.c_str());
-    const DMA link = name ? rlget(name, rec::name::customer, 0) : 0;
-    const Record customer(rcredf(krt_pws()->G_dbapl, link, gbl->arfile[krt_pws()->G_dbapl]));
+    const Record customer = customer_of(receipt(), name);
     b.is_AR = customer != nullptr;
     b.custbal = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
     b.Rglcustgross = customer ? account_of_customer(customer) : b.Rglinc;
@@ -83,7 +94,7 @@ void cashin_name()
     if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
     if (!name) return;
     show_customer(name);
-    const Record customer(rcredf(m.dbcur, rlget(name, rec::name::customer, 0), gbl->arfile[m.dbcur]));
+    const Record customer = customer_of(m, name);
     if (customer) tell_status(customer);
     tell_invoice_of_another(m, name->MMD_RCD->RCD_mlDMA);
 }
