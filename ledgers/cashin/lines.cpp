@@ -370,7 +370,7 @@ void pick_invoices(Posting& m, u16 line)
                              date_in_list, "##,###,###,###^##", 0};
         if (name && rlget(name, rec::name::vendor, 0)) wanted.kinds.push_back(TJ_PURCHASE);
         const DMA chosen = customer ? pick_open_document(m, payments(), wanted) : 0;
-        if (!wanted.listed) message(MSGF_NOTE, "No unpaid invoices");
+        if (!wanted.listed && line == first) message(MSGF_NOTE, "No unpaid invoices");
         const Invoice invoice = read_invoice(m.dbcur, chosen);
         if (!invoice) {  // what stood there was only looked at
             const Invoice before = read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line));

@@ -196,7 +196,7 @@ void pick_invoices(Posting& m, u16 line)
                              date_in_list, "###,###,###,###^##", 0};
         if (b.allow_si && name && rlget(name, rec::name::customer, 0)) wanted.kinds.push_back(TJ_SALES);
         const DMA chosen = payee ? pick_open_document(m, payments(), wanted) : 0;
-        if (!wanted.listed) message(MSGF_NOTE, "No unpaid invoices");
+        if (!wanted.listed && line == first) message(MSGF_NOTE, "No unpaid invoices");
         const Invoice invoice = read_invoice(m.dbcur, chosen);
         if (invoice && line > first) make_room(payments().run, line);
         const u16 last = invoice ? place_with_memos(m, invoice, line, true) : u16(0);
