@@ -388,15 +388,31 @@ void pick_invoices(Posting& m, u16 line)
     update_unapplied_line(m);
 }
 
+// Vendors number their bills alike: those of the customer come first.
+DMA bill_numbered(const Posting& m, const uchar (&number)[20], DMA customer)
+{
+    DMA first = 0;
+    for (MMD* index : {gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]}) {
+        uchar key[64] = {};
+        std::memcpy(key, number, sizeof number);
+        for (DMA address = ixstep(m.dbcur, index, key, 0); address && !std::memcmp(key, number, sizeof number);
+             address = ixstep(m.dbcur, index, key, 1)) {
+            if (!first) first = address;
+            const Invoice bill = read_invoice(m.dbcur, address);
+            if (bill && bill.name() == customer) return address;
+        }
+    }
+    return first;
+}
+
 Invoice invoice_numbered(Posting& m, const std::string& number)
 {
-    uchar key[64] = {};
-    keytext(number.c_str(), key, 20);
+    uchar wanted[20], key[64] = {};
+    keytext(number.c_str(), wanted, sizeof wanted);
+    std::memcpy(key, wanted, sizeof wanted);
     DMA found = ixexac(m.dbcur, gbl->siix1[m.dbcur], key);
-    if (!found && rlget(nullptr, m.pmt.p_NM, 0)) {  // a customer who is a vendor too
-        found = ixexac(m.dbcur, gbl->piix1[m.dbcur], key);
-        if (!found) found = ixexac(m.dbcur, gbl->piix4[m.dbcur], key);
-    }
+    const DMA customer = rlget(nullptr, m.pmt.p_NM, 0);
+    if (!found && customer) found = bill_numbered(m, wanted, customer);  // a customer who is a vendor too
     return read_invoice(m.dbcur, found);
 }
 

@@ -274,6 +274,17 @@ void whole_check()
     same("the check filed again", posted(clerk, number), wanted);
 }
 
+// ---- Two vendors who number their bills alike
+
+void same_number()
+{
+    add_invoice(true, "B1", "MILL", {{"6000", 1000}});
+    add_invoice(true, "B1", "ALLIN", {{"6000", 2000}});
+    Clerk receipts("cashin", "CR");
+    fill(receipts, "ALLIN", {{"B1"}});
+    same("a customer's own bill", receipts.text("AM"), "-2000");
+}
+
 // ---- Goods put by: what was paid for them leaves the profit center that took it
 
 void layaway_of_a_branch()
@@ -449,6 +460,7 @@ std::string corners()
 {
     closed_months();
     funds();
+    same_number();
     layaway_of_a_branch();
     whole_check();
     standing_checks();
