@@ -49,7 +49,9 @@ public:
 
     bool finish(mode_t mode, bool keep)
     {
-        if (fchmod(file_, mode & 0777) || fsync(file_)) return false;
+        // On a shared folder the rights may belong to whoever connected it. Only a secret needs them.
+        const bool secret = !(mode & 077);
+        if ((fchmod(file_, mode & 0777) && secret) || fsync(file_)) return false;
         const bool done = keep ? !link(path_.c_str(), target_.c_str()) : !rename(path_.c_str(), target_.c_str());
         if (done && !keep) path_.clear();
         return done;

@@ -1,14 +1,26 @@
 #include "file.h"
 #include "path.h"
 #include "process.h"
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
+
+// A folder shared by another machine can be written, but the rights of its files may belong to who connected it.
+static bool rights_of_another = false;
+extern "C" int fchmod(int file, mode_t mode) noexcept
+{
+    if (!rights_of_another) return int(syscall(SYS_fchmod, file, mode));
+    errno = EPERM;
+    return -1;
+}
 
 namespace
 {
@@ -121,10 +133,27 @@ TEST_F(Files, ReadWriteCutAndCopy)
     EXPECT_EQ(read(root / "t/b.txt"), "old");
     EXPECT_TRUE(CopyFileA("T:\\A.TXT", "T:\\B.TXT", 0));
     EXPECT_EQ(read(root / "t/b.txt"), "0123");
+    rights_of_another = true;
+    EXPECT_TRUE(CopyFileA("T:\\A.TXT", "T:\\B.TXT", 0));
+    EXPECT_FALSE(WritePrivateProfileStringA("Parameters", "Email Password", "secret", "T:\\b.txt"));
+    rights_of_another = false;
     EXPECT_TRUE(pf_replace("T:\\a.txt", "T:\\b.txt"));
     EXPECT_FALSE(DeleteFileA("T:\\a.txt"));
     EXPECT_TRUE(DeleteFileA("T:\\B.txt"));
     EXPECT_TRUE(fs::is_empty(root / "t")) << "no temporary file stays behind";
+}
+
+TEST_F(Files, NobodyClearsTheTemporaryFolderAway)
+{
+    write(root / "kavren.ini", "[drives]\nC = c\n");
+    const char* before = std::getenv("TMPDIR");
+    const std::string old = before ? before : "";
+    setenv("TMPDIR", root.c_str(), 1);
+    const int folder = open(pf::load_settings().temp.c_str(), O_RDONLY | O_DIRECTORY);
+    before ? setenv("TMPDIR", old.c_str(), 1) : unsetenv("TMPDIR");
+    ASSERT_GE(folder, 0);
+    EXPECT_EQ(flock(folder, LOCK_EX | LOCK_NB), -1) << "who tidies up asks in this way";
+    close(folder);
 }
 
 TEST_F(Files, IniKeepsEveryOtherLine)
