@@ -7,6 +7,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <pwd.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -51,7 +52,13 @@ std::string default_temp()
 {
     std::error_code error;
     const auto base = std::filesystem::temp_directory_path(error);
-    return private_folder((error ? std::string("/tmp") : base.string()) + "/quenvale-" + std::to_string(getuid()));
+    std::string path =
+        private_folder((error ? std::string("/tmp") : base.string()) + "/quenvale-" + std::to_string(getuid()));
+    // The system clears away what lay there unused for days, though not a folder that is held. Nothing could be
+    // printed any more after the holidays.
+    const int held = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (held >= 0) flock(held, LOCK_SH);
+    return path;
 }
 
 std::string documents_folder()
