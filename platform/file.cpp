@@ -173,6 +173,7 @@ i32 ReadFile(HANDLE handle, BUF bytes, u32 count, u32* got, const void*)
         if (file->port) break;
     }
     if (got) *got = sum;
+    if (file->port && !sum && count) return fail(0);  // who reads until nothing comes would never end
     return 1;
 }
 

@@ -128,6 +128,14 @@ TEST_F(Files, ReadWriteCutAndCopy)
     EXPECT_FALSE(ReadFile(file, nullptr, 1, &count, nullptr));
     EXPECT_EQ(CreateFileA("T:\\b.txt", FILE_READ, 0, nullptr, FILE_MUST_EXIST, 0, 0), INVALID_HANDLE);
 
+    write(root / "t/scale", "12 lb");
+    const HANDLE scale = CreateFileA("COM2", FILE_READ | FILE_WRITE, 0, nullptr, FILE_MUST_EXIST, 0, 0);
+    char line[20];
+    EXPECT_TRUE(ReadFile(scale, line, sizeof line, &count, nullptr));
+    EXPECT_EQ(count, 5u);
+    EXPECT_FALSE(ReadFile(scale, line, sizeof line, &count, nullptr)) << "nothing has come since";
+    EXPECT_TRUE(CloseHandle(scale) && DeleteFileA("T:\\scale"));
+
     write(root / "t/b.txt", "old");
     EXPECT_FALSE(CopyFileA("T:\\A.TXT", "T:\\B.TXT", 1));
     EXPECT_EQ(read(root / "t/b.txt"), "old");
