@@ -45,7 +45,8 @@ void add_own(std::vector<Destination>& list)
         const std::string target(trimmed(std::string_view(line.value).substr(std::min(comma + 1, line.value.size()))));
         const bool is_folder = same_name(form, "folder");
         if (is_folder || same_name(form, "pdf"))
-            list.push_back({is_folder ? Destination::folder : Destination::pdf, from_utf8(line.key), target});
+            list.push_back(
+                {is_folder ? Destination::folder : Destination::pdf, from_utf8(line.key), from_utf8(target)});
     }
     const auto is_pdf = [](const Destination& d) { return d.form == Destination::pdf; };
     if (std::none_of(list.begin(), list.end(), is_pdf))
