@@ -81,6 +81,6 @@ void keep_copy(Posting& m)
     }
     for (const u16 prompt_number : {p.p_RD, p.p_FL}) set(prompt_number, "");
     b.fixed_cr_amount = 0;
-    update_unapplied_line(m);
+    update_unapplied_line(m, true);
     set(p.p_RA, "");  // nothing has been received yet
 }
