@@ -118,6 +118,6 @@ void account()
     put_account(prompt_number, line, account);
     if (prompt_number == b.pmt.p_IA && !(type & rec::gl::f_receivable)) b.Rglcustgross = account;
     if (prompt_number != b.pmt.p_CC) return;
-    b.glcash = account;
+    if (!m.block.documentMMD) b.glcash = account;  // of the next receipt, too
     if (!(type & rec::gl::f_cash)) message(MSGF_TIMED, "NOTE - Account type is not CASH");
 }
