@@ -30,12 +30,16 @@ void tell_status(MMD* customer)
     if (flags & rec::ar::f_cash_only) message(MSGF_NOTE | MSGF_LOG, "Customer has status of 'CASH ONLY'");
 }
 
+// Income that the clerk has typed for a line is linked to its description: whoever pays, it is no money of his.
+void keep_typed_income(u16 line, DMA account) { rlput(nullptr, block()->pmt.p_DS, line, account); }
+
 // Lines without an invoice that stand where the money of the customer before belonged.
 void move_lines(const GL& from, const GL& to)
 {
     const crs_pmt& p = block()->pmt;
     for (u16 line = 1; line <= line_count(p.lines()); ++line)
-        if (!rlget(nullptr, p.p_SI, line) && from.gl && rlget(nullptr, p.p_IA, line) == from.gl)
+        if (!rlget(nullptr, p.p_SI, line) && from.gl && rlget(nullptr, p.p_IA, line) == from.gl &&
+            rlget(nullptr, p.p_DS, line) != from.gl)
             set_account(p.p_IA, line, to);
 }
 
@@ -117,6 +121,7 @@ void account()
     }
     put_account(prompt_number, line, account);
     if (prompt_number == b.pmt.p_IA && !(type & rec::gl::f_receivable)) b.Rglcustgross = account;
+    if (prompt_number == b.pmt.p_IA) keep_typed_income(line, type & rec::gl::f_receivable ? 0 : account.gl);
     if (prompt_number != b.pmt.p_CC) return;
     if (!m.block.documentMMD) b.glcash = account;  // of the next receipt, too
     if (!(type & rec::gl::f_cash)) message(MSGF_TIMED, "NOTE - Account type is not CASH");
