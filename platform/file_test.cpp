@@ -134,6 +134,12 @@ TEST_F(Files, ReadWriteCutAndCopy)
     EXPECT_TRUE(ReadFile(scale, line, sizeof line, &count, nullptr));
     EXPECT_EQ(count, 5u);
     EXPECT_FALSE(ReadFile(scale, line, sizeof line, &count, nullptr)) << "nothing has come since";
+    for (const u32 parity : {1u, 0u}) {
+        const DCB wanted{9600, parity, 2, 7, 0};
+        DCB state{};
+        EXPECT_TRUE(SetCommState(scale, &wanted) && GetCommState(scale, &state));
+        EXPECT_EQ(state.Parity, parity * 2);
+    }
     EXPECT_TRUE(CloseHandle(scale) && DeleteFileA("T:\\scale"));
 
     write(root / "t/b.txt", "old");

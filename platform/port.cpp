@@ -84,25 +84,28 @@ i32 GetCommState(HANDLE handle, DCB* state)
     return 1;
 }
 
-i32 SetCommState(HANDLE handle, const DCB* state)
+i32 SetCommState(HANDLE handle, const DCB* given)
 {
     const auto file = get<File>(handle);
     if (!file || !file->port) return fail(ERROR_INVALID_HANDLE);
+    // Who wants no parity only takes the mark away. The port remembers the kind it had, even from an earlier run.
+    DCB state = *given;
+    if (!state.fParity) state.Parity = parity_none;
     const auto speed =
-        std::find_if(std::begin(speeds), std::end(speeds), [&](const auto& s) { return s.baud == state->BaudRate; });
-    if (speed == std::end(speeds) || state->ByteSize < 5 || state->ByteSize > 8 || state->Parity > parity_space)
+        std::find_if(std::begin(speeds), std::end(speeds), [&](const auto& s) { return s.baud == state.BaudRate; });
+    if (speed == std::end(speeds) || state.ByteSize < 5 || state.ByteSize > 8 || state.Parity > parity_space)
         return fail(ERROR_BAD_ARGUMENT);
-    file->state = *state;
+    file->state = state;
     if (!isatty(file->number)) return 1;
     termios line;
     if (tcgetattr(file->number, &line)) return fail(error_of_errno());
     cfsetispeed(&line, speed->code);
     cfsetospeed(&line, speed->code);
     line.c_cflag &= ~tcflag_t(CSIZE | CSTOPB | PARENB | PARODD | CMSPAR);
-    line.c_cflag |= sizes[state->ByteSize - 5];
-    if (state->StopBits) line.c_cflag |= CSTOPB;
-    if (state->Parity) line.c_cflag |= PARENB;
-    if (state->Parity == parity_odd || state->Parity == parity_mark) line.c_cflag |= PARODD;
-    if (state->Parity >= parity_mark) line.c_cflag |= CMSPAR;
+    line.c_cflag |= sizes[state.ByteSize - 5];
+    if (state.StopBits) line.c_cflag |= CSTOPB;
+    if (state.Parity) line.c_cflag |= PARENB;
+    if (state.Parity == parity_odd || state.Parity == parity_mark) line.c_cflag |= PARODD;
+    if (state.Parity >= parity_mark) line.c_cflag |= CMSPAR;
     return !tcsetattr(file->number, TCSANOW, &line) ? 1 : fail(error_of_errno());
 }
