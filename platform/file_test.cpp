@@ -219,8 +219,8 @@ TEST_F(Files, TwoProcessesShareAnIni)
 TEST_F(Files, ProgramsAndTheirArguments)
 {
     setenv("KAV_HEADLESS", "1", 1);
-    write(root / "c/my tool.sh", "");
-    write(root / "c/Data Files/a b.pdf", "");
+    write(root / "c/my tool.sh", "#!/bin/sh\n");
+    write(root / "c/Data Files/a b.pdf", "%PDF");
     const std::string c = (root / "c").string(), pdf = "\"" + c + "/Data Files/a b.pdf\"";
     const struct {
         const char* command;
@@ -229,6 +229,8 @@ TEST_F(Files, ProgramsAndTheirArguments)
         {"scalc.exe C:\\data files\\a b.pdf", "/bin/true --calc " + pdf},
         {"\"D:\\office\\SCALC.EXE\" one \"two three\"", "/bin/true --calc one \"two three\""},
         {"C:\\my tool.sh 7", "\"" + c + "/my tool.sh\" 7"},
+        {" \"C:\\data files\\a b.pdf\"", "xdg-open " + pdf},
+        {" C:\\data files\\a b.PDF", "xdg-open " + pdf},
         {"nothing.exe $(touch x)", "(missing)"},
     };
     for (const auto& known : cases) {

@@ -77,6 +77,18 @@ bool is_file(const std::string& path)
     return !path.empty() && !stat(path.c_str(), &info) && S_ISREG(info.st_mode);
 }
 
+// A document is shown by the program that the desktop has for it: a command without a reader in front names only that.
+// On shared folders every file may be run, so its first signs tell what it is.
+Command command_for(std::string path)
+{
+    char first[4] = {};
+    FILE* file = std::fopen(path.c_str(), "re");
+    const bool known = file && std::fread(first, 1, sizeof first, file);
+    if (file) std::fclose(file);
+    if (known && std::memcmp(first, "#!", 2) && std::memcmp(first + 1, "ELF", 3)) return {"xdg-open", std::move(path)};
+    return {std::move(path)};
+}
+
 // What runs for a program's name; empty = there is none.
 Command find_program(std::string_view name)
 {
@@ -84,7 +96,7 @@ Command find_program(std::string_view name)
     for (Row& row : known_programs())
         if (same_name(row.name, last_part(name))) return std::move(row.command);
     std::string path = resolve(name);
-    return is_file(path) ? Command{std::move(path)} : Command();
+    return is_file(path) ? command_for(std::move(path)) : Command();
 }
 
 std::string argument_of(std::string_view word)
@@ -125,7 +137,7 @@ Command find_longest(std::string_view text, std::string_view& rest)
         const std::string path = resolve(text.substr(0, end));
         if (!is_file(path)) continue;
         rest = text.substr(end);
-        return {path};
+        return command_for(path);
     }
     return {};
 }
