@@ -60,7 +60,8 @@ bool is_final(Posting& m)
 
 bool objects(Posting& m, Fate fate)
 {
-    if (closed_a_layaway(m)) {
+    const bool does_nothing = m.is_void() && fate == Fate::deleted;  // its money was given back before
+    if (!does_nothing && closed_a_layaway(m)) {
         message(MSGF_NOTE | MSGF_LOG, "This receipt closed a layaway and can't be changed");
         return true;
     }
