@@ -103,6 +103,13 @@ std::string changed_text(const std::string& text, std::string_view section, std:
     return text + gap + "[" + std::string(section) + "]" + line_end + line + line_end;
 }
 
+// On a new machine the PDF printer's folder is not there yet, and its file could not be told where the pages go.
+void make_folders_for(std::string_view name)
+{
+    for (size_t end = 0; (end = name.find_first_of("\\/", end + 1)) != name.npos;)
+        if (const std::string path = resolve(name.substr(0, end), true); !path.empty()) mkdir(path.c_str(), 0777);
+}
+
 bool holds_secret(const std::string& text)
 {
     for (const IniLine& line : parse_ini(text, nullptr)) {
@@ -132,7 +139,11 @@ u32 GetPrivateProfileStringA(TEXT section, TEXT key, TEXT preset, BUF value, u32
 i32 WritePrivateProfileStringA(TEXT section, TEXT key, TEXT value, TEXT file)
 {
     if (!section && !key && !value) return 1;  // the flush: nothing is kept back
-    const std::string path = resolve(file, true);
+    std::string path = resolve(file, true);
+    if (path.empty() && value) {
+        make_folders_for(text_of(file));
+        path = resolve(file, true);
+    }
     if (path.empty()) return 0;
     const LockedFile lock(path);
     std::string text;

@@ -18,10 +18,9 @@ protected:
         ASSERT_TRUE(mkdtemp(made.data()));
         root = made;
         fs::create_directories(root / "c/pdf");
-        fs::create_directories(root / "c/B\xC3\xBCro");
         std::ofstream(root / "kavren.ini")
             << "[drives]\nC=c\n[folders]\ntemp=t\ndocuments=c\n"
-               "[printers]\nOffice = pdf, C:\\B\xC3\xBCro\\pdf.ini\n[devices]\nLPT1 = queue:Till\n";
+               "[printers]\nOffice = pdf, C:\\B\xC3\xBCro\\res\\pdf.ini\n[devices]\nLPT1 = queue:Till\n";
         fs::create_directories(root / "t");
         setenv("KAV_SETTINGS", (root / "kavren.ini").c_str(), 1);
         setenv("KAV_OUT", (root / "out").c_str(), 1);
@@ -99,7 +98,7 @@ TEST_F(Printing, ADocumentBecomesOneFile)
 
 TEST_F(Printing, ThePdfPrinterObeysItsIni)
 {
-    const char* ini = "C:\\B\x81ro\\pdf.ini";
+    const char* ini = "C:\\B\x81ro\\res\\pdf.ini";
     for (const auto& [key, value] : {std::pair{"Output File", "C:\\pdf\\order 7.pdf"},
                                      {"Email", "1"},
                                      {"Email Recipient Address", "a@b.example"},
