@@ -156,31 +156,48 @@ void screen_builder::end_list(const source_line& at)
     leader_ = 0;
 }
 
+constexpr int ctrl_pgup = 458, ctrl_pgdn = 459;
+
+// A key in the row above the usual ones; answers where the next one goes.
+int screen_builder::place_key(const source_line& at, const std::string& caption, int key, int x, bool right)
+{
+    prompt_text& p = add(at, next_number());
+    p.caption = caption;
+    p.action = PA_LIST_ROW;  // picked, never typed into
+    const int width = text_pixels(p.caption) + 13;
+    p.caption_box = {right ? x - width : x, depth_ - 2 * keys_depth - 6, width, box_depth + 2, 1, 1, 6, 2};
+    p.caption_box.attr = button_frame;
+    p.caption_box.attr_lit = button_lit;
+    p.key_map = std::to_string(key);
+    return right ? p.caption_box.x - 5 : x + width + 5;
+}
+
 // What else is done with a document and its lines, by keys that nobody would guess. A click does the same.
 void screen_builder::line_keys(const source_line& at)
 {
-    constexpr int ctrl_b = 2, ctrl_g = 7, ctrl_pgup = 458, ctrl_pgdn = 459, ctrl_del = 461,
-                  alt_f10 = KEY_F1 + 9 + KEY_ALT;
-    const auto place_key = [&](const char* caption, int key, int x, bool right) {
-        prompt_text& p = add(at, next_number());
-        p.caption = caption;
-        p.action = PA_LIST_ROW;  // picked, never typed into
-        const int width = text_pixels(p.caption) + 13;
-        p.caption_box = {right ? x - width : x, depth_ - 2 * keys_depth - 6, width, box_depth + 2, 1, 1, 6, 2};
-        p.caption_box.attr = button_frame;
-        p.caption_box.attr_lit = button_lit;
-        p.key_map = std::to_string(key);
-        return right ? p.caption_box.x - 5 : x + width + 5;
-    };
-    int left = place_key("Alt+F10 Copy", alt_f10, 2 * unit, false);
-    left = place_key("Ctrl+PgDn More fields", ctrl_pgdn, left, false);
-    place_key("F4 Entry", KEY_F1 + 3, left, false);
+    constexpr int ctrl_b = 2, ctrl_g = 7, ctrl_del = 461, alt_f10 = KEY_F1 + 9 + KEY_ALT;
+    int left = place_key(at, "Alt+F10 Copy", alt_f10, 2 * unit);
+    left = place_key(at, "Ctrl+PgDn More fields", ctrl_pgdn, left);
+    place_key(at, "F4 Entry", KEY_F1 + 3, left);
     int right = width_ - 3 * unit;
-    right = place_key("Ctrl+Del Delete line", ctrl_del, right, true);
-    right = place_key("Ctrl+G Copy line", ctrl_g, right, true);
-    place_key("Ctrl+B Insert line", ctrl_b, right, true);
+    right = place_key(at, "Ctrl+Del Delete line", ctrl_del, right, true);
+    right = place_key(at, "Ctrl+G Copy line", ctrl_g, right, true);
+    place_key(at, "Ctrl+B Insert line", ctrl_b, right, true);
     const Keep<std::string> second(page_, "2");
-    place_key("Ctrl+PgUp First page", ctrl_pgup, 2 * unit, false);
+    place_key(at, "Ctrl+PgUp First page", ctrl_pgup, 2 * unit);
+}
+
+// What stands on the pages before and behind this one: without tabs nobody would look for it.
+void screen_builder::page_keys(const source_line& at)
+{
+    const std::vector<std::string>& names = at.words;  // behind the word itself, so that page 1 is the first
+    if (names.size() < 3) throw refused(at, "page_keys \"First page\" \"Second page\"");
+    for (size_t page = 1; page < names.size(); ++page) {
+        const Keep<std::string> own(page_, std::to_string(page));
+        int x = 2 * unit;
+        if (page > 1) x = place_key(at, "Ctrl+PgUp " + names[page - 1], ctrl_pgup, x);
+        if (page + 1 < names.size()) place_key(at, "Ctrl+PgDn " + names[page + 1], ctrl_pgdn, x);
+    }
 }
 
 // A quiet frame with a title around what belongs together.

@@ -92,7 +92,9 @@ private:
     void place(prompt_text& p, bool beside);
     void place_in_list(prompt_text& p);
     void end_list(const source_line& at);
+    int place_key(const source_line& at, const std::string& caption, int key, int x, bool right = false);
     void line_keys(const source_line& at);
+    void page_keys(const source_line& at);
     void panel(const source_line& line);
     void button(const source_line& line);
     void menu_line(const source_line& line);

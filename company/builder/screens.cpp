@@ -316,6 +316,8 @@ void screen_builder::read_line(const source_line& line)
         end_list(line);
     } else if (word == "line_keys") {
         line_keys(line);
+    } else if (word == "page_keys") {
+        page_keys(line);
     } else if (word == "panel") {
         panel(line);
     } else if (word == "button" || word.rfind("button:", 0) == 0) {
