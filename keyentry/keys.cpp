@@ -282,6 +282,8 @@ void KeyWait::keep_or_drop_selection(u16& key)
                     drop_selection(pws);
         }
         if (s.first_line != s.last_line && !selection_of(pws)) repaint_unselected(s.prompt);
+    } else if (!pws->G_shift_down && key < MOUSE_PRESS) {
+        pws->G_locked_in_field = 0;  // Shift found nothing to select, as with Home at the start
     }
     if (!pws->G_shift_down || !field->value) return;
     const bool moves = key == KEY_SHIFT_LEFT || key == KEY_SHIFT_RIGHT || key == KEY_SHIFT_HOME || key == KEY_SHIFT_END;
