@@ -60,8 +60,8 @@ TEST_F(Clipboard, KeysSelectCopyCutAndPaste)
         {"one two", "<+right><+right><+right>1<enter>", "1 two", nullptr},
         {"one two", "<+right><+right><+right><+left><del><enter>", "e two", nullptr},
         {"one two", "<end><+^left><bs><enter>", "one ", nullptr},
-        {"one two", "<home><+home><right><right><bs><enter>", "oe two", nullptr},  // Shift had selected nothing
-        {"one two", "<^c><enter>", "one two", "one two\r\n"},                      // without a selection: the line
+        {"one two", "<home><+home>x<right><bs><enter>", "xne two", nullptr},  // Shift had selected nothing
+        {"one two", "<^c><enter>", "one two", "one two\r\n"},                 // without a selection: the line
     };
     for (const auto& c : cases) {
         put(c.before);
