@@ -33,7 +33,7 @@ void log_trace()
     pf_log(line.c_str());
 }
 
-// The failed screen is torn down now; its user reads about it on the one that comes to the front, or in the frame.
+// A failed screen is torn down now; its user reads about it on the one that comes to the front, or in the frame.
 void tell_user(void* given)
 {
     const std::unique_ptr<std::string> text(static_cast<std::string*>(given));
@@ -49,6 +49,12 @@ void tell_user(void* given)
 
 }  // namespace
 
+void tell_later(const std::string& text)
+{
+    auto given = std::make_unique<std::string>(text);
+    if (krt_thread(TRACE_LOOP, nullptr, tell_user, given.get())) given.release();
+}
+
 void write_log(u32 flags, ctext text)
 {
     if (!(flags & (MSGF_LOG | MSGF_SERIOUS)) && screen_of_thread()) return;
@@ -63,10 +69,9 @@ i32 exception_trap(u32 code, void* pointers)
     krt_rollback();
     const PWS* pws = screen_of_thread();
     std::string name = pws ? std::string(ctext(pws->ScreenName).line()) : std::string();
-    auto text = std::make_unique<std::string>("The program " + name +
-                                              " was stopped by an error. Nothing of the last step was saved.");
-    pf_log(text->c_str());
-    if (pws && krt_thread(TRACE_LOOP, nullptr, tell_user, text.get())) text.release();
+    const std::string text = "The program " + name + " was stopped by an error. Nothing of the last step was saved.";
+    pf_log(text.c_str());
+    if (pws) tell_later(text);
     return 1;
 }
 

@@ -83,7 +83,11 @@ u16 message(u32 flags, ctext text)
     write_log(flags, text);
     PWS* pws = screen_of_thread();
     const bool objection = flags & MSGF_OBJECTION;
-    if (is_quiet(pws)) return 1;
+    if (is_quiet(pws)) {
+        // Damage found while the menu is read, or behind a quiet search, is told once only: somebody must see it.
+        if (flags & MSGF_SERIOUS && gbl->frame_handle && gbl->quit != 3) tell_later(std::string(text.whole()));
+        return 1;
+    }
     if (flags & MSGF_SERIOUS) MessageBeep(0);
     Notice box = notice(objection ? flags | MSGF_WARNING : flags, text);
     if (!objection && is_filing()) flags |= MSGF_TIMED;

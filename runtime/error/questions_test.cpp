@@ -135,6 +135,20 @@ TEST_F(Asked, QuietCallersGetThePreset)
     EXPECT_FALSE(errmsg(MSGF_BOX, "not shown"));
 }
 
+TEST_F(Asked, SeriousTroubleBehindAQuietCallerIsSeenAfterwards)
+{
+    gbl->frame_handle = window();
+    gbl->cur_displayPWS = pws;
+    {
+        const WithBits quiet(pws->G_control, GC_QUIET);
+        EXPECT_EQ(message(MSGF_SERIOUS, "The file is damaged."), 1);
+    }
+    for (int i = 0; i < 3000 && !(pws->G_control & GC_BOX_SHOWN); ++i) Sleep(1);
+    EXPECT_TRUE(pws->G_control & GC_BOX_SHOWN);
+    unhelp();
+    gbl->cur_displayPWS = nullptr;
+}
+
 TEST_F(Asked, ObjectionsAreAcceptedOrChanged)
 {
     gbl->G_rckav = 0;
