@@ -49,8 +49,7 @@ bool mark_template(Posting& m)
 bool is_paid_meanwhile(Posting& m)
 {
     const cashout_static& b = *block();
-    const bool pays_all = !m.block.documentMMD && pays_balance(b.vendbal);
-    if (pays_all && owed_to(m, rlget(nullptr, b.pmt.p_NM, 0)) < b.vendbal) return true;
+    if (pays_balance(b.vendbal) && owed_to(m, rlget(nullptr, b.pmt.p_NM, 0)) < b.vendbal) return true;
     const Record original(rcredf(m.dbcur, b.recurDMA, m.file()));
     return original && dttos(fdget(original, rec::cd::last_used, 1)) != b.last_paid;
 }

@@ -72,6 +72,7 @@ void show_totals()
 bool pays_balance(i64 owed)
 {
     const cds_pmt& p = block()->pmt;
+    if (block()->documentMMD) return false;  // on file it is what was paid then, whatever is owed by now
     return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed &&
            cmpb(text_of(p.p_DS, 1), on_account) == 0;
 }

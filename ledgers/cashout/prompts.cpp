@@ -122,9 +122,9 @@ void name()
     take_vendor(b, nullptr);
     if (entry == Entry::none && m.pws->G_control & GC_STAY) forget_address(b);
     if (entry == Entry::none) set(u16(b.pmt.p_OO + 1), "");
+    if (rlget(nullptr, b.pmt.p_NM, 0) != paid_before) drop_balance(owed_before);
     if (!payee) return;
     show_payee(payee);
-    if (payee->MMD_RCD->RCD_mlDMA != paid_before) drop_balance(owed_before);
     const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
     const bool wanted = !entered || (may_take_invoices_along(m, rlget(nullptr, b.pmt.p_NM, 0)) &&
                                      (!vendor || pays_despite_hold(vendor)));
