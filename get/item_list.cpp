@@ -82,7 +82,7 @@ class ItemList
 public:
     explicit ItemList(const ItemSearch& search) : s_(search), pws_(search.pws), filter_(category_filter(search.pws))
     {
-        const LookupSettings& settings = lookup_settings();
+        const LookupSettings settings = lookup_settings();
         const bool everything = pws_->G_1control & GC1_SHOW_DORMANT;
         floral_ = settings.floral_list && !s_.parts();
         hide_empty_ = settings.hide_empty && !everything && (IsScreenName(0, "SI") || IsScreenName(0, "SO"));

@@ -28,14 +28,13 @@ struct get_static {
     uchar font_pattern[33];
 };
 
-// Settings read once, before the first lookup.
 struct LookupSettings {
     uchar category_key[40];
     bool hide_empty;  // the item list leaves out items without stock
     bool floral_list;
     bool asked_kind_only;  // the name list shows nothing but the asked kind
 };
-const LookupSettings& lookup_settings();
+LookupSettings lookup_settings();
 
 // How a person is told that an entry can't stand. An objection (MSGF_OBJECTION) would offer to accept it.
 constexpr u32 refusal = MSGF_NOTE | MSGF_LOG;
