@@ -30,6 +30,7 @@ TEST(Terms, TextComesBackFromItsParsedForm)
         {"1.5 % 10 net 30", "1.5% 10 NET 30", TERMS_NET, 30, 150, 10},
         {"due 12/25", "DUE 12/25", 0, 0, 0, 0},
         {"2/10, n/30", "2% 10 NET 30", TERMS_NET, 30, 200, 10},
+        {"2%/10, net 30", "2% 10 NET 30", TERMS_NET, 30, 200, 10},
         {"NET30", "NET 30", TERMS_NET, 30, 0, 0},
         {"1.5/15, n 45", "1.5% 15 NET 45", TERMS_NET, 45, 150, 15},
         {"60 days", "NET 60", TERMS_NET, 60, 0, 0},

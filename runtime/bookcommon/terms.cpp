@@ -58,15 +58,16 @@ std::string joined_days(const std::string& word)
 
 u16 days(const std::string& word) { return u16(std::min(std::strtoul(word.c_str(), nullptr, 10), 65535ul)); }
 
-// "2%", "1.5%", "2%10", "2/10": percent, and the days behind it when they are there.
+// "2%", "1.5%", "2%10", "2/10", "2%/10": percent, and the days behind it when they are there.
 bool read_discount(const std::string& word, term_struct& terms)
 {
     const size_t mark = word.find_first_of("%/");
     if (mark == std::string::npos || mark == 0) return false;
-    const std::string percent = word.substr(0, mark), rest = word.substr(mark + 1);
+    const size_t last_mark = word.compare(mark, 2, "%/") == 0 ? mark + 1 : mark;
+    const std::string percent = word.substr(0, mark), rest = word.substr(last_mark + 1);
     if (percent.find_first_not_of("0123456789.") != std::string::npos) return false;
     if (!rest.empty() && !is_number(rest)) return false;
-    if (word[mark] == '/' && rest.empty()) return false;
+    if (word[last_mark] == '/' && rest.empty()) return false;
     terms.discount = u32(std::strtod(percent.c_str(), nullptr) * 100 + 0.5);
     terms.discount_days = rest.empty() ? 0 : days(rest);
     return true;
