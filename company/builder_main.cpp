@@ -1,4 +1,5 @@
 // Makes the demonstration companies from their texts: builder OUTPUT_FOLDER [company ...]
+// With --screens before the folder, companies that are there get the present screens and keep their books.
 //
 // "library" becomes LIBRARY.APL, what the installation has once: menus, sign-in, set-up screens, users, pictures.
 // Every other folder beside this file becomes a company of that name.
@@ -35,52 +36,106 @@ static void build_programs(u16 dbcur)
     }
 }
 
-static void build_company(const std::string& source, const std::string& output)
+// What all companies have alike stands in "common"; a company's own file of that name takes its place.
+static std::string common_texts(const std::string& source) { return fs::path(source).parent_path() / "common"; }
+
+// "old" are the records of screens and programs that new ones take the place of, by their names.
+static void build_screens(u16 dbcur, const std::string& source, const std::map<std::string, DMA>& old = {})
 {
-    Step step;
-    std::string name = fs::path(source).filename().string(), file = name + ".APL";
-    ucl(reinterpret_cast<uchar*>(file.data()));
-    // Made aside: whoever uses the old one is not disturbed, and a text that is refused leaves it as it was.
-    fs::path making = fs::path(output) / (name + ".making");
-    fs::remove_all(making);
-    fs::create_directories(making);
-    std::string being_made = making / file;
-
-    char place[600];
-    pf_name(being_made.c_str(), place, sizeof place);
-    u16 dbcur = 0;
-    if (!krt_create_database(place, edition_of(name).c_str()) || !dbopn(place, &dbcur))
-        throw refused("cannot make " + being_made);
-    set_thread_dbcur(dbcur);
-
-    // What all companies have alike stands in "common"; a company's own file of that name takes its place.
-    std::string common = fs::path(source).parent_path() / "common";
+    const auto replace = [&](const std::string& name) {
+        const auto found = old.find(name);
+        if (found == old.end()) return;
+        MMD* record = rcredl(dbcur, found->second);
+        if (!record) throw refused("somebody holds " + name);
+        rcdel(dbcur, record);
+    };
+    const bool is_library = fs::path(source).filename() == "library";
     std::map<std::string, std::string> screens;
-    if (name != "library")
-        for (const std::string& screen : files_in(common, ".screen")) screens[fs::path(screen).filename()] = screen;
+    if (!is_library)
+        for (const std::string& screen : files_in(common_texts(source), ".screen"))
+            screens[fs::path(screen).filename()] = screen;
     for (const std::string& screen : files_in(source, ".screen")) screens[fs::path(screen).filename()] = screen;
     std::string faults;  // of all screens at once
     for (auto& [file_name, screen] : screens) {
         missing_functions = missing_programs = 0;
         try {
             built_screen built = build_screen(screen);
-            if (missing_programs)  // nobody could even leave it
+            if (missing_programs) {  // nobody could even leave it
                 fremod(built.record);
-            else if (!rcwrtd(dbcur, built.record))
-                throw refused("cannot write the screen " + built.name);
+                continue;
+            }
+            replace(built.name);
+            if (!rcwrtd(dbcur, built.record)) throw refused("cannot write the screen " + built.name);
         } catch (const refused& fault) {
             faults += std::string(fault.what()) + "\n";
         }
     }
     if (!faults.empty()) throw refused(faults);
-    if (name == "library") build_programs(dbcur);
+    if (!is_library) return;
+    for (const krt_library* library : all_libraries()) replace(library->name);
+    build_programs(dbcur);
+}
+
+static std::string company_file(const std::string& source)
+{
+    std::string file = fs::path(source).filename().string() + ".APL";
+    ucl(reinterpret_cast<uchar*>(file.data()));
+    return file;
+}
+
+static u16 open_company(const std::string& path)
+{
+    char place[600];
+    pf_name(path.c_str(), place, sizeof place);
+    u16 dbcur = 0;
+    if (!dbopn(place, &dbcur)) throw refused("cannot open " + path);
+    set_thread_dbcur(dbcur);
+    return dbcur;
+}
+
+// Books outlive the texts of their screens: they get the new ones and keep everything else.
+static void renew_screens(const std::string& source, const std::string& output)
+{
+    Step step;
+    const std::string company = fs::path(output) / company_file(source);
+    u16 dbcur = open_company(company);
+    std::map<std::string, DMA> old;
+    for (DMA address = mlfirst(dbcur, rec::dd::file); address; address = mlget(dbcur, address)) {
+        const Record record(rcred(dbcur, address));
+        if (!record) throw refused("cannot read the screens of " + company);
+        const u16 kind = fixget<u16>(record, rec::dd::kind);
+        if (kind == rec::dd::k_screen || kind == rec::dd::k_program)
+            old[std::string(ctext(fdget(record, rec::dd::name, 1)).line())] = address;
+    }
+    build_screens(dbcur, source, old);
+    if (!krt_commit()) throw refused("cannot write " + company);
+    close_database();
+    dbcls(&dbcur);
+}
+
+static void build_company(const std::string& source, const std::string& output)
+{
+    Step step;
+    const std::string name = fs::path(source).filename();
+    // Made aside: whoever uses the old one is not disturbed, and a text that is refused leaves it as it was.
+    fs::path making = fs::path(output) / (name + ".making");
+    fs::remove_all(making);
+    fs::create_directories(making);
+    const std::string being_made = making / company_file(source);
+
+    char place[600];
+    pf_name(being_made.c_str(), place, sizeof place);
+    if (!krt_create_database(place, edition_of(name).c_str())) throw refused("cannot make " + being_made);
+    u16 dbcur = open_company(being_made);
+
+    build_screens(dbcur, source);
     build_pictures(dbcur, source + "/pictures");
     std::vector<std::string> folders = {source};
-    if (name != "library") folders.insert(folders.begin(), common);
+    if (name != "library") folders.insert(folders.begin(), common_texts(source));
     build_records(dbcur, folders);
     if (name != "library") {
         std::string own = source + "/dictionary.txt";
-        build_dictionary(dbcur, fs::exists(own) ? own : common + "/dictionary.txt");
+        build_dictionary(dbcur, fs::exists(own) ? own : common_texts(source) + "/dictionary.txt");
     }
     if (!krt_commit()) throw refused("cannot write " + being_made);
     close_database();
@@ -104,8 +159,10 @@ static void prepare_process()
 
 int main(int count, char** arguments)
 {
+    const bool only_screens = count > 1 && !strcmp(arguments[1], "--screens");
+    if (only_screens) ++arguments, --count;
     if (count < 2) {
-        fprintf(stderr, "builder OUTPUT_FOLDER [company ...]\n");
+        fprintf(stderr, "builder [--screens] OUTPUT_FOLDER [company ...]\n");
         return 2;
     }
     GBL* process = KRT_get_global();  // what the host does for screens
@@ -123,7 +180,8 @@ int main(int count, char** arguments)
                 if (entry.is_directory() && entry.path().filename() != "builder" && entry.path().filename() != "common")
                     companies.push_back(entry.path().filename().string());
         for (const std::string& company : companies)
-            build_company((texts / company).string(), fs::absolute(arguments[1]).string());
+            (only_screens ? renew_screens : build_company)((texts / company).string(),
+                                                           fs::absolute(arguments[1]).string());
     } catch (const std::exception& problem) {
         fprintf(stderr, "%s\n", problem.what());
         return 1;

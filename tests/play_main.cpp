@@ -406,6 +406,7 @@ void Day::play(const std::string& line)
     }
     if (what == "started") return started(rest);
     if (what == "disk") return system_->fill_disk(rest == "full");  // "disk full", "disk free"
+    if (what == "renew") return system_->renew_screens();
     if (what == "station") return station(std::string(rest));
     if (what == "open") return open(std::string(rest));
     if (what == "type") return type(rest);

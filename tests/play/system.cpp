@@ -84,6 +84,15 @@ void System::add_company(const std::string& file)
     fs::copy_file(fs::path(build_folder()) / "company" / company_, folder_ + "/" + file);
 }
 
+void System::renew_screens()
+{
+    std::string company = company_.substr(0, company_.find('.'));
+    for (char& c : company) c = char(std::tolower(c));
+    const std::string builder = "'" + build_folder() + "/builder' --screens '" + company_folder_ + "' library ";
+    setenv("KAV_SOURCE", source_folder().c_str(), 1);
+    if (std::system((builder + company).c_str())) throw Miss{"new screens", "the builder failed"};
+}
+
 void System::share_company(const System& other)
 {
     fs::create_directories(folder_);

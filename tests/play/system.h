@@ -15,6 +15,7 @@ public:
     void copy_company(const std::string& name);  // made by the builder when that has not been done yet
     void share_company(const System& other);     // another station on the same files
     void add_company(const std::string& file);   // as it was made, beside the one that is open
+    void renew_screens();                        // as a new version does, also while people work
     void start();
     void fill_disk(bool full);  // no file can grow, or all can again
     void leave();               // as a user who closes the frame
