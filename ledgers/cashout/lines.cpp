@@ -161,6 +161,8 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line, bool listed = f
     if (corrected) set_line(p.p_DS, line, "");
     if (corrected || listed)
         for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
+    const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);
+    if (line > 1 && is_owed && pays_balance(block()->vendbal)) clear_line(p.lines(), 1);  // that includes this one
     if (before != invoice.address()) put_account(p.p_IA, line, {});  // paid on another account it would stay open
     give_account(payments(), line, invoice, block()->glap);
     if (!cents_at(p.p_AM, line)) {
