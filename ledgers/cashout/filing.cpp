@@ -54,6 +54,16 @@ bool is_paid_meanwhile(Posting& m)
     return original && dttos(fdget(original, rec::cd::last_used, 1)) != b.last_paid;
 }
 
+// How far others have paid an invoice that gets too much with this check. Null: it doesn't.
+const char* paid_before(const Posting& m, const Invoice& invoice)
+{
+    if (invoice.flags() & rec::doc::f_paid) return " is already paid";
+    const Payments p = payments();
+    const i64 left = open_amount(m, p, invoice);
+    const bool is_too_much = left && (left < 0) != (p.due(invoice, invoice.total()) < 0);
+    return invoice.paid() && is_too_much ? " is already paid in part" : nullptr;
+}
+
 // Another check has paid it since it was typed here, or since this one was made void: the vendor would get it twice.
 bool pays_again(Posting& m, const char* verb)
 {
@@ -61,12 +71,13 @@ bool pays_again(Posting& m, const char* verb)
     MMD* const filed = m.is_void() ? nullptr : m.block.documentMMD;
     for (u16 line = 1; line <= rllin(nullptr, p.p_PI); ++line) {
         const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
-        if (!invoice || !(invoice.flags() & rec::doc::f_paid) || !cents_at(p.p_AM, line)) continue;
+        const char* const paid = invoice && cents_at(p.p_AM, line) ? paid_before(m, invoice) : nullptr;
+        if (!paid) continue;
         bool by_this_one = false;
-        for (u16 paid = 1; filed && paid <= rllin(filed, rec::cd::document); ++paid)
-            by_this_one |= rlget(filed, rec::cd::document, paid) == invoice.address();
+        for (u16 own = 1; filed && own <= rllin(filed, rec::cd::document); ++own)
+            by_this_one |= rlget(filed, rec::cd::document, own) == invoice.address();
         if (by_this_one) continue;
-        if (!user_agrees(("?Invoice " + invoice_number(invoice) + " is already paid - " + verb + " anyway").c_str()))
+        if (!user_agrees(("?Invoice " + invoice_number(invoice) + paid + " - " + verb + " anyway").c_str()))
             return true;
     }
     return false;
