@@ -215,8 +215,8 @@ void pick_invoices(Posting& m, u16 line)
     go_to(m.pws, p.p_PI, std::min(line, most_payment_lines));
 }
 
-// Purchase invoices by the vendor's number, then by our own; the payee's come first.
-std::vector<DMA> invoices_numbered(Posting& m, const std::string& number)
+// Purchase invoices by the vendor's number, then by our own; the payee's come first, and of those the open ones.
+std::vector<DMA> invoices_numbered(Posting& m, const std::string& number, u16 line)
 {
     std::vector<DMA> found;
     uchar wanted[20];
@@ -228,11 +228,17 @@ std::vector<DMA> invoices_numbered(Posting& m, const std::string& number)
              address = ixstep(m.dbcur, index, key, 1))
             if (std::find(found.begin(), found.end(), address) == found.end()) found.push_back(address);
     }
-    const DMA payee = rlget(nullptr, m.pmt.p_NM, 0);
-    std::stable_partition(found.begin(), found.end(), [&](DMA address) {
-        const Invoice invoice = read_invoice(m.dbcur, address);
-        return invoice && invoice.name() == payee;
-    });
+    // A bill that was entered wrong is made void, and comes again under its number.
+    const DMA payee = rlget(nullptr, m.pmt.p_NM, 0), shown = rlget(nullptr, block()->pmt.p_PI, line);
+    const auto put_first = [&](auto wanted) {
+        std::stable_partition(found.begin(), found.end(), [&](DMA address) {
+            const Invoice invoice = read_invoice(m.dbcur, address);
+            return invoice && wanted(invoice);
+        });
+    };
+    put_first([](const Invoice& invoice) { return !invoice.is_void() && !(invoice.flags() & rec::doc::f_paid); });
+    put_first([payee](const Invoice& invoice) { return invoice.name() == payee; });
+    put_first([shown](const Invoice& invoice) { return invoice.address() == shown; });  // typed again
     return found;
 }
 
@@ -249,7 +255,7 @@ Invoice sales_invoice(Posting& m, const std::string& number)
 void enter_invoice(Posting& m, const std::string& number, u16 line)
 {
     const cds_pmt& p = block()->pmt;
-    const std::vector<DMA> candidates = invoices_numbered(m, number);
+    const std::vector<DMA> candidates = invoices_numbered(m, number, line);
     Invoice chosen;
     for (const DMA address : candidates) {
         Invoice invoice = read_invoice(m.dbcur, address);
