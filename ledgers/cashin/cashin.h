@@ -32,7 +32,8 @@ i64 owed_by(const document::Posting& m, DMA name);
 void tell_invoice_of_another(document::Posting& m, DMA customer);
 constexpr char closes_layaway[] = "Close layaway";  // on the first of the two lines that move its money
 void update_unapplied_line(document::Posting& m, bool at_filing = false);
-bool is_overspent();  // the received amount was lowered after the invoices were chosen
+bool keeps_rest(const document::Posting& m);    // the first line has what the others leave of the received amount
+bool is_overspent(const document::Posting& m);  // it was lowered after the invoices were chosen
 bool is_receivable(const document::Posting& m, DMA account);
 bool closed_a_layaway(document::Posting& m);
 bool close_layaways(document::Posting& m);

@@ -26,10 +26,12 @@ void show_own(Posting& m)
     const Filed filed{m.block.documentMMD, m.block.tjMMD};
     if (const u16 day = fixget<u16>(filed.document, rec::cr::reconciled_on)) set(p.p_RD, stodt2000(day));
     show_documents(m);
-    b.fixed_cr_amount = !rlget(nullptr, p.p_SI, 1);
+    b.fixed_cr_amount = 0;
     if (!filed.entry) return;
     show_customer(show_posted_name(m, filed));
     show_payments(payments(), filed);
+    set_line(b.pmt.p_DS, 1, fdget(filed.document, rec::cr::description, 1));
+    b.fixed_cr_amount = keeps_rest(m);
     put_cents(p.p_RT, 0, total_of(p.p_NA), "0");
     put_cents(p.p_RA, 0, posted_amount(filed, rec::cr::cash_line, 1), "0");
     for (u16 line = 1; line <= fdlin(filed.document, rec::cr::disc_line); ++line) {

@@ -39,7 +39,7 @@ bool refuses(Posting& m)
         return true;
     update_unapplied_line(m, true);
     if (lacks_account(m, payments()) || credits_nobody(m)) return true;
-    if (is_overspent() && stays("?More is applied than was received - file anyway")) return true;
+    if (is_overspent(m) && stays("?More is applied than was received - file anyway")) return true;
     return cents_at(p.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
 }
 

@@ -33,10 +33,19 @@ bool keeps_money(const Posting& m, const crs_pmt& p, u16 line)
     return account && fixget<u32>(account, rec::gl::type) & (rec::gl::f_receivable | rec::gl::f_prepayment);
 }
 
-// What the first line keeps for the customer goes to the lines below it: money paid ahead is spent on an invoice.
-bool draws_on_first(const Posting& m, const crs_pmt& p)
+// What the first line keeps for the customer goes to the lines below it: money paid ahead is spent on an invoice. If
+// less was received than that, he has paid less ahead.
+bool draws_on_first(const Posting& m, const crs_pmt& p, i64 missing)
 {
-    return is_in_lines(m) && m.pws->G_fldlin > 1 && cents_at(p.p_NA, 1) && keeps_money(m, p, 1);
+    const bool was_less = m.pws->G_prompt == p.p_RA && missing < 0;
+    return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && keeps_money(m, p, 1);
+}
+
+// Money that was received without an invoice is corrected where it stands, too: it is what came.
+bool corrects_received(const Posting& m, const crs_pmt& p, u16 line)
+{
+    return line == 1 && m.block.documentMMD && !m.block.typed_on.test(p.p_RA) && !rlget(nullptr, p.p_SI, 1) &&
+           !is_unapplied_line(p);
 }
 
 // The received amount less what the other lines have taken of it, for an invoice or for something that was sold.
@@ -122,7 +131,7 @@ void update_unapplied_line(Posting& m, bool at_filing)
     const i64 missing = cents_at(p.p_RA, 0) - sum;
     put_cents(p.p_RT, 0, cents_at(p.p_RA, 0), "0");
     if (!missing || worth == worth_of(p.p_RA, 0)) return;
-    if (!is_unapplied_line(p) && !draws_on_first(m, p)) {
+    if (!is_unapplied_line(p) && !draws_on_first(m, p, missing)) {
         open_line(p.lines(), 1);
         set_line(p.p_DS, 1, unapplied);
         set_account(p.p_IA, 1, b.Rglcustgross);
@@ -140,10 +149,19 @@ void update_unapplied_line(Posting& m, bool at_filing)
     }
 }
 
-bool is_overspent()
+bool keeps_rest(const Posting& m)
 {
     const crs_pmt& p = block()->pmt;
-    return is_unapplied_line(p) && cents_at(p.p_NA, 1) < 0;
+    return is_unapplied_line(p) || (cents_at(p.p_NA, 1) > 0 && keeps_money(m, p, 1));
+}
+
+bool is_overspent(const Posting& m)
+{
+    const cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    const i64 rest = cents_at(p.p_NA, 1);
+    if (rest >= 0 || rest >= cents_at(p.p_RA, 0)) return false;  // else money was only given back
+    return is_unapplied_line(p) || (b.fixed_cr_amount && keeps_money(m, p, 1));
 }
 
 void did_it_change()
@@ -184,6 +202,7 @@ void amount()
     else if (!b.fixed_cr_amount || line != 1 || !is_unapplied_line(p))  // whose net follows from the others
         money.from_net();
     if (cents_at(p.p_AM, line)) give_account(m, line);
+    if (corrects_received(m, p, line)) b.fixed_cr_amount = 0;
     update_unapplied_line(m);
 }
 
