@@ -150,6 +150,7 @@ void quit_master(Master& m);
 // ---- Who may see or have what
 bool is_hidden_employee(MMD* name);
 bool belongs_to_other_salesman(const Master& m);      // the customer held, for a user with that limit
+void refuse_other_salesman(Master& m);                // and empties the screen
 bool is_of_other_ledger(const Master& m, MMD* name);  // where no name may be customer and vendor
 void tell_other_ledger(const Master& m, MMD* name);
 

@@ -74,6 +74,7 @@ void show_handed_name(Master& m)
     scrndspl(7);
     m.pws->G_1control |= GC1_PAINTED;
     show_master(m);
+    refuse_other_salesman(m);
 }
 
 static Counter id_counter(const Master& m) { return {m.kind.screen, "id", "name", "id"}; }

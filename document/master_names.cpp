@@ -220,6 +220,13 @@ bool belongs_to_other_salesman(const Master& m)
     return !salesman || !fdfnd(salesman, rec::name::search_names, gbl->G_userID);
 }
 
+void refuse_other_salesman(Master& m)
+{
+    if (!belongs_to_other_salesman(m)) return;
+    message(MSGF_NOTE | MSGF_LOG, "This customer belongs to another\rsalesman. You may not view it.");
+    clear_entry(m);
+}
+
 void enter_id(Master& m)
 {
     PWS* pws = m.pws;
@@ -266,9 +273,7 @@ void enter_id(Master& m)
     pws->G_control &= ~GC_CHANGED;
     pws->G_2control &= ~GC2_FILLED_BY_LIST;
     remember_key(m, fdget(block.nameMMD, rec::name::search_names, 1));
-    if (!belongs_to_other_salesman(m)) return;
-    message(MSGF_NOTE | MSGF_LOG, "This customer belongs to another\rsalesman. You may not view it.");
-    clear_entry(m);
+    refuse_other_salesman(m);
 }
 
 // ---- Address
