@@ -82,6 +82,13 @@ static void shrink() { with_master(shrink_comments); }
 static void ToggleImportant() { with_master(toggle_important); }
 static void SortComments() { with_master(sort_comments); }
 
+// The Task line runs these on any screen; without the prompts of this one they would fault.
+template <void (*Step)()>
+static void if_started()
+{
+    if (block()) Step();
+}
+
 static MMD* custledger_mmd(u16, u16 restart)
 {
     if (!block()) return nullptr;
@@ -112,10 +119,10 @@ static const krt_export table[] = {
     ENTRY(20, zip),
     ENTRY(21, address),
     ENTRY(22, did_it_change),
-    ENTRY(23, inv_exception),
-    ENTRY(24, pc_exception),
-    ENTRY(25, location),
-    ENTRY(26, custledger_hot_inventory),
+    ENTRY_AS(23, "inv_exception", if_started<inv_exception>),
+    ENTRY_AS(24, "pc_exception", if_started<pc_exception>),
+    ENTRY_AS(25, "location", if_started<location>),
+    ENTRY_AS(26, "custledger_hot_inventory", if_started<custledger_hot_inventory>),
     ENTRY(27, ImportCustomers),
     ENTRY(28, SnapShot),
     ENTRY(29, pg_updn),
@@ -124,7 +131,7 @@ static const krt_export table[] = {
     SERVICE(32, custledger_mmd),
     ENTRY(33, ToggleImportant),
     ENTRY(34, SortComments),
-    ENTRY(35, creditPDF),
+    ENTRY_AS(35, "creditPDF", if_started<creditPDF>),
     SERVICE(36, RWSnapShot),
 };
 EXPORTS("custledger", 3, 3, table)
