@@ -34,7 +34,7 @@ bool holds(const Right& right, int bits);  // silent
 // ---- Screen start
 
 // False, and the screen closes, when the user lacks the right or the screen has no record.
-bool may_start(PWS* pws, const Right& right);
+bool may_start(PWS* pws, const Right& right, int bits = RIGHT_USE);
 
 // Labels of a program's screen and the members that keep their prompt numbers. A label that the screen lacks reads
 // as prompt 1, which holds no data; whoever works on prompts behind a label asks on_screen first.

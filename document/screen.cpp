@@ -14,9 +14,14 @@ bool holds(const Right& right, int bits)
     return may(right, bits);
 }
 
-bool may_start(PWS* pws, const Right& right)
+bool may_start(PWS* pws, const Right& right, int bits)
 {
-    if (may(right, RIGHT_USE) && hndl(nullptr, 0)) return true;
+    const bool allowed = holds(right, bits);
+    if (allowed && hndl(nullptr, 0)) return true;
+    if (!allowed) {  // a notice that goes by itself would go with the screen, which has no window before it is painted
+        scrndspl(7);
+        message(MSGF_NOTE | MSGF_LOG, "You have insufficient privileges for this function.");
+    }
     pws->G_control |= GC_LEAVE;
     pws->G_1control |= GC1_START_REFUSED;
     return false;

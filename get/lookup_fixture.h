@@ -15,6 +15,7 @@ inline std::vector<DMA> row_values;           // what choosing a row answers
 inline std::string picks;                     // beginning of the row to choose, "" = leave the list
 inline std::string box, opened;               // the box shown; the last screen opened
 inline DMA handed_over = 0, handed_back = 0;  // to and from that screen
+inline int has_rights = 1;
 
 extern "C" {
 [[gnu::visibility("default"), gnu::weak]] MMD* errmsg(u32, ctext text, u16, u16, ctext, ctext)
@@ -22,7 +23,7 @@ extern "C" {
     box = text.whole();
     return nullptr;
 }
-[[gnu::visibility("default"), gnu::weak]] int priv_ok(u32, int, int) { return 1; }
+[[gnu::visibility("default"), gnu::weak]] int priv_ok(u32, int, int) { return has_rights; }
 [[gnu::visibility("default"), gnu::weak]] void screen(ushort, ushort, u32, ctext name)
 {
     PWS* pws = krt_pws();

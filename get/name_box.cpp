@@ -65,6 +65,10 @@ void add_phones(BoxText& box, MMD* name, bool employee_follows)
 // A social-security number is shown only to those who may see that employee.
 void add_employee(BoxText& box, u16 dbcur, MMD* name)
 {
+    {
+        const WithBits quiet(krt_pws()->G_control, GC_QUIET);
+        if (!priv_ok(16, 6, 1) && !priv_ok(16, 14, 1)) return;  // employees, time tickets
+    }
     const DMA address = rlget(name, rec::name::employee, 0);
     if (gbl->G_1control & GBL1_PAYROLL_RESTRICTED && !payroll_clerk_allowed(address)) return;
     const Record employee(rcredf(dbcur, address, gbl->empfile[dbcur]));

@@ -1,4 +1,5 @@
 #include "lookup_fixture.h"
+#include "rec/emp.h"
 
 class Names : public Prompt
 {
@@ -117,4 +118,21 @@ TEST_F(Names, TheBoxShowsFiguresOnRequest)
     type("valleyview");
     showname();
     EXPECT_EQ(box, "") << "the mill is somebody else";
+}
+
+// Everybody can ask for this box on the Task line.
+TEST_F(Names, OnlyPayrollSeesSocialSecurityNumbers)
+{
+    const DMA employee = file(rec::emp::file, {{rec::emp::ssn, "555010001"}});
+    file(rec::name::file, {{rec::name::id, "ADAMS"}, {rec::name::full_name, "Alice Adams"}},
+         [&](MMD* record) { rlput(record, rec::name::employee, 1, employee); });
+    type("adams");
+    showname_staffbook();
+    EXPECT_NE(box.find("555-01-0001"), std::string::npos);
+    has_rights = 0;
+    type("adams");
+    showname_staffbook();
+    has_rights = 1;
+    EXPECT_NE(box.find("Alice Adams"), std::string::npos);
+    EXPECT_EQ(box.find("0001"), std::string::npos);
 }

@@ -149,6 +149,7 @@ int PutModscreenCounter(ushort dbcur, ctext screen, ctext label, int subfield, c
 
 // ---- prefstore: settings and rights
 uchar* get_pref(MMD* record, int line, ctext key, uchar* buffer, int max = 99);  // "" = not set
+int take_out_passwords(MMD* record);             // of settings about to be filed; 0 = they could not be kept elsewhere
 int priv_ok(u32 areas, int function, int bits);  // one of the bits in one of the areas; refuses with a message
 int user_password_ok(ctext user, ctext password);
 int has_administrator(MMD* users);  // somebody who may change the users

@@ -125,7 +125,10 @@ void Card::release()
 bool Card::start()
 {
     block_.kind = kind_of_screen();
-    if (!block_.kind || !may_start(pws_, block_.kind->right)) return false;
+    if (!block_.kind) return false;
+    // Who may only keep the settings could give himself every other right among the users.
+    const int needed = block_.kind->singleton == rec::one::users ? RIGHT_FULL : RIGHT_USE;
+    if (!may_start(pws_, block_.kind->right, needed)) return false;
     release();
     fremod(block_.sr.keyid);
     block_.sr.keyid = rctmp();
@@ -391,7 +394,8 @@ bool Card::write()
         message(MSGF_TIMED, "A user must keep the right 0x10000000,0,0x8000 to change this list.");
         return false;
     }
-    block_.address = rcwrt(dbcur, block_.record);
+    const bool is_safe = block_.kind->singleton != rec::one::company || take_out_passwords(block_.record);
+    block_.address = is_safe ? rcwrt(dbcur, block_.record) : 0;
     if (block_.address && file == rec::name::file) keep_search_names(dbcur, block_.record, 0);
     const bool refused = before && debts_on(dbcur, before) != debts && !move_debts(dbcur, before);
     if (block_.address && !refused && krt_commit()) return true;
@@ -613,10 +617,17 @@ void Card::find_typed()
     pws_->G_control &= ~GC_CHANGED;  // nothing but its number was typed
 }
 
+// What cards name. The list of any other file could show what not everybody may see: of employees, their SS numbers.
+static bool is_linked_file(ctext file)
+{
+    constexpr const char* files[] = {"GL", "NAME", "INVENTORY", "INVENTORY AUX", "BUDGET"};
+    return std::any_of(std::begin(files), std::end(files), [&](const char* known) { return !cmpb(known, file); });
+}
+
 // A prompt that names another record: its number, or "*" and the beginning of one for a list.
 void Card::link(ctext file)
 {
-    if (leads_elsewhere(pws_)) return;
+    if (leads_elsewhere(pws_) || !is_linked_file(file)) return;
     const u16 dbcur = pws_->G_dbapl, prompt_number = pws_->G_prompt, line = pws_->G_fldlin;
     const bool wants_list = pws_->G_lastkey == KEY_STAR;
     uchar typed[64] = {}, key[64] = {};

@@ -98,6 +98,11 @@ TEST_F(Preferences, PasswordsLeaveTheRecords)
     const Record record(rcone(db, rec::one::company));
     EXPECT_EQ(std::string(ctext(fdget(record, rec::company::settings, 0)).whole()), "LSV=Y");
     EXPECT_EQ(of_company("CC PASSWORD"), "sesame");
+    Record typed(rcone(db, rec::one::company));
+    fdput(typed, rec::company::settings, 2, "CC Password = barley");
+    EXPECT_TRUE(take_out_passwords(typed));
+    EXPECT_EQ(std::string(ctext(fdget(typed, rec::company::settings, 0)).whole()), "LSV=Y");
+    EXPECT_EQ(of_company("CC PASSWORD"), "barley");
     const auto rights = std::filesystem::status(folder / "secrets.ini").permissions();
     EXPECT_EQ(int(rights & std::filesystem::perms(077)), 0);
 }

@@ -46,10 +46,16 @@ static bool is_secret(const std::string& key)
     return key.size() >= 8 && cmpbn(key.c_str() + key.size() - 8, "PASSWORD") == 0;
 }
 
-// A password found in a record is moved out of it.
-static std::string secret(ushort dbcur, const std::string& section, MMD* record, const std::string& key)
+static std::string section_of(ushort dbcur)
 {
-    std::string file = secrets_file();
+    if (dbcur == gbl->G_kavlib) return "installation";
+    return std::string(ctext(gbl->G_pathnamesMMD ? fdget(gbl->G_pathnamesMMD, 1, dbcur) : nullptr).line());
+}
+
+// A password found in a record is moved out of it.
+static std::string secret(ushort dbcur, MMD* record, const std::string& key)
+{
+    std::string file = secrets_file(), section = section_of(dbcur);
     char value[400] = "";
     GetPrivateProfileStringA(section.c_str(), key.c_str(), "", value, sizeof value, file.c_str());
     u16 line = record ? line_of(record, key) : u16(0);
@@ -64,13 +70,28 @@ static std::string secret(ushort dbcur, const std::string& section, MMD* record,
     return found;
 }
 
+// Settings that were typed are never filed with their passwords, which no program may ask for in a long time.
+int take_out_passwords(MMD* record)
+{
+    std::string file = secrets_file(), section = section_of(record->MMD_dbID);
+    for (u16 line = 1; line <= fdlin(record, settings);) {
+        std::string key(ctext(fdget(record, settings, line)).line());
+        const size_t sign = key.find('=');
+        key.resize(sign == key.npos ? 0 : key.find_last_not_of(' ', sign - 1) + 1);
+        if (!is_secret(key)) {
+            ++line;
+            continue;
+        }
+        if (!WritePrivateProfileStringA(section.c_str(), key.c_str(), value_of(record, line).c_str(), file.c_str()))
+            return 0;
+        fddel(record, settings, line);
+    }
+    return 1;
+}
+
 static std::string look_up(ushort dbcur, MMD* record, const std::string& key)
 {
-    if (is_secret(key)) {
-        bool installation = dbcur == gbl->G_kavlib;
-        ctext path = gbl->G_pathnamesMMD ? fdget(gbl->G_pathnamesMMD, 1, dbcur) : nullptr;
-        return secret(dbcur, installation ? std::string("installation") : std::string(path.line()), record, key);
-    }
+    if (is_secret(key)) return secret(dbcur, record, key);
     u16 line = record ? line_of(record, key) : u16(0);
     return line ? value_of(record, line) : std::string();
 }
