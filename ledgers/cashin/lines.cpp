@@ -25,12 +25,16 @@ bool is_in_lines(const Posting& m)
     return m.pws->G_prompt >= run.first && m.pws->G_prompt <= run.last;
 }
 
+bool is_for_customers(const Posting& m, DMA account)
+{
+    const Record record(rcredf(m.dbcur, account, gbl->glfile[m.dbcur]));
+    return record && fixget<u32>(record, rec::gl::type) & (rec::gl::f_receivable | rec::gl::f_prepayment);
+}
+
 // Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
 bool keeps_money(const Posting& m, const crs_pmt& p, u16 line)
 {
-    if (rlget(nullptr, p.p_SI, line)) return false;
-    const Record account(rcredf(m.dbcur, rlget(nullptr, p.p_IA, line), gbl->glfile[m.dbcur]));
-    return account && fixget<u32>(account, rec::gl::type) & (rec::gl::f_receivable | rec::gl::f_prepayment);
+    return !rlget(nullptr, p.p_SI, line) && is_for_customers(m, rlget(nullptr, p.p_IA, line));
 }
 
 // What the first line keeps for the customer goes to the lines below it: money paid ahead is spent on an invoice. If
@@ -134,7 +138,8 @@ void update_unapplied_line(Posting& m, bool at_filing)
     if (!is_unapplied_line(p) && !draws_on_first(m, p, missing)) {
         open_line(p.lines(), 1);
         set_line(p.p_DS, 1, unapplied);
-        set_account(p.p_IA, 1, b.Rglcustgross);
+        // Income typed for something that was sold is none of the rest.
+        set_account(p.p_IA, 1, is_for_customers(m, b.Rglcustgross.gl) ? b.Rglcustgross : b.of_customer);
         move_cursor(m, 1);
     }
     const i64 left = cents_at(p.p_NA, 1) + missing, discount = cents_at(p.p_DA, 1);
