@@ -107,7 +107,12 @@ static void renew_screens(const std::string& source, const std::string& output)
         if (kind == rec::dd::k_screen || kind == rec::dd::k_program)
             old[std::string(ctext(fdget(record, rec::dd::name, 1)).line())] = address;
     }
-    build_screens(dbcur, source, old);
+    try {
+        build_screens(dbcur, source, old);
+    } catch (const refused&) {
+        krt_rollback();  // all of the new screens or none
+        throw;
+    }
     if (!krt_commit()) throw refused("cannot write " + company);
     close_database();
     dbcls(&dbcur);
