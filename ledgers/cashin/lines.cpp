@@ -207,7 +207,10 @@ void amount()
     else if (!b.fixed_cr_amount || line != 1 || !is_unapplied_line(p))  // whose net follows from the others
         money.from_net();
     if (cents_at(p.p_AM, line)) give_account(m, line);
-    if (corrects_received(m, p, line)) b.fixed_cr_amount = 0;
+    if (corrects_received(m, p, line)) {
+        const Keep follows(b.fixed_cr_amount, u16(0));
+        update_unapplied_line(m);
+    }
     update_unapplied_line(m);
 }
 
