@@ -92,6 +92,7 @@ bool carry_out(Posting& m, const Ending& ending)
 // Nothing happened: a document that was only looked at is let go again.
 void go_back(Posting& m)
 {
+    const WithBits keeps_reason(m.pws->G_2control, GC2_KEEP_HELP);
     m.block.locked = m.block.screen_changed = 0;
     m.block.typed_on.reset();
     show_posting(m);
