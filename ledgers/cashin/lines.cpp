@@ -381,7 +381,11 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
 // The invoice with its memos. Answers the last line used, 0 = none.
 u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line)
 {
-    return place_invoice(m, invoice, line) ? place_memos(m, payments(), invoice, line, place_invoice) : u16(0);
+    if (!place_invoice(m, invoice, line)) return 0;
+    const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
+    if (line == 1 || !drop_balance(m, block()->custbal)) return last;  // what he owes includes this invoice
+    move_cursor(m, -1);
+    return u16(last - 1);
 }
 
 // The list comes back until the money is spent, the clerk leaves it, or it held a single invoice.
@@ -389,22 +393,21 @@ void pick_invoices(Posting& m, u16 line)
 {
     const cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
-    const u16 first = line;
-    for (;;) {
+    for (bool is_first = true;; is_first = false) {
         const DMA customer = rlget(nullptr, p.p_NM, 0);
         const Record name(rcredf(m.dbcur, customer, gbl->namefile[m.dbcur]));
         OpenDocuments wanted{customer,     {TJ_SALES},          true, number_in_list, description_in_list,
                              date_in_list, "##,###,###,###^##", 0};
         if (name && rlget(name, rec::name::vendor, 0)) wanted.kinds.push_back(TJ_PURCHASE);
         const DMA chosen = customer ? pick_open_document(m, payments(), wanted) : 0;
-        if (!wanted.listed && line == first) message(MSGF_NOTE, "No unpaid invoices");
+        if (!wanted.listed && is_first) message(MSGF_NOTE, "No unpaid invoices");
         const Invoice invoice = read_invoice(m.dbcur, chosen);
         if (!invoice) {  // what stood there was only looked at
             const Invoice before = read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line));
             set_line(p.p_SI, line, before ? number_on_line(before).c_str() : "");
             break;
         }
-        if (line > first) make_room(payments().run, line);
+        if (!is_first) make_room(payments().run, line);
         const u16 last = place_with_memos(m, invoice, line);
         if (!last) break;
         line = u16(last + 1);

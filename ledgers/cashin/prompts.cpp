@@ -43,18 +43,6 @@ void move_lines(const GL& from, const GL& to)
             set_account(p.p_IA, line, to);
 }
 
-// Enter had filled in what the customer before owes. This one has not paid that.
-void drop_balance(Posting& m, i64 owed_before)
-{
-    const cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
-    if (!owed_before || m.block.documentMMD || b.fixed_cr_amount || rlget(nullptr, p.p_SI, 1) || *text_of(p.p_DS, 1) ||
-        worth_of(p.p_AM, 1) != owed_before)
-        return;
-    remove_line(p.lines(), 1);
-    update_unapplied_line(m);
-}
-
 Record customer_of(const Posting& m, MMD* name)
 {
     const DMA link = name ? rlget(name, rec::name::customer, 0) : 0;
@@ -62,6 +50,18 @@ Record customer_of(const Posting& m, MMD* name)
 }
 
 }  // namespace
+
+bool drop_balance(Posting& m, i64 owed)
+{
+    const cashin_static& b = *block();
+    const crs_pmt& p = b.pmt;
+    if (!owed || m.block.documentMMD || b.fixed_cr_amount || rlget(nullptr, p.p_SI, 1) ||
+        !is_blank(text_of(p.p_DS, 1)) || worth_of(p.p_AM, 1) != owed)
+        return false;
+    remove_line(p.lines(), 1);
+    update_unapplied_line(m);
+    return true;
+}
 
 i64 owed_by(const Posting& m, DMA name)
 {
@@ -93,7 +93,7 @@ void cashin_name()
     const DMA paid_before = rlget(nullptr, b.pmt.p_NM, 0);
     const Entry entry = enter_party(m, 0, 1, name);
     if (entry == Entry::only_looked) return;
-    if (!name || name->MMD_RCD->RCD_mlDMA != paid_before) drop_balance(m, b.custbal);
+    if (!name || name->MMD_RCD->RCD_mlDMA != paid_before) drop_balance(m, b.custbal);  // this one has not paid that
     b.is_AR = 0;
     if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
     if (!name) return;
