@@ -67,6 +67,9 @@ void balance(Posting& m)
 
 // ---- Where a clerk goes on
 
+// A job is given goods; on the other screens they come in.
+u16 usual_quantity() { return block()->gj_ic == GJ_JOBS ? block()->pmt.p_QO : block()->pmt.p_QU; }
+
 void after_amount(Posting& m, u16 line)
 {
     const gjs_pmt& p = block()->pmt;
@@ -74,7 +77,7 @@ void after_amount(Posting& m, u16 line)
     if (!rlget(nullptr, p.p_AC, line))
         go_to(m.pws, p.p_AC, line);
     else if (is_stock_screen())
-        go_to(m.pws, p.p_QU, u16(line + 1));
+        go_to(m.pws, usual_quantity(), u16(line + 1));
     else
         go_to(m.pws, p.p_DS, line);
 }
