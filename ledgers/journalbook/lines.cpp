@@ -339,7 +339,8 @@ i64 unit_price(MMD* item, i64 quantity)
 void price_line(Posting& m, MMD* item, const DMA (&parts)[3], u16 line)
 {
     const gjs_pmt& p = block()->pmt;
-    i64 quantity = quantity_at(line) ? quantity_at(line) : 10000;
+    if (!quantity_at(line)) put_cents(usual_quantity(), line, 10000);  // else money would move without goods
+    i64 quantity = quantity_at(line);
     const i64 cost = unit_cost(m, item->MMD_RCD->RCD_mlDMA, parts, quantity);
     s8dvr(&quantity, 100);
     const i64 worth = std::abs(share(cost, quantity, 10000));
