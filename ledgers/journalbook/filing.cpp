@@ -154,7 +154,7 @@ void move_stock(Posting& m)
 {
     const gjs_pmt& p = block()->pmt;
     MMD* const document = m.block.documentMMD;
-    const bool keeps_cost = text_of(p.p_UC)[0] == 'Y';
+    const bool keeps_cost = text_of(p.p_UC)[0] == 'Y', was_filed = rlget(document, POSTING_ENTRIES, 1) != 0;
     for (u16 line = 1; line <= lines_used(); ++line) {
         i64 quantity = quantity_at(line), cost = price_of_one(std::abs(amount_at(line)), quantity);
         uchar text[32];
@@ -165,7 +165,8 @@ void move_stock(Posting& m)
         rlput(document, rec::gj::item, line, item);
         for (u16 i = 0; i < 3; ++i) rlput(document, u16(rec::gj::serial + i), line, parts[i]);
         if (keeps_cost && quantity > 0) store_cost(m, item, cost);
-        invmod(0, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+        const u16 way = was_filed && quantity < 0 ? 2 : 0;  // what had just come back leaves again
+        invmod(way, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
     }
 }
 
