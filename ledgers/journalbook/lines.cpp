@@ -37,7 +37,7 @@ Sides sums(u16 lines, u16 without)
 
 bool has_amount(u16 line) { return cents_at(block()->pmt.p_DR, line) || cents_at(block()->pmt.p_CR, line); }
 
-// A line can't balance itself, and one that is about to be deleted balances nothing.
+// A line can't balance itself, one that is about to be deleted balances nothing, and goods keep their cost.
 u16 balancing_line(u16 current, bool deleted)
 {
     const gjs_pmt& p = block()->pmt;
@@ -46,7 +46,7 @@ u16 balancing_line(u16 current, bool deleted)
     if (is_stock_screen() && last && last >= current && is_blank(text_of(p.p_IN, last)) &&
         is_blank(text_of(p.p_DS, last)) && is_blank(text_of(p.p_AC, last)))
         --last;
-    if (last == current || last == 1) ++last;
+    if (last == current || last == 1 || rlget(nullptr, p.p_IN, last)) ++last;
     return deleted && last == current ? u16(last + 1) : last;
 }
 
