@@ -131,17 +131,22 @@ void take_job_amount(Posting& m, u16 line)
     put_cents(p.p_JAM, line, amount);
 }
 
+// The account and the words typed for the item since stay.
 void price_again(Posting& m, u16 line)
 {
-    const u16 items = block()->pmt.p_IN;
-    if (is_blank(text_of(items, line))) return;
-    const AtPrompt place(m.pws, items, line);
+    const gjs_pmt& p = block()->pmt;
+    if (is_blank(text_of(p.p_IN, line))) return;
+    const AtPrompt place(m.pws, p.p_IN, line);
+    const GL account = account_at(p.p_AC, line);
+    const std::string words = text_in(nullptr, p.p_DS, line);
     uchar typed[2050];
     cpn(m.pws->G_kout, typed, 2049);
-    cpn(text_of(items, line), m.pws->G_kout, 2049);
+    cpn(text_of(p.p_IN, line), m.pws->G_kout, 2049);
     inventory();
     cpn(typed, m.pws->G_kout, 2049);
-    if (rlget(nullptr, items, line)) m.pws->G_control &= ~GC_STAY;  // Enter goes on from the quantity
+    if (account.gl) set_account(p.p_AC, line, account);
+    if (!words.empty()) set_line(p.p_DS, line, words.c_str());
+    if (rlget(nullptr, p.p_IN, line)) m.pws->G_control &= ~GC_STAY;  // Enter goes on from the quantity
 }
 
 bool opens_line(const PWS* pws) { return pws->G_action == EXIT_SPLIT_LINE || pws->G_action == EXIT_COPY_ROW; }
@@ -299,7 +304,7 @@ std::string item_text(Posting& m, MMD* item, DMA (&parts)[3])
 namespace
 {
 
-// The item's own stock account, else the company's. The job of the line stays: quantities are priced again, too.
+// The item's own stock account, else the company's. The job of the line stays.
 void take_stock_account(Posting& m, MMD* item, u16 line)
 {
     GL account{};
