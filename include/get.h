@@ -71,7 +71,7 @@ void shelp_siv(void);
 void shelp_journalbook(void);
 
 // ---- pickers
-void getfont(void);  // entry
+void getfont(void);                                   // entry
 i16 FillStyleBox(ctext report, ushort style_prompt);  // -1: there is no file of styles
 }
 #pragma GCC visibility pop

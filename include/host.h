@@ -114,7 +114,7 @@ bool krt_wait(HANDLE event, i32 ms);  // -1 = without limit; false when time is 
 
 // ---- corelink: databases, files, painting
 u16 otherlib(ctext name, u16 number, u16 length);
-void reg_screen_tracker(u16 flag, ctext name);  // 0 registers a running screen, 1 unregisters it
+void reg_screen_tracker(u16 flag, ctext name);         // 0 registers a running screen, 1 unregisters it
 u16 krt_running_screen(u16 n, uchar* name, u32 size);  // the n-th registered one, 0 = no more
 ctext browse_filename(uchar* result, u32 size, ctext start, u16 kind, ctext filter);
 MMD* pshpop(u16 flag, MMD* image, i32 y, i32 x, i32 w, i32 d);  // saves pixels of the window, or puts them back

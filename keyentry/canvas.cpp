@@ -40,9 +40,9 @@ void clip_to(const PWS* pws, HDC dc, const RECT* area)
     }
     if (region) DeleteObject(region);
     if (const help_box* box = dc == pws->screenDC ? shown_box(pws) : nullptr) {  // its pixels have their own origin
-        const HRGN inside = area ? CreateRectRgn(area->left - box->x, area->top - box->y, area->right - box->x,
-                                                 area->bottom - box->y)
-                                 : 0;
+        const HRGN inside =
+            area ? CreateRectRgn(area->left - box->x, area->top - box->y, area->right - box->x, area->bottom - box->y)
+                 : 0;
         SelectClipRgn(box->save_dc, inside);
         if (inside) DeleteObject(inside);
     }

@@ -62,7 +62,7 @@ private:
         f->state &= u16(~ED_MOUSE_IN);
         if (e.own->raw_markup_by_field && (pws->G_7control & GC7_MARKUP_OFF)) e.own->raw_markup = 0;
         uchar* const value = f->value;
-        const u16 pmt = pws->G_prompt, line = pws->G_fldlin;  // a macro's key may already lead elsewhere
+        const u16 pmt = pws->G_prompt, line = pws->G_fldlin;               // a macro's key may already lead elsewhere
         if ((pws->G_2control & GC2_CLOSE_ASKED) && !is_key_queued(pws)) {  // a message over the field took the key
             pws->kctrl = KCTRL_FUNCTION;
             key = pws->kchar = KEY_QUIT;

@@ -15,10 +15,7 @@ HGLOBAL given = 0;  // what GetClipboardData handed out; good until the clipboar
 SpinLock kept_lock;
 std::string kept;  // headless: the whole clipboard
 
-void close_given()
-{
-    take_out(std::exchange(given, 0), Kind::block);
-}
+void close_given() { take_out(std::exchange(given, 0), Kind::block); }
 
 std::string read_all()
 {

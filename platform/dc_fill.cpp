@@ -34,7 +34,8 @@ void fill_with(const Target& target, const RECT& area, const Brush& brush, bool 
 {
     if (brush.form == Brush::hollow || is_empty(area)) return;
     if (target.page) {
-        page_fill(*target.page, target.clip.get(), area, brush.form == Brush::solid ? brush.colour : mixture(brush, over, back));
+        page_fill(*target.page, target.clip.get(), area,
+                  brush.form == Brush::solid ? brush.colour : mixture(brush, over, back));
         return;
     }
     paint(target, area, [&](Surface& surface, const RECT& piece) {

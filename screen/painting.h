@@ -102,9 +102,9 @@ void draw_twice(const PWS* pws, Draw&& draw)
 
 // fonts.cpp, tools.cpp
 void release_window_images(PWS* pws);  // its window is gone
-HDC box_context(const PWS* pws);  // pixels under the message box, painted along so that they stay current
-void clear_clip(PWS* pws);        // no clip region in window and back buffer
-void clip_out_box(PWS* pws);      // keeps painting off an open message box
+HDC box_context(const PWS* pws);       // pixels under the message box, painted along so that they stay current
+void clear_clip(PWS* pws);             // no clip region in window and back buffer
+void clip_out_box(PWS* pws);           // keeps painting off an open message box
 
 // boxes.cpp
 void paint_prompt(u32 flags, pcoord* box, pcolor* colours, const uchar* text, u16 prompt, u16 line);

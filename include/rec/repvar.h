@@ -11,7 +11,7 @@ constexpr int targets = 3;  // lines; relation: reference texts with " OF " and 
 constexpr int expansion = 5, end_test = 11, hot_spot = 12, hot_screen = 13;
 constexpr int title = 6, mask = 7, description = 9;
 constexpr int multi = 8;          // multi-line unless empty or "N..."
-constexpr int slot = 14;           // where the record holds it: "F12", "R3", "B8:2"
+constexpr int slot = 14;          // where the record holds it: "F12", "R3", "B8:2"
 constexpr int declarations = 10;  // lines; needed by the expansion
 
 constexpr int type = -2, type_w = 2;

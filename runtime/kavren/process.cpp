@@ -9,7 +9,7 @@ namespace
 
 constexpr u32 clock_step = 250, longest_end = 10000;
 
-HWND asked = 0;  // the screen that may still call the end off
+HWND asked = 0;                             // the screen that may still call the end off
 std::atomic<bool> another_session = false;  // what follows when no screen is left
 
 bool pool_is_idle()

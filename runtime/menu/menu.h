@@ -27,6 +27,6 @@ struct Contents {
     std::vector<Entry> entries;
 };
 std::shared_ptr<const Contents> contents();  // never null
-void choose(u16 prompt);  // runs the entry's functions in a thread and workspace of its own
+void choose(u16 prompt);                     // runs the entry's functions in a thread and workspace of its own
 
 }  // namespace mainmenu

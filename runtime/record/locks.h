@@ -67,7 +67,8 @@ private:
     bool runs(u32 process);
     bool ours(const LockRow* row, u64 address, const PWS* pws) const
     {
-        return row && row->address == address && row->process == process_ && row->workspace == reinterpret_cast<u64>(pws);
+        return row && row->address == address && row->process == process_ &&
+               row->workspace == reinterpret_cast<u64>(pws);
     }
 
     int file_ = -1;

@@ -152,7 +152,7 @@ void System::leave()
 {
     try {
         for (int round = 0; round < 200 && !has_ended(); ++round) {
-            if (round % 40 == 0) command("quit");  // a question that was up already may have called it off
+            if (round % 40 == 0) command("quit");       // a question that was up already may have called it off
             const bool told = !ask("message").empty();  // asked first: a question that comes now is none to put away
             if (!ask("question").empty())
                 command("text Y");
