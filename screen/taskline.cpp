@@ -317,7 +317,7 @@ private:
 
 ushort jmpscreen(ushort row, ushort col, ushort width, ushort type)
 {
-    if (!gbl->G_userID[0]) return 0;  // it runs everything, and nobody has signed in
+    if (!has(gbl->G_control, GBL_MENU_UP)) return 0;  // it runs everything, and nobody has signed in
     PWS* pws = krt_pws();
     TaskLine line(pws, row, col, width, type);
     ushort result;
