@@ -118,6 +118,7 @@ GL account_at(u16 prompt, u16 line);    // a part counts only while the one befo
 void put_account(u16 prompt, u16 line, const GL& account);
 void put_account(u16 prompt, u16 line, const GL& account, ctext text);
 void set_account(u16 prompt, u16 line, const GL& account);  // and its text
+u32 account_type(u16 dbcur, DMA account);                   // 0 = there is none
 GL company_account(MMD* company, int line);                 // of its defaults: account and profit centre 1
 std::string account_text(const GL& account);
 

@@ -32,8 +32,7 @@ u32 AccountTypes::of(DMA account)
 {
     const auto known = known_.find(account);
     if (known != known_.end()) return known->second;
-    const Record record(rcredf(dbcur_, account, gbl->glfile[dbcur_]));
-    return known_[account] = record ? fixget<u32>(record, rec::gl::type) : 0;
+    return known_[account] = account_type(dbcur_, account);
 }
 
 i64 RunningBalance::add(MMD* entry, AccountTypes& types, u32 type, int sign, bool* touched)

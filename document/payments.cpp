@@ -86,9 +86,7 @@ bool settles(u16 dbcur, const Payments& p, const Invoice& invoice, DMA line_acco
     if (!line_account || !invoice.total_line()) return false;
     if (line_account == p.layaway_account.gl) return true;
     if (line_account == rlget(invoice.entry, rec::tj::account, invoice.total_line())) return true;
-    const Record account(rcredf(dbcur, line_account, gbl->glfile[dbcur]));
-    const u32 type = account ? fixget<u32>(account, rec::gl::type) : 0;
-    return type & (invoice.purchase ? rec::gl::f_payable : rec::gl::f_receivable);
+    return account_type(dbcur, line_account) & (invoice.purchase ? rec::gl::f_payable : rec::gl::f_receivable);
 }
 
 // A document of the program's own ledger is settled to the cent, so that money paid too much stays open; one of the

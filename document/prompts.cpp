@@ -1,6 +1,7 @@
 // Between the prompts of a screen and the slots of its records.
 #include "document.h"
 #include "rec/company.h"
+#include "rec/gl.h"
 #include "rec/name.h"
 
 namespace document
@@ -107,6 +108,12 @@ void put_account(u16 prompt_number, u16 line, const GL& account, ctext text)
 void set_account(u16 prompt_number, u16 line, const GL& account)
 {
     put_account(prompt_number, line, account, account_text(account).c_str());
+}
+
+u32 account_type(u16 dbcur, DMA account)
+{
+    const Record record(rcredf(dbcur, account, gbl->glfile[dbcur]));
+    return record ? fixget<u32>(record, rec::gl::type) : 0;
 }
 
 GL company_account(MMD* company, int line)

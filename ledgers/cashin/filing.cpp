@@ -4,11 +4,7 @@
 
 using namespace document;
 
-bool is_receivable(const Posting& m, DMA account)
-{
-    const Record record(rcredf(m.dbcur, account, gbl->glfile[m.dbcur]));
-    return record && fixget<u32>(record, rec::gl::type) & rec::gl::f_receivable;
-}
+bool is_receivable(const Posting& m, DMA account) { return account_type(m.dbcur, account) & rec::gl::f_receivable; }
 
 // A stranger pays a customer's invoice: what customers owe would fall, but nobody's balance. Who was a customer when he
 // paid keeps his receipts.

@@ -27,8 +27,7 @@ bool is_in_lines(const Posting& m)
 
 bool is_for_customers(const Posting& m, DMA account)
 {
-    const Record record(rcredf(m.dbcur, account, gbl->glfile[m.dbcur]));
-    return record && fixget<u32>(record, rec::gl::type) & (rec::gl::f_receivable | rec::gl::f_prepayment);
+    return account_type(m.dbcur, account) & (rec::gl::f_receivable | rec::gl::f_prepayment);
 }
 
 // Money on a line without an invoice that is still the customer's, whatever the clerk has called it.

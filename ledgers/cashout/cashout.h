@@ -18,6 +18,7 @@ struct cashout_static : document::posting_static {
     GL glcash;      // bank account
     GL cash_shown;  // ... when the screen was emptied
     GL glpdisc;
+    GL gllay;          // money put by that is given back
     GL glvendgross;    // of the next line without an invoice
     i64 vendbal;       // what the payee is owed
     u16 is_AP;         // the payee is a vendor

@@ -90,8 +90,7 @@ bool owes_nobody(Posting& m)
     if (b.is_AP) return false;
     for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_IA); ++line) {
         if (!cents_at(b.pmt.p_AM, line) || rlget(nullptr, b.pmt.p_PI, line)) continue;
-        const Record account(rcredf(m.dbcur, rlget(nullptr, b.pmt.p_IA, line), gbl->glfile[m.dbcur]));
-        if (account && fixget<u32>(account, rec::gl::type) & rec::gl::f_payable)
+        if (account_type(m.dbcur, rlget(nullptr, b.pmt.p_IA, line)) & rec::gl::f_payable)
             return refuse(m, b.pmt.p_IA, not_a_vendor, line);
     }
     return false;

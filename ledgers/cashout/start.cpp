@@ -169,7 +169,7 @@ Payments payments()
             .accounts = p.p_IA,
             .cash = p.p_CC,
             .discount_account = discount_account,
-            .layaway_account = company_account(block()->company_defaults, rec::company::l_layaway),
+            .layaway_account = block()->gllay,
             .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"}};
 }
 
@@ -222,5 +222,6 @@ void ini()
     b.allow_si = ucl(get_pref(b.company_defaults, 0, "ALLOWSIONCD", listed))[0] != 'N';
     b.glcash = company_account(b.company_defaults, rec::company::l_cash);
     b.glpdisc = company_account(b.company_defaults, rec::company::l_purchase_discount);
+    b.gllay = company_account(b.company_defaults, rec::company::l_layaway);
     begin_posting(m);
 }
