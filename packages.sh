@@ -3,13 +3,30 @@ packages="g++ cmake ninja-build ccache pkg-config libsqlite3-dev libsdl2-dev lib
 libfontconfig-dev libjpeg-dev libpng-dev libcrypt-dev fonts-liberation curl libgtest-dev libbenchmark-dev libzxing-dev"
 
 install_packages() {
-    local missing=
+    local installed missing= sudo=
+    if ! command -v dpkg-query >/dev/null; then
+        command -v cmake >/dev/null && command -v ninja >/dev/null && return  # another system, made ready by hand
+        echo "This is no Debian machine. Install what these packages hold:" $packages >&2
+        exit 1
+    fi
+    # shellcheck disable=SC2086
+    installed=" $(dpkg-query -W -f='${db:Status-Status}:${Package} ' $packages 2>/dev/null || true)"
     for package in $packages; do
-        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing="$missing $package"
+        case $installed in *" installed:$package "*) ;; *) missing="$missing $package" ;; esac
     done
     [ -z "$missing" ] && return
-    local sudo=
     [ "$(id -u)" = 0 ] || sudo=sudo
-    $sudo apt-get update
-    DEBIAN_FRONTEND=noninteractive $sudo apt-get install -y --no-install-recommends $missing
+    # shellcheck disable=SC2086
+    if [ -n "$sudo" ] && ! command -v sudo >/dev/null ||
+        ! { $sudo apt-get update &&
+            $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing; }; then
+        echo "These packages are missing and could not be installed:$missing" >&2
+        exit 1
+    fi
+}
+
+# What was built before the folder was moved or renamed looks for itself where it was.
+forget_moved_build() { # build folder
+    [ -f "$1/CMakeCache.txt" ] || return 0
+    [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$1/CMakeCache.txt")" -ef . ] || rm -rf "$1"
 }

@@ -101,6 +101,7 @@ private:
     void usual_keys(const source_line& line);
     void tabs(const source_line& line);
     void keys();
+    void explain_kinds();
     void check() const;
     MMD* record();
     struct link_slot {

@@ -350,6 +350,23 @@ void screen_builder::read_line(const source_line& line)
     }
 }
 
+// F1 has an answer in every field: how its kind is typed stands below what the screen itself says.
+void screen_builder::explain_kinds()
+{
+    for (auto& [number, p] : prompts_) {
+        const bool is_typed = !p.value_box.empty() && !(p.action & (PA_DISPLAY | PA_READ_ONLY | PA_LIST_ROW));
+        if (!is_typed || p.decoration) continue;
+        if (p.help.empty() && (p.caption == "Flags" || p.caption == "Codes") && !(p.action & PA_LISTBOX))
+            throw refused(p.at, "nobody knows these letters: a help line says what they mean");
+        const char* const how = p.exits.find('*') != p.exits.npos ? "* lists what there is."
+                                : p.action & PA_DATE              ? "15 is the 15th of this month."
+                                : p.action & PA_NUMBER            ? "Hold Ctrl to calculate."
+                                : p.action & PA_LISTBOX           ? "Enter or a click shows the choices."
+                                                                  : nullptr;
+        if (how) p.help += (p.help.empty() ? "" : "\xFE") + std::string(how);
+    }
+}
+
 built_screen screen_builder::build()
 {
     if (lines_.empty() || lines_[0].words[0] != "screen" || lines_[0].words.size() < 3)
@@ -380,6 +397,7 @@ built_screen screen_builder::build()
     if (in_list_) throw refused(lines_.back(), "the list is not ended");
     keys();
     add_slots();
+    explain_kinds();
     check();
     return {name_, record()};
 }
