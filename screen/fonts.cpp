@@ -4,6 +4,8 @@
 #include "print.h"
 
 static constexpr u16 most_fonts = 64;
+static thread_local font_c selected_last;
+static thread_local u16 selected_last_slot;
 static uchar missing_fonts[340];  // faces that the system did not supply, so that nobody searches for them twice
 
 namespace
@@ -239,13 +241,15 @@ static void select_into(PWS* pws, HDC dc, const font_c* f)
         }
     };
     if (dc == pws->screenDC || dc == pws->memDC)
-        take(pws->screen_font, {pws->screenDC, pws->memDC, box_context(pws)});
-    else if (dc == pws->G_printerDC)
-        take(pws->printer_font, {dc});
-    else if (dc == pws->measure_scrDC)
-        take(pws->measure_scr_font, {dc});
-    else if (dc == pws->measure_ptrDC)
-        take(pws->measure_ptr_font, {dc});
+        return take(pws->screen_font, {pws->screenDC, pws->memDC, box_context(pws)});
+    // These are made anew while the workspace lives, and a new context has no font yet.
+    for (const auto& [context, selected] : {std::pair{pws->G_printerDC, &pws->printer_font},
+                                            {pws->measure_scrDC, &pws->measure_scr_font},
+                                            {pws->measure_ptrDC, &pws->measure_ptr_font}}) {
+        if (dc != context) continue;
+        *selected = 0;
+        return take(*selected, {dc});
+    }
 }
 
 static void measure_caret(PWS* pws, HDC dc, u16 depth)
@@ -258,10 +262,27 @@ static void measure_caret(PWS* pws, HDC dc, u16 depth)
     pws->caret_height = u16(metrics.tmAscent - metrics.tmInternalLeading - metrics.tmExternalLeading + 2);
 }
 
+// All threads share the table: another one may have put its own font where the current one stood.
+static bool was_replaced(const PWS* pws)
+{
+    const font_c* f = pws->cur_font < most_fonts ? gbl->fonts[pws->cur_font] : nullptr;
+    return selected_last.hfont && pws->cur_font == selected_last_slot && (!f || f->hfont != selected_last.hfont);
+}
+
 // Face and attributes of a request by its font number; answers an index when it names a font outright.
 static i32 resolve(PWS* pws, uchar font_no, u32 flags, Wanted& w)
 {
     const auto entry = [](u32 i) { return i < most_fonts ? gbl->fonts[i] : nullptr; };
+    if (font_no >= 253 && font_no < 255 && was_replaced(pws)) {
+        cpn(selected_last.face, w.face, 39);
+        if (font_no == 253) return -1;
+        w.size = selected_last.size;
+        w.width = selected_last.width;
+        w.height = selected_last.height;
+        w.weight = selected_last.weight;
+        w.attributes = selected_last.attributes;
+        return -1;
+    }
     if (font_no == 254 && entry(pws->cur_font)) return pws->cur_font;
     if (font_no == 255 || font_no == 254) {
         const font_c* first = entry(0);
@@ -326,6 +347,8 @@ u16 want_font(HDC dc, u32 rgb, uchar font_no, u32 flags, u16 size, u16 depth)
         if (HDC under = box_context(pws)) SetTextColor(under, colour);
     }
     pws->cur_font = pws->last_font = u16(i);
+    selected_last = *f;
+    selected_last_slot = u16(i);
     return pws->current_font_height = f->height;
 }
 
