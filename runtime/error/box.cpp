@@ -212,7 +212,13 @@ PWS* screen_of_thread()
     return found && found->app_handle && found->screenDC && found->inps ? found : nullptr;
 }
 
-bool is_quiet(const PWS* pws) { return !pws || pws->G_control & GC_QUIET || gbl->quit == 3; }
+// A box would be painted onto the page, which would wait for a key.
+bool is_printing(const PWS* pws)
+{
+    return pws && pws->hDC && pws->hDC == pws->G_printerDC && pws->DC_lock_id == GetCurrentThreadId();
+}
+
+bool is_quiet(const PWS* pws) { return !pws || is_printing(pws) || pws->G_control & GC_QUIET || gbl->quit == 3; }
 
 Notice notice(u32 flags, ctext text)
 {

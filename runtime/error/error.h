@@ -53,6 +53,7 @@ private:
 };
 
 PWS* screen_of_thread();               // its workspace when that has a window; null = nobody could read a box
+bool is_printing(const PWS* pws);  // this thread paints a page
 bool is_quiet(const PWS* pws);         // GC_QUIET, or no one to see it
 Notice notice(u32 flags, ctext text);  // breaks, leading "?" and "!" still in it
 void place(PWS* pws, Notice& notice, u16 row, u16 col);

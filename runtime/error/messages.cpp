@@ -65,6 +65,19 @@ bool only_tells(u32 flags)
     return (flags & MSGF_BOX_STAYS) == MSGF_BOX_STAYS && !(flags & matters);
 }
 
+// What is wrong with one line of a report is wrong with the next thousand, too.
+bool is_new_on_paper(ctext text)
+{
+    constexpr u32 same_report_ms = 60'000;
+    thread_local size_t told = 0;
+    thread_local u32 when = 0;
+    const size_t now = std::hash<std::string_view>()(text.whole()) | 1;
+    const bool is_new = told != now || timeGetTime() - when > same_report_ms;
+    told = now;
+    when = timeGetTime();
+    return is_new;
+}
+
 }  // namespace
 
 void take_away_later(PWS* pws, u32 seconds, u32 ms_after_key)
@@ -85,7 +98,8 @@ u16 message(u32 flags, ctext text)
     const bool objection = flags & MSGF_OBJECTION;
     if (is_quiet(pws)) {
         // Damage found while the menu is read, or behind a quiet search, is told once only: somebody must see it.
-        if (flags & MSGF_SERIOUS && gbl->frame_handle && gbl->quit != 3) tell_later(std::string(text.whole()));
+        const bool matters = flags & MSGF_SERIOUS || (is_printing(pws) && is_new_on_paper(text));
+        if (matters && gbl->frame_handle && gbl->quit != 3) tell_later(std::string(text.whole()));
         return 1;
     }
     if (flags & MSGF_SERIOUS) MessageBeep(0);
