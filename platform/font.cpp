@@ -332,6 +332,7 @@ const Glyph& Shape::glyph(uchar byte) const
 Shape::~Shape()
 {
     for (auto& glyph : glyphs_) delete glyph.load();
+    if (paper_) cairo_font_face_destroy(paper_);
 }
 
 u32 Shape::glyph_index(uchar byte) const { return face->glyphs[byte]; }
@@ -400,6 +401,8 @@ std::shared_ptr<Font> system_font()
 
 cairo_font_face_t* paper_face(const Shape& shape)
 {
+    Locked guard(font_lock);
+    if (shape.paper_) return shape.paper_;
     FcPattern* pattern = FcPatternCreate();
     FcPatternAddString(pattern, FC_FILE, reinterpret_cast<const FcChar8*>(shape.face->file.c_str()));
     FcPatternAddInteger(pattern, FC_INDEX, shape.face->index);
@@ -407,7 +410,7 @@ cairo_font_face_t* paper_face(const Shape& shape)
     FcPatternDestroy(pattern);
     if (shape.bold) cairo_ft_font_face_set_synthesize(made, CAIRO_FT_SYNTHESIZE_BOLD);
     if (shape.slanted) cairo_ft_font_face_set_synthesize(made, CAIRO_FT_SYNTHESIZE_OBLIQUE);
-    return made;
+    return shape.paper_ = made;
 }
 
 std::string_view bars_of(const Shape& shape, uchar byte)

@@ -35,6 +35,8 @@ public:
 
 private:
     mutable std::atomic<const Glyph*> glyphs_[256] = {};
+    mutable cairo_font_face_t* paper_ = nullptr;  // under the font lock
+    friend cairo_font_face_t* paper_face(const Shape& shape);
 };
 
 // Where the characters of a text stand: edges[i] is the left edge of character i, the last one the right end.
@@ -52,7 +54,7 @@ Glyph turned_bars(std::string_view modules, i32 module, i32 depth, i32 turn);
 
 Glyph draw_glyph(const Shape& shape, uchar byte, i32 turn);
 std::string_view bars_of(const Shape& shape, uchar byte);  // empty for a font of letters
-cairo_font_face_t* paper_face(const Shape& shape);         // the caller destroys it
+cairo_font_face_t* paper_face(const Shape& shape);         // made once, stays the shape's
 
 // A text on a page, its cells' top left corner at (x, y)
 void page_text(Page& page, const Clip* clip, const Font& font, const uchar* text, i32 count,

@@ -58,6 +58,7 @@ void page_line(Page& page, const Clip* clip, i32 width, const POINT& from, const
     const Sheet sheet(page, clip);
     if (!sheet) return;
     sheet.colour(colour, alpha);
+    if (alpha < 255) cairo_set_operator(sheet.cairo, CAIRO_OPERATOR_MULTIPLY);  // a marker over text leaves it black
     cairo_set_line_width(sheet.cairo, width);
     cairo_move_to(sheet.cairo, from.x, from.y);
     cairo_line_to(sheet.cairo, to.x, to.y);
@@ -131,13 +132,12 @@ void page_text(Page& page, const Clip* clip, const Font& font, const uchar* text
         cairo_rectangle(cairo, 0, shape.ascent + shape.underline_top, edges.back(), shape.underline_depth);
         cairo_fill(cairo);
     }
-    cairo_font_face_t* face = paper_face(shape);
     cairo_matrix_t size;
     cairo_matrix_init_scale(&size, shape.em * shape.stretch, shape.em);
     cairo_font_options_t* options = cairo_font_options_create();
     cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
     cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
-    cairo_set_font_face(cairo, face);
+    cairo_set_font_face(cairo, paper_face(shape));
     cairo_set_font_matrix(cairo, &size);
     cairo_set_font_options(cairo, options);
     std::vector<cairo_glyph_t> glyphs;
@@ -148,7 +148,6 @@ void page_text(Page& page, const Clip* clip, const Font& font, const uchar* text
     }
     cairo_show_glyphs(cairo, glyphs.data(), int(glyphs.size()));
     cairo_font_options_destroy(options);
-    cairo_font_face_destroy(face);
 }
 
 }  // namespace pf
