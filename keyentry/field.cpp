@@ -146,6 +146,7 @@ static void repaint_selected_lines(Edit& e)
 {
     PWS* pws = e.pws;
     INP* f = e.f;
+    if (f->dc == pws->G_printerDC) return;
     const Selection s = selection_of(pws);
     if (!s || s.prompt != pws->G_prompt || s.first_line == s.last_line || e.own->sel_repaint_guard) return;
     const bool by_mouse = pws->G_3control & GC3_DRAGGING;

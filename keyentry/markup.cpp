@@ -3,7 +3,7 @@
 namespace
 {
 
-i32 measuring_box = 0;  // boxes inside a box that is being measured stay without width
+thread_local i32 measuring_box = 0;  // boxes inside a box that is being measured stay without width
 
 u32 first_flags(const INP* f) { return f->options & PA_DISPLAY ? f->xyz->font_flags : f->xyz->font_flags_hi; }
 
@@ -94,7 +94,7 @@ void Markup::mark_line()
 
 void Markup::insert_selection()
 {
-    if (f_->measure_only || text_.empty()) return;
+    if (f_->measure_only || printer_ || text_.empty()) return;
     const bool under_way =
         !(pws_->G_3control & GC3_PRINTER_METRICS) && pws_->G_drag_x1 && pws_->G_drag_prompt == pws_->G_prompt;
     if (under_way)

@@ -342,7 +342,7 @@ void Markup::apply(char first, char second, std::string_view value, std::string_
             more = {};
             return;
         }
-        pws_->G_4control |= GC4_SECOND_PASS_ASKED;
+        if (!printer_) pws_->G_4control |= GC4_SECOND_PASS_ASKED;  // paper keeps the text under it readable
     }
     if (pair('H', 'L') || pair('H', 'T') || pair('T', 'L') || pair('T', 'T')) {
         across_.on = rule_sizes(value, more, across_, false);

@@ -292,7 +292,8 @@ void Markup::open_group(size_t at)
         return;
     }
     if (link_ == Link::none) {
-        colour_ = f_->rgb->rgb_text_hi;
+        const COLORREF ground = printer_ ? 0xFFFFFF : f_->rgb->rgb_bottom;
+        if (f_->rgb->rgb_text_hi != ground) colour_ = f_->rgb->rgb_text_hi;  // else nobody could read it
     } else if (link_ != Link::hot && !report) {
         colour_ = lit ? f_->rgb->rgb_text_hi : f_->rgb->rgb_text;
     } else {

@@ -359,3 +359,36 @@ TEST_F(MarkedText, SurvivesEverythingThatCanBeTyped)
     own->raw_markup = 0;
     pws->G_help_hotdata = nullptr;
 }
+
+// Printers get a new context with each change of paper, copies or orientation.
+TEST_F(MarkedText, EveryPageKeepsItsFontAndWhatIsPaintedAlready)
+{
+    const auto dark = [](HDC paper, RECT in) {
+        i32 top = in.bottom, bottom = in.top;
+        for (i32 y = in.top; y < in.bottom; ++y) {
+            for (i32 x = in.left; x < in.right; ++x)
+                if ((GetPixel(paper, x, y) & 0xFF) < 0x80) top = std::min(top, y), bottom = std::max(bottom, y);
+        }
+        return bottom - top + 1;
+    };
+    pws->G_drag_prompt = pws->G_prompt;  // what is selected on the screen stays there
+    pws->G_drag_x1 = 1, pws->G_drag_x2 = 3, pws->G_drag_line1 = pws->G_drag_line2 = 1;
+    i32 first = 0;
+    for (int page = 0; page < 2; ++page) {
+        const HDC paper = context();
+        const RECT all{0, 0, 600, 200}, rule{400, 55, 402, 70};
+        FillRect(paper, &all, GetStockObject(WHITE_BRUSH));
+        FillRect(paper, &rule, GetStockObject(BLACK_BRUSH));
+        const Keep printer(pws->G_printerDC, paper), current(pws->hDC, paper);
+        zap_current_pen();
+        print_text_xyz("HHHH", black, white, &box);
+        const i32 height = dark(paper, {0, 0, 300, 200});
+        EXPECT_GT(height, 8);
+        EXPECT_EQ(height, page ? first : height);
+        first = height;
+        EXPECT_EQ(GetPixel(paper, 401, 60), black);
+        EXPECT_EQ(GetPixel(paper, 12, 52), white);
+        DeleteDC(paper);
+    }
+    zap_current_pen();
+}

@@ -29,8 +29,8 @@ HDC measuring_context(const PWS* pws, u16 device)
 {
     const bool current = pws->G_9control & GC9_MEASURE_CURRENT;
     HDC dc = 0;
-    if (wants_printer(pws, device) && pws->measure_ptrDC)
-        dc = current ? pws->G_printerDC : pws->measure_ptrDC;
+    if (wants_printer(pws, device) && (pws->measure_ptrDC || pws->G_printerDC))
+        dc = current || !pws->measure_ptrDC ? pws->G_printerDC : pws->measure_ptrDC;
     else
         dc = current || !pws->measure_scrDC ? pws->hDC : pws->measure_scrDC;
     if (dc) return dc;
@@ -122,7 +122,8 @@ i32 measure_text_xyz(u16 device, ctext text, pcoord* box)
     const DrawingLock lock(pws);
     const WithBits measuring(pws->G_2control, GC2_MEASURING);
     const HDC screen = pws->measure_scrDC ? pws->measure_scrDC : pws->hDC;  // made with the first change of size
-    const HDC dc = wants_printer(pws, device) ? pws->measure_ptrDC : screen;
+    const HDC paper = pws->measure_ptrDC ? pws->measure_ptrDC : pws->G_printerDC;
+    const HDC dc = wants_printer(pws, device) ? paper : screen;
     if (!dc) return 0;
     if (!has_markup(text)) return measure_plain(pws, dc, text, box->font_no, box->font_flags, box->font_size);
     return measure_marked(pws, dc, text, box);

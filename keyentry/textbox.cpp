@@ -323,12 +323,17 @@ void text_box(PWS* pws, INP* f)
     const i16 top = i16(top_of(line) - 1);
     if (i16(line.w) < 0) line.w = 0;
     if (i16(line.d) < 0) line.d = 0;
+    const bool paper = f->dc && f->dc == pws->G_printerDC;
+    if (paper && !line.w) {  // centred and right-aligned texts need an edge: that of the printable area
+        const i32 edge = GetDeviceCaps(f->dc, PHYSICALWIDTH) - 2 * GetDeviceCaps(f->dc, PHYSICALOFFSETX);
+        line.w = u16(std::clamp(edge - left_of(line), 0, 0x7FFF));
+    }
     own->print_box = {left_of(line), top, line.w, line.d};
     clip_field(pws, f, line);
 
     uchar kept_fill = 0;
     for (int tries = 0; tries < 100; ++tries) {  // again when the caret made the text scroll
-        if (!(pws->G_2control & GC2_OVER_BOX) && !silent) fill_field_box(pws, f, &line, brush);
+        if (!(pws->G_2control & GC2_OVER_BOX) && !silent && !paper) fill_field_box(pws, f, &line, brush);
         make_display(pws, f, line, kept_fill);
         if (!own->raw_markup && srhc(f->display, '{')) hide_markup(f);
         first_cursor(f);
