@@ -60,7 +60,8 @@ struct run_static {
     u32 page_flags, spool_pageno;
     i16 org_x, org_y;  // edge of the printable area, printer pixels
     u32 dpi_ratio;
-    std::atomic<i32> spool_pending;  // pages spooled and not yet rendered
+    std::atomic<i32> spool_pending;      // pages spooled and not yet rendered
+    std::atomic<ushort> spool_complete;  // the report's last page is among them
     u32 run_stack[64], arg_ofs[64], run_depth, arg_top;
     u32 view_top, spool_lines;
     i32 doc_lock;
@@ -69,6 +70,8 @@ struct run_static {
 
     // columns of files and of the viewer
     ushort view_col, csv_probe, csv_start[100], csv_width[100], col_start[101], col_span[101];
+    uchar col_rank[101];                     // place from the left of the column that a mark names
+    ushort text_row, text_col, text_indent;  // where a line's text begins in a file
 
     // renderer and viewer
     ushort orig_lines, orig_width, btn_handles[3], title_lines, view_line, view_filled, search_back, rerun_mark;

@@ -1,0 +1,423 @@
+// Lines of a report as a file has them: text in columns of characters, comma-separated values, or the rows of a table
+// that spreadsheets and word processors open.
+#include "internal.h"
+
+using std::string, std::string_view;
+
+// ---- text
+
+static i32 number(string_view text) { return sbtol(string(text).c_str()); }
+
+namespace
+{
+
+// Where the next text of a line goes.
+struct Cursor {
+    i32 column;
+    size_t most = string_view::npos;  // characters of the next text
+
+    void apply(string_view group, string_view behind)
+    {
+        most = string_view::npos;
+        const i32 length = i32(behind.size());
+        while (!group.empty()) {
+            const size_t comma = std::min(group.find(','), group.size());
+            string e(group.substr(0, comma));
+            group.remove_prefix(std::min(comma + 1, group.size()));
+            std::erase_if(e, [](char c) { return c == ' ' || c == '='; });
+            for (char& c : e) c = char(c >= 'a' && c <= 'z' ? c - 32 : c);
+            const string_view text = e;
+            const auto is = [&](string_view letters) {
+                return text.starts_with(letters) && text.size() > letters.size() &&
+                       strchr("-.0123456789", text[letters.size()]);
+            };
+            if (is(""))
+                column = number(text);
+            else if (is("X"))
+                column = number(text.substr(1));
+            else if (is("CN"))
+                column = std::max(number(text.substr(2)) - length / 2, 0);
+            else if (is("D"))
+                column = number(text.substr(1)) + 1 - i32(behind.find('.') == behind.npos ? 0 : behind.find('.') + 1);
+            else if (is("R"))
+                column = number(text.substr(1)) + 1 - length;
+            else if (is("HL"))
+                column += number(text.substr(2));
+            else if (is("H"))
+                column += number(text.substr(1));
+            else if (is("L"))
+                most = size_t(std::max(number(text.substr(1)), 0));
+        }
+    }
+};
+
+}  // namespace
+
+// Lines of a report that was made for paper say where their texts stand.
+string text_line(const Report& p, string line)
+{
+    if (line.find('{') == line.npos) return line;
+    const run_static& r = p.r;
+    const size_t width = r.pg_width + 198u;
+    string canvas(width, ' ');
+    Cursor at{r.text_col};
+    string_view rest = line;
+    const auto write = [&](string_view text) {
+        text = text.substr(0, at.most);
+        if (at.most != text.npos) at.most -= text.size();
+        const i64 place = i64(r.text_indent) + at.column + 1;
+        if (place >= 0 && u64(place) < width) {
+            const size_t count = std::min(text.size(), width - size_t(place));
+            canvas.replace(size_t(place), count, text.substr(0, count));
+        }
+        at.column += i32(text.size());
+    };
+    const auto plain_until_code = [](string_view text) {  // without single braces; those behind a backslash are text
+        string plain;
+        size_t i = 0;
+        for (; i < text.size() && (text.substr(i, 2) != "{{" || text.find("}}", i) == text.npos); ++i) {
+            const bool escaped = text[i] == '\\' && i + 1 < text.size() && (text[i + 1] == '{' || text[i + 1] == '}');
+            if (escaped)
+                plain += text[++i];
+            else if (text[i] != '{' && text[i] != '}')
+                plain += text[i];
+        }
+        return std::pair(plain, i);
+    };
+    while (!rest.empty()) {
+        if (rest.starts_with("{{") && rest.find("}}") != rest.npos) {
+            const size_t close = rest.find("}}");
+            const string_view group = rest.substr(2, close - 2);
+            rest.remove_prefix(close + 2);
+            if (!srhsn(string(group.substr(0, 2)).c_str(), "dd")) at.apply(group, plain_until_code(rest).first);
+            continue;
+        }
+        const auto [text, used] = plain_until_code(rest);
+        write(text);
+        rest.remove_prefix(used);
+    }
+    if (!(r.page_flags & PG_KEEP_BLANKS)) canvas.resize(canvas.find_last_not_of(' ') + 1);
+    return canvas;
+}
+
+// ---- comma-separated values
+
+static string quoted(string_view cell)
+{
+    string out = "\"";
+    for (const char c : cell) out += c == '"' ? "\"\"" : string(1, c);
+    return out + "\"";
+}
+
+// A value stands in the column in which others of its place stood: columns in front of it get an empty field.
+static string csv_line(run_static& r, string_view line)
+{
+    constexpr size_t columns = std::size(decltype(r.csv_start){});
+    string out;
+    size_t column = 0;
+    const auto field = [&](string_view text) {
+        if (!out.empty()) out += ',';
+        out += text;
+        ++column;
+    };
+    for (size_t i = 0; i < line.size(); ++i) {
+        const size_t place = i + 1;
+        if (uchar(line[i]) != cell_begin) {
+            if (column < columns && r.csv_start[column] && r.csv_start[column] + r.csv_width[column] < place)
+                field("\"\"");
+            continue;
+        }
+        while (column + 1 < columns && r.csv_start[column + 1] && place >= r.csv_start[column + 1]) field("\"\"");
+        const size_t end = std::min(line.find(char(cell_end), i), line.size());
+        const string_view text = line.substr(i + 1, end - i - 1);
+        if (column < columns) {
+            u16 &start = r.csv_start[column], &width = r.csv_width[column];
+            if (!start || place < start) start = u16(place);
+            width = u16(std::max<size_t>(width, text.size()));
+            if (column + 1 < columns && r.csv_start[column + 1] > start) width = u16(r.csv_start[column + 1] - start);
+        }
+        field(quoted(text));
+        i = end;
+    }
+    return out;
+}
+
+// ---- tables
+
+namespace
+{
+
+enum : uchar { HEADER = 0x1, LEFT = 0x2, RIGHT = 0x4, CENTRE = 0x8, RESERVED = 0x10, NUMBER = 0x20, MERGED = 0x40 };
+
+struct Column {
+    i32 start, width;
+    uchar kind;
+    u32 number;
+    i32 shown = 0;
+};
+
+// Room for every column, from left to right, so that no text runs into its neighbour's.
+class Layout
+{
+public:
+    explicit Layout(Report& p) : p_(p)
+    {
+        run_static& r = p.r;
+        for (u32 c = 1; c <= 100 && r.col_pos[c]; ++c)
+            columns_.push_back({r.col_pos[c], r.col_width[c], r.col_kind[c], c});
+        for (Column& c : columns_) first_place(c);
+        std::stable_sort(columns_.begin(), columns_.end(),
+                         [](const Column& a, const Column& b) { return a.start < b.start; });
+        for (int pass = 0; pass < 6; ++pass) {
+            reserve();
+            widths();
+            make_room();
+            const auto is_open = [](const Column& c) { return !c.width || !(c.kind & (LEFT | RESERVED)); };
+            if (std::none_of(columns_.begin(), columns_.end(), is_open)) break;
+        }
+        for (u32 place = 1; place <= columns_.size(); ++place) {
+            const Column& c = columns_[place - 1];
+            r.col_width[place] = c.kind & MERGED ? u16(0) : u16(std::clamp(c.shown, 1, 1000));
+            r.col_start[c.number] = u16(std::max(c.start, 1));
+            r.col_kind[c.number] = c.kind;
+            r.col_rank[c.number] = uchar(place);
+        }
+    }
+
+private:
+    void first_place(Column& c)
+    {
+        if (c.kind & RIGHT) {
+            if (!c.width) c.width = 10;
+            c.start -= c.width - 1;
+        } else if ((c.kind & CENTRE) && (c.kind & HEADER) && !c.width && c.start == p_.env.mid_col + 1) {
+            c.width = 40;
+            c.start -= 20;
+            c.kind |= RESERVED;
+        }
+    }
+
+    i32 distance(size_t i) const  // to the next column that begins further right
+    {
+        for (size_t next = i + 1; next < columns_.size() && next <= i + 2; ++next)
+            if (const i32 room = columns_[next].start - columns_[i].start; room > 0) return room;
+        return columns_[i].width;
+    }
+
+    void reserve()
+    {
+        for (size_t i = 0; i < columns_.size(); ++i) {
+            Column& c = columns_[i];
+            if (c.kind & (LEFT | RESERVED)) continue;
+            if (!i) {
+                c.start = 1;
+                c.kind |= RESERVED;
+                continue;
+            }
+            const Column& left = columns_[i - 1];
+            if (!(left.kind & (LEFT | RESERVED))) continue;
+            if (c.kind & HEADER) {
+                c.start = left.start;
+                c.kind |= MERGED | RESERVED;
+            }
+            if (!left.width) continue;
+            c.kind |= RESERVED;
+            if (!c.width) c.width = 10;
+        }
+    }
+
+    void widths()
+    {
+        for (size_t i = 0; i < columns_.size(); ++i) {
+            Column& c = columns_[i];
+            c.shown = distance(i);
+            if (c.width) {
+                c.width = std::max(c.width, c.shown);
+            } else if (c.kind & LEFT) {
+                const bool before_right =
+                    i + 1 < columns_.size() && (columns_[i + 1].kind & RIGHT) && !(columns_[i + 1].kind & RESERVED);
+                const i32 kept = before_right ? (columns_[i + 1].width ? columns_[i + 1].width : 10) : 0;
+                c.width = std::max(c.shown - kept, 0);
+            } else if ((c.kind & RIGHT) && !(c.kind & RESERVED)) {
+                c.width = 10;
+                c.start -= 10;
+                c.kind |= RESERVED;
+            }
+        }
+    }
+
+    void make_room()
+    {
+        for (size_t i = 0; i < columns_.size(); ++i) {
+            const Column& c = columns_[i];
+            const bool is_figure = (c.kind & RIGHT) && (c.kind & NUMBER);
+            if ((!is_figure && !(c.kind & CENTRE)) || (c.kind & MERGED)) continue;
+            i32 overlap = 0;
+            if (is_figure && i)
+                overlap = columns_[i - 1].width + columns_[i - 1].start - c.start;
+            else if (i + 1 < columns_.size())
+                overlap = c.width + c.start - columns_[i + 1].start;
+            if (overlap <= 0 || overlap > 200) continue;
+            columns_[i].shown += overlap;
+            for (size_t later = i + 1; later < columns_.size(); ++later) columns_[later].start += overlap;
+        }
+    }
+
+    Report& p_;
+    std::vector<Column> columns_;
+};
+
+string html_text(string_view text)
+{
+    string out;
+    for (const char c : text) out += c == '&' ? "&amp;" : c == '<' ? "&lt;" : c == '>' ? "&gt;" : string(1, c);
+    return out;
+}
+
+string font_style(const Report& p, const char* indent)
+{
+    return html_text(p.env.pg_font) + ";\r" + indent + "font-size:" + std::to_string(p.env.pg_font_size) + ".0pt;\r";
+}
+
+string table_head(const Report& p)
+{
+    const run_static& r = p.r;
+    string head =
+        "<html xmlns:o=\"urn:schemas-microsoft-com:office:office\"\r"
+        "xmlns:x=\"urn:schemas-microsoft-com:office:excel\">\r<head>\r"
+        "<meta http-equiv=Content-Type content=\"text/html; charset=ibm437\">\r<style>\r<!--table\r"
+        "\t{mso-displayed-decimal-separator:\"\\.\";\r\tmso-displayed-thousand-separator:\"\\,\";}\r"
+        "@page\r\t{margin:1.0in .75in 1.0in .75in;\r\tmso-header-margin:.5in;\r\tmso-footer-margin:.5in;}\r"
+        "tr\r\t{mso-height-source:auto;}\rcol\r\t{mso-width-source:auto;}\rbr\r\t{mso-data-placement:same-cell;}\r"
+        ".pagebreak\r\t{page-break-before:always;}\r.style0\r\t{white-space:nowrap;\r\tfont-family:";
+    head += font_style(p, "\t") +
+            "\tmso-style-name:Normal;}\rtd\r\t{mso-style-parent:style0;\r\twhite-space:nowrap;\r\tfont-family:";
+    head += font_style(p, "\t") + "\tvertical-align:bottom;}\r";
+    constexpr std::pair<const char*, const char*> classes[] = {
+        {"left-just-num", "text-align:left"},
+        {"left-just-text", "text-align:left"},
+        {"right-just-num", "mso-number-format:Fixed;\r\ttext-align:right"},
+        {"right-just-text", "text-align:right"},
+        {"center-just-text", "text-align:center"},
+    };
+    for (const auto& [name, style] : classes)
+        head += string(".") + name + "\r\t{mso-style-parent:style0;\r\t" + style + ";}\r";
+    head +=
+        "-->\r</style>\r<!--[if gte mso 9]><xml>\r <x:ExcelWorkbook>\r  <x:ExcelWorksheets>\r   <x:ExcelWorksheet>\r";
+    if (!r.to_word) head += "    <x:WorksheetOptions>\r     <x:Panes/>\r    </x:WorksheetOptions>\r";
+    head +=
+        "   </x:ExcelWorksheet>\r  </x:ExcelWorksheets>\r </x:ExcelWorkbook>\r</xml><![endif]-->\r</head>\r"
+        "<body link=blue vlink=purple>\r"
+        "<table x:str border=0 cellpadding=0 cellspacing=0 style='border-collapse:collapse;table-layout:fixed'>\r";
+    for (u32 place = 1; place <= 100 && r.col_pos[place]; ++place) {
+        const u32 points = r.col_width[place] * 72u / 10;
+        if (points)
+            head += "\t<col width=" + std::to_string(points * 100 / 75) +
+                    " style='mso-width-source:userset;width:" + std::to_string(points) + "pt'>\r";
+    }
+    return head;
+}
+
+string trimmed(string_view text)
+{
+    const size_t first = text.find_first_not_of(' ');
+    return first == text.npos ? string() : string(text.substr(first, text.find_last_not_of(' ') + 1 - first));
+}
+
+string table_row(const run_static& r, string_view line)
+{
+    struct Cell {
+        string text, style;
+    };
+    std::vector<Cell> cells;
+    bool breaks_page = false;
+    for (size_t at = line.find("[["); at != line.npos && at + 5 <= line.size();) {
+        const size_t next = line.find("[[", at + 5);
+        const u32 column = uchar(line[at + 2]);
+        const string text = trimmed(line.substr(at + 5, std::min(next, line.size()) - at - 5));
+        breaks_page |= line[at + 3] == 'P';
+        size_t place = column <= 100 ? r.col_rank[column] : 0;
+        if (!place) {  // one that the first line did not have
+            const auto free = std::find_if(cells.begin(), cells.end(), [](const Cell& c) { return c.text.empty(); });
+            place = size_t(free - cells.begin()) + 1;
+        }
+        while (place > 1 && place <= 100 && !r.col_width[place]) --place;  // merged into its neighbour
+        cells.resize(std::max(cells.size(), place));
+        Cell& cell = cells[place - 1];
+        const uchar kind = column <= 100 ? r.col_kind[column] : uchar(LEFT);
+        cell.text += (cell.text.empty() || text.empty() ? "" : " ") + text;
+        cell.style = kind & LEFT    ? kind & NUMBER ? " class=left-just-num x:num" : " class=left-just-text"
+                     : kind & RIGHT ? kind & NUMBER ? " class=right-just-num x:num" : " class=right-just-text"
+                                    : " class=center-just-text";
+        at = next;
+    }
+    string row = breaks_page ? "<div class='pagebreak'>&nbsp;</div>\r\n<tr>" : "<tr>";
+    for (size_t place = 1; place <= cells.size(); ++place) {
+        if (place <= 100 && r.col_pos[place] && !r.col_width[place]) continue;
+        row += "<td" + cells[place - 1].style + ">" + html_text(cells[place - 1].text) + "</td>";
+    }
+    return row + "</tr>";
+}
+
+// ---- writing
+
+bool offers_another_diskette(Report& p, const string& trouble)
+{
+    PWS* pws = p.pws;
+    const Keep callback(pws->G_button_callback, &okcancel_buttons);
+    const string text = trouble + "Diskette is full. Remove it and place a\nformatted diskette into drive " +
+                        string(p.r.out_path, 2) + " *";
+    uchar reply[2] = "O";
+    p.r.query_key = 'O';
+    query(MSGF_BUTTONS | MSGF_PIXELS | MSGF_PLACED | MSGF_PRESET, text.c_str(), 160, 160, reply, 1, "OC");
+    return *reply == 'O';
+}
+
+void write_out(Report& p, const string& text)
+{
+    run_static& r = p.r;
+    if (r.csv_probe || r.ptr_abort || !is_open(r.out_file)) return;
+    const i64 place = lseek_file(r.out_file, 0, 1);
+    if (write_file(r.out_file, text.data(), u32(text.size())) == i32(text.size())) return;
+    lseek_file(r.out_file, place);
+    truncate_file(r.out_file);
+    close_file(r.out_file);
+    const char drive = r.out_path[0] & ~0x20;
+    if ((drive == 'A' || drive == 'B') && r.out_path[1] == ':') {
+        for (string trouble; offers_another_diskette(p, trouble); trouble = "Error creating file. ") {
+            r.out_file = open_file(r.out_path, 4);
+            if (is_open(r.out_file)) return write_out(p, text);
+        }
+    } else {
+        message(MSGF_SERIOUS | MSGF_LOG,
+                (string("The disk is full. The report was not written to its end:\n") + r.out_path).c_str());
+    }
+    r.ptr_abort = abandoned_by_user;
+    r.run_guard = 0;
+}
+
+}  // namespace
+
+void write_line(Report& p, string line, MMD*)
+{
+    run_static& r = p.r;
+    if (r.col_mode) {
+        if (!r.col_frozen && line.find("[[") != line.npos) {
+            r.col_frozen = 1;
+            Layout layout(p);
+            write_out(p, table_head(p));
+        }
+        if (r.col_frozen) line = table_row(r, line);
+    } else if (r.to_csv) {
+        line = csv_line(r, line);
+    } else {
+        line = text_line(p, std::move(line));
+    }
+    write_out(p, line + "\r\n");
+}
+
+void end_file(Report& p)
+{
+    if (!(p.r.page_flags & PG_KEEP_BLANKS) && !p.r.col_mode && !p.r.to_csv) write_out(p, "\r\n");
+    close_file(p.r.out_file);
+}

@@ -1,0 +1,84 @@
+// The screens that ask for a report's file. Their answers go to the report that opened them.
+#include "internal.h"
+
+namespace
+{
+
+enum { file_name = 3, how = 4, as_csv = 5, status = 6, answer = 8 };  // prompts of these screens
+
+run_static* report_of(const PWS* pws)
+{
+    const PWS* parent = pws->parentPWS;
+    return parent ? parent->stt : nullptr;
+}
+
+void show(u16 place, ctext text)
+{
+    fdputf(nullptr, place, 1, text);
+    const AtPrompt here(krt_pws(), place, 1);
+    prompt(0x2008, place);
+}
+
+bool tell_status()
+{
+    const bool exists = slookup(fdget(nullptr, file_name, 1));
+    show(status, exists ? "This file exists and will be overwritten" : "New file will be created");
+    return exists;
+}
+
+}  // namespace
+
+void load_disk_report()
+{
+    constexpr u16 first = 7;
+    PWS* pws = krt_pws();
+    if (const run_static* r = report_of(pws)) show(file_name, r->out_path);
+    tell_status();
+    pws->G_control |= GC_STAY;
+    pws->G_prompt = first;
+}
+
+void check_dup_filename()
+{
+    PWS* pws = krt_pws();
+    std::string name(ctext(fdget(nullptr, file_name, 1)).line());
+    if (!name.empty() && name.find('.', name.find_last_of("\\/:") + 1) == name.npos) {
+        name += cmpbn(pws->ScreenName, "PRINTTOFILE") ? ".HTM" : ".TXT";
+        show(file_name, name.c_str());
+    }
+    if (tell_status()) message(0, "This file exists and will be overwritten");
+}
+
+void print_file_quit()
+{
+    fdputf(nullptr, answer, 1, "Q");
+    if (run_static* r = report_of(krt_pws())) r->query_key = 'Q';
+}
+
+void print_file_continue()
+{
+    fdputf(nullptr, answer, 1, "");
+    run_static* r = report_of(krt_pws());
+    if (!r) return;
+    std::string name(ctext(fdget(nullptr, file_name, 1)).line());
+    std::erase(name, '"');  // it will stand in a command line
+    cpn(name.c_str(), reinterpret_cast<uchar*>(r->out_path), 259);
+    r->fit_mode = char(*fdget(nullptr, how, 1) & ~0x20);
+    r->to_csv = (*fdget(nullptr, as_csv, 1) & ~0x20) == 'Y';
+    r->query_key = 'C';
+}
+
+void process_altkeys()
+{
+    PWS* pws = krt_pws();
+    pws->G_alt_down = 0;
+    const char key = char(pws->kchar | 0x20);
+    if (!pws->kchar) {
+        pws->altchars_allowed = 1;
+        return;
+    }
+    if (key != 'c' && key != 'p') return;
+    pws->G_5control &= ~GC5_KEY_TO_SCREEN;
+    fdputf(nullptr, answer, 1, key == 'c' ? "Q" : "");
+    set_function(key == 'c' ? KEY_QUIT : KEY_FILE);
+}

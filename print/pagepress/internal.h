@@ -1,0 +1,95 @@
+// What the files of this library share: a report's pages on their way to paper, screen and files.
+#pragma once
+#include <algorithm>
+#include <string>
+#include "guards.h"
+#include "keyentry.h"
+#include "print.h"
+#include "screen.h"
+
+enum : u32 {                  // pg_flags, and their copy page_flags
+    PG_KEEP_BLANKS = 0x1,     // at the end of lines
+    PG_QUIET = 0x2,           // tells nothing of its destination and progress
+    PG_ONE_PLACE = 0x4,       // can't be sent elsewhere from the viewer
+    PG_NO_SCREEN = 0x8,       // goes to paper only
+    PG_BOX_STAYS = 0x10,      // second form of the questions
+    PG_NO_CANCEL = 0x20,      // no button to cancel it
+    PG_INCHES = 0x80,         // positions are inches
+    PG_MILLIMETRES = 0x100,   // or millimetres
+    PG_UNITS_DOWN = 0x200,    // lines, too; items may stand below the page length
+    PG_PLAIN = 0x400,         // text in columns of characters
+    PG_NO_PREFIX = 0x800,     // column 0 needs no position
+    PG_OWN_LINES = 0x1000,    // its lines place themselves
+    PG_CARET_BLANK = 0x2000,  // "^" prints as a blank
+    PG_FILE_ONLY = 0x8000,    // a finished file isn't opened in its program
+};
+
+constexpr u32 most_lines = 100, most_width = 4000;               // of a page
+constexpr u32 lines_below = 50;                                  // room under it for items that stand lower
+constexpr u32 window_lines = 250;                                // what the read buffer holds
+constexpr uchar cell_begin = 254, cell_end = 253;                // around each value on its way to a CSV file
+constexpr ushort abandoned_by_fault = 1, abandoned_by_user = 3;  // ptr_abort
+
+// One report run: what nearly every function here needs.
+struct Report {
+    explicit Report(PWS* p) : pws(p), r(*p->stt), env(*reinterpret_cast<pg_env*>(p->stt->env_MMD->MMD_buf)) {}
+    PWS* pws;
+    run_static& r;
+    pg_env& env;
+
+    bool on_printer() const { return r.to_printer && pws->G_printerDC; }
+    bool is_quiet() const { return env.pg_flags & PG_QUIET; }
+    bool is_print_thread() const { return r.ptr_thread_on && r.ptr_thread_id == GetCurrentThreadId(); }
+};
+inline bool has_report(const PWS* pws) { return pws->stt && pws->stt->env_MMD; }
+
+inline bool is_open(HANDLE file) { return file && file != INVALID_HANDLE; }
+void close_file(HANDLE& file);
+
+// Whoever waits for another thread must not keep it from drawing.
+void free_drawing(PWS* pws);
+
+// ---- page.cpp: the page buffer, and measures of the device
+void build_page(Report& p, u32 lines, u32 width);
+u32 screen_dots(PWS* pws, i32 which);
+u32 printer_dots(const PWS* pws, i32 which);
+void measure_units(Report& p);   // pixels of a column and of a line
+void measure_device(Report& p);  // the same for the destination as it is now
+void refresh_layout(PWS* pws);
+
+// ---- spool.cpp
+void spool_page(PWS* pws);
+void end_spool(PWS* pws);  // the report has ended: returns when all of it is out
+void wait_for_pages(Report& p);
+
+// ---- document.cpp
+extern bool pdf_ini_off;       // the PDF printer's settings are left alone
+void end_document(Report& p);  // with what is open of it
+void abandon_document(Report& p);
+
+// ---- render.cpp
+void strip_markup(uchar* text);
+void dest_buttons();
+void okcancel_buttons();
+void say_finished(Report& p);
+void remove_cancel_button(Report& p);
+
+// ---- columns.cpp: values of files that have cells
+void place_in_file(Report& p, std::string text);
+
+// ---- files.cpp
+void write_line(Report& p, std::string line, MMD* row);
+void end_file(Report& p);
+std::string text_line(const Report& p, std::string line);  // positions become blanks
+
+// ---- handoff.cpp
+void hand_on(Report& p);
+
+// Of libraries that are still to come.
+extern "C" {
+[[gnu::weak]] void runcode();
+[[gnu::weak]] void ini_G_run();
+[[gnu::weak]] ushort ptr_select(uchar* text, ushort flags, ushort row, ushort col);
+[[gnu::weak]] void ptr_set_pagesize(u32 length, u32 width);
+[[gnu::weak]] void reset_landscape();
+}

@@ -1,0 +1,222 @@
+// Reports from their print statements to what a person reads on paper and in files.
+#include <functional>
+#include "report_fixture.h"
+
+using report_test::Running;
+
+namespace
+{
+
+std::function<void(u32 place)> section;
+
+class Pages : public Running
+{
+protected:
+    void TearDown() override
+    {
+        section = nullptr;
+        Running::TearDown();
+    }
+    void print_lines(int first, int last, const char* name = "Customer")
+    {
+        for (int line = first; line <= last; ++line) {
+            print((name + (" " + std::to_string(line))).c_str(), 2);
+            print("9,999,999.99", 40);
+            end_line();
+        }
+    }
+};
+
+std::vector<std::string> lines_of(const std::string& text)
+{
+    std::vector<std::string> lines(1);
+    for (const char c : text) {
+        if (c == '\n' || c == '\f') lines.emplace_back();
+        if (c != '\r' && c != '\n') lines.back() += c;
+    }
+    return lines;
+}
+
+}  // namespace
+
+// The program of the report under test.
+extern "C" [[gnu::visibility("default")]] void runcode()
+{
+    run_static& r = *krt_pws()->stt;
+    if (section) section(r.pc);
+    ++r.run_depth;
+}
+
+TEST_F(Pages, ThreePagesReachThePaperWhole)
+{
+    to_printer();
+    print_lines(1, 150);
+    rm_rprint(1, 3);
+    EXPECT_EQ(r->ptr_abort, 0);
+    const std::string text = paper();
+    EXPECT_EQ(std::count(text.begin(), text.end(), '\f'), 3);
+    for (const char* part : {"Customer 1 ", "Customer 60 ", "Customer 61 ", "Customer 150 "})
+        EXPECT_NE(text.find(part), text.npos) << part;
+    EXPECT_LT(text.find("Customer 60 "), text.find('\f'));
+    EXPECT_GT(text.find("Customer 61 "), text.find('\f'));
+}
+
+TEST_F(Pages, HeadersAndFootersStandOnEveryPage)
+{
+    enum { header = 10000, footer = 11000, end = 12000 };
+    env().hdr_code = header, env().ftr_code = footer, env().end_code = end;
+    section = [&](u32 place) {
+        const int lines = place == header ? 3 : 1;
+        for (int i = 0; i < lines; ++i) {
+            print(place == header ? "Heading" : place == footer ? "Foot of the page" : "Total", 0);
+            end_line();
+        }
+    };
+    to_printer();
+    print_lines(1, 100);
+    rm_rprint(1, 3);
+    const std::string text = paper();
+    const std::vector<std::string> lines = lines_of(text);
+    EXPECT_EQ(std::count(text.begin(), text.end(), '\f'), 2);
+    ASSERT_GT(lines.size(), 4u);
+    EXPECT_EQ(lines[2], "Heading");
+    EXPECT_NE(lines[3].find("Customer 1 "), text.npos) << "the first value stands below the header";
+    const auto count = [&text](const char* part) {
+        int n = 0;
+        for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++n;
+        return n;
+    };
+    EXPECT_EQ(count("Heading"), 6);
+    EXPECT_EQ(count("Foot of the page"), 2);
+    EXPECT_EQ(count("Total"), 1);
+    EXPECT_EQ(count("Customer"), 100);
+}
+
+TEST_F(Pages, AReportEndsWithItsLastFullPage)
+{
+    to_printer();
+    print_lines(1, 60);
+    rm_rprint(1, 1);
+    rm_rprint(1, 3);
+    const std::string text = paper();
+    EXPECT_EQ(std::count(text.begin(), text.end(), '\f'), 1);
+    EXPECT_NE(text.find("Customer 60 "), text.npos);
+}
+
+TEST_F(Pages, TheCopiesOfAPageFollowEachOther)
+{
+    to_printer();
+    pws->G_printer_copies = 2;
+    print_lines(1, 61);
+    rm_rprint(1, 3);
+    const std::string text = paper();
+    EXPECT_EQ(std::count(text.begin(), text.end(), '\f'), 4);
+    EXPECT_LT(text.rfind("Customer 60 "), text.find("Customer 61 "));
+}
+
+TEST_F(Pages, APrinterThatIsGoneEndsTheReport)
+{
+    r->to_printer = 1;
+    pws->G_printerDC = CreateDCA("WINSPOOL", "TEST", nullptr, nullptr);
+    cpn("Gone", reinterpret_cast<uchar*>(pws->ptrs->device_name), 20);
+    DeleteDC(pws->G_printerDC);
+    print_lines(1, 150);
+    rm_rprint(1, 3);
+    EXPECT_NE(r->ptr_abort, 0);
+    EXPECT_FALSE(r->ptr_thread_on);
+    EXPECT_EQ(paper(), "");
+}
+
+TEST_F(Pages, AFaultWhilePrintingLeavesNobodyWaiting)
+{
+    to_printer();
+    const Keep definition(pws->ptrs->cur_MMD, reinterpret_cast<MMD*>(8));
+    print("{<1>>", 0);
+    end_line();
+    rm_rprint(1, 3);
+    EXPECT_NE(r->ptr_abort, 0);
+    EXPECT_FALSE(r->ptr_thread_on);
+    EXPECT_FALSE(r->doc_open);
+    EXPECT_EQ(paper(), "") << "half a report is none";
+}
+
+TEST_F(Pages, AFileOfTextHasItsColumns)
+{
+    to_file("list.txt");
+    print("Name", 0);
+    print("{{r30}}12.50", 0);
+    end_line();
+    print("{{c=red}}Valley {{x20}}Mill{{z}}", 2);
+    end_line();
+    rm_rprint(1, 3);
+    const std::vector<std::string> lines = lines_of(written("list.txt"));
+    ASSERT_GT(lines.size(), 2u);
+    EXPECT_EQ(lines[0], "Name" + std::string(22, ' ') + "12.50");
+    EXPECT_EQ(lines[1], "  Valley" + std::string(12, ' ') + "Mill");
+}
+
+TEST_F(Pages, LinesMadeForPaperKeepTheirColumnsInAFile)
+{
+    const Report p(pws);
+    const std::pair<const char*, const char*> cases[] = {
+        {"{{x5}}ABC", "      ABC"},          {"{{r10}}ABC", "         ABC"},
+        {"{{d10}}12.50", "         12.50"},  {"{{l2}}ABC", " AB"},
+        {"{{dd=AR,123}}ABC", " ABC"},        {"{{x2.00}}A{{z}}{{x6.00}}B{{z}}", "   A   B"},
+        {"{{x0}}a {b} \\{c\\}", " a b {c}"}, {"plain", "plain"},
+    };
+    for (const auto& [line, wanted] : cases) EXPECT_EQ(text_line(p, line), wanted) << line;
+}
+
+TEST_F(Pages, CommaSeparatedValuesStayInTheirColumns)
+{
+    to_file("list.csv");
+    r->to_csv = r->csv_probe = 1;
+    print("5\" pipe", 0);
+    print("1.00", 20);
+    end_line();
+    print("2.00", 20);
+    end_line();
+    rm_rprint(1, 3);
+    const std::vector<std::string> lines = lines_of(written("list.csv"));
+    ASSERT_GT(lines.size(), 2u);
+    EXPECT_EQ(lines[0], "\"5\"\" pipe\",\"1.00\"");
+    EXPECT_EQ(lines[1], "\"\",\"2.00\"");
+}
+
+TEST_F(Pages, ATableHasCellsOfTextAndNumbers)
+{
+    to_file("list.htm");
+    r->col_mode = 1;
+    print("{{x0,l20}}Smith & <Sons>", 0);
+    print("{{r40}}1,250.00", 0);
+    end_line();
+    rm_rprint(1, 3);
+    const std::string text = written("list.htm");
+    EXPECT_NE(text.find("<tr><td class=left-just-text>Smith &amp; &lt;Sons&gt;</td>"
+                        "<td class=right-just-num x:num>1,250.00</td></tr>"),
+              text.npos)
+        << text.substr(text.find("<table"));
+}
+
+TEST_F(Pages, ALinkIsWholeOrNone)
+{
+    uchar code[60];
+    get_hotspot(code, 123456789012, "ARCUSTOMER");
+    EXPECT_STREQ(reinterpret_cast<char*>(code), "{{dd=ARCUSTOMER,123456789012}}");
+    get_hotspot_ex(code, 123456789012, "ARCUSTOMER", 1000, 2000, 30000);
+    EXPECT_STREQ(reinterpret_cast<char*>(code), "");
+}
+
+TEST_F(Pages, TheSizeOfAPageFollowsItsUnits)
+{
+    if (!ptr_select) GTEST_SKIP() << "no printers yet";
+    r->base_ftr = 6;
+    set_pagesize(72, 80);
+    EXPECT_EQ(r->pg_lines, 72);
+    EXPECT_EQ(r->pg_width, 200) << "a page only becomes wider";
+    set_pagesize(1100, 250);
+    EXPECT_EQ(r->pg_lines, 11);
+    EXPECT_EQ(r->pg_width, 250);
+    set_pagesize(66000, 250);
+    EXPECT_LE(r->pg_lines, 100);
+}
