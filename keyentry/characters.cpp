@@ -334,41 +334,38 @@ static Action by_kind(Edit& e, u16& c, Source source)
     return GO_ON;
 }
 
-// What a refused character must leave as it was.
-class Unchanged
+Unchanged::Unchanged(Edit& e)
+    : e_(e),
+      field_(*e.f),
+      locked_(e.pws->G_locked_in_field),
+      prompt_(e.pws->G_drag_prompt),
+      x1_(e.pws->G_drag_x1)
 {
-public:
-    explicit Unchanged(Edit& e) : e_(e), field_(*e.f)
-    {
-        cpn(e.f->value, value_, KEYENTRY_TEXT);
-        const PWS* p = e.pws;
-        locked_ = p->G_locked_in_field;
-        prompt_ = p->G_drag_prompt;
-        x1_ = p->G_drag_x1;
-    }
-    void restore()
-    {
-        *e_.f = field_;
-        cpn(value_, e_.f->value, KEYENTRY_TEXT);
-        e_.pws->G_locked_in_field = locked_;
-        e_.pws->G_drag_prompt = prompt_;
-        e_.pws->G_drag_x1 = x1_;
-        settle(e_);
-    }
+    cpn(e.f->value, value_, KEYENTRY_TEXT);
+}
 
-private:
-    Edit& e_;
-    const INP field_;
-    uchar value_[KEYENTRY_TEXT + 1];
-    u16 locked_, prompt_;
-    i16 x1_;
-};
+void Unchanged::restore()
+{
+    *e_.f = field_;
+    cpn(value_, e_.f->value, KEYENTRY_TEXT);
+    e_.pws->G_locked_in_field = locked_;
+    e_.pws->G_drag_prompt = prompt_;
+    e_.pws->G_drag_x1 = x1_;
+    settle(e_);
+}
+
+// The pointer was pressed on an amount and slipped into the next row: no part of either is meant.
+static bool slipped(const Edit& e)
+{
+    const Selection s = selection_of(e.pws);
+    return e.is(PA_NUMBER | PA_DATE) && s && s.prompt == e.pws->G_prompt && s.first_line != s.last_line;
+}
 
 Action type_character(Edit& e, u16 key, Source source)
 {
     if (!is_typed(key)) return REFUSED;
     Unchanged before(e);
-    if (!(e.f->state & ED_TOUCHED)) {  // the first character replaces the whole value
+    if (!(e.f->state & ED_TOUCHED) || slipped(e)) {  // the first character replaces the whole value
         drop_selection(e.pws);
         put_zeros(e, 0, 1);
         e.f->state = u16((e.f->state | ED_TOUCHED) & ~ED_DECIMALS);

@@ -17,14 +17,40 @@ static std::string line_text(const Edit& e, u16 pmt, int line)
     return std::string(ctext(here ? e.f->value : fdget(nullptr, pmt, u16(line))).line());
 }
 
+// Lines that changed where the cursor is not, of one prompt.
+struct Elsewhere {
+    u16 pmt = 0;
+    std::vector<u16> lines;
+};
+
 // What a text stands for is looked up where the cursor is. Elsewhere the account or invoice of the old text must go.
-static void store_line(Edit& e, u16 pmt, int line, const std::string& text)
+static void store_line(Edit& e, u16 pmt, int line, const std::string& text, Elsewhere& changed)
 {
     const bool here = pmt == e.pws->G_prompt && is_current(e, line);
     if (here) cpn(text.c_str(), e.f->value, KEYENTRY_TEXT);
     if (!e.is_prompt_line()) return;
-    if (!here && rlget(nullptr, pmt, u16(line)) && text != line_text(e, pmt, line)) rlput(nullptr, pmt, u16(line), 0);
+    if (!here && text != line_text(e, pmt, line)) {
+        if (rlget(nullptr, pmt, u16(line))) rlput(nullptr, pmt, u16(line), 0);
+        changed.pmt = pmt;
+        changed.lines.push_back(u16(line));
+    }
     fdputf(nullptr, pmt, u16(line), text.c_str());
+}
+
+// The screen reckons with every line that changed, as if each had been typed. Lines may be opened or closed over it.
+static void tell_changes(Edit& e, const Elsewhere& changed)
+{
+    int moved = 0;
+    for (const u16 line : changed.lines) moved += line_changed(changed.pmt, u16(std::max(line + moved, 1)));
+    if (changed.lines.empty()) return;
+    const int top = get_topline(e.pws->G_prompt);
+    e.pws->G_fldlin = u16(std::max(e.pws->G_fldlin + moved, 1));
+    e.f->last_line = i16(e.pws->G_fldlin);
+    e.f->box_line = u16(std::clamp<int>(e.pws->G_fldlin - top + 1, 1, std::max<int>(e.f->box_lines, 1)));
+    redisplay();
+    cpn(fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin), e.f->value, KEYENTRY_TEXT);
+    prepare_field(e.f, e.pws);
+    settle(e);
 }
 
 static bool to_clipboard(PWS* pws, const std::string& text)
@@ -48,6 +74,8 @@ struct Columns {
 static Columns selected_in(const Edit& e, const Selection& s, int line, const std::string& text)
 {
     const int length = int(text.length());
+    const bool whole = s.first_line != s.last_line && e.is(PA_NUMBER | PA_DATE);  // a part of an amount is another one
+    if (whole && (line < s.last_line || value_column(e, s.to, length) > 1)) return {0, text.length()};
     return {line == s.first_line ? size_t(value_column(e, s.from, length) - 1) : 0,
             line == s.last_line ? size_t(value_column(e, s.to, length) - 1) : text.length()};
 }
@@ -82,8 +110,9 @@ static std::string selected_text(const Edit& e, const Selection& s)
     return all;
 }
 
-static void remove_selection(Edit& e, const Selection& s)
+static Elsewhere remove_selection(Edit& e, const Selection& s)
 {
+    Elsewhere changed;
     if (s.first_line != s.last_line) _did_it_change();
     for (int line = s.first_line; line <= s.last_line; ++line) {
         std::string text = line_text(e, s.prompt, line);
@@ -95,8 +124,9 @@ static void remove_selection(Edit& e, const Selection& s)
         } else {
             text.erase(c.from, c.to - c.from);
         }
-        store_line(e, s.prompt, line, text);
+        store_line(e, s.prompt, line, text, changed);
     }
+    return changed;
 }
 
 void copy_to_clipboard(INP* field, ushort mode)
@@ -104,20 +134,19 @@ void copy_to_clipboard(INP* field, ushort mode)
     if (!field || !field->value) return;
     PWS* pws = krt_pws();
     Edit e = edit_of(pws, field);
-    LockWord lock(gbl->clipboard_lock);
     const Selection s = selection_of(pws);
-    if (!s) {
+    if (mode != 2) {
+        LockWord lock(gbl->clipboard_lock);
         const std::string text(ctext(field->value).line());
-        if (mode != 2) to_clipboard(pws, part_of(e, text, {0, text.length()}) + "\r");
-        return;
+        if (!to_clipboard(pws, s ? selected_text(e, s) : part_of(e, text, {0, text.length()}) + "\r")) return;
     }
-    if (mode != 2 && !to_clipboard(pws, selected_text(e, s))) return;
-    if (!mode) return;
+    if (!mode || !s) return;
 
     const int column = value_column(e, s.from, int(line_text(e, s.prompt, s.first_line).length()));
-    remove_selection(e, s);
+    const Elsewhere changed = remove_selection(e, s);
     drop_selection(pws);
     field->sel_first_line = field->sel_last_line = 0;
+    tell_changes(e, changed);
     if (s.first_line != s.last_line) {
         const u16 state = field->state;
         prompt(0x2004, s.prompt);
@@ -128,23 +157,35 @@ void copy_to_clipboard(INP* field, ushort mode)
 
 // ---- pasting
 
-// Each character passes the rules that typed ones pass. What they refuse is left out, and nothing that stands behind
-// the cursor is lost to a text that is too long.
-static void type_text(Edit& e, std::string_view text)
+// What parts the digits of a telephone number is no part of it.
+static bool may_be_left_out(const Edit& e, uchar c)
+{
+    if (c < ' ') return true;
+    if (c >= '0' && c <= '9') return false;
+    if (e.is_high(PAH_TIME)) return true;
+    const uchar* mask = e.f->slot_mask;
+    if (e.is_free_text() || !mask || !*mask) return false;
+    for (; *mask; ++mask)
+        if ((*mask & SLOT) && (*mask & 7) != (SLOT_DIGIT & 7)) return false;
+    return true;
+}
+
+// Each character passes the rules that typed ones pass, and nothing that stands behind the cursor is lost. False = the
+// field doesn't take the whole text.
+static bool type_text(Edit& e, std::string_view text)
 {
     const u32 insert = e.f->options & PA_INSERT;
     e.f->options |= PA_INSERT;
     if (!e.is(PA_SECRET)) e.f->state |= ED_TOUCHED;  // nobody sees an old password in front of the new one
+    bool fits = true;
     for (const char c : text) {
-        switch (type_character(e, uchar(c), CLIPBOARD)) {
-            case TYPED:
-                insert_character(e, e.pws->l_chr);
-                break;
-            default:
-                break;
-        }
+        const Action action = type_character(e, uchar(c), CLIPBOARD);
+        if (action == TYPED) fits = insert_character(e, e.pws->l_chr);
+        if (action == REFUSED) fits = may_be_left_out(e, uchar(c));
+        if (!fits) break;
     }
     e.f->options = (e.f->options & ~PA_INSERT) | insert;
+    return fits;
 }
 
 class Paste
@@ -152,39 +193,63 @@ class Paste
 public:
     Paste(Edit& e, ushort mode) : e(e), pws(e.pws), mode(mode) {}
 
-    void run(std::string_view text)
+    // False = it was no text for this field, which is as it was.
+    bool run(std::string_view text)
     {
-        std::vector<std::string_view> pieces = pieces_of(text);
+        std::vector<std::string> pieces = pieces_of(text);
         const bool parts = e.is(PA_CONTROL) && e.is_high(PAH_JOIN_LINES);
         if (!parts && pieces.size() > 1 && pieces.back().empty()) pieces.pop_back();  // a whole line was copied
+        for (std::string& piece : pieces) {
+            if (!is_whole() || piece.find_first_not_of(" \t") == piece.npos) continue;
+            const std::optional<std::string> typed = as_typed(e, piece);
+            if (!typed) return false;
+            piece = *typed;
+        }
+        Unchanged before(e);
         const Selection s = selection_of(pws);
         const bool selected = s && s.prompt == pws->G_prompt && s.first_line == s.last_line;
         if (!selected) drop_selection(pws);
-        if (pieces.size() == 1 || !e.is_prompt_line() || most_lines() == 1) {
+        bool taken;
+        if (pieces.size() == 1) {
+            if (is_whole()) begin_anew();
             if (mode == 2) e.f->value[column() - 1] = 0;
-            type_text(e, pieces[0]);
-            drop_selection(pws);
-            return;
+            taken = type_text(e, pieces[0]);
+        } else if (!e.is_prompt_line() || most_lines() == 1) {
+            taken = false;
+        } else {
+            remove_selected_text(e);
+            taken = parts ? into_text(pieces) : into_lines(pieces);
         }
-        remove_selected_text(e);
-        if (parts)
-            into_text(pieces);
-        else
-            into_lines(pieces);
+        if (!taken) before.restore();
         drop_selection(pws);
+        return taken;
     }
+
+    const Elsewhere& changed() const { return changed_; }
 
 private:
     Edit& e;
     PWS* pws;
     const ushort mode;
+    Elsewhere changed_;
 
-    static std::vector<std::string_view> pieces_of(std::string_view text)
+    // Of two amounts or dates there is no making one: those are replaced whole.
+    bool is_whole() const { return e.is(PA_NUMBER | PA_DATE) && !e.is_high(PAH_TIME); }
+
+    void begin_anew()
     {
-        std::vector<std::string_view> pieces;
+        drop_selection(pws);
+        *e.f->value = 0;
+        e.f->state &= u16(~ED_DECIMALS);
+        put_cursor(e, 1);
+    }
+
+    static std::vector<std::string> pieces_of(std::string_view text)
+    {
+        std::vector<std::string> pieces;
         for (;;) {
             const size_t end = text.find('\r');
-            pieces.push_back(text.substr(0, end));
+            pieces.emplace_back(text.substr(0, end));
             if (end == text.npos) return pieces;
             text.remove_prefix(end + 1);
             if (!text.empty() && text[0] == '\n') text.remove_prefix(1);
@@ -200,8 +265,8 @@ private:
         return p->maxlines > 0 ? u16(p->maxlines) : p->lines > 1 || p->group ? u16(0xFFFF) : u16(1);
     }
 
-    // Edits another line by the rules of this field.
-    std::string typed_into(const std::string& line, int at, std::string_view piece)
+    // Another line, edited by the rules of this field; none = it doesn't take the text.
+    std::optional<std::string> typed_into(const std::string& line, int at, std::string_view piece)
     {
         uchar value[KEYENTRY_TEXT + 1];
         cpn(line.c_str(), value, KEYENTRY_TEXT);
@@ -210,47 +275,52 @@ private:
         field.state &= u16(~ED_DECIMALS);
         Edit other{pws, &field, e.own};
         put_cursor(other, at);
-        type_text(other, piece);
+        if (!type_text(other, piece)) return std::nullopt;
         return reinterpret_cast<char*>(value);
     }
 
-    // Line by line below one another; what stood behind the column is replaced, save in the last line. Of two amounts or
-    // dates there is no making one: those are replaced whole.
-    void into_lines(const std::vector<std::string_view>& pieces)
+    // Line by line below one another; what stood behind the column is replaced, save in the last line.
+    bool into_lines(const std::vector<std::string>& pieces)
     {
-        const bool whole = e.is(PA_NUMBER | PA_DATE);
-        if (whole) {
-            e.f->state &= u16(~ED_DECIMALS);
-            put_cursor(e, 1);
-        }
+        if (is_whole()) begin_anew();
         const int first = std::max<int>(pws->G_fldlin, 1), at = column();
-        if (mode != 1) e.f->value[at - 1] = 0;
-        type_text(e, pieces[0]);  // the cursor goes behind it
-        store(first, reinterpret_cast<const char*>(e.f->value));
-        for (size_t k = 1; k < pieces.size() && first + int(k) <= most_lines(); ++k) {
+        if (first + int(pieces.size()) - 1 > most_lines()) return false;
+        std::vector<std::string> made;
+        for (size_t k = 1; k < pieces.size(); ++k) {
             std::string line = line_text(e, pws->G_prompt, first + int(k));
-            const bool cuts = whole || mode == 2 || (mode == 0 && k + 1 < pieces.size());
+            const bool cuts = is_whole() || mode == 2 || (mode == 0 && k + 1 < pieces.size());
             if (cuts) line.resize(std::min(line.length(), size_t(at - 1)));
-            store(first + int(k), typed_into(line, std::min(at, int(line.length()) + 1), pieces[k]));
+            const auto typed = typed_into(line, std::min(at, int(line.length()) + 1), pieces[k]);
+            if (!typed) return false;
+            made.push_back(*typed);
         }
+        if (mode != 1) e.f->value[at - 1] = 0;
+        if (!type_text(e, pieces[0])) return false;  // the cursor goes behind it
+        store(first, reinterpret_cast<const char*>(e.f->value));
+        for (size_t k = 0; k < made.size(); ++k) store(first + 1 + int(k), made[k]);
+        return true;
     }
 
     // A longer text is parted at the cursor: its front stays with the first piece, its rest follows the last.
-    void into_text(const std::vector<std::string_view>& pieces)
+    bool into_text(const std::vector<std::string>& pieces)
     {
-        const std::string line = line_text(e, pws->G_prompt, pws->G_fldlin);
+        const std::string line(ctext(e.f->value).line());
         const size_t at = size_t(column() - 1);
-        u16 place = std::max<u16>(pws->G_fldlin, 1);
-        std::string front = line.substr(0, at);
-        for (size_t k = 0; k + 1 < pieces.size() && fdlin(nullptr, pws->G_prompt) < most_lines(); ++k) {
-            fdaddb(nullptr, pws->G_prompt, place++, typed_into(front, int(front.length()) + 1, pieces[k]).c_str());
-            front.clear();
+        if (fdlin(nullptr, pws->G_prompt) + pieces.size() - 1 > most_lines()) return false;
+        std::vector<std::string> made;
+        for (size_t k = 0; k < pieces.size(); ++k) {
+            const std::string front = k ? "" : line.substr(0, at), rest = k + 1 < pieces.size() ? "" : line.substr(at);
+            const auto typed = typed_into(front + rest, int(front.length()) + 1, pieces[k]);
+            if (!typed) return false;
+            made.push_back(*typed);
         }
+        u16 place = std::max<u16>(pws->G_fldlin, 1);
+        for (size_t k = 0; k + 1 < made.size(); ++k) fdaddb(nullptr, pws->G_prompt, place++, made[k].c_str());
         pws->G_fldlin = place;
-        cpn((front + line.substr(at)).c_str(), e.f->value, KEYENTRY_TEXT);
-        put_cursor(e, int(front.length()) + 1);
-        type_text(e, pieces.back());
+        cpn(made.back().c_str(), e.f->value, KEYENTRY_TEXT);
+        put_cursor(e, int(made.back().length() - (line.length() - at)) + 1);
         fdputf(nullptr, pws->G_prompt, place, e.f->value);
+        return true;
     }
 
     void store(int line, const std::string& text)
@@ -258,7 +328,7 @@ private:
         if (pws->G_8control & GC8_PASTE_NO_STORE) {
             if (is_current(e, line)) cpn(text.c_str(), e.f->value, KEYENTRY_TEXT);
         } else {
-            store_line(e, pws->G_prompt, line, text);
+            store_line(e, pws->G_prompt, line, text, changed_);
         }
     }
 };
@@ -287,8 +357,14 @@ void copy_from_clipboard(ushort mode)
         _did_it_change();
     }
     const u16 line = pws->G_fldlin;
-    Paste(e, mode).run(text);
+    Paste paste(e, mode);
+    if (!paste.run(text)) {
+        beep(e);
+        message(MSGF_TIMED, "What was copied does not fit here. Nothing was pasted.");
+        return;
+    }
     field->sel_first_line = field->sel_last_line = 0;
+    tell_changes(e, paste.changed());
     if (stores && (pws->G_fldlin != line || text.find('\r') != text.npos)) {
         const u16 state = field->state;
         prompt(0x2004, pws->G_prompt);

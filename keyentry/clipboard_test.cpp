@@ -74,16 +74,26 @@ TEST_F(Clipboard, KeysSelectCopyCutAndPaste)
     }
 }
 
-TEST_F(Clipboard, PastedTextObeysTheField)
+TEST_F(Clipboard, PastedTextIsTakenWholeOrRefused)
 {
     const struct {
         const char *picture, *clipboard, *after;
         u32 options = 0;
     } cases[] = {
         {">#######.##", "1,234.50 USD", "123450", PA_NUMBER | PA_DECIMALS_2},
+        {">#######.##", "(500.00)", "-50000", PA_NUMBER | PA_DECIMALS_2},
+        {">#######.##", "500-", "-50000", PA_NUMBER | PA_DECIMALS_2},
+        {">#######.##", "100.0000", "10000", PA_NUMBER | PA_DECIMALS_2},
+        {">#######.##", "12.345", "", PA_NUMBER | PA_DECIMALS_2},
+        {">#######.##", "1.234,50", "", PA_NUMBER | PA_DECIMALS_2},
+        {">#######.##", "10 of 20", "", PA_NUMBER | PA_DECIMALS_2},
         {"##/##/####", "12/05/2013", "12052013", PA_DATE},
+        {"##/##/####", "Jan 5, 2025", "01052025", PA_DATE},
+        {"##/##/####", "2025-01-05", "01052025", PA_DATE},
+        {"##/##/####", "13/05/2025", "", PA_DATE},
         {"(###) ###-####", "call 206 555 1234 now", "2065551234"},
-        {"*****", "longer than it", "longe"},
+        {"(###) ###-####", "206 555 1234 ext. 5", ""},
+        {"*****", "longer than it", ""},
         {"**********", "de la cruz", "DE LA CRUZ", PA_UPPER},
     };
     for (const auto& c : cases) {
@@ -92,15 +102,17 @@ TEST_F(Clipboard, PastedTextObeysTheField)
         put("");
         field.options = PA_INSERT | c.options;
         press("<^v><enter>");
-        EXPECT_EQ(value(), c.after) << c.picture;
+        EXPECT_EQ(value(), c.after) << c.picture << " " << c.clipboard;
     }
     put_picture("*****");
     put("abc");
     field.options = PA_INSERT | PA_KEEP_CURSOR;
     field.start_cursor = 2;
-    pf_test_clipboard("12345");
-    press("<^v><enter>");
-    EXPECT_EQ(value(), "a12bc") << "what stood there is never cut";
+    for (const auto& [copied, after] : {std::pair{"12345", "abc"}, {"12", "a12bc"}}) {
+        pf_test_clipboard(copied);
+        press("<^v><enter>");
+        EXPECT_EQ(value(), after);
+    }
 }
 
 TEST_F(Clipboard, PastedTextTakesThePlaceOfTheOldValue)

@@ -3,6 +3,7 @@
 // Two cursors are kept, both counted from 1: INP cursor in the value (what was typed), INP slot_cursor in the display
 // (the picture with the value in its slots). settle() brings the second in line after every change of the first.
 #pragma once
+#include <optional>
 #include "internal.h"
 
 struct Edit {
@@ -98,6 +99,22 @@ Action type_character(Edit& e, u16 key, Source source = KEYBOARD);  // TYPED lea
 int decimals_of(const INP* f);
 int fixed_decimals(const PWS* pws, const INP* f);  // at the end of an amount that is typed in whole units
 
+
+// What a refused character, or a refused text, must leave as it was.
+class Unchanged
+{
+public:
+    explicit Unchanged(Edit& e);
+    void restore();
+
+private:
+    Edit& e_;
+    const INP field_;
+    uchar value_[KEYENTRY_TEXT + 1];
+    u16 locked_, prompt_;
+    i16 x1_;
+};
+
 // ---- dispatcher.cpp
 Action dispatch_key(Edit& e);  // the key in kchar
 
@@ -110,8 +127,11 @@ void edit_field(Edit& e);
 void repaint(Edit& e);
 
 // ---- dates.cpp
-bool complete_date(Edit& e);  // false = no such day, told to the user
+bool complete_date(Edit& e, bool tells = true);  // false = no such day, told to the user
 void complete_time(Edit& e);
+
+// ---- pasted.cpp
+std::optional<std::string> as_typed(const Edit& e, std::string_view pasted);  // into an amount or a date; none = neither
 
 // ---- calculator.cpp
 enum Calculated { NOT_FOR_IT, TYPE_IT, USED_UP, ENDED };

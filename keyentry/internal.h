@@ -2,6 +2,7 @@
 #pragma once
 #include "keyentry.h"
 #include "screen.h"
+#include "selection.h"
 
 constexpr int KEYENTRY_TEXT = 2049;   // greatest length of a value and of its slot mask
 constexpr int DISPLAY_ROOM = 10'240;  // bytes behind INP display: barcodes and markers make a text grow

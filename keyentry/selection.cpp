@@ -2,8 +2,7 @@
 
 Selection selection_of(const PWS* pws)
 {
-    const bool empty = pws->G_drag_x1 == pws->G_drag_x2 && pws->G_drag_line1 == pws->G_drag_line2;
-    if (!pws->G_drag_x1 || !pws->G_drag_prompt || empty) return {};
+    if (!has_selection(pws)) return {};
     Selection s{pws->G_drag_prompt, pws->G_drag_line1, pws->G_drag_line2, pws->G_drag_x1, pws->G_drag_x2};
     if (s.first_line > s.last_line || (s.first_line == s.last_line && s.from > s.to)) {
         std::swap(s.first_line, s.last_line);

@@ -215,7 +215,9 @@ private:
                 cpn(fdget(nullptr, pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049);
             cpn(fdget(pws->screenMMD, rec::screen::picture, pws->G_prompt), pws->input_picture, 599);
         }
-        if (pws->G_prompt == p && q && (q->action & PAH_JOIN_LINES)) l = pws->G_fldlin;  // joined with the line above
+        // Joined with the line above, or lines were opened over it.
+        const bool went_along = (q && (q->action & PAH_JOIN_LINES)) || aux.last_line == i16(pws->G_fldlin);
+        if (pws->G_prompt == p && went_along) l = pws->G_fldlin;
         pws->G_7control &= ~GC7_PREPARE_ONLY;
         if (drag_elsewhere) pws->G_drag_prompt = drag_elsewhere;
         if (c.report() && aux.rgb) aux.rgb->rgb_bottom = gbl->G_colors[4];

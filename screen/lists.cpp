@@ -1,5 +1,6 @@
 // The function lists of the running screen and of its current prompt, and the occasions on which they run.
 #include "internal.h"
+#include "selection.h"
 
 namespace
 {
@@ -318,6 +319,32 @@ struct EditorState {
     Keep<i16> x, y;
 };
 }  // namespace
+
+// A line that was changed from another one, as by a paste over several: its functions find it as if it had just been left.
+i16 line_changed(ushort pmt, ushort line)
+{
+    PWS* pws = krt_pws();
+    InUse use(pws);
+    EditorState state(pws);
+    const Keep flag(pws->l_flag), edit(pws->l_edit), stop(pws->stopfuncs);
+    KeepEditedText text(pws);
+    const bool stays = has(pws->G_control, GC_STAY);
+    const u16 prompt_before = pws->G_prompt, line_before = pws->G_fldlin;
+    pws->G_prompt = pmt;
+    pws->G_fldlin = line;
+    if (pmt != prompt_before) loadpmtfuncs(pws->screenMMD);
+    cpn(fdget(nullptr, pmt, line), pws->G_kout, 2049);
+    set(pws->G_control, GC_CHANGED);
+    pws->exit_key = pws->aux_inp.exit_code = EXIT_ENTER;
+    if (has_prompt_lists(pws)) run_prompt_list(pws);
+    const i16 moved = pws->G_prompt == pmt ? i16(pws->G_fldlin - line) : i16(0);
+    pws->G_prompt = prompt_before;
+    pws->G_fldlin = line_before;
+    if (pmt != prompt_before) loadpmtfuncs(pws->screenMMD);
+    if (!stays) clear(pws->G_control, GC_STAY);
+    set(pws->G_control, GC_CHANGED);
+    return moved;
+}
 
 ushort keypress_when(void)
 {

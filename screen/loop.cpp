@@ -3,6 +3,7 @@
 // which the input ended. Functions steer the loop through the control words alone.
 #include "internal.h"
 #include "rec/dd.h"
+#include "selection.h"
 
 namespace
 {
@@ -388,7 +389,7 @@ Loop::stage Loop::input()
     clear(pws->G_control, GC_PAGED);
     const bool right = pws->aux_inp.state & ED_RIGHT;
     if (released && pws->l_edit > 1 && !(pws->l_flag & ED_PLACE_CURSOR) &&
-        (!right || pws->G_drag_prompt == pws->G_prompt))
+        (!right || (has_selection(pws) && pws->G_drag_prompt == pws->G_prompt)))
         set(pws->G_control, GC_KEEP_COLUMN);
     if (is_marked(pws, pws->G_prompt)) pws->G_still_lit = 0;
     if (pws->G_prompt != entered.prompt) {

@@ -59,6 +59,7 @@ private:
     System* system_;
     Books books_;
     std::string user_ = "A";
+    bool shaking_ = false;  // the pointer moves by a pixel while its button is down
 };
 
 std::string_view word(std::string_view& rest)
@@ -207,7 +208,9 @@ Day::Spot Day::spot(const std::string& label)
 
 void Day::click_at(int x, int y)
 {
-    for (const int code : {510, 501, 504}) {
+    for (const int code : {510, 501, 525, 504}) {
+        if (code == 525 && !shaking_) continue;
+        x += code == 525;
         system_->command("mouse " + std::to_string(code) + " " + std::to_string(x) + " " + std::to_string(y));
         code == 501 ? void(system_->command("settled 60")) : settle();  // an arrow that is held goes on and on
     }
@@ -363,8 +366,15 @@ void Day::random(std::string_view rest)
         else if (kind < 18)
             system_->command("key " + std::to_string(439 + below(36)) + " 0");
         else {
-            const std::string at = " " + std::to_string(below(780)) + " " + std::to_string(below(540));
-            for (const char* event : {"510", "501", "504"}) system_->command("mouse " + std::string(event) + at);
+            const int x = below(780), y = below(540), slips = below(4);  // by nothing, a pixel, a row or anywhere
+            const int to_x = slips == 3 ? below(780) : x + (slips == 1), to_y = slips == 3 ? below(540) : y + 18 * (slips == 2);
+            const auto event = [&](const char* code, int at_x, int at_y) {
+                system_->command("mouse " + std::string(code) + " " + std::to_string(at_x) + " " + std::to_string(at_y));
+            };
+            event("510", x, y);
+            event("501", x, y);
+            if (slips) event("525", to_x, to_y);
+            event("504", to_x, to_y);
         }
         if (n % 10 != 9) continue;
         if (!system_->command("settled 60000"))  // screens wait 5 s for a record that another one holds
@@ -420,6 +430,15 @@ void Day::play(const std::string& line)
     }
     if (what == "key") return key(rest);
     if (what == "keys") return keys(rest);
+    if (what == "burst") {  // all at once, as a scanner types
+        settle();
+        system_->command("text " + std::string(rest));
+        return settle();
+    }
+    if (what == "shaking") {  // "shaking on", "shaking off"
+        shaking_ = rest == "on";
+        return;
+    }
     if (what == "click") return click(rest);
     if (what == "outside") {  // "outside 60,648": a click beside the screens, counted from the corner of the display
         system_->command("window *");
