@@ -40,7 +40,7 @@ bool lacks_something(Posting& m)
     if (ck_required()) return true;
     if (block.bad_name || is_deleted_meanwhile(m)) return refuse(m, pmt.p_NM, "Name error");
     if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
-    if (is_blank(text_of(pmt.p_DT))) return refuse(m, pmt.p_DT, "Date error");
+    if (!dttos(text_of(pmt.p_DT))) return refuse(m, pmt.p_DT, "Date error");
     if (m.is_void()) return refuse(m, pmt.p_NO, "Can't alter voided document");
     if (block.tjMMD && fixget<u16>(block.tjMMD, rec::tj::flags) & rec::tj::f_exported)
         return refuse(m, pmt.p_NO, "Transaction has been exported. You can't alter this document");

@@ -45,7 +45,7 @@ static bool mend_day(std::string& date)
     return true;
 }
 
-bool complete_date(Edit& e)
+bool complete_date(Edit& e, bool tells)
 {
     std::string typed(ctext(e.f->value).line());
     if (typed.empty() || typed.length() > 8 || typed.find_first_not_of("0123456789") != typed.npos) return true;
@@ -64,7 +64,7 @@ bool complete_date(Edit& e)
         date.replace(0, typed.length(), typed);
     const bool unchecked = date.length() == 8 && (e.pws->G_3control & GC3_DATES_UNCHECKED);
     if (!unchecked && !mend_day(date)) {
-        errmsg(MSGF_BOX, "?Date error");
+        if (tells) errmsg(MSGF_BOX, "?Date error");
         return false;
     }
     if (length == 6 && date.length() == 8) date.erase(4, 2);

@@ -190,6 +190,15 @@ static bool gives_up(const Edit& e)
            (e.pws->G_2control & (GC2_STOP | GC2_CLOSE_ASKED)) || (e.pws->G_control & GC_LEAVE) || gbl->quit == 3;
 }
 
+// Whoever gives up may be asked, and stay: half a date would be filed as none.
+static void leave_whole_date(Edit& e)
+{
+    if (complete_date(e, false) || !e.is_prompt_line()) return;
+    cpn(fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin), e.f->value, KEYENTRY_TEXT);
+    if (!complete_date(e, false)) *e.f->value = 0;
+    settle(e);
+}
+
 static void edit(Edit& e)
 {
     const u16 pmt = e.pws->G_prompt, line = e.pws->G_fldlin;
@@ -200,9 +209,9 @@ static void edit(Edit& e)
             edit_field(e);
             --e.own->editing;
         }
-        if (e.is_high(PAH_TIME) && (e.f->state & ED_TOUCHED) && !e.is(PA_READ_ONLY) && !gives_up(e)) complete_time(e);
-        if (!e.is(PA_DATE) || e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED || gives_up(e))
-            return;
+        if (e.is_high(PAH_TIME) && (e.f->state & ED_TOUCHED) && !e.is(PA_READ_ONLY)) complete_time(e);
+        if (!e.is(PA_DATE) || e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED) return;
+        if (gives_up(e)) return leave_whole_date(e);
         if (complete_date(e)) {
             if (refused) unhelp();
             return;

@@ -115,7 +115,8 @@ static const Case dates[] = {
     {"##/##/####", "", "-12-/5<enter>", "12052013", 4, EXIT_ENTER, PA_DATE},
     {"##/##/##", "", "115<enter>", "110513", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "00<enter>7<enter>", "12072013", 2, EXIT_ENTER, PA_DATE},  // no such day: the cursor stays
-    {"##/##/####", "", "139999<enter><esc>", "139999", 1, EXIT_ESC, PA_DATE},
+    {"##/##/####", "", "139999<enter><esc>", "", 1, EXIT_ESC, PA_DATE},  // half a date would be filed as none
+    {"##/##/####", "", "1<esc>", "12012013", 2, EXIT_ESC, PA_DATE},
 };
 
 struct Table : Typing {

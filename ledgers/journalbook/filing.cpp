@@ -193,6 +193,12 @@ bool refuses(Posting& m)
     const u16 back = block()->pmt.p_RE;
     const u16 reversed_on = dttos(text_of(back));
     if (reversed_on && is_closed(m, reversed_on)) return refuse(m, back, "Reversing date must be after date");
+    // "0101" typed in December is the January that is long over.
+    if (reversed_on && reversed_on < dttos(text_of(m.pmt.p_DT)) &&
+        !user_agrees("?Reversal is dated before the entry - file anyway")) {
+        go_to(m.pws, back);
+        return true;
+    }
     return refuses_lines(m) || number_is_taken(m);
 }
 
