@@ -280,6 +280,8 @@ static void open_screen(PWS* pws, u16 prompt, u16 line)
     pws->G_1control &= ~GC1_IDLE_OFF;
     static constexpr uchar none[1] = {};
     pws->dd_args = none;
+    // Between two calls of the editor, too, something is being typed.
+    const Keep typing(pws->inps->editing, u16(pws->inps->editing + 1));
     if (cmpb(pws->dd_screen, "DO") == 0) {
         if (const int at = srhsn(pws->dd_record, "LINKID=")) remember_visit(pws, u64(s8btd(pws->dd_record + at + 6)));
         do_drilldown(pws->dd_record);
@@ -290,8 +292,8 @@ static void open_screen(PWS* pws, u16 prompt, u16 line)
     prompt_c& p = *pws->pmtrec[prompt];
     const bool report = pws->G_2control & GC2_REPORT_VIEW;
 
-    uchar typed[2050];  // all of it: the next change stores the line again
-    cpn(fdget(nullptr, prompt, line), typed, 2049);
+    uchar shown[2050];  // all of it: the next change stores the line again
+    cpn(fdget(nullptr, prompt, line), shown, 2049);
     const u16 own_db = pws->G_dbapl, thread_db = get_thread_dbcur();
     const u16 db = target.db ? otherlib(nullptr, target.db, 0) : own_db ? own_db : thread_db;
     if (target.db && db != target.db) return;  // that company is closed; the next one has other records there
@@ -326,22 +328,25 @@ static void open_screen(PWS* pws, u16 prompt, u16 line)
         p.lines = lines;
     }
     pws->dd_x = pws->dd_y = 0;
-    pws->l_edit = 1;
     *pws->G_arg = 0;
     DrawingLock drawing(pws);
-    if (report) {
-        report_colours(pws);
-        pws->G_3control &= ~GC3_DRAGGING;
-        pws->G_3control |= GC3_AFTER_LINK;
-        change_action(pws, prompt, PA_LIST_ROW | PA_NO_CARET, PA_VANISHED);
-        p.action |= PA_LIST_ROW | PA_NO_CARET;
+    if (!report) {
+        constexpr u32 value = 0x2000;
+        const Keep<u16> column(pws->l_edit), state(pws->l_flag);
+        return ::prompt(prompt == pws->G_prompt ? value | 4 : value, prompt);
     }
+    pws->l_edit = 1;
+    report_colours(pws);
+    pws->G_3control &= ~GC3_DRAGGING;
+    pws->G_3control |= GC3_AFTER_LINK;
+    change_action(pws, prompt, PA_LIST_ROW | PA_NO_CARET, PA_VANISHED);
+    p.action |= PA_LIST_ROW | PA_NO_CARET;
     pws->aux_inp.options = low(p.action);
     pws->aux_inp.options2 = high(p.action);
     pws->G_prompt = prompt;
     pws->G_fldlin = line;
     ::prompt(4, prompt);
-    cpn(typed, pws->G_kout, 2049);
+    cpn(shown, pws->G_kout, 2049);
     pws->G_caret_x = i16(p.value_box.x + p.value_box.left_margin + p.value_box.text_dx);
     pws->G_caret_y = i16(p.value_box.y + p.value_box.top_margin + p.value_box.text_dy);
     SetCaretPosKeyentry();

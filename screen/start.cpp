@@ -1,6 +1,7 @@
 // Opens screens: finds the record in the open databases, applies what it says about itself, and hands it to a
 // thread of its own. Menus and screens of report programs run on the caller's thread instead.
 #include "start.h"
+#include <optional>
 #include "rec/dd.h"
 
 namespace scr = rec::screen;
@@ -476,11 +477,59 @@ static bool follow_on(PWS* pws)
     return true;
 }
 
+namespace
+{
+// A link, an idle function or the window's menu opens a screen while something is being typed: the editor finds its text,
+// cursor and selection as they were.
+class KeptInput
+{
+public:
+    explicit KeptInput(PWS* pws)
+        : pws(pws),
+          input(pws->aux_inp),
+          prompt(pws->G_prompt),
+          place(pws->G_fldlin),
+          changed(pws->G_control & (GC_CHANGED | GC_STAY))
+    {
+        memcpy(line, line_block(), sizeof line);
+        memcpy(text, pws->G_kout, sizeof text);
+        memcpy(work_area, pws->inps->work_area, sizeof work_area);
+    }
+    ~KeptInput()
+    {
+        if (has(pws->G_2control, GC2_STOP)) return;
+        memcpy(line_block(), line, sizeof line);
+        memcpy(pws->G_kout, text, sizeof text);
+        memcpy(pws->inps->work_area, work_area, sizeof work_area);
+        pws->aux_inp = input;
+        pws->G_prompt = prompt;
+        pws->G_fldlin = place;
+        clear(pws->G_control, GC_CHANGED | GC_STAY);
+        set(pws->G_control, changed);
+        loadpmtfuncs(pws->screenMMD);
+    }
+    KeptInput(const KeptInput&) = delete;
+    KeptInput& operator=(const KeptInput&) = delete;
+
+private:
+    static constexpr size_t first = offsetof(PWS, l_beg), end = offsetof(PWS, G_raw_char);
+    uchar* line_block() const { return reinterpret_cast<uchar*>(pws) + first; }
+
+    PWS* const pws;
+    uchar line[end - first], text[sizeof PWS::G_kout], work_area[sizeof keyentry_static::work_area];
+    const INP input;
+    const u16 prompt, place;
+    const u32 changed;
+};
+}  // namespace
+
 void screen(ushort flags, ushort database, u32 number, ctext name)
 {
     PWS* pws = krt_pws();
     {
         InUse use(pws);
+        std::optional<KeptInput> typed;
+        if (pws->inps && pws->inps->editing) typed.emplace(pws);
         DrawingPause drawing(pws);
         if (!pws->screen_inited) ini_G_screen();
         gbl->f12_count = 0;
