@@ -243,3 +243,35 @@ void place_in_file(Report& p, string text)
         rest.remove_prefix(segment.size());
     }
 }
+
+// Pages that were written for paper have no marks: each text with a place of its own is a cell.
+string as_cells(Report& p, string line)
+{
+    const run_static& r = p.r;
+    const bool marked = line.find(r.to_csv ? string(1, char(cell_begin)) : string("[[")) != line.npos;
+    if (marked || line.empty()) return line;
+    if (!line.starts_with("{{")) line = "{{0}}" + line;
+    line = without_drawing(line);
+    for (size_t at = line.find("}}{{"); at != line.npos; at = line.find("}}{{")) {  // the last place counts
+        const size_t open = line.rfind("{{", at);
+        line.erase(open, at + 2 - open);
+    }
+    if (!r.to_csv) return with_column_marks(p, line);
+    string cells;
+    string_view rest = line;
+    Place place{0, 0};
+    while (!rest.empty()) {
+        if (const size_t close = rest.find("}}"); rest.starts_with("{{") && close != rest.npos) {
+            const string_view group = rest.substr(2, close - 2);
+            rest.remove_prefix(close + 2);
+            move(p, group, rest.substr(0, rest.find("{{")), place);
+        }
+        const string_view text = rest.substr(0, std::max<size_t>(rest.find("{{"), 1));
+        if (text.find_first_not_of(' ') != text.npos) {
+            cells.resize(std::max(cells.size(), size_t(place.column)), ' ');
+            cells += char(cell_begin) + string(text) + char(cell_end);
+        }
+        rest.remove_prefix(text.size());
+    }
+    return cells;
+}

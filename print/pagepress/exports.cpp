@@ -15,9 +15,6 @@ static void ptr_test() {}
 static void idle_refresh() {}
 static void zel_bmp() {}
 
-// No report has locked titles before one runs.
-void show_locked_title(ushort) {}
-
 static const krt_export table[] = {
     SERVICE(1, rm_rprint),
     SERVICE(2, set_pagesize),

@@ -401,6 +401,7 @@ void write_out(Report& p, const string& text)
 void write_line(Report& p, string line, MMD*)
 {
     run_static& r = p.r;
+    if (r.col_mode || r.to_csv) line = as_cells(p, std::move(line));
     if (r.col_mode) {
         if (!r.col_frozen && line.find("[[") != line.npos) {
             r.col_frozen = 1;

@@ -56,6 +56,7 @@ u32 printer_dots(const PWS* pws, i32 which);
 void measure_units(Report& p);   // pixels of a column and of a line
 void measure_device(Report& p);  // the same for the destination as it is now
 void refresh_layout(PWS* pws);
+void forget_columns(run_static& r);  // of files with cells
 
 // ---- spool.cpp
 void spool_page(PWS* pws);
@@ -68,14 +69,20 @@ void end_document(Report& p);  // with what is open of it
 void abandon_document(Report& p);
 
 // ---- render.cpp
+void render_page(Report& p, MMD* scratch);  // the one in the read buffer
+void finish_output(Report& p);              // behind the last one
 void strip_markup(uchar* text);
 void dest_buttons();
 void okcancel_buttons();
 void say_finished(Report& p);
 void remove_cancel_button(Report& p);
 
+// ---- viewer.cpp
+void view_report(Report& p, MMD* scratch);
+
 // ---- columns.cpp: values of files that have cells
 void place_in_file(Report& p, std::string text);
+std::string as_cells(Report& p, std::string line);  // of a line that was made for paper
 
 // ---- files.cpp
 void write_line(Report& p, std::string line, MMD* row);

@@ -133,6 +133,15 @@ void set_pagesize(u32 l, u32 w)
 
 // ---- the start of a report
 
+void forget_columns(run_static& r)
+{
+    r.csv_probe = r.to_csv != 0;
+    const auto clear = [](auto& list) { std::fill(std::begin(list), std::end(list), 0); };
+    clear(r.csv_start), clear(r.csv_width);
+    clear(r.col_pos), clear(r.col_start), clear(r.col_width), clear(r.col_kind), clear(r.col_span), clear(r.col_rank);
+    r.col_frozen = 0;
+}
+
 void ini_report()
 {
     PWS* pws = krt_pws();
@@ -150,11 +159,7 @@ void ini_report()
     p.env.col = p.env.line = 0;
     p.env.page = 1;
     r.view_col = r.keep_texts = 0;
-    r.csv_probe = r.to_csv != 0;
-    const auto clear = [](auto& list) { std::fill(std::begin(list), std::end(list), 0); };
-    clear(r.csv_start), clear(r.csv_width);
-    clear(r.col_pos), clear(r.col_start), clear(r.col_width), clear(r.col_kind), clear(r.col_span), clear(r.col_rank);
-    r.col_frozen = 0;
+    forget_columns(r);
     pws->G_3control |= GC3_PRINTER_METRICS;
     pws->G_ptr_font_sel = pws->G_mptr_font_sel = 0;
 }

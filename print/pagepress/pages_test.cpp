@@ -198,6 +198,41 @@ TEST_F(Pages, ATableHasCellsOfTextAndNumbers)
         << text.substr(text.find("<table"));
 }
 
+// From the viewer, pages that were laid out for paper go into files of cells.
+TEST_F(Pages, PagesMadeForPaperGoIntoTables)
+{
+    Report p(pws);
+    const char* line = "{{x2.00}}Smith{{z}}{{x20.00}}{{r40}}1,250.00{{z}}";
+    r->to_csv = 1;
+    EXPECT_EQ(as_cells(p, line).substr(0, 9), "  \xFESmith\xFD");
+    r->to_csv = 0;
+    r->col_mode = 1;
+    EXPECT_EQ(as_cells(p, line), "[[\x01]]Smith[[\x02]]1,250.00");
+    EXPECT_EQ(as_cells(p, "{{x2}}Miller"), "[[\x01]]Miller");
+}
+
+TEST_F(Pages, AReportIsToldWhereItGoes)
+{
+    rpt_setup("F;C:\\told.txt");
+    EXPECT_EQ(r->to_file, 1);
+    EXPECT_STREQ(r->out_path, "C:\\told.txt");
+    print("Told", 0);
+    end_line();
+    rm_rprint(1, 3);
+    EXPECT_EQ(written("told.txt").substr(0, 6), "Told\r\n");
+    EXPECT_FALSE(is_open(r->out_file));
+
+    env().pg_length = env().ftr_line = 0;
+    r->base_lines = 84, r->base_bottom = 80;
+    rpt_setup("-");
+    EXPECT_EQ(r->pg_lines, 84);
+    EXPECT_EQ(r->pg_bottom, 80);
+    rpt_setup("S");
+    EXPECT_EQ(r->to_screen, 1);
+    EXPECT_EQ(r->to_file, 0);
+    EXPECT_STREQ(r->ptr_name, "Screen");
+}
+
 TEST_F(Pages, ALinkIsWholeOrNone)
 {
     uchar code[60];

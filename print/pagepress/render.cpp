@@ -247,7 +247,14 @@ void say_progress(Report& p)
     put_status(text.c_str());
 }
 
-void finish_report(Report& p)
+}  // namespace
+
+void say_finished(Report& p)
+{
+    if (!(p.r.page_flags & PG_QUIET)) put_status("Report Done");
+}
+
+void finish_output(Report& p)
 {
     run_static& r = p.r;
     const bool abandoned = r.ptr_abort, mails = r.to_email && r.to_pdf && r.to_printer && !r.to_file;
@@ -266,29 +273,17 @@ void finish_report(Report& p)
     r.pdf_wait = 0;
 }
 
-}  // namespace
-
-void say_finished(Report& p)
+void render_page(Report& p, MMD* scratch)
 {
-    if (!(p.r.page_flags & PG_QUIET)) put_status("Report Done");
-}
-
-void print_page(ushort, ushort ff, MMD* scratch)
-{
-    PWS* pws = krt_pws();
-    if (!has_report(pws)) return;
-    Report p(pws);
+    PWS* pws = p.pws;
     run_static& r = p.r;
-    if (r.last_page && r.spool_pending <= 0 && r.spooling != 1) return finish_report(p);
-    r.page_flags = p.env.pg_flags;
-    r.orig_lines = r.pg_lines;
-    r.orig_width = r.pg_width;
-    pws->G_max_report_width = 0;
-    if (ff == 0xFFFF) return;
     if (r.to_file) {
         ++r.out_pageno;
         say_progress(p);
-        if (r.csv_probe) {  // what stands in which column is known after a look at the whole page
+        // What stands in which column is known after a look at the whole page.
+        if (r.col_mode && !r.col_frozen)
+            for (u32 i = 0; i < r.pg_lines; ++i) as_cells(p, line_text(r, i));
+        if (r.csv_probe) {
             render_lines(p, nullptr, scratch);
             r.csv_probe = 0;
         }
@@ -302,6 +297,22 @@ void print_page(ushort, ushort ff, MMD* scratch)
         say_progress(p);
         print_on_paper(p);
     }
+}
+
+void print_page(ushort, ushort ff, MMD* scratch)
+{
+    PWS* pws = krt_pws();
+    if (!has_report(pws)) return;
+    Report p(pws);
+    run_static& r = p.r;
+    if (r.last_page && r.spool_pending <= 0 && r.spooling != 1) return finish_output(p);
+    r.page_flags = p.env.pg_flags;
+    r.orig_lines = r.pg_lines;
+    r.orig_width = r.pg_width;
+    pws->G_max_report_width = 0;
+    if (ff == 0xFFFF) return;
+    if (r.to_screen) return view_report(p, scratch);
+    render_page(p, scratch);
 }
 
 // A report drops the page that it is building.

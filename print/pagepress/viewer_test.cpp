@@ -1,0 +1,126 @@
+// A report on the screen, read by somebody who turns its pages.
+#include "rec/screen.h"
+#include "report_fixture.h"
+
+namespace f = rec::screen;
+
+namespace
+{
+
+class Viewing : public report_test::Running
+{
+protected:
+    void SetUp() override
+    {
+        Running::SetUp();
+        const HDC window = CreateCompatibleDC(0);
+        SelectObject(window, CreateCompatibleBitmap(window, 1000, 640));
+        SetBkMode(window, TRANSPARENT);
+        const RECT all{0, 0, 1000, 640};
+        FillRect(window, &all, GetStockObject(WHITE_BRUSH));
+        pws->screenDC = pws->hDC = window;
+        pws->screenMMD = rctmp();
+        pws->screenRCD = rctmp();
+        pws->screen_painted = 1;
+        pws->G_sc_page = 1;
+        pws->G_want_mouse_msg = 1;
+        pws->event_handle[0] = CreateEventA(nullptr, 0, 0, nullptr);
+        constexpr u64 bar = PA_CONTROL | PAH_SCROLL_BAR;
+        put(1, "!", {0, 0, 900, 20}, PA_DISPLAY);
+        put(2, "!S", {10, 600, 300, 20}, PA_DISPLAY);
+        put(3, "@S", {10, 30, 900, 4}, PA_DISPLAY);
+        put(4, "@R", {10, 30, 900, 560}, PA_DISPLAY | PA_LIST_ROW | PA_NO_CARET | PAH_REPORT_VIEW);
+        put(5, "", {10, 595, 900, 14}, bar | PA_INSERT);
+        put(6, "", {920, 30, 14, 560}, bar);
+        nullscreenarrays(pws->screenMMD);
+        gbl->G_colors[22] = 0x80FFFF;
+        r->to_screen = 1;
+    }
+    void TearDown() override
+    {
+        fremod(std::exchange(pws->screenMMD, nullptr));
+        fremod(std::exchange(pws->screenRCD, nullptr));
+        Running::TearDown();
+    }
+    void put(u16 prompt, const char* label, std::array<int, 4> box, u64 action)
+    {
+        const auto set = [&](i32 field, const std::string& text) {
+            fdput(pws->screenMMD, field, prompt, text.c_str());
+        };
+        set(f::label, label);
+        set(f::picture, "~");
+        set(f::value_x, std::to_string(box[0]));
+        set(f::value_y, std::to_string(box[1]));
+        set(f::value_w, std::to_string(box[2]));
+        set(f::value_d, std::to_string(box[3]));
+        set(f::action, std::to_string(i64(action)));
+        set(f::lines_shown, "1");
+    }
+    void press(u16 key)
+    {
+        {
+            LockWord lock(pws->key_lock);
+            pws->kchar_buf[pws->kput_ptr] = key;
+            pws->kctrl_buf[pws->kput_ptr++] = 0;
+        }
+        SetEvent(pws->event_handle[0]);
+    }
+    template <class Test>
+    bool comes(Test test)
+    {
+        for (int i = 0; i < 3000; ++i) {
+            if (test()) return true;
+            Sleep(1);
+        }
+        return false;
+    }
+    std::string row(u16 n) const
+    {
+        uchar text[300];
+        return std::string(ctext(cpn(fdget(pws->screenRCD, 4, n), text, 299)).line());
+    }
+};
+
+}  // namespace
+
+TEST_F(Viewing, PagesAreTurnedSearchedAndLeft)
+{
+    std::thread person([&] {
+        PutPWS(pws);
+        EXPECT_TRUE(comes([&] { return r->view_open && r->spool_complete; }));
+        const u32 rows = r->view_rows;
+        EXPECT_GT(rows, 20u);
+        press(KEY_PGDN);
+        EXPECT_TRUE(comes([&] { return r->view_top == rows; })) << r->view_top;
+        press(KEY_END);
+        EXPECT_TRUE(comes([&] { return r->view_top == r->spool_lines - rows; })) << r->view_top;
+        press(KEY_HOME);
+        EXPECT_TRUE(comes([&] { return !r->view_top; }));
+        cpn("customer 200", reinterpret_cast<uchar*>(r->search_key), 50);
+        press(KEY_PRINT_NOW);
+        EXPECT_TRUE(comes([&] { return r->hit_line != 0; }));
+        EXPECT_EQ(r->hit_line, 3 * 66 + 20u);
+        Sleep(50);
+        EXPECT_NE(row(u16(r->hit_row)).find("Customer 200"), std::string::npos) << row(u16(r->hit_row));
+        if (std::getenv("KAV_KEEP")) {
+            const DrawingLock lock(pws);
+            std::ofstream picture(std::getenv("KAV_KEEP"));
+            picture << "P3 1000 640 255\n";
+            for (int y = 0; y < 640; ++y)
+                for (int x = 0; x < 1000; ++x) {
+                    const u32 c = GetPixel(pws->screenDC, x, y);
+                    picture << (c & 255) << ' ' << (c >> 8 & 255) << ' ' << (c >> 16 & 255) << '\n';
+                }
+        }
+        press(KEY_ESC);
+    });
+    for (int line = 1; line <= 300; ++line) {
+        print(("Customer " + std::to_string(line)).c_str(), 2);
+        print("9,999,999.99", 40);
+        end_line();
+    }
+    rm_rprint(1, 3);
+    person.join();
+    EXPECT_FALSE(r->ptr_thread_on);
+    EXPECT_EQ(r->ptr_abort, 3);
+}
