@@ -109,6 +109,17 @@ void turn_page(u16 pages)
     pws->G_action = EXIT_NONE;
 }
 
+int days_allowed(MMD* invoice, int terms_text, int terms_code, u16 invoiced)
+{
+    uchar text[200];
+    cpn(fdget(invoice, terms_text, 1), text, 199);
+    if (!text[0]) termtb(fixget<u32>(invoice, terms_code), text);
+    term_struct terms;
+    cvterms(0, text, &terms, nullptr, 0);
+    if (terms.terms_flags & TERMS_ON_RECEIPT) return 0;
+    return terms.terms_flags & TERMS_FIXED_DATE ? int(terms.day_count) - invoiced : terms.day_count;
+}
+
 Today::Today(u16 dbcur)
 {
     const Record company(rcone(dbcur, rec::one::company));

@@ -33,6 +33,8 @@ struct RunningBalance {
 
 // Date of the newest of the payments linked to an invoice, 0 = none can be read.
 u16 last_payment(u16 dbcur, MMD* invoice, u16 payments);
+// Days until an invoice is due, by its terms: the fields of their text and code.
+int days_allowed(MMD* invoice, int terms, int terms_code, u16 invoiced);
 
 struct HistoryRow {
     char kind;

@@ -184,17 +184,6 @@ private:
             history.last_year.add(margin);
     }
 
-    int days_allowed(MMD* invoice, u16 date) const
-    {
-        uchar terms_text[200];
-        cpn(fdget(invoice, layout_.terms, 1), terms_text, 199);
-        if (!terms_text[0]) termtb(fixget<u32>(invoice, layout_.terms_code), terms_text);
-        term_struct terms;
-        cvterms(0, terms_text, &terms, nullptr, 0);
-        if (terms.terms_flags & TERMS_ON_RECEIPT) return 0;
-        return terms.terms_flags & TERMS_FIXED_DATE ? int(terms.day_count) - date : terms.day_count;
-    }
-
     void add_payment(MMD* invoice, i64 amount, HistoryRow& row)
     {
         const i64 paid = fixget<i64>(invoice, layout_.paid);
@@ -206,7 +195,7 @@ private:
         if (row.date > settled) return;
         const int days = settled - row.date;
         history.days_to_pay += days;
-        const int late = days - days_allowed(invoice, row.date);
+        const int late = days - days_allowed(invoice, layout_.terms, layout_.terms_code, row.date);
         if (!days || late <= 0) return;
         history.days_late += late;
         row.remark += "{Past due},";

@@ -25,7 +25,10 @@ struct History {
 class Walk
 {
 public:
-    Walk(u16 dbcur, const Today& dates) : dbcur_(dbcur), dates_(dates), types_(dbcur) {}
+    Walk(u16 dbcur, const Today& dates, bool by_terms = false)
+        : dbcur_(dbcur), dates_(dates), types_(dbcur), by_terms_(by_terms)
+    {
+    }
 
     History history;
     std::vector<HistoryRow> rows;
@@ -112,9 +115,11 @@ private:
         for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, fdget(invoice, rec::pi::description, line), ", ");
     }
 
-    // The entry's own due date holds; older entries take it from the terms.
-    static u16 due_date(MMD* entry, MMD* invoice, u16 invoiced)
+    // On the screen the entry's own due date holds, which may have been agreed on; older entries take it from the
+    // terms. Reports ask how well the terms themselves are kept.
+    u16 due_date(MMD* entry, MMD* invoice, u16 invoiced) const
     {
+        if (by_terms_) return u16(invoiced + days_allowed(invoice, rec::pi::terms, rec::pi::terms_code, invoiced));
         if (const u16 due = fixget<u16>(entry, rec::tj::due)) return due;
         uchar terms_text[200], date[9];
         cpn(fdget(invoice, rec::pi::terms, 1), terms_text, 199);
@@ -142,6 +147,7 @@ private:
     u16 dbcur_;
     const Today& dates_;
     AccountTypes types_;
+    const bool by_terms_;
 };
 
 void put(u16 prompt_number, const std::string& text)
@@ -193,7 +199,7 @@ const History& history_of(u16 dbcur, DMA name)
     if (!kept) kept = new KeptFor<History>;
     if (kept->holds(dbcur, name)) return kept->value;
     const Today dates(dbcur);
-    Walk walk(dbcur, dates);
+    Walk walk(dbcur, dates, true);
     for (const DMA entry : journal_of(dbcur, name, size_t(-1))) walk.add(entry);
     return kept->keep(dbcur, name, walk.history);
 }
