@@ -50,7 +50,7 @@ Stock stock_of(const ItemSearch& s, MMD* item, const ItemParts& parts)
     const bool as_amount = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount;
     if (as_amount) {
         const Record lot(rcredf(s.dbcur, parts.lot, gbl->invauxfile[s.dbcur]));
-        stock.on_hand = lot ? fixget<i32>(lot, rec::aux::on_hand) : 0;
+        stock.on_hand = lot ? parts_on_hand(lot) : 0;
     } else {
         for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line) {
             const Slot slot{rlget(item, rec::inv::stock_serial, line), rlget(item, rec::inv::stock_lot, line),

@@ -272,7 +272,7 @@ private:
         const Record place(rcred(s_.dbcur, rlget(part, rec::aux::place, 0)));
         list_->add(address,
                    {fdget(part, rec::aux::number, 1), description.c_str(), fdget(part, rec::aux::serial_text, 1),
-                    place ? fdget(place, 2, 1) : nullptr, quantity_text(fixget<i32>(part, rec::aux::on_hand)).c_str()});
+                    place ? fdget(place, 2, 1) : nullptr, quantity_text(parts_on_hand(part)).c_str()});
     }
 
     void add_item(DMA address, MMD* item, bool dormant)

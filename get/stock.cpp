@@ -248,8 +248,9 @@ void count_parts(const Move& m, i64 quantity, i64 amount)
         Record part(address ? read_to_change(m.dbcur, address, gbl->invauxfile[m.dbcur]) : nullptr);
         if (!part) continue;
         u16 kind = fixget<u16>(part, rec::aux::flags);
-        const i32 count = i32(fixget<i32>(part, rec::aux::on_hand) + (kind & rec::aux::f_amount ? amount : quantity));
-        fixput<i32>(part, rec::aux::on_hand, count);
+        const i64 count = parts_on_hand(part) + (kind & rec::aux::f_amount ? amount : quantity);
+        fixput<i32>(part, rec::aux::on_hand, short_count(count));
+        fixput<i64>(part, rec::aux::long_on_hand, count);
         kind = u16(kind & ~rec::aux::f_dormant);
         if (count <= 0 && kind & rec::aux::f_serial) kind |= rec::aux::f_dormant;
         fixput<u16>(part, rec::aux::flags, kind);

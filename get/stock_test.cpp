@@ -119,6 +119,24 @@ TEST_F(Stock, AReceivedKitCostsWhatItsPartsCost)
     EXPECT_EQ(move(3, 50), 200);
 }
 
+TEST_F(Stock, CountsOfPlacesHoldMoreThan32Bits)
+{
+    MMD* record = rcalc(db, rec::aux::file);
+    fixput<u16>(record, rec::aux::flags, rec::aux::f_location);
+    fixput<i32>(record, rec::aux::on_hand, 30000);  // as files of old have it
+    const DMA place = rcwrtd(db, record);
+    const auto count = [&] { return parts_on_hand(Record(rcred(db, place))); };
+    EXPECT_EQ(count(), 30000);
+    for (const i64 quantity : {400000, 400000}) move(quantity, 1, 0, 0, place);
+    EXPECT_EQ(count(), 8000030000);
+    move(-799999, 1, 0, 0, place);
+    EXPECT_EQ(count(), 40000);
+    record = rcredl(db, place);
+    fixput<i32>(record, rec::aux::on_hand, 50000);
+    rcwrtd(db, record);
+    EXPECT_EQ(count(), 50000) << "corrected by who knows only the short count";
+}
+
 TEST_F(Stock, AKitThatContainsItselfIsRefused)
 {
     item = make("LOOP", rec::inv::f_no_stock);

@@ -5,6 +5,9 @@
 // none. Their flag word is made of the LK_ bits. Quantities, costs and prices have four implied decimals; a null
 // pointer means that a value is not given.
 #pragma once
+#include <algorithm>
+#include <limits>
+#include "rec/aux.h"
 #include "workspace.h"
 
 #pragma GCC visibility push(default)
@@ -75,3 +78,16 @@ void getfont(void);                                   // entry
 i16 FillStyleBox(ctext report, ushort style_prompt);  // -1: there is no file of styles
 }
 #pragma GCC visibility pop
+
+// How much there is of a serial number, lot or location. Other programs know the short count alone: what they write
+// there holds, and the long one only where it agrees.
+constexpr i32 short_count(i64 count)
+{
+    return i32(std::clamp<i64>(count, std::numeric_limits<i32>::min(), std::numeric_limits<i32>::max()));
+}
+inline i64 parts_on_hand(MMD* part)
+{
+    const i64 count = fixget<i64>(part, rec::aux::long_on_hand);
+    const i32 known = fixget<i32>(part, rec::aux::on_hand);
+    return short_count(count) == known ? count : known;
+}

@@ -21,4 +21,7 @@ constexpr int f_location = 0x8;  // neither = lot
 constexpr int f_amount = 0x10;
 // 4 implied decimals; also the balance of a gift certificate; kept by other programs
 constexpr int on_hand = -6, on_hand_w = 4;
+// 4 implied decimals; the whole count; holds as long as on_hand says the same, which ends at 214,748 units; kept by
+// other programs
+constexpr int long_on_hand = -14, long_on_hand_w = 8;
 }  // namespace rec::aux

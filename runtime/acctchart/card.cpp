@@ -471,7 +471,7 @@ static const char* why_it_stays(u16 dbcur, MMD* record)
     if (record->MMD_RCD->RCD_fl == rec::inv::file)
         return is_in_stock(record) ? "Item is in stock. Can't delete." : nullptr;
     if (record->MMD_RCD->RCD_fl == rec::aux::file)
-        return fixget<i32>(record, rec::aux::on_hand) ? "Item is in stock. Can't delete." : nullptr;
+        return parts_on_hand(record) ? "Item is in stock. Can't delete." : nullptr;
     if (record->MMD_RCD->RCD_fl != rec::name::file) return nullptr;
     for (const u16 role : {rec::name::customer, rec::name::vendor, rec::name::employee})
         if (rlget(record, role, 1)) return "Name belongs to a customer, vendor or employee. Can't delete.";
