@@ -1,4 +1,5 @@
 // What moving goods does to an item: its stock lines by serial number, lot, location and source, and its cost.
+#include <optional>
 #include "items.h"
 
 namespace
@@ -22,6 +23,7 @@ struct Line {
     i64 cost, quantity;
     DMA serial, lot, location, source;
     bool same_stock(const Line& o) const { return serial == o.serial && lot == o.lot && location == o.location; }
+    __int128 worth() const { return __int128(cost) * quantity; }
 };
 
 // The stock lines of an item, taken out of its record, changed, and put back in one piece.
@@ -59,6 +61,11 @@ public:
         fdput(item_, rec::inv::stock_quantity, 0, quantities.c_str());
     }
 
+    void give_all(i64 cost)
+    {
+        for (Line& line : lines) line.cost = cost;
+    }
+
     // A line below zero is made up for by another of the same stock.
     void settle(bool any_stock)
     {
@@ -92,11 +99,11 @@ struct Move {
     u16 dbcur, flags;
     ItemParts parts;
     DMA source;
-    bool only_compute() const { return pws->G_1control & GC1_COST_ONLY; }
+    bool only_compute;
 };
 
 i64 unit_cost(MMD* item) { return fixget<i64>(item, rec::inv::cost); }
-i64 compose_parts(Move move, MMD* kit, i64 quantity, u16 only_part);
+std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 only_part = 0);
 
 i64 with_markup(MMD* item, i64 cost)
 {
@@ -120,12 +127,11 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         __int128 value = 0;
         i64 quantity = 0;
         for (const Line& line : lines)
-            if (line.quantity > 0) value += __int128(line.cost) * line.quantity, quantity += line.quantity;
+            if (line.quantity > 0) value += line.worth(), quantity += line.quantity;
         // Taking goods out leaves the average as it is; parts that come back bring their cost along.
         const i64 added = std::max<i64>(change, 0);
         average = divided(value + __int128(cost) * added, quantity + added);
-        if (average > 0)
-            for (Line& line : lines) line.cost = average;
+        if (average > 0) stock.give_all(average);
     }
     i64 left = change;
     __int128 moved = 0;
@@ -160,13 +166,13 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (!(m.flags & NO_STOCK))
             lines.push_back({unit_cost(item), left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
     }
-    if (m.flags & NO_STOCK && !m.only_compute() && rlget(item, rec::inv::part, 1)) compose_parts(m, item, change, 0);
+    const std::optional<i64> of_parts = m.flags & NO_STOCK ? compose_parts(m, item, change) : std::nullopt;
     if (!state.cost_by_count) {
-        cost = divided(moved, change);
+        cost = of_parts ? *of_parts : divided(moved, change);
         if (cost < 0) cost = unit_cost(item);
     }
     if (m.flags & MARKUP && !state.composing) cost = with_markup(item, cost);
-    if (!m.only_compute()) {
+    if (!m.only_compute) {
         stock.settle(m.flags & NO_STOCK);
         stock.store();
     }
@@ -186,21 +192,22 @@ void follow_cost_with_prices(MMD* item, i64 cost)
 
 void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
 {
-    if (m.flags & BY_UNIT && !(m.flags & KEEP_COST) && !m.only_compute()) fixput<i64>(item, rec::inv::cost, cost);
+    if (m.flags & BY_UNIT && !(m.flags & KEEP_COST) && !m.only_compute) fixput<i64>(item, rec::inv::cost, cost);
     cost += adjustment;
-    if (m.only_compute()) return;
     if (m.flags & NO_STOCK) {
-        if (const i64 of_parts = compose_parts(m, item, quantity, 0)) cost = of_parts;
-    } else {
+        if (const std::optional<i64> of_parts = compose_parts(m, item, quantity); of_parts && *of_parts)
+            cost = *of_parts;
+    }
+    if (m.only_compute) return;
+    if (!(m.flags & NO_STOCK)) {
         StockLines stock(item);
         const ItemParts parts = by_kind(m.dbcur, std::array{m.parts.location, m.parts.lot, m.parts.serial});
         stock.lines.push_back({cost, quantity, parts.serial, parts.lot, parts.location, m.source});
         if (m.flags & AVERAGE) {
             __int128 value = 0;
             i64 total = 0;
-            for (const Line& line : stock.lines) value += __int128(line.cost) * line.quantity, total += line.quantity;
-            const i64 average = total > 0 ? divided(value, total) : cost;
-            for (Line& line : stock.lines) line.cost = average;
+            for (const Line& line : stock.lines) value += line.worth(), total += line.quantity;
+            stock.give_all(total > 0 ? divided(value, total) : cost);
         }
         stock.store();
     }
@@ -260,43 +267,43 @@ void count_parts(const Move& m, i64 quantity, i64 amount)
 
 constexpr u16 deepest_kit = 16;
 
-// Moves the parts of a kit and answers their value for one kit.
-i64 compose_parts(Move move, MMD* kit, i64 quantity, u16 only_part)
+// Moves the parts of a kit and answers their value for one kit; nothing when it has none.
+std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 only_part)
 {
     get_static& state = *move.pws->gets;
-    if (fixget<u16>(kit, rec::inv::flags) & rec::inv::f_kit || !rlget(kit, rec::inv::part, only_part ? only_part : 1))
-        return 0;
-    const u16 composing = state.composing;
-    if (composing == deepest_kit) {
+    const u16 first = only_part ? only_part : u16(1), file = gbl->invfile[move.dbcur];
+    if (fixget<u16>(kit, rec::inv::flags) & rec::inv::f_kit || !rlget(kit, rec::inv::part, first)) return {};
+    const Keep composing(state.composing, u16(state.composing + 1));
+    if (state.composing > deepest_kit) {
+        if (move.only_compute) return 0;
         krt_rollback();  // first: the box waits for a key, and waiting lands what was written
         message(MSGF_NOTE | MSGF_LOG, ("Item " + std::string(ctext(fdget(kit, rec::inv::number, 1)).line()) +
                                        " is a part of itself. Nothing was filed.")
                                           .c_str());
         return 0;
     }
-    ++state.composing;
     __int128 value = 0;
-    for (u16 n = only_part ? only_part : 1; n <= rllin(kit, rec::inv::part); ++n) {
+    for (u16 n = first; n <= (only_part ? only_part : rllin(kit, rec::inv::part)); ++n) {
         const DMA address = rlget(kit, rec::inv::part, n);
-        Record part(address ? read_to_change(move.dbcur, address, gbl->invfile[move.dbcur]) : nullptr);
-        if (part) {
-            Move own = move;
-            own.flags = u16(fixget<u16>(part, rec::inv::flags) | MARKUP);
-            own.source = 0;
-            const i64 moved = product_by(s8btd(fdget(kit, rec::inv::part_quantity, n)), quantity, 10000);
-            i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
-            if (!cost) cost = unit_cost(part);
-            if (moved) cost = change_stock(own, part, moved, cost);
-            fixput<i64>(part, rec::inv::kit_cost, cost);
-            if (!unit_cost(part)) fixput<i64>(part, rec::inv::cost, cost);
-            rcwrtd(move.dbcur, part.release());
-            value += __int128(cost) * moved;
-        }
-        if (only_part) break;
+        Record part(!address            ? nullptr
+                    : move.only_compute ? rcredf(move.dbcur, address, file)
+                                        : read_to_change(move.dbcur, address, file));
+        if (!part) continue;
+        Move own = move;
+        own.flags = u16((fixget<u16>(part, rec::inv::flags) & ~BY_UNIT) | MARKUP);
+        own.source = 0;
+        const i64 moved = product_by(s8btd(fdget(kit, rec::inv::part_quantity, n)), quantity, 10000);
+        i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
+        if (!cost) cost = unit_cost(part);
+        if (moved) cost = change_stock(own, part, moved, cost);
+        value += __int128(cost) * moved;
+        if (move.only_compute) continue;
+        fixput<i64>(part, rec::inv::kit_cost, cost);
+        if (!unit_cost(part)) fixput<i64>(part, rec::inv::cost, cost);
+        rcwrtd(move.dbcur, part.release());
     }
     const i64 cost = divided(value, quantity);
-    fixput<i64>(kit, rec::inv::cost, cost);
-    state.composing = composing;
+    if (!move.only_compute) fixput<i64>(kit, rec::inv::cost, cost);
     return cost;
 }
 
@@ -351,7 +358,8 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
               dbcur,
               u16(flag | (fixget<u16>(item, rec::inv::flags) & ~BY_UNIT)),
               {value_of(serial), value_of(lot), value_of(location)},
-              document};
+              document,
+              only_compute};
     const i64 factor = flag & BY_UNIT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
     if ((pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0) && !state.cost_by_count)
         cost = unit_cost(item);
@@ -388,16 +396,19 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,
             DMA*, DMA* serial, DMA* lot, DMA* location, DMA document)
 {
-    const Move move{krt_pws(), dbcur, flag, {value_of(serial), value_of(lot), value_of(location)}, document};
+    PWS* const pws = krt_pws();
+    const bool only_compute = pws->G_1control & GC1_COST_ONLY;
+    const Move move{pws, dbcur, flag, {value_of(serial), value_of(lot), value_of(location)}, document, only_compute};
     receive(move, record, on_hand ? *on_hand : 0, *cost, cost_adjustment ? *cost_adjustment : 0);
 }
 
 ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA*, DMA* serial, DMA* lot, DMA* location,
                ushort line)
 {
-    const Move move{krt_pws(), dbcur, 0, {value_of(serial), value_of(lot), value_of(location)}, 0};
-    if (!rlget(kit, rec::inv::part, line ? line : 1) || fixget<u16>(kit, rec::inv::flags) & rec::inv::f_kit) return 0;
-    *cost = compose_parts(move, kit, *on_hand, line);
+    const Move move{krt_pws(), dbcur, 0, {value_of(serial), value_of(lot), value_of(location)}, 0, false};
+    const std::optional<i64> of_parts = compose_parts(move, kit, *on_hand, line);
+    if (!of_parts) return 0;
+    *cost = *of_parts;
     *on_hand = 0;
     return 1;
 }

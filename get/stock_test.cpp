@@ -28,6 +28,15 @@ protected:
             item);
         return cost;
     }
+    DMA kit_of(DMA part, const char* quantity)
+    {
+        const DMA kit = make("KIT", rec::inv::f_no_stock);
+        Record record(rcredl(db, kit));
+        rlput(record, rec::inv::part, 1, part);
+        fdput(record, rec::inv::part_quantity, 1, quantity);
+        rcwrtd(db, record.release());
+        return kit;
+    }
     std::string stock() const
     {
         const Record record(rcred(db, item));
@@ -76,11 +85,7 @@ TEST_F(Stock, AKitMovesItsParts)
 {
     const DMA part = item;
     move(10, 100);
-    const DMA kit = make("KIT", rec::inv::f_no_stock);
-    Record record(rcredl(db, kit));
-    rlput(record, rec::inv::part, 1, part);
-    fdput(record, rec::inv::part_quantity, 1, "15000");
-    rcwrtd(db, record.release());
+    const DMA kit = kit_of(part, "15000");
     item = kit;
     move(-2, 0);
     item = part;
@@ -106,17 +111,24 @@ TEST_F(Stock, ComputingOnlyChangesNothing)
     EXPECT_EQ(stock(), "5@400 ");
 }
 
-TEST_F(Stock, AReceivedKitCostsWhatItsPartsCost)
+TEST_F(Stock, AKitCostsWhatItsPartsCost)
 {
     const DMA part = item;
-    move(10, 100);
-    const DMA kit = make("KIT", rec::inv::f_no_stock);
-    Record record(rcredl(db, kit));
-    rlput(record, rec::inv::part, 1, part);
-    fdput(record, rec::inv::part_quantity, 1, "20000");
-    rcwrtd(db, record.release());
-    item = kit;
-    EXPECT_EQ(move(3, 50), 200);
+    move(2, 100);
+    move(10, 300);
+    const DMA kit = item = kit_of(part, "20000");
+    for (const i64 quantity : {-1, 1}) {
+        const WithBits compute(krt_pws()->G_1control, GC1_COST_ONLY);
+        DMA address = kit, location = 0;
+        i64 change = quantity * 10000, cost = 0;
+        invmod(0, &address, nullptr, nullptr, &location, &change, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+        EXPECT_EQ(cost, 200) << "when only asked";
+    }
+    EXPECT_EQ(move(-1, 0), 200);
+    EXPECT_EQ(move(-1, 0), 600) << "not what the one before it cost";
+    EXPECT_EQ(move(3, 50), 600) << "a received one, too";
+    item = part;
+    EXPECT_EQ(stock(), "14@300 ");
 }
 
 TEST_F(Stock, CountsOfPlacesHoldMoreThan32Bits)
