@@ -6,6 +6,7 @@
 // reversal or the reversing entries of a void) and its flag word in the last two fixed bytes.
 #pragma once
 #include "document.h"
+#include "goods.h"
 #include "keys.h"
 #include "picklist.h"
 #include "rec/tj.h"
@@ -141,6 +142,7 @@ struct Posting {
     posting_static& block;
     posting_pmt& pmt;
     std::vector<Record>* held = nullptr;  // what a new document is about to change, locked and read
+    std::vector<Goods> goods = {};        // moved by the lines on file, until the new lines are known
 
     Record take_held(DMA address);  // empty when it isn't among them
     u16 file() const { return (KRT_get_global()->*kind.file)[dbcur]; }

@@ -6,6 +6,7 @@ namespace
 {
 
 constexpr u16 BY_UNIT = 0x4;  // of the caller: quantity and cost are in purchase units
+constexpr u16 CALLERS_OWN = BY_UNIT | STOCK_TAKEN_BACK;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
               UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup;
 
@@ -100,6 +101,7 @@ struct Move {
     ItemParts parts;
     DMA source;
     bool only_compute;
+    i64 kit_cost = 0, kit_cost_now = 0;  // of a kit whose parts come back
 };
 
 i64 unit_cost(MMD* item) { return fixget<i64>(item, rec::inv::cost); }
@@ -214,6 +216,87 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
     follow_cost_with_prices(item, cost);
 }
 
+// ---- Documents that are corrected or end
+
+// What a purchase brought leaves again at what was paid for it: its own goods while they are there, else the newest.
+void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
+{
+    StockLines stock(item);
+    __int128 value = 0;
+    i64 kept = -quantity;
+    for (const Line& line : stock.lines)
+        if (line.quantity > 0) value += line.worth(), kept += line.quantity;
+    value -= __int128(cost) * quantity;
+
+    const Line own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
+    i64 left = quantity;
+    for (const bool at_its_cost : {true, false})
+        for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
+            if (line->quantity <= 0 || !line->same_stock(own) || (at_its_cost && line->cost != cost)) continue;
+            const i64 taken = std::min(left, line->quantity);
+            line->quantity -= taken;
+            left -= taken;
+        }
+    std::erase_if(stock.lines, [](const Line& line) { return !line.quantity; });
+    if (left) stock.lines.push_back({cost, -left, own.serial, own.lot, own.location, own.source});
+    if (m.flags & AVERAGE && kept > 0 && value > 0) stock.give_all(divided(value, kept));
+    stock.settle(false);
+    stock.store();
+}
+
+// Goods that had left stand again where the next ones are taken, so that the same ones leave when the document is
+// brought back.
+void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
+{
+    StockLines stock(item);
+    std::vector<Line>& lines = stock.lines;
+    Line back{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
+    for (Line& line : lines) {  // those that were never there are no longer missing
+        if (line.quantity >= 0 || !line.same_stock(back) || !back.quantity) continue;
+        const i64 missing = std::min(-line.quantity, back.quantity);
+        line.quantity += missing;
+        back.quantity -= missing;
+    }
+    std::erase_if(lines, [](const Line& line) { return !line.quantity; });
+    if (back.quantity) {
+        const bool last = m.flags & LAST_FIRST;
+        const auto like = [&](const Line& line) {
+            return line.quantity > 0 && line.cost == back.cost && line.source == back.source && line.same_stock(back);
+        };
+        const auto next = std::find_if(lines.begin(), lines.end(), like);
+        if (next != lines.end())
+            next->quantity += back.quantity;
+        else
+            lines.insert(last ? lines.end() : lines.begin(), back);
+    }
+    if (m.flags & AVERAGE) {
+        __int128 value = 0;
+        i64 total = 0;
+        for (const Line& line : lines)
+            if (line.quantity > 0) value += line.worth(), total += line.quantity;
+        if (value > 0) stock.give_all(divided(value, total));
+    }
+    stock.store();
+}
+
+// A kit that comes back brings its parts, which share what it cost by what they cost now.
+void take_back(Move m, MMD* item, i64 change, i64 cost)
+{
+    if (m.flags & NO_STOCK) {
+        if (change > 0) {
+            Move asking = m;
+            asking.only_compute = true;
+            m.kit_cost = cost;
+            m.kit_cost_now = compose_parts(asking, item, -change).value_or(0);
+        }
+        compose_parts(m, item, change);
+    } else if (change > 0) {
+        put_back(m, item, change, cost);
+    } else {
+        take_out(m, item, -change, cost);
+    }
+}
+
 // Receipts and shortages of one stock at one cost cancel out.
 void merge_opposites(MMD* item)
 {
@@ -290,12 +373,19 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
                                         : read_to_change(move.dbcur, address, file));
         if (!part) continue;
         Move own = move;
-        own.flags = u16((fixget<u16>(part, rec::inv::flags) & ~BY_UNIT) | MARKUP);
+        own.flags = u16((fixget<u16>(part, rec::inv::flags) & ~CALLERS_OWN) | MARKUP);
         own.source = 0;
         const i64 moved = product_by(s8btd(fdget(kit, rec::inv::part_quantity, n)), quantity, 10000);
         i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
         if (!cost) cost = unit_cost(part);
-        if (moved) cost = change_stock(own, part, moved, cost);
+        if (moved && move.kit_cost_now) {
+            own.only_compute = true;
+            cost = product_by(change_stock(own, part, -moved, cost), move.kit_cost, move.kit_cost_now);
+            own.only_compute = false;
+            take_back(own, part, moved, cost);
+        } else if (moved) {
+            cost = change_stock(own, part, moved, cost);
+        }
         value += __int128(cost) * moved;
         if (move.only_compute) continue;
         fixput<i64>(part, rec::inv::kit_cost, cost);
@@ -340,7 +430,7 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
     }
     i64 cost = cost_out ? *cost_out : 0;
     const i64 callers_cost = pws->G_1control & GC1_KEEP_COST ? cost : 0;
-    const bool only_compute = pws->G_1control & GC1_COST_ONLY;
+    const bool only_compute = pws->G_1control & GC1_COST_ONLY, taken_back = flag & STOCK_TAKEN_BACK;
     const u16 file = gbl->invfile[dbcur];
     const auto finish = [&](DMA result) {
         if (cost_out) *cost_out = callers_cost ? callers_cost : cost;
@@ -353,15 +443,15 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
 
     const u32 second = fixget<u32>(item, rec::inv::flags2);
     state.cost_by_count = second & rec::inv::f2_by_count ? 1 : 0;
-    if (state.cost_by_count) cost = product_by(second >> 25, price ? *price : 0, 100);
+    if (state.cost_by_count && !taken_back) cost = product_by(second >> 25, price ? *price : 0, 100);
     Move move{pws,
               dbcur,
-              u16(flag | (fixget<u16>(item, rec::inv::flags) & ~BY_UNIT)),
+              u16(flag | (fixget<u16>(item, rec::inv::flags) & ~CALLERS_OWN)),
               {value_of(serial), value_of(lot), value_of(location)},
               document,
               only_compute};
     const i64 factor = flag & BY_UNIT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
-    if ((pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0) && !state.cost_by_count)
+    if ((pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0) && !state.cost_by_count && !taken_back)
         cost = unit_cost(item);
 
     if (on_hand && *on_hand) {
@@ -373,7 +463,9 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
         const i64 amount = -product_by(*on_hand, price ? *price : 0, 10000);
         const i64 change = second & rec::inv::f2_amount ? amount : *on_hand;  // gift certificates are kept as money
         const i64 adjustment = cost_adjustment ? *cost_adjustment : 0;
-        if (change > 0) {
+        if (taken_back && change) {
+            take_back(move, item, change, cost);
+        } else if (change > 0) {
             receive(move, item, change, cost, adjustment);
         } else if (change < 0) {
             const i64 before = cost;

@@ -28,6 +28,8 @@ protected:
             item);
         return cost;
     }
+    // A document that moved the goods is corrected or ends.
+    void take_back(i64 quantity, i64 cost) { move(-quantity, cost, STOCK_TAKEN_BACK); }
     DMA kit_of(DMA part, const char* quantity)
     {
         const DMA kit = make("KIT", rec::inv::f_no_stock);
@@ -81,6 +83,35 @@ TEST_F(Stock, AverageCost)
     EXPECT_EQ(move(-5, 0), 200);
 }
 
+TEST_F(Stock, APurchaseTakenBackLeavesTheAverageAsItWas)
+{
+    item = make("BOLTS", rec::inv::f_average);
+    move(1000, 1200);
+    move(1000, 2000);
+    EXPECT_EQ(stock(), "1000@1600 1000@1600 ");
+    take_back(1000, 2000);
+    EXPECT_EQ(stock(), "1000@1200 ");
+    EXPECT_EQ(move(-100, 0), 1200);
+    take_back(-100, 1200);
+    EXPECT_EQ(stock(), "1000@1200 ") << "sales leave it alone";
+}
+
+TEST_F(Stock, WhatIsTakenBackIsWhatTheDocumentMoved)
+{
+    move(5, 400);
+    move(5, 600);
+    move(5, 500);
+    take_back(5, 600);
+    EXPECT_EQ(stock(), "5@400 5@500 ") << "a purchase: its own goods, not the newest";
+    EXPECT_EQ(move(-7, 0), 429);
+    take_back(-7, 429);
+    EXPECT_EQ(stock(), "7@429 3@500 ") << "a sale: at what they left at, to leave first again";
+    EXPECT_EQ(move(-7, 0), 429);
+    move(-5, 0);
+    take_back(-5, 500);
+    EXPECT_EQ(stock(), "3@500 ") << "what was never there does not come back";
+}
+
 TEST_F(Stock, AKitMovesItsParts)
 {
     const DMA part = item;
@@ -129,6 +160,11 @@ TEST_F(Stock, AKitCostsWhatItsPartsCost)
     EXPECT_EQ(move(3, 50), 600) << "a received one, too";
     item = part;
     EXPECT_EQ(stock(), "14@300 ");
+
+    item = kit;
+    take_back(-1, 200);
+    item = part;
+    EXPECT_EQ(stock(), "2@100 14@300 ") << "its parts come back at what it left at";
 }
 
 TEST_F(Stock, CountsOfPlacesHoldMoreThan32Bits)

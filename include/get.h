@@ -44,6 +44,8 @@ void showinv(void);                                                             
 void world_inventory_dir(void);                                                 // entry
 uchar* dspinventory(DMA item, DMA serial, DMA lot, DMA location, uchar* text);  // at least 40 bytes
 void make_dir_record(MMD* target, ctext key, ushort flag);
+// With this flag a document is taken back: its goods move the other way, at exactly the cost that is handed over.
+constexpr ushort STOCK_TAKEN_BACK = 0x1;
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,

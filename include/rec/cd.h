@@ -19,6 +19,7 @@ constexpr int user = 9;          // "#0" to "#9"
 constexpr int memo = 19;         // lines
 // letter, digits, MMDDYYYY; recurring template: W 7, B 14, S 15, M 30, Q 91, else 365 days
 constexpr int interval = 20, day_of_month = 21, last_used = 22;
+constexpr int moved_at = 23;  // lines, 4 implied decimals; what one of the goods cost in stock
 
 // Relations
 constexpr int journal = 1;           // links TJ; L1 entry, then reversals

@@ -9,18 +9,24 @@ namespace
 {
 
 constexpr u32 MAY_CHANGE = rec::cd::f_printed | rec::cd::f_reconciled;
+constexpr GoodsSlots goods_slots = {rec::cd::quantity, rec::cd::moved_at, rec::cd::item, rec::cd::serial};
 
-// An item bought on a line comes into stock at the line's net price, and leaves again when the line is taken back.
-// When somebody else holds the item, that fails the whole filing.
-void move_stock(MMD* document, u16 line, i64 net, i64 direction)
+// An item bought on a line comes into stock at the line's net price; one that is returned leaves.
+bool move_stock(Posting& m)
 {
-    DMA item = rlget(document, rec::cd::item, line), serial = rlget(document, rec::cd::serial, line);
-    i64 quantity = s8btd(fdget(document, rec::cd::quantity, line));
-    if (!item || !quantity) return;
-    i64 cost = price_of_one(net, quantity);
-    quantity *= direction;
-    invmod(direction > 0 ? 0 : 2, &item, &serial, nullptr, nullptr, &quantity, nullptr, nullptr, &cost, nullptr,
-           nullptr, 0);
+    const cds_pmt& p = block()->pmt;
+    std::vector<Goods> lines(rllin(nullptr, p.p_IN));
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        Goods& g = lines[line - 1u];
+        g.has_place = false;
+        g.item = rlget(nullptr, p.p_IN, line);
+        g.serial = rlget(nullptr, u16(p.p_IN + 1), line);
+        g.quantity = cents_at(p.p_QU, line);
+        if (g.quantity) g.cost = price_of_one(cents_at(p.p_AM, line) - cents_at(p.p_DA, line), g.quantity);
+    }
+    if (!exchange_goods(m.goods, lines)) return false;
+    store_goods(m.block.documentMMD, goods_slots, lines);
+    return true;
 }
 
 void store_block(Posting& m)
@@ -125,21 +131,23 @@ bool write_own(Posting& m)
     MMD* const document = m.block.documentMMD;
     store_block(m);
     fixput<u16>(document, rec::cd::reconciled_on, dttos(text_of(p.p_RD)));
-    for (u16 line = 1; line <= rllin(nullptr, p.p_IN); ++line) {
-        rlput(document, rec::cd::item, line, rlget(nullptr, p.p_IN, line));
-        rlput(document, rec::cd::serial, line, rlget(nullptr, u16(p.p_IN + 1), line));
-        move_stock(document, line, cents_at(p.p_AM, line) - cents_at(p.p_DA, line), 1);
-    }
-    return post_payments(m, payments()) && mark_template(m);
+    return move_stock(m) && post_payments(m, payments()) && mark_template(m);
 }
 
-bool take_back(Posting& m, Fate)
+bool take_back(Posting& m, Fate fate)
 {
     MMD* const document = m.block.documentMMD;
     const Filed filed{document, m.block.tjMMD};
-    for (u16 line = 1; line <= rllin(document, rec::cd::item); ++line)
-        move_stock(document, line,
-                   posted_amount(filed, rec::cd::line, line) + posted_amount(filed, rec::cd::disc_line, line), -1);
+    std::vector<Goods> lines = goods_on(document, goods_slots);
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        const i64 net = posted_amount(filed, rec::cd::line, line) + posted_amount(filed, rec::cd::disc_line, line);
+        Goods& g = lines[line - 1u];
+        if (g.quantity) g.cost = price_of_one(net, g.quantity);
+    }
+    if (fate == Fate::refiled)
+        m.goods = std::move(lines);
+    else if (!take_back_all(lines))
+        return false;
     return take_back_payments(m, payments());
 }
 

@@ -204,12 +204,8 @@ void inv()
     if (!block()) return;
     Posting m = check();
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
-    take_star(m.pws);
-    DMA item = 0, serial = 0, lot = 0, place = 0;
-    item = getinv(LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, &item, &serial, &lot, &place, nullptr);
-    hold_refused_entry(m.pws);
-    rlput(nullptr, m.pws->G_prompt, m.pws->G_fldlin, item);
-    rlput(nullptr, u16(m.pws->G_prompt + 1), m.pws->G_fldlin, serial);
+    Goods goods;
+    enter_goods(m.pws, LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, 1, goods);
 }
 
 // On the invoice column the invoices of the payee, elsewhere the journal entry.

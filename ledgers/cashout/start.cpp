@@ -103,7 +103,7 @@ const PostingKind checks = {
     .index = &GBL::cdix1,
     .entry_kind = TJ_CHECK,
     .user_field = rec::cd::user,
-    .line_fields = {rec::cd::line, rec::cd::disc_line, rec::cd::cash_line},
+    .line_fields = {rec::cd::line, rec::cd::disc_line, rec::cd::cash_line, rec::cd::moved_at},
     .line_relations = {rec::cd::document, rec::cd::item, rec::cd::serial},
     .search = {key_row(&cds_pmt::p_PI, Compare::documents, rec::cd::document),
                key_row(&cds_pmt::p_OO, Compare::address, rec::cd::name_block),

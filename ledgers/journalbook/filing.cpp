@@ -11,6 +11,8 @@ namespace
 {
 
 constexpr u16 job_behind_account = 5;
+constexpr GoodsSlots goods_slots = {rec::gj::quantity, rec::gj::moved_at, rec::gj::item,
+                                    rec::gj::serial,   rec::gj::lot,      rec::gj::location};
 
 i64 amount_at(u16 line)
 {
@@ -150,24 +152,22 @@ void store_cost(Posting& m, DMA item, i64 cost)
     rcwrt(m.dbcur, record);
 }
 
-void move_stock(Posting& m)
+bool move_stock(Posting& m)
 {
     const gjs_pmt& p = block()->pmt;
-    MMD* const document = m.block.documentMMD;
-    const bool keeps_cost = text_of(p.p_UC)[0] == 'Y', was_filed = rlget(document, POSTING_ENTRIES, 1) != 0;
-    for (u16 line = 1; line <= lines_used(); ++line) {
-        i64 quantity = quantity_at(line), cost = price_of_one(std::abs(amount_at(line)), quantity);
-        uchar text[32];
-        if (quantity) fdput(document, rec::gj::quantity, line, s8dtb(quantity, text, 31));
-        DMA item = rlget(nullptr, p.p_IN, line), parts[3];
-        for (u16 i = 0; i < 3; ++i) parts[i] = rlget(nullptr, u16(p.p_IN + 1 + i), line);
-        if (!quantity || !item) continue;
-        rlput(document, rec::gj::item, line, item);
-        for (u16 i = 0; i < 3; ++i) rlput(document, u16(rec::gj::serial + i), line, parts[i]);
-        if (keeps_cost && quantity > 0) store_cost(m, item, cost);
-        const u16 way = was_filed && quantity < 0 ? 2 : 0;  // what had just come back leaves again
-        invmod(way, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+    const bool keeps_cost = text_of(p.p_UC)[0] == 'Y';
+    std::vector<Goods> lines(lines_used());
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        Goods& g = lines[line - 1u];
+        g.quantity = quantity_at(line);
+        if (!g.quantity) continue;
+        g = goods_at(line);
+        g.cost = price_of_one(std::abs(amount_at(line)), g.quantity);
+        if (g.item && keeps_cost && g.quantity > 0) store_cost(m, g.item, g.cost);
     }
+    if (!exchange_goods(m.goods, lines)) return false;
+    store_goods(m.block.documentMMD, goods_slots, lines);
+    return true;
 }
 
 // A line without words of its own means the same as the one above it.
@@ -213,7 +213,7 @@ bool write_own(Posting& m)
     } else if (!map_lines(m, map)) {
         return false;
     }
-    move_stock(m);
+    if (!move_stock(m)) return false;
     if (!map.file(m, dttos(text_of(p.p_DT)))) return false;
     const u16 reversed_on = dttos(text_of(p.p_RE));
     if (!reversed_on) return true;
@@ -221,18 +221,19 @@ bool write_own(Posting& m)
     return map.file(m, reversed_on, true) != 0;
 }
 
-bool take_back(Posting& m, Fate)
+bool take_back(Posting& m, Fate fate)
 {
     MMD* const document = m.block.documentMMD;
-    for (u16 line = 1; line <= rllin(document, rec::gj::item); ++line) {
-        i64 quantity = -s8btd(fdget(document, rec::gj::quantity, line));
-        DMA item = rlget(document, rec::gj::item, line), parts[3];
-        const Record record(rcredf(m.dbcur, item, gbl->invfile[m.dbcur]));
-        if (!quantity || !record) continue;
-        for (u16 i = 0; i < 3; ++i) parts[i] = rlget(document, u16(rec::gj::serial + i), line);
-        i64 cost = fixget<i64>(record, rec::inv::cost);
-        const u16 way = quantity < 0 ? 2 : 0;  // what came in last leaves first: older goods keep their cost
-        invmod(way, &item, &parts[0], &parts[1], &parts[2], &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+    const Filed filed{document, m.block.tjMMD};
+    const bool mapped = fdlin(document, rec::gj::line);
+    std::vector<Goods> lines = goods_on(document, goods_slots);
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        Goods& g = lines[line - 1u];
+        const i64 amount =
+            mapped ? posted_amount(filed, rec::gj::line, line) : s8btd(fdget(filed.entry, rec::tj::amount, line));
+        if (g.quantity) g.cost = price_of_one(std::abs(amount), g.quantity);
     }
+    if (fate != Fate::refiled) return take_back_all(lines);
+    m.goods = std::move(lines);
     return true;
 }

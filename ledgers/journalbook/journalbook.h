@@ -20,8 +20,9 @@ journalbook_static* block();  // null until the screen has started
 document::Posting entry();
 
 u16 lines_used();
-i64 quantity_at(u16 line);  // 4 implied decimals, negative when issued; 0 = none typed
-bool keeps_balances();      // "BB": the amounts typed are the balances the accounts shall have
+i64 quantity_at(u16 line);           // 4 implied decimals, negative when issued; 0 = none typed
+document::Goods goods_at(u16 line);  // item, its parts and the quantity
+bool keeps_balances();               // "BB": the amounts typed are the balances the accounts shall have
 void show_sums();
 void show_name(MMD* name);
 // With serial number, lot and location; those that are gone become 0.

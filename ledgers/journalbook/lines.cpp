@@ -190,6 +190,18 @@ i64 quantity_at(u16 line)
     return received || !on_screen(p.p_QO) ? received : -cents_at(p.p_QO, line);
 }
 
+Goods goods_at(u16 line)
+{
+    const u16 item = block()->pmt.p_IN;
+    Goods goods;
+    goods.item = rlget(nullptr, item, line);
+    goods.serial = rlget(nullptr, u16(item + 1), line);
+    goods.lot = rlget(nullptr, u16(item + 2), line);
+    goods.place = rlget(nullptr, u16(item + 3), line);
+    goods.quantity = quantity_at(line);
+    return goods;
+}
+
 void show_sums()
 {
     const gjs_pmt& p = block()->pmt;
@@ -317,15 +329,6 @@ void take_stock_account(Posting& m, MMD* item, u16 line)
     set_account(block()->pmt.p_AC, line, account);
 }
 
-i64 unit_cost(Posting& m, DMA item, const DMA (&parts)[3], i64 quantity)
-{
-    const WithBits only_cost(m.pws->G_1control, GC1_COST_ONLY);
-    DMA serial = parts[0], lot = parts[1], place = parts[2];
-    i64 cost = 0;
-    invmod(0, &item, &serial, &lot, &place, &quantity, nullptr, nullptr, &cost, nullptr, nullptr, 0);
-    return cost;
-}
-
 // The lowest price whose quantity is reached.
 i64 unit_price(MMD* item, i64 quantity)
 {
@@ -341,12 +344,12 @@ i64 unit_price(MMD* item, i64 quantity)
 }
 
 // At the item's cost, on the side where its goods come or go. A job is also billed for them.
-void price_line(Posting& m, MMD* item, const DMA (&parts)[3], u16 line)
+void price_line(Posting& m, MMD* item, u16 line)
 {
     const gjs_pmt& p = block()->pmt;
     if (!quantity_at(line)) put_cents(usual_quantity(), line, 10000);  // else money would move without goods
     i64 quantity = quantity_at(line);
-    const i64 cost = unit_cost(m, item->MMD_RCD->RCD_mlDMA, parts, quantity);
+    const i64 cost = cost_of(goods_at(line));
     s8dvr(&quantity, 100);
     const i64 worth = std::abs(share(cost, quantity, 10000));
     const bool for_job = block()->gj_ic == GJ_JOBS;
@@ -367,18 +370,11 @@ void inventory()
     Posting m = entry();
     const gjs_pmt& p = block()->pmt;
     if (leads_elsewhere(m.pws) || changes_whole_line(m.pws) || change_refused(m)) return;
-    take_star(m.pws);
     const u16 line = m.pws->G_fldlin;
-    DMA item = 0, parts[3] = {};
-    {
-        const WithBits may_add(m.pws->G_1control, GC1_NO_ADD_QUESTION, false);
-        item = getinv(LK_EMPTY_OK, &item, &parts[0], &parts[1], &parts[2], nullptr);
-    }
-    hold_refused_entry(m.pws);
-    rlput(nullptr, p.p_IN, line, item);
-    for (u16 i = 0; i < 3; ++i) rlput(nullptr, u16(p.p_IN + 1 + i), line, parts[i]);
-    const Record record(rcredf(m.dbcur, item, gbl->invfile[m.dbcur]));
+    Goods goods;
+    const Record record = enter_goods(m.pws, LK_EMPTY_OK, 3, goods);
     if (!record) return;
+    DMA parts[] = {goods.serial, goods.lot, goods.place};
     set_line(p.p_IN, line, item_text(m, record, parts).c_str());
     if (const uchar* text = fdget(record, rec::inv::description, 1); !is_blank(text)) set_line(p.p_DS, line, text);
     take_stock_account(m, record, line);
@@ -386,7 +382,7 @@ void inventory()
         amount();
         return;
     }
-    price_line(m, record, parts, line);
+    price_line(m, record, line);
     balance(m);
     show_sums();
 }

@@ -111,7 +111,7 @@ static PostingKind journal(const char* screen, const Right& right, u16 state)
         .state_mask = rec::gj::f_transfer | rec::gj::f_invjob,
         .state = state,
         .user_field = rec::gj::user,
-        .line_fields = {rec::gj::line, rec::gj::quantity},
+        .line_fields = {rec::gj::line, rec::gj::quantity, rec::gj::moved_at},
         .line_relations = {rec::gj::item, rec::gj::serial, rec::gj::lot, rec::gj::location},
         .search = {key_row(&gjs_pmt::p_RE, Compare::day, rec::gj::reverse_on),
                    key_row(&gjs_pmt::p_AC, Compare::account), key_row(&gjs_pmt::p_DR, Compare::own),

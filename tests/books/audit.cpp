@@ -62,6 +62,24 @@ Balances read_balances()
     return all;
 }
 
+std::map<DMA, i64> stock_without_account()
+{
+    krt_end_read();
+    std::map<DMA, i64> worth;  // with four decimals times four
+    each(rec::inv::file, [&](DMA, MMD* item) {
+        i64& sum = worth[rlget(item, rec::inv::accounts, 1)];
+        for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+            sum += s8btd(fdget(item, rec::inv::stock_quantity, line)) * s8btd(fdget(item, rec::inv::stock_cost, line));
+    });
+    worth.erase(0);
+    for (auto& [account, sum] : worth) {
+        s8dvr(&sum, 1000000);
+        sum -= krt_balance(get_thread_dbcur(), account);
+    }
+    std::erase_if(worth, [](const auto& account) { return !account.second; });
+    return worth;
+}
+
 static DMA layaway_account()
 {
     const Record company(rcone(0, rec::one::company));

@@ -17,6 +17,9 @@ std::string line_of(MMD* record, int field, u16 line = 1);
 DMA account_numbered(const char* number);
 std::string unlike(const char* what, const std::map<DMA, i64>& found, const std::map<DMA, i64>& wanted);
 
+// Cents by which the goods of each inventory account are worth more than the account says; 0 left out.
+std::map<DMA, i64> stock_without_account();
+
 // Money that live checks and receipts have paid on each invoice, signed as the invoice's own total.
 std::map<DMA, i64> payments_on_file();
 

@@ -5,6 +5,7 @@
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/gj.h"
+#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
@@ -375,6 +376,68 @@ void other_currency()
     same("a receipt in euros", posted(receipts, file(receipts)), "1200:-10008 4100:8 1000:10000");
 }
 
+// ---- Goods that come and go: what is taken back was never there, and a corrected word moves nothing
+
+std::string stock()
+{
+    krt_end_read();
+    std::string text;
+    for (DMA at = mlfirst(1, rec::inv::file); at; at = mlget(1, at)) {
+        const Record item(rcred(1, at));
+        for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+            text += line_of(item, rec::inv::number) + " " + line_of(item, rec::inv::stock_quantity, line) + "@" +
+                    line_of(item, rec::inv::stock_cost, line) + " ";
+    }
+    return text;
+}
+
+void goods()
+{
+    const Keep ending(answers.ending);
+    Clerk check("cashout", "CD"), stores("journalbook", "IC"), jobs("journalbook", "INVJOB");
+    const struct {
+        const char* what;
+        Clerk& at;
+        const char *column, *quantity, *item, *amount, *stands;
+    } cases[] = {
+        {"bolts bought dearly", check, "QU", "10000000", "BOLTS", "20000", "BOLTS 10000000@1600 BOLTS 10000000@1600"},
+        {"hammers returned", check, "QU", "-200000", "HAMMER", "-12000", "HAMMER 300000@65000"},
+        {"hammers bought", stores, "QU", "30000", "HAMMER", "2100", "HAMMER 30000@70000"},
+        {"hammers issued", stores, "QO", "200000", "HAMMER", "", "HAMMER 300000@65000"},
+        {"hammers for a job", jobs, "QO", "20000", "HAMMER", "", "HAMMER 180000@60000"},
+    };
+    const std::map<DMA, i64> opening = stock_without_account();
+    same("the stock and its account", std::to_string(opening.size()), "0");
+    for (const auto& c : cases) {
+        const std::string before = stock();
+        c.at.press("clear");
+        const bool pays = &c.at == &check;
+        if (pays) c.at.type("NM", 1, "MILL", "name");
+        c.at.type(c.column, 1, c.quantity, pays ? nullptr : "amount");
+        c.at.type("IN", 1, c.item, pays ? "inv" : "inventory");
+        if (*c.amount) c.at.type(pays ? "AM" : "DR", 1, c.amount, "amount");
+        if (&c.at != &stores) c.at.type(pays ? "IA" : "AC", 1, pays ? "1300" : "1300+J100", "account");
+        if (&c.at == &stores) c.at.type("AC", 2, "5900", "account");
+        const std::string number = file(c.at), filed = stock(), name = c.what;
+        if (filed.find(c.stands) == filed.npos) same(name, filed, c.stands);
+        const auto agrees = [&] {
+            faults += unlike((name + ": the stock's account").c_str(), stock_without_account(), opening);
+        };
+        agrees();
+        c.at.show(number);
+        c.at.type("DS", 1, "Other words", pays ? "did_it_change" : "amount");
+        file(c.at);
+        same(name + ", other words", stock(), filed);
+        for (const auto& [ending, stands] : {std::pair{'V', &before}, {'U', &filed}, {'D', &before}}) {
+            c.at.show(number);
+            answers.ending = ending;
+            c.at.press("delet");
+            same(name + ", " + ending, stock(), *stands);
+            agrees();
+        }
+    }
+}
+
 // ---- Goods that nobody found
 
 void unknown_goods()
@@ -458,6 +521,7 @@ void every_function()
 
 std::string corners()
 {
+    goods();
     closed_months();
     funds();
     same_number();

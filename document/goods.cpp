@@ -1,0 +1,138 @@
+#include "goods.h"
+#include "get.h"
+#include "rec/inv.h"
+
+namespace document
+{
+
+namespace
+{
+
+// Answers what one cost. A lock that can't be had takes back all that was written, and says so.
+std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
+{
+    if (!g.moves()) return cost;
+    const u16 dbcur = get_thread_dbcur();
+    if (!Record(rcredf(dbcur, g.item, gbl->invfile[dbcur]))) return cost;  // deleted since
+    const DMA moved = invmod(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, nullptr,
+                             nullptr, &cost, nullptr, nullptr, g.bought_by);
+    if (!moved) return {};
+    return cost;
+}
+
+}  // namespace
+
+bool Goods::moves_like(const Goods& other) const
+{
+    return item == other.item && serial == other.serial && lot == other.lot && place == other.place &&
+           quantity == other.quantity && (quantity < 0 || cost == other.cost);  // what leaves costs what it did
+}
+
+Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods)
+{
+    take_star(pws);
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
+    {
+        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
+        goods.item = getinv(flags, &goods.item, &goods.serial, &goods.lot, &goods.place, nullptr);
+    }
+    hold_refused_entry(pws);
+    const DMA links[] = {goods.item, goods.serial, goods.lot, goods.place};
+    for (u16 i = 0; i <= prompts_behind; ++i) rlput(nullptr, u16(prompt_number + i), line, links[i]);
+    const u16 dbcur = get_thread_dbcur();
+    return Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
+}
+
+i64 cost_of(const Goods& goods)
+{
+    const WithBits only_cost(krt_pws()->G_1control, GC1_COST_ONLY);
+    Goods asked = goods;
+    i64 quantity = goods.quantity, cost = 0;
+    invmod(0, &asked.item, &asked.serial, &asked.lot, goods.has_place ? &asked.place : nullptr, &quantity, nullptr,
+           nullptr, &cost, nullptr, nullptr, goods.bought_by);
+    return cost;
+}
+
+std::optional<i64> move_goods(Goods& goods)
+{
+    if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
+    goods.moved_at = move(0, goods, goods.quantity, goods.cost);
+    return goods.moved_at;
+}
+
+std::optional<i64> take_back_goods(const Goods& goods)
+{
+    Goods back = goods;
+    i64 cost = goods.moved_at.value_or(std::abs(goods.cost));
+    if (!cost && !goods.moved_at) {
+        const u16 dbcur = get_thread_dbcur();
+        cost = fixget<i64>(Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])), rec::inv::cost);
+    }
+    return move(STOCK_TAKEN_BACK, back, -goods.quantity, cost);
+}
+
+std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
+{
+    std::vector<Goods> lines(std::max(rllin(document, slots.item), fdlin(document, slots.quantity)));
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        Goods& g = lines[line - 1u];
+        g.item = rlget(document, slots.item, line);
+        g.serial = rlget(document, slots.serial, line);
+        if (slots.lot) g.lot = rlget(document, slots.lot, line);
+        if (slots.place) g.place = rlget(document, slots.place, line);
+        g.has_place = slots.place;
+        g.quantity = s8btd(fdget(document, slots.quantity, line));
+        if (const uchar* cost = fdget(document, slots.moved_at, line); *cost && *cost < 128)
+            g.moved_at = s8btd(cost);
+        else if (g.has_place && !g.place)  // documents of old don't name the usual one
+            g.place = gbl->G_default_location;
+    }
+    return lines;
+}
+
+void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods>& lines)
+{
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        const Goods& g = lines[line - 1u];
+        uchar text[32];
+        if (g.quantity) fdput(document, slots.quantity, line, s8dtb(g.quantity, text, 31));
+        if (g.moves() && g.moved_at) fdput(document, slots.moved_at, line, s8dtb(*g.moved_at, text, 31));
+        for (const auto& [relation, link] :
+             {std::pair{slots.item, g.item}, {slots.serial, g.serial}, {slots.lot, g.lot}, {slots.place, g.place}})
+            if (relation && link) rlput(document, relation, line, link);
+    }
+}
+
+// The last line first: what left first stands in front again.
+bool take_back_all(const std::vector<Goods>& lines)
+{
+    return std::all_of(lines.rbegin(), lines.rend(), [](const Goods& g) { return take_back_goods(g).has_value(); });
+}
+
+bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
+{
+    std::vector<Goods> gone = before;
+    std::vector<Goods*> come;
+    for (Goods& g : now) {
+        if (!g.moves()) continue;
+        const auto find_same = [&] {
+            return std::find_if(gone.begin(), gone.end(), [&g](const Goods& old) { return g.moves_like(old); });
+        };
+        auto same = find_same();
+        if (same == gone.end() && g.has_place && !g.place) {
+            g.place = gbl->G_default_location;
+            same = find_same();
+        }
+        if (same == gone.end()) {
+            come.push_back(&g);
+            continue;
+        }
+        g.moved_at = same->moved_at;
+        if (!g.moved_at && same->cost) g.moved_at = std::abs(same->cost);
+        gone.erase(same);
+    }
+    return take_back_all(gone) &&
+           std::all_of(come.begin(), come.end(), [](Goods* g) { return move_goods(*g).has_value(); });
+}
+
+}  // namespace document

@@ -1,0 +1,45 @@
+// Goods on the lines of documents: entered, moved when the document is filed, taken back when it ends.
+#pragma once
+#include <optional>
+#include "document.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+struct Goods {
+    DMA item = 0, serial = 0, lot = 0, place = 0;
+    i64 quantity = 0;             // 4 decimals, negative when they leave
+    i64 cost = 0;                 // of one as the line says, 4 decimals
+    DMA bought_by = 0;            // the document they came in on
+    std::optional<i64> moved_at;  // what one cost in stock; documents of old don't know it
+    bool has_place = true;        // false: the document keeps none
+
+    bool moves() const { return item && quantity; }
+    bool moves_like(const Goods& other) const;
+};
+
+// Where a document keeps them, line by line. 0 = it doesn't.
+struct GoodsSlots {
+    int quantity, moved_at;
+    u16 item, serial, lot = 0, place = 0;
+};
+
+// The item typed under the cursor, and its links: its own and those of the parts that have a prompt behind it. Empty:
+// none, or it was refused.
+Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods);
+i64 cost_of(const Goods& goods);  // of one, were they moved now
+
+// Nothing: somebody else holds what must change. The clerk was told, and nothing may be filed.
+std::optional<i64> move_goods(Goods& goods);
+std::optional<i64> take_back_goods(const Goods& goods);
+
+std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots);
+void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods>& lines);
+bool take_back_all(const std::vector<Goods>& lines);
+// The new lines of a document take the place of the old ones. Those that are the same move nothing: a corrected word
+// would else change what the stock costs.
+bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now);
+
+}  // namespace document
+#pragma GCC visibility pop
