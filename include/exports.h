@@ -91,9 +91,21 @@ void answer(krt_value& result, T value)
     }
 }
 
+// A call whose result has this kind only asks which kind it would have.
+constexpr u8 asks_kind = 0xFF;
+
 template <auto Function, class Result, class... Types, size_t... N>
 void call(krt_call& c, Result (*)(Types...), std::index_sequence<N...>)
 {
+    if (c.result.kind == asks_kind) {
+        if constexpr (std::is_void_v<Result>)
+            c.result.kind = VALUE_NONE;
+        else
+            c.result.kind = std::is_floating_point_v<Result> ? VALUE_DECIMAL
+                            : is_text<Result>                ? VALUE_TEXT
+                                                             : VALUE_WHOLE;
+        return;
+    }
     for (u16 missing = c.count; missing < sizeof...(Types) && missing < 16; ++missing) c.argument[missing] = {};
     if constexpr (std::is_void_v<Result>) {
         c.result = {};

@@ -1,5 +1,6 @@
 // Runs the programs that list and print: those written in C++ register under the name that users and screens know.
 #include "exports.h"
+#include "machine.h"
 #include "screen.h"
 
 namespace
@@ -56,5 +57,16 @@ void put_prompt(u16 prompt_no, ctext text)
     prompt(PROMPT_VALUE, prompt_no);
 }
 
-static const krt_export table[] = {ENTRY(1, run), SERVICE(4, put_prompt)};
+void ini_G_run()
+{
+    PWS* pws = krt_pws();
+    if (pws->stt) return;
+    auto* made = new Run;
+    made->env_MMD = getmod(program::first_variable + 16);
+    pws->stt = made;
+}
+
+Run* current_run() { return static_cast<Run*>(krt_pws()->stt); }
+
+static const krt_export table[] = {ENTRY(1, run), SERVICE(4, put_prompt), ENTRY(14, runcode), ENTRY(25, ini_G_run)};
 EXPORTS("run", 130, 130, table)

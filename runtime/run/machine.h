@@ -1,0 +1,129 @@
+// A running program: its data area, records and selections, and the machine that carries its code out.
+#pragma once
+#include "guards.h"
+#include "print.h"
+#include "program.h"
+
+union Number {
+    i64 whole;
+    double real;
+};
+struct Value {
+    Number number;
+    const char* text;  // ended by 0, good until the next statement
+    u32 size;
+    u32 variable, place;  // where it was read from
+};
+
+// Texts of the statement under way.
+class Texts
+{
+public:
+    struct Mark {
+        size_t block = 0, used = 0;
+    };
+    char* take(size_t size);
+    Mark mark() const { return at_; }
+    void release(Mark mark) { at_ = mark; }
+
+private:
+    struct Block {
+        std::unique_ptr<char[]> bytes;
+        size_t size;
+    };
+    std::vector<Block> blocks_;
+    Mark at_;
+};
+
+struct Current {  // record of a node
+    DMA address = 0;
+    Record record;
+};
+
+struct Selection {
+    u16 file = 0;
+    u32 node = 0;
+    Record index;
+    bool is_open = false, is_temporary = false, backwards = false, at_value = false;
+    DMA address = 0;   // without an index: the last record
+    u32 row = 0;       // of the temporary index
+    uchar key[320]{};  // of the last entry, and its position
+};
+
+// Rows are filled as they come and sorted once, when somebody begins to read them.
+class TemporaryIndex
+{
+public:
+    struct Column {
+        program::Type type;
+        u32 size, place;   // as the program states them
+        u32 from, length;  // in a row
+    };
+    void define(const Value* values, u32 count);
+    void add(const Value* values, const program::Call& call);
+    void sort();
+    u32 rows() const { return u32(addresses_.size()); }
+    DMA address(u32 row) const { return addresses_[order_[row]]; }
+    u32 first_at_least(const Value& value, program::Kind kind) const;
+    const Column* column_at(u32 place) const;
+    std::string value(u32 row, const Column& column) const;
+    i32 line(u32 row) const;  // 0 = no column tells it
+
+private:
+    void put(const Column& column, const Value& value, program::Kind kind, char* to) const;
+    const char* bytes(u32 row) const { return bytes_.data() + size_t(order_[row]) * width_; }
+    std::vector<Column> columns_;
+    u32 width_ = 0;
+    std::string bytes_;
+    std::vector<DMA> addresses_;
+    std::vector<u32> order_;
+};
+
+struct Memory {  // CHANGED(x), OLD(x)
+    std::string last, present;
+    u64 record = 0;
+    bool has_present = false, has_last = false;
+};
+
+struct Run : run_static {
+    Run() : run_static{} {}
+    std::shared_ptr<const program::Program> program;
+    std::vector<Value> stack;
+    u32 top = 0;
+    Texts texts;
+    std::vector<Current> nodes;
+    std::vector<Selection> selections;
+    TemporaryIndex rows;
+    std::vector<Memory> memories;
+    std::vector<Record> held;  // records that the program knows by their handles
+    std::string titles[20];
+    u64 record_number = 1;
+    bool everything_changed = false;
+    i32 subfield = 1;
+    u32 polled = 0, current_selection = 0;
+    bool stopped = false;     // by a fault of the program
+    bool broken_off = false;  // by its user
+    bool has_printed = false;
+    MMD* data = nullptr;  // of the program; env_MMD while it runs
+
+    uchar* area() const { return env_MMD->MMD_buf; }
+    pg_env& page() const { return *reinterpret_cast<pg_env*>(area()); }
+};
+
+Run* current_run();                                                            // of the calling thread's workspace
+bool load_program(Run& run, std::shared_ptr<const program::Program> program);  // false = no memory
+void run_from(Run& run, u32 pc);                                               // until it returns or is stopped
+void stop(Run& run, const std::string& why);                                   // tells the user where and why
+bool user_breaks(Run& run);
+
+// The print library takes printed items and the ends of pages.
+extern void (*print_step)(u16 database, u16 what);
+
+using NativeCall = void (*)(Run& run, Value* values, const program::Call& call, Value& result);
+extern const NativeCall native_functions[];
+
+Value text_value(Run& run, std::string_view text);
+i64 whole_of(std::string_view text);
+double real_of(std::string_view text);
+std::string text_of(double value);
+void make_current(Run& run, u32 node, DMA address, MMD* record);

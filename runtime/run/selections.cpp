@@ -1,0 +1,187 @@
+// Reading records in their order: open_select, restart, select.
+#include "machine.h"
+#include "natives.h"
+
+using namespace program;
+
+namespace
+{
+
+constexpr u32 temporary = 0xFFFF, records_between_looks = 100;
+
+Selection* selection(Run& run, i64 number)
+{
+    if (number < 1 || number > i64(run.selections.size())) return nullptr;
+    Selection& found = run.selections[size_t(number - 1)];
+    return found.is_open ? &found : nullptr;
+}
+
+u32 root_of(const Run& run, u16 file)
+{
+    const auto& nodes = run.program->nodes;
+    for (u32 i = 0; i < nodes.size(); ++i)
+        if (nodes[i].parent < 0 && nodes[i].file == file) return i;
+    return 0;
+}
+
+const IXD& form_of(const Selection& from) { return *reinterpret_cast<const IXD*>(from.index->MMD_buf); }
+
+void put_key(const Selection& from, const Value& value, Kind kind, uchar* key)
+{
+    const IXD& form = form_of(from);
+    if (form.type[0] == COLUMN_TEXT) {
+        const std::string number = kind == whole ? std::to_string(value.number.whole) : "";
+        keytext(kind == text ? value.text : number.c_str(), key + form.place[0], form.length[0]);
+        return;
+    }
+    const i64 number = kind == whole  ? value.number.whole
+                       : kind == real ? i64(value.number.real)
+                                      : whole_of({value.text, value.size});
+    std::memcpy(key + form.place[0], &number, std::min<size_t>(form.length[0], sizeof number));
+}
+
+// A file without an index is read in the order of filing.
+DMA next_filed(Selection& from)
+{
+    const u16 db = get_thread_dbcur();
+    if (!from.backwards) return from.address ? mlget(db, from.address) : mlfirst(db, from.file);
+    DMA before = 0;
+    for (DMA at = mlfirst(db, from.file); at && at != from.address; at = mlget(db, at)) before = at;
+    return before;
+}
+
+DMA next_entry(Run& run, Selection& from)
+{
+    if (from.is_temporary) {
+        if (from.row >= run.rows.rows()) return 0;
+        const u32 row = from.row++;
+        return run.rows.address(from.backwards ? run.rows.rows() - 1 - row : row);
+    }
+    if (!from.index) return from.address = next_filed(from);
+    const i32 step = from.backwards ? -1 : from.at_value ? 0 : 1;
+    from.at_value = false;
+    return ixstep(get_thread_dbcur(), from.index, from.key, step);
+}
+
+i32 line_of(const Run& run, const Selection& from)
+{
+    if (from.is_temporary)
+        return std::max(run.rows.line(from.backwards ? run.rows.rows() - from.row : from.row - 1), 1);
+    if (!from.index || !is_subnum(from.index)) return 1;
+    return index_sub(from.index, from.key);
+}
+
+}  // namespace
+
+void open_selection(Run& run, Value* values, const Call&, Value& result)
+{
+    Selection opened;
+    opened.is_open = true;
+    opened.file = u16(values[0].number.whole);
+    opened.node = root_of(run, opened.file);
+    const i64 order = values[1].number.whole;
+    opened.is_temporary = order == temporary;
+    if (order && !opened.is_temporary) {
+        opened.index.reset(ixopen(get_thread_dbcur(), opened.file, u16(order)));
+        if (!opened.index) {
+            const std::string text = std::string("The records of ") + values[2].text + " can't be read in this order.";
+            message(MSGF_WARNING, text.c_str());
+            return;
+        }
+    }
+    run.selections.push_back(std::move(opened));
+    result.number.whole = i64(run.selections.size());
+}
+
+void close_select(Run& run, Value* values, const Call&, Value&)
+{
+    if (Selection* closed = selection(run, values[0].number.whole)) *closed = {};
+}
+
+void reverse(Run& run, Value* values, const Call&, Value&)
+{
+    if (Selection* reversed = selection(run, values[0].number.whole)) reversed->backwards = true;
+}
+
+void restart(Run& run, Value* values, const Call& call, Value&)
+{
+    Selection* from = selection(run, values[0].number.whole);
+    if (!from) return;
+    std::memset(from->key, 0, sizeof from->key);
+    from->address = from->row = 0;
+    from->at_value = from->backwards = false;
+    if (from->is_temporary) {
+        run.rows.sort();
+        if (call.count > 1) from->row = run.rows.first_at_least(values[1], call.kind(1));
+    } else if (from->index && call.count > 1) {
+        put_key(*from, values[1], call.kind(1), from->key);
+        from->at_value = true;
+    }
+}
+
+void select(Run& run, Value* values, const Call&, Value& result)
+{
+    Selection* from = selection(run, values[0].number.whole);
+    if (!from) return;
+    if (from->is_temporary) run.rows.sort();
+    while (true) {
+        if (++run.polled % records_between_looks == 0 && user_breaks(run)) return;
+        const DMA address = next_entry(run, *from);
+        if (!address) return;
+        MMD* record = rcredf(get_thread_dbcur(), address, from->file);
+        if (!record) continue;  // deleted meanwhile
+        make_current(run, from->node, address, record);
+        run.current_selection = u32(values[0].number.whole);
+        run.subfield = line_of(run, *from);
+        if (!run.program->tells_records) ++run.record_number;
+        result.number.whole = i64(address);
+        return;
+    }
+}
+
+void read_record(Run& run, Value* values, const Call&, Value& result)
+{
+    Selection* from = selection(run, values[0].number.whole);
+    const DMA address = DMA(values[1].number.whole);
+    MMD* record = from && address ? rcredf(get_thread_dbcur(), address, from->file) : nullptr;
+    if (!record) return;
+    make_current(run, from->node, address, record);
+    result.number.whole = record->MMD_handle;
+}
+
+void file_of_selection(Run& run, Value* values, const Call&, Value& result)
+{
+    if (const Selection* from = selection(run, values[0].number.whole)) result.number.whole = from->file;
+}
+
+// _KEY[a;n]: the column that stands at the a-th byte
+void key_part(Run& run, Value* values, const Call&, Value& result)
+{
+    result = text_value(run, "");
+    const Selection* from = selection(run, run.current_selection);
+    const u32 place = u32(std::max<i64>(values[0].number.whole, 1) - 1);
+    if (!from) return;
+    if (from->is_temporary) {
+        const TemporaryIndex::Column* column = run.rows.column_at(place);
+        if (!column || !from->row) return;
+        const u32 row = from->backwards ? run.rows.rows() - from->row : from->row - 1;
+        result = text_value(run, run.rows.value(row, *column));
+        return;
+    }
+    if (!from->index) return;
+    const IXD& form = form_of(*from);
+    for (u32 i = 0; i < form.columns && i < std::size(form.place); ++i) {
+        if (place < form.place[i] || place >= u32(form.place[i] + form.length[i])) continue;
+        const uchar* at = from->key + form.place[i];
+        if (form.type[i] == COLUMN_TEXT) {
+            const auto* letters = reinterpret_cast<const char*>(at);
+            result = text_value(run, {letters, strnlen(letters, form.length[i])});
+            return;
+        }
+        i64 number = 0;
+        std::memcpy(&number, at, std::min<size_t>(form.length[i], sizeof number));
+        if (form.type[i] == COLUMN_LONG) number = i32(number);
+        result = text_value(run, std::to_string(number));
+        return;
+    }
+}
