@@ -101,6 +101,7 @@ struct printers_static {
     ushort font_quality, font_width, font_weight;  // 1 to 4; 0 to 9, 5 = normal; 0 to 9, 0 and 5 = normal
     char printer_name[260], device_name[260], description[120], station_id[12], paper_bin[60], font_name[126];
     u32 attributes, screen_check, page_lines, line_chars, saved_lines;
+    u32 list_age;    // of the printer list that own_line counts in
     HANDLE printer;  // open printer, 0 = none
     void* info;
 

@@ -1,7 +1,6 @@
 // Printer definitions, and the printer a workspace has chosen.
 #include "exports.h"
-#include "print.h"
-#include "screen.h"
+#include "printers.h"
 
 void ini_G_printers()
 {
@@ -11,40 +10,48 @@ void ini_G_printers()
     version_error("8.1(A)", "PRINTERS");
     pws->ptrs->font_quality = 3;
     pws->ptrs->font_width = pws->ptrs->font_weight = 5;  // normal, until a definition says otherwise
+    pws->ptrs->pole_port = INVALID_HANDLE;
     if (gbl->G_MMD_base) pws->ptrs->cur_MMD = rctmp();
 }
 
-void release_printer_driver()
+static void version_info()
 {
-    PWS* pws = krt_pws();
-    if (!pws->ptrs || !pws->ptrs->printer) return;
-    ClosePrinter(pws->ptrs->printer);
-    pws->ptrs->printer = 0;
+    entrypoint("PRINTERS", "", "");
+    cpn("NONE", gbl->G_version, 9);
+    gbl->G_version_flag |= 1;
 }
 
-static bool no_printer()
-{
-    u32 needed = 0, count = 0;
-    EnumPrintersA(PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS, nullptr, 4, nullptr, 0, &needed, &count);
-    return !needed;
-}
+static void check_port() {}
 
-void ptr_setup()
-{
-    PWS* pws = krt_pws();
-    ini_G_printers();
-    if (no_printer())
-        message(
-            MSGF_WARNING,
-            "No printers are set up. You must\nuse Windows Print Manager to\ndefine printers before you can print.");
-    else if (priv_ok(0x1000005F, 31, 32)) {
-        const u16 exit = pws->aux_inp.exit_code;
-        screen(SCREEN_BY_NAME | SCREEN_WAIT, 0, 0, "printers");
-        pws->aux_inp.exit_code = exit;
-    }
-    pws->G_want_mouse_msg = 1;
-}
-
-static const krt_export table[] = {SERVICE(1, ini_G_printers), SERVICE(13, release_printer_driver),
-                                   ENTRY(15, ptr_setup)};
+static const krt_export table[] = {
+    SERVICE(1, ini_G_printers),
+    ENTRY(2, version_info),
+    ENTRY(3, check_port),
+    ENTRY(4, papersize_listbox),
+    SERVICE(5, set_printer_copies),
+    SERVICE(6, set_copies),
+    SERVICE(7, set_printer_margins),
+    SERVICE(8, ptr_set_pagesize),
+    SERVICE(9, set_landscape),
+    SERVICE(10, reset_landscape),
+    SERVICE(11, is_landscape),
+    SERVICE(12, is_laser),
+    SERVICE(13, release_printer_driver),
+    SERVICE(14, ptr_select),
+    ENTRY(15, ptr_setup),
+    ENTRY(16, getprinter),
+    ENTRY(17, PrinterDirectory),
+    ENTRY(18, load_checks),
+    ENTRY(19, button_release),
+    ENTRY(20, set_x),
+    ENTRY(21, arrows),
+    ENTRY(22, paint_button_down),
+    ENTRY(23, paint_button_up),
+    ENTRY(24, ptr_enter),
+    ENTRY(25, ptr_leave),
+    SERVICE(26, pos_setup),
+    ENTRY(27, display_fonts),
+    ENTRY(28, show_font),
+    ENTRY(29, file_fonts),
+};
 EXPORTS("printers", 66, 66, table)

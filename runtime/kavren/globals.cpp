@@ -96,6 +96,8 @@ void fill_user(ctext user)
 {
     cpn(user, gbl->G_userID, sizeof gbl->G_userID - 1);
     ucl(gbl->G_userID);
+    gbl->printers_init = 0;  // everybody has a default printer of his own
+    SetEvent(gbl->printers_init_handle);
     get_pref(nullptr, -1, "PDF FOLDER", gbl->PDFFolder, 259);
     get_pref(nullptr, -1, "PHOTO FOLDER", gbl->photo_folder, 259);
     get_station_setting("ACROBAT PATH", gbl->acrobat, 259);

@@ -2,6 +2,7 @@
 // It is made in the background, since some print systems take seconds to answer.
 #include "kavren.h"
 #include "rec/one.h"
+#include "rec/printerlist.h"
 #include "rec/printers.h"
 
 #pragma weak EnumPrintersA
@@ -11,29 +12,29 @@ namespace host
 namespace
 {
 
-// Fields of a line, and where a saved definition keeps them
-enum : u16 { DESCRIPTION = 1, LISTED = 2, DEVICE = 3, STATION = 6, ATTRIBUTES = 7, SAVED = 20, STATE = 22, ID = 24 };
-constexpr std::pair<u16, u16> copied[] = {{DESCRIPTION, rec::printers::description},
-                                          {LISTED, rec::printers::device},
-                                          {DEVICE, rec::printers::device},
-                                          {STATION, rec::printers::station},
-                                          {ATTRIBUTES, rec::printers::attributes},
-                                          {8, rec::printers::top},
-                                          {9, rec::printers::left},
-                                          {10, rec::printers::bottom},
-                                          {11, rec::printers::right},
-                                          {12, rec::printers::copies},
-                                          {13, rec::printers::length},
-                                          {14, rec::printers::width},
-                                          {15, rec::printers::bin},
-                                          {16, rec::printers::font},
-                                          {17, rec::printers::font_size},
-                                          {18, rec::printers::lines_per_inch},
-                                          {19, rec::printers::pitch},
-                                          {ID, rec::printers::id},
-                                          {25, rec::printers::quality},
-                                          {26, rec::printers::font_width},
-                                          {27, rec::printers::font_weight}};
+namespace listed = rec::listed;
+
+constexpr std::pair<int, int> copied[] = {{listed::description, rec::printers::description},
+                                          {listed::name, rec::printers::device},
+                                          {listed::device, rec::printers::device},
+                                          {listed::station, rec::printers::station},
+                                          {listed::attributes, rec::printers::attributes},
+                                          {listed::top, rec::printers::top},
+                                          {listed::left, rec::printers::left},
+                                          {listed::bottom, rec::printers::bottom},
+                                          {listed::right, rec::printers::right},
+                                          {listed::copies, rec::printers::copies},
+                                          {listed::length, rec::printers::length},
+                                          {listed::width, rec::printers::width},
+                                          {listed::bin, rec::printers::bin},
+                                          {listed::font, rec::printers::font},
+                                          {listed::font_size, rec::printers::font_size},
+                                          {listed::lines_per_inch, rec::printers::lines_per_inch},
+                                          {listed::pitch, rec::printers::pitch},
+                                          {listed::id, rec::printers::id},
+                                          {listed::quality, rec::printers::quality},
+                                          {listed::font_width, rec::printers::font_width},
+                                          {listed::font_weight, rec::printers::font_weight}};
 
 std::vector<std::string> system_printers()
 {
@@ -67,8 +68,8 @@ u32 id_of_default(MMD* saved, MMD* list, const std::string& system)
                           same(fdget(saved, rec::printers::default_station, line), gbl->G_station_id);
         if (ours) return u32(sbtol(fdget(saved, rec::printers::default_id, line)));
     }
-    for (u16 line = 1; line <= fdlin(list, LISTED); ++line)
-        if (same(fdget(list, DEVICE, line), system.c_str())) return u32(sbtol(fdget(list, ID, line)));
+    for (u16 line = 1; line <= fdlin(list, listed::name); ++line)
+        if (same(fdget(list, listed::device, line), system.c_str())) return u32(sbtol(fdget(list, listed::id, line)));
     return 0;
 }
 
@@ -88,15 +89,16 @@ void load_printers()
         for (const auto& [to, slot] : copied) fdput(list, to, count, fdget(saved, slot, from));
         const auto there = std::find_if(system.begin(), system.end(),
                                         [&](const std::string& name) { return same(name.c_str(), device); });
-        fdput(list, SAVED, count, "1");
-        fdput(list, STATE, count, there == system.end() ? "0" : "1");
+        fdput(list, listed::saved, count, "1");
+        fdput(list, listed::state, count, there == system.end() ? "0" : "1");
         if (there != system.end()) system.erase(there);
     }
     for (const std::string& name : system) {
         if (CheckFlagString(hidden, name.c_str())) continue;
         ++count;
-        for (const u16 field : {DESCRIPTION, LISTED, DEVICE}) fdput(list, field, count, name.c_str());
-        fdput(list, STATE, count, "1");
+        for (const int field : {listed::description, listed::name, listed::device})
+            fdput(list, field, count, name.c_str());
+        fdput(list, listed::state, count, "1");
     }
     gbl->default_printerID = id_of_default(saved, list, system_default());
     MMD* old = std::exchange(gbl->printer_list, list);
