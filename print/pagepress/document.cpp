@@ -196,6 +196,24 @@ void end_print()
     r.ptr_hold = 0;
 }
 
+// Esc, or the button "Cancel Printing": nobody waits for keys meanwhile.
+bool is_cancelled(Report& p)
+{
+    PWS* pws = p.pws;
+    run_static& r = p.r;
+    if (r.ptr_abort) return true;
+    bool asked = pws->inps && pws->inps->break_esc && !pws->G_auto_mode;
+    if (r.cancel_btn && pws->G_lbuttondown) {
+        const pcoord* face = get_button_xyz(r.cancel_btn);
+        const i32 x = pws->G_mouse_x - (face ? face->x : 0), y = pws->G_mouse_y - (face ? face->y : 0);
+        asked |= face && x >= 0 && y >= 0 && x < face->w && y < face->d;
+    }
+    if (!asked) return false;
+    r.ptr_abort = abandoned_by_fault;
+    r.run_guard = 0;
+    return true;
+}
+
 void remove_cancel_button(Report& p)
 {
     const u16 button = std::exchange(p.r.cancel_btn, u16(0));

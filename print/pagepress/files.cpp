@@ -380,7 +380,7 @@ void write_out(Report& p, const string& text)
     const i64 place = lseek_file(r.out_file, 0, 1);
     if (write_file(r.out_file, text.data(), u32(text.size())) == i32(text.size())) return;
     lseek_file(r.out_file, place);
-    truncate_file(r.out_file);
+    SetEndOfFile(r.out_file);
     close_file(r.out_file);
     const char drive = r.out_path[0] & ~0x20;
     if ((drive == 'A' || drive == 'B') && r.out_path[1] == ':') {

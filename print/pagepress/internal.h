@@ -76,6 +76,7 @@ void dest_buttons();
 void okcancel_buttons();
 void say_finished(Report& p);
 void remove_cancel_button(Report& p);
+bool is_cancelled(Report& p);  // asks also the user
 
 // ---- viewer.cpp
 void view_report(Report& p, MMD* scratch);

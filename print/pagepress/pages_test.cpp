@@ -1,5 +1,7 @@
 // Reports from their print statements to what a person reads on paper and in files.
+#include <csignal>
 #include <functional>
+#include <sys/resource.h>
 #include "report_fixture.h"
 
 using report_test::Running;
@@ -254,4 +256,37 @@ TEST_F(Pages, TheSizeOfAPageFollowsItsUnits)
     EXPECT_EQ(r->pg_width, 250);
     set_pagesize(66000, 250);
     EXPECT_LE(r->pg_lines, 100);
+}
+
+TEST_F(Pages, AFullDiskLeavesWholeLines)
+{
+    to_file("full.txt");
+    print("First line", 0);
+    end_line();
+    rlimit before, small{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    Report p(pws);
+    write_line(p, "First line", nullptr);
+    signal(SIGXFSZ, SIG_IGN);
+    small = before;
+    small.rlim_cur = 20;
+    setrlimit(RLIMIT_FSIZE, &small);
+    write_line(p, "A second line that no longer fits", nullptr);
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(written("full.txt"), "First line\r\n");
+    EXPECT_NE(r->ptr_abort, 0);
+    EXPECT_FALSE(is_open(r->out_file));
+    rm_rprint(1, 3);
+}
+
+TEST_F(Pages, EscEndsALongPrint)
+{
+    to_printer();
+    print_lines(1, 70);
+    pws->inps->break_esc = 1;
+    print_lines(71, 500);
+    rm_rprint(1, 3);
+    EXPECT_EQ(r->ptr_abort, 1);
+    EXPECT_EQ(paper(), "");
+    EXPECT_FALSE(r->doc_open);
 }

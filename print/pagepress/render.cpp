@@ -171,7 +171,7 @@ void render_lines(Report& p, Paper* paper, MMD* scratch)
         if (text.starts_with("^^^^")) {
             if (r.to_file && is_open(r.out_file) && (r.page_flags & PG_KEEP_BLANKS)) {
                 lseek_file(r.out_file, -2, 2);
-                truncate_file(r.out_file);
+                SetEndOfFile(r.out_file);
             }
             p.env.rpt_end = 1;
             r.last_page = 1;
@@ -292,7 +292,7 @@ void render_page(Report& p, MMD* scratch)
         return;
     }
     if (!r.to_printer) return;
-    for (u32 copy = std::max<u32>(pws->G_printer_copies, 1); copy && !r.ptr_abort; --copy) {
+    for (u32 copy = std::max<u32>(pws->G_printer_copies, 1); copy && !is_cancelled(p); --copy) {
         ++r.out_pageno;
         say_progress(p);
         print_on_paper(p);

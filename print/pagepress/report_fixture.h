@@ -50,7 +50,8 @@ protected:
     }
     void TearDown() override
     {
-        EXPECT_TRUE(fs::is_empty(out / "temp")) << "a file of a report stays behind";
+        for (const auto& file : fs::directory_iterator(out / "temp"))
+            EXPECT_EQ(file.path().extension(), ".log") << file.path() << " stays behind";
         for (MMD* block : {r->env_MMD, r->pg_MMD, r->rd_MMD, r->wk1_MMD, r->wk2_MMD}) fremod(block);
         pws->stt = nullptr;
         fs::remove_all(out);

@@ -21,7 +21,11 @@ static HANDLE create_spool(PWS* pws, run_static& r)
             cpcat(259, path, where, "varno_zel_", pws->random_scr, ".kav", nullptr);
             if (slookup(path)) continue;  // of another report
             const HANDLE file = open_file(path, 20);
-            if (is_open(file)) return file;
+            if (!is_open(file)) continue;
+            r.spool_in = open_file(path, 16);
+            // Only this report reads it: without a name it is gone with the process, whatever ends that.
+            delete_file(path);
+            return file;
         }
     }
     r.spool_path[0] = 0;
@@ -34,7 +38,6 @@ static void close_spool(run_static& r)
     close_file(r.spool_out);
     close_file(r.spool_in);
     r.spool_out = r.spool_in = 0;
-    delete_file(r.spool_path);
 }
 
 // ---- the print thread
@@ -132,7 +135,6 @@ static bool start_printing(PWS* pws, run_static& r)
         message(MSGF_SERIOUS | MSGF_LOG, "?Can't create a file for the report's pages. The report was not printed.");
         return false;
     }
-    r.spool_in = open_file(r.spool_path, 16);
     r.spool_ready = CreateEventA(nullptr, 0, 0, nullptr);
     r.spool_done = CreateEventA(nullptr, 0, 0, nullptr);
     r.ptr_thread_on = 1;

@@ -64,6 +64,7 @@ void begin_report(Report& p)
 {
     run_static& r = p.r;
     r.rpt_started = 1;
+    if (p.pws->inps) p.pws->inps->break_esc = 0;  // pressed before, it meant something else
     if (is_open(r.spool_out)) {
         lseek_file(r.spool_out, 0);
         truncate_file(r.spool_out);
@@ -310,7 +311,9 @@ void rm_rprint(ushort, ushort ff)
     if (!r.pg_bottom || r.pg_bottom > r.pg_lines) r.pg_bottom = r.pg_lines;
     const bool ends = ff == ends_report || ff == finishes;
     if (r.fit_mode == 'Y' && env.line < r.pg_bottom && ff && !ends && !env.rpt_end) return;
-    if (!r.wk1_MMD || r.ptr_abort) {  // nothing more comes out, but the code goes on behind the item
+    if (!r.wk1_MMD ||
+        (r.to_screen ? r.ptr_abort != 0
+                     : is_cancelled(p))) {  // nothing more comes out, but the code goes on behind the item
         if (ff == item) take_item(p);
         if (ends) end_spool(pws);
         return;
