@@ -227,7 +227,6 @@ bool choose_printer(Report& p, const Request& request, char letter)
 {
     PWS* pws = p.pws;
     run_static& r = p.r;
-    if (!ptr_select) return false;
     if (!pws->ptrs) ini_G_printers();
     printers_static& printers = *pws->ptrs;
     const bool wants_pdf = r.to_pdf || r.to_email;
@@ -377,7 +376,7 @@ void choose(Report& p, Request request)
         if (pws->G_6control & GC6_OPEN_PORT) {
             r.out_file = open_file(r.port_name, 36);
             r.to_file = is_open(r.out_file);
-        } else if (const u16 given = ptr_select ? ptr_select(name, 2, 0, 0) : u16(0)) {
+        } else if (const u16 given = ptr_select(name, 2, 0, 0)) {
             r.to_printer = given;
         }
     } else {
@@ -402,7 +401,7 @@ void rpt_setup(ctext text)
 {
     PWS* pws = krt_pws();
     ini_G_pagepress();
-    if (!has_report(pws) && ini_G_run) ini_G_run();
+    if (!has_report(pws)) ini_G_run();
     if (!has_report(pws)) return;
     Report p(pws);
     run_static& r = p.r;
@@ -417,7 +416,7 @@ void rpt_setup(ctext text)
     const string& letters = request.letters;
     if (!letters.empty() && letters[0] != ' ' && letters != "-") {
         r.out_pageno = 0;
-        if (r.landscape_set && reset_landscape) reset_landscape();
+        if (r.landscape_set) reset_landscape();
         choose(p, request);
     }
     if (between_reports) {
@@ -430,7 +429,7 @@ void rpt_setup(ctext text)
 void rpt_setup_pf()
 {
     PWS* pws = krt_pws();
-    if (!has_report(pws) && ini_G_run) ini_G_run();
+    if (!has_report(pws)) ini_G_run();
     if (!has_report(pws)) return;
     Report p(pws);
     run_static& r = p.r;

@@ -92,12 +92,3 @@ std::string text_line(const Report& p, std::string line);  // positions become b
 
 // ---- handoff.cpp
 void hand_on(Report& p);
-
-// Of libraries that are still to come.
-extern "C" {
-[[gnu::weak]] void runcode();
-[[gnu::weak]] void ini_G_run();
-[[gnu::weak]] ushort ptr_select(uchar* text, ushort flags, ushort row, ushort col);
-[[gnu::weak]] void ptr_set_pagesize(u32 length, u32 width);
-[[gnu::weak]] void reset_landscape();
-}

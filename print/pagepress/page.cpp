@@ -85,7 +85,7 @@ static u32 take_or_put(MMD* definition, i32 field, u32 value)
 void set_pagesize(u32 l, u32 w)
 {
     PWS* pws = krt_pws();
-    if (!has_report(pws) || !ptr_select) return;
+    if (!has_report(pws)) return;
     Report p(pws);
     run_static& r = p.r;
     pg_env& env = p.env;
@@ -412,7 +412,7 @@ ushort is_printer_selected()
 void reset_printer()
 {
     uchar current[201] = {};
-    if (ptr_select) ptr_select(current, 16, 0, 0);
+    ptr_select(current, 16, 0, 0);
 }
 
 // Half a code would be printed as text, or open another record: the text then has no link at all.

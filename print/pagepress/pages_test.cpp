@@ -235,6 +235,33 @@ TEST_F(Pages, AReportIsToldWhereItGoes)
     EXPECT_STREQ(r->ptr_name, "Screen");
 }
 
+TEST_F(Pages, TwoReportsAtOnceMixNothing)
+{
+    struct Other : Pages {
+        void TestBody() override {}
+        void print_all()
+        {
+            begin();
+            to_printer();
+            print_lines(1, 300, "Vendor");
+            rm_rprint(1, 3);
+            end();
+        }
+    };
+    std::thread other([] { Other().print_all(); });
+    to_printer();
+    print_lines(1, 300);
+    rm_rprint(1, 3);
+    other.join();
+    std::string first = paper("001.pdf"), second = paper("002.pdf");
+    if (first.find("Vendor") != first.npos) std::swap(first, second);
+    for (const auto& [text, own, foreign] : {std::tuple(first, "Customer", "Vendor"), {second, "Vendor", "Customer"}}) {
+        EXPECT_EQ(text.find(foreign), text.npos);
+        for (int line = 1; line <= 300; ++line)
+            EXPECT_NE(text.find(own + (" " + std::to_string(line)) + " "), text.npos) << own << line;
+    }
+}
+
 TEST_F(Pages, ALinkIsWholeOrNone)
 {
     uchar code[60];
@@ -246,7 +273,6 @@ TEST_F(Pages, ALinkIsWholeOrNone)
 
 TEST_F(Pages, TheSizeOfAPageFollowsItsUnits)
 {
-    if (!ptr_select) GTEST_SKIP() << "no printers yet";
     r->base_ftr = 6;
     set_pagesize(72, 80);
     EXPECT_EQ(r->pg_lines, 72);
@@ -289,4 +315,25 @@ TEST_F(Pages, EscEndsALongPrint)
     EXPECT_EQ(r->ptr_abort, 1);
     EXPECT_EQ(paper(), "");
     EXPECT_FALSE(r->doc_open);
+}
+
+// From the choice of a printer on, as F3 on a report's screen does it.
+TEST_F(Pages, AChosenPrinterPrints)
+{
+    gbl->printer_list = rctmp();
+    for (const auto& [field, text] : {std::pair(1, "Office"), std::pair(2, "TEST"), std::pair(3, "TEST")})
+        fdput(gbl->printer_list, field, 1, text);
+    gbl->printers_sorted = gbl->printers_init = gbl->printers_loaded = 1;
+    pws->G_lastkey = KEY_PRINT;
+    rpt_setup("P;Office");
+    EXPECT_EQ(r->to_printer, 1);
+    EXPECT_NE(pws->G_printerDC, 0u);
+    EXPECT_GT(r->pg_lines, 50);
+    ini_report();
+    print_lines(1, 3);
+    rm_rprint(1, 3);
+    EXPECT_EQ(r->ptr_abort, 0);
+    EXPECT_NE(paper().find("Customer 3 "), std::string::npos);
+    if (const char* keep = std::getenv("KAV_KEEP")) std::filesystem::copy_file(out / "print/001.pdf", keep);
+    fremod(std::exchange(gbl->printer_list, nullptr));
 }

@@ -30,6 +30,11 @@ protected:
         gbl->G_colors[4] = 0xFFFFFF;
         cpn("ARIAL", gbl->G_system_font, 31);
         gbl->G_font_size = 16;
+        begin();
+    }
+    // A workspace of its own for the calling thread, and a report in it.
+    void begin()
+    {
         pws = CreatePWS(nullptr);
         pws->x_adj = pws->y_adj = 100;
         pws->screenDC = pws->hDC = CreateCompatibleDC(0);
@@ -52,9 +57,13 @@ protected:
     {
         for (const auto& file : fs::directory_iterator(out / "temp"))
             EXPECT_EQ(file.path().extension(), ".log") << file.path() << " stays behind";
+        end();
+        fs::remove_all(out);
+    }
+    void end()
+    {
         for (MMD* block : {r->env_MMD, r->pg_MMD, r->rd_MMD, r->wk1_MMD, r->wk2_MMD}) fremod(block);
         pws->stt = nullptr;
-        fs::remove_all(out);
     }
 
     pg_env& env() { return *reinterpret_cast<pg_env*>(r->env_MMD->MMD_buf); }

@@ -260,8 +260,10 @@ void end_spool(PWS* pws)
         r.spool_complete = 1;
         SetEvent(r.spool_ready);
         free_drawing(pws);
-        while (r.ptr_thread_on && gbl->quit != 3) krt_wait(r.spool_done, 1000);
-        if (r.ptr_thread_on) return;  // the process ends, and the thread with it
+        // The viewer may run the report once more meanwhile, in this same context: only the event tells.
+        const HANDLE done = r.spool_done;
+        while (!krt_wait(done, 1000))
+            if (gbl->quit == 3) return;
         close_file(r.spool_ready);
         close_file(r.spool_done);
         r.spool_ready = r.spool_done = 0;

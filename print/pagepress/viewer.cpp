@@ -434,29 +434,24 @@ private:
         if (!may_leave_the_screen() || !wait_for_the_rest()) return fill();
         string argument;
         if (!find_start(argument)) return;
-        auto* again = static_cast<run_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(run_static)));
-        if (!again) return;
-        std::memcpy(static_cast<void*>(again), &r, sizeof r);
-        again->pg_MMD = again->rd_MMD = again->wk1_MMD = again->wk2_MMD = nullptr;
-        again->pg_buf = again->rd_buf = nullptr;
-        again->spool_in = again->spool_out = again->spool_ready = again->spool_done = 0;
-        again->ptr_thread_on = again->rpt_started = again->spooling = again->last_page = 0;
-        again->ptr_thread_id = 0;
-        again->spool_pending = 0;
-        again->spool_complete = 0;
-        again->doc_lock = 0;
-        again->rerun_mark |= 1;
-        const pg_env kept = p.env;
-        {
-            const Keep across(pws->G_horz_pix_cvt), down(pws->G_vert_pix_cvt);
-            const Keep run(pws->stt, again);
-            Report(pws).env.rpt_end = 0;
-            entrypoint("pagepress", "rpt_setup_pf", "X");
-            if (!again->ptr_abort) entrypoint("run", "basic", argument.c_str());
-            for (MMD* block : {again->pg_MMD, again->rd_MMD, again->wk1_MMD, again->wk2_MMD}) fremod(block);
-        }
-        HeapFree(pws->heap_handle, 0, again);
-        p.env = kept;
+        const std::vector<uchar> kept(reinterpret_cast<uchar*>(&r), reinterpret_cast<uchar*>(&r) + sizeof r);
+        const pg_env page = p.env;
+        const Keep across(pws->G_horz_pix_cvt);
+        const Keep down(pws->G_vert_pix_cvt);
+        r.pg_MMD = r.rd_MMD = r.wk1_MMD = r.wk2_MMD = nullptr;
+        r.pg_buf = r.rd_buf = nullptr;
+        r.spool_in = r.spool_out = r.spool_ready = r.spool_done = 0;
+        r.ptr_thread_on = r.rpt_started = r.spooling = r.last_page = 0;
+        r.ptr_thread_id = 0;
+        r.spool_pending = 0;
+        r.spool_complete = 0;
+        r.rerun_mark |= 1;
+        p.env.rpt_end = 0;
+        entrypoint("pagepress", "rpt_setup_pf", "X");
+        if (!r.ptr_abort) entrypoint("run", "basic", argument.c_str());
+        for (MMD* block : {r.pg_MMD, r.rd_MMD, r.wk1_MMD, r.wk2_MMD}) fremod(block);
+        std::memcpy(static_cast<void*>(&r), kept.data(), sizeof r);
+        p.env = page;
         fill();
     }
 
@@ -586,8 +581,8 @@ void show_locked_title(ushort flag)
     }
     if (flag == 1) lay_out(pws, *r);
     if (!titles || !r->title_lines) return;
-    for (u16 i = 1; i <= std::min<u16>(r->title_lines, std::size(r->title_text) - 1); ++i)
-        fdputf(nullptr, titles, i, r->title_text[i]);
+    for (u16 i = 1; i <= std::min<u16>(r->title_lines, std::size(r->title_text)); ++i)
+        fdputf(nullptr, titles, i, r->title_text[i - 1]);
     const Keep margin(pws->G_screen_margin, i32(r->view_col * r->ppi / 10));
     const AtPrompt here(pws, titles, 1);
     prompt(0x2002, titles);
