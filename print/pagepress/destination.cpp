@@ -147,8 +147,9 @@ void abandon(Report& p)
     p.r.ptr_abort = abandoned_by_fault;
     p.r.run_guard = 0;
     p.r.to_file = p.r.to_excel = p.r.to_word = 0;
+    if (p.is_print_thread()) return;  // the viewer goes on
     p.pws->G_control |= GC_STAY;
-    stop_funcs();
+    stop_funcs();  // the next one would run the report
 }
 
 bool create_file(Report& p)
@@ -223,6 +224,19 @@ bool opens_device(const Report& p, char letter)
     return (letter == 'P' && !(pws->G_10control & GC10_DEST_DIALOG)) || !cmpbn(pws->ScreenName, "ENCRYPT");
 }
 
+// The printer that makes PDF files: a definition named "PDF", else what the machine calls so.
+string pdf_printer()
+{
+    enum { description = 1, device = 3 };  // of the list of printers
+    string found;
+    for (u16 line = 1; gbl->printer_list && *fdget(gbl->printer_list, device, line); ++line) {
+        if (!cmpbn(fdget(gbl->printer_list, description, line), "PDF")) return "PDF";
+        const string name(ctext(fdget(gbl->printer_list, device, line)).line());
+        if (found.empty() && capitals(name).find("PDF") != string::npos) found = name;
+    }
+    return found.empty() ? "PDF" : found;
+}
+
 bool choose_printer(Report& p, const Request& request, char letter)
 {
     PWS* pws = p.pws;
@@ -230,7 +244,7 @@ bool choose_printer(Report& p, const Request& request, char letter)
     if (!pws->ptrs) ini_G_printers();
     printers_static& printers = *pws->ptrs;
     const bool wants_pdf = r.to_pdf || r.to_email;
-    const string wanted = request.printer.empty() && wants_pdf ? "PDF" : request.printer;
+    const string wanted = request.printer.empty() && wants_pdf ? pdf_printer() : request.printer;
     r.doc_name[0] = 0;
     const u16 how = !wanted.empty()                                ? u16(by_name | (wants_pdf ? tells_missing : 0))
                     : r.reprint                                    ? current_one
@@ -243,6 +257,9 @@ bool choose_printer(Report& p, const Request& request, char letter)
         *name = 0;
         if (wants_pdf || !ptr_select(name, u16(r.select_flags | usual_one), 0, 0)) return false;
     }
+    // A printer that isn't there leaves the one that was in use: paper is no PDF file.
+    if (wants_pdf && capitals(string(ctext(name).line()) + printers.device_name).find("PDF") == string::npos)
+        return false;
     cpn(name, reinterpret_cast<uchar*>(r.ptr_name), 63);
     r.to_printer = printers.open_device || r.to_printer;
     if (!wants_pdf && !is_pdf_value(request.printer) && capitals(printers.printer_name).find("PDF") == string::npos)
@@ -343,6 +360,7 @@ char wanted_kind(Report& p, Request& request, char& letter, u16& slot)
     std::sort(offered.begin(), offered.end());
     offered.erase(std::unique(offered.begin(), offered.end()), offered.end());
     if (letter == 'D') return 'P';
+    if (letter == 'S' && offered.find('P') != string::npos) letter = 'P';
     return offered.size() > 1 ? ask_destination(p, offered) : offered.empty() ? '\0' : offered[0];
 }
 
@@ -356,7 +374,7 @@ void choose(Report& p, Request request)
     char letter = 0;
     u16 slot = 0;
     const char kind = wanted_kind(p, request, letter, slot);
-    if (!kind) return;  // left with Esc: it goes where it went
+    if (!kind) return abandon(p);  // left with Esc
     r.to_printer = r.to_screen = r.to_file = 0;
     r.to_csv = r.col_mode = r.to_word = r.to_excel = p.env.sheet_out = 0;
     bool chosen = true;
@@ -365,9 +383,9 @@ void choose(Report& p, Request request)
         r.view_open = 0;
         cpn("Screen", reinterpret_cast<uchar*>(r.ptr_name), 63);
     } else if (kind == 'F') {
-        chosen = to_text_file(p, request.file);
+        if (!to_text_file(p, request.file)) return abandon(p);
     } else if (kind == 'X' || kind == 'W') {
-        chosen = to_table(p, kind == 'X');
+        if (!to_table(p, kind == 'X')) return;
     } else if (slot) {
         static constexpr const char* ports[] = {"LPT1", "LPT2", "LPT3", "COM1", "COM2"};
         cpn(ports[slot - 1], reinterpret_cast<uchar*>(r.port_name), 79);
@@ -396,6 +414,21 @@ void choose(Report& p, Request request)
 }
 
 }  // namespace
+
+void back_to_printer(Report& p)
+{
+    run_static& r = p.r;
+    close_file(r.out_file);
+    r.to_file = r.to_csv = r.col_mode = r.to_excel = r.to_word = r.to_email = r.to_pdf = 0;
+    r.text_layout = r.fit_mode = 0;
+    p.env.sheet_out = 0;
+    uchar name[201] = {};
+    if (!p.pws->ptrs) ini_G_printers();
+    p.pws->ptrs->open_device = 0;
+    if (!ptr_select(name, usual_one, 0, 0)) return;
+    cpn(name, reinterpret_cast<uchar*>(r.ptr_name), 63);
+    if (!p.is_quiet()) say_printer(name);
+}
 
 void rpt_setup(ctext text)
 {

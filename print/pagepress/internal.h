@@ -63,6 +63,9 @@ void spool_page(PWS* pws);
 void end_spool(PWS* pws);  // the report has ended: returns when all of it is out
 void wait_for_pages(Report& p);
 
+// ---- destination.cpp
+void back_to_printer(Report& p);  // behind a report that went into a file
+
 // ---- document.cpp
 extern bool pdf_ini_off;       // the PDF printer's settings are left alone
 void end_document(Report& p);  // with what is open of it

@@ -4,6 +4,8 @@
 #include <sys/resource.h>
 #include "report_fixture.h"
 
+namespace fs = std::filesystem;
+
 using report_test::Running;
 
 namespace
@@ -315,6 +317,27 @@ TEST_F(Pages, EscEndsALongPrint)
     EXPECT_EQ(r->ptr_abort, 1);
     EXPECT_EQ(paper(), "");
     EXPECT_FALSE(r->doc_open);
+}
+
+TEST_F(Pages, APdfFileHasItsOwnFreeName)
+{
+    fs::create_directories(out / "docs/pdf995/res");
+    std::ofstream(out / "docs/pdf995/res/pdf995.ini") << "[Parameters]\nOutput File=C:\\other.pdf\nAutolaunch=0\n";
+    std::ofstream(out / "docs/varno_pdf_00001.pdf") << "of yesterday";
+    gbl->printer_list = rctmp();
+    for (const auto& [field, text] : {std::pair(1, "Writer"), std::pair(2, "PDF995"), std::pair(3, "PDF995")})
+        fdput(gbl->printer_list, field, 1, text);
+    gbl->printers_sorted = gbl->printers_init = gbl->printers_loaded = 1;
+    rpt_setup("A");
+    EXPECT_EQ(r->to_pdf, 1);
+    ini_report();
+    print_lines(1, 3);
+    rm_rprint(1, 3);
+    EXPECT_EQ(r->ptr_abort, 0);
+    EXPECT_EQ(written("varno_pdf_00001.pdf"), "of yesterday");
+    EXPECT_EQ(written("varno_pdf_00002.pdf").substr(0, 4), "%PDF");
+    EXPECT_NE(written("pdf995/res/pdf995.ini").find("Output File=C:\\other.pdf"), std::string::npos);
+    fremod(std::exchange(gbl->printer_list, nullptr));
 }
 
 // From the choice of a printer on, as F3 on a report's screen does it.

@@ -272,4 +272,5 @@ void end_spool(PWS* pws)
     r.run_guard = 1000;
     r.rpt_started = r.spooling = r.pg_started = 0;
     r.hdr_done = r.ftr_done = 0;
+    if (r.to_file) back_to_printer(p);
 }

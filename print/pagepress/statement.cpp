@@ -60,6 +60,21 @@ void begin_page(Report& p)
     std::memset(r.pg_buf + size + 1, 0, 8);
 }
 
+// Chosen earlier but not opened, or none at all: a report never goes nowhere.
+void open_destination(Report& p)
+{
+    run_static& r = p.r;
+    PWS* pws = p.pws;
+    if (r.to_printer || r.to_screen || r.to_file || !pws->screenMMD) return;
+    ini_G_printers();
+    pws->ptrs->open_device = 1;
+    uchar name[201] = {};
+    r.to_printer = ptr_select(name, 16, 0, 0);
+    if (r.to_printer) return;
+    message(MSGF_SERIOUS | MSGF_LOG, "No printer selected");
+    r.ptr_abort = abandoned_by_fault;
+}
+
 void begin_report(Report& p)
 {
     run_static& r = p.r;
@@ -74,6 +89,7 @@ void begin_report(Report& p)
     r.spool_pending = 0;
     r.spool_complete = 0;
     r.zoom = p.env.pg_zoom && r.to_screen ? p.env.pg_zoom : 78;
+    open_destination(p);
     refresh_layout(p.pws);
 }
 
