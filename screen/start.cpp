@@ -207,10 +207,7 @@ RECT Opening::popup_area() const
     if (gbl->main_menu_handle) {
         RECT menu_area{};
         GetClientRect(gbl->main_menu_handle, &menu_area);
-        const i32 shift = pws->parentPWS ? 0 : menu_area.right;
-        area.right -= menu_area.right;
-        area.left += shift;
-        area.right += shift;
+        area.left += menu_area.right;  // beside it, also when the menu opens the popup
     }
     return area;
 }

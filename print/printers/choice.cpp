@@ -124,7 +124,10 @@ u16 line_named(const printers_static& p, const std::string& text, bool same_devi
         first([&](const auto& description, const auto& device) { return same(description + ", " + device, text); });
     if (!line) line = first([&](const auto& description, const auto&) { return same(description, text); });
     if (!line) line = first([&](const auto& description, const auto&) { return same(description, before); });
-    return line ? line : first([&](const auto&, const auto& device) { return same(device, behind); });
+    if (!line) line = first([&](const auto&, const auto& device) { return same(device, behind); });
+    if (line || cmpbn(text.c_str(), "PDF")) return line;
+    // Asked for by everything that makes a file of a report, whatever this machine calls its printer for that.
+    return first([&](const auto&, const auto& device) { return srhsn(device.c_str(), "PDF") != 0; });
 }
 
 // What stands in the description of the form narrows the directory: "$word" anywhere, "word*" at the start.
@@ -277,7 +280,7 @@ u16 ptr_select(uchar* text, u16 flags, u16, u16)
             return 0;
         }
         p.def_loaded = 0;
-        if (pws->stt) report(set_orig_pagesize);
+        if (pws->stt) set_orig_pagesize();
         if (line) p.own_line = line;
         if (!p.own_line) return 0;
         gbl->ptr_number = p.own_line;
@@ -316,8 +319,8 @@ void ptr_setup()
         p.def_loaded = loaded;
     } else {
         const Keep busy(p.busy, u16(1));
-        if (pws->stt) report(set_pagesize, p.page_lines, p.line_chars);
-        report(say_printer, full_name(p).substr(0, 79).c_str());
+        if (pws->stt) set_pagesize(p.page_lines, p.line_chars);
+        say_printer(full_name(p).substr(0, 79).c_str());
     }
     p.screen_loaded = 0;
     pws->G_want_mouse_msg = 1;
@@ -350,6 +353,6 @@ void PrinterDirectory()
 {
     PWS* pws = krt_pws();
     const std::string chosen = pick_printer(pws);
-    if (!chosen.empty()) report(rpt_setup, ("P;" + chosen).c_str());
+    if (!chosen.empty()) rpt_setup(("P;" + chosen).c_str());
     pws->G_action = 0;
 }

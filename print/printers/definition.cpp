@@ -12,7 +12,7 @@ void tell_failure(const char* device, const char* step, bool with_code)
 {
     std::string text = std::string("Printer ") + device + " failed to open in OpenPrinter()" + step;
     if (with_code) text += ", err: " + std::to_string(GetLastError());
-    message(MSGF_LOG, text.c_str());
+    message(MSGF_LOG | MSGF_GO_ON, text.c_str());  // others wait for the list meanwhile
 }
 
 // What the driver says about the printer, the settings it starts with among it.
@@ -26,7 +26,12 @@ bool read_information(printers_static& p)
         tell_failure(device, "[1]", false);
         return false;
     }
+    // What the form opens stays open for the screen below it, and buffers go with their workspace.
+    PWS* pws = krt_pws();
+    PWS* owner = is_form(pws) && pws->parentPWS ? pws->parentPWS.load() : pws;
+    PutPWS(owner);
     p.info_MMD = getmod(needed + reserve + 10);
+    PutPWS(pws);
     if (!p.info_MMD) return false;
     p.info = p.info_MMD->MMD_buf;
     if (GetPrinterA(p.printer, 2, p.info, needed + reserve, &needed)) return true;
@@ -200,8 +205,8 @@ static void turn_paper(PWS* pws, bool landscape)
     pws->ptrs->saved_lines = 0;
     uchar chosen[200] = {};
     ptr_select(chosen, CHOOSE_CURRENT, 0, 0);
-    report(set_pagesize, pws->ptrs->page_lines, pws->ptrs->line_chars);
-    report(setup_printer, 1);
+    set_pagesize(pws->ptrs->page_lines, pws->ptrs->line_chars);
+    setup_printer(1);
 }
 
 void set_landscape()

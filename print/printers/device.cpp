@@ -36,9 +36,9 @@ void choose_report_font(PWS* pws)
     if (for_parent) PutPWS(parent);
     if (!p.font_size) {
         uchar face[60];
-        report(get_report_font, face, &p.font_size);
+        get_report_font(face, &p.font_size);
     }
-    report(set_report_font, p.font_name, p.font_size, p.device_name);
+    set_report_font(p.font_name, p.font_size, p.device_name);
     if (for_parent) PutPWS(pws);
     if (!*p.font_name && p.font_size == p.def_font_size) p.font_size = 0;
 }
@@ -57,7 +57,7 @@ DEVMODEA settings_of(PWS* pws)
     DEVMODEA& settings = *reinterpret_cast<DEVMODEA*>(room.data());
     DocumentPropertiesA(0, p.printer, device, &settings, nullptr, DM_OUT_BUFFER);
     if (settings.dmFields & DM_PAPERSIZE) {
-        report(get_pagesize, &p.page_lines, &p.line_chars);
+        get_pagesize(&p.page_lines, &p.line_chars);
         if (!p.page_width) p.page_width = 850;
         settings.dmPaperSize = code_of_paper(p.page_width, p.page_length);
         settings.dmPaperLength = tenths_of_mm(p.page_length);
@@ -210,7 +210,7 @@ bool apply_choice(PWS* pws, uchar* text, bool refill_form)
     if (!p.pitch) p.pitch = 10;
     p.dev_flags = u16((p.dev_flags & ~DEVICE_LANDSCAPE) | (is_landscape_wanted(p) ? DEVICE_LANDSCAPE : 0));
     count_lines(pws, p.lpi, p.pitch, p.page_lines, p.line_chars);
-    if (pws->stt) report(set_pagesize, p.page_lines, p.line_chars);
+    if (pws->stt) set_pagesize(p.page_lines, p.line_chars);
     if (!p.open_device) return true;
 
     if (line != p.own_line) {

@@ -85,7 +85,6 @@ void file_fonts()
     cpn(face_or_usual(caption_face).c_str(), gbl->G_system_mask_font, 31);
     gbl->G_font_size = size_or_usual(screens, usual_size);
     gbl->G_mask_font_size = size_or_usual(captions, usual_size);
-    report(set_report_font, face_or_usual(report_face).c_str(), size_or_usual(shown(report_size), 12),
-           pws->ptrs->device_name);
+    set_report_font(face_or_usual(report_face).c_str(), size_or_usual(shown(report_size), 12), pws->ptrs->device_name);
     pws->G_control |= GC_LEAVE;
 }

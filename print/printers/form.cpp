@@ -369,7 +369,7 @@ void button_release()
         press_prompt(pws, pressed);
     }
     pws->G_printer_attributes = (pws->G_printer_attributes & PTR_FIXED) | p.attributes;
-    if (chosen && *p.device_name) report(say_printer, full_name(p).substr(0, 79).c_str());
+    if (chosen && *p.device_name) say_printer(full_name(p).substr(0, 79).c_str());
     if (what == "TEMPORARY") return;
     pws->G_control |= GC_STAY;
     if (!(action(on_form::typed) & PA_DISPLAY)) pws->G_prompt = on_form::typed;
@@ -386,4 +386,5 @@ void ptr_leave()
 {
     PWS* pws = krt_pws();
     if (pws->ptrs && pws->ptrs->own_line) gbl->ptr_number = pws->ptrs->own_line;
+    forget_context(pws);
 }

@@ -13,21 +13,6 @@
 
 namespace listed = rec::listed;
 
-// A printer is chosen also where no report can be printed.
-#pragma weak set_pagesize
-#pragma weak get_pagesize
-#pragma weak set_orig_pagesize
-#pragma weak get_report_font
-#pragma weak set_report_font
-#pragma weak setup_printer
-#pragma weak say_printer
-#pragma weak rpt_setup
-template <class... Types, class... Given>
-void report(void (*call)(Types...), Given&&... given)
-{
-    if (call) call(std::forward<Given>(given)...);
-}
-
 enum : u16 {  // how ptr_select looks for the printer
     CHOOSE_IN_USE = 0x02,
     CHOOSE_NAMED = 0x04,

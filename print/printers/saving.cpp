@@ -238,7 +238,13 @@ void save_definition(PWS* pws)
     p.new_def = 0;
     uchar text[200] = {};
     cpn(full_name(p).c_str(), text, 198);
-    ptr_select(text, CHOOSE_NAMED | CHOOSE_SAME_DEVICE | CHOOSE_EXACT, 0, 0);
+    if (!find_listed(device, description)) {  // hidden: the form shows what is left
+        *text = 0;
+        ptr_select(text, CHOOSE_OWN, 0, 0);
+        fill_form(pws);
+    } else {
+        ptr_select(text, CHOOSE_NAMED | CHOOSE_SAME_DEVICE | CHOOSE_EXACT, 0, 0);
+    }
     p.def_loaded = 1;
     p.screen_check = check_of_form();
     message(MSGF_TIMED, "Printer Settings Were Saved");
@@ -283,7 +289,7 @@ void delete_definition(PWS* pws)
 void reset_form(PWS* pws)
 {
     printers_static& p = *pws->ptrs;
-    report(set_report_font, "", p.def_font_size, p.device_name);
+    set_report_font("", p.def_font_size, p.device_name);
     *p.paper_bin = *p.font_name = *p.station_id = *p.description = 0;
     p.attributes = 0;
     p.page_length = 1100;
