@@ -332,13 +332,29 @@ MMD* read_to_change(u16 dbcur, DMA address, u16 file)
     return nullptr;
 }
 
-void count_parts(const Move& m, i64 quantity, i64 amount)
+using OfParts = std::array<i64, 3>;  // serial number, lot, location
+
+// What the item has of each part of the move.
+OfParts held_of(const Move& m, MMD* item)
 {
-    for (const DMA address : {m.parts.serial, m.parts.lot, m.parts.location}) {
-        Record part(address ? read_to_change(m.dbcur, address, gbl->invauxfile[m.dbcur]) : nullptr);
+    OfParts held{};
+    const StockLines stock(item);
+    for (const Line& line : stock.lines) {
+        if (line.serial == m.parts.serial) held[0] += line.quantity;
+        if (line.lot == m.parts.lot) held[1] += line.quantity;
+        if (line.location == m.parts.location) held[2] += line.quantity;
+    }
+    return held;
+}
+
+void count_parts(const Move& m, const OfParts& changes, i64 amount)
+{
+    const std::array parts = {m.parts.serial, m.parts.lot, m.parts.location};
+    for (size_t n = 0; n < parts.size(); ++n) {
+        Record part(parts[n] ? read_to_change(m.dbcur, parts[n], gbl->invauxfile[m.dbcur]) : nullptr);
         if (!part) continue;
         u16 kind = fixget<u16>(part, rec::aux::flags);
-        const i64 count = parts_on_hand(part) + (kind & rec::aux::f_amount ? amount : quantity);
+        const i64 count = parts_on_hand(part) + (kind & rec::aux::f_amount ? amount : changes[n]);
         fixput<i32>(part, rec::aux::on_hand, short_count(count));
         fixput<i64>(part, rec::aux::long_on_hand, count);
         kind = u16(kind & ~rec::aux::f_dormant);
@@ -463,6 +479,7 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
         const i64 amount = -product_by(*on_hand, price ? *price : 0, 10000);
         const i64 change = second & rec::inv::f2_amount ? amount : *on_hand;  // gift certificates are kept as money
         const i64 adjustment = cost_adjustment ? *cost_adjustment : 0;
+        const OfParts held = held_of(move, item);
         if (taken_back && change) {
             take_back(move, item, change, cost);
         } else if (change > 0) {
@@ -475,7 +492,13 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
         }
         if (only_compute) return finish(0);
         merge_opposites(item);
-        count_parts(move, *on_hand, amount);
+        // A place that ran short had less to give than the document says: the rest came from elsewhere.
+        OfParts changes{*on_hand, *on_hand, *on_hand};
+        if (!(move.flags & NO_STOCK || second & rec::inv::f2_amount)) {
+            changes = held_of(move, item);
+            for (size_t n = 0; n < changes.size(); ++n) changes[n] -= held[n];
+        }
+        count_parts(move, changes, amount);
     } else if (!state.cost_by_count) {
         cost = unit_cost(item);
     }

@@ -167,6 +167,18 @@ TEST_F(Stock, AKitCostsWhatItsPartsCost)
     EXPECT_EQ(stock(), "2@100 14@300 ") << "its parts come back at what it left at";
 }
 
+TEST_F(Stock, APlaceThatRunsShortCountsOnlyWhatItHad)
+{
+    MMD* record = rcalc(db, rec::aux::file);
+    fixput<u16>(record, rec::aux::flags, rec::aux::f_location);
+    const DMA place = rcwrtd(db, record);
+    move(10, 100);
+    move(3, 100, 0, 0, place);
+    move(-5, 0, 0, 0, place);
+    EXPECT_EQ(stock(), "8@100 ");
+    EXPECT_EQ(parts_on_hand(Record(rcred(db, place))), 0) << "two came from elsewhere";
+}
+
 TEST_F(Stock, CountsOfPlacesHoldMoreThan32Bits)
 {
     MMD* record = rcalc(db, rec::aux::file);
