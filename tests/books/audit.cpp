@@ -1,5 +1,6 @@
 #include "audit.h"
 #include "accounting.h"
+#include "stock.h"
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/cr.h"
@@ -268,7 +269,7 @@ std::string Audit::fault(bool nothing_deleted) const
     const std::string layaways = layaway_fault(paid);
     for (const auto& [invoice, cents] : payments_on_file()) paid[invoice] += cents;
     const Balances before = read_balances();
-    std::string fault = journal_fault() + numbers_fault(nothing_deleted) + invoices_fault() + layaways +
+    std::string fault = journal_fault() + numbers_fault(nothing_deleted) + invoices_fault() + layaways + count_fault() +
                         unlike("paid amount", before.paid, paid);
     txjournal_rebuild(company);
     return fault + unlike("balance", before.kept, read_balances().kept);

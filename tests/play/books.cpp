@@ -1,6 +1,7 @@
 #include "books.h"
 #include "../../company/builder/slots.h"
 #include "../../company/builder/source.h"
+#include "../books/stock.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/gl.h"
@@ -124,5 +125,9 @@ std::string Books::unbalanced()
             if (const Record document(rcred(database_, address)); document && !rllin(document, 1))
                 return std::string(name) + " " + std::to_string(address) + " is half filed: it has no journal entry";
     }
-    return {};
+    const i64 worth = worth_without_documents();
+    if (!stock_worth_) stock_worth_ = worth;
+    if (std::abs(worth - *stock_worth_) > 1)
+        return "the stock is worth " + std::to_string(worth - *stock_worth_) + " cents more than its documents say";
+    return count_fault();
 }

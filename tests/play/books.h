@@ -1,6 +1,7 @@
 // What the company file holds, read beside the running system as a second station would.
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 
 class Books
@@ -16,4 +17,5 @@ private:
     std::uint64_t find(const std::string& file, const std::string& key);
 
     unsigned short database_ = 0;
+    std::optional<std::int64_t> stock_worth_;  // beside what documents moved
 };

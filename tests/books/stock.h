@@ -1,0 +1,56 @@
+// What must hold in the stock, for the trials of the books and for days at the screen.
+#pragma once
+#include <map>
+#include <string>
+#include "get.h"
+#include "rec/cd.h"
+#include "rec/gj.h"
+#include "rec/inv.h"
+
+template <class Use>
+void each_in(int file, Use use)
+{
+    const u16 company = get_thread_dbcur();
+    for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
+        const Record record(rcred(company, at));
+        if (record) use(at, record.get());
+    }
+}
+
+// Serial numbers, lots and places have on hand what the stock lines of all items name them for.
+inline std::string count_fault()
+{
+    std::map<DMA, i64> counts;
+    each_in(rec::inv::file, [&](DMA, MMD* item) {
+        for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+            for (const u16 part : {rec::inv::stock_serial, rec::inv::stock_lot, rec::inv::stock_location})
+                counts[rlget(item, part, line)] += s8btd(fdget(item, rec::inv::stock_quantity, line));
+    });
+    std::string fault;
+    each_in(rec::aux::file, [&](DMA at, MMD* part) {
+        if (fixget<u16>(part, rec::aux::flags) & rec::aux::f_amount || parts_on_hand(part) == counts[at]) return;
+        fault += std::string(ctext(fdget(part, rec::aux::number, 1)).line()) + " has " +
+                 std::to_string(parts_on_hand(part)) + " on hand, its stock lines " + std::to_string(counts[at]) + "\n";
+    });
+    return fault;
+}
+
+// Cents that the stock is worth beside what live checks and journal entries brought or took: nothing they do changes it.
+inline i64 worth_without_documents()
+{
+    __int128 worth = 0;
+    const auto add = [&worth](MMD* record, int quantity, int cost, int sign) {
+        for (u16 line = 1; line <= fdlin(record, quantity); ++line)
+            worth += sign * __int128(s8btd(fdget(record, quantity, line))) * s8btd(fdget(record, cost, line));
+    };
+    each_in(rec::inv::file, [&](DMA, MMD* item) { add(item, rec::inv::stock_quantity, rec::inv::stock_cost, 1); });
+    each_in(rec::gj::file, [&](DMA, MMD* entry) {
+        if (!(fixget<u16>(entry, rec::gj::status) & rec::gj::f_void))
+            add(entry, rec::gj::quantity, rec::gj::moved_at, -1);
+    });
+    each_in(rec::cd::file, [&](DMA, MMD* check) {
+        if (!(fixget<u16>(check, rec::cd::status) & rec::cd::f_void))
+            add(check, rec::cd::quantity, rec::cd::moved_at, -1);
+    });
+    return i64(worth / 1000000);
+}
