@@ -2,10 +2,10 @@
 #include <array>
 #include "accounting.h"
 #include "audit.h"
+#include "stock.h"
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/gj.h"
-#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
@@ -378,19 +378,6 @@ void other_currency()
 
 // ---- Goods that come and go: what is taken back was never there, and a corrected word moves nothing
 
-std::string stock()
-{
-    krt_end_read();
-    std::string text;
-    for (DMA at = mlfirst(1, rec::inv::file); at; at = mlget(1, at)) {
-        const Record item(rcred(1, at));
-        for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
-            text += line_of(item, rec::inv::number) + " " + line_of(item, rec::inv::stock_quantity, line) + "@" +
-                    line_of(item, rec::inv::stock_cost, line) + " ";
-    }
-    return text;
-}
-
 void goods()
 {
     const Keep ending(answers.ending);
@@ -409,7 +396,7 @@ void goods()
     const std::map<DMA, i64> opening = stock_without_account();
     same("the stock and its account", std::to_string(opening.size()), "0");
     for (const auto& c : cases) {
-        const std::string before = stock();
+        const std::string before = stock_lines();
         c.at.press("clear");
         const bool pays = &c.at == &check;
         if (pays) c.at.type("NM", 1, "MILL", "name");
@@ -418,7 +405,7 @@ void goods()
         if (*c.amount) c.at.type(pays ? "AM" : "DR", 1, c.amount, "amount");
         if (&c.at != &stores) c.at.type(pays ? "IA" : "AC", 1, pays ? "1300" : "1300+J100", "account");
         if (&c.at == &stores) c.at.type("AC", 2, "5900", "account");
-        const std::string number = file(c.at), filed = stock(), name = c.what;
+        const std::string number = file(c.at), filed = stock_lines(), name = c.what;
         if (filed.find(c.stands) == filed.npos) same(name, filed, c.stands);
         const auto agrees = [&] {
             faults += unlike((name + ": the stock's account").c_str(), stock_without_account(), opening);
@@ -427,12 +414,12 @@ void goods()
         c.at.show(number);
         c.at.type("DS", 1, "Other words", pays ? "did_it_change" : "amount");
         file(c.at);
-        same(name + ", other words", stock(), filed);
+        same(name + ", other words", stock_lines(), filed);
         for (const auto& [ending, stands] : {std::pair{'V', &before}, {'U', &filed}, {'D', &before}}) {
             c.at.show(number);
             answers.ending = ending;
             c.at.press("delet");
-            same(name + ", " + ending, stock(), *stands);
+            same(name + ", " + ending, stock_lines(), *stands);
             agrees();
         }
     }

@@ -1,5 +1,6 @@
 #include "day.h"
 #include "accounting.h"
+#include "stock.h"
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/cr.h"
@@ -269,7 +270,7 @@ std::string Day::fault() const
 {
     krt_end_read();
     const Balances found = read_balances(), right = wanted();
-    return unlike("what was typed: balance", found.kept, right.kept) +
+    return moved_by_words_ + unlike("what was typed: balance", found.kept, right.kept) +
            unlike("what was typed: paid amount", found.paid, right.paid) +
            unlike("what was typed: stock", found.stock, right.stock);
 }
@@ -346,6 +347,27 @@ void Day::change(size_t which)
     d = now;
 }
 
+// Filed again with other words, a document leaves the stock and its own amounts as they are.
+void Day::reword(size_t which)
+{
+    const Document& d = documents_[which];
+    if (d.is_void || d.desk == receipts || d.desk == journal) return;
+    Clerk& at = *clerks_[d.desk];
+    at.show(d.number);
+    const DMA address = at.block().documentDMA;
+    const auto stands = [address] {
+        const std::string goods = stock_lines();
+        const Record entry(rcred(0, rlget(Record(rcred(0, address)), 1, 1)));
+        return goods + "| " + std::string(ctext(fdget(entry, rec::tj::amount, 0)).whole());
+    };
+    const std::string before = stands();
+    at.type("DS", 1, "Words " + std::to_string(any(1000)), d.desk == checks ? "did_it_change" : "amount");
+    last_ = std::string("reword ") + desks[d.desk].screen + " " + d.number;
+    at.press("file");
+    if (const std::string after = stands(); after != before)
+        moved_by_words_ += last_ + " moved goods or money:\n  " + before + "\n  " + after + "\n";
+}
+
 void Day::end(size_t which)
 {
     Document& d = documents_[which];
@@ -373,6 +395,8 @@ void Day::step()
         change(any(u32(documents_.size())));
     else if (what < 70)
         copy(any(u32(documents_.size())));
+    else if (what < 76)
+        reword(any(u32(documents_.size())));
     else
         end(any(u32(documents_.size())));
 }

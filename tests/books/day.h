@@ -55,6 +55,7 @@ private:
     void file_new(size_t desk);
     void copy(size_t which);
     void change(size_t which);
+    void reword(size_t which);
     void end(size_t which);
     void take_new(Clerk& at, size_t desk);
     Balances wanted() const;
@@ -69,5 +70,5 @@ private:
     std::map<DMA, PutBy> put_by_;  // the layaways, by their invoice
     DMA work_in_process_ = 0, layaway_ = 0;
     bool deletes_ = true;
-    std::string last_;
+    std::string last_, moved_by_words_;
 };

@@ -17,6 +17,19 @@ void each_in(int file, Use use)
     }
 }
 
+inline std::string stock_lines()
+{
+    krt_end_read();
+    std::string text;
+    each_in(rec::inv::file, [&](DMA, MMD* item) {
+        const auto part = [item](int field, u16 line) { return std::string(ctext(fdget(item, field, line)).line()); };
+        for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+            text += part(rec::inv::number, 1) + " " + part(rec::inv::stock_quantity, line) + "@" +
+                    part(rec::inv::stock_cost, line) + " ";
+    });
+    return text;
+}
+
 // Serial numbers, lots and places have on hand what the stock lines of all items name them for.
 inline std::string count_fault()
 {
