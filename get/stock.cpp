@@ -163,10 +163,12 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         else
             break;
     }
-    if (left) {
+    if (left) {  // goods that are missing stand there at the cost that is posted for them
+        const i64 usual = average > 0 ? average : unit_cost(item);
+        if (!state.cost_by_count && !(m.flags & NO_STOCK) && usual > 0) cost = usual;
         moved += __int128(cost) * left;
         if (!(m.flags & NO_STOCK))
-            lines.push_back({unit_cost(item), left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
+            lines.push_back({usual, left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
     }
     const std::optional<i64> of_parts = m.flags & NO_STOCK ? compose_parts(m, item, change) : std::nullopt;
     if (!state.cost_by_count) {

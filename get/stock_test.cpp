@@ -72,6 +72,16 @@ TEST_F(Stock, LastFirstAndShortages)
     EXPECT_EQ(stock(), "");
 }
 
+TEST_F(Stock, MissingGoodsStandAtTheCostThatIsPosted)
+{
+    Record record(rcredl(db, item));
+    fixput<i64>(record, rec::inv::cost, 500);
+    rcwrtd(db, record.release());
+    move(2, 100);
+    EXPECT_EQ(move(-4, 0), 300);
+    EXPECT_EQ(stock(), "-2@500 ");
+}
+
 TEST_F(Stock, AverageCost)
 {
     Record record(rcredl(db, item));

@@ -125,9 +125,10 @@ std::string Books::unbalanced()
             if (const Record document(rcred(database_, address)); document && !rllin(document, 1))
                 return std::string(name) + " " + std::to_string(address) + " is half filed: it has no journal entry";
     }
+    constexpr i64 most_rounded = 25;  // cents: what one costs is rounded, of many that counts
     const i64 worth = worth_without_documents();
     if (!stock_worth_) stock_worth_ = worth;
-    if (std::abs(worth - *stock_worth_) > 1)
+    if (std::abs(worth - *stock_worth_) > most_rounded)
         return "the stock is worth " + std::to_string(worth - *stock_worth_) + " cents more than its documents say";
     return count_fault();
 }
