@@ -249,11 +249,17 @@ u16 ptr_select(uchar* text, u16 flags, u16, u16)
     const bool exact = flags & CHOOSE_EXACT;
     const std::string asked(ctext(text).line());
     bool listed_here = false;
+    const u16 usual = gbl->ptr_number;
+    bool for_one_report = false;
     if (flags & CHOOSE_CURRENT) {
+        // Other screens choose printers, too: a report under way stays on its own.
+        for_one_report = usual && p.own_line && !p.on_setup_screen && !p.from_setup;
+        if (for_one_report) gbl->ptr_number = p.own_line;
         if (!gbl->ptr_number) choose_default(p, exact);
     } else if (flags & CHOOSE_OWN) {
         choose_default(p, exact);
     } else if (choose_kind(p, asked, exact)) {
+        for_one_report = usual != 0;  // labels go to theirs, the next list does not
     } else if (flags & CHOOSE_NAMED && !asked.empty()) {
         if (const u16 line = line_named(p, asked, flags & CHOOSE_SAME_DEVICE)) {
             gbl->ptr_number = p.own_line = line;
@@ -286,7 +292,9 @@ u16 ptr_select(uchar* text, u16 flags, u16, u16)
         gbl->ptr_number = p.own_line;
         listed_here = true;
     }
-    return apply_choice(pws, text, listed_here);
+    const bool is_ready = apply_choice(pws, text, listed_here);
+    if (for_one_report) gbl->ptr_number = usual;
+    return is_ready;
 }
 
 void ptr_setup()

@@ -173,8 +173,10 @@ void ptr_set_pagesize(u32 length, u32 width)
     printers_static& p = *pws->ptrs;
     const ListLock list;
     if (gbl->printer_list) {
-        p.page_length = u16(number_of(listed::length, gbl->ptr_number));
-        p.page_width = u16(number_of(listed::width, gbl->ptr_number));
+        keep_own_place(pws);
+        const u16 line = p.own_line ? p.own_line : gbl->ptr_number;
+        p.page_length = u16(number_of(listed::length, line));
+        p.page_width = u16(number_of(listed::width, line));
     }
     // Smaller numbers are lines and characters, which leave the paper as it is.
     if (length > 30'000) p.page_length = u16(length / 100);

@@ -211,12 +211,13 @@ bool apply_choice(PWS* pws, uchar* text, bool refill_form)
     p.dev_flags = u16((p.dev_flags & ~DEVICE_LANDSCAPE) | (is_landscape_wanted(p) ? DEVICE_LANDSCAPE : 0));
     count_lines(pws, p.lpi, p.pitch, p.page_lines, p.line_chars);
     if (pws->stt) set_pagesize(p.page_lines, p.line_chars);
+    const bool is_other = std::exchange(p.own_line, line) != line;
+    if (is_other) p.saved_lines = 0;
     if (!p.open_device) return true;
 
-    if (line != p.own_line) {
+    if (is_other) {
         p.pitch = p.lpi = p.def_loaded = 0;
         p.saved_lines = p.page_lines = 0;
-        p.own_line = line;
     }
     if (p.on_setup_screen) {
         if (refill_form || p.by_station)

@@ -20,6 +20,7 @@ protected:
         pws = krt_pws();
         if (!pws->heap_handle) pws->heap_handle = HeapCreate(0, 0, 0);
         ini_G_printers();
+        pws->ptrs->own_line = 0;
         gbl->printer_list = rctmp();
         gbl->ptr_number = 0;
         gbl->printers_sorted = 0;
@@ -105,8 +106,11 @@ TEST_F(PrinterList, FindsAPrinterByEveryFormOfItsName)
         {"letter, PDF", CHOOSE_NAMED, "Letter, PDF"},
         {"Gone,  zebra", CHOOSE_NAMED, "Labels, Zebra"},  // behind a printer without a description
         {"Bare", CHOOSE_NAMED, "Bare"},
+        {"Labels, Zebra", CHOOSE_NAMED, "Labels, Zebra"},
         {"type=3", 0, "Bare"},
-        {"type = 1", 0, "Bare"},  // nobody is the default: what was chosen stays
+        {"", CHOOSE_CURRENT, "Bare"},          // the same report
+        {"", CHOOSE_IN_USE, "Labels, Zebra"},  // the next one
+        {"type = 1", 0, "Labels, Zebra"},      // nobody is the default: what was chosen stays
     };
     for (const auto& [text, flags, wanted] : cases) EXPECT_EQ(choose(text, flags), wanted) << text;
     pws->ptrs->busy = 1;
