@@ -68,16 +68,18 @@ void print_file_continue()
     r->query_key = 'C';
 }
 
+// Alt+C and Alt+P press the buttons; the same letters alone belong to a file's name.
 void process_altkeys()
 {
+    constexpr u16 with_alt = 4;
     PWS* pws = krt_pws();
-    pws->G_alt_down = 0;
-    const char key = char(pws->kchar | 0x20);
+    const bool is_alt = pws->G_alt_down.exchange(0) || (pws->kctrl & with_alt);
     if (!pws->kchar) {
         pws->altchars_allowed = 1;
         return;
     }
-    if (key != 'c' && key != 'p') return;
+    const u16 key = pws->kchar | 0x20;
+    if (!is_alt || (key != 'c' && key != 'p')) return;
     pws->G_5control &= ~GC5_KEY_TO_SCREEN;
     fdputf(nullptr, answer, 1, key == 'c' ? "Q" : "");
     set_function(key == 'c' ? KEY_QUIT : KEY_FILE);

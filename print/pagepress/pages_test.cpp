@@ -357,6 +357,5 @@ TEST_F(Pages, AChosenPrinterPrints)
     rm_rprint(1, 3);
     EXPECT_EQ(r->ptr_abort, 0);
     EXPECT_NE(paper().find("Customer 3 "), std::string::npos);
-    if (const char* keep = std::getenv("KAV_KEEP")) std::filesystem::copy_file(out / "print/001.pdf", keep);
     fremod(std::exchange(gbl->printer_list, nullptr));
 }

@@ -62,6 +62,10 @@ void lay_out(PWS* pws, run_static& r)
         full - block - screen_number(pws, f::value_top, area) - screen_number(pws, f::value_bottom, area);
     r.view_rows = uchar(std::clamp(inside * scale / 100 / dots * 12 / r.dev_font_size, 1, 200));
     set_number(pws, f::lines_shown, area, r.view_rows);
+    u64 action = u64(s8btd(fdget(pws->screenMMD, f::action, area)));
+    action |= PA_LIST_ROW | PA_NO_CARET | PAH_REPORT_VIEW;  // measured like paper, and wider than its box
+    uchar text[21] = {};
+    fdputf(pws->screenMMD, f::action, area, s8dtb(doubleint(action), text, 20));
     for (const u16 prompt : {titles, area}) {
         if (!prompt) continue;
         const AtPrompt here(pws, prompt, 1);

@@ -29,7 +29,7 @@ protected:
         put(1, "!", {0, 0, 900, 20}, PA_DISPLAY);
         put(2, "!S", {10, 600, 300, 20}, PA_DISPLAY);
         put(3, "@S", {10, 30, 900, 4}, PA_DISPLAY);
-        put(4, "@R", {10, 30, 900, 560}, PA_DISPLAY | PA_LIST_ROW | PA_NO_CARET | PAH_REPORT_VIEW);
+        put(4, "@R", {10, 30, 900, 560}, PA_DISPLAY);
         put(5, "", {10, 595, 900, 14}, bar | PA_INSERT);
         put(6, "", {920, 30, 14, 560}, bar);
         nullscreenarrays(pws->screenMMD);
@@ -102,16 +102,6 @@ TEST_F(Viewing, PagesAreTurnedSearchedAndLeft)
         EXPECT_EQ(r->hit_line, 3 * 66 + 20u);
         Sleep(50);
         EXPECT_NE(row(u16(r->hit_row)).find("Customer 200"), std::string::npos) << row(u16(r->hit_row));
-        if (std::getenv("KAV_KEEP")) {
-            const DrawingLock lock(pws);
-            std::ofstream picture(std::getenv("KAV_KEEP"));
-            picture << "P3 1000 640 255\n";
-            for (int y = 0; y < 640; ++y)
-                for (int x = 0; x < 1000; ++x) {
-                    const u32 c = GetPixel(pws->screenDC, x, y);
-                    picture << (c & 255) << ' ' << (c >> 8 & 255) << ' ' << (c >> 16 & 255) << '\n';
-                }
-        }
         press(KEY_ESC);
     });
     for (int line = 1; line <= 300; ++line) {
