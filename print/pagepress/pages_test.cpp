@@ -57,6 +57,9 @@ TEST_F(Pages, ThreePagesReachThePaperWhole)
     print_lines(1, 150);
     rm_rprint(1, 3);
     EXPECT_EQ(r->ptr_abort, 0);
+    print_lines(1, 5);  // the same screen prints again
+    rm_rprint(1, 3);
+    EXPECT_NE(paper("002.pdf").find("Customer 5 "), std::string::npos);
     const std::string text = paper();
     EXPECT_EQ(std::count(text.begin(), text.end(), '\f'), 3);
     for (const char* part : {"Customer 1 ", "Customer 60 ", "Customer 61 ", "Customer 150 "})

@@ -260,7 +260,6 @@ void end_spool(PWS* pws)
         r.spool_complete = 1;
         SetEvent(r.spool_ready);
         free_drawing(pws);
-        // The viewer may run the report once more meanwhile, in this same context: only the event tells.
         const HANDLE done = r.spool_done;
         while (!krt_wait(done, 1000))
             if (gbl->quit == 3) return;
@@ -272,5 +271,11 @@ void end_spool(PWS* pws)
     r.run_guard = 1000;
     r.rpt_started = r.spooling = r.pg_started = 0;
     r.hdr_done = r.ftr_done = 0;
+    // The next report of this screen starts afresh.
+    r.last_page = 0;
+    r.spool_complete = 0;
+    p.env.rpt_end = 0;
+    p.env.line = p.env.col = 0;
+    p.env.page = 1;
     if (r.to_file) back_to_printer(p);
 }

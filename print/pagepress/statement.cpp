@@ -88,6 +88,8 @@ void begin_report(Report& p)
     r.spool_lines = 0;
     r.spool_pending = 0;
     r.spool_complete = 0;
+    r.too_long_said = 0;
+    forget_columns(r);
     r.zoom = p.env.pg_zoom && r.to_screen ? p.env.pg_zoom : 78;
     open_destination(p);
     refresh_layout(p.pws);

@@ -438,24 +438,30 @@ private:
         if (!may_leave_the_screen() || !wait_for_the_rest()) return fill();
         string argument;
         if (!find_start(argument)) return;
-        const std::vector<uchar> kept(reinterpret_cast<uchar*>(&r), reinterpret_cast<uchar*>(&r) + sizeof r);
-        const pg_env page = p.env;
-        const Keep across(pws->G_horz_pix_cvt);
-        const Keep down(pws->G_vert_pix_cvt);
-        r.pg_MMD = r.rd_MMD = r.wk1_MMD = r.wk2_MMD = nullptr;
-        r.pg_buf = r.rd_buf = nullptr;
-        r.spool_in = r.spool_out = r.spool_ready = r.spool_done = 0;
-        r.ptr_thread_on = r.rpt_started = r.spooling = r.last_page = 0;
-        r.ptr_thread_id = 0;
-        r.spool_pending = 0;
-        r.spool_complete = 0;
-        r.rerun_mark |= 1;
-        p.env.rpt_end = 0;
-        entrypoint("pagepress", "rpt_setup_pf", "X");
-        if (!r.ptr_abort) entrypoint("run", "basic", argument.c_str());
-        for (MMD* block : {r.pg_MMD, r.rd_MMD, r.wk1_MMD, r.wk2_MMD}) fremod(block);
-        std::memcpy(static_cast<void*>(&r), kept.data(), sizeof r);
-        p.env = page;
+        auto* again = static_cast<run_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(run_static)));
+        if (!again) return;
+        std::memcpy(static_cast<void*>(again), &r, sizeof r);
+        again->pg_MMD = again->rd_MMD = again->wk1_MMD = again->wk2_MMD = nullptr;
+        again->pg_buf = again->rd_buf = nullptr;
+        again->spool_in = again->spool_out = again->spool_ready = again->spool_done = 0;
+        again->ptr_thread_on = again->rpt_started = again->spooling = again->last_page = 0;
+        again->ptr_thread_id = 0;
+        again->spool_pending = 0;
+        again->spool_complete = 0;
+        again->to_screen = 0;
+        again->rerun_mark |= 1;
+        const pg_env page_before = p.env;
+        {
+            const Keep across(pws->G_horz_pix_cvt);
+            const Keep down(pws->G_vert_pix_cvt);
+            const Keep context(pws->stt, again);  // the program sees by this that its first run still waits
+            p.env.rpt_end = 0;
+            entrypoint("pagepress", "rpt_setup_pf", "X");
+            if (!again->ptr_abort) entrypoint("run", "basic", argument.c_str());
+            for (MMD* block : {again->pg_MMD, again->rd_MMD, again->wk1_MMD, again->wk2_MMD}) fremod(block);
+        }
+        HeapFree(pws->heap_handle, 0, again);
+        p.env = page_before;
         fill();
     }
 
