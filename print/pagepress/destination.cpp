@@ -499,7 +499,7 @@ void say_printer(ctext printer)
         place = pmtlbl("!P");
     }
     if (place < 2) return;
-    fdputf(pws->screenMMD, place, 1, text);
+    fdputf(nullptr, place, 1, text);
     if ((r->page_flags & PG_QUIET) || gbl->debug_on) return;
     const WithBits box(pws->G_2control, GC2_OVER_BOX, false), metrics(pws->G_3control, GC3_PRINTER_METRICS, false);
     const AtPrompt here(pws, place, 1);
