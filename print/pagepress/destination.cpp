@@ -119,6 +119,7 @@ void set_path(run_static& r, string name)
 string text_file_name(const run_static& r, const string& asked)
 {
     string name = !asked.empty() ? asked : r.out_path;
+    if (name.find("\\varno_") != name.npos) name.clear();  // a PDF file or table that was made before
     if (name.empty()) name = company_value(company_file);
     if (name.empty()) name = "REPORT.TXT";
     if (name.find_first_of(":\\/") != name.npos) return name;
