@@ -1,3 +1,4 @@
+#include "../runtime/record/reading.h"
 #include "lookup.h"
 
 bool key_leads_elsewhere(const PWS* pws)
@@ -50,7 +51,8 @@ bool may_ask_to_add(const PWS* pws, u32 flags)
 
 bool wants_to_add(const PWS* pws, u32 flags, ctext question)
 {
-    return may_ask_to_add(pws, flags) && noyes((flags & ~LK_NO_BOX) | MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
+    return may_ask_to_add(pws, flags) && !krt_read_failed() &&
+           noyes((flags & ~LK_NO_BOX) | MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
 }
 
 DMA add_on_screen(PWS* pws, ctext screen_name, ctext number)

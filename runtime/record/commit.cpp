@@ -1,4 +1,5 @@
 // What a step writes lands together or not at all.
+#include "reading.h"
 #include "store.h"
 
 namespace books
@@ -88,10 +89,30 @@ int store_postings(Connection& file)
     return SQLITE_DONE;
 }
 
-int store(Connection& file)
+constexpr int refused = -1;  // trying again would not help
+
+constexpr const char* moved =
+    "The company file was moved or replaced. Nothing was filed. Leave the program and start it again.";
+
+int store(Connection& file, std::string& why)
 {
+    Database& database = *file.database;
+    if (database.damaged) {
+        why = "The company file is damaged. Nothing was filed. Call whoever looks after your backups.";
+        return refused;
+    }
     int code = Query(file, Sql::begin_write).run();
     if (code != SQLITE_DONE) return code;
+    if (!database.locks.company_stands()) {
+        why = moved;
+        return refused;
+    }
+    if (Query layout(file, Sql::read_layout); !layout.row() || layout.number(0) != layout_version) {
+        why =
+            "Another version of the program has changed this company. Nothing was filed. Leave the program and start "
+            "it again.";
+        return refused;
+    }
     for (const auto& [address, record] : file.writes.records)
         if ((code = store_record(file, address, record)) != SQLITE_DONE) return code;
     for (const auto& [entry, added] : file.writes.entries)
@@ -115,8 +136,12 @@ int commit_all(Session& self, std::string& why)
         for (auto& file : self.open)
             if (code == SQLITE_DONE && file && !file->writes.empty()) code = work(*(at = file.get()));
     };
-    changed(store);
-    changed([](Connection& file) {
+    changed([&](Connection& file) { return store(file, why); });
+    changed([&](Connection& file) {
+        if (!file.database->locks.company_stands()) {
+            why = moved;
+            return refused;
+        }
         const int done = Query(file, Sql::commit).run();
         if (done == SQLITE_DONE) {
             file.database->locks.count_commit();
@@ -125,7 +150,7 @@ int commit_all(Session& self, std::string& why)
         return done;
     });
     if (code == SQLITE_DONE) return code;
-    why = reason(code, at->file);
+    if (code != refused) why = reason(code, at->file);
     for (auto& file : self.open)
         if (file && !file->writes.empty()) roll_back(*file);
     return code;
@@ -244,6 +269,11 @@ i32 krt_commit()
 {
     Session& self = session();
     krt_end_read();
+    if (self.telling) return 0;
+    if (self.unreadable) {
+        krt_rollback();
+        return 0;
+    }
     if (self.failed || self.asking) return 0;  // the question waits for a key, and waiting commits
     if (!self.fresh.empty()) write_new_locks(self);
     while (self.writing) {
@@ -259,6 +289,11 @@ i32 krt_commit()
         if (code == SQLITE_ABORT) {
             krt_rollback();
             message(MSGF_ATTENTION | MSGF_LOG | MSGF_NOTE, "This record was changed meanwhile. Nothing was filed.");
+            return 0;
+        }
+        if (code == refused) {
+            krt_rollback();
+            message(MSGF_SERIOUS | MSGF_LOG, why.c_str());
             return 0;
         }
         const std::string question = "Data could not be written: " + why + ". Try again";
@@ -297,7 +332,7 @@ void krt_rollback()
         for (auto& file : self.open)
             if (file) file->writes = {};
     }
-    self.busy = self.writing = self.asking = false;
+    self.busy = self.writing = self.asking = self.unreadable = false;
     self.fresh.clear();
     free_given_up(self);
     forget_locks(self);
@@ -311,6 +346,8 @@ void krt_end_read()
 }
 
 u32 krt_unwritten() { return session().writing ? session().changes : 0; }
+
+u32 krt_read_failed() { return session().unreadable; }
 
 u32 krt_begin_step()
 {

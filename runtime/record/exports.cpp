@@ -20,4 +20,4 @@ static const krt_export table[] = {
     SERVICE(143, kavout),         SERVICE(144, krt_commit),    SERVICE(145, krt_rollback),
     SERVICE(146, krt_end_read),   SERVICE(147, krt_is_posted), SERVICE(148, krt_lock_ahead),
 };
-EXPORTS("record", 147, 147, table)
+EXPORTS("record", 146, 146, table)

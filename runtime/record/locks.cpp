@@ -1,8 +1,10 @@
 #include "locks.h"
 #include <cerrno>
 #include <ctime>
+#include <csignal>
 #include <fcntl.h>
 #include <sys/mman.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace books
@@ -10,9 +12,10 @@ namespace books
 namespace
 {
 
-constexpr u32 rows = 8191, layout = 0x4B4C0002;
+constexpr u32 rows = 8191, layout = 0x4B4C0003;
 constexpr size_t file_size = sizeof(LockRow) * (rows + 1);
 constexpr u64 free_again = 1;
+constexpr off_t writing_byte = 1, first_process_byte = 2;  // byte 0: see Alone
 
 bool lock_byte(int file, int how, short type, off_t byte, off_t length = 1)
 {
@@ -38,7 +41,53 @@ const uchar* own_name()
     return *global->computer_name ? global->computer_name : reinterpret_cast<const uchar*>("[unknown]");
 }
 
+// Waits for a byte of the file. A process that was stopped while it holds it stops everybody, so they have to know.
+void wait_for(int file, off_t byte)
+{
+    if (lock_byte(file, F_OFD_SETLK, F_WRLCK, byte)) return;
+    constexpr int wake_up = 5;  // beyond those that the C library keeps for itself
+    static const bool ready = [] {
+        struct sigaction action = {};
+        action.sa_handler = [](int) {};  // no SA_RESTART: the wait ends
+        return !sigaction(SIGRTMIN + wake_up, &action, nullptr);
+    }();
+    sigevent event = {};
+    event.sigev_notify = SIGEV_THREAD_ID;
+    event.sigev_signo = SIGRTMIN + wake_up;
+    event._sigev_un._tid = gettid();
+    timer_t timer;
+    const bool timed = ready && !timer_create(CLOCK_MONOTONIC, &event, &timer);
+    const itimerspec patience = {{10, 0}, {10, 0}};
+    if (timed) timer_settime(timer, 0, &patience, nullptr);
+    struct flock lock = {};
+    lock.l_type = F_WRLCK;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = byte;
+    lock.l_len = 1;
+    while (fcntl(file, F_OFD_SETLKW, &lock) < 0 && errno == EINTR)
+        message(MSGF_TIMED | MSGF_LOG,
+                "Waiting for another station, which keeps the company file and does not answer.");
+    if (timed) timer_delete(timer);
+}
+
 }  // namespace
+
+Place place_of(const std::string& path)
+{
+    struct stat found;
+    if (stat(path.c_str(), &found)) return {};
+    // A changed owner or mode is no other content, so the time of the last write counts.
+    return {found.st_dev, found.st_ino, u64(found.st_mtim.tv_sec) * 1000000000 + u64(found.st_mtim.tv_nsec)};
+}
+
+void share_like_company(const std::string& path, const std::string& company)
+{
+    struct stat from;
+    if (stat(company.c_str(), &from)) return;
+    // Both fail when the file belongs to somebody else, who has shared it then.
+    if (chown(path.c_str(), geteuid() ? uid_t(-1) : from.st_uid, from.st_gid) == 0)
+        chmod(path.c_str(), from.st_mode & 0666);
+}
 
 // Byte 0 of the file lets one process in, the lock word one of its threads.
 class LockFile::Alone
@@ -47,7 +96,7 @@ public:
     explicit Alone(LockFile& file) : file_(file)
     {
         for (int round = 0; pf_lock_try(&file_.word_) & 1; ++round) Sleep(round > 50);
-        lock_byte(file_.file_, F_OFD_SETLKW, F_WRLCK, 0);
+        wait_for(file_.file_, 0);
     }
     ~Alone()
     {
@@ -65,35 +114,121 @@ LockFile::~LockFile()
     if (file_ >= 0) close(file_);
 }
 
-bool LockFile::open(const std::string& path, u64 last_address)
+bool LockFile::open(const std::string& path, const std::string& company, std::string& why)
 {
+    path_ = path;
+    company_ = company;
+    made_ = !place_of(path).inode;
     file_ = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
-    if (file_ < 0) return false;
-    if (!lock_byte(file_, F_OFD_SETLKW, F_WRLCK, 0)) return false;
+    if (file_ < 0) {
+        why = errno == ENOSPC || errno == EDQUOT ? "the disk is full" : "its lock file " + path + " may not be written";
+        return false;
+    }
+    wait_for(file_, 0);
+    alone_ = lock_byte(file_, F_OFD_GETLK, F_WRLCK, writing_byte, 0);
     // Room is asked for now: a full disk must not strike when a row is written.
-    const bool alone = lock_byte(file_, F_OFD_GETLK, F_WRLCK, 1, 0);
-    const bool fits = posix_fallocate(file_, 0, file_size) == 0;
-    void* map = fits ? mmap(nullptr, file_size, PROT_READ | PROT_WRITE, MAP_SHARED, file_, 0) : MAP_FAILED;
-    if (map == MAP_FAILED) return false;
+    const int missing = posix_fallocate(file_, 0, file_size);
+    void* map = missing ? MAP_FAILED : mmap(nullptr, file_size, PROT_READ | PROT_WRITE, MAP_SHARED, file_, 0);
+    if (map == MAP_FAILED) {
+        why = missing == ENOSPC || missing == EDQUOT || missing == EFBIG ? "the disk is full"
+                                                                         : "its lock file cannot be made";
+        return false;
+    }
     head_ = static_cast<Head*>(map);
     rows_ = static_cast<LockRow*>(map) + 1;
-    if (alone || head_->layout != layout) {
+    own_ = place_of(path);
+    if (alone_) {
+        share_like_company(path, company);
+        set_old_log_aside();
         std::memset(static_cast<void*>(rows_), 0, sizeof(LockRow) * rows);
         head_->last_process = 0;
         head_->layout = layout;
+        head_->own_inode = own_.inode;
+        head_->being_written = 0;
+        note_company();
+    } else if (head_->layout != layout) {
+        why = "another version of this program works with it. Leave the program on all stations first";
+        return false;
+    } else if (!company_stands()) {
+        why =
+            "it was moved or replaced, and other stations still work with the old one. Leave the program on all "
+            "stations first";
+        return false;
     }
     process_ = ++head_->last_process;
-    lock_byte(file_, F_OFD_SETLK, F_WRLCK, off_t(process_) + 1);  // kept for life: its release tells of our end
-    const u64 next = std::max<u64>(4096, (last_address / 8 + 1) * 8);
-    u64 known = head_->next_address;
-    while (known < next && !head_->next_address.compare_exchange_weak(known, next)) {}
+    // Kept for life: its release tells of our end.
+    lock_byte(file_, F_OFD_SETLK, F_WRLCK, first_process_byte + off_t(process_));
     lock_byte(file_, F_OFD_SETLK, F_UNLCK, 0);
     return true;
 }
 
+void LockFile::remove()
+{
+    if (made_ && alone_) unlink(path_.c_str());
+}
+
+void LockFile::start_after(u64 last_address)
+{
+    const u64 next = std::max<u64>(4096, (last_address / 8 + 1) * 8);
+    u64 known = head_->next_address;
+    while (known < next && !head_->next_address.compare_exchange_weak(known, next)) {}
+}
+
+// A backup was copied over the company while nobody worked, after a crash had left a log behind. The log holds pages
+// of the file that stood here before. One that was written to after the copy came with it.
+void LockFile::set_old_log_aside()
+{
+    const std::string log = company_ + "-wal";
+    const Place now = place_of(company_), left = place_of(log);
+    const bool known = head_->layout == layout && head_->own_inode == own_.inode && !head_->being_written;
+    if (!known || !left.inode || stands() || left.changed >= now.changed) return;
+    std::rename(log.c_str(), (log + "-of-replaced-file").c_str());
+    std::remove((company_ + "-shm").c_str());
+}
+
+bool LockFile::stands() const { return place_of(company_) == Place{head_->device, head_->inode, head_->changed}; }
+
+void LockFile::note_company()
+{
+    const Place now = place_of(company_);
+    head_->device = now.device;
+    head_->inode = now.inode;
+    head_->changed = now.changed;
+}
+
+bool LockFile::company_stands()
+{
+    if (const Place table = place_of(path_); table.inode != own_.inode || table.device != own_.device) return false;
+    if (stands()) return true;
+    LockWord guard(writing_);  // it may just be written
+    wait_for(file_, writing_byte);
+    const bool same = stands();
+    lock_byte(file_, F_OFD_SETLK, F_UNLCK, writing_byte);
+    return same;
+}
+
+bool LockFile::write_company(const std::function<void()>& work)
+{
+    if (!head_) return false;
+    LockWord guard(writing_);
+    wait_for(file_, writing_byte);
+    const Place table = place_of(path_);
+    const bool same = stands() && table.inode == own_.inode && table.device == own_.device;
+    if (same) {
+        head_->being_written = 1;
+        msync(head_, sizeof(Head), MS_SYNC);
+        work();
+        if (const Place now = place_of(company_); now.inode == head_->inode && now.device == head_->device)
+            head_->changed = now.changed;
+        head_->being_written = 0;
+    }
+    lock_byte(file_, F_OFD_SETLK, F_UNLCK, writing_byte);
+    return same;
+}
+
 bool LockFile::runs(u32 process)
 {
-    return process == process_ || !lock_byte(file_, F_OFD_GETLK, F_WRLCK, off_t(process) + 1);
+    return process == process_ || !lock_byte(file_, F_OFD_GETLK, F_WRLCK, first_process_byte + off_t(process));
 }
 
 LockRow* LockFile::find(u64 address)
@@ -186,7 +321,7 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
         if (here)
             row->workspace = reinterpret_cast<u64>(pws);
         else
-            clear(row), row = nullptr;
+            clear(row), count_commit(), row = nullptr;  // its last commit may have landed without being counted
     }
     const bool still_ours = row && held != held_.end() && held->second.pws == pws;
     if (!row && !(row = write_row(address, pws))) {
@@ -223,6 +358,7 @@ bool LockFile::taken(u64 address, const PWS* pws, std::string& holder)
     if (!row || ours(row, address, pws)) return false;
     if (!runs(row->process)) {
         clear(row);
+        count_commit();
         return false;
     }
     holder = row->user;

@@ -15,6 +15,16 @@ struct LockRow {
 };
 static_assert(sizeof(LockRow) == 96 && std::atomic<u64>::is_always_lock_free);
 
+// Which file stands under a name, and whether somebody has written to it.
+struct Place {
+    u64 device = 0, inode = 0, changed = 0;
+    bool operator==(const Place&) const = default;
+};
+Place place_of(const std::string& path);  // all 0 = no file
+
+// Whoever may write the company may write what stands beside it, also under a login of his own.
+void share_like_company(const std::string& path, const std::string& company);
+
 class LockFile
 {
 public:
@@ -23,12 +33,24 @@ public:
     LockFile(const LockFile&) = delete;
     LockFile& operator=(const LockFile&) = delete;
 
-    bool open(const std::string& path, u64 last_address);
+    // Before the company file is opened: a log that belongs to another file would ruin it.
+    bool open(const std::string& path, const std::string& company, std::string& why);
+    void remove();  // it was no company after all
+    void start_after(u64 last_address);
+    bool alone() const { return alone_; }  // nobody else had the company open
     DMA next_address() { return head_->next_address.fetch_add(8); }
 
     // How often anything was committed, by any process. While it stands still, what was read is up to date.
     u64 commits() const { return head_->commits.load(std::memory_order_acquire); }
     void count_commit() { head_->commits.fetch_add(1, std::memory_order_acq_rel); }
+    u64 stored() const { return head_->stored; }  // so many of them stand in the company file itself
+    void count_stored(u64 commits) { head_->stored = commits; }
+
+    // Commits go into the log beside the company file. The file itself is written by one process at a time, through
+    // this call, and each time the head notes how it looks afterwards: so any other change shows. False: it was moved
+    // or replaced, and nothing may be written any more.
+    bool write_company(const std::function<void()>& work);
+    bool company_stands();  // still the file that was opened, and this its table of locks
 
     // A new record has its lock without a row: nobody else can know its address before the commit, which asks
     // for the rows of those still held.
@@ -51,8 +73,12 @@ private:
     struct Head {
         std::atomic<u64> next_address, commits;
         u32 layout, last_process;
-        uchar spare[72];
+        std::atomic<u64> device, inode, changed;  // of the company file
+        std::atomic<u64> own_inode, stored;
+        std::atomic<u32> being_written;  // the company file: after a power cut nobody knows how it looks
+        uchar spare[28];
     };
+    static_assert(sizeof(Head) == sizeof(LockRow));
     struct Held {
         const PWS* pws;
         u32 count;
@@ -60,6 +86,9 @@ private:
     };
     class Alone;  // the one thread of all processes that changes the table
 
+    bool stands() const;
+    void note_company();
+    void set_old_log_aside();
     LockRow* find(u64 address);
     LockRow* write_row(u64 address, const PWS* pws);
     LockRow* room_for(u64 address);
@@ -71,8 +100,11 @@ private:
                row->workspace == reinterpret_cast<u64>(pws);
     }
 
+    std::string path_, company_;
+    Place own_;
+    bool alone_ = false, made_ = false;
     int file_ = -1;
-    i32 word_ = 0;
+    i32 word_ = 0, writing_ = 0;
     Head* head_ = nullptr;
     LockRow* rows_ = nullptr;
     u32 process_ = 0;

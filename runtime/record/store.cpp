@@ -1,5 +1,5 @@
 #include "store.h"
-#include <ctime>
+#include <cerrno>
 
 namespace books
 {
@@ -28,6 +28,7 @@ constexpr const char* statements[] = {
     "values(?, ?, ?, ?, nullif(?, 0), ?, ?, ?, ?)",
     "insert into balance(record, cents) values(?, ?) on conflict(record) do update set cents = cents + excluded.cents",
     "select cents from balance where record = ?",
+    "select value from meta where name = 'layout'",
     // What came after the day, mostly little, off the balance of today: an account may have a million postings.
     "select coalesce((select cents from balance where record = ?1), 0) - "
     "coalesce((select sum(cents) from posting where account = ?1 and day > ?2), 0)",
@@ -51,6 +52,9 @@ constexpr const char* schema =
     "create index posting_job on posting(job) where job is not null;"
     "create table balance(record integer primary key, cents integer);";
 
+constexpr const char* network_refusal =
+    "A company file cannot be shared over a network folder; it would be ruined. Keep it on this computer";
+
 i32 databases_lock;
 std::shared_ptr<Database> databases[db_slots];
 std::atomic<u32> openings[db_slots];  // rises whenever a number is opened or closed: connections then are stale
@@ -63,6 +67,7 @@ int connect(const std::string& path, sqlite3** file, int more = 0)
     if (code != SQLITE_OK) return code;
     sqlite3_extended_result_codes(*file, 1);
     sqlite3_busy_timeout(*file, 30000);
+    sqlite3_wal_autocheckpoint(*file, 0);  // the company file has its own keeper
     return execute(*file, "pragma mmap_size = 1099511627776; pragma cache_size = -1000; pragma synchronous = full");
 }
 
@@ -90,6 +95,11 @@ std::string lock_path(const std::string& path)
 
 const char* reason(int code, sqlite3* file)
 {
+    const int cause = file ? sqlite3_system_errno(file) : 0;
+    if ((code & 0xFF) == SQLITE_IOERR || (code & 0xFF) == SQLITE_CANTOPEN) {
+        if (cause == ENOSPC || cause == EDQUOT || cause == EFBIG) return "the disk is full";
+        if (cause == EACCES || cause == EPERM || cause == EROFS) return "the file may not be written";
+    }
     switch (code & 0xFF) {
         case SQLITE_FULL:
             return "the disk is full";
@@ -142,30 +152,43 @@ static std::string read_meta_of(sqlite3* file, const char* name);
 
 bool open_company(u16 number, const std::string& path, std::string& why)
 {
+    if (is_on_network(path)) {
+        why = network_refusal;
+        return false;
+    }
     auto database = std::make_shared<Database>();
     database->number = number;
     database->path = path;
-    int code = connect(path, &database->keeper);
-    if (code == SQLITE_OK) code = execute(database->keeper, "select count(*) from meta");
-    sqlite3* file = database->keeper;
+    LockFile& locks = database->locks;
+    if (!locks.open(lock_path(path), path, why)) return false;
+    int code = SQLITE_OK;
+    sqlite3*& file = database->keeper;
+    const bool stands = locks.write_company([&] {
+        code = connect(path, &file);
+        // A backup may come without a log. The others that read it find theirs only in there.
+        if (code == SQLITE_OK) code = execute(file, "select count(*) from meta; pragma journal_mode = wal");
+    });
+    if (!stands) {
+        why = "it was moved or replaced just now";
+        return false;
+    }
     if (code != SQLITE_OK || number_of(file, "pragma application_id") != application) {
         why = code == SQLITE_OK || (code & 0xFF) == SQLITE_ERROR || (code & 0xFF) == SQLITE_NOTADB
                   ? "it is no company file, or it is damaged"
                   : reason(code, file);
+        locks.remove();
         return false;
     }
+    for (const char* beside : {"-wal", "-shm"}) share_like_company(path + beside, path);
     database->edition = u16(std::atoi(read_meta_of(file, "edition").c_str()));
     const u32 layout = u32(std::atoi(read_meta_of(file, "layout").c_str()));
     if (layout > layout_version || database->edition >= editions) {
         why = "it was made by a newer version of this program";
         return false;
     }
-    const u64 last = u64(number_of(file, "select seq from sqlite_sequence where name = 'record'"));
-    if (!database->locks.open(lock_path(path), last)) {
-        why = "its lock file cannot be made; the disk may be full, or the folder write-protected";
-        return false;
-    }
+    locks.start_after(u64(number_of(file, "select seq from sqlite_sequence where name = 'record'")));
     if (layout < layout_version && !rebuild_all(*database, why)) return false;
+    database->start_keeping();
     LockWord guard(databases_lock);
     databases[number] = std::move(database);
     ++openings[number];
@@ -180,12 +203,18 @@ void close_company(u16 number)
         last.swap(databases[number]);
         ++openings[number];
     }
+    if (!last) return;
+    last->stop_keeping();
     // Whoever copies the file now gets all that was written, also when another thread still has it open.
-    if (last) sqlite3_wal_checkpoint_v2(last->keeper, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+    if (last.use_count() > 1) last->store_log();
 }
 
 bool make_company(const std::string& path, Edition edition, std::string& why)
 {
+    if (is_on_network(path)) {
+        why = network_refusal;
+        return false;
+    }
     sqlite3* file = nullptr;
     int code = connect(path, &file, SQLITE_OPEN_CREATE);
     if (code == SQLITE_OK) code = execute(file, "pragma journal_mode = wal");
@@ -211,6 +240,8 @@ Connection::~Connection()
     for (sqlite3_stmt* statement : statements) sqlite3_finalize(statement);
     for (Cursor& cursor : cursors)
         for (sqlite3_stmt* statement : cursor.statement) sqlite3_finalize(statement);
+    // Only its keeper, which closes last, may write to the company file.
+    sqlite3_db_config(file, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
     sqlite3_close_v2(file);
 }
 
@@ -245,12 +276,22 @@ void Connection::end_read()
     reading = false;
 }
 
+// What cannot be read is not missing. The step goes on to its end, but it leaves nothing behind, and a damaged company
+// takes nothing more.
 void Connection::report(int code)
 {
-    if (code == SQLITE_OK || database->damage_told.exchange(true)) return;
+    if (code == SQLITE_OK) return;
+    Session& self = session();
+    const bool passes = (code & 0xFF) == SQLITE_BUSY || (code & 0xFF) == SQLITE_LOCKED || (code & 0xFF) == SQLITE_NOMEM;
+    const bool known = !passes && database->damaged.exchange(true), told = std::exchange(self.unreadable, true);
+    if (self.depth) self.failed = true;
+    if (told || self.telling) return;
     const std::string text = "The company file " + database->path + " cannot be read: " + reason(code, file) +
-                             ".\nCall whoever looks after your backups before you go on.";
-    message(MSGF_SERIOUS | MSGF_LOG, text.c_str());
+                             (passes ? ".\nNothing was filed. Try again."
+                                     : ".\nNothing more is filed. Call whoever looks after your backups.");
+    self.telling = true;  // the message may wait for a key, and whoever reads is in the middle of his work
+    message(known ? MSGF_TIMED | MSGF_LOG : MSGF_SERIOUS | MSGF_LOG, text.c_str());
+    self.telling = false;
 }
 
 Session::~Session()
@@ -295,6 +336,15 @@ Connection* connection(u16 dbcur)
         fresh->report(code);
         return nullptr;
     }
+    sqlite3_wal_hook(
+        fresh->file,
+        [](void* owner, sqlite3*, const char*, int pages) {
+            constexpr int long_log = 1000;
+            auto& database = *static_cast<Database*>(owner);
+            if (pages >= long_log && !database.log_is_long.exchange(true)) database.wake.notify_one();
+            return SQLITE_OK;
+        },
+        fresh->database.get());
     file = std::move(fresh);
     return file.get();
 }
@@ -329,6 +379,7 @@ bool write_meta(u16 dbcur, const char* name, const std::string& value)
     char* sql = sqlite3_mprintf("insert or replace into meta values(%Q, %Q)", name, value.c_str());
     const int code = execute(file->file, sql);
     sqlite3_free(sql);
+    file->database->locks.count_commit();
     return code == SQLITE_OK;
 }
 
@@ -393,6 +444,7 @@ static bool rebuild_all(Database& database, std::string& why)
         }
     }
     if (code == SQLITE_OK) code = execute(file, "commit");
+    if (code == SQLITE_OK) database.locks.count_commit();
     if (code == SQLITE_OK) return true;
     why = reason(code, file);
     execute(file, "rollback");
@@ -407,6 +459,7 @@ bool rebuild_index(u16 dbcur, u16 file_number, u16 number)
     int code = execute(file->file, "begin immediate");
     if (code == SQLITE_OK) code = rebuild(file->file, file->database->edition, file_number, number);
     if (code == SQLITE_OK) code = execute(file->file, "commit");
+    if (code == SQLITE_OK) file->database->locks.count_commit();
     if (code != SQLITE_OK) execute(file->file, "rollback");
     return code == SQLITE_OK;
 }

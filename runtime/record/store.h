@@ -1,8 +1,11 @@
 // The company files themselves. One connection a thread and file, one read transaction for all that a thread reads
 // in a step, and the write set that this thread alone sees until its step commits.
 #pragma once
+#include <condition_variable>
 #include <map>
+#include <mutex>
 #include <sqlite3.h>
+#include <thread>
 #include "books.h"
 #include "databases.h"
 #include "locks.h"
@@ -29,6 +32,7 @@ enum class Sql : u8 {  // statements, prepared once a connection
     insert_posting,
     change_balance,
     read_balance,
+    read_layout,
     balance_on,
     entries_on,
     postings_of_entry,
@@ -44,8 +48,16 @@ struct Database {
     LockFile locks;
     i32 word = 0;
     std::unordered_map<DMA, MMD*> locked;  // one locked handle of each record; its twins hang on it
-    std::atomic<bool> damage_told = false;
-    ~Database() { sqlite3_close_v2(keeper); }
+    std::atomic<bool> damaged = false;     // takes no filing until it has been opened again
+
+    std::thread keeping;  // brings what was filed from the log into the company file, and looks for damage
+    std::mutex sleep;
+    std::condition_variable wake;
+    std::atomic<bool> closing = false, log_is_long = false;
+    void start_keeping();
+    void stop_keeping();
+    bool store_log();  // false: something is still only in the log
+    ~Database();
 };
 
 struct Cursor {                       // a walk through an index, left open behind the last entry it gave
@@ -92,7 +104,7 @@ struct Connection {
     }
     void end_read();
     void start_reading();
-    void report(int code);  // a read failed: says once that the file is damaged
+    void report(int code);  // a read failed: nothing that the step writes may land
 };
 
 // A statement in use: reset when the block ends.
@@ -148,6 +160,8 @@ struct Session {  // of a thread
     std::unique_ptr<Connection> open[db_slots];
     std::vector<LockTaken> fresh;            // of new records, without rows yet
     std::vector<LockTaken> taken, given_up;  // since the step began; freed with the next commit
+    bool unreadable = false;                 // a read failed, so the next commit drops what was written
+    bool telling = false;                    // and its message is up
     std::string locked_by;
     ~Session();
 };
@@ -156,7 +170,9 @@ Session& session();
 Connection* connection(u16 dbcur);  // 0 = the thread's current one; null = not open
 
 std::shared_ptr<Database> open_database(u16 number);
-const char* reason(int code, sqlite3* file);  // what a person can do something about
+bool is_on_network(const std::string& path);
+bool ruins_companies(u64 file_system, const std::string& mounted_as);  // see statfs; the second is for FUSE
+const char* reason(int code, sqlite3* file);                           // what a person can do something about
 
 // ---- Locks of records, by the calling thread's workspace
 bool take_lock(Connection& file, DMA address, u32 patience_ms);

@@ -1,0 +1,319 @@
+// What people and disks do to a company file while stations work with it.
+#include "company_fixture.h"
+#include <csignal>
+#include <fcntl.h>
+#include <fstream>
+#include <grp.h>
+#include <sqlite3.h>
+#include <sys/wait.h>
+#include "rec/name.h"
+#include "reading.h"
+#include "store.h"
+
+namespace fs = std::filesystem;
+
+class Care : public Company
+{
+protected:
+    DMA file_name(const char* id)
+    {
+        MMD* name = rcalc(db, rec::name::file);
+        fdput(name, rec::name::id, 1, id);
+        const DMA address = rcwrtd(db, name);
+        return krt_commit() ? address : 0;
+    }
+    static i64 names_in(const fs::path& file)
+    {
+        sqlite3* copy = nullptr;
+        sqlite3_open(file.c_str(), &copy);
+        i64 count = -1;
+        sqlite3_exec(
+            copy, ("select count(*) from record where file = " + std::to_string(rec::name::file)).c_str(),
+            [](void* to, int, char** text, char**) { return *static_cast<i64*>(to) = std::atoll(text[0]), 0; }, &count,
+            nullptr);
+        sqlite3_close(copy);
+        return count;
+    }
+    void change(const char* sql)  // behind the program's back
+    {
+        sqlite3* file = nullptr;
+        sqlite3_open(path.c_str(), &file);
+        ASSERT_EQ(sqlite3_exec(file, sql, nullptr, nullptr, nullptr), SQLITE_OK) << sqlite3_errmsg(file);
+        sqlite3_close(file);
+    }
+    // Another station, until the function returns.
+    template <class Work>
+    static int station(Work&& work)
+    {
+        const pid_t child = fork();
+        if (!child) _exit(work());
+        int status = 0;
+        waitpid(child, &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : 100 + status;
+    }
+};
+
+TEST_F(Care, ACopyTakenWhileStationsWorkIsWholeSecondsAfterTheLastFiling)
+{
+    for (int i = 0; i < 5; ++i) ASSERT_TRUE(file_name(std::to_string(i).c_str()));
+    const fs::path copy = folder / "COPY.APL";
+    for (int tenths = 0; tenths < 100; ++tenths) {
+        fs::copy_file(path, copy, fs::copy_options::overwrite_existing);
+        if (names_in(copy) == 5) break;
+        usleep(100000);
+    }
+    EXPECT_EQ(names_in(copy), 5);
+    EXPECT_TRUE(file_name("on it goes"));
+}
+
+TEST_F(Care, AFileMovedOrReplacedWhileOpenTakesNothingMoreAndStaysAsItIs)
+{
+    const fs::path backup = folder / "BACKUP", away = folder / "AWAY";
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        i64 names;  // in the file that stands there then
+    } cases[] = {
+        {"copied over", [&] { fs::copy_file(backup, path, fs::copy_options::overwrite_existing); }, 1},
+        {"another one in its place", [&] { fs::rename(path, away), fs::copy_file(backup, path); }, 1},
+        {"moved", [&] { fs::rename(path, away); }, -1},
+        {"its locks removed", [&] { fs::remove(folder / "TEST.locks"); }, 2},
+    };
+    ASSERT_TRUE(file_name("SMITH"));
+    close();
+    fs::copy_file(path, backup);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        fs::copy_file(backup, path, fs::copy_options::overwrite_existing);
+        open();
+        ASSERT_TRUE(file_name("JONES"));
+        c.happens();
+        told.clear();
+        EXPECT_FALSE(file_name("LOST"));
+        EXPECT_EQ(told,
+                  "The company file was moved or replaced. Nothing was filed. Leave the program and start it again.");
+        EXPECT_FALSE(file_name("LOST"));
+        close();
+        if (c.names >= 0) {
+            open();
+            int names = 0;
+            for (DMA at = mlfirst(db, rec::name::file); at; at = mlget(db, at)) ++names;
+            EXPECT_EQ(names, c.names);
+            EXPECT_TRUE(file_name("AGAIN"));
+            close();
+            EXPECT_EQ(names_in(path), c.names + 1);
+        }
+        for (const char* name : {"TEST.APL", "TEST.APL-wal", "TEST.APL-shm", "TEST.APL-wal-of-replaced-file", "AWAY"})
+            fs::remove(folder / name);
+    }
+    fs::copy_file(backup, path);
+    open();
+}
+
+TEST_F(Care, NobodyOpensTheNewFileWhileOthersWorkWithTheOldOne)
+{
+    close();
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t other = fork();
+    if (!other) {
+        open();
+        _exit(write(ready[1], "x", 1) == 1 ? pause() : 1);
+    }
+    char got;
+    ASSERT_EQ(read(ready[0], &got, 1), 1);
+    fs::copy_file(path, folder / "NEW");
+    fs::rename(folder / "NEW", path);
+    EXPECT_FALSE(dbopn(name().c_str(), &db));
+    EXPECT_NE(told.find("moved or replaced"), told.npos) << told;
+    kill(other, SIGKILL);
+    waitpid(other, nullptr, 0);
+    open();
+}
+
+// After a crash the newest documents stand in the log. They belong to the file, unless that is another one by now.
+TEST_F(Care, ALogLeftByACrashServesItsOwnFileOnly)
+{
+    ASSERT_TRUE(file_name("SMITH"));
+    close();
+    const fs::path backup = folder / "BACKUP";
+    fs::copy_file(path, backup);
+    const auto crash = [&] {
+        return station([&] {
+            open();
+            return file_name("JONES") ? 0 : 1;
+        });
+    };
+    ASSERT_EQ(crash(), 0);
+    ASSERT_GT(fs::file_size(folder / "TEST.APL-wal"), 0u);
+    fs::permissions(path, fs::perms::group_write, fs::perm_options::add);
+    open();
+    close();
+    EXPECT_EQ(names_in(path), 2);
+    ASSERT_EQ(crash(), 0);
+    usleep(20000);
+    fs::copy_file(backup, path, fs::copy_options::overwrite_existing);
+    open();
+    close();
+    EXPECT_EQ(names_in(path), 1);
+    open();
+}
+
+TEST_F(Care, WhatCannotBeReadIsNotMissingAndNothingMoreIsFiled)
+{
+    const DMA smith = file_name("SMITH"), jones = file_name("JONES");
+    close();
+    change(("update record set image = x'0102' where address = " + std::to_string(smith)).c_str());
+    open();
+    told.clear();
+    {
+        Step step;
+        EXPECT_TRUE(rcwrtd(db, rcalc(db, rec::name::file)));
+        EXPECT_FALSE(rcred(db, smith));
+        EXPECT_TRUE(krt_read_failed());
+        EXPECT_NE(told.find("cannot be read: the file is damaged"), told.npos) << told;
+        EXPECT_FALSE(rcwrtd(db, rcalc(db, rec::name::file)));
+    }
+    told.clear();
+    EXPECT_TRUE(Record(rcred(db, jones)));
+    EXPECT_FALSE(file_name("LOST"));
+    EXPECT_NE(told.find("Nothing was filed"), told.npos) << told;
+    close();
+    open();
+    EXPECT_TRUE(file_name("NEW"));
+    EXPECT_EQ(names_in(path), 3);
+}
+
+TEST_F(Care, DamageThatNobodyTouchesIsToldOnceADay)
+{
+    close();
+    told.clear();
+    change("insert into posting(entry, line, account, party, kind, day, cents) values(5000, 1, 6000, 0, 0, 1, 100)");
+    EXPECT_EQ(station([&] {
+                  open();
+                  for (int tenths = 0; told.empty() && tenths < 100; ++tenths) usleep(100000);
+                  return told.find("is damaged: journal entry 5000 does not add up to zero") == told.npos;
+              }),
+              0);
+    change("delete from posting");
+    EXPECT_EQ(station([&] {
+                  open();
+                  for (int tenths = 0; books::read_meta(db, "checked").empty() && tenths < 100; ++tenths) {
+                      krt_end_read();
+                      usleep(100000);
+                  }
+                  return !told.empty() || books::read_meta(db, "checked").empty();
+              }),
+              0);
+    open();
+}
+
+TEST_F(Care, TwoLoginsOfOneGroupShareACompany)
+{
+    if (geteuid()) GTEST_SKIP() << "needs root";
+    constexpr gid_t shared = 54321;
+    close();
+    fs::remove(folder / "TEST.locks");
+    ASSERT_EQ(chown(folder.c_str(), 0, shared), 0);
+    ASSERT_EQ(chmod(folder.c_str(), 0770), 0);
+    ASSERT_EQ(chown(path.c_str(), 50001, shared), 0);
+    ASSERT_EQ(chmod(path.c_str(), 0660), 0);
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const auto log_in = [&](uid_t user) {
+        umask(022);
+        return setgroups(1, &shared) || setresgid(user, user, user) || setresuid(user, user, user);
+    };
+    const pid_t ann = fork();
+    if (!ann) {
+        const bool filed = !log_in(50001) && dbopn(name().c_str(), &db) && file_name("ANN");
+        _exit(write(ready[1], filed ? "y" : "n", 1) == 1 ? pause() : 1);
+    }
+    char got = 0;
+    ASSERT_EQ(read(ready[0], &got, 1), 1);
+    EXPECT_EQ(got, 'y');
+    EXPECT_EQ(station([&] {
+                  if (!log_in(50002) && dbopn(name().c_str(), &db) && file_name("BEN")) return 0;
+                  std::cerr << told << "\n";
+                  return 1;
+              }),
+              0);
+    kill(ann, SIGKILL);
+    waitpid(ann, nullptr, 0);
+    open();
+}
+
+TEST_F(Care, AnOlderVersionFilesNothingOnceANewerOneHasChangedTheCompany)
+{
+    ASSERT_TRUE(file_name("SMITH"));
+    books::write_meta(db, "layout", "999");
+    EXPECT_FALSE(file_name("LOST"));
+    EXPECT_NE(told.find("Another version of the program"), told.npos) << told;
+    books::write_meta(db, "layout", std::to_string(books::layout_version));
+    EXPECT_TRUE(file_name("JONES"));
+}
+
+// The last filing of a dead station may have landed without being counted.
+TEST_F(Care, TakingOverALockReadsAnew)
+{
+    const DMA smith = file_name("SMITH");
+    close();
+    int ready[2], go[2];
+    ASSERT_EQ(pipe(ready), 0);
+    ASSERT_EQ(pipe(go), 0);
+    const pid_t other = fork();
+    if (!other) {
+        open();
+        MMD* name = rcredl(db, smith);
+        char at;
+        if (write(ready[1], "x", 1) != 1 || read(go[0], &at, 1) != 1) _exit(1);
+        fdput(name, rec::name::id, 1, "JONES");
+        rcwrt(db, name);
+        sqlite3* file = books::connection(db)->file;
+        sqlite3_commit_hook(
+            file, [](void*) { return 0; }, nullptr);
+        sqlite3_wal_hook(  // committed, and not yet counted
+            file, [](void*, sqlite3*, const char*, int) { return kill(getpid(), SIGKILL); }, nullptr);
+        krt_commit();
+        _exit(1);
+    }
+    char got;
+    ASSERT_EQ(read(ready[0], &got, 1), 1);
+    open();
+    EXPECT_EQ(text(Record(rcred(db, smith)), rec::name::id), "SMITH");  // reading goes on from here
+    ASSERT_EQ(write(go[1], "x", 1), 1);
+    waitpid(other, nullptr, 0);
+    const Record locked(rcredl(db, smith));
+    EXPECT_EQ(text(locked, rec::name::id), "JONES");
+}
+
+TEST_F(Care, AStoppedStationThatKeepsTheLocksIsTold)
+{
+    const int file = ::open((folder / "TEST.locks").c_str(), O_RDWR);
+    struct flock lock = {};
+    lock.l_type = F_WRLCK;
+    lock.l_len = 1;
+    ASSERT_EQ(fcntl(file, F_OFD_SETLK, &lock), 0);
+    std::thread later([&] {
+        sleep(11);
+        ::close(file);
+    });
+    told.clear();
+    EXPECT_TRUE(file_name("SMITH"));
+    EXPECT_NE(told.find("Waiting for another station"), told.npos) << told;
+    later.join();
+}
+
+TEST(Places, NetworkFoldersAreTold)
+{
+    const struct {
+        u64 kind;
+        const char* mounted_as;
+        bool refused;
+    } cases[] = {
+        {0xEF53, "ext4", false},          {0x9123683E, "btrfs", false},   {0x6969, "nfs4", true},
+        {0xFF534D42, "cifs", true},       {0x01021997, "9p", true},       {0x65735546, "fuseblk", false},
+        {0x65735546, "fuse.sshfs", true}, {0x65735546, "virtiofs", true},
+    };
+    for (const auto& c : cases) EXPECT_EQ(books::ruins_companies(c.kind, c.mounted_as), c.refused) << c.mounted_as;
+}

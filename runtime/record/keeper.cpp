@@ -1,0 +1,200 @@
+// Looks after an open company file: what was filed comes from the log into the file itself, so that a copy of the file is
+// whole a few seconds after the last filing, and damage that nobody has touched yet is found once a day.
+#include "store.h"
+#include <ctime>
+#include <fstream>
+#include <sstream>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <sys/vfs.h>
+
+namespace books
+{
+namespace
+{
+
+using Clock = std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+constexpr std::chrono::milliseconds look_every = 500ms, quiet_time = 2s, rest = 50ms, before_check = 3s;
+
+std::string first_text(sqlite3* file, const char* sql, int& code)
+{
+    sqlite3_stmt* statement = nullptr;
+    std::string text;
+    code = sqlite3_prepare_v2(file, sql, -1, &statement, nullptr);
+    if (code == SQLITE_OK) code = sqlite3_step(statement);
+    if (code == SQLITE_ROW)
+        if (const uchar* found = sqlite3_column_text(statement, 0)) text = reinterpret_cast<const char*>(found);
+    sqlite3_finalize(statement);
+    return text;
+}
+
+// Empty = sound, or the company closes.
+std::string damage(Database& database)
+{
+    int code;
+    sqlite3* file = database.keeper;
+    const std::string pages = first_text(file, "pragma quick_check(1)", code);
+    if (database.closing) return {};
+    if (code != SQLITE_ROW) return reason(code, file);
+    if (pages != "ok") return "the file is damaged";
+    const std::string entry =
+        first_text(file, "select entry from posting group by entry having sum(cents) <> 0 limit 1", code);
+    if (code == SQLITE_ROW) return "journal entry " + entry + " does not add up to zero";
+    if (code != SQLITE_DONE) return database.closing ? std::string() : reason(code, file);
+    const std::string account = first_text(
+        file,
+        "select record from (select account record, sum(cents) cents from posting group by account union all "
+        "select party, sum(cents) from posting group by party union all select record, -cents from balance) "
+        "where record <> 0 group by record having sum(cents) <> 0 limit 1",
+        code);
+    if (code == SQLITE_ROW) return "the balance of record " + account + " is not the sum of its postings";
+    if (code != SQLITE_DONE) return database.closing ? std::string() : reason(code, file);
+    return {};
+}
+
+void check(Database& database)
+{
+    const std::string today = std::to_string(std::time(nullptr) / 86400);
+    int code;
+    if (first_text(database.keeper, "select value from meta where name = 'checked'", code) == today) return;
+    // A long statement ends soon when the company closes.
+    sqlite3_progress_handler(
+        database.keeper, 10000, [](void* owner) { return int(static_cast<Database*>(owner)->closing); }, &database);
+    const std::string found = damage(database);
+    sqlite3_progress_handler(database.keeper, 0, nullptr, nullptr);
+    if (database.closing) return;
+    if (found.empty()) {
+        const std::string done = "insert or replace into meta values('checked', '" + today + "')";
+        if (sqlite3_exec(database.keeper, done.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK)
+            database.locks.count_commit();
+        return;
+    }
+    const std::string text = "The company file " + database.path + " is damaged: " + found +
+                             ".\nCall whoever looks after your backups before you go on.";
+    message(MSGF_SERIOUS | MSGF_LOG, text.c_str());
+}
+
+void keep(Database& database)
+{
+    u64 seen = 0;
+    Clock::time_point changed = Clock::now();
+    const Clock::time_point opened = changed;
+    bool checked = !database.locks.alone();
+    for (;;) {
+        {
+            std::unique_lock guard(database.sleep);
+            database.wake.wait_for(guard, look_every,
+                                   [&] { return database.closing.load() || database.log_is_long.load(); });
+        }
+        if (database.closing) return;
+        const auto now = Clock::now();
+        // Also what a station has filed that died before its own keeper came to it.
+        if (const u64 commits = database.locks.commits(); commits != seen) seen = commits, changed = now;
+        const bool waits = seen != database.locks.stored() && now - changed >= quiet_time;
+        if (waits || database.log_is_long) {
+            if (!database.store_log()) changed = now;
+            database.log_is_long = false;
+            std::this_thread::sleep_for(rest);
+        }
+        if (!checked && now - opened >= before_check) {
+            checked = true;
+            check(database);
+        }
+    }
+}
+
+// FUSE serves local disks of other systems, too: the kernel's list of mounts tells them apart.
+std::string mounted_as(const std::string& path)
+{
+    struct stat file;
+    if (stat(path.c_str(), &file)) return {};
+    const std::string device = std::to_string(major(file.st_dev)) + ":" + std::to_string(minor(file.st_dev));
+    std::ifstream mounts("/proc/self/mountinfo");
+    for (std::string line; std::getline(mounts, line);) {
+        std::istringstream words(line);
+        std::string number, parent, there, type;
+        words >> number >> parent >> there;
+        if (there != device) continue;
+        const size_t dash = line.find(" - ");
+        if (dash == line.npos) continue;
+        std::istringstream(line.substr(dash + 3)) >> type;
+        return type;
+    }
+    return {};
+}
+
+}  // namespace
+
+bool ruins_companies(u64 file_system, const std::string& mounted_as)
+{
+    constexpr u64 fuse = 0x65735546;
+    constexpr u64 shared[] = {
+        0x6969,      // NFS
+        0x517B,      // SMB
+        0xFF534D42,  // CIFS
+        0xFE534D42,  // SMB 2
+        0x5346414F,  // AFS, two kinds
+        0x6B414653,
+        0x00C36400,  // Ceph
+        0x01021997,  // 9P
+        0x786F4256,  // folders that a virtual machine shares with its host, three kinds
+        0xBACBACBC, 0x7C7C6673,
+    };
+    if (file_system == fuse) return mounted_as != "fuseblk";
+    return std::find(std::begin(shared), std::end(shared), file_system) != std::end(shared);
+}
+
+bool is_on_network(const std::string& path)
+{
+    struct statfs found;
+    std::string at = path;
+    if (statfs(at.c_str(), &found)) {  // a file that is yet to be made
+        at.resize(at.rfind('/') + 1);
+        if (statfs(at.c_str(), &found)) return false;
+    }
+    return ruins_companies(u32(found.f_type), mounted_as(at));
+}
+
+bool Database::store_log()
+{
+    bool all = false;
+    const bool stands = locks.write_company([&] {
+        const u64 commits = locks.commits();
+        int pages = 0, stored = 0;
+        const int code = sqlite3_wal_checkpoint_v2(keeper, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, &stored);
+        all = code == SQLITE_OK && pages == stored;
+        if (all) locks.count_stored(commits);
+    });
+    return all || !stands;
+}
+
+void Database::start_keeping()
+{
+    keeping = std::thread([this] { keep(*this); });
+}
+
+void Database::stop_keeping()
+{
+    if (!keeping.joinable()) return;
+    {
+        std::lock_guard guard(sleep);
+        closing = true;
+    }
+    wake.notify_one();
+    keeping.join();
+}
+
+Database::~Database()
+{
+    stop_keeping();
+    if (!keeper) return;
+    // The last one to close a company brings its log into the file. A file that has taken the place of ours stays as it
+    // is: its log goes aside when it is opened.
+    if (locks.write_company([&] { sqlite3_close_v2(keeper); })) return;
+    sqlite3_db_config(keeper, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+    sqlite3_close_v2(keeper);
+}
+
+}  // namespace books

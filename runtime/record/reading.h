@@ -1,0 +1,6 @@
+// For services that tell their user that something does not exist.
+#pragma once
+
+#pragma GCC visibility push(default)
+extern "C" unsigned krt_read_failed();  // 1 = something could not be read since the last commit: it may well exist
+#pragma GCC visibility pop
