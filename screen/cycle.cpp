@@ -129,6 +129,10 @@ u16 Cycle::run()
     press_marks = pws->G_2control.fetch_and(~marks) & marks;
     A = p->action;
     if (hidden() || (pws->G_9control & GC9_PAINT_OFF)) return PAINTED;
+    if ((flag & CF_REST) == CF_REST) {
+        A = (A & ~u64(PA_DISPLAY)) | PA_READ_ONLY | PA_NO_CARET;
+        return input();
+    }
     if ((flag & CF_INPUT) && (pws->G_control.fetch_and(~GC_LINE_MOVE) & GC_LINE_MOVE)) A &= ~u64(PA_DISPLAY);
     if ((flag & CF_DEFAULTS) && pws->G_fldlin == 1) fill_in_default();
     if (A & PA_DATE) fill_in_dates();

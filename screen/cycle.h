@@ -24,6 +24,8 @@ enum cycle_flag : u16 {
 constexpr u16 CF_AS_CURRENT = CF_CURRENT | CF_INPUT | CF_BAR;
 constexpr u16 CF_LIT_BAR = CF_CURRENT | CF_BAR;
 
+constexpr u16 CF_REST = CF_TEXT_ONLY | CF_INPUT;  // keys and clicks are waited for where nothing can be typed
+
 class Cycle
 {
 public:

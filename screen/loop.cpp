@@ -25,7 +25,7 @@ private:
     Place clicked;  // a list box was opened by a click from here
     u16 moved_to = 0, pressed_button = 0;
     bool swapped = false, skip = false, went_back = false, released = false, start_by_entering = false,
-         quit_heard = false;
+         quit_heard = false, resting = false;
 
     // start
     bool start();
@@ -35,6 +35,7 @@ private:
     // a turn
     turn take_turn();
     void set_last();
+    void rest_or_move();
     void move();
     void keep_boxes_in_order();
     void leave_big_prompt();
@@ -227,6 +228,33 @@ void Loop::set_last()
     pws->last_fldlin = last.line;
 }
 
+// A page may have nothing to type into, where another one has: it is shown, and its keys work.
+static bool only_shows(const PWS* pws)
+{
+    bool typed_elsewhere = false;
+    for (u16 i = 1; i <= pws->maxprompt; ++i) {
+        const prompt_c* p = record_of(pws, i);
+        if (!p || (p->action & (PA_DISPLAY | PA_LIST_ROW | PA_VANISHED | PA_SKIP)) || is_bar(p->action)) continue;
+        const u16 on = ck_whichpage(i);
+        if (on && on != pws->G_sc_page)
+            typed_elsewhere = true;
+        else if (p->vanished != 1)
+            return false;
+    }
+    return typed_elsewhere;
+}
+
+void Loop::rest_or_move()
+{
+    const bool is_sent = has(pws->G_control, GC_STAY) && pws->G_prompt > 1;
+    resting = pws->G_sc_maxpages > 1 && !pws->G_mouse_menu && !pws->G_mouse_prompt && !is_sent && only_shows(pws);
+    if (resting) {
+        go({1, 1});
+        set(pws->G_control, GC_STAY);
+    }
+    move();
+}
+
 // An enlarged prompt moves the cursor from its normal place when an arrow looks for the nearest neighbour.
 void Loop::move()
 {
@@ -401,8 +429,9 @@ Loop::stage Loop::input()
         pws->redisplay_bits[0] &= 0xFE;
     }
     if (has(pws->G_2control, GC2_STOP) || stopped()) return LEAVE_SCREEN;
-    const Place shown = here();
-    display_prompt(pws->G_still_lit ? 0x405B : 0x5B);
+    const Place shown = resting ? Place{} : here();
+    constexpr u16 rest = 0x8010;
+    display_prompt(resting ? rest : pws->G_still_lit ? 0x405B : 0x5B);
     if (stopped() || has(pws->G_control, GC_LEAVE)) return LEAVE_SCREEN;
     entered = shown;
     pws->G_still_lit = 0x4000;
@@ -746,7 +775,7 @@ Loop::turn Loop::take_turn()
         quit_heard = false;
         if (take(pws->G_6control, GC6_STAY_NEXT)) set(pws->G_control, GC_STAY);
         set_last();
-        move();
+        rest_or_move();
         if (!leave_prompt()) return LEAVE;
     }
     const u16 before_entry = pws->G_prompt;

@@ -42,6 +42,18 @@ TEST_F(PageTurns, ComeBackToWhereTheCursorWas)
     EXPECT_EQ(ck_whichpage(999), 0);
 }
 
+TEST_F(PageTurns, LeaveToProgramsWhatTheyHide)
+{
+    build({{"A", 0, 0, 0, 0, 1, 0, 0, "1"}, {"B", 0, 0, 0, 0, 1, 0, 0, "2"}, {"C", 0, 0, PA_VANISHED, 0, 1, 0, 0, "2"}});
+    pws->no_display = 1;
+    for (const u16 prompt : {3, 4}) pws->pmtrec[prompt]->vanished = 1;  // as page 1 was painted
+    hide_prompt(3);
+    show_prompt(4);
+    EXPECT_EQ(pws->pmtrec[4]->vanished, 1) << "it lies on another page";
+    EXPECT_TRUE(pws->pmtrec[3]->action & PA_VANISHED);
+    EXPECT_FALSE(pws->pmtrec[4]->action & PA_VANISHED);
+}
+
 TEST_F(PageTurns, OverlaysAreCounted)
 {
     for (int i = 0; i < 20; ++i) push_ovl_screen(nullptr);

@@ -58,6 +58,8 @@ private:
 }  // namespace
 
 static u16 number(const uchar* line) { return u16(sbtos(line)); }
+// No box is that high: more would be painted for ever.
+static u16 lines_of(const uchar* line) { return std::min<u16>(number(line), 1000); }
 static u32 flags(const uchar* line) { return u32(sbtol(line)); }
 static u64 word(const uchar* line) { return u64(s8btd(line)); }
 
@@ -169,7 +171,7 @@ void Arrays::read_rest()
     each(f::vanished, [](prompt_c& p, const uchar* line) { p.vanished = *line == '1' ? 1 : *line == '-' ? 255 : 0; });
     each(f::page, [](prompt_c& p, const uchar* line) { p.page = page_of(line); });
     each(f::text_width, [](prompt_c& p, const uchar* line) { p.hsize = number(line); });
-    each(f::lines_shown, [](prompt_c& p, const uchar* line) { p.lines = number(line); });
+    each(f::lines_shown, [](prompt_c& p, const uchar* line) { p.lines = lines_of(line); });
     each(f::lines_max, [](prompt_c& p, const uchar* line) { p.maxlines = i16(number(line)); });
     each(f::next, [](prompt_c& p, const uchar* line) { p.next_prompt = number(line); });
     each(f::fill, [](prompt_c& p, const uchar* line) { p.fill_char = fill_character(line); });
@@ -382,7 +384,7 @@ void pokescreenarrays(MMD* record)
     p->vanished = number(line(f::vanished)) == 1 ? 1 : 255;
     p->page = page_of(line(f::page));
     p->hsize = number(line(f::text_width));
-    p->lines = std::max<u16>(number(line(f::lines_shown)), 1);
+    p->lines = std::max<u16>(lines_of(line(f::lines_shown)), 1);
     p->maxlines = i16(number(line(f::lines_max)));
     p->fill_char = fill_character(line(f::fill));
     if (const u16 w = number(line(f::bitmap_w))) p->aux1 = w;

@@ -92,10 +92,19 @@ static void repaint_prompt(PWS* pws, u32 flag, u16 pmt)
     GdiFlush();
 }
 
+// A prompt of another page is out of sight whatever a program wishes, and the wish holds when its page is turned to.
+static bool lies_elsewhere(const PWS* pws, u16 pmt)
+{
+    const u16 on = ck_whichpage(pmt);
+    return on && on != pws->G_sc_page;
+}
+
 static void hide(PWS* pws, u16 pmt)
 {
     prompt_c* p = record_of(pws, pmt);
-    if (!p || p->vanished == 1) return;
+    if (!p) return;
+    if (lies_elsewhere(pws, pmt)) p->action |= PA_VANISHED;
+    if (p->vanished == 1) return;
     p->vanished = 1;
     p->action |= PA_VANISHED;
     VanishPrompt(pmt);
@@ -105,6 +114,11 @@ static void show(PWS* pws, u16 pmt)
 {
     prompt_c* p = record_of(pws, pmt);
     if (!p) return;
+    if (lies_elsewhere(pws, pmt)) {
+        p->action &= ~u64(PA_VANISHED);
+        p->vanished = 1;
+        return;
+    }
     if (pws->bar_coupled) hi_lo_bar(0, 0);
     p->action &= ~u64(PA_VANISHED);
     {
@@ -155,7 +169,8 @@ void vanish(i16 pmt, i16 which)
     PWS* pws = krt_pws();
     prompt_c* p = pmt > 0 ? record_of(pws, u32(pmt)) : nullptr;
     if (!p) return;
-    if (i16(p->vanished) != which && (which == 1 || which == -1)) {
+    const bool elsewhere = lies_elsewhere(pws, u16(pmt));
+    if ((elsewhere || i16(p->vanished) != which) && (which == 1 || which == -1)) {
         const bool gone = which == 1;
         fdput(pws->screenMMD, rec::screen::vanished, u16(pmt), gone ? "1" : "0");
         u64 action = u64(s8btd(fdget(pws->screenMMD, rec::screen::action, u16(pmt))));
@@ -165,7 +180,7 @@ void vanish(i16 pmt, i16 which)
         fdput(pws->screenMMD, rec::screen::action, u16(pmt), text);
         prompt(gone ? PF_HIDE : PF_SHOW, u16(pmt));
     }
-    p->vanished = uchar(which);
+    p->vanished = elsewhere ? uchar(1) : uchar(which);
 }
 
 static RECT both_boxes(const prompt_c& p)
