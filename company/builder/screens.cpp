@@ -56,6 +56,19 @@ constexpr attribute attributes[] = {
 };
 }  // namespace
 
+// A digit that finds no room is lost to a beep: 10000 pieces received would be filed as 1000.
+static void check_room(const prompt_text& p, int shown)
+{
+    constexpr int digits_of_quantity = 5, characters_of_money = 9;
+    const bool typed = (p.action & PA_NUMBER) && !(p.action & (PA_DISPLAY | PA_READ_ONLY));
+    if (!typed || p.at.words.at(2) == "percent" || p.caption.find('%') != std::string::npos) return;
+    const std::string units = p.picture.substr(0, p.picture.find('.'));
+    const auto digits = std::count_if(units.begin(), units.end(), [](char c) { return c == '#' || c == '*'; });
+    if ((p.action & PA_DECIMALS_4) && digits < digits_of_quantity)
+        throw refused(p.at, "has room for " + std::to_string(digits) + " digits only");
+    if (shown && shown < characters_of_money) throw refused(p.at, "is too narrow for an amount");
+}
+
 static std::string option(const std::string& word, const char* name)
 {
     std::string start = std::string(name) + "=";
@@ -235,6 +248,7 @@ void screen_builder::read_prompt(const source_line& line)
     int shown = 0;
     bool beside = false;
     for (size_t i = 3; i < line.words.size(); ++i) read_option(p, line.words[i], shown, beside);
+    check_room(p, shown);
     if (shown)
         p.text_width = shown * (in_list_ ? list_unit : unit);
     else if (p.picture != "~")
