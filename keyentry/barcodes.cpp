@@ -58,6 +58,7 @@ public:
     {
         if (digit >= 0) out += uchar(set + digit);
     }
+    std::string text() const { return {data_, data_ + length_}; }
 
 private:
     const uchar* data_;
@@ -96,12 +97,22 @@ bool short_form(const Digits& d, int (&six)[6])
     return false;
 }
 
+// A screen paints its codes again and again, also while they are being typed: a whole one that has no short form is told
+// once.
+void tell_too_long(const Digits& d)
+{
+    static thread_local std::string told;
+    if (d.at(11) < 0 || d.text() == told) return;
+    told = d.text();
+    message(MSGF_NOTE | MSGF_LOG, "UPC-A code (product part) too long to print as UPC-E");
+}
+
 Text upc_e(const Digits& d)
 {
     static constexpr const char* patterns[10] = {"eeeooo", "eeoeoo", "eeooeo", "eeoooe", "eoeeoo",
                                                  "eooeeo", "eoooee", "eoeoeo", "eoeooe", "eooeoe"};
     int six[6];
-    if (!short_form(d, six)) message(MSGF_NOTE | MSGF_LOG, "UPC-A code (product part) too long to print as UPC-E");
+    if (!short_form(d, six)) tell_too_long(d);
     const int system = d.at(1), check = d.check(11, false);
     Text out = {system ? uchar('w') : uchar('v')};
     for (int i = 0; i < 6; ++i) {

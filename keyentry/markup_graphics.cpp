@@ -88,13 +88,26 @@ void Markup::draw_pending_picture()
 
 // ---- fits: the text up to the next reset is brought into a width and a depth
 
+// A fit ends at the next one, too: one inside the other would be measured several times for each time that it is.
+static bool ends_fit(const std::basic_string<uchar>& text, size_t at)
+{
+    static constexpr uchar open[] = "{{", close[] = "}}";
+    if (text.compare(at, 2, open)) return false;
+    std::string elements(text.begin() + i64(at) + 2, text.begin() + i64(std::min(text.find(close, at), text.size())));
+    for (char& c : elements) c = char(std::toupper(uchar(c)));
+    if (elements.starts_with('Z')) return true;
+    for (size_t from = 0; from < elements.size(); from = std::min(elements.find(',', from), elements.size()) + 1) {
+        from = std::min(elements.find_first_not_of(' ', from), elements.size());
+        for (const char* fit : {"FI", "SQ", "MI"})
+            if (elements.compare(from, 2, fit) == 0) return true;
+    }
+    return false;
+}
+
 void Markup::fit_text(Code& code, size_t from)
 {
     size_t end = from;
-    const auto resets = [&](size_t at) {
-        return at + 2 < text_.size() && text_[at] == '{' && text_[at + 1] == '{' && (text_[at + 2] | 32) == 'z';
-    };
-    while (end < text_.size() && !resets(end)) ++end;
+    while (end < text_.size() && !ends_fit(text_, end)) ++end;
     const Text text = text_.substr(from, end - from);
     if (text.empty()) return;
     {

@@ -123,6 +123,14 @@ TEST_F(MarkedText, ChangesLastUntilTheyAreTakenBack)
     EXPECT_EQ(ink({200, 0, 290, 200}).top, ink({0, 0, 100, 200}).top + 6);
 }
 
+TEST_F(MarkedText, AFitEndsAtTheNextOne)
+{
+    std::string text;
+    for (int i = 0; i < 14; ++i) text += "{{sq9}}a";
+    print(text.c_str());  // one inside the other it would take for ever
+    EXPECT_GT(ink().right, 0);
+}
+
 // Without a context of its own, measuring shares the one that is painted in.
 TEST_F(MarkedText, MeasuringOnTheWayLeavesNoTrace)
 {

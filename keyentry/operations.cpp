@@ -172,6 +172,7 @@ Action backspace_key(Edit& e)
     if (delete_selection(e)) return CHANGED;
     if (e.f->cursor <= 1) return join_previous(e);
     const int length = e.length(), column = previous_column(e, e.f->cursor);
+    if (behind_codes(e, column) > column) return join_previous(e);  // only a code stands in front
     if (e.is(PA_INSERT) || e.at_right() || column == length)
         remove_columns(e, column, column + 1);
     else
