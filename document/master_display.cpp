@@ -51,7 +51,7 @@ void begin_master(Master& m)
     m.pws->DatePrompt = m.pmt.p_DATE;
     if (!block.sr.keyid) block.kept_dormant = m.pws->G_1control & GC1_SHOW_DORMANT;  // else started already
     m.pws->G_1control |= GC1_SHOW_DORMANT;
-    if (block.IsCanadian) fdput(m.pws->screenMMD, 13, m.pmt.p_ZP, m.kind.canadian_zip);
+    if (block.IsCanadian && on_screen(m.pmt.p_ZP)) fdput(m.pws->screenMMD, 13, m.pmt.p_ZP, m.kind.canadian_zip);
     start_search(block.sr, m.pmt, block.header);
     block.sort_direction = 1;
     uchar overlap[100];
@@ -194,6 +194,7 @@ bool is_hidden_employee(MMD* name)
 // The picture of the postal-code prompt follows what stands in it.
 static void choose_zip_picture(Master& m)
 {
+    if (!on_screen(m.pmt.p_ZP)) return;  // line 0 would be the picture of every prompt
     const uchar first = text_of(m.pmt.p_ZP)[0];
     const bool letter = std::isalpha(first) || (first >= 128 && first <= 154) || (first >= 160 && first <= 165) ||
                         (first >= 224 && first <= 239);

@@ -21,7 +21,7 @@ static std::string last_date(const Edit& e, int length)
 
 static void complete_digits(std::string& typed)
 {
-    if (typed.length() > 2 && typed.substr(0, 2) > "12") typed.insert(0, "0");
+    if (typed.length() > 2 && typed.length() % 2 && typed.substr(0, 2) > "12") typed.insert(0, "0");
     if (typed.length() == 1) typed.insert(0, "0");
     if (typed.length() == 3 || typed.length() == 5) typed.insert(2, "0");
 }
@@ -74,16 +74,31 @@ bool complete_date(Edit& e, bool tells)
     return true;
 }
 
+// Minutes end at 59, and hours that have two places at 24, or at 12 with "A" or "P".
+static bool is_time(const Edit& e)
+{
+    std::string digits(reinterpret_cast<char*>(e.f->value));
+    const bool half = std::erase_if(digits, [](char c) { return c < '0' || c > '9'; });
+    if (digits.length() < 3 || digits.length() > 4) return true;
+    const int minutes = atoi(digits.substr(digits.length() - 2).c_str()), all = atoi(digits.c_str());
+    return minutes < 60 && all <= (half ? 1259 : 2400);
+}
+
 // Hours and minutes fill their slots from the left: 730 becomes 0730.
-void complete_time(Edit& e)
+bool complete_time(Edit& e, bool tells)
 {
     uchar* value = e.f->value;
     const size_t digits = strspn(reinterpret_cast<char*>(value), "0123456789");
-    if (e.at_right() || e.is_free_text() || digits == 0 || digits > 3 || e.f->max_chars < e.length() + 4 - int(digits))
-        return;
-    std::string time(reinterpret_cast<char*>(value));
-    if (digits != 2) time.insert(0, "0");
-    if (digits < 3) time.insert(2, "00");
-    cpn(time.c_str(), value, KEYENTRY_TEXT);
-    settle(e);
+    const bool whole = e.at_right() || e.is_free_text() || digits == 0 || digits > 3 ||
+                       e.f->max_chars < e.length() + 4 - int(digits);
+    if (!whole) {
+        std::string time(reinterpret_cast<char*>(value));
+        if (digits != 2) time.insert(0, "0");
+        if (digits < 3) time.insert(2, "00");
+        cpn(time.c_str(), value, KEYENTRY_TEXT);
+        settle(e);
+    }
+    if (is_time(e)) return true;
+    if (tells) errmsg(MSGF_BOX, "?Time error");
+    return false;
 }

@@ -128,7 +128,7 @@ void repaint(Edit& e);
 
 // ---- dates.cpp
 bool complete_date(Edit& e, bool tells = true);  // false = no such day, told to the user
-void complete_time(Edit& e);
+bool complete_time(Edit& e, bool tells = true);
 
 // ---- pasted.cpp
 std::optional<std::string> as_typed(const Edit& e, std::string_view pasted);  // into an amount or a date; none = neither

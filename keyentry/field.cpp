@@ -190,12 +190,18 @@ static bool gives_up(const Edit& e)
            (e.pws->G_2control & (GC2_STOP | GC2_CLOSE_ASKED)) || (e.pws->G_control & GC_LEAVE) || gbl->quit == 3;
 }
 
-// Whoever gives up may be asked, and stay: half a date would be filed as none.
-static void leave_whole_date(Edit& e)
+static bool complete(Edit& e, bool tells = true)
 {
-    if (complete_date(e, false) || !e.is_prompt_line()) return;
+    if (e.is(PA_DATE)) return complete_date(e, tells);
+    return !e.is_high(PAH_TIME) || !(e.f->state & ED_TOUCHED) || complete_time(e, tells);
+}
+
+// Whoever gives up may be asked, and stay: half a date would be filed as none.
+static void leave_whole(Edit& e)
+{
+    if (complete(e, false) || !e.is_prompt_line()) return;
     cpn(fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin), e.f->value, KEYENTRY_TEXT);
-    if (!complete_date(e, false)) *e.f->value = 0;
+    if (!complete(e, false)) *e.f->value = 0;
     settle(e);
 }
 
@@ -209,15 +215,14 @@ static void edit(Edit& e)
             edit_field(e);
             --e.own->editing;
         }
-        if (e.is_high(PAH_TIME) && (e.f->state & ED_TOUCHED) && !e.is(PA_READ_ONLY)) complete_time(e);
-        if (!e.is(PA_DATE) || e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED) return;
-        if (gives_up(e)) return leave_whole_date(e);
-        if (complete_date(e)) {
+        if (e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED) return;
+        if (gives_up(e)) return leave_whole(e);
+        if (complete(e)) {
             if (refused) unhelp();
             return;
         }
         refused = true;
-        // No such day: the cursor stays, also when a macro had sent it elsewhere.
+        // No such day or hour: the cursor stays, also when a macro had sent it elsewhere.
         e.pws->G_prompt = pmt;
         e.pws->G_fldlin = line;
         e.pws->G_6control &= ~GC6_STAY_NEXT;
@@ -232,6 +237,13 @@ static bool needs_picture(const Edit& e)
     if (e.is(PA_DATE | PA_HELP | PA_KEEP_CURSOR)) return true;
     if (!e.is_high(PAH_TIME) || e.is_high(PAH_FIGURE)) return false;
     return !e.is_high(PAH_PLUS_POINT) || (selection_of(e.pws) && e.pws->G_drag_prompt == e.pws->G_prompt);
+}
+
+// A screen may have forgotten it: without any, the input would end at once, again and again.
+static uchar* usual_picture(const Edit& e)
+{
+    static uchar date[] = "##/##/####", time[] = "##:##*", text[] = "~";
+    return e.is(PA_DATE) ? date : e.is_high(PAH_TIME) ? time : text;
 }
 
 // Steps that a mouse event or an arrow handed back to the field leaves out: it is on the screen already.
@@ -261,7 +273,7 @@ static bool begin(Edit& e)
     begin_state(e);
     if (!e.is(PA_DISPLAY) && e.own->calc_active) end_reckoning(e);  // what was begun in another field
     if (e.is(PA_DATE) && f->value && *f->value) cpn(f->value, pws->l_date, 9);
-    if (needs_picture(e) && (!f->picture || !*f->picture)) return false;
+    if (needs_picture(e) && (!f->picture || !*f->picture)) f->picture = usual_picture(e);
     help_on_entry(e);
     show(e);
     return true;
@@ -294,6 +306,7 @@ void keyentry(INP* f)
     f->template_ = shape;
     f->literals = literals;
 
+    uchar* const picture = f->picture;
     u16 touched = f->state & ED_TOUCHED;
     if (MarkupAsWritten markup(e); begin(e)) {
         if (e.is(PA_DISPLAY)) {
@@ -307,6 +320,7 @@ void keyentry(INP* f)
         if (e.is(PA_KEEP_CURSOR) || (touched && !e.is(PA_DISPLAY))) f->start_cursor = i16(f->cursor);
     }
 
+    f->picture = picture;
     pws->l_flag = u16((f->state & ~ED_TOUCHED) | touched);
     const bool column_waits = e.is(PA_DISPLAY) && (pws->G_control & GC_KEEP_COLUMN);  // for the next input
     if (!column_waits) pws->l_edit = f->cursor;

@@ -75,6 +75,8 @@ static bool try_to_remove(PWS* pws, const MMD* only = nullptr, u32 number = 0)
     }
     const i16 drawing = lock_DC(pws);
     if (drawing == 1) return false;
+    // While the system ends the lock is not waited for: the box stays for whoever still paints around it.
+    if (!drawing && pws->DC_lock_id != GetCurrentThreadId()) return true;
     remove_box(pws);
     if (!drawing && pws->DC_lock_id == GetCurrentThreadId()) {
         pws->DC_lock_id = 0;

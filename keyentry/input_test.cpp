@@ -99,6 +99,7 @@ static const Case times[] = {
     {">@##:##", "", "1130<enter>", "1130", 5, EXIT_ENTER, 0, PAH_TIME},
     {"##:##*", "", "7:30p", "0730P", 5, EXIT_ENTER, 0, PAH_TIME},
     {"##:##*", "", "9<enter>", "0900", 2, EXIT_ENTER, 0, PAH_TIME},
+    {"##:##*", "", "2500<enter>0775<enter>1730<enter>", "1730", 5, EXIT_ENTER, 0, PAH_TIME},
 };
 
 // The last date typed is December 15, 2013.
@@ -116,6 +117,8 @@ static const Case dates[] = {
     {"##/##/##", "", "115<enter>", "110513", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "00<enter>7<enter>", "12072013", 2, EXIT_ENTER, PA_DATE},  // no such day: the cursor stays
     {"##/##/####", "", "139999<enter><esc>", "", 1, EXIT_ESC, PA_DATE},  // half a date would be filed as none
+    {"##/##/####", "", "1301<enter><esc>", "", 1, EXIT_ESC, PA_DATE},  // there is no month 13
+    {"##/##/####", "", "131<enter>", "01312013", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "1<esc>", "12012013", 2, EXIT_ESC, PA_DATE},
 };
 

@@ -182,7 +182,11 @@ static void inherit_pws(const PWS* parent, PWS* child)
     }
 }
 
-static i64 seconds_since_cleanup() { return gbl->time_seconds - std::atomic_ref(gbl->last_cleanup_time).load(); }
+static i64 seconds_since_cleanup()
+{
+    const i64 since = gbl->time_seconds - std::atomic_ref(gbl->last_cleanup_time).load();
+    return since < 0 ? 3600 : since;  // the clock was set back: nobody knows, so it is due
+}
 
 PWS* CreatePWS(PWS* parent)
 {
