@@ -86,7 +86,8 @@ void set_link(u16 prompt, u16 line, ctext text, DMA link);
 const uchar* text_of(u16 prompt, u16 line = 1);
 std::string text_in(MMD* record, int field, u16 line = 1);
 std::string short_date(u16 day);  // in lists
-inline bool is_blank(const uchar* text) { return text[0] == 0 || text[0] >= 128; }
+// The text ends at once, or another line (255) or subfield (254) begins. Bytes below are accented letters.
+inline bool is_blank(const uchar* text) { return text[0] == 0 || text[0] >= 254; }
 void show_mode(u16 prompt, const char* mode);    // "Add:", "Filing..."
 void go_to(PWS* pws, u16 prompt, u16 line = 1);  // the cursor, after this function
 bool take_star(PWS* pws);           // a "*" typed alone or behind a text asks for the list; true when it did

@@ -189,7 +189,7 @@ void follow_cost_with_prices(MMD* item, i64 cost)
     for (u16 line = 1; line <= fdlin(item, rec::inv::price_margin); ++line) {
         const uchar* text = fdget(item, rec::inv::price_margin, line);
         const i64 margin = s8btd(text);
-        if (text[0] == 0 || text[0] >= 128 || margin >= 10000) continue;  // no price earns the whole of itself
+        if (ctext(text).line().empty() || margin >= 10000) continue;  // no price earns the whole of itself
         fdput(item, rec::inv::price, line, std::to_string(product_by(cost, 10000, 10000 - margin)).c_str());
     }
 }

@@ -20,11 +20,11 @@ static uchar other_case(uchar c, uchar* (*change)(uchar*))
 
 static bool is_listed(const uchar* list, u16 c)
 {
-    for (; list && *list && *list < 128; ++list)
+    for (; list && *list && *list < 254; ++list)
         if (*list == c) return true;
     return false;
 }
-static bool has_list(const uchar* list) { return list && *list && *list < 128; }
+static bool has_list(const uchar* list) { return list && *list && *list < 254; }
 static bool is_allowed(const Edit& e, u16 c)
 {
     return !has_list(e.f->allowed_chars) || is_listed(e.f->allowed_chars, c);

@@ -416,7 +416,7 @@ u16 prompt_with_label(MMD* record, ctext label)
     Column labels(record, rec::screen::label);
     for (u16 i = 1; !labels.ended(); ++i) {
         const std::string_view line = ctext(labels.next()).line();
-        if (line.starts_with(wanted) && (line.size() == wanted.size() || uchar(line[wanted.size()]) >= 128)) return i;
+        if (line.starts_with(wanted) && (line.size() == wanted.size() || uchar(line[wanted.size()]) >= 254)) return i;
     }
     return 0;
 }

@@ -2,6 +2,7 @@
 //
 // A day is a text of what a person does and sees, one line each. It stops at the first line that does not hold and tells
 // what was expected, what was there, and where a picture of the screen lies.
+#include "../platform/codepage.h"
 #include "play/books.h"
 #include "play/system.h"
 #include "rec/ar.h"
@@ -533,7 +534,7 @@ int main(int count, char** arguments)
             ++number;
             while (line.ends_with(' ') && !line.starts_with("type")) line.pop_back();
             if (const size_t start = line.find_first_not_of(' '); start == line.npos || line[start] == '#') continue;
-            day.play(line);
+            day.play(pf::from_utf8(line));  // as the screens hold it
         }
         line = "(end)";
         day.finish();

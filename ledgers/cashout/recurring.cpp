@@ -91,7 +91,8 @@ public:
     DMA choice()
     {
         uchar key[64] = {1};
-        const uchar wanted = *text_of(block()->pmt.p_IV);
+        const uchar* const interval = text_of(block()->pmt.p_IV);
+        const uchar wanted = is_blank(interval) ? 0 : interval[0];
         reset_ctrlc();
         for (DMA address = ixstep(m_.dbcur, gbl->cdix2[m_.dbcur], key, 0); address && !list_.user_is_done();
              address = ixstep(m_.dbcur, gbl->cdix2[m_.dbcur], key, 1))
@@ -109,7 +110,7 @@ private:
         const Record entry = entry_of(m_.dbcur, original);
         const u16 last = last_used(original, entry), today = gbl->G_sys_date;
         const Interval& interval = interval_of(original);
-        if (last == today || (wanted && wanted < 128 && *fdget(original, rec::cd::interval, 1) != wanted)) return;
+        if (last == today || (wanted && *fdget(original, rec::cd::interval, 1) != wanted)) return;
         const u16 dated = next_date(original, entry), due = std::max(u16(last + interval.days), dated);
         if (i16(today + interval.lead - due) <= 0) return;
         uchar amount[40] = {}, letter[2] = {*fdget(original, rec::cd::interval, 1)};

@@ -74,11 +74,7 @@ static i64 amount_at(int prompt, int line) { return s8btd(fdget(nullptr, prompt,
 
 static void put_amount(int prompt, int line, i64 amount) { fdput(nullptr, prompt, u16(line), sdtob(amount)); }
 
-static bool is_empty(int prompt, int line)
-{
-    uchar first = *fdget(nullptr, prompt, u16(line));
-    return !first || first > 127;
-}
+static bool is_empty(int prompt, int line) { return ctext(fdget(nullptr, prompt, u16(line))).line().empty(); }
 
 static void store_twin(int prompt, int line, i64 rate)
 {

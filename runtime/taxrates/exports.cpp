@@ -16,7 +16,7 @@ double GetTaxratesRate(u16 dbcur, DMA customer, DMA, u16, GL* account, u16* exem
     i64 rate = 0;
     if (record) {
         rate = s8btd(fdget(record, rec::ar::tax_rate, 1));
-        if (exempt) *exempt = fdget(record, rec::ar::tax_number, 1)[0] != 0;
+        if (exempt) *exempt = !ctext(fdget(record, rec::ar::tax_number, 1)).line().empty();
     }
     if (!rate) {
         const Record company(rcone(dbcur, rec::one::company));
