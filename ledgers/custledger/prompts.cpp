@@ -47,11 +47,15 @@ void inv_exception()
         getinv(0x80002800, &item, &serial, &lot, &place, nullptr);
     }
     if (!item && gbl->G_rckav & RES_LISTED) {
-        if (looks) set_line(pmt.p_IN, line, number_of(pws->G_dbapl, rlget(nullptr, pmt.p_IN, line)).c_str());
+        const DMA before = looks ? rlget(nullptr, pmt.p_IN, line) : 0;
+        set_link(pmt.p_IN, line, number_of(pws->G_dbapl, before).c_str(), before);
         pws->G_control |= GC_STAY | changed;
+        hold_refused_entry(pws);
         return;
     }
     pws->G_control |= changed;
+    if (!item) set_line(pmt.p_IN, line, "");  // a text that names no item would be filed as a category
+    hold_refused_entry(pws);
     rlput(nullptr, pmt.p_IN, line, item);
     const Record record(rcredf(pws->G_dbapl, item, gbl->invfile[pws->G_dbapl]));
     describe(pmt, line, record ? ctext(fdget(record, rec::inv::description, 1)) : "");
@@ -113,8 +117,8 @@ void location()
 
 void custledger_hot_inventory()
 {
-    const uchar kind = kind_at(block()->pmt, krt_pws()->G_fldlin);
-    if (kind == 'I' || kind == 0 || kind >= 128) shelp_inv();
+    const uchar* const kind = text_of(block()->pmt.p_TY, krt_pws()->G_fldlin);
+    if (kind[0] == 'I' || is_blank(kind)) shelp_inv();
 }
 
 // ---- Credit documents
