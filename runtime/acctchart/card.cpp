@@ -430,8 +430,16 @@ void Card::file()
         leave();
         return;
     }
+    begin_next();
+}
+
+// With its number, which stands on the first page.
+void Card::begin_next()
+{
     clear();
-    cursor_after_filing(pws_, number_prompt);
+    if (!block_.kind->file) return;
+    page(1);
+    cursor_after_filing(pws_, prompt_with('F', 1));
 }
 
 static bool is_in_stock(MMD* item)
@@ -496,16 +504,45 @@ void Card::remove()
     // Somebody may post to it while the question is up.
     if (noyes(MSGF_BOX, "Delete this record") & 0xFF && !stays()) {
         rcdel(pws_->G_dbapl, std::exchange(block_.record, nullptr));
-        clear();
+        begin_next();
     } else if (!was_changed) {  // it is only looked at, as before
         block_.locked = block_.changed = 0;
         show(block_.address);
     }
 }
 
+// What cards name. The list of any other file could show what not everybody may see: of employees, their SS numbers.
+static bool is_linked_file(ctext file)
+{
+    constexpr const char* files[] = {"GL", "NAME", "INVENTORY", "INVENTORY AUX", "BUDGET"};
+    return std::any_of(std::begin(files), std::end(files), [&](const char* known) { return !cmpb(known, file); });
+}
+
+// The file whose records a prompt names stands beside the function that looks them up.
+static std::string file_named_at(const PWS* pws, u16 prompt_number)
+{
+    const std::string arguments(ctext(fdget(pws->screenMMD, rec::screen::p_args, prompt_number)).line());
+    for (size_t start = 0; start <= arguments.size();) {
+        const size_t end = std::min(arguments.find('\xFE', start), arguments.size());
+        const std::string file = arguments.substr(start, end - start);
+        if (is_linked_file(file.c_str())) return file;
+        start = end + 1;
+    }
+    return "";
+}
+
+// Keys that lead away pass by the lookup of the number typed last: who stays has entered it.
+bool Card::user_goes()
+{
+    return user_leaves(pws_, [this](u16 prompt_number) {
+        const std::string file = file_named_at(pws_, prompt_number);
+        if (!file.empty()) link(file.c_str());
+    });
+}
+
 void Card::leave()
 {
-    if ((block_.locked || block_.changed) && !user_abandons()) return;
+    if ((block_.locked || block_.changed) && !user_goes()) return;
     release();
     fremod(std::exchange(block_.sr.keyid, nullptr));
     WarnPWSLockSet();
@@ -533,7 +570,7 @@ void Card::walk_from_shown(MMD* index, bool by_date, i32 step)
 bool Card::gives_up_changes()
 {
     if (!block_.locked && !block_.changed) return true;
-    if (!user_abandons()) return false;
+    if (!user_goes()) return false;
     block_.locked = block_.changed = 0;
     block_.record ? show(block_.address) : clear();
     return true;
@@ -615,13 +652,6 @@ void Card::find_typed()
     if (!address) return;
     show(address);
     pws_->G_control &= ~GC_CHANGED;  // nothing but its number was typed
-}
-
-// What cards name. The list of any other file could show what not everybody may see: of employees, their SS numbers.
-static bool is_linked_file(ctext file)
-{
-    constexpr const char* files[] = {"GL", "NAME", "INVENTORY", "INVENTORY AUX", "BUDGET"};
-    return std::any_of(std::begin(files), std::end(files), [&](const char* known) { return !cmpb(known, file); });
 }
 
 // A prompt that names another record: its number, or "*" and the beginning of one for a list.

@@ -38,6 +38,7 @@ public:
     bool start();
     void show(DMA address);
     void clear();
+    void begin_next();
     void change();
     void file();
     void remove();
@@ -56,6 +57,7 @@ private:
     void store_slots();
     bool write();
     bool gives_up_changes();
+    bool user_goes();
     bool names_unknown();
     bool is_sound();
     void choose(const std::function<bool(MMD*)>& is_wanted);

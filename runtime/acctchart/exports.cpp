@@ -40,7 +40,7 @@ static void setkey()
 }
 static void clear()
 {
-    with_card([](Card& c) { c.clear(); });
+    with_card([](Card& c) { c.begin_next(); });
 }
 static void view()
 {
