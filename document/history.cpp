@@ -41,6 +41,7 @@ i64 RunningBalance::add(MMD* entry, AccountTypes& types, u32 type, int sign, boo
     const u16 lines = rllin(entry, rec::tj::account);
     for (u16 line = 1; line <= lines; ++line) {
         if (!(types.of(rlget(entry, rec::tj::account, line)) & type)) continue;
+        if (rlget(entry, rec::tj::owner, line)) continue;  // paid for somebody else
         const i64 cents = s8btd(fdget(entry, rec::tj::amount, line)) * sign;
         sum += cents;
         balance += cents;

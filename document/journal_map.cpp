@@ -1,5 +1,6 @@
 // What a document posts, line by line, and how funds share in the money it moved.
 #include <cmath>
+#include "../runtime/txjournal/txjournal.h"
 #include "posting.h"
 #include "rec/pi.h"
 #include "rec/si.h"
@@ -7,9 +8,10 @@
 namespace document
 {
 
-u16 JournalMap::add(i64 amount, const GL& account)
+u16 JournalMap::add(i64 amount, const GL& account, DMA owner)
 {
     lines_.push_back({amount, account});
+    owners_.push_back(owner);
     return u16(lines_.size());
 }
 
@@ -37,7 +39,7 @@ DMA JournalMap::file(Posting& m, u16 day, bool second)
     map.type = m.kind.entry_kind;
     map.lines = lines.data();
     if (!second) map.previous = std::exchange(m.block.tjMMD, nullptr);
-    const DMA entry = trnfil(m.dbcur, gbl->tjfile[m.dbcur], &map);
+    const DMA entry = trnfil_owned(m.dbcur, gbl->tjfile[m.dbcur], &map, owners_.data(), u16(owners_.size()));
     if (entry) rlput(m.block.documentMMD, POSTING_ENTRIES, second ? 2 : 1, entry);
     m.block.lasttjDMA = entry;
     return entry;

@@ -1,4 +1,5 @@
 // Typing what a check or receipt pays: the money of its lines, and what is open of the invoices on them.
+#include <set>
 #include <unordered_map>
 #include "payments.h"
 #include "rec/cd.h"
@@ -95,14 +96,20 @@ void LineMoney::from_discount()
     put_net();
 }
 
+// The amount that leaves this net once the discount typed before it is taken off.
+i64 LineMoney::amount_for(i64 net) const
+{
+    if (const i64 discount = cents_at(p_.discounts, line_)) return net + discount;
+    const i64 percent = cents_at(p_.percents, line_), rest = net - exempt_;
+    if (!percent || percent >= hundred_percent || (rest < 0) != (net < 0)) return net;
+    return exempt_ + share(rest, hundred_percent, hundred_percent - percent);
+}
+
 void LineMoney::from_net()
 {
     const i64 net = cents_at(p_.nets, line_);
     keep_worth(m_, p_.nets, line_);
-    if (!amount()) {
-        put(p_.amounts, net);
-        return;
-    }
+    if (!amount()) put(p_.amounts, amount_for(net));
     put(p_.discounts, amount() - net);
     from_discount();
 }
@@ -115,7 +122,7 @@ void LineMoney::from_amount()
     else if (cents_at(p_.discounts, line_))
         from_discount();
     else
-        put_net(*text_of(p_.amounts, line_) ? "0" : "");
+        put_net(is_blank(text_of(p_.amounts, line_)) ? "" : "0");
 }
 
 // ---- What is open
@@ -156,6 +163,31 @@ i64 open_amount(const Payments& p, const LineEffects& lines, const Invoice& invo
 i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice)
 {
     return open_amount(p, LineEffects(m, p), invoice);
+}
+
+// How far an invoice is paid that gets too much now. Null: it doesn't, or this document had paid as much before.
+static const char* paid_before(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+{
+    const i64 total = p.due(invoice, invoice.total()), more = -lines.on(invoice.address());
+    if (!more || (more < 0) != (total < 0)) return nullptr;
+    if (invoice.flags() & rec::doc::f_paid) return " is already paid";
+    const i64 left = open_amount(p, lines, invoice);
+    return invoice.paid() && left && (left < 0) != (total < 0) ? " is already paid in part" : nullptr;
+}
+
+bool pays_again(const Posting& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&))
+{
+    const LineEffects lines(m, p);
+    std::set<DMA> asked;
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
+        const DMA document = rlget(nullptr, p.documents, line);
+        if (!document || !asked.insert(document).second) continue;
+        const Invoice invoice = read_invoice(m.dbcur, document);
+        const char* const paid = invoice ? paid_before(p, lines, invoice) : nullptr;
+        if (paid && !user_agrees(("?Invoice " + number(invoice) + paid + " - " + verb + " anyway").c_str()))
+            return true;
+    }
+    return false;
 }
 
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other)

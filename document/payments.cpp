@@ -167,6 +167,11 @@ bool lacks_name(const Posting& m, const Payments& p, u16 address)
     return !rlget(nullptr, m.pmt.p_NM, 0) && (pays_documents(p) || is_blank(text_of(address)));
 }
 
+bool has_filed_name(const Posting& m)
+{
+    return m.block.tjMMD && rlget(m.block.tjMMD, rec::tj::name, 0) == rlget(nullptr, m.pmt.p_NM, 0);
+}
+
 bool lacks_account(Posting& m, const Payments& p)
 {
     const bool has_suspense = company_account(m.block.company_defaults, rec::company::l_suspense).gl != 0;
@@ -179,6 +184,15 @@ bool lacks_account(Posting& m, const Payments& p)
                           line);
     }
     return !rlget(nullptr, p.cash, 0) && refuse(m, p.cash, "Account error");
+}
+
+// What is owed on an invoice falls when it is paid, whoever pays or gets the money: a vendor's bill is paid to his bank,
+// one customer pays for another.
+static DMA other_owner(const Posting& m, DMA document)
+{
+    const Invoice invoice = document ? read_invoice(m.dbcur, document) : Invoice();
+    const DMA owner = invoice ? invoice.name() : 0;
+    return owner != rlget(nullptr, m.pmt.p_NM, 0) ? owner : 0;
 }
 
 bool post_payments(Posting& m, const Payments& p)
@@ -197,7 +211,7 @@ bool post_payments(Posting& m, const Payments& p)
         const FundedLine posted{with_centres(centres, account_at(p.accounts, line)),
                                 p.sign() * cents_at(p.amounts, line),
                                 discount ? with_centres(centres, p.discount_account(line)) : GL{}, discount, paid};
-        if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account));
+        if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account, other_owner(m, paid)));
         if (posted.discount) keep(rec::cd::disc_line, line, map.add(posted.discount, posted.discount_account));
         if (paid) rlput(document, rec::cd::document, line, paid);
         lines.push_back(posted);

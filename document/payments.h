@@ -79,6 +79,7 @@ private:
     void put_net(const char* zero = "0");
     i64 amount() const { return cents_at(p_.amounts, line_); }
     i64 discounted() const;
+    i64 amount_for(i64 net) const;
 
     const Posting& m_;
     const Payments p_;
@@ -119,9 +120,14 @@ double terms_discount(const Posting& m, const Invoice& invoice);
 bool pays_documents(const Payments& p);
 // Somebody without a record can pay or be paid, but an invoice belongs to a name.
 bool lacks_name(const Posting& m, const Payments& p, u16 address);
+// Who was a customer or vendor when he paid or was paid keeps his documents: their words can still be corrected.
+bool has_filed_name(const Posting& m);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
 // placed.
 bool lacks_account(Posting& m, const Payments& p);
+// An invoice gets more than it is open for: another check has paid it since it was typed here or since this one was made
+// void, or its line was raised. Asked about; true when that is not wanted.
+bool pays_again(const Posting& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(Posting& m, const Payments& p);
 bool take_back_payments(Posting& m, const Payments& p);

@@ -208,7 +208,8 @@ void end_posting(Posting& m);  // delet: void, unvoid or delete
 class JournalMap
 {
 public:
-    u16 add(i64 amount, const GL& account);  // number of the line in the entry
+    // Number of the line in the entry. The owner is the name whose invoice it settles, when the document has another.
+    u16 add(i64 amount, const GL& account, DMA owner = 0);
     i64 sum() const;
     void turn_around();  // for an automatic reversal
     // Files the entry as the document's first, or its second; 0 = refused, and the user knows.
@@ -216,6 +217,7 @@ public:
 
 private:
     std::vector<TMS_line> lines_;
+    std::vector<DMA> owners_;
 };
 // What an account lacks follows from the document's profit centre, then from the workstation's.
 GL centres_of(const Posting& m);

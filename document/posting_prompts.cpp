@@ -63,7 +63,7 @@ Entry enter_party(Posting& m, u32 flags, u16 kind, Record& name)
 {
     const u16 bad_before = std::exchange(m.block.bad_name, u16(0));
     DMA chosen;
-    const Entry entry = enter_name(m.pws, flags | LK_EMPTY_OK | LK_NO_BOX, kind, chosen);
+    const Entry entry = enter_name(m.pws, flags | LK_EMPTY_OK, kind, chosen);
     const bool is_unknown = entry == Entry::refused && !(gbl->G_rckav & RES_WRONG_ROLE);
     if (entry == Entry::only_looked) m.block.bad_name = bad_before;
     if (is_unknown) m.block.bad_name = 1;

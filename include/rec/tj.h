@@ -14,6 +14,7 @@ constexpr int batch = 2;  // posting batch, usually empty
 constexpr int document = 1;                  // link; document posted
 constexpr int name = 2;                      // link NAME; customer, vendor, employee; may be empty
 constexpr int account = 3, pc = 4, job = 8;  // links; of posting line n; pc is the first of four
+constexpr int owner = 9;  // link NAME; whose invoice posting line n settles, when another name pays or is paid
 
 // Fixed values and their widths
 constexpr int date = -2, date_w = 2;  // day number; document date

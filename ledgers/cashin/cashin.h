@@ -29,7 +29,8 @@ document::Payments payments();
 void keep_discount_account(u16 line, const GL& account);
 void show_customer(MMD* name);  // address, and the account of lines without an invoice; null = a stranger
 i64 owed_by(const document::Posting& m, DMA name);
-bool drop_balance(document::Posting& m, i64 owed);  // that Enter had filled in on the first line
+bool drop_balance(document::Posting& m, i64 owed);           // that Enter had filled in on the first line
+std::string shown_number(const document::Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(document::Posting& m, DMA customer);
 constexpr char closes_layaway[] = "Close layaway";  // on the first of the two lines that move its money
 void update_unapplied_line(document::Posting& m, bool at_filing = false);

@@ -5,17 +5,20 @@
 
 using namespace document;
 
+std::string shown_number(const Invoice& invoice)
+{
+    if (!invoice.purchase) return invoice.text(rec::si::number);
+    const std::string number = invoice.text(rec::pi::vendor_number);
+    return "{PI:}" + (number.empty() ? invoice.text(rec::pi::number) : number);
+}
+
 static void show_documents(Posting& m)
 {
     const crs_pmt& p = block()->pmt;
     MMD* const document = m.block.documentMMD;
     for (u16 line = 1; line <= rllin(document, rec::cr::document); ++line) {
         const Invoice paid = read_invoice(m.dbcur, rlget(document, rec::cr::document, line));
-        if (!paid.record) continue;
-        const std::string number = paid.text(paid.purchase ? rec::pi::vendor_number : rec::si::number);
-        set_link(p.p_SI, line,
-                 (paid.purchase ? "{PI:}" + (number.empty() ? paid.text(rec::pi::number) : number) : number).c_str(),
-                 paid.address());
+        if (paid.record) set_link(p.p_SI, line, shown_number(paid).c_str(), paid.address());
     }
 }
 

@@ -6,13 +6,11 @@ using namespace document;
 
 bool is_receivable(const Posting& m, DMA account) { return account_type(m.dbcur, account) & rec::gl::f_receivable; }
 
-// A stranger pays a customer's invoice: what customers owe would fall, but nobody's balance. Who was a customer when he
-// paid keeps his receipts.
+// A stranger pays a customer's invoice: what customers owe would fall, but nobody's balance.
 static bool credits_nobody(Posting& m)
 {
     const cashin_static& b = *block();
-    const bool paid_before = m.block.tjMMD && rlget(m.block.tjMMD, rec::tj::name, 0) == rlget(nullptr, m.pmt.p_NM, 0);
-    if (b.is_AR || paid_before) return false;
+    if (b.is_AR || has_filed_name(m)) return false;
     for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_IA); ++line) {
         if (cents_at(b.pmt.p_AM, line) && is_receivable(m, rlget(nullptr, b.pmt.p_IA, line)))
             return refuse(m, b.pmt.p_NM, "Name is not a customer");
@@ -61,6 +59,7 @@ bool objects(Posting& m, Fate fate)
         message(MSGF_NOTE | MSGF_LOG, "This receipt closed a layaway and can't be changed");
         return true;
     }
+    if (fate == Fate::unvoided) return pays_again(m, payments(), "unvoid", shown_number);
     if (!(btflag(text_of(m.pmt.p_FL)) & rec::cr::f_reconciled)) return false;
     return !user_agrees(fate == Fate::voided ? "?Receipt has been reconciled - void anyway"
                                              : "?Receipt has been reconciled - delete anyway");
@@ -74,7 +73,7 @@ void keep_copy(Posting& m)
     for (u16 line = line_count(p.lines()); line; --line) {
         const bool closed = cmpb(text_of(p.p_DS, line), closes_layaway) == 0;
         if (closed) remove_line(p.lines(), u16(line + 1));
-        if (closed || rlget(nullptr, p.p_SI, line) || *text_of(p.p_SI, line)) remove_line(p.lines(), line);
+        if (closed || rlget(nullptr, p.p_SI, line) || !is_blank(text_of(p.p_SI, line))) remove_line(p.lines(), line);
     }
     for (const u16 prompt_number : {p.p_RD, p.p_FL}) set(prompt_number, "");
     b.fixed_cr_amount = 0;

@@ -83,6 +83,14 @@ void show_customer(MMD* name)
     move_lines(std::exchange(b.of_customer, b.Rglcustgross), b.Rglcustgross);
 }
 
+// "Cash only!" must not be overlooked when the money comes.
+static bool wants_notes()
+{
+    uchar value[100];
+    const auto is_set = [&](const char* key) { return ucl(get_pref(nullptr, 0, key, value))[0] == 'Y'; };
+    return is_set("CUSTBOX_WAIT") || is_set("NAMEBOX_WAIT");
+}
+
 void cashin_name()
 {
     if (!block()) return;
@@ -91,7 +99,7 @@ void cashin_name()
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
     Record name;
     const DMA paid_before = rlget(nullptr, b.pmt.p_NM, 0);
-    const Entry entry = enter_party(m, 0, 1, name);
+    const Entry entry = enter_party(m, wants_notes() ? 0 : LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked) return;
     if (!name || name->MMD_RCD->RCD_mlDMA != paid_before) drop_balance(m, b.custbal);  // this one has not paid that
     b.is_AR = 0;

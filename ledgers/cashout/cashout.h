@@ -39,6 +39,7 @@ void forget_payee(cashout_static& b);
 void find_check_series();
 void take_number_of_account(document::Posting& m);  // its own next check
 void show_totals();
+void count_goods(u16 line);  // an item without a quantity is one: its money would move without goods
 void show_payee(MMD* name);
 bool may_pay(document::Posting& m, DMA name);  // a vendor on hold is asked about
 i64 owed_to(const document::Posting& m, DMA name);

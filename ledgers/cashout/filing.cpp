@@ -60,40 +60,11 @@ bool is_paid_meanwhile(Posting& m)
     return original && dttos(fdget(original, rec::cd::last_used, 1)) != b.last_paid;
 }
 
-// How far others have paid an invoice that gets too much with this check. Null: it doesn't.
-const char* paid_before(const Posting& m, const Invoice& invoice)
-{
-    if (invoice.flags() & rec::doc::f_paid) return " is already paid";
-    const Payments p = payments();
-    const i64 left = open_amount(m, p, invoice);
-    const bool is_too_much = left && (left < 0) != (p.due(invoice, invoice.total()) < 0);
-    return invoice.paid() && is_too_much ? " is already paid in part" : nullptr;
-}
-
-// Another check has paid it since it was typed here, or since this one was made void: the vendor would get it twice.
-bool pays_again(Posting& m, const char* verb)
-{
-    const cds_pmt& p = block()->pmt;
-    MMD* const filed = m.is_void() ? nullptr : m.block.documentMMD;
-    for (u16 line = 1; line <= rllin(nullptr, p.p_PI); ++line) {
-        const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
-        const char* const paid = invoice && cents_at(p.p_AM, line) ? paid_before(m, invoice) : nullptr;
-        if (!paid) continue;
-        bool by_this_one = false;
-        for (u16 own = 1; filed && own <= rllin(filed, rec::cd::document); ++own)
-            by_this_one |= rlget(filed, rec::cd::document, own) == invoice.address();
-        if (by_this_one) continue;
-        if (!user_agrees(("?Invoice " + invoice_number(invoice) + paid + " - " + verb + " anyway").c_str()))
-            return true;
-    }
-    return false;
-}
-
 // The payee was corrected after the line was typed: what is owed to vendors would fall, but nobody's balance.
 bool owes_nobody(Posting& m)
 {
     const cashout_static& b = *block();
-    if (b.is_AP) return false;
+    if (b.is_AP || has_filed_name(m)) return false;
     for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_IA); ++line) {
         if (!cents_at(b.pmt.p_AM, line) || rlget(nullptr, b.pmt.p_PI, line)) continue;
         if (account_type(m.dbcur, rlget(nullptr, b.pmt.p_IA, line)) & rec::gl::f_payable)
@@ -115,9 +86,11 @@ bool refuses(Posting& m)
     }
     for (u16 line = 1; line <= fdlin(nullptr, p.p_IN); ++line)
         if (lacks_link(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
+    for (u16 line = 1; line <= rllin(nullptr, p.p_IN); ++line)
+        if (!m.block.documentMMD || m.block.typed_on.test(p.p_IN) || m.block.typed_on.test(p.p_QU)) count_goods(line);
     show_totals();
     if (lacks_account(m, payments()) || owes_nobody(m)) return true;
-    const bool wanted = !pays_again(m, "file") &&
+    const bool wanted = !pays_again(m, payments(), "file", invoice_number) &&
                         (!is_paid_meanwhile(m) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
     if (wanted && (cents_at(p.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
         return false;
@@ -153,7 +126,7 @@ bool take_back(Posting& m, Fate fate)
 
 bool objects(Posting& m, Fate fate)
 {
-    if (fate == Fate::unvoided) return pays_again(m, "unvoid");
+    if (fate == Fate::unvoided) return pays_again(m, payments(), "unvoid", invoice_number);
     if (!(btflag(text_of(m.pmt.p_FL)) & rec::cd::f_reconciled)) return false;
     return !user_agrees(fate == Fate::voided ? "?Check has been reconciled - void anyway"
                                              : "?Check has been reconciled - delete anyway");
@@ -164,7 +137,7 @@ void keep_copy(Posting& m)
 {
     const cds_pmt& p = block()->pmt;
     for (u16 line = line_count(p.lines()); line; --line)
-        if (rlget(nullptr, p.p_PI, line) || *text_of(p.p_PI, line)) remove_line(p.lines(), line);
+        if (rlget(nullptr, p.p_PI, line) || !is_blank(text_of(p.p_PI, line))) remove_line(p.lines(), line);
     for (const u16 prompt_number : {p.p_RD, p.p_FL, p.p_LI}) set(prompt_number, "");
     take_number_of_account(m);
     block()->recurDMA = 0;

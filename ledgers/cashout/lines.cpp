@@ -51,7 +51,7 @@ void compute_line(Posting& m, u16 prompt_number, u16 line)
         money.from_net();
     else
         money.from_amount();
-    if (*text_of(p.p_NA, line)) give_account(columns, line, invoice, block()->glvendgross);
+    if (!is_blank(text_of(p.p_NA, line))) give_account(columns, line, invoice, block()->glvendgross);
     show_totals();
     const bool new_discount = cents_at(p.p_DA, line) && (!had_discount || prompt_number != p.p_AM);
     if (m.pws->G_control & GC_CHANGED && freight && new_discount) warn_of_freight(freight);

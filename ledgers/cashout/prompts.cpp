@@ -116,7 +116,7 @@ void name()
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
     const DMA paid_before = rlget(nullptr, b.pmt.p_NM, 0);
     Record payee;
-    const Entry entry = enter_party(m, LK_DETAILS, 2, payee);
+    const Entry entry = enter_party(m, LK_DETAILS | LK_NO_BOX, 2, payee);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     const i64 owed_before = b.vendbal;
     take_vendor(b, nullptr);
@@ -199,6 +199,12 @@ void account()
     if (prompt_number == b.pmt.p_CC) take_bank_account(m, account, type);
 }
 
+void count_goods(u16 line)
+{
+    const cds_pmt& p = block()->pmt;
+    if (on_screen(p.p_QU) && rlget(nullptr, p.p_IN, line) && !cents_at(p.p_QU, line)) put_cents(p.p_QU, line, 10000);
+}
+
 void inv()
 {
     if (!block()) return;
@@ -206,6 +212,7 @@ void inv()
     if (leads_elsewhere(m.pws) || change_refused(m)) return;
     Goods goods;
     enter_goods(m.pws, LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, 1, goods);
+    count_goods(m.pws->G_fldlin);
 }
 
 // On the invoice column the invoices of the payee, elsewhere the journal entry.

@@ -8,9 +8,9 @@ void ini_G_txjournal(void)
 }
 
 static const krt_export table[] = {
-    SERVICE(8, ini_G_txjournal),     SERVICE(101, trnfil),         SERVICE(102, trnunpost), SERVICE(103, trnpost),
-    SERVICE(104, trnreverse),        SERVICE(105, trndel),         SERVICE(106, batch),     SERVICE(107, get_batch),
-    SERVICE(108, txjournal_rebuild), SERVICE(109, txjournal_fill),
+    SERVICE(8, ini_G_txjournal),     SERVICE(101, trnfil),         SERVICE(102, trnunpost),    SERVICE(103, trnpost),
+    SERVICE(104, trnreverse),        SERVICE(105, trndel),         SERVICE(106, batch),        SERVICE(107, get_batch),
+    SERVICE(108, txjournal_rebuild), SERVICE(109, txjournal_fill), SERVICE(110, trnfil_owned),
 };
 
 GBL* gbl;

@@ -29,7 +29,6 @@ public:
         return type & rec::gl::f_payable ? vendor_ : 0;
     }
 
-private:
     u32 type_of(DMA account)
     {
         const auto known = types_.find(account);
@@ -38,15 +37,29 @@ private:
         return types_[account] = record ? fixget<u32>(record, rec::gl::type) : 0;
     }
 
+private:
     u16 dbcur_;
     DMA customer_ = 0, vendor_ = 0;
     std::map<DMA, u32> types_;
 };
 
-void put_into_books(u16 dbcur, MMD* entry)
+// Money on an account that says what customers or vendors owe, but in nobody's balance.
+struct Unowned {
+    DMA account = 0;  // the first of them
+    i64 cents = 0;
+};
+
+struct Posted {
+    Unowned receivable, payable;
+};
+
+Posted put_into_books(u16 dbcur, MMD* entry)
 {
+    Posted posted;
     const DMA address = entry->MMD_RCD->RCD_mlDMA;
     Parties parties(dbcur, rlget(entry, rec::tj::name, 0));
+    std::map<DMA, Parties> owners;
+    const u16 owned_lines = rllin(entry, rec::tj::owner);
     const DMA document = rlget(entry, rec::tj::document, 0);
     const u16 day = fixget<u16>(entry, rec::tj::date), kind = fixget<u16>(entry, rec::tj::kind);
     const u16 lines = fdlin(entry, rec::tj::amount);
@@ -62,10 +75,30 @@ void put_into_books(u16 dbcur, MMD* entry)
         row.document = document;
         row.kind = kind;
         row.day = day;
-        row.party = parties.of(row.account);
+        const DMA owner = line <= owned_lines ? rlget(entry, rec::tj::owner, line) : 0;
+        row.party = (owner ? owners.try_emplace(owner, dbcur, owner).first->second : parties).of(row.account);
         rows.push_back(row);
+        const u32 type = row.party ? 0 : parties.type_of(row.account);
+        if (!(type & (rec::gl::f_receivable | rec::gl::f_payable))) continue;
+        Unowned& unowned = type & rec::gl::f_receivable ? posted.receivable : posted.payable;
+        if (!unowned.account) unowned.account = row.account;
+        unowned.cents += row.cents;
     }
     krt_post(dbcur, address, rows.data(), u32(rows.size()));
+    return posted;
+}
+
+// The account and the list of balances differ from now on: it may be meant so, and nobody would find it later.
+void tell_unowned(u16 dbcur, const Unowned& unowned, const char* party)
+{
+    if (!unowned.cents) return;
+    const Record account(rcredf(dbcur, unowned.account, gbl->glfile[dbcur]));
+    uchar cents[32], amount[40], text[200] = "";
+    s8dtb(std::abs(unowned.cents), cents, 31);
+    rmvwhite(using_(39, "###,###,###,###^##", amount, cents, nullptr));
+    cpcat(199, text, amount, " was posted to ", fdget(account, rec::gl::number, 1), " without a ", party, ".\rNo ",
+          party, "'s balance has changed.", nullptr);
+    message(MSGF_TIMED, text);
 }
 
 void take_out_of_books(u16 dbcur, MMD* entry) { krt_post(dbcur, entry->MMD_RCD->RCD_mlDMA, nullptr, 0); }
@@ -181,13 +214,17 @@ MMD* entry_to_write(u16 dbcur, u16 file, const TMS* map)
 
 }  // namespace
 
-DMA trnfil(u16 dbcur, u16 file, TMS* map)
+DMA trnfil(u16 dbcur, u16 file, TMS* map) { return trnfil_owned(dbcur, file, map, nullptr, 0); }
+
+DMA trnfil_owned(u16 dbcur, u16 file, TMS* map, const DMA* owners, u16 count)
 {
     const std::vector<TMS_line> lines = balanced_lines(dbcur, map->lines);
     Record entry(entry_to_write(dbcur, file, map));
     map->previous = nullptr;
     if (!entry) return refuse();
     write_lines(entry, lines);
+    for (u16 line = 1; line <= count; ++line)
+        if (owners[line - 1]) rlput(entry, rec::tj::owner, line, owners[line - 1]);
     if (const uchar* batch = get_batch(); *batch) fdput(entry, rec::tj::batch, 1, batch);
     rlput(entry, rec::tj::document, 1, map->document);
     rlput(entry, rec::tj::name, 1, map->name);
@@ -197,7 +234,11 @@ DMA trnfil(u16 dbcur, u16 file, TMS* map)
     set_flags(entry, map->flags);
     const DMA address = rcwrt(dbcur, entry);
     if (!address) return refuse();
-    if (in_books(entry)) put_into_books(dbcur, entry);
+    if (!in_books(entry)) return address;
+    const Posted posted = put_into_books(dbcur, entry);
+    if (map->flags & rec::tj::f_second) return address;  // turns around what was told with the first
+    tell_unowned(dbcur, posted.receivable, "customer");
+    tell_unowned(dbcur, posted.payable, "vendor");
     return address;
 }
 

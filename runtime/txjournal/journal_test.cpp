@@ -105,6 +105,30 @@ TEST_F(Journal, WhatIsOwedToAVendorIsNegative)
     EXPECT_EQ(fixget<i64>(Record(rcred(db, vendor_record)), rec::ap::balance), -11000);
 }
 
+// A vendor's bill is paid to his bank, which is nobody's vendor.
+TEST_F(Journal, WhoseInvoiceIsPaidOwesLess)
+{
+    post(vendor, rec::tj::k_purchase, {{11000, income}, {-11000, payable}});
+    const DMA owners[] = {vendor, 0};
+    TMS_line lines[] = {{11000, GL{payable}}, {-11000, GL{cash}}, {0, GL{END_OF_MAP}}};
+    TMS map{customer, 0, rec::tj::f_posted, 40000, rec::tj::k_disbursement, 0, lines, nullptr};
+    ASSERT_TRUE(trnfil_owned(db, rec::tj::file, &map, owners, 2));
+    EXPECT_EQ(balance(vendor_record), 0);
+    EXPECT_EQ(told, "");
+    txjournal_rebuild(db);
+    EXPECT_EQ(balance(vendor_record), 0);
+}
+
+TEST_F(Journal, WhatIsInNobodysBalanceIsTold)
+{
+    post(vendor, rec::tj::k_disbursement, {{5000, receivable}, {-5000, cash}});
+    EXPECT_EQ(told, "50.00 was posted to 1100 without a customer.\rNo customer's balance has changed.");
+    told.clear();
+    post(0, rec::tj::k_journal, {{700, receivable}, {-700, receivable}});  // from one account to another
+    post(customer, rec::tj::k_sales, {{700, receivable}, {-700, income}});
+    EXPECT_EQ(told, "");
+}
+
 TEST_F(Journal, ACorrectedDueDateReachesTheEntry)
 {
     const Record invoice(rcalc(db, rec::pi::file));
