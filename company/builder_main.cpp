@@ -6,6 +6,7 @@
 #include <chrono>
 #include <filesystem>
 #include "builder/dictionary.h"
+#include "builder/forms.h"
 #include "builder/functions.h"
 #include "builder/pictures.h"
 #include "builder/records.h"
@@ -141,6 +142,8 @@ static void build_company(const std::string& source, const std::string& output)
     if (name != "library") {
         std::string own = source + "/dictionary.txt";
         build_dictionary(dbcur, fs::exists(own) ? own : common_texts(source) + "/dictionary.txt");
+        krt_commit();  // forms are compiled with these names
+        build_forms(dbcur, folders);
     }
     if (!krt_commit()) throw refused("cannot write " + being_made);
     close_database();

@@ -34,10 +34,10 @@ constexpr kind kinds[] = {
 };
 
 struct entry {
-    std::string name, slot;
+    std::string name, slot, expansion;
     const kind* how = &kinds[0];
     std::string target;  // of a relation
-    bool is_relation = false, is_single = false, is_hidden = false;
+    bool is_relation = false, is_single = false, is_hidden = false, is_index = false;
     std::vector<std::string> paths;  // what a report reaches through it
 };
 
@@ -107,6 +107,23 @@ static void read_slots(file_text& file, const source_line& line)
 {
     const std::string& word = line.words[0];
     bool links = word == "to" || word == "all";
+    if (word == "index") {
+        entry index;
+        index.name = "INDEX " + line.words.at(1);
+        index.slot = "I" + line.words.at(2);
+        index.is_index = true;
+        file.variables.push_back(index);
+        return;
+    }
+    if (word == "value") {
+        entry value;
+        value.name = line.words.at(1);
+        value.how = kind_named(line.words.at(2));
+        if (!value.how) throw refused(line, "unknown kind " + line.words[2]);
+        value.expansion = rest_of(line, 3);
+        file.variables.push_back(value);
+        return;
+    }
     if (word == "run" || word == "named") {
         entry* v = file.slot_named(line.words.at(1));
         if (!v) throw refused(line, file.name + " has no slot " + line.words[1]);
@@ -198,7 +215,8 @@ static void write(u16 dbcur, const file_text& file, const entry& v)
     if (v.is_relation ? !v.is_single : v.how->multi) fdput(record, rv::multi, 1, "Y");
     for (size_t i = 0; i < v.paths.size(); ++i) fdput(record, rv::targets, u16(i + 1), v.paths[i].c_str());
     fixput<u16>(record, rv::type, u16(v.is_relation ? rv::t_relation : v.how->type));
-    fixput<u16>(record, rv::flags, rv::f_in_force);
+    if (!v.expansion.empty()) fdput(record, rv::expansion, 1, v.expansion.c_str());
+    fixput<u16>(record, rv::flags, v.is_index ? rv::f_hidden : rv::f_in_force);
     if (!rcwrtd(dbcur, record)) throw refused(file.at, "the dictionary cannot be written");
 }
 

@@ -1,51 +1,8 @@
-// Runs the programs that list and print: those written in C++ register under the name that users and screens know.
+// Runs the programs that list and print: the filed ones, written in the report language, and those written in C++,
+// which register under the name that users and screens know.
 #include "exports.h"
 #include "machine.h"
 #include "screen.h"
-
-namespace
-{
-
-struct Program {
-    std::string name;
-    void (*run)();
-};
-i32 programs_lock;
-std::vector<Program>& programs()
-{
-    static std::vector<Program> list;
-    return list;
-}
-
-void (*find_program(ctext name))()
-{
-    LockWord lock(programs_lock);
-    for (const Program& program : programs())
-        if (!cmpbn(program.name.c_str(), name)) return program.run;
-    return nullptr;
-}
-
-}  // namespace
-
-void krt_program(ctext name, void (*run)())
-{
-    LockWord lock(programs_lock);
-    programs().push_back({std::string(name.line()), run});
-}
-
-void run()
-{
-    PWS* pws = krt_pws();
-    uchar name[100];
-    cpn(pws->G_arg, name, 99);
-    *std::find(name, name + 99, 0xFE) = 0;  // options follow
-    if (void (*program)() = find_program(name)) return program();
-    gbl->G_rcusr1 = 1;
-    pws->childPWS = nullptr;
-    uchar text[140] = {};
-    cpcat(139, text, "?Report ", name, " not found.", nullptr);
-    message(MSGF_WARNING, text);
-}
 
 constexpr u32 PROMPT_VALUE = 0x2008;  // repaints the value alone
 
@@ -57,16 +14,13 @@ void put_prompt(u16 prompt_no, ctext text)
     prompt(PROMPT_VALUE, prompt_no);
 }
 
-void ini_G_run()
-{
-    PWS* pws = krt_pws();
-    if (pws->stt) return;
-    auto* made = new Run;
-    made->env_MMD = getmod(program::first_variable + 16);
-    pws->stt = made;
-}
+// The documents that the caller wants to see on paper: the first and the last number.
+static ctext print_from() { return current_run() ? current_run()->print_from.c_str() : ""; }
+static ctext print_to() { return current_run() ? current_run()->print_to.c_str() : ""; }
 
-Run* current_run() { return static_cast<Run*>(krt_pws()->stt); }
-
-static const krt_export table[] = {ENTRY(1, run), SERVICE(4, put_prompt), ENTRY(14, runcode), ENTRY(25, ini_G_run)};
+static const krt_export table[] = {
+    ENTRY(1, run),          ENTRY(2, basic),      SERVICE(4, put_prompt),    ENTRY(14, runcode),
+    ENTRY(23, run_remove),  ENTRY(25, ini_G_run), SERVICE(101, krt_program), SERVICE(102, print_from),
+    SERVICE(103, print_to),
+};
 EXPORTS("run", 130, 130, table)

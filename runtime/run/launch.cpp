@@ -33,12 +33,13 @@ void put_frame(MMD* record, u16 last)
                                 {f::value_y, f::value_x, f::value_d, f::value_w}};
     for (u16 prompt_no = first_prompt; prompt_no <= last; ++prompt_no)
         for (const auto& [y, x, d, w] : boxes) {
+            if (!number(record, w, prompt_no)) continue;
             top = std::min(top, number(record, y, prompt_no));
             left = std::min(left, number(record, x, prompt_no));
             bottom = std::max(bottom, number(record, y, prompt_no) + number(record, d, prompt_no));
             right = std::max(right, number(record, x, prompt_no) + number(record, w, prompt_no));
         }
-    if (last < first_prompt) return;
+    if (!right) return;
     put_number(record, f::caption_y, frame, top - margin);
     put_number(record, f::caption_x, frame, left - margin);
     put_number(record, f::caption_d, frame, bottom - top + 2 * margin);
@@ -80,10 +81,9 @@ void put_screen_title(ctext title)
 {
     PWS* pws = krt_pws();
     if (!pws->screenMMD) return;
-    uchar text[260] = {};
-    cpcat(259, text, "{{a=17A,c=black}}Print Report{{0,14,s=16,a=0127A,c=base}}", title, nullptr);
-    fdputf(pws->screenMMD, f::caption, title_prompt, text);
-    prompt(0, title_prompt);
+    fdputf(pws->screenMMD, f::preset, title_prompt, title);
+    fdputf(nullptr, title_prompt, 1, title);
+    set_menu_text(title);
 }
 
 void put_screen_prompt(const Value* values, u32 count)
@@ -102,6 +102,7 @@ void put_screen_prompt(const Value* values, u32 count)
         if (places[i] == f::help) std::replace(text.begin(), text.end(), '\\', '\xFE');
         fdputf(record, places[i], prompt_no, text.c_str());
     }
+    fdputf(record, f::page, prompt_no, "1");  // the next page shows the report
     if (number < 0) put_launch_keys(prompt_no);
 }
 
@@ -110,11 +111,15 @@ void put_launch_keys(u16 last)
 {
     PWS* pws = krt_pws();
     MMD* record = pws->screenMMD;
+    if (Run* run = current_run()) run->has_launch_keys = true;
     if (!record) return;
+    for (u16 gap = first_prompt; gap < last; ++gap)  // a number that the program leaves out takes no cursor
+        if (!len(fdget(record, f::caption, gap)) && !len(fdget(record, f::picture, gap)))
+            put_number(record, f::action, gap, PA_DISPLAY | PA_VANISHED);
     put_frame(record, last);
     remove_prompts_behind(record, std::max(last, frame));
     std::vector<std::string> functions = {
-        "when (sn) run,basic/0",         "when (fn2) run,basic/2", "when (fn3) pagepress,rpt_setup_pf/D",
+        "when (so) run,basic/0",         "when (fn2) run,basic/2", "when (fn3) pagepress,rpt_setup_pf/D",
         "when (fn3) run,basic/2",        "when (fn4) run,basic/2", "when (fn7) run,basic/2",
         "when (fn9,es) screen,popscreen"};
     put_functions(record, functions);
@@ -131,6 +136,12 @@ void put_launch_keys(u16 last)
         put_number(record, f::p_whens, prompt_no, when);
         fdputf(record, f::p_args, prompt_no, argument);
     }
-    nullscreenarrays(record);
-    scrndspl(whole_screen);
+    {
+        const WithBits anew(pws->G_2control, GC2_REBUILD_PROMPTS);
+        nullscreenarrays(record);
+    }
+    u16 first = first_prompt;
+    while (first < last && number(record, f::action, first)) ++first;
+    if (last >= first_prompt) fixput<u16>(record, f::start, first);
+    if (pws->app_handle) scrndspl(whole_screen);  // otherwise the first painting is still to come
 }

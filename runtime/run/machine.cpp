@@ -99,7 +99,7 @@ i64 narrowed(i64 value, Type type)
 class Machine
 {
 public:
-    explicit Machine(Run& run) : run_(run), program_(*run.program) {}
+    explicit Machine(Run& run) : run_(run), io_(*run.io), program_(*run.program) {}
     void go();
 
 private:
@@ -132,22 +132,23 @@ private:
     MMD* record_of(const Slot& slot) const { return run_.nodes[slot.node].record; }
 
     Run& run_;
+    run_static& io_;
     const Program& program_;
     u32 pc_ = 0;
 };
 
 void Machine::go()
 {
-    const u32 base = run_.top, entered = run_.run_depth;
+    const u32 base = run_.top, entered = io_.run_depth;
     const Texts::Mark texts = run_.texts.mark();
     const u32* code = program_.code.data();
     const auto leave = [&] {
-        run_.run_depth = std::min(entered + 1, return_stack);
+        io_.run_depth = std::min(entered + 1, return_stack);
         run_.top = base;
         run_.texts.release(texts);
     };
     if (run_.top + stack_reserve > stack_size) return leave();
-    pc_ = run_.pc;
+    pc_ = io_.pc;
     while (true) {
         const u32 word = code[pc_++], a = word >> 8;
         const Op op = Op(word & 255);
@@ -155,8 +156,8 @@ void Machine::go()
             case Op::statement:
                 run_.top = base;
                 run_.texts.release(texts);
-                if (!run_.run_guard || run_.ptr_abort.load(std::memory_order_relaxed) || run_.stopped) return leave();
-                run_.pc = pc_;
+                if (!io_.run_guard || io_.ptr_abort.load(std::memory_order_relaxed) || run_.stopped) return leave();
+                io_.pc = pc_;
                 if (++run_.polled % polls == 0 && user_breaks(run_)) return leave();
                 break;
             case Op::small:
@@ -306,15 +307,15 @@ void Machine::go()
                 break;
             }
             case Op::call:
-                if (run_.run_depth <= return_stack - most_calls) {
+                if (io_.run_depth <= return_stack - most_calls) {
                     stop(run_, "Sections call one another too deeply.");
                     return leave();
                 }
-                run_.run_stack[--run_.run_depth] = pc_;
+                io_.run_stack[--io_.run_depth] = pc_;
                 pc_ = a;
                 break;
             case Op::back:
-                pc_ = run_.run_depth < return_stack ? run_.run_stack[run_.run_depth++] : 0;
+                pc_ = io_.run_depth < return_stack ? io_.run_stack[io_.run_depth++] : 0;
                 if (pc_) break;
                 return leave();
             case Op::end:
@@ -646,7 +647,7 @@ void Machine::call_native(u32 number)
     Call call;
     std::memcpy(&call, &program_.code[pc_], sizeof call);
     pc_ += call_words;
-    run_.pc = pc_;
+    io_.pc = pc_;
     Value* values = &run_.stack[run_.top - call.count];
     Value result{};
     native_functions[number](run_, values, call, result);
@@ -661,7 +662,7 @@ void Machine::call_function(const Function& function)
     Call call;
     std::memcpy(&call, &program_.code[pc_], sizeof call);
     pc_ += call_words;
-    run_.pc = pc_;
+    io_.pc = pc_;
     Value* values = &run_.stack[run_.top - call.count];
     krt_call given{};
     given.count = u16(call.count);
@@ -751,17 +752,17 @@ void Machine::print(u32 mode)
     std::memcpy(run_.area() + item_place, item.text, size);
     run_.area()[item_place + size] = 0;
 
-    run_.arg_top = return_stack - 3;
-    run_.arg_ofs[return_stack - 3] = position_place + 2;
-    run_.arg_ofs[return_stack - 2] = position_place;
-    run_.arg_ofs[return_stack - 1] = position_place + 4;
-    run_.rpt_mode = u16(mode);
-    run_.pc = pc_;  // the word with the item's place
-    run_.run_mark = 1;
+    io_.arg_top = return_stack - 3;
+    io_.arg_ofs[return_stack - 3] = position_place + 2;
+    io_.arg_ofs[return_stack - 2] = position_place;
+    io_.arg_ofs[return_stack - 1] = position_place + 4;
+    io_.rpt_mode = u16(mode);
+    io_.pc = pc_;  // the word with the item's place
+    io_.run_mark = 1;
     run_.has_printed = true;
     print_step(get_thread_dbcur(), 0);
-    run_.run_mark = 0;
-    run_.arg_top = return_stack;
+    io_.run_mark = 0;
+    io_.arg_top = return_stack;
     ++pc_;
 }
 
@@ -831,7 +832,7 @@ void stop(Run& run, const std::string& why)
 {
     if (run.stopped) return;
     run.stopped = true;
-    const std::string where = "Line " + std::to_string(run.program->line_at(run.pc ? run.pc - 1 : 0)) +
+    const std::string where = "Line " + std::to_string(run.program->line_at(run.io->pc ? run.io->pc - 1 : 0)) +
                               " of the report " + run.program->name + ": " + why;
     message(MSGF_WARNING, where.c_str());
 }
@@ -844,16 +845,23 @@ bool user_breaks(Run& run)
     return run.broken_off;
 }
 
-void run_from(Run& run, u32 pc)
+// The main part waits meanwhile for the screen whose keys call the other parts.
+Ended run_from(Run& run, u32 pc)
 {
-    run.run_depth = return_stack;
-    run.run_stack[--run.run_depth] = 0;
-    run.arg_top = return_stack;
-    run.run_guard = 100;
-    run.pc = pc;
-    ++run.busy;
+    run_static& io = *run.io;
+    const Keep depth(io.run_depth), top(io.arg_top), code(io.pc);
+    const Keep stopped(run.stopped, false), broken(run.broken_off, false);
+    u32 calls[return_stack];
+    std::memcpy(calls, io.run_stack, sizeof calls);
+    io.run_depth = io.arg_top = return_stack;
+    io.run_stack[--io.run_depth] = 0;
+    io.run_guard = 100;
+    io.pc = pc;
+    ++io.busy;
     runcode();
-    --run.busy;
+    --io.busy;
+    std::memcpy(io.run_stack, calls, sizeof calls);
+    return run.broken_off ? Ended::by_user : run.stopped ? Ended::by_fault : Ended::whole;
 }
 
 // The print library runs header, footer and end of the report from inside a print statement, whose place on the page
@@ -872,13 +880,12 @@ bool load_program(Run& run, std::shared_ptr<const Program> program)
 {
     MMD* data = getmod(std::max(program->data_size, first_variable) + 16);
     if (!data) return false;
-    if (run.env_MMD) {  // what the destination dialog has set stays
-        std::memcpy(data->MMD_buf, run.env_MMD->MMD_buf, sizeof(pg_env));
-        fremod(run.env_MMD);
-    }
-    run.env_MMD = data;
+    if (run.io->env_MMD) std::memcpy(data->MMD_buf, run.io->env_MMD->MMD_buf, sizeof(pg_env));
+    const Run* self = &run;
+    std::memcpy(data->MMD_buf + run_place, &self, sizeof self);
+    run.io->env_MMD = data;
     run.program = std::move(program);
-    run.code = const_cast<u32*>(run.program->code.data());
+    run.io->code = const_cast<u32*>(run.program->code.data());
     run.stack.resize(stack_size);
     run.nodes.clear();
     run.nodes.resize(run.program->nodes.size());

@@ -45,9 +45,10 @@ struct Selection {
     u32 node = 0;
     Record index;
     bool is_open = false, is_temporary = false, backwards = false, at_value = false;
-    DMA address = 0;   // without an index: the last record
-    u32 row = 0;       // of the temporary index
-    uchar key[320]{};  // of the last entry, and its position
+    DMA address = 0;         // without an index: the last record
+    std::vector<DMA> filed;  // those still to come, when they are read backwards
+    u32 row = 0;             // of the temporary index
+    uchar key[320]{};        // of the last entry, and its position
 };
 
 // Rows are filled as they come and sorted once, when somebody begins to read them.
@@ -85,8 +86,8 @@ struct Memory {  // CHANGED(x), OLD(x)
     bool has_present = false, has_last = false;
 };
 
-struct Run : run_static {
-    Run() : run_static{} {}
+struct Run {
+    run_static* io = nullptr;  // print context of the workspace; another one while the viewer runs the report again
     std::shared_ptr<const program::Program> program;
     std::vector<Value> stack;
     u32 top = 0;
@@ -96,24 +97,27 @@ struct Run : run_static {
     TemporaryIndex rows;
     std::vector<Memory> memories;
     std::vector<Record> held;  // records that the program knows by their handles
-    std::string titles[20];
+    std::string titles[20], print_from, print_to;
     u64 record_number = 1;
     bool everything_changed = false;
     i32 subfield = 1;
     u32 polled = 0, current_selection = 0;
     bool stopped = false;     // by a fault of the program
     bool broken_off = false;  // by its user
-    bool has_printed = false;
-    MMD* data = nullptr;  // of the program; env_MMD while it runs
+    bool has_printed = false, has_launch_keys = false;
+    std::vector<std::pair<void (*)(DMA), DMA>> documents;  // to be marked when a printer has taken them
 
-    uchar* area() const { return env_MMD->MMD_buf; }
+    uchar* area() const { return io->env_MMD->MMD_buf; }
     pg_env& page() const { return *reinterpret_cast<pg_env*>(area()); }
 };
 
-Run* current_run();                                                            // of the calling thread's workspace
-bool load_program(Run& run, std::shared_ptr<const program::Program> program);  // false = no memory
-void run_from(Run& run, u32 pc);                                               // until it returns or is stopped
-void stop(Run& run, const std::string& why);                                   // tells the user where and why
+Run* current_run();             // of the calling thread's workspace
+constexpr u32 run_place = 504;  // in the data area, behind pg_env: the address of the run
+// Gives the run a data area of its own, with the page as it is set; false = no memory.
+bool load_program(Run& run, std::shared_ptr<const program::Program> program);
+enum class Ended { whole, by_fault, by_user };
+Ended run_from(Run& run, u32 pc);             // until it returns or is stopped
+void stop(Run& run, const std::string& why);  // tells the user where and why
 bool user_breaks(Run& run);
 
 // The print library takes printed items and the ends of pages.

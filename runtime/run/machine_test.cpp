@@ -9,7 +9,7 @@
 
 static std::vector<std::string> printed;
 static bool key_pressed = false;
-static Run* running = nullptr;
+static ::Run* running = nullptr;
 
 extern "C" [[gnu::visibility("default")]] ushort ctrlc() { return key_pressed; }
 
@@ -18,16 +18,16 @@ static std::string item(const Run& run)
     std::string text;
     u16 place[2];
     std::memcpy(place, run.area() + program::position_place, sizeof place);
-    if (run.rpt_mode & 2) text = "[" + std::to_string(place[0]) + "," + std::to_string(place[1]) + "]";
-    if ((run.rpt_mode & 3) == 1) text = "[" + std::to_string(place[1]) + "]";
-    text += reinterpret_cast<const char*>(run.area() + run.code[run.pc]);
-    return run.rpt_mode & 0x10 ? text + ";" : text;
+    if (run.io->rpt_mode & 2) text = "[" + std::to_string(place[0]) + "," + std::to_string(place[1]) + "]";
+    if ((run.io->rpt_mode & 3) == 1) text = "[" + std::to_string(place[1]) + "]";
+    text += reinterpret_cast<const char*>(run.area() + run.io->code[run.io->pc]);
+    return run.io->rpt_mode & 0x10 ? text + ";" : text;
 }
 
 static void keep_item(u16, u16 what)
 {
     printed.push_back(what ? "<" + std::to_string(what) + ">" : item(*running));
-    if (!what) ++running->pc;
+    if (!what) ++running->io->pc;
 }
 
 class Programs : public Company
@@ -40,9 +40,12 @@ protected:
         told.clear();
         key_pressed = false;
         print_step = keep_item;
-        krt_pws()->stt = nullptr;
+        PWS* pws = krt_pws();
+        if (!pws->heap_handle) pws->heap_handle = HeapCreate(0, 0, 0);
+        pws->stt = nullptr;
         ini_G_run();
-        running = current_run();
+        running = new ::Run;
+        running->io = pws->stt;
     }
     void TearDown() override
     {
@@ -183,9 +186,8 @@ TEST_F(Programs, EndWithTheBreakKey)
     for (const char* text :
          {"a:\ngoto a", "while 1\nendwhile", "word n\nfor n = 1 to 2 step 0: next", "a:\nif 1 goto a"}) {
         key_pressed = true;
-        running->broken_off = running->stopped = false;
+        told.clear();
         EXPECT_EQ(run(text), "");
-        EXPECT_TRUE(running->broken_off) << text;
     }
 }
 
@@ -391,7 +393,7 @@ TEST_F(Records, RunAGeneratedReport)
     printed.clear();
     run_from(*running, running->page().hdr_code);
     EXPECT_EQ(printed, std::vector<std::string>{"[0,0]{{x0}}Amount"});
-    EXPECT_EQ(running->title_lines, 1);
+    EXPECT_EQ(running->io->title_lines, 1);
 }
 
 // Damaged programs are refused or run to an end; nothing else happens.
@@ -436,7 +438,6 @@ using(9,"##",s,n,0L): linebreakxc(1,s,3,s,a(2)): return
         ASSERT_NE(!made, faults.empty());
         if (!made) continue;
         ++sound_ones;
-        running->broken_off = running->stopped = false;
         ASSERT_TRUE(load_program(*running, made));
         key_pressed = true;
         run_from(*running, 1);

@@ -22,8 +22,8 @@ void add_line(Run& run, const Value& title, i64 line)
     if (line < 1 || line > i64(std::size(run.titles))) return;
     std::string& kept = run.titles[line - 1];
     kept = view(title);
-    run.title_text[line - 1] = reinterpret_cast<uchar*>(kept.data());
-    run.title_lines = std::max(run.title_lines, u16(line));
+    run.io->title_text[line - 1] = reinterpret_cast<uchar*>(kept.data());
+    run.io->title_lines = std::max(run.io->title_lines, u16(line));
 }
 
 void forget_values(Run& run, bool all_changed)
@@ -98,7 +98,7 @@ const NativeCall native_functions[] = {
     DO(put_line(v[1].number.whole, v[2].number.whole, v[3].text)),
     DO(put_screen_title(v[0].text)),
     DO(put_screen_prompt(v, call.count)),
-    WHOLE(run.dest_bits),
+    WHOLE(run.io->dest_bits),
     DO(add_line(run, v[0], v[1].number.whole)),
     DO(send_codes(v[0].text)),
 };

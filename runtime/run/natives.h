@@ -12,6 +12,7 @@ RUN_NATIVE(read_record);
 RUN_NATIVE(file_of_selection);
 RUN_NATIVE(key_part);
 #undef RUN_NATIVE
+void open_again(const Selection& from, Selection& to);
 
 // The launch screen, which a program builds itself: its title, its prompts and the keys that start a run.
 void put_screen_title(ctext title);

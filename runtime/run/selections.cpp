@@ -45,9 +45,12 @@ DMA next_filed(Selection& from)
 {
     const u16 db = get_thread_dbcur();
     if (!from.backwards) return from.address ? mlget(db, from.address) : mlfirst(db, from.file);
-    DMA before = 0;
-    for (DMA at = mlfirst(db, from.file); at && at != from.address; at = mlget(db, at)) before = at;
-    return before;
+    if (!from.address)
+        for (DMA at = mlfirst(db, from.file); at; at = mlget(db, at)) from.filed.push_back(at);
+    if (from.filed.empty()) return 0;
+    const DMA last = from.filed.back();
+    from.filed.pop_back();
+    return last;
 }
 
 DMA next_entry(Run& run, Selection& from)
@@ -93,6 +96,15 @@ void open_selection(Run& run, Value* values, const Call&, Value& result)
     result.number.whole = i64(run.selections.size());
 }
 
+void open_again(const Selection& from, Selection& to)
+{
+    to.is_open = from.is_open;
+    to.is_temporary = from.is_temporary;
+    to.file = from.file;
+    to.node = from.node;
+    if (from.index) to.index.reset(ixopen(get_thread_dbcur(), from.file, form_of(from).number));
+}
+
 void close_select(Run& run, Value* values, const Call&, Value&)
 {
     if (Selection* closed = selection(run, values[0].number.whole)) *closed = {};
@@ -109,6 +121,7 @@ void restart(Run& run, Value* values, const Call& call, Value&)
     if (!from) return;
     std::memset(from->key, 0, sizeof from->key);
     from->address = from->row = 0;
+    from->filed.clear();
     from->at_value = from->backwards = false;
     if (from->is_temporary) {
         run.rows.sort();

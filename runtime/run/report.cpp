@@ -1,0 +1,275 @@
+// A run: the program's main part opens the launch screen, whose keys start the printing.
+#include "keyentry.h"
+#include "machine.h"
+#include "natives.h"
+#include "programs.h"
+#include "screen.h"
+
+using namespace program;
+
+namespace
+{
+
+struct Registered {  // programs in C++
+    std::string name;
+    void (*run)();
+};
+i32 registered_lock;
+std::vector<Registered>& registered()
+{
+    static std::vector<Registered> list;
+    return list;
+}
+
+void (*find_registered(ctext name))()
+{
+    LockWord lock(registered_lock);
+    for (const Registered& program : registered())
+        if (!cmpbn(program.name.c_str(), name)) return program.run;
+    return nullptr;
+}
+
+template <class Function>
+Function* of_pages(const char* name)  // the print library needs this one to be there first
+{
+    return reinterpret_cast<Function*>(krt_find("pagepress", name));
+}
+
+void refuse(PWS* pws, const std::string& why)
+{
+    pws->childPWS = nullptr;
+    message(MSGF_WARNING, why.c_str());
+    gbl->G_rcusr1 = 1;
+}
+
+// The print context of a run. What the destination dialog has chosen in the caller's is taken over.
+void take_destination(const run_static* from, run_static& to)
+{
+    if (!from) return;
+    to.dest_bits = from->dest_bits;
+    to.to_printer = from->to_printer;
+    to.to_screen = from->to_screen;
+    to.fit_mode = from->fit_mode;
+    to.dev_font_size = from->dev_font_size;
+    std::memcpy(to.ptr_name, from->ptr_name, sizeof to.ptr_name);
+    std::memcpy(to.port_name, from->port_name, sizeof to.port_name);
+    std::memcpy(to.dest_label, from->dest_label, sizeof to.dest_label);
+    std::memcpy(to.dest_keys, from->dest_keys, sizeof to.dest_keys);
+    std::memcpy(to.dev_face, from->dev_face, sizeof to.dev_face);
+}
+
+// The workspace works for this run until it ends, also when it ends in a fault.
+class OwnContext
+{
+public:
+    explicit OwnContext(PWS* pws) : pws_(pws), outer_(std::exchange(pws->stt, nullptr))
+    {
+        ini_G_run();
+        if (pws->stt) take_destination(outer_, *pws->stt);
+        pf_hold(give_back, this);
+    }
+    ~OwnContext()
+    {
+        pf_drop(this);
+        give_back(this);
+    }
+    OwnContext(const OwnContext&) = delete;
+    OwnContext& operator=(const OwnContext&) = delete;
+
+private:
+    static void give_back(void* context)
+    {
+        auto* own = static_cast<OwnContext*>(context);
+        run_static* done = std::exchange(own->pws_->stt, own->outer_);
+        if (!done) return;
+        for (MMD* block : {done->env_MMD, done->pg_MMD, done->rd_MMD, done->wk1_MMD, done->wk2_MMD}) fremod(block);
+        HeapFree(own->pws_->heap_handle, 0, done);
+    }
+    PWS* pws_;
+    run_static* outer_;
+};
+
+void end_printing(Run& run, Ended ended)
+{
+    PWS* pws = krt_pws();
+    if (run.has_printed) print_step(get_thread_dbcur(), 3);
+    const bool is_whole = !run.io->ptr_abort && ended == Ended::whole;
+    if (is_whole && run.io->to_printer && run.has_printed)
+        for (const auto& [mark, document] : run.documents) mark(document);
+    run.documents.clear();
+    run.held.clear();
+    for (Current& current : run.nodes) current = {};
+    if (ended == Ended::by_user || run.io->ptr_abort) put_status("Report Terminated");
+    if (ended == Ended::by_user) reset_ctrlc();
+    if (!run.has_printed || !is_whole) pws->G_10control |= GC10_PRINT_ENDED;
+    run.io->ptr_abort = 0;
+    krt_commit();
+}
+
+void run_main(const std::shared_ptr<const Program>& code)
+{
+    PWS* pws = krt_pws();
+    const OwnContext context(pws);
+    Run run;
+    run.io = pws->stt;
+    MMD* before = run.io ? run.io->env_MMD : nullptr;
+    if (!before || !load_program(run, code)) return refuse(pws, "There is no memory for the report.");
+    fremod(before);
+    run.print_from = ctext(pws->s_hot_print).line();
+    run.print_to = ctext(pws->e_hot_print).line();
+    const Ended ended = run_from(run, 1);
+    if (run.has_printed) end_printing(run, ended);  // a program without a screen
+}
+
+struct Start {
+    PWS* pws;
+    std::shared_ptr<const Program> code;
+};
+
+// The caller watches this workspace: it gets the program's screen, and then the keys that the caller had typed for it.
+void run_on_thread(void* given)
+{
+    const std::unique_ptr<Start> start(static_cast<Start*>(given));
+    run_main(start->code);
+}
+
+bool start_thread(PWS* pws, const std::shared_ptr<const Program>& code)
+{
+    PWS* own = CreatePWS(pws);
+    prepare_thread_screen(own);
+    own->G_7control |= GC7_IN_PLACE;
+    cpn(pws->s_hot_print, own->s_hot_print, sizeof own->s_hot_print - 1);
+    cpn(pws->e_hot_print, own->e_hot_print, sizeof own->e_hot_print - 1);
+    own->hot_print_type = pws->hot_print_type;
+    PutPWS(pws);
+    krt_hand_keys(pws, own);
+    auto start = std::make_unique<Start>(Start{own, code});
+    if (!krt_thread(TRACE_PROGRAM, own, run_on_thread, start.get())) return false;
+    start.release();
+    return true;
+}
+
+enum { entry_screen, entry_preload, entry_report };  // of the jump table
+
+// F2 and F4 say themselves where the report goes; F3 has asked before.
+bool choose_destination(Run& run, u16 key)
+{
+    static const auto set_up = of_pages<void(ctext)>("rpt_setup");
+    const char* destination = key == KEY_RUN ? "S" : key == KEY_TO_FILE ? "F" : nullptr;
+    if (destination && set_up) {
+        run.io->ptr_abort = 0;
+        set_up(destination);
+    }
+    return !run.io->ptr_abort.exchange(0);
+}
+
+void run_report(Run& run, u32 pc)
+{
+    run.has_printed = false;
+    end_printing(run, run_from(run, pc));
+}
+
+// The viewer lets a report run again for a spreadsheet while its first run waits: nothing of that one may change.
+void run_again(const Run& first, run_static* io, u32 pc)
+{
+    MMD* shared_area = io->env_MMD;
+    Run run;
+    run.io = io;
+    if (!load_program(run, first.program)) return;
+    std::memcpy(run.area() + first_variable, shared_area->MMD_buf + first_variable,
+                std::max(first.program->data_size, first_variable) - first_variable);
+    run.selections.resize(first.selections.size());
+    for (size_t i = 0; i < first.selections.size(); ++i) open_again(first.selections[i], run.selections[i]);
+    run_report(run, pc);
+    fremod(std::exchange(io->env_MMD, shared_area));
+}
+
+}  // namespace
+
+void krt_program(ctext name, void (*run)())
+{
+    LockWord lock(registered_lock);
+    registered().push_back({std::string(name.line()), run});
+}
+
+void krt_when_printed(void (*mark)(DMA), DMA document)
+{
+    if (Run* run = current_run()) run->documents.emplace_back(mark, document);
+}
+
+void ini_G_run()
+{
+    PWS* pws = krt_pws();
+    if (pws->stt) return;
+    auto* made = static_cast<run_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(run_static)));
+    if (!made) return;
+    made->env_MMD = getmod(first_variable + 16);
+    pws->stt = made;
+}
+
+// The data area names its run: whoever has the print context finds it.
+Run* current_run()
+{
+    const run_static* io = krt_pws()->stt;
+    if (!io || !io->env_MMD || !io->env_MMD->MMD_buf) return nullptr;
+    Run* run;
+    std::memcpy(&run, io->env_MMD->MMD_buf + run_place, sizeof run);
+    return run;
+}
+
+void run()
+{
+    PWS* pws = krt_pws();
+    uchar name[100];
+    cpn(pws->G_arg, name, 99);
+    uchar* options = std::find(name, name + 99, 0xFE);
+    const bool afresh = *options && srhsn(options + 1, "-L");
+    *options = 0;
+    if (const Filed filed = find_filed(name); filed.address) {
+        std::vector<Fault> faults;
+        const auto code = code_of(filed, afresh, faults);
+        if (!code)
+            return refuse(pws,
+                          "The report " + std::string(ctext(name).line()) + " has faults.\xFE" + told_faults(faults));
+        if (!pws->launch_run.exchange(0)) return run_main(code);
+        if (!start_thread(pws, code)) refuse(pws, "The report can't be started now.");
+        return;
+    }
+    if (void (*program)() = find_registered(name)) return program();
+    refuse(pws, "?Report " + std::string(ctext(name).line()) + " not found.");
+}
+
+// Entry of the launch screen: the number in G_arg is that of a line in the program's jump table.
+void basic()
+{
+    PWS* pws = krt_pws();
+    Run* run = current_run();
+    if (!run) return;
+    const i64 number = whole_of(ctext(pws->G_arg).line());
+    const auto& entries = run->program->entries;
+    if (number < 0 || number >= i64(entries.size())) return;
+    const u32 pc = entries[size_t(number)];
+    if (pws->stt != run->io) return run_again(*run, pws->stt, pc);
+    if (number == entry_report) {
+        if (choose_destination(*run, pws->G_lastkey))
+            run_report(*run, pc);
+        else
+            pws->G_10control |= GC10_PRINT_ENDED;
+        return;
+    }
+    run->has_launch_keys = number != entry_screen;
+    if (number == entry_screen) cpn(run->program->name.c_str(), pws->ScreenName, 80);  // callers wait for that name
+    run_from(*run, pc);
+    if (!run->has_launch_keys) put_launch_keys(0);  // a program that asks for nothing
+}
+
+// Files the program whose path stands in G_arg. What was filed before stays when there are faults.
+void run_remove()
+{
+    PWS* pws = krt_pws();
+    std::string path(ctext(pws->G_arg).line());
+    if (path.size() > 2 && (path.ends_with("/D") || path.ends_with("/d"))) path.resize(path.size() - 2);
+    std::vector<Fault> faults;
+    gbl->G_rcusr1 = file_program(path, faults) ? 0 : 1;
+    if (!faults.empty()) message(MSGF_WARNING, told_faults(faults).c_str());
+}
