@@ -78,13 +78,16 @@ void load_printers()
     const Record saved(rcone(gbl->G_dbacc, rec::one::printers));
     uchar hidden[261];
     get_station_setting("HIDE PRINTERS", hidden, 260);
+    const auto is_hidden = [&](ctext name) {  // "|Front desk||Warehouse|"
+        return srhsn(hidden, ("|" + std::string(name.line()) + "|").c_str()) != 0;
+    };
     std::vector<std::string> system = system_printers();
     MMD* list = rctmp();
     u16 count = 0;
     for (u16 from = 1; saved && *fdget(saved, rec::printers::device, from); ++from) {
         const ctext device = fdget(saved, rec::printers::device, from);
         const ctext station = fdget(saved, rec::printers::station, from);
-        if ((!station.line().empty() && !same(station, gbl->G_station_id)) || CheckFlagString(hidden, device)) continue;
+        if ((!station.line().empty() && !same(station, gbl->G_station_id)) || is_hidden(device)) continue;
         ++count;
         for (const auto& [to, slot] : copied) fdput(list, to, count, fdget(saved, slot, from));
         const auto there = std::find_if(system.begin(), system.end(),
@@ -94,7 +97,7 @@ void load_printers()
         if (there != system.end()) system.erase(there);
     }
     for (const std::string& name : system) {
-        if (CheckFlagString(hidden, name.c_str())) continue;
+        if (is_hidden(name.c_str())) continue;
         ++count;
         for (const int field : {listed::description, listed::name, listed::device})
             fdput(list, field, count, name.c_str());
