@@ -1,4 +1,5 @@
 // The threads that screens run on. Each serves one screen after the other and lives until the system ends.
+#include "host.h"
 #include "start.h"
 #include "print.h"
 
@@ -146,6 +147,11 @@ void ScreenThread::take_over()
         pws->launch_run = 1;
         pws->x_adj = parent->x_adj.load();  // its place was measured in the opener's size
         pws->y_adj = parent->y_adj.load();
+    } else {
+        u16 across, down;
+        krt_opening_scale(&across, &down);
+        pws->x_adj = across;
+        pws->y_adj = down;
     }
     run_is_lent = take(parent->G_8control, GC8_HAND_RUN_STATE) && screen.keeps_run;
     if (run_is_lent) pws->stt = parent->stt;

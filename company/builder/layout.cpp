@@ -33,8 +33,11 @@ void screen_builder::heading(const source_line& at)
         u64 action;
     };
     const part parts[] = {
-        {3, "!", "~", 12, 300, 22, 0}, {4, "@", "~", 440, 90, 0, 0},  {5, "@D", "##/##/####", 620, 90, 0, PA_DATE},
-        {6, "@T", "~", 712, 60, 0, 0}, {7, "#M", "~", 534, 80, 0, 0},
+        {3, "!", "~", 12, width_ / 2 - 70, 22, 0},
+        {4, "@", "~", width_ - 340, 90, 0, 0},
+        {5, "@D", "##/##/####", width_ - 160, 90, 0, PA_DATE},
+        {6, "@T", "~", width_ - 68, 60, 0, 0},
+        {7, "#M", "~", width_ - 246, 80, 0, 0},
     };
     prompt_text& strip = add(at, 2);
     strip.label = "!H";

@@ -7,7 +7,7 @@
 #include "slots.h"
 
 // The grid, in pixels of the design size. One type size: captions and values share it.
-constexpr int screen_width = 780, screen_depth = 510;
+constexpr int screen_width = 960, screen_depth = 600;
 constexpr int unit = 8;        // a character
 constexpr int list_unit = 7;   // in a list, where room is short
 constexpr int row_pitch = 23;  // a row with its gap

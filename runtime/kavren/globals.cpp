@@ -56,8 +56,8 @@ __attribute__((constructor)) static void prepare_process()
 void fill_globals()
 {
     gbl->base_threadID = gbl->msg_loop_thread = GetCurrentThreadId();
-    gbl->regular_width = 780;
-    gbl->regular_depth = 510;
+    gbl->regular_width = 960;
+    gbl->regular_depth = 600;
     gbl->window_style = WS_ANY_FRAME | 0x10000000;
     gbl->win_vers_major = 6;
     gbl->win_vers_minor = 1;

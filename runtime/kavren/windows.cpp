@@ -1,6 +1,8 @@
 // The frame, the screens' windows in it, and the commands by which their threads ask for them. All of this works on the
 // message-loop thread; commands travel through the frame, so that one for a window that is gone is still answered.
 #include "kavren.h"
+#include "accounting.h"
+#include "host.h"
 #include "../menu/menu.h"
 
 namespace host
@@ -17,7 +19,8 @@ struct Command {
 
 struct Screen {
     HWND window;
-    PWS* pws;  // null once the workspace was freed
+    PWS* pws;              // null once the workspace was freed
+    bool resized = false;  // by hand: the next ones open in that size
 };
 std::vector<Screen> screens;  // message-loop thread
 u32 placed = 0;
@@ -35,6 +38,25 @@ RECT room()
     GetClientRect(gbl->mdiclient_handle, &area);
     area.left = menu_width;
     return area;
+}
+
+struct Size {
+    i32 across, down;
+};
+Size room_for_screen()  // without its frame, and a little off the edges
+{
+    constexpr i32 frame = 2, caption = 29, gap = 16;
+    const RECT area = room();
+    return {area.right - area.left - frame - 2 * gap, area.bottom - area.top - frame - caption - 2 * gap};
+}
+
+constexpr const char* size_setting = "SCREEN SIZE";
+
+void keep_size(const Screen& screen)
+{
+    if (!screen.resized || !screen.pws || screen.pws->ScreenType & SCREEN_POPUP) return;
+    const std::string size = std::to_string(screen.pws->x_adj) + "," + std::to_string(screen.pws->y_adj);
+    put_station_setting(size_setting, size.c_str());
 }
 
 // Each new window a little lower and further right than the last, as far as there is room. The first place is taken
@@ -76,8 +98,8 @@ void create_screen(PWS* pws)
         wanted.style = style & ~WS_ANY_FRAME;
         cpbuf(pws->popup_rect, &wanted.outer, sizeof wanted.outer);
     } else {
-        const RECT inside = room();
-        const i32 across = inside.right - inside.left - 2, down = inside.bottom - inside.top - 31;
+        const Size inside = room_for_screen();
+        const i32 across = inside.across, down = inside.down;
         i32 x_adj = pws->x_adj ? pws->x_adj.load() : 100, y_adj = pws->y_adj ? pws->y_adj.load() : 100;
         if (gbl->regular_width * x_adj / 100 > across || gbl->regular_depth * y_adj / 100 > down) {
             x_adj = y_adj = std::max(40, std::min(across * 100 / gbl->regular_width, down * 100 / gbl->regular_depth));
@@ -115,7 +137,8 @@ void close_window(HWND window, PWS* pws)
 {
     if (window == gbl->main_menu_handle)
         menu_empty();
-    else if (screen_of(window)) {
+    else if (const Screen* closing = screen_of(window)) {
+        keep_size(*closing);
         std::erase_if(screens, [&](const Screen& screen) { return screen.window == window; });
         pf_window_destroy(window);
         refresh_open_list();
@@ -207,6 +230,7 @@ void size_changed(PWS* pws, i32 width, i32 depth)
     if (pws->x_adj == x_adj && pws->y_adj == y_adj) return;
     pws->x_adj = x_adj;
     pws->y_adj = y_adj;
+    if (Screen* screen = screen_of(pws->app_handle)) screen->resized = true;
     pws->change_size = 1;
     pws->G_12control |= GC12_START_BLANK;  // pixels of the old size may stand where nothing is painted now
     queue_key(pws, KEY_RESIZE, 0);
@@ -361,3 +385,19 @@ void change_caret()
 
 // Sent, not posted: the loop may be looking at the workspace this very moment.
 void delete_PWS_from_window(PWS* pws, u16) { send_message(gbl->frame_handle, pws, WM_COMMAND, HOST_FORGET, 0); }
+
+// In the size that was chosen on this station, else as large as fits: known before the prompts are laid out.
+void krt_opening_scale(u16* across, u16* down)
+{
+    *across = *down = 100;
+    if (!gbl->mdiclient_handle || !gbl->regular_width || !gbl->regular_depth) return;
+    const host::Size room = host::room_for_screen();
+    const i32 widest = room.across * 100 / gbl->regular_width, deepest = room.down * 100 / gbl->regular_depth;
+    *across = *down = u16(std::clamp(std::min(widest, deepest), 40, 1000));
+    uchar text[20] = {};
+    int x = 0, y = 0;
+    get_station_setting(host::size_setting, text, sizeof text - 1);
+    if (sscanf(reinterpret_cast<const char*>(text), "%d,%d", &x, &y) != 2 || x < 40 || y < 40) return;
+    *across = u16(std::min(x, std::max(widest, 40)));
+    *down = u16(std::min(y, std::max(deepest, 40)));
+}
