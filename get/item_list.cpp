@@ -331,9 +331,26 @@ private:
 // Rows are told apart by their value: those below an item carry its address and, above bit 48, a number of their own.
 DMA pick_item(const ItemSearch& search, const uchar* text) { return ItemList(search).run(text) & ((DMA(1) << 48) - 1); }
 
+// Stock is for those who work with goods, be it on one kind of document only.
+static bool may_see_items(PWS* pws)
+{
+    struct Right {
+        u32 area;
+        int function;
+    };
+    constexpr Right goods[] = {{8, 10}, {8, 11}, {8, 41}, {2, 20}, {2, 26}, {4, 9}, {4, 22}, {4, 27}, {4, 42}};
+    const WithBits quiet(pws->G_control, GC_QUIET);
+    return std::any_of(std::begin(goods), std::end(goods),
+                       [](const Right& right) { return priv_ok(right.area, right.function, 1) != 0; });
+}
+
 void world_inventory_dir(void)
 {
     PWS* pws = krt_pws();
+    if (!may_see_items(pws)) {
+        message(MSGF_NOTE | MSGF_LOG, "You have insufficient privileges for this function.");
+        return;
+    }
     uchar text[200];
     rmvled(cpn(fdget(nullptr, u16(pws->G_prompt + 1), pws->G_fldlin), text, 199));
     if (text[0]) pick_item({pws, pws->G_dbapl, LK_PART_ONLY}, text);

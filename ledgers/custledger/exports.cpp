@@ -3,9 +3,18 @@
 
 using namespace document;
 
+// The Task line runs any entry on any screen. These show customers, so the screen that asks for the right has started.
+static bool is_started()
+{
+    if (!block()) return false;
+    if (cmpb(get_screen_name(0), customers.screen) == 0) return !(krt_pws()->G_1control & GC1_START_REFUSED);
+    may(customers.right, RIGHT_USE);
+    return false;
+}
+
 static void with_master(void (*step)(Master&))
 {
-    if (!block()) return;
+    if (!is_started()) return;
     Master m = master();
     step(m);
 }
@@ -38,10 +47,9 @@ static void savescreen()
 }
 static void quit()
 {
-    if (block())
-        with_master(quit_master);
-    else
-        leave_screen(krt_pws());
+    if (!block()) return leave_screen(krt_pws());
+    Master m = master();
+    quit_master(m);
 }
 static void did_it_change()
 {
@@ -82,11 +90,10 @@ static void shrink() { with_master(shrink_comments); }
 static void ToggleImportant() { with_master(toggle_important); }
 static void SortComments() { with_master(sort_comments); }
 
-// The Task line runs these on any screen; without the prompts of this one they would fault.
 template <void (*Step)()>
 static void if_started()
 {
-    if (block()) Step();
+    if (is_started()) Step();
 }
 
 static MMD* custledger_mmd(u16, u16 restart)
