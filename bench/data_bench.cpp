@@ -72,7 +72,7 @@ struct Floor {
     {
         sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
         sqlite3_busy_timeout(file, 30000);
-        run("pragma mmap_size = 1099511627776; pragma cache_size = -1000; pragma synchronous = full");
+        run("pragma cache_size = -8000; pragma synchronous = full; pragma wal_autocheckpoint = 0");
         read = make("select file, version, image from record where address = ?");
         step = make("select key, address from entry where ix = ? and (key, address) > (?, ?) order by key, address");
         search = make("select key, address from entry where ix = ? and key >= ? order by key, address limit 1");

@@ -88,7 +88,7 @@ struct File {  // of a company
     {
         sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
         sqlite3_busy_timeout(file, 30000);
-        run("pragma mmap_size = 1099511627776; pragma cache_size = -1000; pragma synchronous = full");
+        run("pragma cache_size = -8000; pragma synchronous = full; pragma wal_autocheckpoint = 0");
     }
     ~File() { sqlite3_close_v2(file); }
     void run(const char* sql)

@@ -68,7 +68,7 @@ int connect(const std::string& path, sqlite3** file, int more = 0)
     sqlite3_extended_result_codes(*file, 1);
     sqlite3_busy_timeout(*file, 30000);
     sqlite3_wal_autocheckpoint(*file, 0);  // the company file has its own keeper
-    return execute(*file, "pragma mmap_size = 1099511627776; pragma cache_size = -1000; pragma synchronous = full");
+    return execute(*file, "pragma cache_size = -8000; pragma synchronous = full");
 }
 
 std::string text_of(sqlite3* file, const char* sql, const char* name = nullptr)
