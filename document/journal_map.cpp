@@ -33,14 +33,14 @@ DMA JournalMap::file(Posting& m, u16 day, bool second)
     lines.push_back({0, GL{{END_OF_MAP}, 0, 0, 0, 0, 0}});
     TMS map{};
     map.name = rlget(nullptr, m.pmt.p_NM, 0);
-    map.document = m.block.documentDMA;
+    map.document = m.block.address;
     map.flags = second ? TJ_ORDINARY | TJ_SECOND : TJ_ORDINARY;
     map.date = day;
     map.type = m.kind.entry_kind;
     map.lines = lines.data();
     if (!second) map.previous = std::exchange(m.block.tjMMD, nullptr);
     const DMA entry = trnfil_owned(m.dbcur, gbl->tjfile[m.dbcur], &map, owners_.data(), u16(owners_.size()));
-    if (entry) rlput(m.block.documentMMD, POSTING_ENTRIES, second ? 2 : 1, entry);
+    if (entry) rlput(m.block.record, POSTING_ENTRIES, second ? 2 : 1, entry);
     m.block.lasttjDMA = entry;
     return entry;
 }

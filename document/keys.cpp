@@ -1,4 +1,5 @@
 #include "keys.h"
+#include "rec/gl.h"
 #include "rec/name.h"
 
 namespace document
@@ -17,6 +18,31 @@ i32 KeyTest::number(i64 value)
 {
     sr_.di_test = value;
     return mch(&sr_, MCH_NUMBER);
+}
+
+i32 KeyTest::decimals(const uchar* value)
+{
+    uchar copy[40];
+    cpn(value, copy, 39);
+    sr_.st_test = copy;
+    sr_.flag = 0x10;  // scaled as the key is
+    return mch(&sr_, MCH_NUMBER);
+}
+
+i32 KeyTest::account(const GL& account)
+{
+    if (by_address()) {
+        sr_.gl_test = account;
+        return mch(&sr_, MCH_ACCOUNT);
+    }
+    const bool only_centre = sr_.searchkey[sr_.schkey_offset] == '.';
+    i32 result = text(nullptr, 1);
+    for (const DMA part : {only_centre ? 0 : account.gl, account.pc1, account.pc2, account.pc3, account.pc4}) {
+        const Record record(part && result > 0 ? rcredf(dbcur_, part, gbl->glfile[dbcur_]) : nullptr);
+        if (record) result = text(fdget(record, rec::gl::number, 1), 1);
+        if (record && result > 0) result = text(fdget(record, rec::gl::description, 1), 1);
+    }
+    return result;
 }
 
 i32 KeyTest::date(u16 day)

@@ -18,10 +18,12 @@ public:
 
     i32 text(const uchar* value, u16 mult, u16 mode = MCH_TEXT);  // mult 1: all lines of the field count
     i32 number(i64 value);
+    i32 decimals(const uchar* value);  // a number with its point
     i32 date(u16 day);
     i32 flags(u16 bits);
     i32 address(DMA link);
     i32 name(DMA link);  // by its address, or by either of its names
+    i32 account(const GL& account);
     bool by_address() const;
 
     template <class Value>  // of lines 1 to count: any of them will do

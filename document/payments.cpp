@@ -301,7 +301,7 @@ ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& f
         listed.net = reinterpret_cast<char*>(net);
     }
     if (listed.name.empty()) listed.name = text_in(filed.document, rec::cd::name_block);
-    if (fixget<u16>(filed.document, POSTING_STATUS) & POSTING_VOID) listed.net = "   **VOID.**";
+    if (fixget<u16>(filed.document, POSTING_STATUS) & STATUS_VOID) listed.net = "   **VOID.**";
     return listed;
 }
 

@@ -1,5 +1,5 @@
 // Closed months: outside the period a document is refused, or the user answers for it.
-#include "posting_writing.h"
+#include "posting.h"
 
 namespace document
 {
@@ -29,11 +29,11 @@ bool period_allows(const Posting& m, u16 day, const char* what, const char* verb
     return user_agrees((text + " - " + verb + " anyway").c_str());
 }
 
-bool period_allows_filing(const Posting& m)
+bool Posting::period_allows_filing()
 {
-    const u16 day = dttos(text_of(m.pmt.p_DT));
-    if (!m.block.tjMMD || !is_in_period(day)) return period_allows(m, day, "Document date", "file");
-    return period_allows(m, fixget<u16>(m.block.tjMMD, rec::tj::date), "Original document date", "file");
+    const u16 day = dttos(text_of(pmt.p_DT));
+    if (!block.tjMMD || !is_in_period(day)) return period_allows(*this, day, "Document date", "file");
+    return period_allows(*this, fixget<u16>(block.tjMMD, rec::tj::date), "Original document date", "file");
 }
 
 }  // namespace document

@@ -1,136 +1,142 @@
-// Locks, entries and the commit of a document that is filed or ended.
-#include <set>
-#include "posting_writing.h"
+// The journal entries of a document that is filed or ended, and what only posting documents refuse.
+#include "posting.h"
 
 namespace document
 {
 
-std::string entry_name(const Posting& m) { return std::string("TJ of ") + m.kind.file_name; }
-
-// ---- Others that change with it
-
-static void take_links(MMD* record, u16 relation, std::set<DMA>& links)
-{
-    for (u16 line = 1; line <= rllin(record, relation); ++line)
-        if (const DMA link = rlget(record, relation, line)) links.insert(link);
-}
-
-Touched::Touched(const Posting& m)
-{
-    std::set<DMA> links;
-    if (m.kind.touched)
-        for (const u16 prompt_number : m.kind.touched(m)) take_links(nullptr, prompt_number, links);
-    for (const u16 relation : m.kind.line_relations)
-        if (m.block.documentMMD) take_links(m.block.documentMMD, relation, links);
-    const std::vector<DMA> in_order(links.begin(), links.end());
-    krt_lock_ahead(m.dbcur, in_order.data(), u32(in_order.size()));
-    for (const DMA link : in_order) {
-        held_.emplace_back(rcredl(m.dbcur, link));
-        if (held_.back() || !krt_locked_by()[0]) continue;
-        locked_by_ = reinterpret_cast<const char*>(krt_locked_by());
-        return;
-    }
-    lock_entries(m.dbcur);
-}
-
-// Paying an invoice marks its entry too.
-void Touched::lock_entries(u16 dbcur) const
-{
-    std::vector<DMA> entries;
-    for (const Record& record : held_) {
-        const u16 file = record ? record->MMD_RCD->RCD_fl : u16(0);
-        if (file && (file == gbl->sifile[dbcur] || file == gbl->pifile[dbcur]))
-            entries.push_back(rlget(record, POSTING_ENTRIES, 1));
-    }
-    krt_lock_ahead(dbcur, entries.data(), u32(entries.size()));
-}
-
-bool Touched::all_held() const
-{
-    if (locked_by_.empty()) return true;
-    tell_not_filed(locked_by_.c_str());
-    return false;
-}
-
-Record Posting::take_held(DMA address)
-{
-    if (held)
-        for (Record& record : *held)
-            if (record && record->MMD_RCD->RCD_mlDMA == address) return std::move(record);
-    return {};
-}
+static std::string entry_name(const Posting& m) { return std::string("TJ of ") + m.kind.file_name; }
 
 // ---- Its entries
 
+void Posting::release()
+{
+    fremod(std::exchange(block.tjMMD, nullptr));
+    Kept::release();
+}
+
+void Posting::read_beside()
+{
+    block.tjMMD = entry_of(dbcur, block.record).release();
+    block.lasttjDMA = rlget(block.record, POSTING_ENTRIES, 1);
+}
+
 bool hold_entry(const Posting& m, u16 line, MMD*& entry)
 {
-    entry = rcredlf(m.dbcur, rlget(m.block.documentMMD, POSTING_ENTRIES, line), gbl->tjfile[m.dbcur]);
+    entry = rcredlf(m.dbcur, rlget(m.block.record, POSTING_ENTRIES, line), gbl->tjfile[m.dbcur]);
     if (entry || !krt_locked_by()[0]) return true;
     tell_locked(krt_locked_by());
     return false;
 }
 
-bool unpost(Posting& m)
+bool Posting::hold_beside()
 {
-    posting_static& block = m.block;
-    if (!block.tjMMD && !hold_entry(m, 1, block.tjMMD)) return false;
-    if (block.tjMMD) trnunpost(m.dbcur, block.tjMMD);
-    while (rllin(block.documentMMD, POSTING_ENTRIES) > 1) {
+    block.lasttjDMA = rlget(block.record, POSTING_ENTRIES, 1);
+    return hold_entry(*this, 1, block.tjMMD);
+}
+
+bool Posting::withdraw()
+{
+    if (!block.tjMMD && !hold_entry(*this, 1, block.tjMMD)) return false;
+    if (block.tjMMD) trnunpost(dbcur, block.tjMMD);
+    while (rllin(block.record, POSTING_ENTRIES) > 1) {
         MMD* second;
-        if (!hold_entry(m, 2, second)) return false;
-        trndel(m.dbcur, second);
-        rldel(block.documentMMD, POSTING_ENTRIES, 2);
+        if (!hold_entry(*this, 2, second)) return false;
+        trndel(dbcur, second);
+        rldel(block.record, POSTING_ENTRIES, 2);
     }
     return true;
 }
 
-static bool in_books(const Posting& m)
+// What the document did to others is undone only while its entry stands in the books: never twice.
+bool Posting::take_back(Fate fate)
 {
-    return m.block.tjMMD && !(fixget<u16>(m.block.tjMMD, rec::tj::flags) & rec::tj::f_void);
+    const bool in_books = block.tjMMD && !(fixget<u16>(block.tjMMD, rec::tj::flags) & rec::tj::f_void);
+    return !in_books || kind.take_back(*this, fate);
 }
 
-bool take_back(Posting& m, Fate fate) { return !in_books(m) || m.kind.take_back(m, fate); }
+// ---- Others that change with it
+
+void Posting::touches(Touched& t) const
+{
+    if (kind.touched)
+        for (const u16 prompt_number : kind.touched(*this)) t.prompt(prompt_number);
+    for (const u16 relation : kind.line_relations) t.relation(block.record, relation);
+}
+
+// Paying an invoice marks its entry too.
+void Posting::lock_further(const std::vector<Record>& held_records)
+{
+    std::vector<DMA> entries;
+    for (const Record& record : held_records) {
+        const u16 of = record ? record->MMD_RCD->RCD_fl : u16(0);
+        if (of && (of == gbl->sifile[dbcur] || of == gbl->pifile[dbcur]))
+            entries.push_back(rlget(record, POSTING_ENTRIES, 1));
+    }
+    krt_lock_ahead(dbcur, entries.data(), u32(entries.size()));
+}
 
 // ---- The document
 
-static void empty_lines(const Posting& m)
+const char* Posting::taken_by(ctext number) const
 {
-    for (const int field : m.kind.line_fields) fddel(m.block.documentMMD, field, 0);
-    for (const u16 relation : m.kind.line_relations)
-        while (rllin(m.block.documentMMD, relation)) rldel(m.block.documentMMD, relation, 1);
+    if (const char* const own = Kept::taken_by(number)) return own;
+    MMD* const shared = kind.shared_numbers ? kind.shared_numbers(*this) : nullptr;
+    uchar key[64] = {};
+    cpn(number, key, 20);
+    return shared && ixexac(dbcur, shared, key) ? kind.shared_word : nullptr;
 }
 
-bool write_document(Posting& m, u16 flags)
+bool Posting::refuses()
 {
-    posting_static& block = m.block;
-    MMD* const document = block.documentMMD;
-    empty_lines(m);
-    store_fields(document, block.plist, block.flist, block.NumPrompts);
-    fixput<u16>(document, POSTING_STATUS, flags);
-    block.documentDMA = rcwrt(m.dbcur, document);
-    return block.documentDMA && m.kind.write_own(m) && rcwrt(m.dbcur, document);
+    if (!dttos(text_of(pmt.p_DT))) return refuse(*this, pmt.p_DT, "Date error");
+    if (is_void()) return refuse(*this, pmt.p_NO, "Can't alter voided document");
+    if (block.tjMMD && fixget<u16>(block.tjMMD, rec::tj::flags) & rec::tj::f_exported)
+        return refuse(*this, pmt.p_NO, "Transaction has been exported. You can't alter this document");
+    if (btflag(text_of(pmt.p_FL)) & STATUS_VOID) return refuse(*this, pmt.p_FL, "You must use F8 to void a document");
+    return kind.refuses(*this);
 }
 
-// What could not be written stays on the screen. Whoever refuses earlier says why.
-bool commits()
+void Posting::empty_lines()
 {
-    if (krt_commit()) return true;
-    message(MSGF_SERIOUS | MSGF_TIMED | MSGF_LOG, "The document could not be written. Nothing was filed.");
-    return false;
+    for (const int field : kind.line_fields) fddel(block.record, field, 0);
+    for (const u16 relation : kind.line_relations) empty_relation(block.record, relation);
 }
 
-void give_up(Posting& m, bool existing)
+void Posting::log_refiled(MMD* old_document, MMD* old_entry) const
 {
-    krt_rollback();
-    m.release_records();
-    if (existing) {
-        m.block.documentMMD = lock_for_change(m.dbcur, m.block.documentDMA, m.kind.right);
-        m.block.locked = m.block.documentMMD != nullptr;
-        if (m.block.locked)
-            m.block.tjMMD = rcredlf(m.dbcur, rlget(m.block.documentMMD, POSTING_ENTRIES, 1), gbl->tjfile[m.dbcur]);
-    } else {
-        m.block.documentDMA = 0;
-    }
+    Kept::log_refiled(old_document, old_entry);
+    const Record entry = entry_of(dbcur, block.record);
+    if (old_entry && entry) FileExceptionalEvent(old_entry, entry, entry_name(*this).c_str(), EVENT_FILED);
+}
+
+void Posting::log_ended(u16 event) const
+{
+    Kept::log_ended(event);
+    if (block.tjMMD) FileExceptionalEvent(block.tjMMD, nullptr, entry_name(*this).c_str(), event);
+}
+
+// ---- Steps that a program may leave out
+
+void Posting::list_row(PickList& list, DMA address, const Filed& filed) { kind.list_row(*this, list, address, filed); }
+
+void Posting::look_up(u16 prompt_number)
+{
+    if (kind.look_up) kind.look_up(prompt_number);
+}
+
+void Posting::keep_defaults()
+{
+    if (kind.keep_defaults) kind.keep_defaults(*this);
+}
+
+void Posting::after_filing()
+{
+    if (kind.after_filing) kind.after_filing(*this);
+}
+
+void Posting::resolve_key(u16 prompt_number)
+{
+    if (kind.resolve_key) kind.resolve_key(*this, prompt_number);
 }
 
 }  // namespace document

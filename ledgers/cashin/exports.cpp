@@ -15,6 +15,6 @@ static const krt_export table[] = {
     ENTRY(19, did_it_change),
     POSTING_ENTRY(20, superedit_tj),
     POSTING_ENTRY(21, say_void),
-    SERVICE_AS(22, "cashin_mmd", Shared::next_document),
+    SERVICE_AS(22, "cashin_mmd", Shared::next_record),
 };
 EXPORTS("cashin", 18, 18, table)

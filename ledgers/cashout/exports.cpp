@@ -10,6 +10,6 @@ static const krt_export table[] = {
     POSTING_ENTRY(17, date),  POSTING_ENTRY(18, savefile),
     POSTING_ENTRY(19, flag),  ENTRY(20, did_it_change),
     ENTRY(21, superedit_tj),  POSTING_ENTRY(22, say_void),
-    ENTRY(23, recurring),     SERVICE_AS(24, "cashout_mmd", Shared::next_document),
+    ENTRY(23, recurring),     SERVICE_AS(24, "cashout_mmd", Shared::next_record),
 };
 EXPORTS("cashout", 10, 10, table)

@@ -148,10 +148,10 @@ void start_from(Posting& m, MMD* original, MMD* entry)
 {
     cashout_static& b = *block();
     const cds_pmt& p = b.pmt;
-    clear_posting(m);
+    empty_screen(m);
     if (entry) show_like(m, {original, entry});
     show_accounts_of_invoices(m, original);
-    show_fields(original, b.plist, b.flist, b.NumPrompts);
+    show_rows(m, original);
     take_number_of_account(m);
     for (const u16 plan : {p.p_IV, p.p_DY, p.p_LI}) set(plan, "");
     set(p.p_DT, stodt2000(next_date(original, entry)));

@@ -50,7 +50,7 @@ void show_item(Posting& m, MMD* document, u16 line)
     if (!item) return;
     DMA parts[3];
     for (u16 i = 0; i < 3; ++i) parts[i] = rlget(document, u16(rec::gj::serial + i), line);
-    set_link(p.p_IN, line, item_text(m, item, parts).c_str(), address);
+    set_link(p.p_IN, line, item_text(m.dbcur, item, parts).c_str(), address);
     for (u16 i = 0; i < 3; ++i)
         if (parts[i]) rlput(nullptr, u16(p.p_IN + 1 + i), line, parts[i]);
 }
@@ -60,7 +60,7 @@ void show_item(Posting& m, MMD* document, u16 line)
 void show_own(Posting& m)
 {
     const gjs_pmt& p = block()->pmt;
-    const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    const Filed filed{m.block.record, m.block.tjMMD};
     load_defaults(p.p_UC);
     if (filed.entry) {
         if (const Record name = show_posted_name(m, filed)) show_name(name);

@@ -16,6 +16,6 @@ static const krt_export table[] = {
     POSTING_ENTRY(20, did_it_change),
     POSTING_ENTRY(21, superedit_tj),
     POSTING_ENTRY(22, say_void),
-    SERVICE_AS(23, "journalbook_mmd", Shared::next_document),
+    SERVICE_AS(23, "journalbook_mmd", Shared::next_record),
 };
 EXPORTS("journalbook", 42, 42, table)

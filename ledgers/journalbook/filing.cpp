@@ -47,8 +47,7 @@ bool refuses_lines(Posting& m)
 // Where clerks number their entries themselves, a number that is taken is theirs to change.
 bool number_is_taken(Posting& m)
 {
-    if (!(gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS) || m.block.documentMMD || block()->gj_ic != GJ_PLAIN)
-        return false;
+    if (!(gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS) || m.block.record || block()->gj_ic != GJ_PLAIN) return false;
     uchar key[64] = {};
     keytext(text_of(m.pmt.p_NO), key, 20);
     return ixexac(m.dbcur, m.index(), key) && refuse(m, m.pmt.p_NO, "Document number has been used");
@@ -73,22 +72,8 @@ bool find_work_in_process(Posting& m)
 bool link_jobs(Posting& m)
 {
     const u16 jobs = u16(block()->pmt.p_AC + job_behind_account);
-    std::vector<DMA> linked;
-    for (u16 line = 1; line <= rllin(nullptr, jobs); ++line) {
-        const DMA address = rlget(nullptr, jobs, line);
-        if (!address || std::find(linked.begin(), linked.end(), address) != linked.end()) continue;
-        linked.push_back(address);
-        const Record job(rcredlf(m.dbcur, address, gbl->jobfile[m.dbcur]));
-        if (!job) {
-            if (krt_locked_by()[0]) tell_locked(krt_locked_by());
-            return !krt_locked_by()[0];
-        }
-        const u16 entries = rllin(job, rec::job::journals);
-        bool listed = false;
-        for (u16 k = 1; k <= entries; ++k) listed |= rlget(job, rec::job::journals, k) == m.block.documentDMA;
-        if (!listed) rlput(job, rec::job::journals, u16(entries + 1), m.block.documentDMA);
-        if (!rcwrt(m.dbcur, job)) return false;
-    }
+    for (u16 line = 1; line <= rllin(nullptr, jobs); ++line)
+        if (!list_in(m.dbcur, rlget(nullptr, jobs, line), rec::job::journals, m.block.address, true)) return false;
     return true;
 }
 
@@ -110,7 +95,7 @@ void map_job_lines(Posting& m, JournalMap& map)
         const GL account = account_at(p.p_AC, line);
         GL work = account;
         work.gl = block()->glwip.gl;
-        keep_number(m.block.documentMMD, line, map.add(-amount, account));
+        keep_number(m.block.record, line, map.add(-amount, account));
         map.add(amount, work);
     }
 }
@@ -130,7 +115,7 @@ bool map_lines(Posting& m, JournalMap& map)
             get_gl_bal(0, 0, account.gl, 0, 0, day, &balance, &other);
             amount -= balance;
         }
-        if (amount) keep_number(m.block.documentMMD, line, map.add(amount, account));
+        if (amount) keep_number(m.block.record, line, map.add(amount, account));
     }
     if (!map.sum()) return true;
     GL suspense{};  // takes what the wanted balances leave over
@@ -139,7 +124,7 @@ bool map_lines(Posting& m, JournalMap& map)
         message(MSGF_NOTE | MSGF_LOG, "The company defaults name no suspense account. Nothing was filed.");
         return false;
     }
-    keep_number(m.block.documentMMD, u16(lines + 1), map.add(-map.sum(), suspense));
+    keep_number(m.block.record, u16(lines + 1), map.add(-map.sum(), suspense));
     return true;
 }
 
@@ -166,7 +151,7 @@ bool move_stock(Posting& m)
         if (g.item && keeps_cost && g.quantity > 0) store_cost(m, g.item, g.cost);
     }
     if (!exchange_goods(m.goods, lines)) return false;
-    store_goods(m.block.documentMMD, goods_slots, lines);
+    store_goods(m.block.record, goods_slots, lines);
     return true;
 }
 
@@ -178,12 +163,12 @@ void store_descriptions(Posting& m)
     for (u16 line = 1; line <= fdlin(nullptr, p.p_AC); ++line) {
         if (is_blank(text_of(p.p_AC, line))) continue;
         if (!is_blank(text_of(p.p_DS, line))) cpn(text_of(p.p_DS, line), text, 2049);
-        fdput(m.block.documentMMD, rec::gj::description, line, text);
+        fdput(m.block.record, rec::gj::description, line, text);
     }
     if (!on_screen(p.p_JBD)) return;
-    while (rllin(m.block.documentMMD, rec::gj::billed_on)) rldel(m.block.documentMMD, rec::gj::billed_on, 1);
+    while (rllin(m.block.record, rec::gj::billed_on)) rldel(m.block.record, rec::gj::billed_on, 1);
     for (u16 line = 1; line <= rllin(nullptr, p.p_JBD); ++line)
-        rlput(m.block.documentMMD, rec::gj::billed_on, line, rlget(nullptr, p.p_JBD, line));
+        rlput(m.block.record, rec::gj::billed_on, line, rlget(nullptr, p.p_JBD, line));
 }
 
 }  // namespace
@@ -223,7 +208,7 @@ bool write_own(Posting& m)
 
 bool take_back(Posting& m, Fate fate)
 {
-    MMD* const document = m.block.documentMMD;
+    MMD* const document = m.block.record;
     const Filed filed{document, m.block.tjMMD};
     const bool mapped = fdlin(document, rec::gj::line);
     std::vector<Goods> lines = goods_on(document, goods_slots);

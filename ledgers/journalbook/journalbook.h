@@ -25,8 +25,6 @@ document::Goods goods_at(u16 line);  // item, its parts and the quantity
 bool keeps_balances();               // "BB": the amounts typed are the balances the accounts shall have
 void show_sums();
 void show_name(MMD* name);
-// With serial number, lot and location; those that are gone become 0.
-std::string item_text(document::Posting& m, MMD* item, DMA (&parts)[3]);
 
 // Steps of the PostingKind
 void show_own(document::Posting& m);

@@ -300,19 +300,6 @@ void account()
 
 // ---- Items
 
-std::string item_text(Posting& m, MMD* item, DMA (&parts)[3])
-{
-    std::string text = text_in(item, rec::inv::number);
-    for (DMA& part : parts) {
-        const Record record(rcredf(m.dbcur, part, gbl->invauxfile[m.dbcur]));
-        if (record)
-            text += "." + text_in(record, rec::aux::number);
-        else
-            part = 0;
-    }
-    return text;
-}
-
 namespace
 {
 
@@ -375,7 +362,7 @@ void inventory()
     const Record record = enter_goods(m.pws, LK_EMPTY_OK, 3, goods);
     if (!record) return;
     DMA parts[] = {goods.serial, goods.lot, goods.place};
-    set_line(p.p_IN, line, item_text(m, record, parts).c_str());
+    set_line(p.p_IN, line, item_text(m.dbcur, record, parts).c_str());
     if (const uchar* text = fdget(record, rec::inv::description, 1); !is_blank(text)) set_line(p.p_DS, line, text);
     take_stock_account(m, record, line);
     if (follows_the_clerk()) {

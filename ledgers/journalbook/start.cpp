@@ -174,13 +174,13 @@ void clear()
     uchar text[100];
     cpn(text_of(kept), text, 99);
     Posting m = entry();
-    clear_entry(m);
+    document::clear(m);
     set(kept, text);
 }
 
 void savescreen()
 {
-    if (!block() || !block()->documentMMD) return;
+    if (!block() || !block()->record) return;
     Posting m = entry();
     keep_as_new(m);
     forget_billing();

@@ -1,0 +1,317 @@
+// The life of whatever a screen keeps: a new record, one found again, held for change from the first edit on, filed,
+// ended. A program declares its Kind and its table of prompts, and says in a class on top of Kept what is its own.
+//
+// "Add:" = no record and no lock; "Select:" = the record as read; "Change:" = the same, locked.
+#pragma once
+#include <optional>
+#include <set>
+#include <span>
+#include <unordered_set>
+#include "document.h"
+#include "expects.h"
+#include "keys.h"
+#include "links.h"
+#include "picklist.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+// ---- What a program declares
+
+struct Status {  // where records keep their flag word
+    int at;
+    u16 of(MMD* record) const { return record ? fixget<u16>(record, at) : u16(0); }
+    void put(MMD* record, u16 bits) const { fixput<u16>(record, at, bits); }
+};
+constexpr u16 STATUS_VOID = 0x1, STATUS_CLOSED = 0x2, STATUS_REFILED = 0x4;
+
+struct Kind {               // data only; one constant for each screen
+    const char* screen;     // "PO"
+    const char* file_name;  // in the audit log, and of what other screens hand down
+    const char *title, *menu_title;
+    const char* number_word = "document";  // what can't be blank
+    const char* taken_word = "Document";   // whose number it was
+    const char* has_been_used = " has been used.\rAssigning ";
+    Right right;
+    int refile_right = RIGHT_CHANGE;
+    int end_right = RIGHT_DELETE;  // any of them opens the question of the delete key
+    db_file GBL::*file;
+    db_index GBL::*index;
+    int number = 1;
+    Status status;
+    int date = 0;                   // fixed value; 0: the program knows it from elsewhere
+    u16 party = 0;                  // relation to whom it is about; the same
+    u16 state_mask = 0, state = 0;  // records of a shared file that belong to this screen, by their status
+    bool state_in_key = false;      // the index repeats the status in its last two bytes
+    bool in_company_money = false;  // amounts typed in another currency are filed in the company's own
+    int user = 0;                   // field of "#0"
+};
+
+// How a value stands in the record, and with it how it is shown, stored and looked for.
+enum class As : u8 {
+    nothing,   // the program's own matter
+    text,      // field, all lines
+    day,       // fixed value
+    name,      // link, shown by the name's ID
+    item,      // links line by line: item, serial number, lot, location
+    account,   // lines 1 to 6 of one relation
+    accounts,  // line by line: account and profit centre 1 in pairs, the other centres and the job on their own
+};
+// What a key typed on a prompt is compared with.
+enum class Find : u8 {
+    nothing,    // told so
+    text,       // field, all lines
+    number,     // whole numbers in a field
+    decimals,   // numbers with a point in a field
+    date,       // of the record
+    day,        // date in a field
+    fixed_day,  // the same in a fixed value
+    name,       // whom the record is about
+    link,       // another name
+    address,    // field with a name and address; empty = those of the name
+    flags,
+    amounts,        // of the entry's lines that a field names; sign as the screen shows them
+    account,        // of the entry's lines that a field names; 0 = all
+    kept_account,   // relation, as As::account
+    kept_accounts,  // relations, as As::accounts
+    item,           // relation to an item, and to its parts
+    documents,      // relation to documents, by address or number
+    user,           // "#0" to "#9"
+    own             // the program's own test
+};
+
+struct Slot {
+    As as = As::nothing;
+    Find find = Find::nothing;
+    int at = 0;
+    std::array<u16, 4> parts{};  // relations behind the first one
+};
+namespace slots  // of a program's table
+{
+constexpr Slot text(int field) { return {As::text, Find::text, field}; }
+constexpr Slot numbers(int field) { return {As::text, Find::number, field}; }
+constexpr Slot quantities(int field) { return {As::text, Find::decimals, field}; }  // as typed, with their point
+constexpr Slot day(int fixed) { return {As::day, Find::fixed_day, fixed}; }
+constexpr Slot name(u16 relation) { return {As::name, Find::link, relation}; }
+constexpr Slot item(u16 relation, u16 serial, u16 lot, u16 location)
+{
+    return {As::item, Find::item, relation, {serial, lot, location}};
+}
+constexpr Slot account(u16 relation) { return {As::account, Find::kept_account, relation}; }
+constexpr Slot accounts(u16 pairs, u16 centre2, u16 centre3, u16 centre4, u16 job)
+{
+    return {As::accounts, Find::kept_accounts, pairs, {centre2, centre3, centre4, job}};
+}
+constexpr Slot status() { return {As::nothing, Find::flags}; }
+}  // namespace slots
+
+struct kept_pmt : screen_pmt {  // prompts that all their screens have
+    u16 p_VAR[10];              // "#0" to "#9"
+    u16 p_NO, p_DT, p_NM, p_FL;
+};
+
+// One prompt of a screen: its label, written as for the company builder ("IN:31+3": three prompts behind it hold links
+// of the same line), the member that keeps its number where code needs it, and its slot.
+struct Prompt {
+    const char* label;
+    u16 kept_pmt::*member = nullptr;
+    Slot slot{};
+
+    constexpr Prompt(const char* written, Slot s) : label(written), slot(s) {}
+    template <class Prompts>
+    constexpr Prompt(const char* written, u16 Prompts::*p, Slot s = {})
+        : label(written), member(static_cast<u16 kept_pmt::*>(p)), slot(s)
+    {
+    }
+};
+
+struct Mapped {  // a prompt of the running screen
+    u16 prompt, links_behind;
+    Slot slot;
+    int sign;  // of amounts
+};
+
+// ---- The block that the static blocks of all programs begin with
+
+struct kept_static {
+    // The second names are those that receipts, checks and journal entries know.
+    union {
+        DMA address, documentDMA;  // 0 = a new one
+    };
+    union {
+        MMD *record, *documentMMD;  // null = a new one
+    };
+    MMD* company_defaults;
+    Mapped* rows;  // on the workspace's heap
+    u16 row_count, rows_held;
+    u16 bad_name;
+    u16 bad_account, ba_field, ba_line;  // what was refused, and where
+    u16 altered;                         // filing replaces a record
+    u16 savscreen, copyscreen;           // after filing: show it again, keep the values as a new one
+    u16 locked;                          // "Change:"
+    union {
+        u16 changed, screen_changed;
+    };
+    u16 load_defs, screen_date;
+    u16 IsDeleting;             // what may no longer be changed can still be ended
+    u16 searching;              // keys were just set: the next walk begins at the start
+    std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
+    uchar header[100], dateS[10];
+    uchar date_shown[10];  // dateS when the screen was emptied
+    HotPrint hot_print;
+    SRH sr;
+};
+
+// ---- The life
+
+struct Filed {  // a record as it stands on file, and its journal entry when it has one
+    MMD *document, *entry;
+};
+
+enum class Fate : uchar { refiled = 'E', voided = 'V', unvoided = 'U', deleted = 'D' };
+struct Ending {
+    Fate fate;
+    const char *verb, *mode;
+    int right;
+    u16 event;  // in the audit log
+};
+
+// What changes along with a record. Clerks who file in different orders would wait for one another, so all of it is
+// locked first, in one order.
+class Touched
+{
+public:
+    void prompt(u16 number);                 // what its lines are linked to
+    void relation(MMD* record, u16 number);  // the same on file
+    void address(DMA link);
+    bool hold(u16 dbcur);  // all of them; false: another user has one, and was named
+    std::vector<Record>& records() { return held_; }
+
+private:
+    std::set<DMA> links_;
+    std::vector<Record> held_;
+};
+
+// Made for one entry function, over the static block.
+class Kept
+{
+public:
+    Kept(const Kind& k, PWS* p, u16 db, kept_static& b, kept_pmt& prompts)
+        : kind(k), pws(p), dbcur(db), block(b), pmt(prompts)
+    {
+    }
+    Kept(const Kept&) = delete;
+    virtual ~Kept() = default;
+
+    const Kind& kind;
+    PWS* const pws;
+    u16 dbcur;
+    kept_static& block;
+    kept_pmt& pmt;
+    std::vector<Record>* held = nullptr;  // what a new record is about to change, locked and read
+
+    u16 file() const;
+    MMD* index() const;
+    u16 status() const { return kind.status.of(block.record); }  // on file; 0 = a new one
+    Record take_held(DMA address);                               // empty when it isn't among them
+
+    // What a program says. Only these four have no default.
+    virtual Counter counter() const = 0;
+    virtual PickList make_list() const = 0;
+    virtual void list_row(PickList& list, DMA address, const Filed& filed) = 0;
+    virtual void look_up(u16 prompt) = 0;  // the name, account or item typed under the cursor
+
+    virtual const char* taken_by(ctext number) const;  // whose it is; null = free
+    virtual bool is_hidden(MMD*) const { return false; }
+    virtual void put_defaults() {}                           // on an empty screen
+    virtual void keep_defaults() {}                          // as they were then: what was typed was only looked for
+    virtual void show_own() {}                               // what no row holds, before the rows
+    virtual void shown() {}                                  // sums of what now stands there
+    virtual std::string described_by() const { return {}; }  // behind its number in the menu line
+    virtual u16 links_behind(u16 prompt) const;              // prompts whose links are typed with it
+    virtual bool is_final() { return false; }                // may no longer be changed; told so
+    virtual bool refuses() { return false; }                 // told why, and the cursor placed; asks whatever is to ask
+    virtual void touches(Touched&) const {}
+    virtual bool write_own() { return true; }      // slots that no row holds, and what the record does to others
+    virtual bool take_back(Fate) { return true; }  // the same undone, from the record on file
+    virtual bool objects(Fate) { return false; }   // questions before a record is ended
+    virtual void keep_copy() {}                    // what a copy leaves out
+    virtual void after_filing() {}                 // on paper, for instance
+    virtual void resolve_key(u16) {}
+    virtual i32 search_own(const Filed&, u16) { return 1; }
+
+    // What a layer says: which records belong to this one.
+    virtual void release();
+    virtual void read_beside() {}
+    virtual bool hold_beside() { return true; }  // false: another user has it, and was named
+    virtual void forget_beside() {}              // a new record leads to none yet
+    virtual Record beside(MMD*) const { return {}; }
+    virtual i32 search_beside(const Filed&, const Mapped&) { return 1; }
+    // All records about a name, where an index tells so before any is read; none = it doesn't.
+    virtual std::optional<std::unordered_set<DMA>> about(DMA) const { return {}; }
+    virtual u16 date_of(const Filed& filed) const;
+    virtual DMA party_of(const Filed& filed) const;
+    virtual bool period_allows_filing() { return true; }
+    virtual void lock_further(const std::vector<Record>&) {}  // behind what changes along
+    virtual void empty_lines() {}                             // filing makes them anew
+    virtual bool withdraw() { return true; }                  // the entry leaves the books
+    virtual MMD* held_beside() const { return nullptr; }
+    virtual void log_refiled(MMD* old_record, MMD* old_beside) const;
+    virtual void log_ended(u16 event) const;
+    virtual void put_further_defaults() {}  // behind the number
+    virtual void mark_void() {}             // or take the mark off
+    virtual const Ending* choose_ending();  // null: the user thought better of it, or was refused
+    virtual bool carry_out(const Ending& ending);
+};
+
+// ---- Start and end
+bool start(PWS* pws, kept_static& block, const Right& right);  // false: the screen leaves
+void map_prompts(Kept& m, std::span<const Prompt> table);
+void add_row(Kept& m, const Mapped& row);
+void begin(Kept& m);         // after prompts and accounts: search, empty screen, the record handed down
+void empty_screen(Kept& m);  // "Add:" with the next number
+void clear(Kept& m);         // and drops the search
+bool leave(Kept& m);         // false: the user stays
+
+// ---- Display and change
+void open(Kept& m, DMA record);  // from file, in place of what the screen shows
+void show(Kept& m);
+bool is_mine(const Kept& m, DMA record);  // screens that share a file show their own records only
+void show_rows(const Kept& m, MMD* record);
+void store_rows(const Kept& m, MMD* record);
+i32 compare(Kept& m, const Filed& filed, const Mapped& row);  // with the keys of its prompt; answers as mch does
+bool begin_change(Kept& m);                                   // did_it_change; false when it was refused
+// Functions of a prompt run ahead of the screen's did_it_change. Those that move the cursor or fill other prompts
+// begin the change themselves, else reading the record again would undo them. True when it was refused.
+bool change_refused(Kept& m);
+bool something_typed(const Kept& m, u16 besides);  // what would be lost, but for one prompt
+bool is_looked_for(const Kept& m);                 // on an empty screen a value may be what to look for
+
+// ---- Prompts. An unknown name or a refused account is not filed: it is kept in mind until another one is typed.
+void enter_number(Kept& m);
+Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the record is about
+void refuse_account(Kept& m, u16 prompt, u16 line);             // and empties the links
+void mark_bad_account(Kept& m, u16 prompt, u16 line);
+std::string item_text(u16 dbcur, MMD* item, std::span<DMA> parts);  // "HAMMER.S1"; parts that are gone become 0
+
+// ---- Filing
+bool refuse(Kept& m, u16 prompt, const char* text, u16 line = 1);  // always true
+void file(Kept& m);
+void file_and_keep(Kept& m);
+void keep_as_new(Kept& m);  // the values on the screen
+void end(Kept& m);          // the delete key
+
+// Steps of it, for layers. Whatever answers false has told the user why.
+constexpr u16 EVENT_FILED = 1, EVENT_DELETED = 2, EVENT_VOIDED = 8, EVENT_UNVOIDED = 128;  // in the audit log
+bool write_record(Kept& m, u16 flags);  // all that the screen says; what it does not carry stays
+bool commits();
+void give_up(Kept& m, bool existing);  // as on file, held again for the next try; the prompts keep what was typed
+
+// ---- Search
+void set_key(Kept& m);
+MMD* next_match(Kept& m, u16 restart);
+void browse(Kept& m, Browse way);
+
+}  // namespace document
+#pragma GCC visibility pop

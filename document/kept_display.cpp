@@ -1,0 +1,245 @@
+// A record on its screen: empty, as it stands on file, and held for change.
+#include "kept.h"
+#include "rec/name.h"
+#include "rec/one.h"
+
+namespace document
+{
+
+u16 Kept::file() const { return (KRT_get_global()->*kind.file)[dbcur]; }
+MMD* Kept::index() const { return (KRT_get_global()->*kind.index)[dbcur]; }
+
+void Kept::release() { fremod(std::exchange(block.record, nullptr)); }
+
+u16 Kept::date_of(const Filed& filed) const { return kind.date ? fixget<u16>(filed.document, kind.date) : u16(0); }
+DMA Kept::party_of(const Filed& filed) const { return kind.party ? rlget(filed.document, kind.party, 1) : 0; }
+
+// "Add:" = no record and no lock, "Select:" = a record, "Change:" = its lock.
+static void expect_state(const Kept& m)
+{
+    const kept_static& block = m.block;
+    expects(!block.record == !block.address, "a record on the screen has an address");
+    expects(block.record || !block.locked, "only a record is locked");
+}
+
+// ---- Start and end
+
+bool start(PWS* pws, kept_static& block, const Right& right)
+{
+    if (!may_start(pws, right)) return false;
+    if (holds(right, RIGHT_FULL)) pws->G_4control |= GC4_SYSOP;
+    if (!block.company_defaults) block.company_defaults = rcone(pws->G_dbapl, rec::one::company);
+    title(block.company_defaults);
+    return true;
+}
+
+bool is_mine(const Kept& m, DMA address)
+{
+    const Record record(rcredf(m.dbcur, address, m.file()));
+    return record && (m.kind.status.of(record) & m.kind.state_mask) == m.kind.state && !m.is_hidden(record);
+}
+
+void begin(Kept& m)
+{
+    kept_static& block = m.block;
+    m.release();
+    block.address = 0;
+    m.forget_beside();
+    m.pws->DatePrompt = m.pmt.p_DT;
+    start_search(block.sr, m.pmt, block.header);
+    empty_screen(m);
+    block.hot_print = {};
+    const DMA handed = handed_record(m.pws, m.kind.file_name);
+    if (!handed || !is_mine(m, handed)) return;
+    block.hot_print.keep(m.pws);
+    open(m, handed);
+}
+
+// The bar beside the lines follows the cursor. Other lines begin with the first, unless the cursor is among them.
+static void rewind_lines(const Kept& m)
+{
+    PWS* const pws = m.pws;
+    const auto list_of = [pws](u16 p) {
+        return p <= pws->maxprompt && pws->pmtrec[p] ? pws->pmtrec[p]->group : u16(0);
+    };
+    for (u16 i = 0; i < m.block.row_count; ++i) {
+        const u16 column = m.block.rows[i].prompt;
+        if (m.block.rows[i].slot.as == As::nothing || !on_screen(column) || !list_of(column)) continue;
+        if (m.block.record && list_of(column) == list_of(pws->G_prompt)) return;
+        const AtPrompt first(pws, column, 1);
+        connect_scrollbar();
+        return;
+    }
+}
+
+void empty_screen(Kept& m)
+{
+    kept_static& block = m.block;
+    const kept_pmt& pmt = m.pmt;
+    unhelp();
+    rcclr(nullptr);
+    block.typed_on.reset();
+    if (block.screen_date != gbl->G_sys_date) {
+        block.screen_date = gbl->G_sys_date;
+        stodt2000(block.screen_date, block.dateS);
+    }
+    m.mark_void();
+    show_head(pmt, block.header, m.pws->G_CurrentCurrency);
+    set(pmt.p_ATSIGN, "Add:");
+    m.put_defaults();
+    cpn(block.dateS, block.date_shown, 9);
+    set(pmt.p_DT, block.dateS);
+    if (block.load_defs++) load_defaults(0);
+    uchar number[102];
+    set(pmt.p_NO, next_number(m.dbcur, m.counter(), number, 99));
+    m.put_further_defaults();
+    m.pws->BaseCurrencyStored = 0;
+    block.bad_name = block.bad_account = block.changed = block.locked = 0;
+    rewind_lines(m);
+    set_menu_text(m.kind.title);
+    expect_state(m);
+}
+
+void clear(Kept& m)
+{
+    drop_search(m.pws, m.block.sr);
+    m.release();
+    m.block.address = 0;
+    if (PWS* parent = m.pws->parentPWS) parent->G_SuperEditPrompt = 0;
+    empty_screen(m);
+    page(1);
+    cursor_after_filing(m.pws, m.pmt.p_NO);  // the next one begins with its number
+}
+
+bool leave(Kept& m)
+{
+    kept_static& block = m.block;
+    if ((block.locked || block.changed) && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return false;
+    m.release();
+    fremod(std::exchange(block.sr.keyid, nullptr));
+    fremod(std::exchange(block.company_defaults, nullptr));
+    WarnPWSLockSet();
+    leave_screen(m.pws);
+    block.hot_print.put_back(m.pws);
+    return true;
+}
+
+// ---- Display
+
+static bool hold(Kept& m)
+{
+    MMD* const record = lock_for_change(m.dbcur, m.block.address, m.kind.right);
+    if (!record) return false;
+    m.release();
+    m.block.record = record;
+    if (m.hold_beside()) return true;
+    m.release();
+    return false;
+}
+
+static bool read(Kept& m)
+{
+    kept_static& block = m.block;
+    m.release();
+    block.record = rcredf(m.dbcur, block.address, m.file());
+    if (!block.record) {
+        block.address = 0;
+        return false;
+    }
+    m.read_beside();
+    return true;
+}
+
+static void show_record(Kept& m)
+{
+    kept_static& block = m.block;
+    const kept_pmt& pmt = m.pmt;
+    m.pws->BaseCurrencyStored = 0;
+    const std::string currency = reinterpret_cast<const char*>(text_of(pmt.p_MULTICUR));
+    rcclr(nullptr);
+    show_head(pmt, block.header, currency.c_str());
+    m.pws->G_2control |= GC2_RECORD_SHOWN;
+    block.bad_name = block.bad_account = 0;
+    if (const u16 flags = m.status()) set(pmt.p_FL, flagtb(flags));
+    m.mark_void();
+    const Filed filed{block.record, m.held_beside()};
+    if (const u16 date = m.date_of(filed)) set(pmt.p_DT, stodt2000(date));
+    m.show_own();
+    show_rows(m, block.record);
+    m.shown();
+    if (m.kind.in_company_money) FromBaseCurrency();
+    rewind_lines(m);
+    set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
+    set_hot_print(m.pws, text_of(pmt.p_NO), HOT_DOCUMENT);
+    uchar text[60];
+    text[0] = 0;
+    cpcat(40, text, m.kind.menu_title, " (", text_of(pmt.p_NO), ", ", m.described_by().c_str(), nullptr);
+    cpcat(59, text, ")", nullptr);
+    set_menu_text(text);
+    expect_state(m);
+}
+
+static void show_as_stored(Kept& m)
+{
+    if (!read(m)) return;
+    m.block.typed_on.reset();  // what was typed is filed, or gone
+    show_record(m);
+}
+
+void show(Kept& m)
+{
+    kept_static& block = m.block;
+    unhelp();
+    if (!block.locked) return show_as_stored(m);
+    if (hold(m))
+        show_record(m);
+    else
+        block.changed = block.locked = 0;
+}
+
+void open(Kept& m, DMA record)
+{
+    m.release();
+    m.block.address = record;
+    m.block.locked = m.block.changed = 0;
+    m.pws->G_control &= ~GC_CHANGED;
+    show(m);
+}
+
+// ---- Change
+
+bool begin_change(Kept& m)
+{
+    kept_static& block = m.block;
+    PWS* pws = m.pws;
+    if (!is_edit(pws)) return !block.record || block.locked;
+    if (block.record && !block.IsDeleting && m.is_final()) {
+        set_line(pws->G_prompt, pws->G_fldlin, pws->G_old_kout);
+        pws->G_control &= ~GC_CHANGED;
+        return false;
+    }
+    // A function that has led the cursor elsewhere began the change before it did.
+    if (!(pws->G_control & GC_STAY) && pws->G_prompt < block.typed_on.size()) block.typed_on.set(pws->G_prompt);
+    block.changed = 1;
+    if (!block.record) m.forget_beside();  // its amounts lead to no entry yet, least of all to the last one's
+    if (!block.record || block.locked) return true;
+    const TypedPrompt typed(pws, m.links_behind(pws->G_prompt));
+    block.locked = 1;
+    show(m);
+    if (block.locked) {
+        typed.put_back();
+        block.changed = 1;
+        return true;
+    }
+    show_as_stored(m);  // and why it was refused stays on the screen
+    if (!block.record) {
+        empty_screen(m);
+        tell_deleted();
+    }
+    pws->G_control &= ~GC_CHANGED;
+    return false;
+}
+
+bool change_refused(Kept& m) { return m.pws->G_control & GC_CHANGED && !begin_change(m); }
+
+}  // namespace document

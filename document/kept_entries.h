@@ -1,0 +1,64 @@
+// Entry functions that every program which keeps records offers alike. Started answers its static block, null until its
+// screen has started; Current the record on the screen.
+#pragma once
+#include "exports.h"
+#include "kept.h"
+
+template <auto Started, auto Current>
+struct KeptEntries {
+    template <auto Step>
+    static void run()  // a function over the record, or a member of the program's class
+    {
+        if (!Started()) return;
+        auto m = Current();
+        std::invoke(Step, m);
+    }
+    template <document::Browse Way>
+    static void browse()
+    {
+        if (!Started()) return;
+        auto m = Current();
+        document::browse(m, Way);
+    }
+
+    static void next() { browse<document::Browse::next>(); }
+    static void previous() { browse<document::Browse::previous>(); }
+    static void group() { browse<document::Browse::list>(); }
+    static void setkey() { run<document::set_key>(); }
+    static void clear() { run<static_cast<void (*)(document::Kept&)>(document::clear)>(); }
+    static void view()
+    {
+        if (!Started()) return;
+        auto m = Current();
+        list_matches(m, !m.block.record);
+    }
+    static void delet() { run<static_cast<void (*)(document::Kept&)>(document::end)>(); }
+    static void quit()
+    {
+        if (Started())
+            run<document::leave>();
+        else
+            document::leave_screen(krt_pws());
+    }
+    static void file() { run<document::file>(); }
+    static void savefile() { run<document::file_and_keep>(); }
+    static void savescreen()
+    {
+        if (Started() && Started()->record) run<static_cast<void (*)(document::Kept&)>(document::keep_as_new)>();
+    }
+    static void number() { run<document::enter_number>(); }
+    static void did_it_change() { run<static_cast<bool (*)(document::Kept&)>(document::begin_change)>(); }
+    static MMD* next_record(u16 dbcur, u16 restart)  // for reports, which may be about another company
+    {
+        if (!Started()) return nullptr;
+        auto m = Current();
+        if (dbcur) m.dbcur = dbcur;
+        return m.index() ? document::next_match(m, restart) : nullptr;
+    }
+};
+
+#define SHARED_ENTRY(ordinal, function) ENTRY_AS(ordinal, #function, Shared::function)
+#define STANDARD_ENTRIES                                                                                              \
+    ENTRY(1, ini), SHARED_ENTRY(2, next), SHARED_ENTRY(3, previous), SHARED_ENTRY(4, group), SHARED_ENTRY(5, setkey), \
+        SHARED_ENTRY(6, clear), SHARED_ENTRY(7, view), SHARED_ENTRY(8, delet), SHARED_ENTRY(9, quit),                 \
+        SHARED_ENTRY(10, file)

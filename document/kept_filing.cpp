@@ -1,0 +1,369 @@
+// Filing a record with all that changes along, in one piece. Until the first write everything may refuse or ask; from
+// there to the commit nothing does.
+#include "kept.h"
+
+namespace document
+{
+
+// ---- Others that change with it
+
+void Touched::address(DMA link)
+{
+    if (link) links_.insert(link);
+}
+
+void Touched::relation(MMD* record, u16 number)
+{
+    for (u16 line = 1; record && line <= rllin(record, number); ++line) address(rlget(record, number, line));
+}
+
+void Touched::prompt(u16 number)
+{
+    for (u16 line = 1; on_screen(number) && line <= rllin(nullptr, number); ++line)
+        address(rlget(nullptr, number, line));
+}
+
+bool Touched::hold(u16 dbcur)
+{
+    const std::vector<DMA> in_order(links_.begin(), links_.end());
+    krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
+    for (const DMA link : in_order) {
+        held_.emplace_back(rcredl(dbcur, link));
+        if (held_.back() || !krt_locked_by()[0]) continue;
+        tell_not_filed(krt_locked_by());
+        return false;
+    }
+    return true;
+}
+
+Record Kept::take_held(DMA address)
+{
+    if (held)
+        for (Record& record : *held)
+            if (record && record->MMD_RCD->RCD_mlDMA == address) return std::move(record);
+    return {};
+}
+
+bool write_record(Kept& m, u16 flags)
+{
+    kept_static& block = m.block;
+    m.empty_lines();
+    store_rows(m, block.record);
+    m.kind.status.put(block.record, flags);
+    block.address = rcwrt(m.dbcur, block.record);
+    return block.address && m.write_own() && rcwrt(m.dbcur, block.record);
+}
+
+namespace
+{
+
+// ---- What may be filed
+
+bool lock_was_broken(Kept& m)
+{
+    if (!m.block.locked || !WeBrokeLock(m.dbcur, m.block.address)) return false;
+    m.block.locked = m.block.changed = 0;
+    show(m);  // takes boxes away
+    message(MSGF_NOTE | MSGF_LOG, "The lock on this record was lost. Nothing was filed.");
+    return true;
+}
+
+bool may_file(Kept& m)
+{
+    if (may(m.kind.right, m.block.locked ? m.kind.refile_right : int(RIGHT_ADD))) return true;
+    message(MSGF_TIMED, "You have insufficient privileges for this function.\rNothing was filed.");
+    m.pws->G_control |= GC_STAY;
+    return false;
+}
+
+// The name was on file when it was typed; it would be about nobody.
+bool is_deleted_meanwhile(const Kept& m)
+{
+    const DMA name = on_screen(m.pmt.p_NM) ? rlget(nullptr, m.pmt.p_NM, 0) : 0;
+    return name && !Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
+}
+
+bool lacks_something(Kept& m)
+{
+    const kept_static& block = m.block;
+    if (ck_required()) return true;
+    if (block.bad_name || is_deleted_meanwhile(m)) return refuse(m, m.pmt.p_NM, "Name error");
+    if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
+    if (m.refuses()) return true;
+    if (!is_blank(text_of(m.pmt.p_NO))) return false;
+    const std::string text = std::string("Blank ") + m.kind.number_word + " number is not allowed";
+    return refuse(m, m.pmt.p_NO, text.c_str());
+}
+
+bool user_files_again(const Kept& m)
+{
+    return !m.block.locked || !(gbl->G_environment & ENV_ASK_REFILE) ||
+           noyes(MSGF_BOX_STAYS | MSGF_QUESTION, "You've altered this record - refile anyway") & 0xFF;
+}
+
+// ---- Writing
+
+// A record keeps the number shown to the clerk unless another one has it.
+void claim_number(Kept& m, std::string& notice)
+{
+    uchar typed[22], number[102];
+    rmvwhite(cpn(text_of(m.pmt.p_NO), typed, 20));
+    cpn(typed, number, 99);
+    const char* taken = nullptr;
+    while (const char* const whose = m.taken_by(number)) {
+        if (!taken) taken = whose;
+        number[20] = 0;  // as the index knows it
+        incdoc(number);
+    }
+    set(m.pmt.p_NO, number);
+    if (!taken) return;
+    notice = std::string(taken) + " number " + reinterpret_cast<char*>(typed) + m.kind.has_been_used +
+             reinterpret_cast<char*>(number) + " instead.";
+}
+
+bool write(Kept& m, std::string& notice)
+{
+    kept_static& block = m.block;
+    const bool existing = block.record != nullptr;
+    const Record old_record = copy_of(block.record), old_beside = copy_of(m.held_beside());
+    block.altered = existing;
+    bool written;
+    {
+        Touched touched;
+        m.touches(touched);
+        if (!touched.hold(m.dbcur)) return false;
+        m.lock_further(touched.records());
+        const Keep held(m.held, existing ? nullptr : &touched.records());
+        const NumberingLock numbers(m.dbcur, m.file());
+        if (!existing) {
+            m.release();
+            block.record = rcalc(m.dbcur, m.file());
+            block.address = 0;
+        }
+        claim_number(m, notice);
+        if (m.kind.in_company_money) ScreenToBaseCurrency();
+        const u16 flags = u16(btflag(text_of(m.pmt.p_FL)) | m.kind.state | (existing ? STATUS_REFILED : 0));
+        written = (!existing || (m.take_back(Fate::refiled) && m.withdraw())) && write_record(m, flags);
+        if (m.kind.in_company_money) FromBaseCurrency();
+        if (written && existing) m.log_refiled(old_record, old_beside);
+        if (written && !existing) {
+            move_counter(m.dbcur, m.counter(), text_of(m.pmt.p_NO));
+            m.release();  // a lock that ends with the commit need not be told to others first
+        }
+    }                                // the locks stand until the commit, which frees all of them in one turn
+    written = written && commits();  // before the screen is cleared
+    if (!written) give_up(m, existing);
+    return written;
+}
+
+// ---- Afterwards
+
+// What went to suspense must be read, and a cleared screen takes boxes away. The bits that keep one which came up while
+// the record was written.
+u32 told_while_writing(const Kept& m) { return m.pws->G_hlpmsgMMD ? GC2_KEEP_HELP : 0; }
+
+void offer_copy(Kept& m)
+{
+    keep_as_new(m);
+    set(m.pmt.p_DT, m.block.dateS);
+    m.keep_copy();
+}
+
+// Answers whether the screen was left for the one that opened it.
+bool leave_or_clear(Kept& m, DMA filed)
+{
+    uchar number[102];
+    cpn(text_of(m.pmt.p_NO), number, 99);
+    m.release();
+    if (filed) m.after_filing();
+    if (hand_back(m.pws, number, filed) && m.pws->G_lastkey != KEY_FILE_STAY) {
+        m.block.address = 0;
+        rcclr(nullptr);
+        leave(m);
+        return true;
+    }
+    m.block.address = 0;
+    empty_screen(m);
+    return false;
+}
+
+}  // namespace
+
+const char* Kept::taken_by(ctext number) const
+{
+    uchar key[64] = {};
+    cpn(number, key, 20);
+    const DMA other = ixexac(dbcur, index(), key);
+    return other && other != block.address ? kind.taken_word : nullptr;
+}
+
+void Kept::log_refiled(MMD* old_record, MMD*) const
+{
+    FileExceptionalEvent(old_record, block.record, kind.file_name, EVENT_FILED);
+}
+
+// What could not be written stays on the screen. Whoever refuses earlier says why.
+bool commits()
+{
+    if (krt_commit()) return true;
+    message(MSGF_SERIOUS | MSGF_TIMED | MSGF_LOG, "The document could not be written. Nothing was filed.");
+    return false;
+}
+
+void give_up(Kept& m, bool existing)
+{
+    krt_rollback();
+    m.release();
+    if (existing) {
+        m.block.record = lock_for_change(m.dbcur, m.block.address, m.kind.right);
+        m.block.locked = m.block.record != nullptr;
+        if (m.block.locked) m.hold_beside();
+    } else {
+        m.block.address = 0;
+    }
+}
+
+// The values stay and become a new record, with a number of its own.
+void keep_as_new(Kept& m)
+{
+    kept_static& block = m.block;
+    m.release();
+    block.address = 0;
+    m.forget_beside();
+    block.locked = 0;
+    m.mark_void();
+    set(m.pmt.p_ATSIGN, "Add:");
+    uchar number[102];
+    set(m.pmt.p_NO, next_number(m.dbcur, m.counter(), number, 99));
+    set(m.pmt.p_FL, flagtb(btflag(text_of(m.pmt.p_FL)) & ~u32(STATUS_VOID | STATUS_REFILED)));
+    block.changed = 1;
+    block.typed_on.set(m.pmt.p_DT);
+    set_menu_text(m.kind.title);
+}
+
+bool refuse(Kept& m, u16 prompt_number, const char* text, u16 line)
+{
+    page(ck_whichpage(prompt_number));
+    go_to(m.pws, prompt_number, line);
+    message(MSGF_TIMED, text);
+    return true;
+}
+
+void file(Kept& m)
+{
+    kept_static& block = m.block;
+    std::string notice;  // shown last, since a cleared screen takes boxes away
+    u32 told = 0;
+    const bool unchanged = block.record && !block.locked;
+    const bool copies_void = m.status() & STATUS_VOID && block.copyscreen;  // the stored one is never written again
+    if (!unchanged && !copies_void) {
+        if (!may_file(m) || lock_was_broken(m) || lacks_something(m)) return;
+        if (!CanWeFile(m.dbcur) || !m.period_allows_filing() || !user_files_again(m)) {
+            m.pws->G_control |= GC_STAY;
+            return;
+        }
+        show_mode(m.pmt.p_ATSIGN, "Filing...");
+        unhelp();
+        if (!write(m, notice)) {
+            set(m.pmt.p_ATSIGN, block.altered ? "Change:" : "Add:");
+            m.pws->G_control |= GC_STAY;
+            return;
+        }
+        told = told_while_writing(m);
+    }
+    const DMA filed = block.address;
+    block.changed = block.locked = 0;
+    set_hot_print(m.pws, text_of(m.pmt.p_NO), HOT_DOCUMENT);
+    {
+        const WithBits keeps_notice(m.pws->G_2control, told);
+        if (block.copyscreen)
+            offer_copy(m);
+        else if (block.savscreen)
+            show(m);
+        else if (leave_or_clear(m, filed))
+            return;
+        page(1);
+    }
+    cursor_after_filing(m.pws, m.pmt.p_NO);
+    if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
+}
+
+void file_and_keep(Kept& m)
+{
+    m.block.savscreen = 1;
+    m.block.copyscreen = wants_copy(m.pws);
+    file(m);
+    m.block.savscreen = m.block.copyscreen = 0;
+}
+
+// ---- Ending
+
+void Kept::log_ended(u16 event) const { FileExceptionalEvent(block.record, nullptr, kind.file_name, event); }
+
+const Ending* Kept::choose_ending()
+{
+    static constexpr Ending deletes = {Fate::deleted, "delete", "Deleting...", RIGHT_DELETE, EVENT_DELETED};
+    if (qd() != uchar(deletes.fate) || !may(kind.right, deletes.right) || objects(deletes.fate)) return nullptr;
+    return &deletes;
+}
+
+bool Kept::carry_out(const Ending&)
+{
+    rcdel(dbcur, std::exchange(block.record, nullptr));
+    return true;
+}
+
+static bool end_as(Kept& m, const Ending& ending)
+{
+    m.log_ended(ending.event);
+    bool done;
+    {
+        Touched touched;
+        m.touches(touched);
+        if (!touched.hold(m.dbcur)) return false;
+        m.lock_further(touched.records());
+        done = m.take_back(ending.fate) && m.carry_out(ending);
+    }
+    return done && commits();
+}
+
+// Nothing happened: a record that was only looked at is let go again.
+static void go_back(Kept& m)
+{
+    const WithBits keeps_reason(m.pws->G_2control, GC2_KEEP_HELP);
+    m.block.locked = m.block.changed = 0;
+    m.block.typed_on.reset();
+    show(m);
+}
+
+void end(Kept& m)
+{
+    kept_static& block = m.block;
+    if (!block.record || !may(m.kind.right, m.kind.end_right)) return;
+    const bool was_held = block.locked;
+    {
+        const Keep is_deleting(block.IsDeleting, u16(1));
+        begin_change(m);
+    }
+    if (!block.locked) return;  // another user has it, and was named
+    const Ending* const ending = m.choose_ending();
+    if (!ending) {
+        if (!was_held) go_back(m);
+        return;
+    }
+    show_mode(m.pmt.p_ATSIGN, ending->mode);
+    unhelp();
+    if (!end_as(m, *ending)) {
+        give_up(m, true);
+        go_back(m);
+        return;
+    }
+    const WithBits keeps_notice(m.pws->G_2control, told_while_writing(m));
+    m.release();
+    block.address = 0;
+    empty_screen(m);
+    page(1);
+    cursor_after_filing(m.pws, m.pmt.p_NO);
+}
+
+}  // namespace document

@@ -1,0 +1,69 @@
+// What is typed on the prompts that all screens of records have: number, names, accounts.
+#include "kept.h"
+
+namespace document
+{
+
+bool something_typed(const Kept& m, u16 besides)
+{
+    std::bitset<512> typed = m.block.typed_on;
+    typed.reset(besides);
+    return m.block.locked || typed.any();
+}
+
+void enter_number(Kept& m)
+{
+    PWS* pws = m.pws;
+    uchar key[64] = {};
+    rmvwhite(cpn(pws->G_kout, key, 20));
+    const DMA found = key[0] ? ixexac(m.dbcur, m.index(), key) : 0;
+    if (!found) return;
+    if (found == m.block.address) {  // its own number again is no change
+        pws->G_control &= ~GC_CHANGED;
+        return;
+    }
+    if (!is_mine(m, found)) return;
+    pws->G_control &= ~GC_CHANGED;
+    if (something_typed(m, m.pmt.p_NO) && !user_abandons()) {
+        set(m.pmt.p_NO, pws->G_old_kout);
+        return;
+    }
+    open(m, found);
+}
+
+bool is_looked_for(const Kept& m) { return m.pws->G_lastkey == KEY_F6 + KEY_SHIFT && !m.block.record; }
+
+Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name)
+{
+    const u16 bad_before = std::exchange(m.block.bad_name, u16(0));
+    DMA chosen;
+    const Entry entry = enter_name(m.pws, flags | LK_EMPTY_OK, kind, chosen);
+    const bool is_unknown = entry == Entry::refused && !(gbl->G_rckav & RES_WRONG_ROLE);
+    if (entry == Entry::only_looked) m.block.bad_name = bad_before;
+    if (is_unknown) m.block.bad_name = 1;
+    if (entry == Entry::only_looked || is_unknown) return entry;
+    if (!chosen) return Entry::none;
+    name.reset(rcredf(m.dbcur, chosen, gbl->namefile[m.dbcur]));
+    if (name) {  // also one of another role: the key that ended the entry counts
+        m.pws->G_control &= ~GC_STAY;
+        m.pws->stopfuncs = 0;
+    } else {
+        m.pws->G_control |= GC_STAY;
+    }
+    return Entry::chosen;
+}
+
+void mark_bad_account(Kept& m, u16 prompt_number, u16 line)
+{
+    m.block.bad_account = 1;
+    m.block.ba_field = prompt_number;
+    m.block.ba_line = line;
+}
+
+void refuse_account(Kept& m, u16 prompt_number, u16 line)
+{
+    mark_bad_account(m, prompt_number, line);
+    put_account(prompt_number, line, {});  // not the one that stood there before
+}
+
+}  // namespace document

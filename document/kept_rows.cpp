@@ -1,0 +1,262 @@
+// The rows of a program's table: from the record to the screen and back.
+#include "kept.h"
+#include "rec/aux.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+
+namespace document
+{
+
+// ---- Mapping
+
+void add_row(Kept& m, const Mapped& row)
+{
+    kept_static& block = m.block;
+    if (block.row_count == block.rows_held) {
+        const u16 more = u16(block.rows_held ? block.rows_held * 2 : 64);
+        auto* const rows = static_cast<Mapped*>(HeapAlloc(m.pws->heap_handle, 8, more * sizeof(Mapped)));
+        std::copy_n(block.rows, block.row_count, rows);
+        if (block.rows) HeapFree(m.pws->heap_handle, 0, block.rows);
+        block.rows = rows;
+        block.rows_held = more;
+    }
+    block.rows[block.row_count++] = row;
+}
+
+// "IN:31+3": the label, and how many prompts behind it belong to its links.
+static std::pair<std::string, u16> parted(std::string_view written)
+{
+    const size_t end = written.find_first_of(":+?", 1);
+    const size_t plus = written.find('+', 1);
+    const u16 behind = plus == written.npos ? u16(0) : sbtos(std::string(written.substr(plus + 1)).c_str());
+    return {std::string(written.substr(0, end)), behind};
+}
+
+void map_prompts(Kept& m, std::span<const Prompt> table)
+{
+    map_head(m.pmt);
+    map_user_fields('#', m.pmt.p_VAR);
+    m.block.row_count = 0;
+    {
+        const WithBits quiet(m.pws->G_5control, GC5_QUIET_LABELS);
+        for (const Prompt& row : table) {
+            const auto [label, behind] = parted(row.label);
+            const u16 number = pmtlbl(label.c_str());
+            if (row.member) m.pmt.*row.member = number;
+            if (on_screen(number)) add_row(m, {number, behind, row.slot, 1});
+        }
+    }
+    for (u16 d = 0; m.kind.user && d < 10; ++d)
+        if (on_screen(m.pmt.p_VAR[d])) add_row(m, {m.pmt.p_VAR[d], 0, {As::text, Find::user, m.kind.user + d}, 1});
+}
+
+u16 Kept::links_behind(u16 prompt_number) const
+{
+    for (u16 i = 0; i < block.row_count; ++i)
+        if (block.rows[i].prompt == prompt_number) return block.rows[i].links_behind;
+    return 0;
+}
+
+// ---- Showing
+
+std::string item_text(u16 dbcur, MMD* item, std::span<DMA> parts)
+{
+    std::string text = text_in(item, rec::inv::number);
+    for (DMA& part : parts) {
+        const Record record(part ? rcredf(dbcur, part, gbl->invauxfile[dbcur]) : nullptr);
+        if (record)
+            text += "." + text_in(record, rec::aux::number);
+        else
+            part = 0;
+    }
+    return text;
+}
+
+static void show_items(const Kept& m, MMD* record, const Mapped& row)
+{
+    for (u16 line = 1; line <= rllin(record, u16(row.slot.at)); ++line) {
+        const DMA address = rlget(record, u16(row.slot.at), line);
+        const Record item(address ? rcredf(m.dbcur, address, gbl->invfile[m.dbcur]) : nullptr);
+        if (!item) continue;
+        DMA parts[3];
+        for (u16 i = 0; i < 3; ++i) parts[i] = rlget(record, row.slot.parts[i], line);
+        set_link(row.prompt, line, item_text(m.dbcur, item, parts).c_str(), address);
+        for (u16 i = 0; i < 3; ++i)
+            if (parts[i]) rlput(nullptr, u16(row.prompt + 1 + i), line, parts[i]);
+    }
+}
+
+static GL account_on(MMD* record, const Slot& slot, u16 line)
+{
+    GL account{};
+    account.gl = rlget(record, u16(slot.at), u16(2 * line - 1));
+    if (!account.gl) return account;
+    account.pc1 = rlget(record, u16(slot.at), u16(2 * line));
+    if (account.pc1) account.pc2 = rlget(record, slot.parts[0], line);
+    if (account.pc2) account.pc3 = rlget(record, slot.parts[1], line);
+    if (account.pc3) account.pc4 = rlget(record, slot.parts[2], line);
+    account.job = rlget(record, slot.parts[3], line);
+    return account;
+}
+
+static u16 accounts_on(MMD* record, const Slot& slot) { return u16((rllin(record, u16(slot.at)) + 1) / 2); }
+
+void show_rows(const Kept& m, MMD* record)
+{
+    for (u16 i = 0; i < m.block.row_count; ++i) {
+        const Mapped& row = m.block.rows[i];
+        const int at = row.slot.at;
+        switch (row.slot.as) {
+            case As::nothing:
+                break;
+            case As::text:
+                if (const uchar* value = fdget(record, at, 0); *value) fdput(nullptr, row.prompt, 0, value);
+                break;
+            case As::day:
+                if (const u16 date = fixget<u16>(record, at)) set(row.prompt, stodt2000(date));
+                break;
+            case As::name:
+                if (const Record name = linked(m.dbcur, record, u16(at)))
+                    set_link(row.prompt, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+                break;
+            case As::item:
+                show_items(m, record, row);
+                break;
+            case As::account:
+                show_account(record, u16(at), row.prompt);
+                break;
+            case As::accounts:
+                for (u16 line = 1; line <= accounts_on(record, row.slot); ++line)
+                    if (const GL account = account_on(record, row.slot, line); account.gl)
+                        set_account(row.prompt, line, account);
+        }
+    }
+}
+
+// ---- Storing
+
+static void store_items(MMD* record, const Mapped& row)
+{
+    const u16 relations[] = {u16(row.slot.at), row.slot.parts[0], row.slot.parts[1], row.slot.parts[2]};
+    for (const u16 relation : relations) empty_relation(record, relation);
+    for (u16 line = 1; line <= rllin(nullptr, row.prompt); ++line)
+        for (u16 i = 0; i < std::size(relations); ++i)
+            if (const DMA link = rlget(nullptr, u16(row.prompt + i), line)) rlput(record, relations[i], line, link);
+}
+
+static void store_accounts(MMD* record, const Mapped& row)
+{
+    const Slot& slot = row.slot;
+    empty_relation(record, u16(slot.at));
+    for (const u16 relation : slot.parts) empty_relation(record, relation);
+    for (u16 line = 1; line <= rllin(nullptr, row.prompt); ++line) {
+        const GL account = account_at(row.prompt, line);
+        if (!account.gl) continue;
+        rlput(record, u16(slot.at), u16(2 * line - 1), account.gl);
+        if (account.pc1) rlput(record, u16(slot.at), u16(2 * line), account.pc1);
+        const DMA others[] = {account.pc2, account.pc3, account.pc4, account.job};
+        for (u16 i = 0; i < std::size(others); ++i)
+            if (others[i]) rlput(record, slot.parts[i], line, others[i]);
+    }
+}
+
+// An empty prompt empties its slot; slots without a prompt keep what they hold.
+void store_rows(const Kept& m, MMD* record)
+{
+    for (u16 i = 0; i < m.block.row_count; ++i) {
+        const Mapped& row = m.block.rows[i];
+        const int at = row.slot.at;
+        if (!on_screen(row.prompt)) continue;
+        switch (row.slot.as) {
+            case As::nothing:
+                break;
+            case As::text:
+                fdput(record, at, 0, fdget(nullptr, row.prompt, 0));
+                break;
+            case As::day:
+                fixput<u16>(record, at, dttos(text_of(row.prompt)));
+                break;
+            case As::name:
+                empty_relation(record, u16(at));
+                if (const DMA link = rlget(nullptr, row.prompt, 0)) rlput(record, u16(at), 1, link);
+                break;
+            case As::item:
+                store_items(record, row);
+                break;
+            case As::account:
+                store_account(record, u16(at), row.prompt);
+                break;
+            case As::accounts:
+                store_accounts(record, row);
+        }
+    }
+}
+
+// ---- Comparing with a key
+
+static i32 compare_address(const Kept& m, const Filed& filed, int field, KeyTest& key)
+{
+    if (*fdget(filed.document, field, 0)) return key.text(fdget(filed.document, field, 1), 1);
+    const DMA party = m.party_of(filed);
+    const Record name(party ? rcred(m.dbcur, party) : nullptr);
+    const AddressBlock address = address_of(name);
+    const std::string lines = address.name + "\xFF" + address.street + "\xFF" + address.city;
+    return key.text(reinterpret_cast<const uchar*>(lines.c_str()), 1);
+}
+
+i32 compare(Kept& m, const Filed& filed, const Mapped& row)
+{
+    KeyTest key(m.block.sr, m.dbcur);
+    MMD* const record = filed.document;
+    const Slot& slot = row.slot;
+    const auto each = [&](auto test) { return KeyTest::any_of(fdlin(record, slot.at), test); };
+    switch (slot.find) {
+        case Find::nothing:
+            return 1;
+        case Find::text:
+            return key.text(fdget(record, slot.at, 1), 1);
+        case Find::number:
+            return each([&](u16 line) { return key.number(s8btd(fdget(record, slot.at, line))); });
+        case Find::decimals:
+            return each([&](u16 line) { return key.decimals(fdget(record, slot.at, line)); });
+        case Find::date:
+            return key.date(m.date_of(filed));
+        case Find::day:
+            return key.date(dttos(fdget(record, slot.at, 1)));
+        case Find::fixed_day:
+            return key.date(fixget<u16>(record, slot.at));
+        case Find::name:
+            return key.name(m.party_of(filed));
+        case Find::link:
+            return key.name(rlget(record, u16(slot.at), 1));
+        case Find::address:
+            return compare_address(m, filed, slot.at, key);
+        case Find::flags:
+            return key.flags(m.kind.status.of(record));
+        case Find::amounts:
+        case Find::account:
+        case Find::documents:
+            return m.search_beside(filed, row);
+        case Find::kept_account: {
+            GL account{};
+            GetSubrelGL(0, record, u16(slot.at), 1, &account, nullptr);
+            return key.account(account);
+        }
+        case Find::kept_accounts:
+            return KeyTest::any_of(accounts_on(record, slot),
+                                   [&](u16 line) { return key.account(account_on(record, slot, line)); });
+        case Find::item:
+            return mch_inv(m.dbcur, &m.block.sr, record, u16(slot.at), slot.parts[0]);
+        case Find::user: {
+            u16 kind = 0;
+            uchar text[2000] = {};
+            const u16 first = u16(m.kind.user);
+            return is_var_prompt(&m.block.sr, 3, row.prompt, &kind, text, first, 0, record) ? 0 : 1;
+        }
+        case Find::own:
+            return m.search_own(filed, row.prompt);
+    }
+    return 1;
+}
+
+}  // namespace document

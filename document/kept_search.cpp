@@ -1,0 +1,290 @@
+// Finding records: keys typed on the screen, and browsing by number.
+#include "kept.h"
+
+namespace document
+{
+
+namespace
+{
+
+Filed read_filed(const Kept& m, DMA address, Record& record, Record& beside)
+{
+    record.reset(rcredf(m.dbcur, address, m.file()));
+    beside = record ? m.beside(record) : Record();
+    return {record, beside};
+}
+
+const Mapped* row_of(const Kept& m, u16 prompt_number)
+{
+    for (u16 i = 0; on_screen(prompt_number) && i < m.block.row_count; ++i) {
+        const Mapped& row = m.block.rows[i];
+        if (row.prompt == prompt_number && row.slot.find != Find::nothing) return &row;
+    }
+    return nullptr;
+}
+
+bool satisfies(Kept& m, const Filed& filed)
+{
+    return satisfies_keys(m.block.sr, [&](u16 prompt_number) -> i32 {
+        const Mapped* const row = row_of(m, prompt_number);
+        return row ? compare(m, filed, *row) : 1;
+    });
+}
+
+// A number without a point is a whole one; else its last digits would be taken for decimals.
+std::string with_points(std::string_view typed)
+{
+    std::string text;
+    bool in_number = false, has_point = false;
+    for (size_t i = 0; i <= typed.size(); ++i) {
+        const char c = i < typed.size() ? typed[i] : ' ';
+        const bool goes_on = std::isdigit(u8(c)) || (c == '.' && !has_point);
+        if (in_number && !goes_on && !has_point) text += '.';
+        has_point = goes_on && (has_point || c == '.');
+        in_number = goes_on && (in_number || std::isdigit(u8(c)));
+        if (i < typed.size()) text += c;
+    }
+    return text;
+}
+
+void take_key(Kept& m)
+{
+    const u16 prompt_number = m.pws->G_prompt;
+    const Mapped* const row = row_of(m, prompt_number);
+    if (!row) return;
+    u32 flags = 0, modifier = 0;
+    switch (row->slot.find) {
+        case Find::name:
+        case Find::link:
+            flags = SEARCH_NAME;
+            break;
+        case Find::flags:
+            flags = SEARCH_LETTERS;
+            break;
+        case Find::account:
+        case Find::kept_account:
+        case Find::kept_accounts:
+            modifier = SEARCH_ACCOUNT;
+            break;
+        case Find::item:
+            modifier = SEARCH_ITEM;
+            break;
+        case Find::decimals:
+            flags = PA_DECIMALS_4;
+            fdput(m.block.sr.keyid, 1, prompt_number,
+                  with_points(ctext(text_of(prompt_number, m.pws->G_fldlin)).line()).c_str());
+            break;
+        default:
+            break;
+    }
+    take_key(m.pws, m.block.sr, flags, modifier, UserFields{m.pmt.p_VAR[0], m.kind.user},
+             [&] { m.resolve_key(prompt_number); });
+}
+
+// Whether the entry of a shared file's index belongs to this screen, before any record is read.
+bool may_be_mine(const Kept& m, const uchar* key)
+{
+    if (!m.kind.state_in_key) return true;
+    u16 state;
+    std::memcpy(&state, key + index_sig(m.index()) - 2, 2);
+    return (state & m.kind.state_mask) == m.kind.state;
+}
+
+// What can be known of the matches before any record is read: a large firm has a million documents.
+class Narrowed
+{
+public:
+    explicit Narrowed(Kept& m)
+    {
+        const SRH& sr = m.block.sr;
+        if (!sr.tot_keys) return;
+        mch(&m.block.sr, MCH_START);
+        for (u32 i = 1, at = 0; i < std::size(sr.keys) && sr.keys[i]; at += sr.keysize[i++]) {
+            const auto same = [&](u32 other) { return other < std::size(sr.keys) && sr.keys[other] == sr.keys[i]; };
+            const Mapped* const row = row_of(m, sr.keys[i]);
+            about_beside_ |= row && is_about_beside(row->slot.find);
+            if (!row || same(i - 1) || same(i + 1) || (sr.key_modif[i] & 0xF) != KEY_EQUAL) continue;
+            if (row->slot.find == Find::name && !(sr.key_modif[i] & KEY_PATTERN) && sr.keysize[i] >= sizeof(DMA))
+                take_name(m, sr.searchkey + at);
+            else if (row->slot.find == Find::text && row->slot.at == m.kind.number)
+                take_number(sr.searchkey + at);
+        }
+    }
+
+    bool is_past(const uchar* key, bool back) const
+    {
+        const int order = std::memcmp(key, number_.data(), number_.size());
+        return back ? order < 0 : order > 0;
+    }
+    bool may_match(const uchar* key, DMA record) const
+    {
+        return !std::memcmp(key, number_.data(), number_.size()) && (!records_ || records_->contains(record));
+    }
+    const std::string& number() const { return number_; }
+    bool needs_beside() const { return about_beside_; }  // a second record for each one
+
+private:
+    static bool is_about_beside(Find find)
+    {
+        switch (find) {
+            case Find::date:
+            case Find::name:
+            case Find::address:
+            case Find::amounts:
+            case Find::own:
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    void take_name(const Kept& m, const uchar* data)
+    {
+        DMA name;
+        std::memcpy(&name, data, sizeof name);
+        if (Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]))) records_ = m.about(name);  // else it is a text
+    }
+
+    void take_number(const uchar* data)
+    {
+        const std::string_view typed = ctext(data).line();
+        uchar key[21] = {};
+        keytext(std::string(typed.substr(0, typed.find_first_of("*?"))).c_str(), key, 20);
+        number_ = reinterpret_cast<char*>(key);
+    }
+
+    std::optional<std::unordered_set<DMA>> records_;  // of the name that is looked for
+    std::string number_;                              // how the number begins
+    bool about_beside_ = false;
+};
+
+// Search keys are not looked up. What the prompt names stays linked while its text is looked for, and then stands there
+// again: else a check to one payee would be filed under the name of another.
+class KeyOnLookup
+{
+public:
+    explicit KeyOnLookup(Kept& m) : m_(m), prompt_(m.pws->G_prompt), line_(m.pws->G_fldlin)
+    {
+        const Mapped* const row = row_of(m, prompt_);
+        if (!row || !is_looked_up(row->slot.find) || m.block.record || !(m.pws->G_control & GC_CHANGED)) return;
+        for (u16 i = 0; i <= m.links_behind(prompt_); ++i) {
+            links_.push_back(rlget(nullptr, u16(prompt_ + i), line_));
+            if (links_.back()) rlput(nullptr, u16(prompt_ + i), line_, 0);
+        }
+    }
+    ~KeyOnLookup()
+    {
+        if (links_.empty()) return;
+        set_line(prompt_, line_, m_.pws->G_old_kout);
+        for (size_t i = 0; i < links_.size(); ++i)
+            if (links_[i]) rlput(nullptr, u16(prompt_ + i), line_, links_[i]);
+        m_.block.typed_on.reset(prompt_);
+        m_.pws->G_control &= ~GC_CHANGED;
+    }
+
+private:
+    static bool is_looked_up(Find find)
+    {
+        switch (find) {
+            case Find::name:
+            case Find::link:
+            case Find::account:
+            case Find::kept_account:
+            case Find::kept_accounts:
+            case Find::item:
+            case Find::documents:
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    Kept& m_;
+    u16 prompt_, line_;
+    std::vector<DMA> links_;
+};
+
+}  // namespace
+
+void set_key(Kept& m)
+{
+    const KeyOnLookup typed(m);
+    const u16 current = m.pws->G_prompt;
+    set_keys(m.pws, m.block, !m.block.record, [&] { take_key(m); });
+    if (m.block.sr.tot_keys || row_of(m, current) || is_blank(text_of(current, m.pws->G_fldlin))) return;
+    message(MSGF_TIMED, "This field can't be searched");
+    stop_funcs();  // the next record would look like a match
+}
+
+// Walks on records of its own: a report must not change what the screen files next.
+MMD* next_match(Kept& m, u16 restart)
+{
+    uchar* const key = m.block.sr.index_key;
+    if (restart) {
+        nulls(key, sizeof m.block.sr.index_key);
+        reset_ctrlc();
+    }
+    while (!ctrlc()) {
+        const DMA address = ixstep(m.dbcur, m.index(), key, 1);
+        if (!address) return nullptr;
+        Record record, beside;
+        const Filed filed = read_filed(m, address, record, beside);
+        if (record && satisfies(m, filed)) return record.release();
+    }
+    return nullptr;
+}
+
+// The record found, or chosen from the list; 0 = none.
+static DMA find_record(Kept& m, Browse way, bool from_shown)
+{
+    const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(m.make_list()) : nullptr);
+    IndexWalk walk(m.pws, m.dbcur, m.index(), m.block.sr, way, text_of(m.pmt.p_NO), from_shown, list.get());
+    uchar* const key = m.block.sr.index_key;
+    const bool back = way == Browse::previous;
+    const Narrowed narrowed(m);
+    if (!back && !key[0]) cpn(narrowed.number().c_str(), key, 20);
+    while (const DMA address = walk.next()) {
+        if (narrowed.is_past(key, back)) break;
+        if (!may_be_mine(m, key) || !narrowed.may_match(key, address)) continue;
+        const Record record(rcredf(m.dbcur, address, m.file()));
+        if (!record || (m.kind.status.of(record) & m.kind.state_mask) != m.kind.state || m.is_hidden(record)) continue;
+        Record beside = narrowed.needs_beside() ? m.beside(record) : Record();
+        if (!satisfies(m, {record, beside})) continue;
+        if (!list) return address;
+        if (!beside) beside = m.beside(record);
+        m.list_row(*list, address, {record, beside});
+    }
+    return list && !list->empty() ? list->choice() : 0;
+}
+
+void browse(Kept& m, Browse way)
+{
+    kept_static& block = m.block;
+    const bool new_search = std::exchange(block.searching, u16(0));
+    const bool typed_keys = new_search && !block.record;  // what stands on the screen is what to look for
+    if (!typed_keys && (block.locked || block.changed) && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return;
+    if (typed_keys) {  // else the next one would bear the date and account of those that were looked for
+        cpn(block.date_shown, block.dateS, 9);
+        m.keep_defaults();
+    }
+    show_mode(m.pmt.p_ATSIGN, "Searching...");
+    const bool from_shown = block.record && !new_search && way != Browse::list;
+    m.release();
+    block.locked = block.changed = 0;
+    if (const DMA found = find_record(m, way, from_shown)) {
+        open(m, found);
+        return;
+    }
+    block.address = 0;
+    if (typed_keys) {  // it may have been a new one after all
+        clrkey(&block.sr);
+        set(m.pmt.p_ATSIGN, "Add:");
+    } else {
+        m.pws->G_8control |= GC8_KEEP_SEARCH;
+        clear(m);
+    }
+    nulls(block.sr.index_key, sizeof block.sr.index_key);
+    tell_end(way == Browse::previous);
+}
+
+}  // namespace document

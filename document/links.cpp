@@ -1,0 +1,36 @@
+#include "links.h"
+
+namespace document
+{
+
+Record linked(u16 dbcur, MMD* record, u16 relation, u16 line)
+{
+    const DMA link = record ? rlget(record, relation, line) : 0;
+    return Record(link ? rcred(dbcur, link) : nullptr);
+}
+
+void empty_relation(MMD* record, u16 relation)
+{
+    while (const u16 last = record ? rllin(record, relation) : u16(0)) rldel(record, relation, last);
+}
+
+bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed)
+{
+    if (!other) return true;
+    const Record record(rcredl(dbcur, other));
+    if (!record) {  // deleted meanwhile: there is no list any more
+        if (krt_locked_by()[0]) tell_not_filed(krt_locked_by());
+        return !krt_locked_by()[0];
+    }
+    bool found = false, changed = false;
+    for (u16 line = rllin(record, relation); line; --line) {
+        const DMA link = rlget(record, relation, line);
+        if (link && (link != own || (listed && !std::exchange(found, true)))) continue;
+        rldel(record, relation, line);
+        changed = true;
+    }
+    if (listed && !found) rlput(record, relation, u16(rllin(record, relation) + 1), own);
+    return (!changed && found == listed) || rcwrt(dbcur, record);
+}
+
+}  // namespace document

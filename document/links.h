@@ -1,0 +1,17 @@
+// Links between records. Elsewhere a null record would mean the screen; here it never does.
+#pragma once
+#include "document.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+Record linked(u16 dbcur, MMD* record, u16 relation, u16 line = 1);  // empty when there is none, or it is gone
+void empty_relation(MMD* record, u16 relation);
+
+// Keeps the list in which another record names this one: once and without gaps, or not at all. False: it could not be
+// written, and the user knows why.
+bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed);
+
+}  // namespace document
+#pragma GCC visibility pop
