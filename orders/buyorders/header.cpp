@@ -80,7 +80,7 @@ void Order::enter_name()
         return;
     }
     Record name;
-    const Entry entry = enter_party(*this, 0, 2, name);
+    const Entry entry = enter_party(*this, LK_NO_BOX, 2, name);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     set(p_.p_POUND, "");
     if (!name) return;

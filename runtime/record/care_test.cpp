@@ -87,6 +87,7 @@ TEST_F(Care, AFileMovedOrReplacedWhileOpenTakesNothingMoreAndStaysAsItIs)
         fs::copy_file(backup, path, fs::copy_options::overwrite_existing);
         open();
         ASSERT_TRUE(file_name("JONES"));
+        usleep(20000);  // files know the time of their last change to some milliseconds only
         c.happens();
         told.clear();
         EXPECT_FALSE(file_name("LOST"));
