@@ -169,7 +169,13 @@ static void inherit_pws(const PWS* parent, PWS* child)
             b.make();
             continue;
         }
-        const u64 size = pf_heap_size(parent->heap_handle, source);
+        u64 size = 0;  // a screen may work on a block of the one that opened it
+        for (const PWS* owner = parent; owner && !size; owner = owner->parentPWS)
+            size = pf_heap_size(owner->heap_handle, source);
+        if (!size) {
+            b.make();
+            continue;
+        }
         void* copy = HeapAlloc(child->heap_handle, HEAP_ZERO_MEMORY, size);
         cpbuf(source, copy, int(size));
         child->*b.member = copy;

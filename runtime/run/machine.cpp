@@ -542,8 +542,8 @@ void Machine::join()
     const size_t size = size_t(left.size) + right.size;
     if (size > longest_text) return stop(run_, "A text is too long.");
     char* joined = run_.texts.take(size + 1);
-    std::memcpy(joined, left.text, left.size);
-    std::memcpy(joined + left.size, right.text, right.size);
+    std::copy_n(left.text, left.size, joined);
+    std::copy_n(right.text, right.size, joined + left.size);
     joined[size] = 0;
     left.text = joined;
     left.size = u32(size);
@@ -674,7 +674,7 @@ void Machine::call_function(const Function& function)
         if (value.kind != text) continue;
         value.size = std::max(values[i].size, room);
         char* copy = run_.texts.take(value.size + 1);
-        std::memcpy(copy, values[i].text, values[i].size);
+        std::copy_n(values[i].text, values[i].size, copy);
         std::memset(copy + values[i].size, 0, value.size + 1 - values[i].size);
         value.text = reinterpret_cast<uchar*>(copy);
     }
@@ -786,7 +786,7 @@ char* Texts::take(size_t size)
 Value text_value(Run& run, std::string_view text)
 {
     char* copy = run.texts.take(text.size() + 1);
-    std::memcpy(copy, text.data(), text.size());
+    std::copy(text.begin(), text.end(), copy);
     copy[text.size()] = 0;
     Value value{};
     value.text = copy;

@@ -220,7 +220,7 @@ Run* current_run()
 void run()
 {
     PWS* pws = krt_pws();
-    uchar name[100];
+    uchar name[100] = {};
     cpn(pws->G_arg, name, 99);
     uchar* options = std::find(name, name + 99, 0xFE);
     const bool afresh = *options && srhsn(options + 1, "-L");
