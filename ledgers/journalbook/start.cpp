@@ -93,13 +93,13 @@ static PickList make_list(PWS* pws)
                           {"Amount", COL_MONEY, 120}});
 }
 
-static PostingKind journal(const char* screen, const Right& right, u16 state)
+static PostingKind journal(const char* screen, const char* title, const Right& right, u16 state)
 {
     return {
         .screen = screen,
         .file_name = "GJ",
-        .title = "General Journal",
-        .short_title = "General Journal",
+        .title = title,
+        .short_title = title,
         .number_word = "control",
         .taken_word = "Document",
         .has_been_used = " Has been used.\rAssigning ",
@@ -136,8 +136,10 @@ static PostingKind journal(const char* screen, const Right& right, u16 state)
     };
 }
 
-static const PostingKind kinds[] = {journal("GJ", {1, 7}, 0), journal("IC", {8, 41}, rec::gj::f_transfer),
-                                    journal("INVJOB", {8, 41}, rec::gj::f_invjob)};
+// Called as in the menu: three open screens with one name can't be told apart.
+static const PostingKind kinds[] = {journal("GJ", "Journal", {1, 7}, 0),
+                                    journal("IC", "Inventory entries", {8, 41}, rec::gj::f_transfer),
+                                    journal("INVJOB", "Items for jobs", {8, 41}, rec::gj::f_invjob)};
 
 journalbook_static* block() { return krt_pws()->gjs; }
 
