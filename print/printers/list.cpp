@@ -154,31 +154,9 @@ void list_all_stations()
     MMD* list = gbl->printer_list;
     const CurrentStays stays;
     rcclr(list);
-    static constexpr std::pair<int, int> copied[] = {
-        {listed::name, rec::printers::device},
-        {listed::device, rec::printers::device},
-        {listed::description, rec::printers::description},
-        {listed::station, rec::printers::station},
-        {listed::top, rec::printers::top},
-        {listed::bottom, rec::printers::bottom},
-        {listed::left, rec::printers::left},
-        {listed::right, rec::printers::right},
-        {listed::copies, rec::printers::copies},
-        {listed::length, rec::printers::length},
-        {listed::width, rec::printers::width},
-        {listed::bin, rec::printers::bin},
-        {listed::font, rec::printers::font},
-        {listed::font_size, rec::printers::font_size},
-        {listed::lines_per_inch, rec::printers::lines_per_inch},
-        {listed::pitch, rec::printers::pitch},
-        {listed::id, rec::printers::id},
-        {listed::quality, rec::printers::quality},
-        {listed::font_width, rec::printers::font_width},
-        {listed::font_weight, rec::printers::font_weight},
-    };
     u16 line = 1;
     for (; profiles && *fdget(profiles, rec::printers::device, line); ++line) {
-        for (const auto& [to, from] : copied) fdput(list, to, line, text_of(profiles, from, line).c_str());
+        for (const auto& [to, from] : listed::copied) fdput(list, to, line, text_of(profiles, from, line).c_str());
         const std::string device = text_of(profiles, rec::printers::device, line);
         const bool found =
             std::any_of(there.begin(), there.end(), [&](const auto& name) { return same(name, device); });

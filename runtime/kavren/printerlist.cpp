@@ -14,28 +14,6 @@ namespace
 
 namespace listed = rec::listed;
 
-constexpr std::pair<int, int> copied[] = {{listed::description, rec::printers::description},
-                                          {listed::name, rec::printers::device},
-                                          {listed::device, rec::printers::device},
-                                          {listed::station, rec::printers::station},
-                                          {listed::attributes, rec::printers::attributes},
-                                          {listed::top, rec::printers::top},
-                                          {listed::left, rec::printers::left},
-                                          {listed::bottom, rec::printers::bottom},
-                                          {listed::right, rec::printers::right},
-                                          {listed::copies, rec::printers::copies},
-                                          {listed::length, rec::printers::length},
-                                          {listed::width, rec::printers::width},
-                                          {listed::bin, rec::printers::bin},
-                                          {listed::font, rec::printers::font},
-                                          {listed::font_size, rec::printers::font_size},
-                                          {listed::lines_per_inch, rec::printers::lines_per_inch},
-                                          {listed::pitch, rec::printers::pitch},
-                                          {listed::id, rec::printers::id},
-                                          {listed::quality, rec::printers::quality},
-                                          {listed::font_width, rec::printers::font_width},
-                                          {listed::font_weight, rec::printers::font_weight}};
-
 std::vector<std::string> system_printers()
 {
     if (!EnumPrintersA) return {};
@@ -89,7 +67,7 @@ void load_printers()
         const ctext station = fdget(saved, rec::printers::station, from);
         if ((!station.line().empty() && !same(station, gbl->G_station_id)) || is_hidden(device)) continue;
         ++count;
-        for (const auto& [to, slot] : copied) fdput(list, to, count, fdget(saved, slot, from));
+        for (const auto& [to, slot] : listed::copied) fdput(list, to, count, fdget(saved, slot, from));
         const auto there = std::find_if(system.begin(), system.end(),
                                         [&](const std::string& name) { return same(name.c_str(), device); });
         fdput(list, listed::saved, count, "1");
