@@ -1,6 +1,5 @@
 // What a document posts, line by line, and how funds share in the money it moved.
 #include <cmath>
-#include "../runtime/txjournal/txjournal.h"
 #include "posting.h"
 #include "rec/pi.h"
 #include "rec/si.h"

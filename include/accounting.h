@@ -91,13 +91,16 @@ extern "C" {
 // ---- txjournal: what a document posts. Balances follow from the entries on file; no program stores one
 void ini_G_txjournal(void);
 DMA trnfil(u16 dbcur, u16 file, TMS* map);  // files the entry; with "previous" under its old address
-void trnunpost(u16 dbcur, MMD* entry);      // out of the books; buffer and lock stay with the caller
-void trnpost(u16 dbcur, MMD* entry);        // back in, as the buffer now reads
-DMA trnreverse(u16 dbcur, MMD* entry);      // voids; the address of the reversing entry
-void trndel(u16 dbcur, MMD* entry);         // deletes and releases it
-void batch(u16 dbcur);                      // opens a posting batch
-uchar* get_batch(void);                     // its text, writable, 100 bytes
-void txjournal_rebuild(u16 dbcur);          // makes all balances anew from the journal
+// As trnfil. owners[n - 1], when not 0, is the name whose invoice line n of the map settles: his balance moves, not that
+// of the entry's name.
+DMA trnfil_owned(u16 dbcur, u16 file, TMS* map, const DMA* owners, u16 count);
+void trnunpost(u16 dbcur, MMD* entry);  // out of the books; buffer and lock stay with the caller
+void trnpost(u16 dbcur, MMD* entry);    // back in, as the buffer now reads
+DMA trnreverse(u16 dbcur, MMD* entry);  // voids; the address of the reversing entry
+void trndel(u16 dbcur, MMD* entry);     // deletes and releases it
+void batch(u16 dbcur);                  // opens a posting batch
+uchar* get_batch(void);                 // its text, writable, 100 bytes
+void txjournal_rebuild(u16 dbcur);      // makes all balances anew from the journal
 void txjournal_fill(u16 dbcur, u16 file, MMD* record);
 
 // ---- bookcommon: flag letters "0" to "9", "A" to "V" for bits 0 to 31

@@ -14,11 +14,3 @@
 struct txjournal_static {
     u32 none;  // balances and entries live in the database; the block only says that the library is there
 };
-
-#pragma GCC visibility push(default)
-extern "C" {
-// As trnfil. owners[n - 1], when not 0, is the name whose invoice line n of the map settles: his balance moves, not that
-// of the entry's name.
-DMA trnfil_owned(u16 dbcur, u16 file, TMS* map, const DMA* owners, u16 count);
-}
-#pragma GCC visibility pop
