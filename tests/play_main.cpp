@@ -4,6 +4,7 @@
 // what was expected, what was there, and where a picture of the screen lies.
 #include "../platform/codepage.h"
 #include "play/books.h"
+#include "play/paper.h"
 #include "play/system.h"
 #include "rec/ar.h"
 #include <filesystem>
@@ -59,6 +60,7 @@ private:
     std::map<std::string, std::unique_ptr<System>> stations_;  // by the user who sits there; "" is the first one
     System* system_;
     Books books_;
+    Paper paper_;
     std::string user_ = "A";
     bool shaking_ = false;  // the pointer moves by a pixel while its button is down
 };
@@ -306,6 +308,8 @@ void Day::expect(std::string_view rest)
         return wait_for("the screen " + std::string(rest), "screen",
                         [&](const std::string& name) { return plain(name) == wanted; });
     }
+    if (what == "paper") return paper_.expect(system_->folder(), rest);
+    if (whole == "no paper") return paper_.expect_none(system_->folder());
     if (what == "message" || whole == "no message") {
         const std::string part(what == "no" ? "" : rest);
         if (what == "no") settle();
@@ -417,6 +421,7 @@ void Day::play(const std::string& line)
     }
     if (what == "started") return started(rest);
     if (what == "disk") return system_->fill_disk(rest == "full");  // "disk full", "disk free"
+    if (what == "printer") return Paper::refuse(system_->folder(), rest == "refuses");  // "printer takes"
     if (what == "renew") return system_->renew_screens();
     if (what == "station") return station(std::string(rest));
     if (what == "open") return open(std::string(rest));

@@ -11,9 +11,11 @@
 namespace
 {
 
+constexpr int line_room = 1000;  // codes take far more characters than the texts they place
+
 struct form_text {
     std::string path, name, title, file, index;
-    int lines = 66, columns = 80, right = 0;
+    int lines = 66, right = 0;
     std::string script;
     int head_lines = 0;
     bool has(const char* label) const { return script.find(std::string("\n") + label + ":\n") != script.npos; }
@@ -39,9 +41,7 @@ form_text read_form(const std::string& path)
             words >> form.right;
         } else if (word == "sheet") {
             words >> word;
-            if (word == "letter") form.lines = 60, form.columns = 75;
-            if (word == "labels") form.lines = 10, form.columns = 25;
-            if (word == "roll") form.columns = 40;
+            if (word == "letter") form.lines = 60;
         } else {
             throw refused(path + ":" + std::to_string(form.head_lines) + ": unknown word \"" + word + "\"");
         }
@@ -77,6 +77,7 @@ return
 
 sheet:
 _DONE = 1
+if is_void($ADDRESS OF <file>$) put_status(document_name($ADDRESS OF <file>$)+" is void"): return
 call document
 formfeed(1)
 return
@@ -103,7 +104,7 @@ document:)";
 std::string program_of(const form_text& form)
 {
     std::string text = "pagelength(" + std::to_string(form.lines) + "): bodylength(" + std::to_string(form.lines) +
-                       "): pagewidth(" + std::to_string(form.columns) + ")";
+                       "): pagewidth(" + std::to_string(line_room) + ")";
     if (form.has("head")) text += ": header(head)";
     if (form.has("foot")) text += ": footer(foot)";
     if (form.right)  // the area's number counts from 1

@@ -28,6 +28,7 @@ constexpr Known libraries[] = {
     {"formcounters", 158}, {"prefstore", 159},     {"search", 160},       {"using", 161},        {"taxrates", 162},
     {"balefind", 163},     {"brokerfind", 164},    {"cropsales", 165},    {"cropjournal", 166},  {"growerprice", 167},
     {"acreage", 168},      {"weedtest", 169},      {"rebook", 170},       {"statcalc", 171},     {"billdesk", 172},
+    {"paper", 173},
 };
 
 i32 loading;  // one library at a time

@@ -92,6 +92,7 @@ private:
 void end_printing(Run& run, Ended ended)
 {
     PWS* pws = krt_pws();
+    if (ended == Ended::by_user) run.io->ptr_abort = 1;  // what was not printed by now is not wanted any more
     if (run.has_printed) print_step(get_thread_dbcur(), 3);
     const bool is_whole = !run.io->ptr_abort && ended == Ended::whole;
     if (is_whole && run.io->to_printer && run.has_printed)

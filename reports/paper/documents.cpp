@@ -1,0 +1,208 @@
+// Numbers, lines and sums of a document, as its entry in the books has them.
+#include "paper.h"
+#include "../../document/history.h"
+#include "rec/cd.h"
+#include "rec/cr.h"
+#include "rec/doc.h"
+#include "rec/gj.h"
+#include "rec/gl.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+#include <set>
+
+using namespace document;
+
+namespace
+{
+
+enum What : i16 { amount = 1, discount, net, debit, credit };
+enum Text : i16 { paid_document = 1, description, account_number, account_name };
+
+bool is_of(const Printed& p, const db_file GBL::*file)
+{
+    return p.record && p.record->MMD_RCD->RCD_fl == (gbl->*file)[get_thread_dbcur()];
+}
+
+bool is_payment(const Printed& p) { return is_of(p, &GBL::cdfile) || is_of(p, &GBL::crfile); }
+
+// The journal line of a document's line; old journal entries have as many lines as their document.
+u16 posted_line(const Printed& p, int field, u16 line)
+{
+    const i16 posted = sbtos(fdget(p.record, field, line));
+    if (posted > 0) return u16(posted);
+    return is_of(p, &GBL::gjfile) && !fdlin(p.record, field) ? line : u16(0);
+}
+
+i64 posted_cents(const Printed& p, int field, u16 line)
+{
+    const u16 posted = posted_line(p, field, line);
+    return posted && p.entry ? s8btd(fdget(p.entry, rec::tj::amount, posted)) : 0;
+}
+
+i64 cents_of_line(const Printed& p, u16 line, i16 what)
+{
+    if (!is_payment(p)) {
+        const i64 cents = posted_cents(p, rec::gj::line, line);
+        return what == debit ? std::max<i64>(cents, 0) : what == credit ? std::max<i64>(-cents, 0) : cents;
+    }
+    const i64 sign = is_of(p, &GBL::cdfile) ? 1 : -1;
+    const i64 whole = sign * posted_cents(p, rec::cd::line, line),
+              off = -sign * posted_cents(p, rec::cd::disc_line, line);
+    return what == discount ? off : what == net ? whole - off : whole;
+}
+
+void mark_printed(DMA address)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record record(rcredl(dbcur, address));
+    if (record) {
+        const u16 status = fixget<u16>(record, rec::cd::status);
+        fixput<u16>(record, rec::cd::status, u16(status | rec::cd::f_printed));
+        if (rcwrt(dbcur, record)) return;
+    }
+    const std::string text = document_name(address) + std::string(" was printed, but is not marked as printed.");
+    message(MSGF_NOTE | MSGF_LOG, text.c_str());
+}
+
+}  // namespace
+
+Printed read_document(DMA address)
+{
+    const struct {
+        db_file GBL::*file;
+        const char* word;
+        int number, status;
+    } kinds[] = {{&GBL::cdfile, "Check", rec::cd::number, rec::cd::status},
+                 {&GBL::crfile, "Receipt", rec::cr::number, rec::cr::status},
+                 {&GBL::gjfile, "Entry", rec::gj::number, rec::gj::status},
+                 {&GBL::sifile, "Invoice", rec::si::number, rec::si::status},
+                 {&GBL::pifile, "Invoice", rec::pi::vendor_number, rec::pi::status}};
+    const u16 dbcur = get_thread_dbcur();
+    Printed found;
+    found.record.reset(address ? rcred(dbcur, address) : nullptr);
+    if (!found) return found;
+    for (const auto& kind : kinds) {
+        if (!is_of(found, kind.file)) continue;
+        found.word = kind.word;
+        found.number = kind.number;
+        found.status = kind.status;
+        found.entry = entry_of(dbcur, found.record);
+        const u16 status = fixget<u16>(found.record, kind.status);
+        if (is_of(found, &GBL::sifile) || is_of(found, &GBL::pifile)) {
+            if (status & rec::doc::f_credit_memo) found.word = "Credit";
+            if (status & rec::doc::f_debit_memo) found.word = "Debit";
+        }
+    }
+    return found;
+}
+
+const char* document_name(DMA address)
+{
+    const Printed p = read_document(address);
+    return on_paper(p ? p.word + std::string(" ") + text_in(p.record, p.number) : "");
+}
+
+i16 is_void(DMA address)
+{
+    const Printed p = read_document(address);
+    return p && p.status && fixget<u16>(p.record, p.status) & rec::doc::f_void;
+}
+
+i16 lines_of(DMA address)
+{
+    const Printed p = read_document(address);
+    if (!p) return 0;
+    if (!is_payment(p))
+        return i16(fdlin(p.record, rec::gj::line) ? fdlin(p.record, rec::gj::line)
+                   : p.entry                      ? rllin(p.entry, rec::tj::account)
+                                                  : 0);
+    return i16(std::max(
+        {fdlin(p.record, rec::cd::line), fdlin(p.record, rec::cd::disc_line), fdlin(p.record, rec::cd::description)}));
+}
+
+i64 line_cents(DMA address, i16 line, i16 what)
+{
+    const Printed p = read_document(address);
+    if (!p) return 0;
+    if (line > 0) return cents_of_line(p, u16(line), what);
+    i64 sum = 0;
+    for (u16 each = 1; each <= u16(lines_of(address)); ++each) sum += cents_of_line(p, each, what);
+    return sum;
+}
+
+const char* line_text(DMA address, i16 line, i16 what)
+{
+    const Printed p = read_document(address);
+    if (!p || line < 1) return "";
+    if (what == account_number || what == account_name) {
+        const u16 posted = posted_line(p, is_payment(p) ? rec::cd::line : rec::gj::line, u16(line));
+        const Record account(posted && p.entry
+                                 ? rcredf(get_thread_dbcur(), rlget(p.entry, rec::tj::account, posted), rec::gl::file)
+                                 : nullptr);
+        if (!account) return "";
+        return on_paper(text_in(account, what == account_name ? rec::gl::description : rec::gl::number));
+    }
+    if (what == description)
+        return on_paper(text_in(p.record, is_payment(p) ? rec::cd::description : rec::gj::description, u16(line)));
+    const Printed paid = read_document(is_payment(p) ? rlget(p.record, rec::cd::document, u16(line)) : 0);
+    return on_paper(paid ? text_in(paid.record, paid.number) : "");
+}
+
+u16 line_day(DMA address, i16 line)
+{
+    const Printed p = read_document(address);
+    if (!p || line < 1 || !is_payment(p)) return 0;
+    const Printed paid = read_document(rlget(p.record, rec::cd::document, u16(line)));
+    return paid.entry ? fixget<u16>(paid.entry, rec::tj::date) : u16(0);
+}
+
+const char* in_words(i64 cents)
+{
+    char text[32];
+    std::snprintf(text, sizeof text, "%s%lld.%02lld", cents < 0 ? "-" : "", std::abs((long long)cents) / 100,
+                  std::abs((long long)cents) % 100);
+    return on_paper(std::string(ctext(numtowords(text)).line()));
+}
+
+// ---- What customers and vendors owe
+
+u16 due_on(DMA address)
+{
+    const Invoice invoice = read_invoice(get_thread_dbcur(), address);
+    if (!invoice) return 0;
+    const u16 due = fixget<u16>(invoice.record, invoice.purchase ? rec::pi::due : rec::si::due);
+    if (due) return due;
+    return u16(invoice.date() + days_allowed(invoice.record, invoice.purchase ? rec::pi::terms : rec::si::terms,
+                                             rec::si::terms_code, invoice.date()));
+}
+
+// Each payment counts once, with all its lines for this document: a memo that pays others is no payment.
+i64 open_on(DMA address, u16 day)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Invoice invoice = read_invoice(dbcur, address);
+    if (!invoice || invoice.is_void() || invoice.is_layaway() || invoice.date() > day) return 0;
+    i64 open = invoice.total() - invoice.paid();
+    const int payments = invoice.purchase ? rec::pi::payments : rec::si::payments;
+    std::set<DMA> counted;
+    for (u16 each = 1; each <= rllin(invoice.record, u16(payments)); ++each) {
+        const DMA payment = rlget(invoice.record, u16(payments), each);
+        if (!payment || !counted.insert(payment).second) continue;
+        const Printed p = read_document(payment);
+        if (!p.entry || fixget<u16>(p.record, p.status) & rec::doc::f_void) continue;
+        if (fixget<u16>(p.entry, rec::tj::date) <= day) continue;
+        const i64 sign = is_of(p, &GBL::cdfile) == invoice.purchase ? 1 : -1;
+        for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line)
+            if (rlget(p.record, rec::cd::document, line) == address) open += sign * cents_of_line(p, line, amount);
+    }
+    return open;
+}
+
+i64 balance_on(DMA account, u16 day)
+{
+    doubleint balance = 0, other = 0;
+    get_gl_bal(get_thread_dbcur(), 0, account, 0, 0, day, &balance, &other);
+    return balance;
+}
+
+void printed(DMA document) { krt_when_printed(mark_printed, document); }

@@ -1,0 +1,115 @@
+// The firm's letterhead, the other side's address, and what the user asked for.
+#include "paper.h"
+#include "rec/ap.h"
+#include "rec/cd.h"
+#include "rec/company.h"
+#include "rec/name.h"
+#include "rec/one.h"
+#include "rec/screen.h"
+
+using namespace document;
+
+namespace
+{
+
+std::string telephone(const std::string& digits)
+{
+    if (digits.size() != 10) return digits;
+    return digits.substr(0, 3) + "-" + digits.substr(3, 3) + "-" + digits.substr(6);
+}
+
+// As it stands on envelopes, with every line of the street.
+std::vector<std::string> lines_of_name(MMD* name)
+{
+    std::vector<std::string> lines;
+    if (!name) return lines;
+    const auto add = [&](const std::string& line) {
+        if (!line.empty()) lines.push_back(line);
+    };
+    const AddressBlock block = address_of(name);
+    for (u16 line = 1; line <= fdlin(name, rec::name::full_name); ++line)
+        add(text_in(name, rec::name::full_name, line));
+    for (u16 line = 1; line <= fdlin(name, rec::name::address); ++line) add(text_in(name, rec::name::address, line));
+    add(block.city);
+    return lines;
+}
+
+Record own_name(u16 dbcur, MMD* company)
+{
+    uchar key[64] = {};
+    keytext(fdget(company, rec::company::values, rec::company::l_own_id), key, 20);
+    return Record(*key ? rcredf(dbcur, ixexac(dbcur, gbl->nameix1[dbcur], key), gbl->namefile[dbcur]) : nullptr);
+}
+
+}  // namespace
+
+const char* on_paper(const std::string& text)
+{
+    static thread_local std::string kept[8];
+    static thread_local u32 next = 0;
+    std::string& escaped = kept[next++ % std::size(kept)];
+    escaped.clear();
+    for (const char c : text) {
+        if (c == '{' || c == '}') escaped += '\\';
+        escaped += c;
+    }
+    return escaped.c_str();
+}
+
+const char* letterhead(i16 line)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record company(rcone(dbcur, rec::one::company));
+    if (!company) return "";
+    const Record name = own_name(dbcur, company);
+    std::vector<std::string> lines = lines_of_name(name);
+    const std::string firm = text_in(company, rec::company::values, rec::company::l_company_name);
+    if (lines.empty()) lines.emplace_back();
+    if (!firm.empty()) lines[0] = firm;
+    if (name) lines.push_back(telephone(text_in(name, rec::name::phones)));
+    return on_paper(line > 0 && line <= i16(lines.size()) ? lines[size_t(line) - 1] : "");
+}
+
+// What was typed on the document goes before the address that the vendor wants payments sent to, and that before his own.
+Address address_of_document(const Printed& document)
+{
+    const u16 dbcur = get_thread_dbcur();
+    Address address;
+    const Record name(document.entry ? rcredf(dbcur, rlget(document.entry, rec::tj::name, 1), gbl->namefile[dbcur])
+                                     : nullptr);
+    if (name) address.name = text_in(name, rec::name::full_name);
+    const u16 file = document.record ? document.record->MMD_RCD->RCD_fl : u16(0);
+    if (file == gbl->cdfile[dbcur] || file == gbl->crfile[dbcur])
+        for (u16 line = 1; line <= fdlin(document.record, rec::cd::name_block); ++line)
+            address.lines.push_back(text_in(document.record, rec::cd::name_block, line));
+    if (address.lines.empty() && name) {
+        const bool pays = file == gbl->cdfile[dbcur];
+        const Record vendor(pays ? rcredf(dbcur, rlget(name, rec::name::vendor, 1), gbl->apfile[dbcur]) : nullptr);
+        const Record receiver(vendor ? rcredf(dbcur, rlget(vendor, rec::ap::remit_to, 1), gbl->namefile[dbcur])
+                                     : nullptr);
+        address.lines = lines_of_name(receiver ? receiver : name);
+    }
+    if (address.name.empty() && !address.lines.empty()) address.name = address.lines[0];
+    return address;
+}
+
+const char* party_name(DMA document) { return on_paper(address_of_document(read_document(document)).name); }
+
+const char* address_line(DMA document, i16 line)
+{
+    const Address address = address_of_document(read_document(document));
+    return on_paper(line > 0 && line <= i16(address.lines.size()) ? address.lines[size_t(line) - 1] : "");
+}
+
+// ---- What stands in the prompts of the launch screen
+
+constexpr u16 in_front = 32;
+
+const char* asked_text(i16 number) { return on_paper(std::string(ctext(text_of(u16(in_front + number))).line())); }
+
+i64 asked(i16 number)
+{
+    const u16 prompt_number = u16(in_front + number);
+    const u32 action = u32(sbtol(fdget(krt_pws()->screenMMD, rec::screen::action, prompt_number)));
+    return action & PA_DATE ? dttos(text_of(prompt_number)) : s8btd(text_of(prompt_number));
+}

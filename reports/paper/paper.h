@@ -1,0 +1,40 @@
+// What printed forms say about the books: they name a record by its address and never repeat a rule of their own.
+#pragma once
+#include "../../document/payments.h"
+
+// Braces in what people typed are signs, no codes. The text is good until the thread's next call but seven.
+const char* on_paper(const std::string& text);
+
+// A document as it stands on file, whatever program keeps it.
+struct Printed {
+    const char* word = "";       // what people call it
+    int number = 1, status = 0;  // field, fixed value
+    Record record, entry;
+    document::Filed filed() const { return {record, entry}; }
+    explicit operator bool() const { return record.get() != nullptr; }
+};
+Printed read_document(DMA address);
+
+struct Address {
+    std::string name;  // payable to, billed to
+    std::vector<std::string> lines;
+};
+Address address_of_document(const Printed& document);
+
+// ---- What forms call, by these names. A line of 0 stands for the whole document.
+const char* letterhead(i16 line);
+const char* party_name(DMA document);
+const char* address_line(DMA document, i16 line);
+const char* document_name(DMA document);
+i16 is_void(DMA document);
+i16 lines_of(DMA document);
+const char* line_text(DMA document, i16 line, i16 what);
+u16 line_day(DMA document, i16 line);
+i64 line_cents(DMA document, i16 line, i16 what);
+const char* in_words(i64 cents);
+i64 open_on(DMA document, u16 day);
+u16 due_on(DMA document);
+i64 balance_on(DMA account, u16 day);
+void printed(DMA document);
+i64 asked(i16 number);
+const char* asked_text(i16 number);

@@ -1,0 +1,88 @@
+#include "paper.h"
+#include "system.h"
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+#include <vector>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+constexpr int patience = 80, pause_us = 100'000;
+
+std::string newest(const std::string& folder)
+{
+    std::string found;
+    std::error_code none;
+    for (const auto& entry : fs::directory_iterator(folder + "/print", none))
+        if (entry.path().extension() == ".pdf") found = std::max(found, entry.path().string());
+    return found;
+}
+
+// A page each; runs of blanks count as one.
+std::vector<std::string> pages_of(const std::string& file)
+{
+    std::vector<std::string> pages(1);
+    const std::unique_ptr<FILE, int (*)(FILE*)> text(popen(("pdftotext -layout '" + file + "' - 2>/dev/null").c_str(), "r"),
+                                                     pclose);
+    for (int c; text && (c = std::fgetc(text.get())) != EOF;) {
+        if (c == '\f')
+            pages.emplace_back();
+        else if (c != ' ' || (!pages.back().empty() && pages.back().back() != ' ' && pages.back().back() != '\n'))
+            pages.back() += char(c);
+    }
+    pages.pop_back();
+    return pages;
+}
+
+}  // namespace
+
+void Paper::expect(const std::string& folder, std::string_view wanted)
+{
+    size_t page = 0;
+    while (!wanted.empty() && wanted[0] >= '0' && wanted[0] <= '9') {
+        page = page * 10 + size_t(wanted[0] - '0');
+        wanted.remove_prefix(1);
+    }
+    const bool counts = wanted == " pages" || wanted == " page";
+    const std::string_view text = wanted.substr(std::min(wanted.find("~ "), wanted.size() - 2) + 2);
+    std::string found;
+    for (int n = 0; n < patience; ++n, usleep(pause_us)) {
+        const std::string file = newest(folder);
+        if (file.empty()) continue;
+        const std::vector<std::string> pages = pages_of(file);
+        seen_ = file;
+        found = "in " + file + "\n";
+        if (counts && pages.size() == page) return;
+        if (counts) found += std::to_string(pages.size()) + " pages";
+        for (size_t i = 0; !counts && i < pages.size(); ++i) {
+            if (page && page != i + 1) continue;
+            if (pages[i].find(text) != std::string::npos) return;
+            found += pages[i];
+        }
+    }
+    throw Miss{"on paper: " + std::string(counts ? std::to_string(page) + " pages" : text), found};
+}
+
+void Paper::expect_none(const std::string& folder)
+{
+    usleep(pause_us);
+    if (const std::string file = newest(folder); file != seen_) throw Miss{"no paper", file};
+}
+
+// What should be its folder is a file: nothing can be put there, whoever tries.
+void Paper::refuse(const std::string& folder, bool refuses)
+{
+    const fs::path print = folder + "/print", aside = folder + "/print.aside";
+    if (refuses) {
+        if (fs::exists(print)) fs::rename(print, aside);
+        if (std::FILE* file = std::fopen(print.c_str(), "w")) std::fclose(file);
+    } else {
+        fs::remove(print);
+        if (fs::exists(aside)) fs::rename(aside, print);
+    }
+}

@@ -1,0 +1,16 @@
+// What the headless printer has put out, read back as anybody could read it.
+#pragma once
+#include <string>
+#include <string_view>
+
+class Paper
+{
+public:
+    // The rest of a line "expect paper": "~ text", "2 ~ text" on page 2, "3 pages". Throws a Miss.
+    void expect(const std::string& folder, std::string_view wanted);
+    void expect_none(const std::string& folder);          // since the last time
+    static void refuse(const std::string& folder, bool);  // the printer takes nothing, or everything again
+
+private:
+    std::string seen_;  // the newest document that was looked for
+};
