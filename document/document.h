@@ -5,6 +5,7 @@
 #include "pch.h"
 #include "get.h"
 #include "keyentry.h"
+#include "rights.h"
 #include "screen.h"
 
 #pragma GCC visibility push(default)
@@ -13,21 +14,6 @@ namespace document
 
 // ---- Rights
 
-struct Right {  // what of the installation's rights a program asks
-    u32 area;
-    int function;
-};
-enum : int {
-    RIGHT_USE = 0x1,
-    RIGHT_ADD = 0x2,
-    RIGHT_CHANGE = 0x4,
-    RIGHT_VOID = 0x8,
-    RIGHT_DELETE = 0x10,
-    RIGHT_REFILE = 0x40,
-    RIGHT_DELETE_POSTED = 0x80,
-    RIGHT_LIMITED = 0x100,  // limits the user to his own documents
-    RIGHT_FULL = 0x8000
-};
 bool may(const Right& right, int bits);    // a refusal is shown
 bool holds(const Right& right, int bits);  // silent
 

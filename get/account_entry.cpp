@@ -45,7 +45,7 @@ bool shows_balances(PWS* pws)
     bool allowed;
     {
         const WithBits quiet(pws->G_control, GC_QUIET);
-        allowed = priv_ok(1, 3, 1) != 0;
+        allowed = may_use(rights::accounts);
     }
     if (!hidden) pws->G_3control &= ~GC3_HIDE_FIGURES;
     return allowed && !hidden;

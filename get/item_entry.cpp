@@ -297,7 +297,7 @@ void split_and_find(Entry& e)
     }
     {
         const WithBits quiet(pws->G_control, GC_QUIET);
-        if (!priv_ok(8, 11, 1)) parts.clear();
+        if (!may_use(rights::parts)) parts.clear();
     }
     if (e.s.flags & LK_PART_ONLY) {
         if (parts.empty()) parts = item;

@@ -334,14 +334,12 @@ DMA pick_item(const ItemSearch& search, const uchar* text) { return ItemList(sea
 // Stock is for those who work with goods, be it on one kind of document only.
 static bool may_see_items(PWS* pws)
 {
-    struct Right {
-        u32 area;
-        int function;
-    };
-    constexpr Right goods[] = {{8, 10}, {8, 11}, {8, 41}, {2, 20}, {2, 26}, {4, 9}, {4, 22}, {4, 27}, {4, 42}};
+    using namespace rights;
+    constexpr Right goods[] = {items,           parts,          stock_entries, purchase_invoices,
+                               purchase_orders, sales_invoices, counter_sales, sales_orders,
+                               quotes};
     const WithBits quiet(pws->G_control, GC_QUIET);
-    return std::any_of(std::begin(goods), std::end(goods),
-                       [](const Right& right) { return priv_ok(right.area, right.function, 1) != 0; });
+    return std::any_of(std::begin(goods), std::end(goods), may_use);
 }
 
 void world_inventory_dir(void)

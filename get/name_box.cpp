@@ -67,7 +67,7 @@ void add_employee(BoxText& box, u16 dbcur, MMD* name)
 {
     {
         const WithBits quiet(krt_pws()->G_control, GC_QUIET);
-        if (!priv_ok(16, 6, 1) && !priv_ok(16, 14, 1)) return;  // employees, time tickets
+        if (!may_use(rights::employees) && !may_use(rights::time_tickets)) return;
     }
     const DMA address = rlget(name, rec::name::employee, 0);
     if (gbl->G_1control & GBL1_PAYROLL_RESTRICTED && !payroll_clerk_allowed(address)) return;

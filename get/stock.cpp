@@ -189,8 +189,8 @@ void follow_cost_with_prices(MMD* item, i64 cost)
     for (u16 line = 1; line <= fdlin(item, rec::inv::price_margin); ++line) {
         const uchar* text = fdget(item, rec::inv::price_margin, line);
         const i64 margin = s8btd(text);
-        if (ctext(text).line().empty() || margin >= 10000) continue;  // no price earns the whole of itself
-        fdput(item, rec::inv::price, line, std::to_string(product_by(cost, 10000, 10000 - margin)).c_str());
+        if (ctext(text).line().empty() || margin >= whole_share) continue;  // no price earns the whole of itself
+        fdput(item, rec::inv::price, line, std::to_string(product_by(cost, whole_share, whole_share - margin)).c_str());
     }
 }
 
@@ -393,7 +393,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         Move own = move;
         own.flags = u16((fixget<u16>(part, rec::inv::flags) & ~CALLERS_OWN) | MARKUP);
         own.source = 0;
-        const i64 moved = product_by(s8btd(fdget(kit, rec::inv::part_quantity, n)), quantity, 10000);
+        const i64 moved = product_by(s8btd(fdget(kit, rec::inv::part_quantity, n)), quantity, one_piece);
         i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
         if (!cost) cost = unit_cost(part);
         if (moved && move.kit_cost_now) {
@@ -418,7 +418,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
 void add_to_count(MMD* item, i32 slot, doubleint* change, i64 factor)
 {
     if (!change) return;
-    if (factor) *change = product_by(*change, factor, 10000);
+    if (factor) *change = product_by(*change, factor, one_piece);
     fixput<i32>(item, slot, i32(fixget<i32>(item, slot) + *change));
 }
 
@@ -474,11 +474,11 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
 
     if (on_hand && *on_hand) {
         if (factor) {
-            *on_hand = product_by(*on_hand, factor, 10000);
-            cost = product_by(cost, 10000, factor);
-            if (cost_adjustment) *cost_adjustment = product_by(*cost_adjustment, 10000, factor);
+            *on_hand = product_by(*on_hand, factor, one_piece);
+            cost = product_by(cost, one_piece, factor);
+            if (cost_adjustment) *cost_adjustment = product_by(*cost_adjustment, one_piece, factor);
         }
-        const i64 amount = -product_by(*on_hand, price ? *price : 0, 10000);
+        const i64 amount = -product_by(*on_hand, price ? *price : 0, one_piece);
         const i64 change = second & rec::inv::f2_amount ? amount : *on_hand;  // gift certificates are kept as money
         const i64 adjustment = cost_adjustment ? *cost_adjustment : 0;
         const OfParts held = held_of(move, item);
@@ -490,7 +490,7 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
             const i64 before = cost;
             cost = change_stock(move, item, change, cost + adjustment);
             if (!unit_cost(item)) fixput<i64>(item, rec::inv::cost, before);
-            if (factor) cost = product_by(factor, cost, 10000);
+            if (factor) cost = product_by(factor, cost, one_piece);
         }
         if (only_compute) return finish(0);
         merge_opposites(item);

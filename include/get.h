@@ -8,7 +8,11 @@
 #include <algorithm>
 #include <limits>
 #include "rec/aux.h"
+#include "rights.h"
 #include "workspace.h"
+
+constexpr i64 one_piece = 10000;    // quantities, costs and prices have four implied decimals
+constexpr i64 whole_share = 10000;  // discounts and margins are hundredths of a per cent
 
 #pragma GCC visibility push(default)
 extern "C" {

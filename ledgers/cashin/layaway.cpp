@@ -160,7 +160,7 @@ void hand_over_goods(Posting& m, MMD* invoice)
             lot = rlget(invoice, rec::si::lot, line), place = rlget(invoice, rec::si::location, line);
         if (!item) continue;
         i64 quantity = -s8btd(rshift(fdget(invoice, rec::si::shipped, line), 4)), cost = 0;
-        if (!quantity) quantity = -10000;
+        if (!quantity) quantity = -one_piece;
         i64 asked = quantity, committed = quantity;
         {
             const WithBits only_cost(m.pws->G_1control, GC1_COST_ONLY);

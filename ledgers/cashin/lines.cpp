@@ -71,7 +71,7 @@ void give_account(Posting& m, u16 line)
 i64 extension(MMD* invoice, u16 line)
 {
     i64 quantity = s8btd(rshift(fdget(invoice, rec::si::shipped, line), 4));
-    if (!quantity) quantity = 10000;
+    if (!quantity) quantity = one_piece;
     return price_of_all(s8btd(fdget(invoice, rec::si::unit_price, line)), quantity);
 }
 

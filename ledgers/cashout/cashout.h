@@ -29,7 +29,7 @@ struct cashout_static : document::posting_static {
 extern const document::PostingKind checks;
 constexpr char on_account[] = "On Account";  // a line that pays what the vendor is owed
 constexpr char not_a_vendor[] = "Name is not a vendor. Use an expense\naccount, not Accounts Payable";
-constexpr document::Right vendor_holds = {2, 4};  // to pay in spite of them
+constexpr Right vendor_holds = {2, 4};  // to pay in spite of them
 cashout_static* block();                          // null until the screen has started
 document::Posting check();
 document::Payments payments();

@@ -202,7 +202,8 @@ void account()
 void count_goods(u16 line)
 {
     const cds_pmt& p = block()->pmt;
-    if (on_screen(p.p_QU) && rlget(nullptr, p.p_IN, line) && !cents_at(p.p_QU, line)) put_cents(p.p_QU, line, 10000);
+    if (on_screen(p.p_QU) && rlget(nullptr, p.p_IN, line) && !cents_at(p.p_QU, line))
+        put_cents(p.p_QU, line, one_piece);
 }
 
 void inv()

@@ -37,7 +37,7 @@ void show_quantity(MMD* document, u16 line)
     i64 quantity = s8btd(fdget(document, rec::gj::quantity, line));
     const u16 column = quantity < 0 && on_screen(p.p_QO) ? p.p_QO : p.p_QU;
     if (quantity) put_cents(column, line, column == p.p_QO ? -quantity : quantity);
-    if (!quantity) quantity = 10000;
+    if (!quantity) quantity = one_piece;
     const i64 amount = cents_at(p.p_DR, line) ? cents_at(p.p_DR, line) : cents_at(p.p_CR, line);
     put_cents(p.p_UP, line, price_of_one(amount, std::abs(quantity)));
 }

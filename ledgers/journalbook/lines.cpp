@@ -101,7 +101,7 @@ void take_unit_price(Posting& m, u16 line)
 {
     const gjs_pmt& p = block()->pmt;
     const i64 quantity = quantity_at(line);
-    const i64 amount = price_of_all(cents_at(p.p_UP, line), quantity ? std::abs(quantity) : 10000);
+    const i64 amount = price_of_all(cents_at(p.p_UP, line), quantity ? std::abs(quantity) : one_piece);
     const bool credit = block()->gj_ic == GJ_JOBS ? quantity > 0 : quantity < 0;  // a job is charged what is issued
     const u16 own = credit ? p.p_CR : p.p_DR, other = credit ? p.p_DR : p.p_CR;
     put_cents(own, line, amount);
@@ -126,7 +126,7 @@ void take_job_amount(Posting& m, u16 line)
             amount = share(cost, 100, typed);
             break;
         default:
-            amount = share(cost, 10000, 10000 - typed);
+            amount = share(cost, whole_share, whole_share - typed);
     }
     put_cents(p.p_JAM, line, amount);
 }
@@ -334,18 +334,18 @@ i64 unit_price(MMD* item, i64 quantity)
 void price_line(Posting& m, MMD* item, u16 line)
 {
     const gjs_pmt& p = block()->pmt;
-    if (!quantity_at(line)) put_cents(usual_quantity(), line, 10000);  // else money would move without goods
+    if (!quantity_at(line)) put_cents(usual_quantity(), line, one_piece);  // else money would move without goods
     i64 quantity = quantity_at(line);
     const i64 cost = cost_of(goods_at(line));
     s8dvr(&quantity, 100);
-    const i64 worth = std::abs(share(cost, quantity, 10000));
+    const i64 worth = std::abs(share(cost, quantity, one_piece));
     const bool for_job = block()->gj_ic == GJ_JOBS;
-    if (for_job) put_cents(p.p_JAM, line, share(unit_price(item, quantity), -quantity, 10000));
+    if (for_job) put_cents(p.p_JAM, line, share(unit_price(item, quantity), -quantity, one_piece));
     const bool debit = for_job ? quantity < 0 : quantity > 0;  // what is issued goes to the job
     const u16 own = debit ? p.p_DR : p.p_CR, other = debit ? p.p_CR : p.p_DR;
     put_cents(own, line, worth);
     set_line(other, line, "");
-    put_cents(p.p_UP, line, share(worth, 10000, std::abs(quantity)));
+    put_cents(p.p_UP, line, share(worth, one_piece, std::abs(quantity)));
     if (m.pws->G_action != EXIT_DOWN) go_to(m.pws, own, line);
 }
 

@@ -137,9 +137,9 @@ static PostingKind journal(const char* screen, const char* title, const Right& r
 }
 
 // Called as in the menu: three open screens with one name can't be told apart.
-static const PostingKind kinds[] = {journal("GJ", "Journal", {1, 7}, 0),
-                                    journal("IC", "Inventory entries", {8, 41}, rec::gj::f_transfer),
-                                    journal("INVJOB", "Items for jobs", {8, 41}, rec::gj::f_invjob)};
+static const PostingKind kinds[] = {journal("GJ", "Journal", rights::journal, 0),
+                                    journal("IC", "Inventory entries", rights::stock_entries, rec::gj::f_transfer),
+                                    journal("INVJOB", "Items for jobs", rights::stock_entries, rec::gj::f_invjob)};
 
 journalbook_static* block() { return krt_pws()->gjs; }
 

@@ -9,8 +9,6 @@ using namespace document;
 namespace buyorders
 {
 
-constexpr i64 one_piece = 10000;
-
 // An empty quantity is one.
 i64 quantity_in(const uchar* text) { return is_blank(text) ? one_piece : s8btd(rshift(text, 4)); }
 

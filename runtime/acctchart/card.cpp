@@ -16,22 +16,19 @@ using namespace document;
 namespace
 {
 
-constexpr Right ledger{1, 3}, journal{1, 7}, customers{4, 5}, items{8, 10}, parts{8, 11}, payroll{16, 14},
-    invoices{4, 9}, orders{4, 27}, installation{0x10000000, 0};
-
 constexpr CardKind kinds[] = {
-    {"GL", "GL", 0, ledger, false},
-    {"NAME", "NAME", 0, customers, false},
-    {"INVENTORY", "INVENTORY", 0, items, false},
-    {"INVENTORYAUX", "INVENTORY AUX", 0, parts, false},
-    {"PJ", "PJ", 0, payroll, true},
-    {"TJ", "TJ", 0, journal, true},
-    {"SI", "SI", 0, invoices, true},
-    {"SO", "SO", 0, orders, true},
-    {"SALESCONTRACT", "SALES CONTRACT", 0, orders, true},
-    {"DEFAULTS", nullptr, rec::one::company, installation, false},
-    {"PREFERENCES", nullptr, rec::one::company, installation, false},
-    {"USERS", nullptr, rec::one::users, installation, false},
+    {"GL", "GL", 0, rights::accounts, false},
+    {"NAME", "NAME", 0, rights::customers, false},
+    {"INVENTORY", "INVENTORY", 0, rights::items, false},
+    {"INVENTORYAUX", "INVENTORY AUX", 0, rights::parts, false},
+    {"PJ", "PJ", 0, rights::time_tickets, true},
+    {"TJ", "TJ", 0, rights::journal, true},
+    {"SI", "SI", 0, rights::sales_invoices, true},
+    {"SO", "SO", 0, rights::sales_orders, true},
+    {"SALESCONTRACT", "SALES CONTRACT", 0, rights::sales_orders, true},
+    {"DEFAULTS", nullptr, rec::one::company, rights::installation, false},
+    {"PREFERENCES", nullptr, rec::one::company, rights::installation, false},
+    {"USERS", nullptr, rec::one::users, rights::installation, false},
 };
 
 const CardKind* kind_of_screen()
@@ -335,7 +332,7 @@ bool Card::is_sound()
     uchar number[64], key[64] = {};
     cpn(text_of(number_prompt), number, 20);
     if (!number[0]) return refuse("A number is needed.");
-    if (block_.kind->right.function == ledger.function && block_.kind->right.area == ledger.area) {
+    if (block_.kind->right == rights::accounts) {
         const u16 type_prompt = prompt_with('B', u16(-rec::gl::type));
         const bool centre = btflag(text_of(type_prompt)) & rec::gl::f_profit_centre;
         if (centre != (number[0] == '.'))

@@ -17,7 +17,7 @@ struct CardKind {
     const char* screen;
     const char* file;  // null = a singleton
     u16 singleton;
-    document::Right right;
+    Right right;
     bool read_only;  // the documents of other programs are only looked at here
 };
 

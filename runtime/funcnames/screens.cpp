@@ -2,6 +2,7 @@
 #include "funcnames.h"
 #include "rec/dd.h"
 #include "rec/screen.h"
+#include "rights.h"
 
 namespace
 {
@@ -15,39 +16,38 @@ struct Key {  // of the index of screens, programs and pictures
 // Screens that only some users may open, with the area and function whose first right opens them.
 struct Guarded {
     const char* screen;
-    u32 area;
-    int function;
+    Right right;
 };
 constexpr Guarded guarded[] = {
-    {"GJ", 1, 7},
-    {"AP", 2, 4},
-    {"CD", 2, 18},
-    {"PI", 2, 20},
-    {"PO", 2, 26},
-    {"VENDNOTES", 2, 44},
-    {"AR", 4, 5},
-    {"SI", 4, 9},
-    {"CR", 4, 19},
-    {"POS", 4, 22},
-    {"SO", 4, 27},
-    {"QUOTE", 4, 42},
-    {"CUSTNOTES", 4, 43},
-    {"INVENTORY", 8, 10},
-    {"LOT", 8, 11},
-    {"IC", 8, 41},
-    {"INVJOB", 8, 41},
-    {"PROCESS", 8, 46},
-    {"APMULTICONTRACT", 8, 47},
-    {"EMP", 16, 6},
-    {"TIMETICKET", 16, 14},
-    {"JOB", 2048, 35},
+    {"GJ", rights::journal},
+    {"AP", rights::vendors},
+    {"CD", rights::checks},
+    {"PI", rights::purchase_invoices},
+    {"PO", rights::purchase_orders},
+    {"VENDNOTES", rights::vendor_memos},
+    {"AR", rights::customers},
+    {"SI", rights::sales_invoices},
+    {"CR", rights::receipts},
+    {"POS", rights::counter_sales},
+    {"SO", rights::sales_orders},
+    {"QUOTE", rights::quotes},
+    {"CUSTNOTES", rights::customer_memos},
+    {"INVENTORY", rights::items},
+    {"LOT", rights::parts},
+    {"IC", rights::stock_entries},
+    {"INVJOB", rights::stock_entries},
+    {"PROCESS", rights::processing},
+    {"APMULTICONTRACT", rights::contracts},
+    {"EMP", rights::employees},
+    {"TIMETICKET", rights::time_tickets},
+    {"JOB", rights::jobs},
 };
 
 bool may_open(std::string_view screen)
 {
     const WithBits quiet(krt_pws()->G_control, GC_QUIET);
     for (const Guarded& known : guarded)
-        if (same_letters(known.screen, screen)) return priv_ok(known.area, known.function, 1);
+        if (same_letters(known.screen, screen)) return may_use(known.right);
     return true;
 }
 

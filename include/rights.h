@@ -1,0 +1,35 @@
+// What of an installation's rights each kind of record asks: an area, and a function in it.
+#pragma once
+#include "text.h"
+
+struct Right {
+    u32 area;
+    int function;
+    bool operator==(const Right&) const = default;
+};
+
+enum : int {  // what a user may do there
+    RIGHT_USE = 0x1,
+    RIGHT_ADD = 0x2,
+    RIGHT_CHANGE = 0x4,
+    RIGHT_VOID = 0x8,
+    RIGHT_DELETE = 0x10,
+    RIGHT_REFILE = 0x40,
+    RIGHT_DELETE_POSTED = 0x80,
+    RIGHT_LIMITED = 0x100,  // limits the user to his own documents
+    RIGHT_FULL = 0x8000
+};
+
+namespace rights
+{
+constexpr Right accounts{1, 3}, journal{1, 7};
+constexpr Right vendors{2, 4}, checks{2, 18}, purchase_invoices{2, 20}, purchase_orders{2, 26}, vendor_memos{2, 44};
+constexpr Right customers{4, 5}, sales_invoices{4, 9}, receipts{4, 19}, counter_sales{4, 22}, sales_orders{4, 27},
+    quotes{4, 42}, customer_memos{4, 43};
+constexpr Right crops{8, 0}, items{8, 10}, parts{8, 11}, stock_entries{8, 41}, processing{8, 46}, contracts{8, 47};
+constexpr Right employees{16, 6}, time_tickets{16, 14};
+constexpr Right jobs{2048, 35};
+constexpr Right installation{0x10000000, 0};
+}  // namespace rights
+
+inline bool may_use(const Right& right) { return priv_ok(right.area, right.function, RIGHT_USE) != 0; }
