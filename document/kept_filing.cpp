@@ -183,6 +183,7 @@ bool leave_or_clear(Kept& m, DMA filed)
         return true;
     }
     m.block.address = 0;
+    const WithBits keeps_notice(m.pws->G_2control, told_while_writing(m));  // that it was not printed
     empty_screen(m);
     return false;
 }

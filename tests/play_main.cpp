@@ -372,9 +372,11 @@ void Day::random(std::string_view rest)
             system_->command("key " + std::to_string(439 + below(36)) + " 0");
         else {
             const int x = below(780), y = below(540), slips = below(4);  // by nothing, a pixel, a row or anywhere
-            const int to_x = slips == 3 ? below(780) : x + (slips == 1), to_y = slips == 3 ? below(540) : y + 18 * (slips == 2);
+            const int to_x = slips == 3 ? below(780) : x + (slips == 1),
+                      to_y = slips == 3 ? below(540) : y + 18 * (slips == 2);
             const auto event = [&](const char* code, int at_x, int at_y) {
-                system_->command("mouse " + std::string(code) + " " + std::to_string(at_x) + " " + std::to_string(at_y));
+                system_->command("mouse " + std::string(code) + " " + std::to_string(at_x) + " " +
+                                 std::to_string(at_y));
             };
             event("510", x, y);
             event("501", x, y);
@@ -420,7 +422,7 @@ void Day::play(const std::string& line)
         return;
     }
     if (what == "started") return started(rest);
-    if (what == "disk") return system_->fill_disk(rest == "full");  // "disk full", "disk free"
+    if (what == "disk") return system_->fill_disk(rest == "full");                      // "disk full", "disk free"
     if (what == "printer") return Paper::refuse(system_->folder(), rest == "refuses");  // "printer takes"
     if (what == "renew") return system_->renew_screens();
     if (what == "station") return station(std::string(rest));

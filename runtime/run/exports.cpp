@@ -2,6 +2,7 @@
 // which register under the name that users and screens know.
 #include "exports.h"
 #include "machine.h"
+#include "printing.h"
 #include "screen.h"
 
 constexpr u32 PROMPT_VALUE = 0x2008;  // repaints the value alone
@@ -19,8 +20,8 @@ static ctext print_from() { return current_run() ? current_run()->print_from.c_s
 static ctext print_to() { return current_run() ? current_run()->print_to.c_str() : ""; }
 
 static const krt_export table[] = {
-    ENTRY(1, run),          ENTRY(2, basic),      SERVICE(4, put_prompt),    ENTRY(14, runcode),
-    ENTRY(23, run_remove),  ENTRY(25, ini_G_run), SERVICE(101, krt_program), SERVICE(102, print_from),
-    SERVICE(103, print_to),
+    ENTRY(1, run),          ENTRY(2, basic),          SERVICE(4, put_prompt),    ENTRY(14, runcode),
+    ENTRY(23, run_remove),  ENTRY(25, ini_G_run),     SERVICE(101, krt_program), SERVICE(102, print_from),
+    SERVICE(103, print_to), SERVICE(104, print_form),
 };
 EXPORTS("run", 130, 130, table)

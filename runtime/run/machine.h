@@ -86,6 +86,10 @@ struct Memory {  // CHANGED(x), OLD(x)
     bool has_present = false, has_last = false;
 };
 
+struct Outcome {  // for who waits for a run on another thread
+    std::atomic<bool> is_on_paper = false, has_ended = false;
+};
+
 struct Run {
     run_static* io = nullptr;  // print context of the workspace; another one while the viewer runs the report again
     std::shared_ptr<const program::Program> program;
@@ -105,6 +109,7 @@ struct Run {
     bool stopped = false;     // by a fault of the program
     bool broken_off = false;  // by its user
     bool has_printed = false, has_launch_keys = false;
+    std::shared_ptr<Outcome> outcome;
     std::vector<std::pair<void (*)(DMA), DMA>> documents;  // to be marked when a printer has taken them
 
     uchar* area() const { return io->env_MMD->MMD_buf; }

@@ -15,3 +15,8 @@ std::shared_ptr<const program::Program> code_of(const Filed& filed, bool afresh,
 DMA file_program(const std::string& path, std::vector<program::Fault>& faults);
 
 std::string told_faults(const std::vector<program::Fault>& faults);
+
+// Runs the program that G_arg names on a thread and in a workspace of its own, the child of the given one. Null: it did
+// not start, and the user knows why.
+struct Outcome;
+std::shared_ptr<Outcome> start_run(PWS* pws);

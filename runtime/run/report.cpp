@@ -97,6 +97,7 @@ void end_printing(Run& run, Ended ended)
     const bool is_whole = !run.io->ptr_abort && ended == Ended::whole;
     if (is_whole && run.io->to_printer && run.has_printed)
         for (const auto& [mark, document] : run.documents) mark(document);
+    if (run.outcome) run.outcome->is_on_paper = is_whole && run.io->to_printer && run.has_printed;
     run.documents.clear();
     run.held.clear();
     for (Current& current : run.nodes) current = {};
@@ -107,11 +108,12 @@ void end_printing(Run& run, Ended ended)
     krt_commit();
 }
 
-void run_main(const std::shared_ptr<const Program>& code)
+void run_main(const std::shared_ptr<const Program>& code, const std::shared_ptr<Outcome>& outcome = nullptr)
 {
     PWS* pws = krt_pws();
     const OwnContext context(pws);
     Run run;
+    run.outcome = outcome;
     run.io = pws->stt;
     MMD* before = run.io ? run.io->env_MMD : nullptr;
     if (!before || !load_program(run, code)) return refuse(pws, "There is no memory for the report.");
@@ -125,29 +127,51 @@ void run_main(const std::shared_ptr<const Program>& code)
 struct Start {
     PWS* pws;
     std::shared_ptr<const Program> code;
+    std::shared_ptr<Outcome> outcome;
+};
+
+// Nobody waits for a run that a fault has ended.
+class Ending
+{
+public:
+    explicit Ending(Outcome& outcome) : outcome_(outcome) { pf_hold(tell, &outcome_); }
+    ~Ending()
+    {
+        pf_drop(&outcome_);
+        tell(&outcome_);
+    }
+    Ending(const Ending&) = delete;
+    Ending& operator=(const Ending&) = delete;
+
+private:
+    static void tell(void* outcome) { static_cast<Outcome*>(outcome)->has_ended = true; }
+    Outcome& outcome_;
 };
 
 // The caller watches this workspace: it gets the program's screen, and then the keys that the caller had typed for it.
 void run_on_thread(void* given)
 {
     const std::unique_ptr<Start> start(static_cast<Start*>(given));
-    run_main(start->code);
+    const Ending ending(*start->outcome);
+    run_main(start->code, start->outcome);
 }
 
-bool start_thread(PWS* pws, const std::shared_ptr<const Program>& code)
+std::shared_ptr<Outcome> start_thread(PWS* pws, const std::shared_ptr<const Program>& code)
 {
     PWS* own = CreatePWS(pws);
     prepare_thread_screen(own);
     own->G_7control |= GC7_IN_PLACE;
+    own->G_10control &= ~(GC10_READY | GC10_PRINT_ENDED);
     cpn(pws->s_hot_print, own->s_hot_print, sizeof own->s_hot_print - 1);
     cpn(pws->e_hot_print, own->e_hot_print, sizeof own->e_hot_print - 1);
     own->hot_print_type = pws->hot_print_type;
     PutPWS(pws);
     krt_hand_keys(pws, own);
-    auto start = std::make_unique<Start>(Start{own, code});
-    if (!krt_thread(TRACE_PROGRAM, own, run_on_thread, start.get())) return false;
+    const auto outcome = std::make_shared<Outcome>();
+    auto start = std::make_unique<Start>(Start{own, code, outcome});
+    if (!krt_thread(TRACE_PROGRAM, own, run_on_thread, start.get())) return nullptr;
     start.release();
-    return true;
+    return outcome;
 }
 
 enum { entry_screen, entry_preload, entry_report };  // of the jump table
@@ -168,6 +192,7 @@ void run_report(Run& run, u32 pc)
 {
     run.has_printed = false;
     end_printing(run, run_from(run, pc));
+    run.has_printed = false;
 }
 
 // The viewer lets a report run again for a spreadsheet while its first run waits: nothing of that one may change.
@@ -218,26 +243,63 @@ Run* current_run()
     return run;
 }
 
+namespace
+{
+
+struct Named {  // in G_arg
+    uchar name[100] = {};
+    bool afresh;
+    explicit Named(const PWS* pws)
+    {
+        cpn(pws->G_arg, name, 99);
+        uchar* options = std::find(name, name + 99, 0xFE);
+        afresh = *options && srhsn(options + 1, "-L");
+        *options = 0;
+    }
+};
+
+std::shared_ptr<const Program> code_named(PWS* pws, const Named& named, const Filed& filed)
+{
+    std::vector<Fault> faults;
+    auto code = code_of(filed, named.afresh, faults);
+    if (!code)
+        refuse(pws, "The report " + std::string(ctext(named.name).line()) + " has faults.\xFE" + told_faults(faults));
+    return code;
+}
+
+void tell_missing(PWS* pws, const Named& named)
+{
+    refuse(pws, "?Report " + std::string(ctext(named.name).line()) + " not found.");
+}
+
+}  // namespace
+
+std::shared_ptr<Outcome> start_run(PWS* pws)
+{
+    const Named named(pws);
+    const Filed filed = find_filed(named.name);
+    if (!filed.address) return tell_missing(pws, named), nullptr;
+    const auto code = code_named(pws, named, filed);
+    if (!code) return nullptr;
+    auto outcome = start_thread(pws, code);
+    if (!outcome) refuse(pws, "The report can't be started now.");
+    return outcome;
+}
+
 void run()
 {
     PWS* pws = krt_pws();
-    uchar name[100] = {};
-    cpn(pws->G_arg, name, 99);
-    uchar* options = std::find(name, name + 99, 0xFE);
-    const bool afresh = *options && srhsn(options + 1, "-L");
-    *options = 0;
-    if (const Filed filed = find_filed(name); filed.address) {
-        std::vector<Fault> faults;
-        const auto code = code_of(filed, afresh, faults);
-        if (!code)
-            return refuse(pws,
-                          "The report " + std::string(ctext(name).line()) + " has faults.\xFE" + told_faults(faults));
-        if (!pws->launch_run.exchange(0)) return run_main(code);
-        if (!start_thread(pws, code)) refuse(pws, "The report can't be started now.");
+    const Named named(pws);
+    const bool apart = pws->launch_run.exchange(0);
+    if (const Filed filed = find_filed(named.name); filed.address) {
+        if (apart)
+            start_run(pws);
+        else if (const auto code = code_named(pws, named, filed))
+            run_main(code);
         return;
     }
-    if (void (*program)() = find_registered(name)) return program();
-    refuse(pws, "?Report " + std::string(ctext(name).line()) + " not found.");
+    if (void (*program)() = find_registered(named.name)) return program();
+    tell_missing(pws, named);
 }
 
 // Entry of the launch screen: the number in G_arg is that of a line in the program's jump table.

@@ -27,8 +27,8 @@ std::string newest(const std::string& folder)
 std::vector<std::string> pages_of(const std::string& file)
 {
     std::vector<std::string> pages(1);
-    const std::unique_ptr<FILE, int (*)(FILE*)> text(popen(("pdftotext -layout '" + file + "' - 2>/dev/null").c_str(), "r"),
-                                                     pclose);
+    const std::unique_ptr<FILE, int (*)(FILE*)> text(
+        popen(("pdftotext -layout '" + file + "' - 2>/dev/null").c_str(), "r"), pclose);
     for (int c; text && (c = std::fgetc(text.get())) != EOF;) {
         if (c == '\f')
             pages.emplace_back();

@@ -1,0 +1,12 @@
+// Documents that go to the printer as soon as they are filed.
+#pragma once
+#include "types.h"
+#include "text.h"
+
+#pragma GCC visibility push(default)
+extern "C" {
+// Prints the documents of the workspace's hot-print range with a form, as somebody would who opens it and presses F3.
+// The thread waits until the form's window is gone. False: not everything is on paper.
+bool print_form(ctext form);
+}
+#pragma GCC visibility pop

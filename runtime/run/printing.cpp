@@ -1,0 +1,45 @@
+// Printing after filing: the form runs on a thread of its own, and its keys are typed for it.
+#include "printing.h"
+#include "keyentry.h"
+#include "natives.h"
+#include "programs.h"
+#include "screen.h"
+
+namespace
+{
+
+constexpr u32 patience = 30'000;  // ms without a sign of life
+
+// While a message or a question stands on the form's screen, it is up to its user.
+template <class Condition>
+bool wait_until(const PWS* form, Condition holds)
+{
+    for (u32 since = timeGetTime(); !holds(); pause_ms(1)) {
+        if (KRT_get_global()->quit == 3 || ctrlc()) return false;
+        if (form->G_8control & GC8_QUESTION_WAITS || form->G_hlpmsgMMD) since = timeGetTime();
+        if (timeGetTime() - since > patience) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+bool print_form(ctext form)
+{
+    PWS* pws = krt_pws();
+    cpn(form, pws->G_arg, 99);
+    reset_ctrlc();
+    const std::shared_ptr<Outcome> outcome = start_run(pws);
+    PWS* const child = pws->childPWS;
+    if (!outcome || !child) return false;
+    const InUse alive(child);
+    const auto has = [child](u32 bit) { return [child, bit] { return (child->G_10control & bit) != 0; }; };
+    const auto is_gone = [&] { return outcome->has_ended.load(); };
+    if (!wait_until(child, [&] { return has(GC10_READY)() || is_gone(); }) || is_gone()) return false;
+    child->G_10control &= ~GC10_PRINT_ENDED;
+    put_auto_spec_key(child, KEY_PRINT);
+    wait_until(child, [&] { return has(GC10_PRINT_ENDED)() || is_gone(); });
+    put_auto_spec_key(child, KEY_QUIT);
+    wait_until(child, is_gone);
+    return outcome->is_on_paper;
+}
