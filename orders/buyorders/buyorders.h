@@ -70,7 +70,6 @@ private:
     void go_on_from_item(MMD* item, u16 line);
     void show_amount(u16 line);
     void show_total();
-    bool list_in_parts(bool listed);
 
     buyorders_static& own_;
     const Prompts& p_;
@@ -79,7 +78,5 @@ private:
 buyorders_static* started();  // null until the screen has started
 Order order();
 void ini();
-
-i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point
 
 }  // namespace buyorders

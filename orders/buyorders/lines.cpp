@@ -1,6 +1,6 @@
 // The lines of an order: quantity times unit cost is the amount, whichever two are typed.
 #include "buyorders.h"
-#include "../../document/goods.h"
+#include "../../document/orders.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
 
@@ -8,9 +8,6 @@ using namespace document;
 
 namespace buyorders
 {
-
-// An empty quantity is one.
-i64 quantity_in(const uchar* text) { return is_blank(text) ? one_piece : s8btd(rshift(text, 4)); }
 
 // A line shows what one costs also when none is ordered.
 static i64 shown_quantity(u16 prompt_number, u16 line)

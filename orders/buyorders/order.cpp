@@ -1,5 +1,6 @@
 // The order as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
 #include "buyorders.h"
+#include "../../document/orders.h"
 #include "rec/ap.h"
 #include "rec/aux.h"
 #include "rec/company.h"
@@ -186,20 +187,6 @@ void Order::touches(Touched& t) const
     for (const u16 relation : parts_of_lines) t.relation(own_.record, relation);
 }
 
-// In the lists of items and of their serial numbers, lots and places, from the record's own links.
-bool Order::list_in_parts(bool listed)
-{
-    const auto list = [&](u16 own, u16 relation) {
-        std::set<DMA> others;
-        for (u16 line = 1; line <= rllin(own_.record, own); ++line) others.insert(rlget(own_.record, own, line));
-        return std::all_of(others.begin(), others.end(),
-                           [&](DMA other) { return list_in(dbcur, other, relation, own_.address, listed); });
-    };
-    return list(rec::po::item, rec::inv::orders_in) &&
-           std::all_of(std::begin(parts_of_lines), std::end(parts_of_lines),
-                       [&](u16 own) { return list(own, rec::aux::orders_in); });
-}
-
 bool Order::write_own()
 {
     rlput(own_.record, rec::po::total_account, 6, 0);  // what is owed belongs to no job
@@ -207,10 +194,10 @@ bool Order::write_own()
     for (u16 line = 1; line <= rllin(own_.record, rec::po::line_job); ++line)
         if (!list_in(dbcur, rlget(own_.record, rec::po::line_job, line), rec::job::purchase_orders, own_.address, true))
             return false;
-    return list_in_parts(true);
+    return list_in_goods(dbcur, own_.record, true);
 }
 
 // Jobs keep the orders that were made for them.
-bool Order::take_back(Fate) { return list_in_parts(false); }
+bool Order::take_back(Fate) { return list_in_goods(dbcur, own_.record, false); }
 
 }  // namespace buyorders
