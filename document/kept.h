@@ -94,7 +94,7 @@ constexpr Slot numbers(int field) { return {As::text, Find::number, field}; }
 constexpr Slot quantities(int field) { return {As::text, Find::decimals, field}; }  // as typed, with their point
 constexpr Slot day(int fixed) { return {As::day, Find::fixed_day, fixed}; }
 constexpr Slot name(u16 relation) { return {As::name, Find::link, relation}; }
-constexpr Slot item(u16 relation, u16 serial, u16 lot, u16 location)
+constexpr Slot item(u16 relation, u16 serial, u16 lot = 0, u16 location = 0)
 {
     return {As::item, Find::item, relation, {serial, lot, location}};
 }
@@ -215,6 +215,8 @@ public:
     MMD* index() const;
     u16 status() const { return kind.status.of(block.record); }  // on file; 0 = a new one
     Record take_held(DMA address);                               // empty when it isn't among them
+    bool may_be_mine(const uchar* key) const;  // an index entry of a shared file, before its record is read
+    DMA numbered(ctext number) const;          // this screen's own, where others of the file may bear the same number
 
     // What a program says. Only these four have no default.
     virtual Counter counter() const = 0;
@@ -233,11 +235,13 @@ public:
     virtual bool is_final() { return false; }                // may no longer be changed; told so
     virtual bool refuses() { return false; }                 // told why, and the cursor placed; asks whatever is to ask
     virtual void touches(Touched&) const {}
-    virtual bool write_own() { return true; }      // slots that no row holds, and what the record does to others
-    virtual bool take_back(Fate) { return true; }  // the same undone, from the record on file
-    virtual bool objects(Fate) { return false; }   // questions before a record is ended
-    virtual void keep_copy() {}                    // what a copy leaves out
-    virtual void after_filing() {}                 // on paper, for instance
+    virtual bool write_own() { return true; }        // slots that no row holds, and what the record does to others
+    virtual bool take_back(Fate) { return true; }    // the same undone, from the record on file
+    virtual bool objects(Fate) { return false; }     // questions before a record is ended
+    virtual void keep_copy() {}                      // what a copy leaves out
+    virtual void after_filing() {}                   // on paper, for instance
+    virtual std::string handed_back() const;         // to the prompt from which this screen was opened
+    virtual u16 cursor() const { return pmt.p_NO; }  // after filing
     virtual void resolve_key(u16) {}
     virtual i32 search_own(const Filed&, u16) { return 1; }
 

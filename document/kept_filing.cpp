@@ -172,11 +172,10 @@ void offer_copy(Kept& m)
 // Answers whether the screen was left for the one that opened it.
 bool leave_or_clear(Kept& m, DMA filed)
 {
-    uchar number[102];
-    cpn(text_of(m.pmt.p_NO), number, 99);
+    const std::string text = m.handed_back();
     m.release();
     if (filed) m.after_filing();
-    if (hand_back(m.pws, number, filed) && m.pws->G_lastkey != KEY_FILE_STAY) {
+    if (hand_back(m.pws, text.c_str(), filed) && m.pws->G_lastkey != KEY_FILE_STAY) {
         m.block.address = 0;
         rcclr(nullptr);
         leave(m);
@@ -197,6 +196,8 @@ const char* Kept::taken_by(ctext number) const
     const DMA other = ixexac(dbcur, index(), key);
     return other && other != block.address ? kind.taken_word : nullptr;
 }
+
+std::string Kept::handed_back() const { return std::string(ctext(text_of(pmt.p_NO)).line()); }
 
 void Kept::log_refiled(MMD* old_record, MMD*) const
 {
@@ -285,7 +286,7 @@ void file(Kept& m)
             return;
         page(1);
     }
-    cursor_after_filing(m.pws, m.pmt.p_NO);
+    cursor_after_filing(m.pws, m.cursor());
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
 }
 
@@ -364,7 +365,7 @@ void end(Kept& m)
     block.address = 0;
     empty_screen(m);
     page(1);
-    cursor_after_filing(m.pws, m.pmt.p_NO);
+    cursor_after_filing(m.pws, m.cursor());
 }
 
 }  // namespace document

@@ -14,9 +14,7 @@ bool something_typed(const Kept& m, u16 besides)
 void enter_number(Kept& m)
 {
     PWS* pws = m.pws;
-    uchar key[64] = {};
-    rmvwhite(cpn(pws->G_kout, key, 20));
-    const DMA found = key[0] ? ixexac(m.dbcur, m.index(), key) : 0;
+    const DMA found = m.numbered(pws->G_kout);
     if (!found) return;
     if (found == m.block.address) {  // its own number again is no change
         pws->G_control &= ~GC_CHANGED;

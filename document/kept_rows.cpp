@@ -79,7 +79,7 @@ static void show_items(const Kept& m, MMD* record, const Mapped& row)
         const Record item(address ? rcredf(m.dbcur, address, gbl->invfile[m.dbcur]) : nullptr);
         if (!item) continue;
         DMA parts[3];
-        for (u16 i = 0; i < 3; ++i) parts[i] = rlget(record, row.slot.parts[i], line);
+        for (u16 i = 0; i < 3; ++i) parts[i] = row.slot.parts[i] ? rlget(record, row.slot.parts[i], line) : 0;
         set_link(row.prompt, line, item_text(m.dbcur, item, parts).c_str(), address);
         for (u16 i = 0; i < 3; ++i)
             if (parts[i]) rlput(nullptr, u16(row.prompt + 1 + i), line, parts[i]);
@@ -138,9 +138,10 @@ void show_rows(const Kept& m, MMD* record)
 static void store_items(MMD* record, const Mapped& row)
 {
     const u16 relations[] = {u16(row.slot.at), row.slot.parts[0], row.slot.parts[1], row.slot.parts[2]};
-    for (const u16 relation : relations) empty_relation(record, relation);
+    const auto kept = size_t(std::find(std::begin(relations), std::end(relations), 0) - relations);
+    for (u16 i = 0; i < kept; ++i) empty_relation(record, relations[i]);
     for (u16 line = 1; line <= rllin(nullptr, row.prompt); ++line)
-        for (u16 i = 0; i < std::size(relations); ++i)
+        for (u16 i = 0; i < kept; ++i)
             if (const DMA link = rlget(nullptr, u16(row.prompt + i), line)) rlput(record, relations[i], line, link);
 }
 

@@ -81,15 +81,6 @@ void take_key(Kept& m)
              [&] { m.resolve_key(prompt_number); });
 }
 
-// Whether the entry of a shared file's index belongs to this screen, before any record is read.
-bool may_be_mine(const Kept& m, const uchar* key)
-{
-    if (!m.kind.state_in_key) return true;
-    u16 state;
-    std::memcpy(&state, key + index_sig(m.index()) - 2, 2);
-    return (state & m.kind.state_mask) == m.kind.state;
-}
-
 // What can be known of the matches before any record is read: a large firm has a million documents.
 class Narrowed
 {
@@ -206,6 +197,30 @@ private:
 
 }  // namespace
 
+bool Kept::may_be_mine(const uchar* key) const
+{
+    if (!kind.state_in_key) return true;
+    u16 state;
+    std::memcpy(&state, key + index_sig(index()) - 2, 2);
+    return (state & kind.state_mask) == kind.state;
+}
+
+DMA Kept::numbered(ctext number) const
+{
+    constexpr size_t length = 20;
+    uchar key[260] = {};
+    rmvwhite(cpn(number, key, length));
+    DMA found = key[0] ? ixexac(dbcur, index(), key) : 0;
+    if (!found || !kind.state_in_key) return found;
+    found = ixbest(dbcur, index(), key);
+    const std::string same(reinterpret_cast<char*>(key), length);
+    while (found && !may_be_mine(key)) {
+        found = ixstep(dbcur, index(), key, 1);
+        if (std::memcmp(key, same.data(), length)) return 0;
+    }
+    return found;
+}
+
 void set_key(Kept& m)
 {
     const KeyOnLookup typed(m);
@@ -245,7 +260,7 @@ static DMA find_record(Kept& m, Browse way, bool from_shown)
     if (!back && !key[0]) cpn(narrowed.number().c_str(), key, 20);
     while (const DMA address = walk.next()) {
         if (narrowed.is_past(key, back)) break;
-        if (!may_be_mine(m, key) || !narrowed.may_match(key, address)) continue;
+        if (!m.may_be_mine(key) || !narrowed.may_match(key, address)) continue;
         const Record record(rcredf(m.dbcur, address, m.file()));
         if (!record || (m.kind.status.of(record) & m.kind.state_mask) != m.kind.state || m.is_hidden(record)) continue;
         Record beside = narrowed.needs_beside() ? m.beside(record) : Record();
