@@ -1,0 +1,262 @@
+// The quote as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
+#include "quote.h"
+#include "rec/company.h"
+#include "rec/name.h"
+#include "rec/si.h"
+
+using namespace document;
+
+namespace quote
+{
+
+using namespace slots;
+
+static constexpr Prompt prompts[] = {
+    {"QN", &Prompts::p_NO, text(rec::so::number)},
+    {"DT:10", &Prompts::p_DT, day(rec::so::date)},
+    {"NM:11", &Prompts::p_NM, name(rec::so::customer)},
+    {"#", &Prompts::p_POUND},
+    {"%", &Prompts::p_PERCENT},
+    {"OB:12", text(rec::so::header)},
+    {"OO:13", &Prompts::p_OO, text(rec::so::one_time_address)},
+    {"SM:17", &Prompts::p_SM, name(rec::so::salesman)},
+    {"ST", &Prompts::p_ST, name(rec::so::ship_to)},
+    {"EX:16", &Prompts::p_EX, day(rec::so::expires)},
+    {"NC:18", &Prompts::p_NC, day(rec::so::last_invoice)},
+    {"TR", &Prompts::p_TR, text(rec::so::terms)},
+    {"SV", &Prompts::p_SV, text(rec::so::ship_via)},
+    {"FL:42", &Prompts::p_FL, status()},
+    {"SO:9", &Prompts::p_SO, {As::nothing, Find::documents, rec::so::made}},
+    {"QO:26", &Prompts::p_QO, quantities(rec::so::ordered)},
+    {"IN:27+1", &Prompts::p_IN, item(rec::so::item, rec::so::serial)},
+    {"DS:30", &Prompts::p_DS, text(rec::so::description)},
+    {"PC:31", &Prompts::p_PC, text(rec::so::price_level)},
+    {"UC:32", &Prompts::p_UC, numbers(rec::so::unit_cost)},
+    {"UP:33", &Prompts::p_UP, numbers(rec::so::unit_price)},
+    {"PP", &Prompts::p_PP},
+    {"TX:35", &Prompts::p_TX, text(rec::so::taxable)},
+    {"AC+5", &Prompts::p_AC,
+     accounts(rec::so::line_account, rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4, rec::so::line_job)},
+    {"KT", &Prompts::p_KT, text(rec::so::line_code)},
+    {"KP", &Prompts::p_KP, numbers(rec::so::part_price)},
+    {"GT", &Prompts::p_GT},
+    {"TT", &Prompts::p_TT},
+    {"TP", &Prompts::p_TP},
+    {"TA+5", &Prompts::p_TA, account(rec::so::total_account)},
+    {"PO", text(rec::so::customer_po)},
+    {"FN", text(rec::so::co)},
+    {"FD", text(rec::so::fd)},
+    {"PH", text(rec::so::ph)},
+};
+
+static constexpr Kind quotes = {
+    .screen = "QUOTE",
+    .file_name = "SO",
+    .title = "Quotation",
+    .menu_title = "Quote",
+    .number_word = "quote",
+    .right = rights::quotes,
+    .end_right = RIGHT_VOID | RIGHT_DELETE,
+    .file = &GBL::sofile,
+    .index = &GBL::soix1,
+    .number = rec::so::number,
+    .status = {rec::so::status},
+    .date = rec::so::date,
+    .party = rec::so::customer,
+    .state_mask = rec::so::f_quote,
+    .state = rec::so::f_quote,
+    .state_in_key = true,
+    .user = rec::so::user,
+};
+
+quote_static* started() { return krt_pws()->qus; }
+Quote current() { return Quote(krt_pws()); }
+
+Quote::Quote(PWS* pws) : Kept(quotes, pws, pws->G_dbapl, *pws->qus, pws->qus->pmt), own_(*pws->qus), p_(pws->qus->pmt)
+{
+}
+
+void ini()
+{
+    PWS* pws = krt_pws();
+    if (!pws->qus) {
+        pws->qus = static_cast<quote_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(quote_static)));
+        version_error("8.3(A)", "QUOTE");
+    }
+    if (cmpb(get_screen_name(0), quotes.screen) != 0) return;
+    quote_static& b = *pws->qus;
+    if (!start(pws, b, quotes.right)) return;
+    Quote m(pws);
+    map_prompts(m, prompts);
+    uchar limited[100];
+    get_pref(b.company_defaults, -1, "LSV", limited);
+    b.limit_salesman = limited[0] == 'Y' && holds(quotes.right, RIGHT_LIMITED);
+    b.receivable = company_account(b.company_defaults, rec::company::l_receivable);
+    begin(m);
+}
+
+// The weights of a shipment are asked on a screen of their own, which learns from this number who opened it.
+void launch_ship()
+{
+    constexpr u16 from_quote = 4;
+    gbl->G_rcusr = from_quote;
+    screen(SCREEN_BY_NAME, 1, 0, "INVOICEWEIGHT");
+}
+
+// ---- Whose it is
+
+const char* Quote::taken_by(ctext number) const
+{
+    const DMA other = numbered(number);  // an order may bear the same one
+    return other && other != own_.address ? kind.taken_word : nullptr;
+}
+
+bool Quote::is_hidden(MMD* filed) const
+{
+    if (!own_.limit_salesman) return false;
+    const Record salesman = linked(dbcur, filed, rec::so::salesman);
+    return !salesman || !fdfnd(salesman, rec::name::search_names, gbl->G_userID);
+}
+
+bool Quote::is_order() const { return own_.record && !(status() & rec::so::f_quote); }
+
+static void tell_order()
+{
+    message(MSGF_NOTE | MSGF_LOG, "That is a Sales Order number.\nThis screen can only display Quotes.");
+}
+
+bool Quote::is_final()
+{
+    if (!is_order()) return false;
+    tell_order();
+    return true;
+}
+
+bool Quote::objects(Fate) { return is_final(); }
+
+// ---- An empty one
+
+void Quote::put_defaults()
+{
+    constexpr u16 days_valid = 30;
+    MMD* const company = own_.company_defaults;
+    set(p_.p_NC, own_.dateS);
+    set(p_.p_EX, stodt2000(u16(own_.screen_date + days_valid)));
+    set(p_.p_SV, fdget(company, rec::company::values, rec::company::l_ship_via));
+    set(p_.p_TR, fdget(company, rec::company::values, rec::company::l_customer_terms));
+    set_account(p_.p_TA, 0, own_.receivable);
+    own_.income = company_account(company, rec::company::l_income);
+    cpn(fdget(company, rec::company::values, rec::company::l_price_level), own_.price_level, 1);
+    own_.usual_tax = own_.tax_rate = s8btd(fdget(company, rec::company::values, rec::company::l_tax_rate));
+    own_.after_discount = undiscounted;
+    own_.cust_taxable = 'Y';
+}
+
+void Quote::keep_copy() { set(p_.p_FL, "5"); }
+
+// ---- From file
+
+void Quote::show_own()
+{
+    const Record name = linked(dbcur, own_.record, rec::so::customer);
+    if (name) show_customer(name);
+    read_customer(name ? linked(dbcur, name, rec::name::customer) : Record());
+    for (u16 line = 1; line <= rllin(own_.record, rec::so::made); ++line) {
+        const Record made = linked(dbcur, own_.record, rec::so::made, line);
+        if (!made) continue;
+        const bool is_order = get_file_id(made) == gbl->sofile[dbcur];
+        const std::string text =
+            (is_order ? "SO:" : "SI:") + text_in(made, is_order ? rec::so::number : rec::si::number);
+        set_link(p_.p_SO, line, text.c_str(), made->MMD_RCD->RCD_mlDMA);
+    }
+}
+
+void Quote::shown()
+{
+    if (!own_.record || !rlget(nullptr, p_.p_NM, 0)) {  // a one-time address stands in for the customer
+        std::string address(ctext(text_of(p_.p_OO)).whole());
+        for (size_t at; (at = address.find('\xFF')) != address.npos;) address.replace(at, 1, ", ");
+        set(p_.p_POUND, address.c_str());
+    }
+    for (u16 line = 1; line <= line_count(p_.lines()); ++line) show_profit(line);
+    show_total();
+}
+
+std::string Quote::described_by() const { return reinterpret_cast<const char*>(text_of(p_.p_POUND)); }
+
+// ---- In lists
+
+PickList Quote::make_list() const
+{
+    return PickList(pws, {{"Date", COL_DATE, 70},
+                          {"Quote No.", COL_ID, 70},
+                          {"Name", COL_TEXT, 150},
+                          {"Description", COL_TEXT, 180},
+                          {"Amount", COL_MONEY, 100}});
+}
+
+void Quote::list_row(PickList& list, DMA address, const Filed& filed)
+{
+    MMD* const listed = filed.document;
+    const Record name = linked(dbcur, listed, rec::so::customer);
+    const u16 lines = std::max(
+        {fdlin(listed, rec::so::ordered), fdlin(listed, rec::so::unit_price), fdlin(listed, rec::so::unit_cost)});
+    const auto at = [listed](u16 line) -> LineValues {
+        const auto number = [&](int field) { return i64(s8btd(fdget(listed, field, line))); };
+        return {quantity_in(fdget(listed, rec::so::ordered, line)),
+                number(rec::so::unit_price),
+                number(rec::so::unit_cost),
+                number(rec::so::part_price),
+                fdget(listed, rec::so::line_code, line)[0],
+                fdget(listed, rec::so::taxable, line)[0] != 'N'};
+    };
+    const Totals totals = add_up(lines, at);
+    const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
+    uchar digits[32], amount[40];
+    using_(39, "#########^##", amount, s8dtb(totals.sum + totals.tax(tax_rate_of(customer)), digits, 31), nullptr);
+    list.add(address, {short_date(date_of(filed)).c_str(), fdget(listed, rec::so::number, 1),
+                       name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""),
+                       fdget(listed, rec::so::description, 1), amount});
+}
+
+// ---- Filing
+
+bool Quote::refuses()
+{
+    const u16 lines = line_count(p_.lines());
+    if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) return refuse(*this, p_.p_NM, "Name error");
+    if (lines > most_lines) return refuse(*this, p_.p_QO, "Quote can't have more than 500 lines", most_lines);
+    for (u16 line = 1; line <= lines; ++line)
+        if (uchar kind = text_of(p_.p_KT, line)[0]; (!kind || kind == KIT) && lacks_link(p_.p_IN, line))
+            return refuse(*this, p_.p_IN, "Inventory error", line);
+    if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Quote number error");
+    return false;
+}
+
+void Quote::touches(Touched& t) const { t.relation(own_.record, rec::so::made); }
+
+bool Quote::write_own()
+{
+    fdput(own_.record, rec::so::open, 0, fdget(own_.record, rec::so::ordered, 0));
+    return true;
+}
+
+// Orders and invoices made from a quote that is gone forget it.
+bool Quote::take_back(Fate fate)
+{
+    if (fate != Fate::deleted) return true;
+    for (u16 line = 1; line <= rllin(own_.record, rec::so::made); ++line) {
+        const Record made(rcredl(dbcur, rlget(own_.record, rec::so::made, line)));
+        if (!made) continue;
+        const u16 relation = get_file_id(made) == gbl->sofile[dbcur] ? rec::so::made : rec::si::order;
+        if (rlget(made, relation, 1) != own_.address) continue;
+        rlput(made, relation, 1, 0);
+        if (!rcwrt(dbcur, made)) return false;
+    }
+    return true;
+}
+
+// Whoever opened this screen asked for a customer.
+std::string Quote::handed_back() const { return std::string(ctext(text_of(p_.p_NM)).line()); }
+
+}  // namespace quote
