@@ -10,7 +10,7 @@ ushort ctrlc()
         return 0;
     }
     const keyentry_static* own = block_of(pws);
-    QueuedKey taken;
+    InputEvent taken;
     if (own->break_f9 && gbl->G_stop_idle != 2) {
         take_queued_key(pws, taken, KEY_QUIT);
         return own->break_f9;
@@ -29,7 +29,7 @@ void reset_ctrlc()
     keyentry_static* own = block_of(pws);
     own->break_f2 = own->break_f3 = own->break_f4 = own->break_f9 = own->break_esc = 0;
     pws->ctrlc_key = 0;
-    for (QueuedKey taken; take_queued_key(pws, taken, KEY_ESC) || take_queued_key(pws, taken, KEY_QUIT);) {}
+    for (InputEvent taken; take_queued_key(pws, taken, KEY_ESC) || take_queued_key(pws, taken, KEY_QUIT);) {}
     for (const i32 key : {VK_CANCEL, VK_ESCAPE, VK_F9}) GetAsyncKeyState(key);  // forgets earlier presses
 }
 
@@ -41,7 +41,7 @@ ushort F2F3F4()
     u16 key = KEY_F2;
     for (shared<uchar>* mark : {&own->break_f2, &own->break_f3, &own->break_f4}) {
         if (const uchar pressed = mark->exchange(0)) {
-            QueuedKey taken;
+            InputEvent taken;
             take_queued_key(pws, taken, key);
             return pressed;
         }

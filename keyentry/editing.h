@@ -5,6 +5,7 @@
 #pragma once
 #include <optional>
 #include "internal.h"
+#include "waiting_events.h"
 
 struct Edit {
     PWS* pws;
@@ -139,10 +140,7 @@ Calculated calculate(Edit& e, u16& key);
 void end_reckoning(Edit& e);
 
 // ---- keys.cpp and macros.cpp
-struct QueuedKey {
-    u16 key, bits;
-};
-bool take_queued_key(PWS* pws, QueuedKey& taken, u16 only = 0);  // only = this key, when it comes next
+bool take_queued_key(PWS* pws, InputEvent& taken, u16 only = 0);  // only = this key, when it comes next
 bool is_key_queued(PWS* pws);
 bool take_macro_key(PWS* pws, u16& key);
 bool has_macro_keys(PWS* pws);

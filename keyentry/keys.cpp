@@ -5,18 +5,9 @@
 
 // ---- the queue that the host fills
 
-static void drop_head(PWS* pws)
-{
-    constexpr size_t rest = std::size(PWS{}.kchar_buf) - 1;
-    std::copy_n(pws->kchar_buf + 1, rest, pws->kchar_buf);
-    std::copy_n(pws->kctrl_buf + 1, rest, pws->kctrl_buf);
-    pws->kchar_buf[rest] = pws->kctrl_buf[rest] = 0;
-    --pws->kput_ptr;
-}
-
 static bool has_head(PWS* pws)
 {
-    while (pws->kput_ptr && !pws->kchar_buf[0]) drop_head(pws);
+    while (pws->kput_ptr && !pws->kchar_buf[0]) remove_event(pws, 0);
     return pws->kput_ptr;
 }
 
@@ -26,12 +17,12 @@ bool is_key_queued(PWS* pws)
     return has_head(pws);
 }
 
-bool take_queued_key(PWS* pws, QueuedKey& taken, u16 only)
+bool take_queued_key(PWS* pws, InputEvent& taken, u16 only)
 {
     LockWord lock(pws->key_lock);
     if (!has_head(pws) || (only && pws->kchar_buf[0] != only)) return false;
-    taken = {pws->kchar_buf[0], pws->kctrl_buf[0]};
-    drop_head(pws);
+    taken = event_at(pws, 0);
+    remove_event(pws, 0);
     if (pws->kput_ptr) SetEvent(pws->event_handle[0]);
     return true;
 }
@@ -121,10 +112,44 @@ void KeyWait::wait_a_moment()
     if (woken == WAIT_FAILED) pause_ms(10);
 }
 
+static bool is_mouse(u16 key) { return key >= MOUSE_PRESS && key <= MOUSE_WHEEL_DOWN; }
+
+// Place and buttons as they were when it happened: this screen may have been at work meanwhile.
+static void follow_mouse(PWS* pws, const InputEvent& event)
+{
+    pws->G_mouse_x = event.x;
+    pws->G_mouse_y = event.y;
+    switch (event.code) {
+        case MOUSE_PRESS:
+        case MOUSE_DOUBLE:
+            pws->G_lbuttondown = 1;
+            break;
+        case MOUSE_RELEASE:
+            pws->G_lbuttondown = 0;
+            break;
+        case MOUSE_RIGHT:
+        case MOUSE_RIGHT_DOUBLE:
+            pws->G_rbuttondown = 1;
+            break;
+        case MOUSE_RIGHT_UP:
+            pws->G_rbuttondown = 0;
+            break;
+        default:
+            break;
+    }
+}
+
+static void follow_moves(PWS* pws)
+{
+    for (InputEvent moved; take_queued_key(pws, moved, MOUSE_MOVE) || take_queued_key(pws, moved, MOUSE_DRAG);)
+        follow_mouse(pws, moved);
+}
+
 // A bar's arrow or a line outside the box goes on while the button is held.
 bool KeyWait::repeats(u16& key)
 {
     if (!pws->G_scroll_repeat) return false;
+    follow_moves(pws);
     if (pws->G_lbuttondown && GetAsyncKeyState(VK_LBUTTON) < 0) {
         const u32 since = timeGetTime() - own->last_repeat;
         if (since < 20) pause_ms(20 - since);
@@ -145,14 +170,16 @@ bool KeyWait::take_typed(u16& key)
     if ((pws->input_thread && pws->input_thread != thread) ||
         (pws->debug_keyentry_thread && pws->debug_keyentry_thread != thread))
         return false;
-    QueuedKey typed{};
+    InputEvent typed;
     if (repeats(key)) {
-        typed = {key, 0};
+        typed.code = key;
     } else {
-        if ((pws->G_6control & GC6_WAIT_BUTTON) && pws->G_lbuttondown && pws->kchar_buf[0] < MOUSE_PRESS) return false;
+        const bool held = pws->G_lbuttondown && GetAsyncKeyState(VK_LBUTTON) < 0;
+        if ((pws->G_6control & GC6_WAIT_BUTTON) && held && pws->kchar_buf[0] < MOUSE_PRESS) return false;
         if (!take_queued_key(pws, typed)) return false;
+        if (is_mouse(typed.code)) follow_mouse(pws, typed);
     }
-    key = typed.key;
+    key = typed.code;
     pws->kctrl = u16(typed.bits | (is_function_key(key) ? KCTRL_FUNCTION : 0));
     pws->G_control_down = typed.bits & 1;
     pws->G_shift_down = typed.bits >> 1 & 1;
@@ -189,7 +216,7 @@ bool KeyWait::take_from_macro(u16& key)
 {
     if (pws->G_auto_mode >= 10 && GetAsyncKeyState(VK_ESCAPE)) {  // the user stops it
         forget_macro(pws);
-        QueuedKey esc;
+        InputEvent esc;
         while (take_queued_key(pws, esc, KEY_ESC)) {}
         key = KEY_ESC;
         pws->kctrl = 0;
@@ -338,7 +365,7 @@ u16 KeyWait::next()
         }
         pws->G_2control &= ~GC2_KEEP_HELP;
         keep_or_drop_selection(key);
-        if (key >= MOUSE_PRESS && key <= MOUSE_WHEEL_DOWN) {
+        if (is_mouse(key)) {
             if (!resolve_mouse(key)) continue;
         } else if (key == KEY_TAB) {
             key = with_modifiers(pws, key, 4);

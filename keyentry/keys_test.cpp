@@ -174,9 +174,9 @@ TEST_F(Keys, BreakKeysAreSeenUntilTheyAreForgotten)
     EXPECT_EQ(ctrlc(), 1);
     reset_ctrlc();
     EXPECT_EQ(ctrlc(), 0);
-    QueuedKey next{};
+    InputEvent next{};
     EXPECT_TRUE(take_queued_key(pws, next));
-    EXPECT_EQ(next.key, 'x');
+    EXPECT_EQ(next.code, 'x');
 
     gbl->G_stop_idle = 2;
     own->break_f9 = 1;
@@ -267,4 +267,18 @@ TEST_F(Keys, CtrlReckonsInTheField)
         person.join();
         EXPECT_EQ(value(), c.after) << c.keys;
     }
+}
+
+TEST_F(Keys, AClickMeansThePlaceWhereItWasMade)
+{
+    for (const InputEvent& event :
+         {InputEvent{MOUSE_PRESS, 0, 40, 50}, {MOUSE_RELEASE, 0, 41, 50}, {MOUSE_MOVE, 0, 300, 9}})
+        queue(event);
+    const Keep as_they_come(pws->G_want_mouse_msg, u16(1));
+    const auto next = [&] {
+        return std::array<int, 4>{getachar(nullptr), pws->G_mouse_x, pws->G_mouse_y, pws->G_lbuttondown};
+    };
+    EXPECT_EQ(next(), (std::array<int, 4>{MOUSE_PRESS, 40, 50, 1}));
+    EXPECT_EQ(next(), (std::array<int, 4>{MOUSE_RELEASE, 41, 50, 0}));
+    EXPECT_EQ(next(), (std::array<int, 4>{MOUSE_MOVE, 300, 9, 0}));
 }

@@ -9,7 +9,7 @@ struct RandomKeys : Typing {
     std::mt19937 dice{20240501};
     u32 pick(u32 n) { return dice() % n; }
 
-    QueuedKey any_key()
+    InputEvent any_key()
     {
         const u16 bits = u16(pick(5) ? 0 : pick(8));
         switch (pick(8)) {
@@ -53,7 +53,7 @@ TEST_F(RandomKeys, ChangeNothingButTheField)
     pws->pmtrec[2]->lines = 4;
     pf_test_clipboard(("{{c=red}}some\r\ntext 12.50 " + std::string(3000, 'y')).c_str());
 
-    std::vector<QueuedKey> pressed;
+    std::vector<InputEvent> pressed;
     std::thread person;
     for (const u32 start = timeGetTime(); timeGetTime() - start < seconds * 1000;) {
         gbl->G_environment = pick(2) ? ENV_DECIMAL_FILL : 0u;
@@ -72,7 +72,7 @@ TEST_F(RandomKeys, ChangeNothingButTheField)
         pressed.push_back({KEY_ESC, 0});
         is_over = false;
         person = std::thread([&] {
-            for (const QueuedKey& key : pressed) queue(key);
+            for (const InputEvent& key : pressed) queue(key);
         });
         for (bool more = true; more; more = is_key_queued(pws) && field.exit_code != EXIT_ESC) keyentry(&field);
         is_over = true;

@@ -11,7 +11,7 @@ namespace typing_test
 constexpr u16 CTRL = 1, SHIFT = 2, ALT = 4;
 
 // "<name>" is a key, "<^name>" with Ctrl, "<+name>" with Shift; the rest is typed as it stands.
-inline std::vector<QueuedKey> keys_of(std::string_view text)
+inline std::vector<InputEvent> keys_of(std::string_view text)
 {
     static const std::map<std::string_view, u16> names = {
         {"left", KEY_LEFT},   {"right", KEY_RIGHT}, {"up", KEY_UP},        {"down", KEY_DOWN}, {"home", KEY_HOME},
@@ -19,7 +19,7 @@ inline std::vector<QueuedKey> keys_of(std::string_view text)
         {"enter", KEY_ENTER}, {"tab", KEY_TAB},     {"bs", KEY_BACKSPACE}, {"esc", KEY_ESC},   {"f1", KEY_F1},
         {"f9", KEY_F9},       {"f10", KEY_F10},
     };
-    std::vector<QueuedKey> keys;
+    std::vector<InputEvent> keys;
     for (size_t i = 0; i < text.size(); ++i) {
         const size_t end = text[i] == '<' ? text.find('>', i) : text.npos;
         if (end == text.npos) {
@@ -107,16 +107,12 @@ protected:
         pws->pmtrec[++pws->maxprompt] = p;
     }
 
-    void queue(QueuedKey key)
+    void queue(InputEvent key)
     {
         for (;;) {
             {
                 LockWord lock(pws->key_lock);
-                if (pws->kput_ptr < std::size(pws->kchar_buf)) {
-                    pws->kchar_buf[pws->kput_ptr] = key.key;
-                    pws->kctrl_buf[pws->kput_ptr++] = key.bits;
-                    break;
-                }
+                if (add_event(pws, key)) break;
             }
             Sleep(0);
             if (is_over) return;
@@ -128,10 +124,10 @@ protected:
     u16 press(std::string_view text)
     {
         remove_keystrokes();
-        const std::vector<QueuedKey> keys = keys_of(text);
+        const std::vector<InputEvent> keys = keys_of(text);
         is_over = false;
         std::thread person([&] {
-            for (const QueuedKey& key : keys) queue(key);
+            for (const InputEvent& key : keys) queue(key);
             for (int i = 0; i < 3000 && !is_over; ++i) Sleep(1);
             if (is_over) return;
             ADD_FAILURE() << "the field was not left";

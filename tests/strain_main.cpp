@@ -12,6 +12,7 @@
 #include "exports.h"
 #include "rec/dd.h"
 #include "rec/screen.h"
+#include "waiting_events.h"
 #include "screen.h"
 
 namespace fs = std::filesystem;
@@ -66,9 +67,7 @@ static void press(PWS* pws, u16 key)
 {
     {
         LockWord lock(pws->key_lock);
-        pws->kchar_buf[pws->kput_ptr] = key;
-        pws->kctrl_buf[pws->kput_ptr++] = 0;
-        pws->kchar_buf[pws->kput_ptr] = 0;
+        add_event(pws, key);
     }
     SetEvent(pws->event_handle[0]);
 }

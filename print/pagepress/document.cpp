@@ -1,5 +1,6 @@
 // The printer's document of a report: opened with the first page, ended or abandoned with the last.
 #include "internal.h"
+#include "waiting_events.h"
 
 namespace
 {
@@ -203,10 +204,12 @@ bool is_cancelled(Report& p)
     run_static& r = p.r;
     if (r.ptr_abort) return true;
     bool asked = pws->inps && pws->inps->break_esc && !pws->G_auto_mode;
-    if (r.cancel_btn && pws->G_lbuttondown) {
-        const pcoord* face = get_button_xyz(r.cancel_btn);
-        const i32 x = pws->G_mouse_x - (face ? face->x : 0), y = pws->G_mouse_y - (face ? face->y : 0);
-        asked |= face && x >= 0 && y >= 0 && x < face->w && y < face->d;
+    const pcoord* face = r.cancel_btn ? get_button_xyz(r.cancel_btn) : nullptr;
+    LockWord lock(pws->key_lock);
+    for (u16 n = 0; face && n < pws->kput_ptr; ++n) {
+        const InputEvent event = event_at(pws, n);
+        const i32 x = event.x - face->x, y = event.y - face->y;
+        asked |= event.code == MOUSE_PRESS && x >= 0 && y >= 0 && x < face->w && y < face->d;
     }
     if (!asked) return false;
     r.ptr_abort = abandoned_by_fault;

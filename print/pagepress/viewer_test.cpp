@@ -1,6 +1,7 @@
 // A report on the screen, read by somebody who turns its pages.
 #include "rec/screen.h"
 #include "report_fixture.h"
+#include "waiting_events.h"
 
 namespace f = rec::screen;
 
@@ -60,8 +61,7 @@ protected:
     {
         {
             LockWord lock(pws->key_lock);
-            pws->kchar_buf[pws->kput_ptr] = key;
-            pws->kctrl_buf[pws->kput_ptr++] = 0;
+            add_event(pws, key);
         }
         SetEvent(pws->event_handle[0]);
     }

@@ -2,6 +2,7 @@
 // workspace of its own: the user can page and choose from the first row on.
 #include <unordered_map>
 #include "table.h"
+#include "waiting_events.h"
 #include "../../screen/painting.h"
 #include "rec/screen.h"
 
@@ -130,22 +131,20 @@ i64 value_of(const std::string& text, u32 format)
 // Whoever types "*", Enter and at once goes on typing means the list, though it was not open yet.
 void take_typed_ahead(PWS* from, PWS* to)
 {
-    std::vector<std::pair<u16, u16>> typed, stays;
-    const auto put = [](PWS* pws, const auto& keys) {
-        const size_t count = std::min(keys.size(), std::size(pws->kchar_buf) - 1);
-        for (size_t i = 0; i < count; ++i) std::tie(pws->kchar_buf[i], pws->kctrl_buf[i]) = keys[i];
-        pws->kchar_buf[count] = 0;
-        pws->kput_ptr = u16(count);
+    std::vector<InputEvent> typed, stays;
+    const auto put = [](PWS* pws, const auto& events) {
+        pws->kput_ptr = pws->kchar_buf[0] = 0;
+        for (const InputEvent& event : events) add_event(pws, event);
     };
     {
         LockWord lock(from->key_lock);
         for (u16 i = 0; i < from->kput_ptr; ++i)
-            (from->kchar_buf[i] < KEY_481 ? typed : stays).emplace_back(from->kchar_buf[i], from->kctrl_buf[i]);
+            (from->kchar_buf[i] < KEY_481 ? typed : stays).push_back(event_at(from, i));
         if (typed.empty()) return;
         put(from, stays);
     }
     LockWord lock(to->key_lock);
-    for (u16 i = 0; i < to->kput_ptr; ++i) typed.emplace_back(to->kchar_buf[i], to->kctrl_buf[i]);
+    for (u16 i = 0; i < to->kput_ptr; ++i) typed.push_back(event_at(to, i));
     put(to, typed);
 }
 

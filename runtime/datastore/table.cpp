@@ -1,4 +1,5 @@
 #include "table.h"
+#include "waiting_events.h"
 
 namespace
 {
@@ -29,12 +30,7 @@ void queue_event(PWS* pws, u16 key)
 {
     {
         LockWord lock(pws->key_lock);
-        const u16 count = pws->kput_ptr;
-        if (count + 1u >= std::size(pws->kchar_buf)) return;
-        pws->kchar_buf[count] = key;
-        pws->kctrl_buf[count] = 0;
-        pws->kchar_buf[count + 1] = 0;
-        pws->kput_ptr = u16(count + 1);
+        if (!add_event(pws, key)) return;
     }
     SetEvent(pws->event_handle[0]);
 }

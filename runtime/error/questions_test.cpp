@@ -1,5 +1,6 @@
 // Questions answered by keys and clicks, on a workspace with a window's pixels but no host.
 #include "error.h"
+#include "waiting_events.h"
 #include <gtest/gtest.h>
 
 namespace
@@ -78,12 +79,8 @@ protected:
             for (const Press& press : keys) {
                 while (!done && (pws->kput_ptr || !pws->G_hlpmsgMMD)) Sleep(1);
                 Sleep(5);
-                pws->G_mouse_x = press.x;
-                pws->G_mouse_y = press.y;
                 LockWord lock(pws->key_lock);
-                pws->kchar_buf[0] = press.key;
-                pws->kctrl_buf[0] = 0;
-                pws->kput_ptr = 1;
+                add_event(pws, {u16(press.key), 0, i16(press.x), i16(press.y)});
                 SetEvent(pws->event_handle[0]);
             }
             for (int i = 0; i < 3000 && !done; ++i) Sleep(1);

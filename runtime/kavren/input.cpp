@@ -1,22 +1,14 @@
 // Keys and mouse events on their way from a window to its screen's thread. The platform layer has given them their codes.
 #include "kavren.h"
 #include "keyentry.h"
+#include "waiting_events.h"
 
 namespace host
 {
 namespace
 {
 
-constexpr u16 queue_size = u16(std::size(decltype(PWS::kchar_buf){}));
-
 bool is_move(u16 code) { return code == MOUSE_MOVE || code == MOUSE_DRAG || code == MOUSE_DRAG + 1; }
-
-void take_out(PWS* pws, u16 n)
-{
-    --pws->kput_ptr;
-    std::copy(pws->kchar_buf + n + 1, pws->kchar_buf + queue_size, pws->kchar_buf + n);
-    std::copy(pws->kctrl_buf + n + 1, pws->kctrl_buf + queue_size, pws->kctrl_buf + n);
-}
 
 // Long jobs look at these marks without waiting for the queue.
 void mark_breaks(PWS* pws, u16 code)
@@ -30,30 +22,27 @@ void mark_breaks(PWS* pws, u16 code)
     if (code == KEY_TO_FILE) inps->break_f4 = 1;
 }
 
-}  // namespace
-
-void queue_key(PWS* pws, u16 code, u16 bits)
+void queue_event(PWS* pws, const InputEvent& event)
 {
-    bool full = false;
+    const bool moves = is_move(event.code);
+    bool taken = false;
     {
         LockWord lock(pws->key_lock);
         u16& count = pws->kput_ptr;
-        if (is_move(code) && count && pws->kchar_buf[count - 1] == code) --count;  // only the last place matters
-        if (count >= queue_size - 1)
+        if (moves && count && pws->kchar_buf[count - 1] == event.code) --count;  // only the last place matters
+        if (count >= most_events)
             if (const u16* move = std::find_if(pws->kchar_buf, pws->kchar_buf + count, is_move);
                 move != pws->kchar_buf + count)
-                take_out(pws, u16(move - pws->kchar_buf));
-        full = count >= queue_size - 1;
-        if (!full) {
-            pws->kchar_buf[count] = code;
-            pws->kctrl_buf[count] = bits;
-            ++count;
-            pws->kchar_buf[count] = 0;
-        }
+                remove_event(pws, u16(move - pws->kchar_buf));
+        taken = add_event(pws, event);
     }
-    if (full && !is_move(code)) MessageBeep(0);
+    if (!taken && !moves) MessageBeep(0);
     SetEvent(pws->event_handle[0]);
 }
+
+}  // namespace
+
+void queue_key(PWS* pws, u16 code, u16 bits) { queue_event(pws, {code, bits}); }
 
 void key_pressed(PWS* pws, u16 code, u16 bits)
 {
@@ -62,16 +51,8 @@ void key_pressed(PWS* pws, u16 code, u16 bits)
     queue_key(pws, code, bits);
 }
 
-void mouse_moved(PWS* pws, u16 code, i16 x, i16 y)
-{
-    pws->G_mouse_x = x;
-    pws->G_mouse_y = y;
-    if (code == MOUSE_PRESS || code == MOUSE_DOUBLE) pws->G_lbuttondown = 1;
-    if (code == MOUSE_RELEASE) pws->G_lbuttondown = 0;
-    if (code == MOUSE_RIGHT || code == MOUSE_RIGHT_DOUBLE) pws->G_rbuttondown = 1;
-    if (code == MOUSE_RIGHT_UP) pws->G_rbuttondown = 0;
-    queue_key(pws, code, 0);
-}
+// The screen learns of place and buttons when it takes the event: it may still be at work on the last one.
+void mouse_moved(PWS* pws, u16 code, i16 x, i16 y) { queue_event(pws, {code, 0, x, y}); }
 
 // Letting go of Ctrl ends the calculation, as "=" would.
 void modifiers_changed(PWS* pws, u16 bits)

@@ -1,0 +1,41 @@
+// What the user did and a screen's thread has yet to take. A click means the place where it was made, however long it
+// waits, so its place travels with it. Whoever calls this holds the workspace's key_lock.
+#pragma once
+#include "workspace.h"
+
+struct InputEvent {
+    u16 code = 0, bits = 0;
+    i16 x = 0, y = 0;
+};
+
+inline constexpr u16 most_events = u16(std::size(decltype(PWS::kchar_buf){}) - 1);
+
+inline InputEvent event_at(const PWS* pws, u16 n)
+{
+    return {pws->kchar_buf[n], pws->kctrl_buf[n], pws->kmouse_x[n], pws->kmouse_y[n]};
+}
+
+inline bool add_event(PWS* pws, const InputEvent& event)  // false = there is no room
+{
+    const u16 n = pws->kput_ptr;
+    if (n >= most_events) return false;
+    pws->kchar_buf[n] = event.code;
+    pws->kctrl_buf[n] = event.bits;
+    pws->kmouse_x[n] = event.x;
+    pws->kmouse_y[n] = event.y;
+    pws->kchar_buf[pws->kput_ptr = u16(n + 1)] = 0;
+    return true;
+}
+
+// As if the user had done it where the pointer is.
+inline bool add_event(PWS* pws, u16 code) { return add_event(pws, {code, 0, pws->G_mouse_x, pws->G_mouse_y}); }
+
+inline void remove_event(PWS* pws, u16 n)
+{
+    const auto close_up = [&](auto& of) { std::copy(of + n + 1, of + pws->kput_ptr, of + n); };
+    close_up(pws->kchar_buf);
+    close_up(pws->kctrl_buf);
+    close_up(pws->kmouse_x);
+    close_up(pws->kmouse_y);
+    pws->kchar_buf[--pws->kput_ptr] = 0;
+}
