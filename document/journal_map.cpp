@@ -26,19 +26,30 @@ void JournalMap::turn_around()
     for (TMS_line& line : lines_) line.amount = -line.amount;
 }
 
-DMA JournalMap::file(Posting& m, u16 day, bool second)
+DMA JournalMap::file(const Heading& heading) const
 {
     std::vector<TMS_line> lines = lines_;
     lines.push_back({0, GL{{END_OF_MAP}, 0, 0, 0, 0, 0}});
     TMS map{};
-    map.name = rlget(nullptr, m.pmt.p_NM, 0);
-    map.document = m.block.address;
-    map.flags = second ? TJ_ORDINARY | TJ_SECOND : TJ_ORDINARY;
-    map.date = day;
-    map.type = m.kind.entry_kind;
+    map.name = heading.name;
+    map.document = heading.document;
+    map.flags = heading.flags;
+    map.date = heading.day;
+    map.type = heading.kind;
     map.lines = lines.data();
-    if (!second) map.previous = std::exchange(m.block.tjMMD, nullptr);
-    const DMA entry = trnfil_owned(m.dbcur, gbl->tjfile[m.dbcur], &map, owners_.data(), u16(owners_.size()));
+    map.previous = heading.before;
+    const u16 dbcur = heading.dbcur;
+    return trnfil_owned(dbcur, gbl->tjfile[dbcur], &map, owners_.data(), u16(owners_.size()));
+}
+
+DMA JournalMap::file(Posting& m, u16 day, bool second)
+{
+    Heading heading{m.dbcur, day, m.kind.entry_kind, rlget(nullptr, m.pmt.p_NM, 0), m.block.address};
+    if (second)
+        heading.flags |= TJ_SECOND;
+    else
+        heading.before = std::exchange(m.block.tjMMD, nullptr);
+    const DMA entry = file(heading);
     if (entry) rlput(m.block.record, POSTING_ENTRIES, second ? 2 : 1, entry);
     m.block.lasttjDMA = entry;
     return entry;

@@ -184,6 +184,13 @@ bool is_closed(const Posting& m, u16 day);  // for this user
 bool hold_entry(const Posting& m, u16 line, MMD*& entry);
 bool period_allows(const Posting& m, u16 day, const char* what, const char* verb);
 
+struct Heading {  // of an entry
+    u16 dbcur, day, kind;
+    DMA name, document;
+    u16 flags = TJ_ORDINARY;
+    MMD* before = nullptr;  // the document's old entry; it is taken
+};
+
 // The amounts and accounts of a document on their way to the journal.
 class JournalMap
 {
@@ -194,6 +201,7 @@ public:
     void turn_around();  // for an automatic reversal
     // Files the entry as the document's first, or its second; 0 = refused, and the user knows.
     DMA file(Posting& m, u16 day, bool second = false);
+    DMA file(const Heading& heading) const;  // of a document without a screen
 
 private:
     std::vector<TMS_line> lines_;

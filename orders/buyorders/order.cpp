@@ -1,6 +1,7 @@
 // The order as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
 #include "buyorders.h"
 #include "../../document/orders.h"
+#include "places.h"
 #include "rec/ap.h"
 #include "rec/aux.h"
 #include "rec/company.h"
@@ -54,9 +55,9 @@ static constexpr Kind orders = {
     .number_word = "order",
     .right = rights::purchase_orders,
     .end_right = RIGHT_VOID | RIGHT_DELETE,
-    .file = &GBL::pofile,
-    .index = &GBL::poix1,
-    .number = rec::po::number,
+    .file = places::purchase_orders.file,
+    .index = places::purchase_orders.index,
+    .number = places::purchase_orders.number,
     .status = {rec::po::status},
     .date = rec::po::date,
     .party = rec::po::vendor,

@@ -1,0 +1,69 @@
+#include "making.h"
+
+namespace document
+{
+
+Making::Making(u16 dbcur, const Place& place)
+    : dbcur_(dbcur), place_(place), record_(rcalc(dbcur, (KRT_get_global()->*place.file)[dbcur]))
+{
+    if (place.status) fixput<u16>(record_, place.status, place.kind);
+}
+
+Making::~Making()
+{
+    if (!is_filed_) krt_rollback();
+}
+
+DMA Making::write() { return record_ ? rcwrt(dbcur_, record_) : 0; }
+
+bool Making::post(const JournalMap& map, Heading heading)
+{
+    heading.dbcur = dbcur_;
+    heading.document = write();
+    const DMA entry = heading.document ? map.file(heading) : 0;
+    if (entry) rlput(record_, POSTING_ENTRIES, u16(rllin(record_, POSTING_ENTRIES) + 1), entry);
+    return entry != 0;
+}
+
+bool Making::is_taken(const uchar* number) const
+{
+    MMD* const index = (KRT_get_global()->*place_.index)[dbcur_];
+    uchar key[64] = {}, wanted[21] = {};
+    keytext(number, wanted, 20);
+    std::memcpy(key, wanted, 20);
+    for (DMA other = ixstep(dbcur_, index, key, 0); other; other = ixstep(dbcur_, index, key, 1)) {
+        if (std::memcmp(key, wanted, 20) != 0) return false;
+        const Record record(other == record_->MMD_RCD->RCD_mlDMA ? nullptr : rcred(dbcur_, other));
+        if (record && (!place_.status || (fixget<u16>(record, place_.status) & place_.kinds) == place_.kind))
+            return true;
+    }
+    return false;
+}
+
+void Making::claim_number(ctext wished)
+{
+    uchar number[102] = {};
+    rmvwhite(cpn(wished, number, 20));
+    const Counter counter{place_.counter_of, place_.counter_name, nullptr, nullptr};
+    if (!number[0]) next_number(dbcur_, counter, number, 99);
+    if (!number[0]) cpn("1", number, 99);
+    while (is_taken(number)) {
+        number[20] = 0;  // as the index knows it
+        incdoc(number);
+    }
+    number_ = reinterpret_cast<char*>(number);
+    fdput(record_, place_.number, 1, number);
+    move_counter(dbcur_, counter, number);
+}
+
+// Numbers come last: who waits for them holds all else that changes.
+bool Making::commit(ctext wished)
+{
+    if (!record_) return false;
+    const NumberingLock numbers(dbcur_, record_->MMD_RCD->RCD_fl);
+    claim_number(wished);
+    is_filed_ = write() && commits();
+    return is_filed_;
+}
+
+}  // namespace document
