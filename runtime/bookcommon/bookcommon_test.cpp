@@ -32,6 +32,7 @@ TEST(Terms, TextComesBackFromItsParsedForm)
         {"2/10, n/30", "2% 10 NET 30", TERMS_NET, 30, 200, 10},
         {"2%/10, net 30", "2% 10 NET 30", TERMS_NET, 30, 200, 10},
         {"NET30", "NET 30", TERMS_NET, 30, 0, 0},
+        {"44444444444% 10 net 30", "NET 30 44444444444% 10", TERMS_NET, 30, 0, 0},
         {"1.5/15, n 45", "1.5% 15 NET 45", TERMS_NET, 45, 150, 15},
         {"60 days", "NET 60", TERMS_NET, 60, 0, 0},
         {"COD", "COD", TERMS_ON_RECEIPT, 0, 0, 0},

@@ -58,6 +58,8 @@ std::string joined_days(const std::string& word)
 
 u16 days(const std::string& word) { return u16(std::min(std::strtoul(word.c_str(), nullptr, 10), 65535ul)); }
 
+constexpr u32 whole = 10000;  // in hundredths of a percent
+
 // "2%", "1.5%", "2%10", "2/10", "2%/10": percent, and the days behind it when they are there.
 bool read_discount(const std::string& word, term_struct& terms)
 {
@@ -68,7 +70,9 @@ bool read_discount(const std::string& word, term_struct& terms)
     if (percent.find_first_not_of("0123456789.") != std::string::npos) return false;
     if (!rest.empty() && !is_number(rest)) return false;
     if (word[last_mark] == '/' && rest.empty()) return false;
-    terms.discount = u32(std::strtod(percent.c_str(), nullptr) * 100 + 0.5);
+    const double hundredths = std::strtod(percent.c_str(), nullptr) * 100 + 0.5;
+    if (hundredths > whole + 1) return false;  // nobody gives more than the whole price
+    terms.discount = u32(hundredths);
     terms.discount_days = rest.empty() ? 0 : days(rest);
     return true;
 }
