@@ -531,13 +531,13 @@ HENHMETAFILE SetEnhMetaFileBits(u32 size, const void* data)
     const auto* bytes = static_cast<const uchar*>(data);
     file->bytes.assign(bytes, bytes + size);
     const Entry header(bytes, size);
-    RECT b = {header.number(8), header.number(12), header.number(16) + 1, header.number(20) + 1};
-    const i64 width = i64(b.right) - b.left, depth = i64(b.bottom) - b.top;
+    const i64 right = i64(header.number(16)) + 1, bottom = i64(header.number(20)) + 1;
+    const i64 width = right - header.number(8), depth = bottom - header.number(12);
     if (header.at<u32>(0) != 1 || header.at<u32>(40) != 0x464D4520 || width <= 0 || depth <= 0 || width > 100'000 ||
-        depth > 100'000) {
+        depth > 100'000 || right > INT32_MAX || bottom > INT32_MAX) {
         return HENHMETAFILE(fail(ERROR_BAD_ARGUMENT));
     }
-    file->bounds = b;
+    file->bounds = {header.number(8), header.number(12), i32(right), i32(bottom)};
     return add(std::move(file));
 }
 

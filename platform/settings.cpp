@@ -161,6 +161,18 @@ static bool append_line(const std::string& path, const std::string& line)
     return written == ssize_t(line.size());
 }
 
+// The log before this one stays beside it; what is older goes.
+static void limit_log(const std::string& path)
+{
+    constexpr off_t largest_log = 10 << 20;
+    const int log = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat opened, named;
+    if (log >= 0 && !fstat(log, &opened) && opened.st_size > largest_log && !flock(log, LOCK_EX | LOCK_NB) &&
+        !stat(path.c_str(), &named) && named.st_ino == opened.st_ino)  // else another station was first
+        rename(path.c_str(), (path + ".old").c_str());
+    if (log >= 0) close(log);
+}
+
 void log_line(std::string_view file, std::string_view line) { append_line(out_file(file), std::string(line) + "\n"); }
 
 std::string machine_folder_of_program()
@@ -240,8 +252,10 @@ void pf_log(TEXT line)
     std::replace(text.begin(), text.end() - 1, '\n', ' ');
     const std::string places[] = {headless() ? out_file("kavren.log") : settings().folder + "/kavren.log",
                                   settings().temp + "/kavren.log"};
-    for (const std::string& place : places)
+    for (const std::string& place : places) {
+        limit_log(place);
         if (append_line(place, text)) return;
+    }
 }
 
 u32 pf_setting(TEXT section, TEXT key, TEXT preset, BUF value, u32 size)
