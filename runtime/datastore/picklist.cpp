@@ -27,7 +27,7 @@ struct Listed {
     i32 word = 0;  // around everything below that both use
     PWS* caller = nullptr;
     dirmap* map = nullptr;
-    PWS* list = nullptr;                       // the running screen
+    std::atomic<PWS*> list = nullptr;          // the running screen
     std::vector<std::pair<u32, Row>> arrived;  // with their places, until the list takes them
     std::unordered_map<DMA, u32> places;
     u32 count = 0;
@@ -59,7 +59,8 @@ void forget(const Listed* gone)
 
 void wake(const Listed& list)
 {
-    if (list.list && list.list->event_handle[0]) SetEvent(list.list->event_handle[0]);
+    const PWS* screen = list.list;
+    if (screen && screen->event_handle[0]) SetEvent(screen->event_handle[0]);
 }
 
 // Every caller waits for this mark, so it comes in every case.

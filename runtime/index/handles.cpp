@@ -41,13 +41,17 @@ void books::forget_indexes(u16 dbcur)
     MMD* table = global->G_MMD_base;
     for (u32 i = 1; i < handles; ++i) {
         MMD& handle = table[i];
-        if (!handle.MMD_buf || handle.MMD_core->kind != Kind::index || handle.MMD_dbID != dbcur) continue;
-        std::memset(handle.MMD_buf, 0, sizeof(IXD));
-        handle.MMD_keysize = 0;
-        if (handle.MMD_core->lasting) {
-            handle.MMD_core->lasting = false;
-            krt_release(&handle);
+        krt_core* const core = handle.MMD_buf ? handle.MMD_core : nullptr;
+        if (!core) continue;
+        bool lasting = false;
+        {
+            Hold hold(core);
+            if (!handle.MMD_buf || handle.MMD_core != core || core->kind != Kind::index || handle.MMD_dbID != dbcur)
+                continue;
+            std::atomic_ref(handle.MMD_keysize).store(0);  // its form stays: another thread may be in the middle of it
+            lasting = std::exchange(core->lasting, false);
         }
+        if (lasting) krt_release(&handle);
     }
     for (u16 file = 1; file <= last_file; ++file)
         for (const Index* index : indexes_of(edition, file))

@@ -25,7 +25,7 @@ const IXD* index_of(MMD* index)
 {
     if (!index || index == parent_screen || !index->MMD_buf || index->MMD_core->kind != Kind::index) return nullptr;
     const IXD* form = reinterpret_cast<const IXD*>(index->MMD_buf);
-    return form->key_size ? form : nullptr;
+    return std::atomic_ref(index->MMD_keysize).load() ? form : nullptr;  // 0 = its database has closed
 }
 
 u16 database_of(u16 dbcur, const MMD* index) { return index->MMD_dbID ? index->MMD_dbID : dbcur; }
