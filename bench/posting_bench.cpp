@@ -133,7 +133,11 @@ constexpr const char* note_changes =
     "create trigger n5 after insert on balance begin insert into change(statement, a, b) "
     "values(5, new.record, new.cents); end;"
     "create trigger n6 after update on balance begin insert into change(statement, a, b) "
-    "values(5, new.record, new.cents - old.cents); end;";
+    "values(5, new.record, new.cents - old.cents); end;"
+    "create trigger n7 after insert on stretch begin insert into change(statement, a, b, c) "
+    "values(6, new.account, new.number, new.cents); end;"
+    "create trigger n8 after update on stretch begin insert into change(statement, a, b, c) "
+    "values(6, new.account, new.number, new.cents - old.cents); end;";
 constexpr const char* changes[] = {
     "insert into record(address, file, version, image) values(?, ?, ?, ?)",
     "update record set version = ?, image = ? where address = ? and version = ?",
@@ -142,6 +146,8 @@ constexpr const char* changes[] = {
     "insert into posting(entry, line, account, party, job, document, kind, day, cents) "
     "values(?, ?, ?, ?, ?, ?, ?, ?, ?)",
     "insert into balance(record, cents) values(?, ?) on conflict(record) do update set cents = cents + excluded.cents",
+    "insert into stretch(account, number, cents) values(?, ?, ?) on conflict(account, number) do update set cents = "
+    "cents + excluded.cents",
 };
 constexpr int end_of_receipt = -1;
 

@@ -1,6 +1,7 @@
 #include "card.h"
 #include "../../document/master.h"
 #include "picklist.h"
+#include "postings.h"
 #include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -353,28 +354,21 @@ static u32 debts_on(u16 dbcur, DMA account)
     return record ? fixget<u32>(record, rec::gl::type) & (rec::gl::f_payable | rec::gl::f_receivable) : 0;
 }
 
-static bool counts_on(MMD* entry, DMA account)
-{
-    if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return false;
-    for (u16 line = rllin(entry, rec::tj::account); line; --line)
-        if (rlget(entry, rec::tj::account, line) == account) return true;
-    return false;
-}
-
 // Who owes and who is owed follows from an account's type when an entry is posted: those already on it are posted anew,
 // all of them or none.
 static bool move_debts(u16 dbcur, DMA account)
 {
-    u32 most = 4000;  // each is locked until all are written
-    for (DMA address = mlfirst(dbcur, gbl->tjfile[dbcur]); address; address = mlget(dbcur, address)) {
-        if (!counts_on(Record(rcred(dbcur, address)), account)) continue;
-        if (!most--) {
-            message(MSGF_TIMED, "Account has too many transactions for another type. Nothing was filed.");
-            krt_rollback();
-            return false;
-        }
+    constexpr u32 most = 4000;  // each is locked until all are written
+    std::vector<DMA> entries(most + 1);
+    entries.resize(krt_entries_on(dbcur, account, entries.data(), most + 1));
+    if (entries.size() > most) {
+        message(MSGF_TIMED, "Account has too many transactions for another type. Nothing was filed.");
+        krt_rollback();
+        return false;
+    }
+    for (const DMA address : entries) {
         const Record entry(rcredl(dbcur, address));
-        if (!entry || counts_on(entry, account)) trnpost(dbcur, entry);  // tells who holds it
+        if (!entry || !(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void)) trnpost(dbcur, entry);  // tells who holds it
         if (!entry && krt_locked_by()[0]) return false;
     }
     return true;
@@ -446,17 +440,13 @@ static bool is_in_stock(MMD* item)
     return false;
 }
 
-// The ledger has no rows by profit center, so that the entries themselves are looked through.
 static bool is_centre_posted(u16 dbcur, DMA centre)
 {
-    for (DMA address = mlfirst(dbcur, gbl->tjfile[dbcur]); address; address = mlget(dbcur, address)) {
-        const Record entry(rcred(dbcur, address));
-        if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) continue;
-        for (u16 part = rec::tj::pc; part < rec::tj::pc + 4; ++part)
-            for (u16 line = rllin(entry, part); line; --line)
-                if (rlget(entry, part, line) == centre) return true;
-    }
-    return false;
+    constexpr u16 by_centre = 4;
+    const Record index(ixopen(dbcur, rec::tj::file, by_centre));
+    uchar key[64] = {};
+    std::memcpy(key, &centre, sizeof centre);
+    return ixexac(dbcur, index, key) != 0;
 }
 
 // Without it, journal entries would lead nowhere, the accounts would no longer add up to zero, or the inventory account

@@ -155,6 +155,11 @@ bool has_long_postal_code(const Source& from, i32)
 
 bool is_profit_centre(const Source& from, i32) { return *image::text(from.image, rec::gl::number) == '.'; }
 
+bool counts_on_centre(const Source& from, i32 relation)
+{
+    return !(flags(from, rec::tj::flags) & rec::tj::f_void) && has_line_link(from, relation);
+}
+
 u64 so_left_out(const Source& from, i32)
 {
     return (flags(from, rec::so::status) & (rec::so::f_void | rec::so::f_closed | rec::so::f_quote)) != 0;
@@ -403,6 +408,10 @@ const Index table[] = {
      nullptr,
      0,
      {word(rec::tj::kind), link(rec::tj::name), day(rec::tj::date), word(rec::tj::flags)}},
+    {rec::tj::file, 4, nullptr, company, links, counts_on_centre, rec::tj::pc, {line_link(rec::tj::pc)}},
+    {rec::tj::file, 4, nullptr, company, links, counts_on_centre, rec::tj::pc + 1, {line_link(rec::tj::pc + 1)}},
+    {rec::tj::file, 4, nullptr, company, links, counts_on_centre, rec::tj::pc + 2, {line_link(rec::tj::pc + 2)}},
+    {rec::tj::file, 4, nullptr, company, links, counts_on_centre, rec::tj::pc + 3, {line_link(rec::tj::pc + 3)}},
     {rec::gj::file,
      1,
      &GBL::gjix1,

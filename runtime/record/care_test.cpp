@@ -7,6 +7,7 @@
 #include <sqlite3.h>
 #include <sys/wait.h>
 #include "rec/name.h"
+#include "rec/tj.h"
 #include "reading.h"
 #include "store.h"
 
@@ -252,6 +253,35 @@ TEST_F(Care, AnOlderVersionFilesNothingOnceANewerOneHasChangedTheCompany)
     EXPECT_NE(told.find("Another version of the program"), told.npos) << told;
     books::write_meta(db, "layout", std::to_string(books::layout_version));
     EXPECT_TRUE(file_name("JONES"));
+}
+
+TEST_F(Care, ACompanyOfTheFirstLayoutGetsItsPastBalancesAndCentres)
+{
+    MMD* entry = rcalc(db, rec::tj::file);
+    const DMA account = 8192, centre = 8200;
+    rlput(entry, rec::tj::pc + 2, 3, centre);
+    const DMA address = rcwrtd(db, entry);
+    const POSTING rows[] = {{.entry = address, .account = account, .line = 1, .day = 40000, .cents = 500},
+                            {.entry = address, .account = account, .line = 2, .day = 40300, .cents = 70},
+                            {.entry = address, .account = account + 8, .line = 3, .day = 40300, .cents = -570}};
+    krt_post(db, address, rows, 3);
+    ASSERT_TRUE(krt_commit());
+    close();
+    sqlite3* file;
+    ASSERT_EQ(sqlite3_open(path.c_str(), &file), SQLITE_OK);
+    ASSERT_EQ(sqlite3_exec(file,
+                           "drop table stretch; delete from entry where ix = 14 * 16 + 4; update meta set value = 1 "
+                           "where name = 'layout'",
+                           nullptr, nullptr, nullptr),
+              SQLITE_OK);
+    sqlite3_close(file);
+    open();
+    EXPECT_EQ(krt_balance_on(db, account, 40001), 500);
+    EXPECT_EQ(krt_balance_on(db, account, 40300), 570);
+    const Record index(ixopen(db, rec::tj::file, 4));
+    uchar key[64] = {};
+    std::memcpy(key, &centre, sizeof centre);
+    EXPECT_EQ(ixexac(db, index, key), address);
 }
 
 // The last filing of a dead station may have landed without being counted.

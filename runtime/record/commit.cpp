@@ -7,6 +7,8 @@ namespace books
 namespace
 {
 
+constexpr i64 stretch_days = 32;
+
 // Answers SQLITE_DONE when the row went in; SQLITE_ABORT tells that somebody changed the record meanwhile.
 int store_record(Connection& file, DMA address, const Written& record)
 {
@@ -45,10 +47,12 @@ int store_postings(Connection& file)
 {
     WriteSet& writes = file.writes;
     if (writes.ledger_emptied) {
-        const int code = sqlite3_exec(file.file, "delete from posting; delete from balance", nullptr, nullptr, nullptr);
+        const int code = sqlite3_exec(file.file, "delete from posting; delete from balance; delete from stretch",
+                                      nullptr, nullptr, nullptr);
         if (code != SQLITE_OK) return code;
     }
     std::map<DMA, i64> changes;
+    std::map<std::pair<DMA, i64>, i64> stretches;  // by account and number
     for (const auto& [entry, rows] : writes.postings) {
         const auto written = writes.records.find(entry);
         const bool fresh = writes.ledger_emptied || (written != writes.records.end() && !written->second.base);
@@ -58,6 +62,7 @@ int store_postings(Connection& file)
             for (old.bind(i64(entry)); old.row(); had = true) {
                 changes[DMA(old.number(0))] -= old.number(2);
                 changes[DMA(old.number(1))] -= old.number(2);
+                stretches[{DMA(old.number(0)), old.number(3) / stretch_days}] -= old.number(2);
             }
             if (had)
                 if (const int code = Query(file, Sql::delete_postings).bind(i64(entry)).run(); code != SQLITE_DONE)
@@ -78,12 +83,19 @@ int store_postings(Connection& file)
             if (code != SQLITE_DONE) return code;
             changes[row.account] += row.cents;
             changes[row.party] += row.cents;
+            stretches[{row.account, row.day / stretch_days}] += row.cents;
         }
     }
     changes.erase(0);
     for (const auto& [record, cents] : changes)
         if (cents)
             if (const int code = Query(file, Sql::change_balance).bind(i64(record)).bind(cents).run();
+                code != SQLITE_DONE)
+                return code;
+    for (const auto& [place, cents] : stretches)
+        if (cents && place.first)
+            if (const int code =
+                    Query(file, Sql::change_stretch).bind(i64(place.first)).bind(place.second).bind(cents).run();
                 code != SQLITE_DONE)
                 return code;
     return SQLITE_DONE;

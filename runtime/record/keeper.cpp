@@ -51,6 +51,14 @@ std::string damage(Database& database)
         code);
     if (code == SQLITE_ROW) return "the balance of record " + account + " is not the sum of its postings";
     if (code != SQLITE_DONE) return database.closing ? std::string() : reason(code, file);
+    const std::string past = first_text(
+        file,
+        "select account from (select account, day / 32 number, sum(cents) cents from posting where account <> 0 group "
+        "by 1, 2 union all select account, number, -cents from stretch) group by account, number having sum(cents) <> "
+        "0 limit 1",
+        code);
+    if (code == SQLITE_ROW) return "past balances of record " + past + " are not the sum of its postings";
+    if (code != SQLITE_DONE) return database.closing ? std::string() : reason(code, file);
     return {};
 }
 

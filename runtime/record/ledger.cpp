@@ -1,4 +1,6 @@
 // The ledger's rows and the balances that follow from them.
+#include <set>
+#include "postings.h"
 #include "store.h"
 
 using namespace books;
@@ -98,20 +100,30 @@ i64 krt_balance_on(u16 dbcur, DMA account, u16 day)
     return cents;
 }
 
-u16 krt_is_posted(u16 dbcur, DMA account)
+u32 krt_entries_on(u16 dbcur, DMA account, DMA* entries, u32 size)
 {
     Connection* file = account ? connection(dbcur) : nullptr;
     if (!file) return 0;
     const WriteSet& writes = file->writes;
+    std::set<DMA> found;
     for (const auto& [entry, rows] : writes.postings)
-        for (const POSTING& row : rows)
-            if (row.account == account) return 1;
-    if (writes.ledger_emptied) return 0;
-    file->begin_read();
-    Query query(*file, Sql::entries_on);
-    for (query.bind(i64(account)); query.row();)
-        if (!writes.postings.contains(DMA(query.number(0)))) return 1;
-    return 0;
+        if (std::any_of(rows.begin(), rows.end(), [account](const POSTING& row) { return row.account == account; }))
+            found.insert(entry);
+    if (!writes.ledger_emptied && found.size() < size) {
+        file->begin_read();
+        Query query(*file, Sql::entries_on);
+        for (query.bind(i64(account)); found.size() < size && query.row();)
+            if (const DMA entry = DMA(query.number(0)); !writes.postings.contains(entry)) found.insert(entry);
+    }
+    u32 count = 0;
+    for (auto at = found.begin(); at != found.end() && count < size; ++at) entries[count++] = *at;
+    return count;
+}
+
+u16 krt_is_posted(u16 dbcur, DMA account)
+{
+    DMA any;
+    return u16(krt_entries_on(dbcur, account, &any, 1));
 }
 
 u32 krt_postings(u16 dbcur, DMA entry, DMA job, u32 from, POSTING* rows, u32 size)

@@ -1,5 +1,6 @@
 #include "store.h"
 #include <cerrno>
+#include "rec/tj.h"
 
 namespace books
 {
@@ -22,16 +23,20 @@ constexpr const char* statements[] = {
     "insert into entry(ix, key, address) values(?, ?, ?)",
     "delete from entry where ix = ? and key = ? and address = ?",
     "select ix, key from entry where ix between ? and ? and address = ? order by ix, key",
-    "select account, party, cents from posting where entry = ?",
+    "select account, party, cents, day from posting where entry = ?",
     "delete from posting where entry = ?",
     "insert into posting(entry, line, account, party, job, document, kind, day, cents) "
     "values(?, ?, ?, ?, nullif(?, 0), ?, ?, ?, ?)",
     "insert into balance(record, cents) values(?, ?) on conflict(record) do update set cents = cents + excluded.cents",
+    "insert into stretch(account, number, cents) values(?, ?, ?) on conflict(account, number) do update set "
+    "cents = cents + excluded.cents",
     "select cents from balance where record = ?",
     "select value from meta where name = 'layout'",
-    // What came after the day, mostly little, off the balance of today: an account may have a million postings.
+    // What came after the day off the balance of today: an account may have a million postings, so only those of the
+    // day's own stretch are added up one by one.
     "select coalesce((select cents from balance where record = ?1), 0) - "
-    "coalesce((select sum(cents) from posting where account = ?1 and day > ?2), 0)",
+    "coalesce((select sum(cents) from stretch where account = ?1 and number > ?2 / 32), 0) - "
+    "coalesce((select sum(cents) from posting where account = ?1 and day > ?2 and day < (?2 / 32 + 1) * 32), 0)",
     "select entry from posting where account = ?",
     "select entry, line, account, party, job, document, kind, day, cents from posting where entry = ? order by line "
     "limit ? offset ?",
@@ -50,7 +55,13 @@ constexpr const char* schema =
     "kind integer, day integer, cents integer, primary key(entry, line)) without rowid;"
     "create index posting_account on posting(account, day, cents);"
     "create index posting_job on posting(job) where job is not null;"
-    "create table balance(record integer primary key, cents integer);";
+    "create table balance(record integer primary key, cents integer);"
+    "create table stretch(account integer, number integer, cents integer, primary key(account, number)) without rowid;";
+
+constexpr const char* add_stretches =
+    "create table if not exists stretch(account integer, number integer, cents integer, primary key(account, number)) "
+    "without rowid; delete from stretch;"
+    "insert into stretch select account, day / 32, sum(cents) from posting where account <> 0 group by 1, 2";
 
 constexpr const char* network_refusal =
     "A company file cannot be shared over a network folder; it would be ruined. Keep it on this computer";
@@ -435,8 +446,12 @@ static bool rebuild_all(Database& database, std::string& why)
     sqlite3* file = database.keeper;
     int code;
     while (((code = execute(file, "begin immediate")) & 0xFF) == SQLITE_BUSY) {}
-    if (code == SQLITE_OK && u32(std::atoi(read_meta_of(file, "layout").c_str())) < layout_version) {
-        code = rebuild(file, database.edition, 0, 0);
+    const u32 layout = u32(std::atoi(read_meta_of(file, "layout").c_str()));
+    if (code == SQLITE_OK && layout < layout_version) {
+        constexpr u16 by_centre = 4;
+        const bool only_new = layout && layout < first_with_stretches;
+        code = rebuild(file, database.edition, only_new ? rec::tj::file : 0, only_new ? by_centre : 0);
+        if (code == SQLITE_OK && layout < first_with_stretches) code = execute(file, add_stretches);
         if (code == SQLITE_OK) {
             const std::string done =
                 "update meta set value = " + std::to_string(layout_version) + " where name = 'layout'";

@@ -31,6 +31,7 @@ enum class Sql : u8 {  // statements, prepared once a connection
     delete_postings,
     insert_posting,
     change_balance,
+    change_stretch,
     read_balance,
     read_layout,
     balance_on,

@@ -245,4 +245,7 @@ TEST_F(Journal, APastDayReadsTheSameFromBothEnds)
         EXPECT_EQ(krt_balance_on(db, receivable, day), balance(receivable) - later) << day;
     }
     EXPECT_EQ(krt_balance_on(db, receivable, 110), 500);
+    krt_commit();
+    EXPECT_EQ(krt_balance_on(db, receivable, 110), 500) << "filed";
+    EXPECT_EQ(krt_balance_on(db, receivable, 99), 0) << "filed";
 }
