@@ -58,13 +58,13 @@ Master master()
 void ini_G_vendledger()
 {
     PWS* pws = krt_pws();
-    if (!may_start(pws, vendors.right)) return;
-    payroll_check_for_admin();
     if (!pws->aps) {
         pws->aps = static_cast<vendledger_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(vendledger_static)));
         version_error("8.2(B)", "VENDLEDGER");
     }
     if (cmpb(get_screen_name(0), vendors.screen) != 0) return;
+    if (!may_start(pws, vendors.right)) return;  // a refusal closes the screen: only this program's own
+    payroll_check_for_admin();
     if (holds(vendors.right, RIGHT_FULL)) pws->G_4control |= GC4_SYSOP;
     Master m = master();
     map_prompts(m, pws->aps->pmt, labels, name_fields, vendor_fields);
