@@ -73,9 +73,14 @@ void show_rows(const HistoryPrompts& prompts, const std::vector<HistoryRow>& row
     const u16 numbers[5] = {prompts.kind, prompts.date, prompts.number, prompts.remark, prompts.amount};
     for (int i = 0; i < 5; ++i)
         if (on_screen(numbers[i])) fdput(nullptr, numbers[i], 0, columns[i].c_str());
-    while (rllin(nullptr, prompts.number)) rldel(nullptr, prompts.number, rllin(nullptr, prompts.number));
+    for (const u16 column : {prompts.date, prompts.number, prompts.remark, prompts.amount})
+        while (on_screen(column) && rllin(nullptr, column)) rldel(nullptr, column, rllin(nullptr, column));
     u16 line = 0;
-    for (auto row = rows.rbegin(); row != rows.rend(); ++row) rlput(nullptr, prompts.number, ++line, row->document);
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        ++line;
+        for (const u16 column : {prompts.date, prompts.number, prompts.remark, prompts.amount})
+            if (on_screen(column)) rlput(nullptr, column, line, row->document);
+    }
 }
 
 std::string number_text(i64 value) { return std::to_string(value); }

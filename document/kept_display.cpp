@@ -96,7 +96,7 @@ void empty_screen(Kept& m)
     m.pws->BaseCurrencyStored = 0;
     block.bad_name = block.bad_account = block.changed = block.locked = 0;
     rewind_lines(m);
-    set_menu_text(m.kind.title);
+    set_menu_text(m.block.header);
     expect_state(m);
 }
 
@@ -173,7 +173,7 @@ static void show_record(Kept& m)
     set_hot_print(m.pws, text_of(pmt.p_NO), HOT_DOCUMENT);
     uchar text[60];
     text[0] = 0;
-    cpcat(40, text, m.kind.menu_title, " (", text_of(pmt.p_NO), ", ", m.described_by().c_str(), nullptr);
+    cpcat(40, text, m.block.header, " (", text_of(pmt.p_NO), ", ", m.described_by().c_str(), nullptr);
     cpcat(59, text, ")", nullptr);
     set_menu_text(text);
     expect_state(m);

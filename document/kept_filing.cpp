@@ -240,7 +240,7 @@ void keep_as_new(Kept& m)
     set(m.pmt.p_FL, flagtb(btflag(text_of(m.pmt.p_FL)) & ~u32(STATUS_VOID | STATUS_REFILED)));
     block.changed = 1;
     block.typed_on.set(m.pmt.p_DT);
-    set_menu_text(m.kind.title);
+    set_menu_text(m.block.header);
 }
 
 bool refuse(Kept& m, u16 prompt_number, const char* text, u16 line)

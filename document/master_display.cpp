@@ -106,7 +106,7 @@ void clear_master(Master& m)
     propose_id(m);
     m.pws->BaseCurrencyStored = 0;
     block.ScreenDidntReallyChange = block.bad_account = block.bad_name = block.screen_changed = block.locked = 0;
-    set_menu_text(m.kind.title);
+    set_menu_text(m.block.header);
 }
 
 void clear_entry(Master& m)
@@ -236,7 +236,7 @@ static void show_menu_text(const Master& m)
 {
     uchar text[60];
     text[0] = 0;
-    cpcat(40, text, m.kind.title, " (", text_of(m.pmt.p_ID), " - ", text_of(m.pmt.p_NM), nullptr);
+    cpcat(40, text, m.block.header, " (", text_of(m.pmt.p_ID), " - ", text_of(m.pmt.p_NM), nullptr);
     cpcat(59, text, ")", nullptr);
     set_menu_text(text);
 }

@@ -299,7 +299,7 @@ void keep_as_new(Master& m)
     set(m.pmt.p_ID, next_number(m.dbcur, {m.kind.screen, "id", "name", "id"}, id, 99));
     set(pmtlbl("CB"), "");
     set(m.pmt.p_OL, "");
-    set_menu_text(m.kind.title);
+    set_menu_text(m.block.header);
     m.block.IsSNAPSHOT = 0;
     m.kind.show_history();  // it has none yet
 }

@@ -40,6 +40,15 @@ bool asked_for_help(const PWS* pws)
     return pws->G_lastkey == KEY_F1 || pws->G_lastkey == KEY_F4 || pws->G_action == EXIT_SEARCH;
 }
 
+// F4 opens what the cursor stands on. Only where that is nothing does the screen's own F4 follow.
+bool leaves_key_to_screen(PWS* pws)
+{
+    if (pws->G_lastkey != KEY_F4) return false;
+    const bool is_empty = !pws->G_kout[0];
+    if (!is_empty) pws->stopfuncs = 1;
+    return is_empty;
+}
+
 DMA linked_record(const PWS* pws) { return rlget(nullptr, pws->G_prompt, pws->G_fldlin); }
 
 u16 file_of(u16 dbcur, DMA address)
@@ -270,7 +279,8 @@ void superhelp(ushort dbcur, ushort kind)
             if (cmpb(pws->G_kout, row[0]) == 0) open(pws, dbcur, {row[1], pws->G_SuperEditDMA}, shown_text(pws));
         return;
     }
-    if (asked_for_help(pws)) open(pws, dbcur, target_of_kind(pws, dbcur, kind), shown_text(pws));
+    if (!asked_for_help(pws) || leaves_key_to_screen(pws)) return;
+    open(pws, dbcur, target_of_kind(pws, dbcur, kind), shown_text(pws));
 }
 
 static void help(u16 kind) { superhelp(krt_pws()->G_dbapl, kind); }
@@ -372,6 +382,7 @@ void shelp_any(void)
 {
     PWS* pws = krt_pws();
     if (!asked_for_help(pws)) return;
+    if (pws->G_lastkey == KEY_F4) pws->stopfuncs = 1;
     const u16 dbcur = pws->G_dbapl;
     uchar text[1025];
     const std::string argument = reinterpret_cast<char*>(ucl(rmvwhite(cpn(pws->G_arg, text, 1023))));

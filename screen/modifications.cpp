@@ -79,10 +79,21 @@ static void make_room_for_button(MMD* screen, u16 prompt)
         fdput(screen, scr::text_width, prompt, sstob(i16(std::max(width - (wanted - now), 0))));
 }
 
+// A firm's own field is hidden until it has a name; the first one brings the key that leads to it.
+static bool names_own_field(MMD* screen, MMD* changes, u16 line)
+{
+    const uchar* label = fdget(changes, mod::label, line);
+    if (label[0] != '#' || !std::isdigit(label[1]) || !has_words(fdget(changes, mod::caption, line))) return false;
+    if (const u16 key = prompt_with_label(screen, "#+"))
+        fdput(screen, scr::action, key, sdtob(s8btd(fdget(screen, scr::action, key)) & ~i64(PA_VANISHED)));
+    return true;
+}
+
 static void change_action(MMD* screen, MMD* changes, u16 line, u16 prompt)
 {
     const u64 before = u64(s8btd(fdget(screen, scr::action, prompt)));
-    const u64 after = switched(before, changes, line);
+    const u64 shown = names_own_field(screen, changes, line) ? before & ~u64(PA_VANISHED) : before;
+    const u64 after = switched(shown, changes, line);
     if (after & PA_VANISHED) fdput(screen, scr::page, prompt, "");
     if ((after & PA_LISTBOX) && !(before & PA_LISTBOX) && !(after & PA_OPENS_LIST))
         make_room_for_button(screen, prompt);

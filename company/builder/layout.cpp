@@ -179,9 +179,11 @@ int screen_builder::place_key(const source_line& at, const std::string& caption,
 void screen_builder::line_keys(const source_line& at)
 {
     constexpr int ctrl_b = 2, ctrl_g = 7, ctrl_del = 461, alt_f10 = KEY_F1 + 9 + KEY_ALT;
-    int left = place_key(at, "Alt+F10 Copy", alt_f10, 2 * unit);
-    left = place_key(at, "Ctrl+PgDn More fields", ctrl_pgdn, left);
-    place_key(at, "F4 Entry", KEY_F1 + 3, left);
+    int left = place_key(at, "Alt+F10 File and copy", alt_f10, 2 * unit);
+    left = place_key(at, "F4 Entry", KEY_F1 + 3, left);
+    place_key(at, "Ctrl+PgDn More fields", ctrl_pgdn, left);
+    last_->label = more_fields;
+    hide_if_unnamed(*last_);
     int right = width_ - 3 * unit;
     right = place_key(at, "Ctrl+Del Delete line", ctrl_del, right, true);
     right = place_key(at, "Ctrl+G Copy line", ctrl_g, right, true);
@@ -296,13 +298,14 @@ void screen_builder::usual_keys(const source_line& line)
         {"fn6", "Clear", "clear"}, {"fn8", "Delete", "delet"}, {"fn10", "File", "file"},  {"sf3", "Back", "previous"},
         {"sf4", "Next", "next"},   {"sf5", "List", "group"},   {"sf6", "Find", "setkey"}, {"fn9", "Leave", "quit"},
         {"sf10", "", "file"},      {"cf10", "", "savefile"},   {"af10", "", "savefile"},  {"cf6", "", "view"},
-        {"af6", "", "savescreen"}, {"es", "", "quit"},
+        {"af6", "Copy", "savescreen"}, {"es", "", "quit"},
     };
     for (auto& key : usual) {
         const bool optional = std::string_view(key.entry).starts_with("save");
         if (optional && !offers(library, key.entry)) continue;
         source_line one = line;
-        one.words = {"key", key.key, key.caption, library + "," + key.entry};
+        const bool is_voided = key.key == std::string("fn8") && is_document_;
+        one.words = {"key", key.key, is_voided ? "Void" : key.caption, library + "," + key.entry};
         if (key.key == std::string("sf6")) one.words.push_back(library + ",next");
         keys_.push_back(one);
     }

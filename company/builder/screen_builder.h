@@ -47,6 +47,9 @@ constexpr u64 button_frame = BOX_BUTTON, button_lit = BOX_BUTTON | 0x1E0000;  //
 constexpr u32 align_right = 0x10;                                             // a style of texts
 constexpr u64 dark_line_below = 0x88ull << 32;
 
+// The key that leads to the firm's own fields, shown with the first that has a name.
+constexpr const char* more_fields = "#+";
+
 // About as wide as it is painted in the system's font.
 int text_pixels(const std::string& text);
 int picture_pixels(const std::string& picture);
@@ -65,6 +68,8 @@ private:
     std::string name_, title_, needs_, start_;
     const record_layout* shown_record_ = nullptr;  // of a screen whose prompts are the slots of a record
     u16 flags_ = 0;
+    bool is_document_ = false;      // voided, not deleted
+    bool has_second_page_ = false;  // with more than the firm's own fields
     bool is_merged_ = false;
     int width_ = screen_width, depth_ = screen_depth;
 
@@ -102,6 +107,7 @@ private:
     void tabs(const source_line& line);
     void keys();
     void explain_kinds();
+    void hide_if_unnamed(prompt_text& p) const;
     void check() const;
     MMD* record();
     struct link_slot {

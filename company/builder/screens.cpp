@@ -149,7 +149,9 @@ static bool is_usable(const source_line& at, std::string name)
     for (const char* place : {".", "../common", "../library"})
         if (std::string file = folder / place / (name + ".screen"); std::filesystem::exists(file)) {
             int functions = missing_functions, programs = missing_programs;
-            fremod(build_screen(file).record);
+            const built_screen built = build_screen(file);
+            fremod(built.record);
+            if (built.title != at.words[1]) throw refused(at, "the screen itself is called \"" + built.title + "\"");
             missing_programs = programs;
             return std::exchange(missing_functions, functions) == functions;
         }
@@ -273,6 +275,15 @@ void screen_builder::read_prompt(const source_line& line)
     for (int i = 1; i <= behind; ++i) slots_.push_back({line, number + i, p.group, is_amount ? label + "$" : ""});
     given_ = std::max(given_, number + behind);
     last_ = &p;
+    hide_if_unnamed(p);
+}
+
+// A firm's own fields stay away until it has named them.
+void screen_builder::hide_if_unnamed(prompt_text& p) const
+{
+    const bool is_own = p.label.size() == 2 && p.label[0] == '#' && isdigit(uchar(p.label[1]));
+    const bool is_nameless = is_own && p.caption == std::string("Field ") + p.label[1];
+    if (is_nameless || (p.label == more_fields && !has_second_page_)) p.action |= PA_VANISHED;
 }
 
 void screen_builder::read_continuation(const source_line& line)
@@ -285,7 +296,11 @@ void screen_builder::read_continuation(const source_line& line)
         last_->preset += (last_->preset.empty() ? "" : "\xFE") + line.words.at(1);
         if (line.words.size() > 2) last_->preset += "; - {" + line.words[2] + "}";
     } else {
-        last_->functions.push_back(resolve_function(line, rest_of(line, 0)));
+        const std::string written = rest_of(line, 0);
+        last_->functions.push_back(resolve_function(line, written));
+        const std::string by_click = "when (dc) ";  // what a double click opens, F4 opens, too
+        if (written.starts_with(by_click + "get,shelp_"))
+            last_->functions.push_back(resolve_function(line, "when (fn4) " + written.substr(by_click.size())));
     }
 }
 
@@ -339,6 +354,7 @@ void screen_builder::read_line(const source_line& line)
     } else if (word == "numbers") {  // from there on
         given_ = std::max(given_, value(1) - 1);
     } else if (word == "void_mark") {  // over everything, while a void document is shown
+        is_document_ = true;
         prompt_text& p = add(line, next_number());
         p.label = "BV";
         p.caption = " ";
@@ -391,7 +407,11 @@ built_screen screen_builder::build()
     while (first < lines_.size() && (lines_[first].words[0] == "popup" || lines_[first].words[0] == "no_esc"))
         read_line(lines_[first++]);
     bool is_menu = false;
+    std::string on_page;
     for (const source_line& line : lines_) {
+        if (line.words[0] == "page") on_page = line.words.at(1);
+        const bool is_prompt = !line.indented && line.words.size() > 2 && line.words[0] != "column";
+        has_second_page_ |= on_page == "2" && is_prompt && line.words[0][0] != '#';
         is_menu |= line.words[0] == "group";
         if (line.words[0] == "end" && line.words.size() > 1) given_ = std::max(given_, number_of(line, line.words[1]));
         size_t colon = line.indented ? line.words[0].npos : line.words[0].find(':');
@@ -413,7 +433,7 @@ built_screen screen_builder::build()
     add_slots();
     explain_kinds();
     check();
-    return {name_, record()};
+    return {name_, title_, record()};
 }
 
 built_screen build_screen(const std::string& path) { return screen_builder(path).build(); }

@@ -36,7 +36,7 @@
 struct MMD;
 
 struct built_screen {
-    std::string name;
+    std::string name, title;
     MMD* record;
 };
 built_screen build_screen(const std::string& path);

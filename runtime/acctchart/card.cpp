@@ -178,6 +178,7 @@ void Card::show(DMA address)
     block_.address = record ? record->MMD_RCD->RCD_mlDMA : 0;
     rcclr(nullptr);
     if (record) show_slots();
+    if (record && record->MMD_RCD->RCD_fl == rec::tj::file) show_entry();
     pws_->G_2control |= GC2_RECORD_SHOWN;
     scrndspl(7);
 }
@@ -245,6 +246,19 @@ void Card::show_slots()
                 set(p, s8dtb(value, text, 40));
         }
     });
+}
+
+// What an entry did, as bookkeepers read it.
+void Card::show_entry()
+{
+    if (fixget<u16>(block_.record, rec::tj::flags) & rec::tj::f_void) set(pmtlbl("ST"), "VOID");
+    const u16 names = pmtlbl("NM"), debits = pmtlbl("DR"), credits = pmtlbl("CR");
+    for (u16 line = 1; line <= rllin(block_.record, rec::tj::account); ++line) {
+        const Record account(rcred(pws_->G_dbapl, rlget(block_.record, rec::tj::account, line)));
+        if (account) set_line(names, line, fdget(account, rec::gl::description, 1));
+        const i64 cents = s8btd(fdget(block_.record, rec::tj::amount, line));
+        set_line(cents < 0 ? credits : debits, line, std::to_string(std::abs(cents)).c_str());
+    }
 }
 
 void Card::store_slots()

@@ -53,6 +53,7 @@ private:
     u16 file_number() const;
     void release();
     void show_slots();
+    void show_entry();
     std::string exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const;
     void store_slots();
     bool write();
