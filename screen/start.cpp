@@ -2,7 +2,7 @@
 // thread of its own. Menus and screens of report programs run on the caller's thread instead.
 #include "start.h"
 #include <optional>
-#include "rec/dd.h"
+#include "named_records.h"
 
 namespace scr = rec::screen;
 
@@ -57,26 +57,7 @@ void force_display(PWS* pws) { post_message(pws->app_handle, pws, WM_COMMAND, HO
 
 static bool is_record_of_menu(const uchar* name) { return !cmpbn(name, "VEROREZADIRUZA") || !cmpbn(name, "VEZAVUZ"); }
 
-static DMA find_by_name(u16 db, ctext wanted)
-{
-    struct {
-        uchar name[30];
-        u16 kind;
-        uchar rest[32];
-    } key{}, first{};
-    keytext(wanted, first.name, sizeof first.name);
-    first.kind = rec::dd::k_screen;
-    key = first;
-    MMD* index = gbl->db_ix1[db];
-    for (i32 step = 0; DMA address = ixstep(db, index, &key, step); step = 1) {
-        if (key.kind != first.kind || cmpbuf(key.name, first.name, sizeof key.name)) return 0;
-        const Record record(rcred(db, address));  // only 30 characters stand in the key
-        uchar full[80];
-        cpn(fdget(record, rec::dd::name, 1), full, 79);
-        if (record && !cmpbn(rmvwhite(full), wanted)) return address;
-    }
-    return 0;
-}
+static DMA find_by_name(u16 db, ctext name) { return record_named(db, rec::dd::k_screen, name); }
 
 static DMA find_by_number(u16 db, u32 number)
 {

@@ -149,7 +149,7 @@ void take_typed_ahead(PWS* from, PWS* to)
     put(to, typed);
 }
 
-constexpr i32 margin = 10, gap = 6;
+constexpr i32 margin = 10, gap = 6, most_lines = 16;
 
 class ListScreen
 {
@@ -166,25 +166,35 @@ public:
         table_.row_depth = Table::depth_of_line();
     }
 
-    // Before the window is made: as large as its rows want to be, in the middle of what the engine chose.
+    // Before the window is made: as large as its rows want to be, and beside the field that it is for.
     void size_window()
     {
-        take_rows();
+        await_first_rows();
         constexpr i32 likely_width = 240;  // of a column whose texts are still to come
         i32 width = gap * 3;
         for (u32 i = 0; i < table_.columns.size(); ++i)
             width += std::max(table_.columns[i].width, list_.map->width[i] ? 0 : likely_width * percent() / 100);
         width = std::max(width, table_.width_of(hint()) * percent() / 100 * 5 / 4);
         i32* place = pws_->popup_rect;
-        const i32 lines = std::clamp<i32>(list_.map->lines, 6, 24);
+        const i32 lines = complete_ ? std::clamp<i32>(i32(rows_.size()), 1, most_lines) : most_lines;
         const i32 row_depth = table_.row_depth * percent() / 100 + 1;
-        const i32 depth = 2 * margin + (lines + table_.headings + 1 + !title_.empty()) * row_depth + gap;
+        const i32 around = 2 * margin + (table_.headings + 1 + !title_.empty()) * row_depth + gap;
+        const i32 depth = around + lines * row_depth;
         RECT most{};
         GetClientRect(KRT_get_global()->mdiclient_handle, &most);
         width = std::min(width + 2 * margin, most.right);
-        const i32 x = (place[0] + place[2]) / 2, y = (place[1] + place[3]) / 2, d = std::min(depth, most.bottom);
-        place[0] = std::clamp(x - width / 2, 0, std::max(most.right - width, 0));
-        place[1] = std::clamp(y - d / 2, 0, std::max(most.bottom - d, 0));
+        i32 x = (place[0] + place[2] - width) / 2, y = (place[1] + place[3] - depth) / 2,
+            d = std::min(depth, most.bottom);
+        if (const RECT field = field_of_caller(); field.bottom) {
+            constexpr i32 few_lines = 6;  // enough to scroll in, so that what stands above the field stays in view
+            const i32 under = most.bottom - field.bottom, over = field.top;
+            const bool above = under < std::min(depth, around + few_lines * row_depth) && over > under;
+            d = std::min(depth, above ? over : under);
+            x = field.left - margin;
+            y = above ? field.top - d : field.bottom;
+        }
+        place[0] = std::clamp(x, 0, std::max(most.right - width, 0));
+        place[1] = std::clamp(y, 0, std::max(most.bottom - d, 0));
         place[2] = place[0] + width;
         place[3] = place[1] + d;
     }
@@ -222,6 +232,31 @@ public:
     }
 
 private:
+    // Short lists are complete at once, and then their height is known.
+    void await_first_rows()
+    {
+        constexpr u32 patience = 60;
+        const u32 since = timeGetTime();
+        while (take_rows(), !complete_ && rows_.size() <= u32(most_lines) && timeGetTime() - since < patience) Sleep(1);
+    }
+
+    // The line in which the caller's cursor stands, on the display; empty when it is in none.
+    RECT field_of_caller() const
+    {
+        PWS* caller = list_.caller;
+        const prompt_c* field = caller->G_prompt <= 512 ? caller->pmtrec[caller->G_prompt] : nullptr;
+        if (!field || !field->value_box.w || !caller->app_handle || caller->G_11control & GC11_TASK_LINE) return {};
+        const pcoord& box = field->value_box;
+        const prompt_c* leader = field->group <= 512 ? caller->pmtrec[field->group] : nullptr;
+        const i32 top = std::max<i32>((field->group && leader ? leader : field)->topline, 1);
+        const i32 lines = std::max<i32>(field->lines, 1), row = std::clamp(caller->G_fldlin - top, 0, lines - 1);
+        POINT window{}, screens{};
+        ScreenToClient(caller->app_handle, &window);
+        ScreenToClient(KRT_get_global()->mdiclient_handle, &screens);
+        const i32 x = screens.x - window.x + box.x, y = screens.y - window.y + box.y;
+        return {x, y + row * box.d / lines, x + box.w, y + (row + 1) * box.d / lines + 1};
+    }
+
     // How much larger than designed the screen below is shown, and so the list.
     i32 percent() const { return pws_->parentPWS && pws_->parentPWS->x_adj ? i32(pws_->parentPWS->x_adj) : 100; }
 
@@ -547,8 +582,8 @@ void directory_ready()
         fdput(pws->screenMMD, rec::screen::action, i, "2");
     }
     nullscreenarrays(pws->screenMMD);
+    list->list = pws;  // the caller goes on with its rows meanwhile
     ListScreen(pws, *list).size_window();
-    list->list = pws;
 }
 
 void directory_pick()

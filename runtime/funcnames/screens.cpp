@@ -108,6 +108,10 @@ std::string choose_screen(std::string_view beginning)
             names.push_back(screen);
         return true;
     });
+    if (names.empty()) {
+        message(MSGF_WARNING, ("?Task not found: " + std::string(beginning) + "*").c_str());
+        return {};
+    }
     dirmap& list = krt_pws()->dirmap;
     std::memset(&list, 0, sizeof list);
     list.flags = DIR_SET_UP;

@@ -92,6 +92,7 @@ Place place_of(PWS* pws, std::string_view name)
 RECT box_of(PWS* pws, const Place& place)
 {
     const prompt_c* prompt = pws->pmtrec[place.prompt];
+    if (prompt->action & PA_LIST_ROW && prompt->lines == 1 && place.line > 1) return {};  // a list of one row
     const pcoord& box = prompt->value_box.w ? prompt->value_box : prompt->label_box;
     if (prompt->lines <= 1 || !prompt->value_box.w) return {box.x, box.y, box.x + box.w, box.y + box.d};
     const u16 group = prompt->group ? prompt->group : place.prompt;

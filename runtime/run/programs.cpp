@@ -1,6 +1,5 @@
 #include "programs.h"
-#include "guards.h"
-#include "rec/dd.h"
+#include "named_records.h"
 #include "rec/report.h"
 
 namespace
@@ -20,21 +19,7 @@ std::vector<Kept>& kept()  // the newest one is the last
     return list;
 }
 
-DMA find_in(u16 db, ctext name)
-{
-    struct {
-        uchar name[30];
-        u16 kind;
-        uchar rest[32];
-    } key{}, first{};
-    keytext(name, first.name, sizeof first.name);
-    first.kind = rec::dd::k_report;
-    key = first;
-    MMD* index = KRT_get_global()->db_ix1[db];
-    if (!index || !first.name[0]) return 0;
-    const DMA address = ixstep(db, index, &key, 0);
-    return key.kind == first.kind && !cmpbuf(key.name, first.name, sizeof key.name) ? address : 0;
-}
+DMA find_in(u16 db, ctext name) { return record_named(db, rec::dd::k_report, name); }
 
 std::string text_of_program(MMD* record) { return std::string(ctext(fdget(record, rec::report::program, 0)).whole()); }
 
