@@ -13,12 +13,21 @@ namespace
 
 constexpr int line_room = 1000;  // codes take far more characters than the texts they place
 
+struct question {  // launch prompt behind the two of the range
+    int prompt = 0;
+    std::string caption, kind, preset, help;
+};
+
 struct form_text {
-    std::string path, name, title, file, index;
+    std::string path, name, title, file, index, screen = "RG_REPORT";
     int lines = 66, right = 0;
+    bool at_once = false;
+    std::vector<question> questions;
     std::string script;
     int head_lines = 0;
     bool has(const char* label) const { return script.find(std::string("\n") + label + ":\n") != script.npos; }
+    // Names are walked in their order, documents by number: as texts, 10002 comes before 9998.
+    bool is_of_names() const { return file == "NAME"; }
 };
 
 // The head ends at the first empty line; what follows prints the current document.
@@ -39,6 +48,15 @@ form_text read_form(const std::string& path)
             words >> form.file >> by >> form.index;
         } else if (word == "right") {
             words >> form.right;
+        } else if (word == "ask") {
+            question asked;
+            words >> asked.prompt >> std::quoted(asked.caption) >> asked.kind >> std::quoted(asked.preset) >>
+                std::quoted(asked.help);
+            form.questions.push_back(asked);
+        } else if (word == "screen") {
+            words >> form.screen;
+        } else if (line == "at once") {
+            form.at_once = true;
         } else if (word == "sheet") {
             words >> word;
             if (word == "letter") form.lines = 60;
@@ -58,20 +76,10 @@ screen(screen)
 word documents,frame_n
 string number[20],last[20]
 documents = open_select(<file> by <index>)
-if documents # 0 screen(1|64,1,0L,"RG_REPORT")
+if documents # 0 <begin>
 end
 
-run_report:
-ini_report()
-number = $$prompt 02 of rg_report$ of screen$
-last = $$prompt 03 of rg_report$ of screen$
-if last = "" last = number
-for frame_n = 1 to 10000
-restart(documents >= number)
-if select(documents) # 0 and $NUMBER OF <file>$ = number call sheet
-if number = last break
-incdoc(number)
-next
+<walk>
 if _DONE = 0 put_status("Nothing to print")
 return
 
@@ -84,14 +92,12 @@ return
 
 build_screen:
 put_scr_title("<title>")
-put_scr_pmt($prompt 02 of rg_report$,"150","60","120","18","From number","150","190","160","18","********************","160","","","0","","","180","200","The first document to print.")
-put_scr_pmt(-$prompt 03 of rg_report$,"175","60","120","18","To number","175","190","160","18","********************","160","","","0","","","205","200","The last one; empty prints one alone.")
+<prompts>
 call preload_pmts
 return
 
 preload_pmts:
-fdput(0L,$prompt 02 of rg_report$,1,print_from())
-fdput(0L,$prompt 03 of rg_report$,1,print_to())
+<presets>
 return
 
 screen:
@@ -100,6 +106,81 @@ goto preload_pmts
 goto run_report
 
 document:)";
+
+constexpr char walk_documents[] = R"(run_report:
+ini_report()
+number = <from>
+last = <to>
+if last = "" last = number
+for frame_n = 1 to 10000
+restart(documents >= number)
+while select(documents) # 0
+if $<key> OF <file>$ # number break
+call sheet
+endwhile
+if number = last break
+incdoc(number)
+next)";
+
+constexpr char walk_names[] = R"-(run_report:
+ini_report()
+number = <from>
+last = <to>
+if number = "(FIRST)" number = ""
+restart(documents >= number)
+while select(documents) # 0
+if last # "" and last # "(LAST)" and $<key> OF <file>$ > last break
+call sheet
+endwhile)-";
+
+// A line of the launch screen: caption, value, and the help below it.
+std::string prompt_line(int number, bool is_last, const std::string& caption, const std::string& kind,
+                        const std::string& help)
+{
+    const struct {
+        const char *name, *picture;
+        int width;
+        u32 action;
+    } kinds[] = {
+        {"text", "********************", 160, 0}, {"date", "##/##/####", 90, PA_DATE}, {"yes_no", "*", 20, PA_YES_NO}};
+    const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&](const auto& k) { return kind == k.name; });
+    if (found == std::end(kinds)) throw refused("a form asks for text, date or yes_no, not for " + kind);
+    constexpr int first_prompt = 34, top = 150, step = 25, left = 60, value_left = 190;
+    const std::string y = std::to_string(top + (number - first_prompt) * step);
+    char launch_prompt[40];
+    std::snprintf(launch_prompt, sizeof launch_prompt, "$prompt %02d of rg_report$", number - 32);
+    std::string line = std::string("put_scr_pmt(") + (is_last ? "-" : "") + launch_prompt;
+    for (const std::string& value :
+         {y, std::to_string(left), std::string("120"), std::string("18"), caption, y, std::to_string(value_left),
+          std::to_string(found->width), std::string("18"), std::string(found->picture), std::to_string(found->width),
+          std::string(), std::string(), std::to_string(found->action), std::string(), std::string(),
+          std::to_string(top + (number - first_prompt) * step + 30), std::string("200"), help})
+        line += ",\"" + value + "\"";
+    return line + ")\n";
+}
+
+std::string prompt_lines(const form_text& form)
+{
+    const bool names = form.is_of_names(), more = !form.questions.empty();
+    std::string lines = prompt_line(34, false, names ? "From" : "From number", "text",
+                                    names ? "The first name to print." : "The first document to print.");
+    lines += prompt_line(35, !more, names ? "To" : "To number", "text",
+                         names ? "The last one." : "The last one; empty prints one alone.");
+    for (const question& asked : form.questions)
+        lines += prompt_line(asked.prompt, &asked == &form.questions.back(), asked.caption, asked.kind, asked.help);
+    return lines;
+}
+
+std::string preset_lines(const form_text& form)
+{
+    const auto preset = [](int prompt, const std::string& value) {
+        return "fdput(0L," + std::to_string(prompt) + ",1," + value + ")\n";
+    };
+    std::string lines = preset(34, "print_from()") + preset(35, "print_to()");
+    if (form.is_of_names()) lines += "if print_from() = \"\" fdput(0L,34,1,\"(FIRST)\"): fdput(0L,35,1,\"(LAST)\")\n";
+    for (const question& asked : form.questions) lines += preset(asked.prompt, asked.preset);
+    return lines;
+}
 
 std::string program_of(const form_text& form)
 {
@@ -111,7 +192,16 @@ std::string program_of(const form_text& form)
         text += "\nif priv_ok(1L<<" + std::to_string(form.right - 1) + ",0,32) = 0 unhelp(): end";
     text += frame;
     const std::pair<std::string, std::string> places[] = {
-        {"<file>", form.file}, {"<index>", form.index}, {"<title>", form.title}};
+        {"<walk>", form.is_of_names() ? walk_names : walk_documents},
+        {"<begin>", form.at_once ? "call run_report" : "screen(1|64,1,0L,\"" + form.screen + "\")"},
+        {"<from>", form.at_once ? "print_from()" : "$$prompt 02 of rg_report$ of screen$"},
+        {"<to>", form.at_once ? "print_to()" : "$$prompt 03 of rg_report$ of screen$"},
+        {"<prompts>\n", prompt_lines(form)},
+        {"<presets>\n", preset_lines(form)},
+        {"<key>", form.index},
+        {"<file>", form.file},
+        {"<index>", form.index},
+        {"<title>", form.title}};
     for (const auto& [mark, value] : places)
         for (size_t at; (at = text.find(mark)) != text.npos;) text.replace(at, mark.size(), value);
     return text;

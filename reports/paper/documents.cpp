@@ -15,7 +15,7 @@ using namespace document;
 namespace
 {
 
-enum What : i16 { amount = 1, discount, net, debit, credit };
+enum What : i16 { amount = 1, discount, net, debit, credit, still_open };
 enum Text : i16 { paid_document = 1, description, account_number, account_name };
 
 bool is_of(const Printed& p, const db_file GBL::*file)
@@ -44,6 +44,10 @@ i64 cents_of_line(const Printed& p, u16 line, i16 what)
     if (!is_payment(p)) {
         const i64 cents = posted_cents(p, rec::gj::line, line);
         return what == debit ? std::max<i64>(cents, 0) : what == credit ? std::max<i64>(-cents, 0) : cents;
+    }
+    if (what == still_open) {
+        const Invoice paid = read_invoice(get_thread_dbcur(), rlget(p.record, rec::cd::document, line));
+        return paid ? paid.total() - paid.paid() : 0;
     }
     const i64 sign = is_of(p, &GBL::cdfile) ? 1 : -1;
     const i64 whole = sign * posted_cents(p, rec::cd::line, line),
@@ -108,6 +112,20 @@ i16 is_void(DMA address)
     return p && p.status && fixget<u16>(p.record, p.status) & rec::doc::f_void;
 }
 
+// Three screens keep their documents in the journal's file, each with numbers of its own.
+i16 is_asked_for(DMA address)
+{
+    const Printed p = read_document(address);
+    const PWS* opener = krt_pws()->parentPWS;
+    if (!opener || !is_of(p, &GBL::gjfile)) return true;
+    const std::pair<const char*, int> screens[] = {
+        {"GJ", 0}, {"IC", rec::gj::f_transfer}, {"INVJOB", rec::gj::f_invjob}};
+    for (const auto& [screen, kind] : screens)
+        if (!cmpbn(screen, opener->ScreenName))
+            return (fixget<u16>(p.record, p.status) & (rec::gj::f_transfer | rec::gj::f_invjob)) == kind;
+    return true;
+}
+
 i16 lines_of(DMA address)
 {
     const Printed p = read_document(address);
@@ -162,6 +180,19 @@ const char* in_words(i64 cents)
     std::snprintf(text, sizeof text, "%s%lld.%02lld", cents < 0 ? "-" : "", std::abs((long long)cents) / 100,
                   std::abs((long long)cents) % 100);
     return on_paper(std::string(ctext(numtowords(text)).line()));
+}
+
+const char* money(i64 cents)
+{
+    return on_paper(
+        cents ? std::string(
+                    ctext(using_(60, "##,###,###,###^##", nullptr, std::to_string(cents).c_str(), nullptr)).line())
+              : "");
+}
+
+const char* day_text(u16 day)
+{
+    return on_paper(day ? std::string(ctext(using_(20, "' /  /   '", nullptr, stodt2000(day), nullptr)).line()) : "");
 }
 
 // ---- What customers and vendors owe

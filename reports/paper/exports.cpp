@@ -3,9 +3,10 @@
 #include "paper.h"
 
 static const krt_export table[] = {
-    SERVICE(1, letterhead),  SERVICE(2, party_name), SERVICE(3, address_line), SERVICE(4, document_name),
-    SERVICE(5, is_void),     SERVICE(6, lines_of),   SERVICE(7, line_text),    SERVICE(8, line_day),
-    SERVICE(9, line_cents),  SERVICE(10, in_words),  SERVICE(11, open_on),     SERVICE(12, due_on),
-    SERVICE(13, balance_on), SERVICE(14, printed),   SERVICE(15, asked),       SERVICE(16, asked_text),
+    SERVICE(1, letterhead),    SERVICE(2, party_name), SERVICE(3, address_line), SERVICE(4, document_name),
+    SERVICE(5, is_void),       SERVICE(6, lines_of),   SERVICE(7, line_text),    SERVICE(8, line_day),
+    SERVICE(9, line_cents),    SERVICE(10, in_words),  SERVICE(11, open_on),     SERVICE(12, due_on),
+    SERVICE(13, balance_on),   SERVICE(14, printed),   SERVICE(15, asked),       SERVICE(16, asked_text),
+    SERVICE(17, is_asked_for), SERVICE(18, money),     SERVICE(19, day_text),
 };
 EXPORTS("paper", 173, 0, table)

@@ -27,11 +27,14 @@ const char* party_name(DMA document);
 const char* address_line(DMA document, i16 line);
 const char* document_name(DMA document);
 i16 is_void(DMA document);
+i16 is_asked_for(DMA document);  // by the screen that opened the form
 i16 lines_of(DMA document);
 const char* line_text(DMA document, i16 line, i16 what);
 u16 line_day(DMA document, i16 line);
 i64 line_cents(DMA document, i16 line, i16 what);
 const char* in_words(i64 cents);
+const char* money(i64 cents);   // nothing for 0, as in columns of many
+const char* day_text(u16 day);  // nothing for no day
 i64 open_on(DMA document, u16 day);
 u16 due_on(DMA document);
 i64 balance_on(DMA account, u16 day);

@@ -93,7 +93,11 @@ void end_printing(Run& run, Ended ended)
 {
     PWS* pws = krt_pws();
     if (ended == Ended::by_user) run.io->ptr_abort = 1;  // what was not printed by now is not wanted any more
-    if (run.has_printed) print_step(get_thread_dbcur(), 3);
+    static const auto remove_cancel_button = of_pages<void()>("kill_print");
+    if (run.has_printed)
+        print_step(get_thread_dbcur(), 3);
+    else if (remove_cancel_button)
+        remove_cancel_button();
     const bool is_whole = !run.io->ptr_abort && ended == Ended::whole;
     if (is_whole && run.io->to_printer && run.has_printed)
         for (const auto& [mark, document] : run.documents) mark(document);
