@@ -32,7 +32,10 @@ struct Kind {               // data only; one constant for each screen
     const char *title, *menu_title;
     const char* number_word = "document";  // what can't be blank
     const char* taken_word = "Document";   // whose number it was
+    const char* numbered = " number ";     // between that word and the number
     const char* has_been_used = " has been used.\rAssigning ";
+    const char* described = ", ";  // between number and description in the menu line
+    u16 print_kind = HOT_DOCUMENT;
     Right right;
     int refile_right = RIGHT_CHANGE;
     int end_right = RIGHT_DELETE;  // any of them opens the question of the delete key
@@ -54,6 +57,7 @@ enum class As : u8 {
     text,      // field, all lines
     day,       // fixed value
     name,      // link, shown by the name's ID
+    names,     // the same, line by line
     item,      // links line by line: item, serial number, lot, location
     account,   // lines 1 to 6 of one relation
     accounts,  // line by line: account and profit centre 1 in pairs, the other centres and the job on their own
@@ -69,6 +73,8 @@ enum class Find : u8 {
     fixed_day,  // the same in a fixed value
     name,       // whom the record is about
     link,       // another name
+    names,      // any of them
+    codes,      // letters, separated by commas
     address,    // field with a name and address; empty = those of the name
     flags,
     amounts,        // of the entry's lines that a field names; sign as the screen shows them
@@ -86,6 +92,7 @@ struct Slot {
     Find find = Find::nothing;
     int at = 0;
     std::array<u16, 4> parts{};  // relations behind the first one
+    bool beside = false;         // in the record that stands beside the one on the screen
 };
 namespace slots  // of a program's table
 {
@@ -94,6 +101,15 @@ constexpr Slot numbers(int field) { return {As::text, Find::number, field}; }
 constexpr Slot quantities(int field) { return {As::text, Find::decimals, field}; }  // as typed, with their point
 constexpr Slot day(int fixed) { return {As::day, Find::fixed_day, fixed}; }
 constexpr Slot name(u16 relation) { return {As::name, Find::link, relation}; }
+constexpr Slot names(u16 relation) { return {As::names, Find::names, relation}; }
+constexpr Slot codes(int field) { return {As::text, Find::codes, field}; }
+constexpr Slot own() { return {As::nothing, Find::own}; }
+constexpr Slot user(int first, int digit) { return {As::text, Find::user, first + digit, {u16(first)}}; }
+constexpr Slot beside(Slot slot)
+{
+    slot.beside = true;
+    return slot;
+}
 constexpr Slot item(u16 relation, u16 serial, u16 lot = 0, u16 location = 0)
 {
     return {As::item, Find::item, relation, {serial, lot, location}};
@@ -215,8 +231,7 @@ public:
     MMD* index() const;
     u16 status() const { return kind.status.of(block.record); }  // on file; 0 = a new one
     Record take_held(DMA address);                               // empty when it isn't among them
-    bool may_be_mine(const uchar* key) const;  // an index entry of a shared file, before its record is read
-    DMA numbered(ctext number) const;          // this screen's own, where others of the file may bear the same number
+    DMA numbered(ctext number) const;  // this screen's own, where others of the file may bear the same number
 
     // What a program says. Only these four have no default.
     virtual Counter counter() const = 0;
@@ -246,6 +261,11 @@ public:
     virtual i32 search_own(const Filed&, u16) { return 1; }
 
     // What a layer says: which records belong to this one.
+    virtual bool would_lose() const { return block.locked || block.changed; }   // by going elsewhere
+    virtual bool is_as_filed() const { return block.record && !block.locked; }  // filing has nothing to write
+    virtual bool may_be_mine(const uchar* key) const;  // an index entry, before its record is read
+    virtual void make_beside() {}                      // before its rows are stored
+    virtual void begin_anew();                         // behind the last match
     virtual void release();
     virtual void read_beside() {}
     virtual bool hold_beside() { return true; }  // false: another user has it, and was named
@@ -279,6 +299,8 @@ void clear(Kept& m);         // and drops the search
 bool leave(Kept& m);         // false: the user stays
 
 // ---- Display and change
+bool read(Kept& m);              // as it stands on file; false: it is gone
+bool hold(Kept& m);              // for change; false: another user has it, and was named
 void open(Kept& m, DMA record);  // from file, in place of what the screen shows
 void show(Kept& m);
 bool is_mine(const Kept& m, DMA record);  // screens that share a file show their own records only
@@ -313,6 +335,7 @@ bool commits();
 void give_up(Kept& m, bool existing);  // as on file, held again for the next try; the prompts keep what was typed
 
 // ---- Search
+bool satisfies(Kept& m, const Filed& filed);  // the keys of every prompt
 void set_key(Kept& m);
 MMD* next_match(Kept& m, u16 restart);
 void browse(Kept& m, Browse way);

@@ -111,10 +111,12 @@ void clear(Kept& m)
     cursor_after_filing(m.pws, m.pmt.p_NO);  // the next one begins with its number
 }
 
+void Kept::begin_anew() { clear(*this); }
+
 bool leave(Kept& m)
 {
     kept_static& block = m.block;
-    if ((block.locked || block.changed) && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return false;
+    if (m.would_lose() && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return false;
     m.release();
     fremod(std::exchange(block.sr.keyid, nullptr));
     fremod(std::exchange(block.company_defaults, nullptr));
@@ -126,7 +128,7 @@ bool leave(Kept& m)
 
 // ---- Display
 
-static bool hold(Kept& m)
+bool hold(Kept& m)
 {
     MMD* const record = lock_for_change(m.dbcur, m.block.address, m.kind.right);
     if (!record) return false;
@@ -137,7 +139,7 @@ static bool hold(Kept& m)
     return false;
 }
 
-static bool read(Kept& m)
+bool read(Kept& m)
 {
     kept_static& block = m.block;
     m.release();
@@ -170,10 +172,10 @@ static void show_record(Kept& m)
     if (m.kind.in_company_money) FromBaseCurrency();
     rewind_lines(m);
     set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
-    set_hot_print(m.pws, text_of(pmt.p_NO), HOT_DOCUMENT);
+    set_hot_print(m.pws, text_of(pmt.p_NO), m.kind.print_kind);
     uchar text[60];
     text[0] = 0;
-    cpcat(40, text, m.block.header, " (", text_of(pmt.p_NO), ", ", m.described_by().c_str(), nullptr);
+    cpcat(40, text, m.block.header, " (", text_of(pmt.p_NO), m.kind.described, m.described_by().c_str(), nullptr);
     cpcat(59, text, ")", nullptr);
     set_menu_text(text);
     expect_state(m);

@@ -48,6 +48,7 @@ bool write_record(Kept& m, u16 flags)
 {
     kept_static& block = m.block;
     m.empty_lines();
+    m.make_beside();
     store_rows(m, block.record);
     m.kind.status.put(block.record, flags);
     block.address = rcwrt(m.dbcur, block.record);
@@ -61,7 +62,10 @@ namespace
 
 bool lock_was_broken(Kept& m)
 {
-    if (!m.block.locked || !WeBrokeLock(m.dbcur, m.block.address)) return false;
+    const MMD* const beside = m.held_beside();
+    const bool is_lost =
+        WeBrokeLock(m.dbcur, m.block.address) || (beside && WeBrokeLock(m.dbcur, beside->MMD_RCD->RCD_mlDMA));
+    if (!m.block.locked || !is_lost) return false;
     m.block.locked = m.block.changed = 0;
     show(m);  // takes boxes away
     message(MSGF_NOTE | MSGF_LOG, "The lock on this record was lost. Nothing was filed.");
@@ -117,7 +121,7 @@ void claim_number(Kept& m, std::string& notice)
     }
     set(m.pmt.p_NO, number);
     if (!taken) return;
-    notice = std::string(taken) + " number " + reinterpret_cast<char*>(typed) + m.kind.has_been_used +
+    notice = std::string(taken) + m.kind.numbered + reinterpret_cast<char*>(typed) + m.kind.has_been_used +
              reinterpret_cast<char*>(number) + " instead.";
 }
 
@@ -239,7 +243,7 @@ void keep_as_new(Kept& m)
     set(m.pmt.p_NO, next_number(m.dbcur, m.counter(), number, 99));
     set(m.pmt.p_FL, flagtb(btflag(text_of(m.pmt.p_FL)) & ~u32(STATUS_VOID | STATUS_REFILED)));
     block.changed = 1;
-    block.typed_on.set(m.pmt.p_DT);
+    if (on_screen(m.pmt.p_DT)) block.typed_on.set(m.pmt.p_DT);
     set_menu_text(m.block.header);
 }
 
@@ -256,7 +260,7 @@ void file(Kept& m)
     kept_static& block = m.block;
     std::string notice;  // shown last, since a cleared screen takes boxes away
     u32 told = 0;
-    const bool unchanged = block.record && !block.locked;
+    const bool unchanged = m.is_as_filed();
     const bool copies_void = m.status() & STATUS_VOID && block.copyscreen;  // the stored one is never written again
     if (!unchanged && !copies_void) {
         if (!may_file(m) || lock_was_broken(m) || lacks_something(m)) return;
@@ -275,7 +279,7 @@ void file(Kept& m)
     }
     const DMA filed = block.address;
     block.changed = block.locked = 0;
-    set_hot_print(m.pws, text_of(m.pmt.p_NO), HOT_DOCUMENT);
+    set_hot_print(m.pws, text_of(m.pmt.p_NO), m.kind.print_kind);
     {
         const WithBits keeps_notice(m.pws->G_2control, told);
         if (block.copyscreen)

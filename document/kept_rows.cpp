@@ -47,7 +47,7 @@ void map_prompts(Kept& m, std::span<const Prompt> table)
         }
     }
     for (u16 d = 0; m.kind.user && d < 10; ++d)
-        if (on_screen(m.pmt.p_VAR[d])) add_row(m, {m.pmt.p_VAR[d], 0, {As::text, Find::user, m.kind.user + d}, 1});
+        if (on_screen(m.pmt.p_VAR[d])) add_row(m, {m.pmt.p_VAR[d], 0, slots::user(m.kind.user, d), 1});
 }
 
 u16 Kept::links_behind(u16 prompt_number) const
@@ -101,11 +101,13 @@ static GL account_on(MMD* record, const Slot& slot, u16 line)
 
 static u16 accounts_on(MMD* record, const Slot& slot) { return u16((rllin(record, u16(slot.at)) + 1) / 2); }
 
-void show_rows(const Kept& m, MMD* record)
+void show_rows(const Kept& m, MMD* shown)
 {
     for (u16 i = 0; i < m.block.row_count; ++i) {
         const Mapped& row = m.block.rows[i];
         const int at = row.slot.at;
+        MMD* const record = row.slot.beside ? m.held_beside() : shown;
+        if (!record) continue;  // null would be the screen
         switch (row.slot.as) {
             case As::nothing:
                 break;
@@ -118,6 +120,9 @@ void show_rows(const Kept& m, MMD* record)
             case As::name:
                 if (const Record name = linked(m.dbcur, record, u16(at)))
                     set_link(row.prompt, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+                break;
+            case As::names:
+                show_names(m.dbcur, record, u16(at), row.prompt);
                 break;
             case As::item:
                 show_items(m, record, row);
@@ -162,12 +167,13 @@ static void store_accounts(MMD* record, const Mapped& row)
 }
 
 // An empty prompt empties its slot; slots without a prompt keep what they hold.
-void store_rows(const Kept& m, MMD* record)
+void store_rows(const Kept& m, MMD* stored)
 {
     for (u16 i = 0; i < m.block.row_count; ++i) {
         const Mapped& row = m.block.rows[i];
         const int at = row.slot.at;
-        if (!on_screen(row.prompt)) continue;
+        MMD* const record = row.slot.beside ? m.held_beside() : stored;
+        if (!record || !on_screen(row.prompt)) continue;
         switch (row.slot.as) {
             case As::nothing:
                 break;
@@ -180,6 +186,9 @@ void store_rows(const Kept& m, MMD* record)
             case As::name:
                 empty_relation(record, u16(at));
                 if (const DMA link = rlget(nullptr, row.prompt, 0)) rlput(record, u16(at), 1, link);
+                break;
+            case As::names:
+                store_links(record, u16(at), row.prompt);
                 break;
             case As::item:
                 store_items(record, row);
@@ -208,8 +217,9 @@ static i32 compare_address(const Kept& m, const Filed& filed, int field, KeyTest
 i32 compare(Kept& m, const Filed& filed, const Mapped& row)
 {
     KeyTest key(m.block.sr, m.dbcur);
-    MMD* const record = filed.document;
     const Slot& slot = row.slot;
+    MMD* const record = slot.beside ? filed.entry : filed.document;
+    if (!record) return 1;
     const auto each = [&](auto test) { return KeyTest::any_of(fdlin(record, slot.at), test); };
     switch (slot.find) {
         case Find::nothing:
@@ -230,6 +240,11 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
             return key.name(m.party_of(filed));
         case Find::link:
             return key.name(rlget(record, u16(slot.at), 1));
+        case Find::names:
+            return KeyTest::any_of(rllin(record, u16(slot.at)),
+                                   [&](u16 line) { return key.name(rlget(record, u16(slot.at), line)); });
+        case Find::codes:
+            return key.text(fdget(record, slot.at, 1), 0, MCH_CODES);
         case Find::address:
             return compare_address(m, filed, slot.at, key);
         case Find::flags:
@@ -251,7 +266,7 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
         case Find::user: {
             u16 kind = 0;
             uchar text[2000] = {};
-            const u16 first = u16(m.kind.user);
+            const u16 first = slot.parts[0];
             return is_var_prompt(&m.block.sr, 3, row.prompt, &kind, text, first, 0, record) ? 0 : 1;
         }
         case Find::own:

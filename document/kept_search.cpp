@@ -23,14 +23,6 @@ const Mapped* row_of(const Kept& m, u16 prompt_number)
     return nullptr;
 }
 
-bool satisfies(Kept& m, const Filed& filed)
-{
-    return satisfies_keys(m.block.sr, [&](u16 prompt_number) -> i32 {
-        const Mapped* const row = row_of(m, prompt_number);
-        return row ? compare(m, filed, *row) : 1;
-    });
-}
-
 // A number without a point is a whole one; else its last digits would be taken for decimals.
 std::string with_points(std::string_view typed)
 {
@@ -56,9 +48,11 @@ void take_key(Kept& m)
     switch (row->slot.find) {
         case Find::name:
         case Find::link:
+        case Find::names:
             flags = SEARCH_NAME;
             break;
         case Find::flags:
+        case Find::codes:
             flags = SEARCH_LETTERS;
             break;
         case Find::account:
@@ -93,11 +87,11 @@ public:
         for (u32 i = 1, at = 0; i < std::size(sr.keys) && sr.keys[i]; at += sr.keysize[i++]) {
             const auto same = [&](u32 other) { return other < std::size(sr.keys) && sr.keys[other] == sr.keys[i]; };
             const Mapped* const row = row_of(m, sr.keys[i]);
-            about_beside_ |= row && is_about_beside(row->slot.find);
+            about_beside_ |= row && (row->slot.beside || is_about_beside(row->slot.find));
             if (!row || same(i - 1) || same(i + 1) || (sr.key_modif[i] & 0xF) != KEY_EQUAL) continue;
             if (row->slot.find == Find::name && !(sr.key_modif[i] & KEY_PATTERN) && sr.keysize[i] >= sizeof(DMA))
                 take_name(m, sr.searchkey + at);
-            else if (row->slot.find == Find::text && row->slot.at == m.kind.number)
+            else if (row->slot.find == Find::text && !row->slot.beside && row->slot.at == m.kind.number)
                 take_number(sr.searchkey + at);
         }
     }
@@ -179,6 +173,7 @@ private:
         switch (find) {
             case Find::name:
             case Find::link:
+            case Find::names:
             case Find::account:
             case Find::kept_account:
             case Find::kept_accounts:
@@ -219,6 +214,14 @@ DMA Kept::numbered(ctext number) const
         if (std::memcmp(key, same.data(), length)) return 0;
     }
     return found;
+}
+
+bool satisfies(Kept& m, const Filed& filed)
+{
+    return satisfies_keys(m.block.sr, [&](u16 prompt_number) -> i32 {
+        const Mapped* const row = row_of(m, prompt_number);
+        return row ? compare(m, filed, *row) : 1;
+    });
 }
 
 void set_key(Kept& m)
@@ -277,7 +280,7 @@ void browse(Kept& m, Browse way)
     kept_static& block = m.block;
     const bool new_search = std::exchange(block.searching, u16(0));
     const bool typed_keys = new_search && !block.record;  // what stands on the screen is what to look for
-    if (!typed_keys && (block.locked || block.changed) && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return;
+    if (!typed_keys && m.would_lose() && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return;
     if (typed_keys) {  // else the next one would bear the date and account of those that were looked for
         cpn(block.date_shown, block.dateS, 9);
         m.keep_defaults();
@@ -296,7 +299,7 @@ void browse(Kept& m, Browse way)
         set(m.pmt.p_ATSIGN, "Add:");
     } else {
         m.pws->G_8control |= GC8_KEEP_SEARCH;
-        clear(m);
+        m.begin_anew();
     }
     nulls(block.sr.index_key, sizeof block.sr.index_key);
     tell_end(way == Browse::previous);

@@ -51,7 +51,7 @@ void map_shared_labels(Posting& m)
     add_row(m, {p.p_NM, 0, {As::nothing, Find::name}, 1});
     add_row(m, {p.p_FL, 0, {As::nothing, Find::flags}, 1});
     for (const PostingRow& row : m.kind.search) add_row(m, {p.*row.prompt, 0, row.slot, row.sign});
-    for (u16 d = 0; d < 10; ++d) add_row(m, {p.p_VAR[d], 0, {As::text, Find::user, m.kind.user_field + d}, 1});
+    for (u16 d = 0; d < 10; ++d) add_row(m, {p.p_VAR[d], 0, slots::user(m.kind.user_field, d), 1});
 }
 
 bool start_posting(PWS* pws, posting_static& block, const Right& right)

@@ -1,88 +1,9 @@
-#include "exports.h"
+#include "../../document/named_entries.h"
 #include "vendledger.h"
 
-using namespace document;
+using Shared = NamedEntries<started, vendor>;
 
-static void with_master(void (*step)(Master&))
-{
-    if (!block()) return;
-    Master m = master();
-    step(m);
-}
-
-static void next()
-{
-    with_master([](Master& m) { browse(m, Browse::next); });
-}
-static void previous()
-{
-    with_master([](Master& m) { browse(m, Browse::previous); });
-}
-static void group()
-{
-    with_master([](Master& m) { browse(m, Browse::list); });
-}
-static void setkey() { with_master(set_key); }
-static void clear() { with_master(clear_entry); }
-static void view()
-{
-    with_master([](Master& m) { list_matches(m, !m.block.nameMMD); });
-}
-static void file() { with_master(file_master); }
-static void savefile() { with_master(save_and_keep); }
-static void savescreen()
-{
-    with_master([](Master& m) {
-        if (m.block.nameMMD) keep_as_new(m);
-    });
-}
-static void quit()
-{
-    if (block())
-        with_master(quit_master);
-    else
-        leave_screen(krt_pws());
-}
-static void did_it_change()
-{
-    with_master([](Master& m) { begin_change(m, {block()->pmt.p_GL, block()->pmt.p_AP}); });
-}
-static void delet()
-{
-    with_master([](Master& m) { delete_master(m, {block()->pmt.p_GL, block()->pmt.p_AP}); });
-}
-
-static void apname()
-{
-    with_master([](Master& m) { enter_name_link(m, false); });
-}
-static void account()
-{
-    with_master([](Master& m) { enter_account(m, LK_EMPTY_OK); });
-}
-static void terms()
-{
-    with_master([](Master&) { enter_terms(block()->pmt.p_TR); });
-}
-static void nameid() { with_master(enter_id); }
-static void namefl() { with_master(enter_full_name); }
-static void alpnam() { with_master(enter_search_name); }
-static void state() { with_master(enter_state); }
-static void zip() { with_master(enter_zip); }
-static void address() { with_master(enter_address); }
-
-static void expand() { with_master(expand_comments); }
-static void shrink() { with_master(shrink_comments); }
-static void ToggleImportant() { with_master(toggle_important); }
-static void SortComments() { with_master(sort_comments); }
 static void reenter_screen() {}  // screens of older companies name it
-
-static MMD* vendledger_mmd(u16, u16 restart)
-{
-    if (!block()) return nullptr;
-    Master m = master();
-    return next_match(m, restart);
-}
 
 // This is the standard library: no client's own stands in its place.
 static void version_info()
@@ -94,36 +15,36 @@ static void version_info()
 
 static const krt_export table[] = {
     ENTRY(1, ini_G_vendledger),
-    ENTRY(2, next),
-    ENTRY(3, previous),
-    ENTRY(4, group),
-    ENTRY(5, setkey),
-    ENTRY(6, clear),
-    ENTRY(7, view),
-    ENTRY(8, delet),
-    ENTRY(9, quit),
-    ENTRY(10, file),
-    ENTRY(11, apname),
-    ENTRY(12, account),
-    ENTRY(13, terms),
-    ENTRY(14, savescreen),
-    ENTRY(15, savefile),
-    ENTRY(16, nameid),
-    ENTRY(17, namefl),
-    ENTRY(18, alpnam),
-    ENTRY(19, state),
-    ENTRY(20, zip),
-    ENTRY(21, address),
-    ENTRY(22, pg_updn),
+    SHARED_ENTRY(2, next),
+    SHARED_ENTRY(3, previous),
+    SHARED_ENTRY(4, group),
+    SHARED_ENTRY(5, setkey),
+    SHARED_ENTRY(6, clear),
+    SHARED_ENTRY(7, view),
+    SHARED_ENTRY(8, delet),
+    SHARED_ENTRY(9, quit),
+    SHARED_ENTRY(10, file),
+    ENTRY_AS(11, "apname", Shared::link),
+    SHARED_ENTRY(12, account),
+    ENTRY_AS(13, "terms", Shared::run<&Vendor::enter_terms>),
+    SHARED_ENTRY(14, savescreen),
+    SHARED_ENTRY(15, savefile),
+    SHARED_ENTRY(16, nameid),
+    SHARED_ENTRY(17, namefl),
+    SHARED_ENTRY(18, alpnam),
+    SHARED_ENTRY(19, state),
+    SHARED_ENTRY(20, zip),
+    SHARED_ENTRY(21, address),
+    ENTRY_AS(22, "pg_updn", Shared::run<&Vendor::turn_page>),
     ENTRY(23, reenter_screen),
-    ENTRY(24, did_it_change),
-    SERVICE(25, vendledger_mmd),
+    SHARED_ENTRY(24, did_it_change),
+    SERVICE_AS(25, "vendledger_mmd", Shared::next_role),
     ENTRY(26, version_info),
-    ENTRY_AS(27, "expand_comments", expand),
-    ENTRY_AS(28, "shrink_comments", shrink),
+    ENTRY_AS(27, "expand_comments", Shared::expand),
+    ENTRY_AS(28, "shrink_comments", Shared::shrink),
     ENTRY(29, VendorSnapshot),
     SERVICE(30, RWVendorSnapshot),
-    ENTRY(31, ToggleImportant),
-    ENTRY(32, SortComments),
+    ENTRY_AS(31, "ToggleImportant", Shared::important),
+    ENTRY_AS(32, "SortComments", Shared::sort),
 };
 EXPORTS("vendledger", 1, 1, table)

@@ -159,14 +159,14 @@ void put(u16 prompt_number, const std::string& text)
 
 void VendorSnapshot()
 {
-    vendledger_static* b = block();
+    vendledger_static* b = started();
     if (!b || page(0) != HISTORY_PAGE || b->IsSNAPSHOT) return;
     b->IsSNAPSHOT = 1;
     const u16 dbcur = krt_pws()->G_dbapl;
     const Today dates(dbcur);
     Walk walk(dbcur, dates);
-    if (b->nameMMD)  // a new vendor has no history, also when it is a copy
-        for (const DMA entry : journal_of(dbcur, b->nameDMA, NEWEST_ENTRIES)) walk.add(entry);
+    if (b->record)  // a new vendor has no history, also when it is a copy
+        for (const DMA entry : journal_of(dbcur, b->address, NEWEST_ENTRIES)) walk.add(entry);
     const History& h = walk.history;
     const aps_pmt& p = b->pmt;
     b->IsPAID = h.paid;
@@ -182,10 +182,12 @@ void VendorSnapshot()
     put(p.p_NI, h.purchases ? number_text(h.purchases) : "");
 }
 
-void pg_updn()
+void Vendor::show_history() { VendorSnapshot(); }
+
+void Vendor::turn_page()
 {
-    if (block() && leave_enlarged_page(master())) return;
-    turn_page(PAGES);
+    if (leave_enlarged_page(*this)) return;
+    ::turn_page(PAGES);
     VendorSnapshot();
 }
 

@@ -1,26 +1,44 @@
-// The vendor master: screen AP.
+// Vendors: screen AP.
 #pragma once
-#include "../../document/master.h"
+#include "../../document/named.h"
 #include "rec/ap.h"
 
-struct aps_pmt : document::master_pmt {
-    u16 p_S1, p_S2, p_S3, p_S4, p_PR, p_TN, p_TR, p_SV, p_CA, p_RT, p_VF, p_CB, p_OI, p_GL, p_VC, p_IN, p_SH, p_OD,
-        p_AP, p_DA, p_AT, p_RE, p_CD, p_CX, p_FO;
-    u16 p_FT, p_AM, p_DO, p_TP, p_SD, p_RK, p_HB, p_HI, p_AI, p_LI, p_LP, p_DP, p_DL, p_NI;  // the snapshot page
+struct aps_pmt : document::named_pmt {
+    u16 p_TR, p_RT, p_VF, p_SH, p_GL, p_AP, p_OD, p_VC, p_CD, p_CX;
+    u16 p_FT, p_AM, p_DO, p_TP, p_SD, p_RK, p_HB, p_HI, p_AI, p_LI, p_LP, p_DP, p_DL, p_NI;  // the history page
 };
 
-struct vendledger_static : document::master_static {
+struct vendledger_static : document::named_static {
     aps_pmt pmt;
 };
 
-extern const document::MasterKind vendors;
-vendledger_static* block();  // null until the screen has started
-document::Master master();
+class Vendor final : public document::Named
+{
+public:
+    explicit Vendor(PWS* pws);
+
+    void look_up(u16 prompt) override;
+    void put_role_defaults() override;
+    void show_role() override;
+    void write_role() override;
+    void show_history() override;
+    i64 balance(MMD* vendor) const override;
+    std::vector<document::CommentList> lists() const override;
+    u16 expand_source(u16 page) const override;
+    u16 page_of(u16 source) const override;
+
+    void enter_terms();
+    void turn_page();
+
+private:
+    const aps_pmt& p_;
+};
+
+vendledger_static* started();  // null until the screen has started
+Vendor vendor();
 
 void ini_G_vendledger();
-void put_defaults(document::Master& m);
 void VendorSnapshot();
-void pg_updn();
 #pragma GCC visibility push(default)
 extern "C" uchar* RWVendorSnapshot(u16 dbcur, DMA nameDMA, u16 flg, uchar* data);
 #pragma GCC visibility pop

@@ -1,0 +1,262 @@
+// Filing, copying and deleting a name together with its role.
+#include "history.h"
+#include "named.h"
+#include "rec/gl.h"
+
+namespace document
+{
+
+namespace
+{
+
+constexpr u16 every_role[] = {rec::name::customer, rec::name::vendor, rec::name::employee};
+
+std::string role_word(const Named& m)
+{
+    uchar role[40];
+    return reinterpret_cast<char*>(lcs(cpn(m.kind.title, role, 39)));
+}
+
+// ---- Names that look alike
+
+std::string letters_of(const uchar* text)
+{
+    uchar plain[200];
+    return reinterpret_cast<char*>(ucl(rmvnan(cpn(text, plain, 199))));
+}
+
+bool looks_alike(const Named& m, MMD* other)
+{
+    if (letters_of(fdget(other, rec::name::full_name, 1)) == letters_of(text_of(m.pmt.p_NM))) return true;
+    const std::string street = letters_of(fdget(other, rec::name::address, 1));
+    return street.substr(0, 4) == letters_of(text_of(m.pmt.p_AD)).substr(0, 4);
+}
+
+bool user_files_twin(MMD* other)
+{
+    using namespace rec::name;
+    uchar text[400] = {};  // the question at the end must not be cut off
+    cpcat(399, text, "THIS POSSIBLE DUPLICATE ALREADY EXISTS:\xFE", nullptr);
+    for (const int field : {id, full_name, address})
+        if (!is_blank(fdget(other, field, 1))) cpcat(399, text, "    ", fdget(other, field, 1), "\xFE", nullptr);
+    if (!is_blank(fdget(other, city, 1)))
+        cpcat(399, text, "    ", fdget(other, city, 1), ", ", fdget(other, state, 1), " ", fdget(other, postal_code, 1),
+              "\xFE", nullptr);
+    cpcat(399, text,
+          "\xFE"
+          "File this name anyway",
+          nullptr);
+    return noyes(MSGF_BOX, text) & 0xFF;
+}
+
+bool is_declined_twin(const Named& m)
+{
+    MMD* index = gbl->nameix2[m.dbcur];
+    uchar wanted[16] = {}, key[64] = {};
+    keytext(text_of(m.pmt.p_AL), wanted, 10);
+    std::memcpy(key, wanted, 10);
+    for (DMA address = ixstep(m.dbcur, index, key, 0); address && std::memcmp(key, wanted, 10) == 0;
+         address = ixstep(m.dbcur, index, key, 1)) {
+        if (address == m.block.address) continue;
+        const Record other(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
+        if (other && looks_alike(m, other) && !user_files_twin(other)) return true;
+    }
+    return false;
+}
+
+// Who becomes a customer again, or was billed before he was one, owes what his entries say from the first day on.
+bool take_over_entries(const Named& m)
+{
+    const u32 owed_on = m.role.link == rec::name::customer ? rec::gl::f_receivable
+                        : m.role.link == rec::name::vendor ? rec::gl::f_payable
+                                                           : 0;
+    AccountTypes types(m.dbcur);
+    for (const DMA address : journal_of(m.dbcur, m.block.address, size_t(-1))) {
+        bool concerns_him = false;
+        const Record seen(rcred(m.dbcur, address));
+        if (seen) RunningBalance().add(seen, types, owed_on, 1, &concerns_him);
+        if (!concerns_him) continue;
+        const Record entry(rcredl(m.dbcur, address));
+        if (!entry) return false;
+        if (!(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void)) trnpost(m.dbcur, entry);
+    }
+    return true;
+}
+
+}  // namespace
+
+// ---- What may be filed
+
+bool Named::lacks_something()
+{
+    if (block.wrong_link) return refuse(*this, block.wrong_link, "Name error");
+    if (is_blank(text_of(pmt.p_NO))) return refuse(*this, pmt.p_NO, "Name ID error");
+    if (is_blank(text_of(pmt.p_NM))) return refuse(*this, pmt.p_NM, "Name error");
+    return is_blank(text_of(pmt.p_AL)) && refuse(*this, pmt.p_AL, "Search name error");
+}
+
+// A name that gets a new role is an addition, too.
+bool Named::user_gives_role()
+{
+    if (!may(kind.right, RIGHT_ADD)) return false;
+    if (is_of_other_ledger(*this, block.record)) {
+        tell_other_ledger(*this, block.record);
+        return false;
+    }
+    const std::string word = role_word(*this);
+    const std::string text = std::string("This existing name is not ") + role.article + " " + word +
+                             ". Do you\rwant to make a new " + word + " record";
+    return noyes(MSGF_BOX_STAYS | MSGF_QUESTION, text.c_str()) & 0xFF;
+}
+
+bool Named::refuses()
+{
+    if (lacks_something() || is_declined_twin(*this)) return true;
+    if (!block.record || block.role || user_gives_role()) return false;
+    pws->G_control |= GC_STAY;
+    return true;
+}
+
+// ---- Writing
+
+void Named::touches(Touched& t) const
+{
+    for (const u16 link : every_role)
+        if (link != role.link) t.relation(block.record, link);
+}
+
+void Named::make_beside()
+{
+    if (!block.role) block.role = rcalc(dbcur, role_file());
+}
+
+// A failure before the commit; what the records hold in here is taken back.
+static bool not_written()
+{
+    if (krt_locked_by()[0])
+        tell_not_filed(krt_locked_by());
+    else
+        message(MSGF_SERIOUS | MSGF_TIMED | MSGF_LOG, "The record could not be written. Nothing was filed.");
+    return false;
+}
+
+bool Named::write_own()
+{
+    const bool new_role = !block.role_address;
+    fixput<u16>(block.record, rec::name::flags, u16(fixget<u16>(block.record, rec::name::flags) | role.role));
+    fdput(block.role, 1, 0, fdget(block.record, rec::name::search_names, 0));  // field 1 of every role
+    write_role();
+    rlput(block.role, 1, 1, block.address);  // relation 1 of every role is its name
+    block.role_address = rcwrt(dbcur, block.role);
+    rlput(block.record, role.link, 1, block.role_address);
+    keep_search_names(dbcur, block.record, role.link);
+    if (!block.role_address || !rcwrt(dbcur, block.record)) return not_written();
+    return !new_role || take_over_entries(*this) || not_written();
+}
+
+void Named::log_refiled(MMD* old_name, MMD* old_role) const
+{
+    FileExceptionalEvent(old_name, block.record, kind.file_name, EVENT_FILED);
+    FileExceptionalEvent(old_role, block.role, kind.screen, EVENT_FILED);
+}
+
+void file_named(Named& m)
+{
+    if (m.block.changed) shrink_comments(m);
+    file(m);
+}
+
+void file_and_keep_named(Named& m)
+{
+    if (m.block.changed) shrink_comments(m);
+    file_and_keep(m);
+}
+
+void copy_named(Named& m)
+{
+    if (!m.block.record) return;
+    keep_as_new(m);
+    m.keep_copy();
+}
+
+// A copy has no balance, no other roles and no history yet.
+void Named::keep_copy()
+{
+    set(pmt.p_CB, "");
+    set(pmt.p_OL, "");
+    block.IsSNAPSHOT = 0;
+    show_history();
+}
+
+// ---- Deleting
+
+namespace
+{
+
+bool has_other_role(const Named& m)
+{
+    return std::any_of(std::begin(every_role), std::end(every_role),
+                       [&](u16 link) { return link != m.role.link && rlget(m.block.record, link, 1); });
+}
+
+bool has_transactions(const Named& m)
+{
+    uchar key[64] = {};
+    std::memcpy(key, &m.block.address, 8);
+    DMA found = 0;
+    const DMA entry = ixstep(m.dbcur, gbl->tjix1[m.dbcur], key, 0);
+    std::memcpy(&found, key, 8);
+    return entry && found == m.block.address;
+}
+
+// Also who never was a customer may have been paid. A name with another role stays in any case.
+bool must_stay(const Named& m)
+{
+    if (has_other_role(m) || !has_transactions(m)) return false;
+    message(MSGF_BOX | MSGF_ERROR, (std::string(m.kind.title) + " has transactions. Can't delete.").c_str());
+    return true;
+}
+
+}  // namespace
+
+bool Named::user_ends(bool& name_too) const
+{
+    if (must_stay(*this)) return false;
+    const std::string title = kind.title;
+    const std::string first =
+        block.role && has_transactions(*this) ? title + " has transactions. Delete anyway" : "Delete this record";
+    if (!(noyes(MSGF_BOX, first.c_str()) & 0xFF)) return false;
+    const std::string sure = "This " + role_word(*this) + " will be DELETED! Are you sure";
+    if (!(noyes(MSGF_BOX, sure.c_str()) & 0xFF)) return false;
+    if (!has_other_role(*this)) {
+        const std::string name = title + " information is deleted.\xFE" + "Delete name information also";
+        name_too = yesno(MSGF_BOX, name.c_str()) & 0xFF;
+    }
+    return !must_stay(*this);  // somebody may have posted to it while the questions were up
+}
+
+const Ending* Named::choose_ending()
+{
+    static constexpr Ending deletes = {Fate::deleted, "delete", "Deleting...", RIGHT_DELETE, EVENT_DELETED};
+    return user_ends(name_too_) ? &deletes : nullptr;
+}
+
+void Named::log_ended(u16 event) const
+{
+    if (block.role) FileExceptionalEvent(block.role, nullptr, kind.screen, event);
+    if (name_too_) FileExceptionalEvent(block.record, nullptr, kind.file_name, event);
+}
+
+bool Named::carry_out(const Ending&)
+{
+    if (block.role) rcdel(dbcur, std::exchange(block.role, nullptr));
+    if (name_too_) {
+        rcdel(dbcur, std::exchange(block.record, nullptr));
+        return true;
+    }
+    rlput(block.record, role.link, 1, 0);
+    fixput<u16>(block.record, rec::name::flags, u16(fixget<u16>(block.record, rec::name::flags) & ~role.role));
+    return rcwrt(dbcur, block.record) || not_written();
+}
+
+}  // namespace document
