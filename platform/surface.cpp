@@ -16,12 +16,59 @@ Pixels::Pixels(Surface& surface) : surface_(surface)
     while (pf_lock_try(&surface_.lock_) & 1) sched_yield();
 }
 
+namespace
+{
+
+constexpr size_t kept_at_most = 8;       // blocks, so that a hundred closed lists give theirs back to the system
+constexpr size_t kept_from = 256 << 10;  // smaller ones are quick to get
+
+struct Kept {
+    uchar* bytes;
+    size_t size;
+} kept[kept_at_most];
+size_t kept_blocks, next_to_go;
+i32 kept_lock;
+
+}  // namespace
+
+PixelBlock::PixelBlock(size_t size) : size_((size + kept_from - 1) / kept_from * kept_from)
+{
+    if (size < kept_from) size_ = size;
+    {
+        Locked held(kept_lock);
+        for (size_t i = 0; i < kept_blocks; ++i) {
+            if (kept[i].size != size_) continue;
+            bytes_ = kept[i].bytes;
+            kept[i] = kept[--kept_blocks];
+            return;
+        }
+    }
+    bytes_ = new uchar[size_];
+}
+
+PixelBlock::~PixelBlock()
+{
+    constexpr size_t largest_kept = 8 << 20;
+    if (size_ >= kept_from && size_ <= largest_kept) {
+        Locked held(kept_lock);
+        if (kept_blocks < kept_at_most) {
+            kept[kept_blocks++] = {bytes_, size_};
+            return;
+        }
+        next_to_go = (next_to_go + 1) % kept_at_most;
+        std::swap(kept[next_to_go].bytes, bytes_);
+        std::swap(kept[next_to_go].size, size_);
+    }
+    delete[] bytes_;
+}
+
 Surface::Surface(i32 w, i32 d, i32 bits)
     : width(std::max(w, 1)), depth(std::max(d, 1)), bytes(bits / 8), pitch((i64(width) * bytes + 3) & ~i64(3))
 {
-    own_.resize(size_t(pitch * depth));
+    own_ = PixelBlock(size_t(pitch * depth));
     top = own_.data();
     if (bytes == 3) {
+        std::memset(top, 0, size_t(pitch * depth));
         top += pitch * (depth - 1);
         pitch = -pitch;
     } else {
@@ -46,7 +93,7 @@ void Surface::resize(i32 w, i32 d, COLORREF fill)
     w = std::max(w, 1);
     d = std::max(d, 1);
     const i64 row_bytes = i64(w) * bytes;
-    std::vector<uchar> pixels(size_t(row_bytes * d));
+    PixelBlock pixels(size_t(row_bytes * d));
     Pixels locked(*this);
     for (i32 y = 0; y < std::min(d, depth); ++y) {
         std::memcpy(pixels.data() + y * row_bytes, row(y), size_t(std::min(w, width)) * size_t(bytes));

@@ -34,6 +34,30 @@ struct PaintedText {
 };
 extern std::atomic<bool> note_texts;
 
+// Pixels of closed windows serve the next ones: to get new ones from the system takes longer than to paint them.
+class PixelBlock
+{
+public:
+    PixelBlock() = default;
+    explicit PixelBlock(size_t size);  // holds anything
+    PixelBlock(PixelBlock&& other) noexcept
+        : bytes_(std::exchange(other.bytes_, nullptr)), size_(std::exchange(other.size_, 0))
+    {
+    }
+    PixelBlock& operator=(PixelBlock&& other) noexcept
+    {
+        std::swap(bytes_, other.bytes_);
+        std::swap(size_, other.size_);
+        return *this;
+    }
+    ~PixelBlock();
+    uchar* data() const { return bytes_; }
+
+private:
+    uchar* bytes_ = nullptr;
+    size_t size_ = 0;
+};
+
 class Surface
 {
 public:
@@ -65,7 +89,7 @@ private:
     friend class Pixels;
     void (*changed_)(void*, const RECT&) = nullptr;
     void* owner_ = nullptr;
-    std::vector<uchar> own_;
+    PixelBlock own_;
     i32 lock_ = 0;
 };
 
