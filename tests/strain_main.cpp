@@ -14,6 +14,7 @@
 #include "rec/screen.h"
 #include "waiting_events.h"
 #include "screen.h"
+#include "strain/outside.h"
 
 namespace fs = std::filesystem;
 
@@ -281,6 +282,8 @@ static void damaged_records()
     expect(sound, "a sound screen no longer opens");
 }
 
+static void outside_input() { failures += feed_outside_input(); }
+
 // Runs something that waits for a screen, and closes that screen meanwhile.
 static PWS* open_waiting(const std::function<void()>& open)
 {
@@ -445,7 +448,8 @@ static constexpr struct {
     void (*run)();
 } trials[] = {{"open_and_close", open_and_close},   {"failing_functions", failing_functions},
               {"damaged_records", damaged_records}, {"ways_to_open", ways_to_open},
-              {"idle_screens", idle_screens},       {"speed", speed}};
+              {"idle_screens", idle_screens},       {"speed", speed},
+              {"outside_input", outside_input}};
 
 static void drive(void* trial)
 {
