@@ -13,6 +13,8 @@
 #include "builder/screens.h"
 #include "builder/slots.h"
 #include "rec/dd.h"
+#include "rec/report.h"
+#include "rec/repvar.h"
 
 namespace fs = std::filesystem;
 
@@ -94,6 +96,34 @@ static u16 open_company(const std::string& path)
     return dbcur;
 }
 
+static void build_reports(u16 dbcur, const std::string& source)
+{
+    const std::string own = source + "/dictionary.txt", common = common_texts(source);
+    build_dictionary(dbcur, fs::exists(own) ? own : common + "/dictionary.txt");
+    krt_commit();  // forms are compiled with these names
+    build_forms(dbcur, {common, source});
+}
+
+// A report that a user has filed keeps its path, and its place.
+static void renew_reports(u16 dbcur, const std::string& source)
+{
+    std::vector<DMA> old;
+    for (const u16 file : {u16(rec::repvar::file), u16(rec::dd::file)})
+        for (DMA address = mlfirst(dbcur, file); address; address = mlget(dbcur, address)) {
+            const Record record(rcred(dbcur, address));
+            const bool is_ours =
+                file == rec::repvar::file ||
+                (fixget<u16>(record, rec::dd::kind) == rec::dd::k_report && !*fdget(record, rec::report::path, 1));
+            if (record && is_ours) old.push_back(address);
+        }
+    for (const DMA address : old) {
+        MMD* record = rcredl(dbcur, address);
+        if (!record) throw refused("somebody holds a report");
+        rcdel(dbcur, record);
+    }
+    build_reports(dbcur, source);
+}
+
 // Books outlive the texts of their screens: they get the new ones and keep everything else.
 static void renew_screens(const std::string& source, const std::string& output)
 {
@@ -110,6 +140,7 @@ static void renew_screens(const std::string& source, const std::string& output)
     }
     try {
         build_screens(dbcur, source, old);
+        if (fs::path(source).filename() != "library") renew_reports(dbcur, source);
     } catch (const refused&) {
         krt_rollback();  // all of the new screens or none
         throw;
@@ -139,12 +170,7 @@ static void build_company(const std::string& source, const std::string& output)
     std::vector<std::string> folders = {source};
     if (name != "library") folders.insert(folders.begin(), common_texts(source));
     build_records(dbcur, folders);
-    if (name != "library") {
-        std::string own = source + "/dictionary.txt";
-        build_dictionary(dbcur, fs::exists(own) ? own : common_texts(source) + "/dictionary.txt");
-        krt_commit();  // forms are compiled with these names
-        build_forms(dbcur, folders);
-    }
+    if (name != "library") build_reports(dbcur, source);
     if (!krt_commit()) throw refused("cannot write " + being_made);
     close_database();
     dbcls(&dbcur);

@@ -74,6 +74,7 @@ form_text read_form(const std::string& path)
 constexpr char frame[] = R"(
 screen(screen)
 word documents,frame_n
+doubleint this
 string number[20],last[20]
 documents = open_select(<file> by <index>)
 if documents # 0 <begin>
@@ -85,7 +86,7 @@ return
 
 sheet:
 _DONE = 1
-if is_void($ADDRESS OF <file>$) put_status(document_name($ADDRESS OF <file>$)+" is void"): return
+if is_void(this) put_status(document_name(this)+" is void"): return
 call document
 formfeed(1)
 return
@@ -114,9 +115,11 @@ last = <to>
 if last = "" last = number
 for frame_n = 1 to 10000
 restart(documents >= number)
-while select(documents) # 0
+this = select(documents)
+while this # 0
 if $<key> OF <file>$ # number break
 call sheet
+this = select(documents)
 endwhile
 if number = last break
 incdoc(number)
@@ -128,9 +131,11 @@ number = <from>
 last = <to>
 if number = "(FIRST)" number = ""
 restart(documents >= number)
-while select(documents) # 0
+this = select(documents)
+while this # 0
 if last # "" and last # "(LAST)" and $<key> OF <file>$ > last break
 call sheet
+this = select(documents)
 endwhile)-";
 
 // A line of the launch screen: caption, value, and the help below it.

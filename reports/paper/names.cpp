@@ -101,6 +101,14 @@ const char* address_line(DMA document, i16 line)
     return on_paper(line > 0 && line <= i16(address.lines.size()) ? address.lines[size_t(line) - 1] : "");
 }
 
+const char* name_line(DMA name, i16 line)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record record(rcredf(dbcur, name, gbl->namefile[dbcur]));
+    const std::vector<std::string> lines = lines_of_name(record);
+    return on_paper(line > 0 && line <= i16(lines.size()) ? lines[size_t(line) - 1] : "");
+}
+
 // ---- What stands in the prompts of the launch screen
 
 constexpr u16 in_front = 32;

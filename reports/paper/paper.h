@@ -41,3 +41,12 @@ i64 balance_on(DMA account, u16 day);
 void printed(DMA document);
 i64 asked(i16 number);
 const char* asked_text(i16 number);
+
+// ---- What a customer owes on a day. The first call names him; the others tell of the lines it has found, or of their
+// sum when the line is 0. "what" 1: number, date, amount; 2: customer's order, due date, what is open.
+i16 owed_documents(DMA name, u16 day);
+const char* owed_text(i16 line, i16 what);
+u16 owed_day(i16 line, i16 what);
+i64 owed_cents(i16 line, i16 what);
+i64 owed_since(i16 column);
+const char* name_line(DMA name, i16 line);  // of his own address

@@ -1,0 +1,127 @@
+// What a customer owes on a day, document by document. All of it together is his balance.
+#include "../../document/history.h"
+#include "paper.h"
+#include "rec/cd.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+#include "rec/si.h"
+#include <set>
+
+using namespace document;
+
+namespace
+{
+
+struct Owed {
+    DMA document;
+    u16 day, due;
+    i64 amount, open;
+    std::string name, order;
+};
+
+struct Statement {
+    std::vector<Owed> documents;
+    u16 day = 0;
+};
+thread_local Statement statement;  // of the customer that is printed now
+
+bool is_receivable(AccountTypes& types, MMD* entry, u16 line)
+{
+    return types.of(rlget(entry, rec::tj::account, line)) & rec::gl::f_receivable &&
+           !rlget(entry, rec::tj::owner, line);
+}
+
+// Money on account, and what the journal charged: lines that settle no document of their own.
+i64 loose_cents(AccountTypes& types, const Printed& p, MMD* entry)
+{
+    const u16 dbcur = get_thread_dbcur(), file = p.record ? p.record->MMD_RCD->RCD_fl : u16(0);
+    std::set<u16> settling;
+    if (file == gbl->crfile[dbcur] || file == gbl->cdfile[dbcur])
+        for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line)
+            if (rlget(p.record, rec::cd::document, line))
+                for (const int field : {rec::cd::line, rec::cd::disc_line})
+                    settling.insert(u16(std::max<i16>(sbtos(fdget(p.record, field, line)), 0)));
+    i64 sum = 0;
+    for (u16 line = 1; line <= rllin(entry, rec::tj::account); ++line)
+        if (!settling.contains(line) && is_receivable(types, entry, line))
+            sum += s8btd(fdget(entry, rec::tj::amount, line));
+    return sum;
+}
+
+void add_entry(AccountTypes& types, DMA address)
+{
+    const u16 dbcur = get_thread_dbcur(), day = statement.day;
+    const Record entry(rcredf(dbcur, address, gbl->tjfile[dbcur]));
+    if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return;
+    Owed owed{};
+    owed.day = owed.due = fixget<u16>(entry, rec::tj::date);
+    if (owed.day > day) return;
+    owed.document = rlget(entry, rec::tj::document, 1);
+    const Printed p = read_document(owed.document);
+    if (p && p.record->MMD_RCD->RCD_fl == gbl->sifile[dbcur]) {
+        const Invoice invoice = read_invoice(dbcur, owed.document);
+        if (!invoice || rlget(p.record, rec::si::journal, 1) != address) return;
+        owed.amount = invoice.total();
+        owed.open = open_on(owed.document, day);
+        owed.due = due_on(owed.document);
+        owed.order = text_in(p.record, rec::si::customer_po);
+    } else {
+        owed.amount = owed.open = loose_cents(types, p, entry);
+    }
+    if (!owed.open) return;
+    owed.name = document_name(owed.document);
+    statement.documents.push_back(owed);
+}
+
+const Owed* owed_at(i16 line)
+{
+    return line > 0 && size_t(line) <= statement.documents.size() ? &statement.documents[size_t(line) - 1] : nullptr;
+}
+
+}  // namespace
+
+i16 owed_documents(DMA name, u16 day)
+{
+    const u16 dbcur = get_thread_dbcur();
+    statement = {{}, day};
+    const Record customer(rcredf(dbcur, name, gbl->namefile[dbcur]));
+    if (!customer || !rlget(customer, rec::name::customer, 1)) return 0;
+    AccountTypes types(dbcur);
+    for (const DMA entry : journal_of(dbcur, name, SIZE_MAX)) add_entry(types, entry);
+    std::stable_sort(statement.documents.begin(), statement.documents.end(),
+                     [](const Owed& a, const Owed& b) { return a.day < b.day; });
+    return i16(std::min<size_t>(statement.documents.size(), INT16_MAX));
+}
+
+const char* owed_text(i16 line, i16 what)
+{
+    const Owed* owed = owed_at(line);
+    return on_paper(!owed ? "" : what == 2 ? owed->order : owed->name);
+}
+
+u16 owed_day(i16 line, i16 what)
+{
+    const Owed* owed = owed_at(line);
+    return !owed ? u16(0) : what == 2 ? owed->due : owed->day;
+}
+
+i64 owed_cents(i16 line, i16 what)
+{
+    i64 sum = 0;
+    if (const Owed* owed = owed_at(line)) return what == 2 ? owed->open : owed->amount;
+    for (const Owed& each : statement.documents) sum += what == 2 ? each.open : each.amount;
+    return sum;
+}
+
+// 1 not due, 2 to 5 late by up to 30, 60, 90 and more days.
+i64 owed_since(i16 column)
+{
+    constexpr int month = 30;
+    i64 sum = 0;
+    for (const Owed& owed : statement.documents) {
+        const int late = int(statement.day) - owed.due;
+        const int place = late <= 0 ? 1 : std::min((late - 1) / month + 2, 5);
+        if (place == column) sum += owed.open;
+    }
+    return sum;
+}
