@@ -91,7 +91,7 @@ bool lacks_something(Kept& m)
 {
     const kept_static& block = m.block;
     if (ck_required()) return true;
-    if (block.bad_name || is_deleted_meanwhile(m)) return refuse(m, m.pmt.p_NM, "Name error");
+    if (block.bad_name || is_deleted_meanwhile(m)) return refuse(m, m.pmt.p_NM, "Name error: this one is not on file");
     if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
     if (m.refuses()) return true;
     if (!is_blank(text_of(m.pmt.p_NO))) return false;

@@ -66,6 +66,9 @@ void begin_master(Master& m)
 void show_handed_name(Master& m)
 {
     const DMA name = handed_record(m.pws, "NAME");
+    const PWS* parent = m.pws->parentPWS;
+    if (!name && parent && (parent->G_control & GC_ADDING) && parent->G_arg[0])
+        set(m.pmt.p_ID, parent->G_arg);  // as typed there
     if (!name) return;
     m.block.nameDMA = name;
     m.block.hot_print.keep(m.pws);

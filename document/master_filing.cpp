@@ -27,8 +27,8 @@ bool lacks_something(Master& m)
     if (m.kind.checks_screen_first && ck_required()) return true;
     if (block.bad_account) return refuse(m, block.bad_account, "?Account error");
     if (is_blank(text_of(pmt.p_ID))) return refuse(m, pmt.p_ID, "?Name ID error");
-    if (block.bad_name) return refuse(m, block.bad_name, "?Name error");
-    if (is_blank(text_of(pmt.p_NM))) return refuse(m, pmt.p_NM, "?Name error");
+    if (block.bad_name) return refuse(m, block.bad_name, "?Name error: this one is not on file");
+    if (is_blank(text_of(pmt.p_NM))) return refuse(m, pmt.p_NM, "?Name error: the name is missing");
     if (is_blank(text_of(pmt.p_AL))) return refuse(m, pmt.p_AL, "?Search name error");
     return !m.kind.checks_screen_first && ck_required();
 }

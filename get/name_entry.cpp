@@ -51,6 +51,17 @@ static DMA find_name(NameSearch& search)
     return pws->G_action == EXIT_ESC ? 0 : pick_name(search, text);
 }
 
+// What was typed becomes the ID of the new name, unless it is words or a pattern.
+static std::string id_typed(const PWS* pws)
+{
+    constexpr size_t longest_id = 20;
+    uchar upper[100];
+    const std::string text(ctext(ucl(rmvwhite(cpn(pws->G_kout, upper, 99)))).line());
+    const bool is_id =
+        text.size() <= longest_id && text.size() == size_t(len(pws->G_kout)) && text.find_first_of("*?") == text.npos;
+    return is_id ? text : std::string();
+}
+
 DMA getnam(u32 flag, u16 ol)
 {
     PWS* pws = krt_pws();
@@ -63,6 +74,7 @@ DMA getnam(u32 flag, u16 ol)
         turn_star_key_into_pattern(pws, flag, false);
         bool bad = false;
         if (pws->G_kout[0]) {
+            search.new_id = id_typed(pws);  // the search may shorten it
             name = show_or_add_name(search, find_name(search));
             const Record record(rcredf(search.dbcur, name, gbl->namefile[search.dbcur]));
             if (!record)

@@ -176,6 +176,23 @@ static u16 numbers(const uchar* text, u32* values)
     return count;
 }
 
+static const name_rule* rule_of(const uchar* upper)
+{
+    const int length = len(upper);
+    for (const name_rule& rule : names)
+        if (begins(upper, rule.start) && (!rule.at || (length >= rule.at && begins(upper + rule.at - 1, rule.letters))))
+            return &rule;
+    return nullptr;
+}
+
+bool is_color(ctext text)
+{
+    uchar upper[60];
+    const uchar* t = ucl(cpn(text, upper, 59));
+    if (*t == '_') ++t;
+    return !*t || begins(t, "PAL(") || begins(t, "RGB(") || rule_of(t);
+}
+
 u32 trans_color(ctext text)
 {
     const uchar* t = text;
@@ -193,13 +210,8 @@ u32 trans_color(ctext text)
         numbers(t + 4, value);
         return 0x02000000 | (value[0] & 0xff) | (value[1] & 0xff) << 8 | (value[2] & 0xff) << 16;
     }
-    const int length = len(t);
-    for (const name_rule& rule : names) {
-        if (!begins(t, rule.start)) continue;
-        if (!rule.at || (length >= rule.at && begins(t + rule.at - 1, rule.letters)))
-            return colour_of(krt_pws(), rule.colour);
-    }
-    return gbl->G_colors[BLACK];
+    const name_rule* rule = rule_of(t);
+    return rule ? colour_of(krt_pws(), rule->colour) : gbl->G_colors[BLACK];
 }
 
 uchar* color_name(u32 colour)

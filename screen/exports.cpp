@@ -1,10 +1,19 @@
 // The screen engine: workspaces, screens and their prompts, the functions that screens name, and all painting.
 #include "exports.h"
-#include "screen.h"
+#include "internal.h"
 
 // The colour screen: one line of it was changed, or a scheme was named for all.
 static void color_changed()
 {
+    PWS* pws = krt_pws();
+    if (!is_color(pws->G_kout)) {
+        const std::string text = "There is no color \"" + std::string(ctext(pws->G_kout).line()) + "\".";
+        cpn(pws->G_old_kout, pws->G_kout, 2049);
+        fdputf(nullptr, pws->G_prompt, pws->G_fldlin, pws->G_kout);
+        pws->G_control |= GC_STAY;
+        message(0, text.c_str());
+        return;
+    }
     put_color(krt_pws()->G_fldlin, nullptr);
     load_current_colors();  // the sample, and the color that was made of the words
 }

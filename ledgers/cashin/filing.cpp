@@ -22,7 +22,7 @@ bool refuses(Posting& m)
 {
     cashin_static& b = *block();
     const crs_pmt& p = b.pmt;
-    if (lacks_name(m, payments(), p.p_OO)) return refuse(m, p.p_NM, "Name error");
+    if (lacks_name(m, payments(), p.p_OO)) return refuse(m, p.p_NM, "Name error: who paid is missing");
     const auto stays = [&](const char* question) {
         if (user_agrees(question)) return false;
         m.pws->G_control |= GC_STAY;

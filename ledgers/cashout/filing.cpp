@@ -78,7 +78,7 @@ bool owes_nobody(Posting& m)
 bool refuses(Posting& m)
 {
     const cds_pmt& p = block()->pmt;
-    if (lacks_name(m, payments(), p.p_OO)) return refuse(m, p.p_NM, "Name error");
+    if (lacks_name(m, payments(), p.p_OO)) return refuse(m, p.p_NM, "Name error: who is paid is missing");
     if (m.block.locked && btflag(text_of(p.p_FL)) & MAY_CHANGE &&
         !user_agrees("?Check has been printed or reconciled - proceed with change")) {
         m.pws->G_control |= GC_STAY;

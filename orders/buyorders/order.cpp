@@ -170,7 +170,7 @@ void Order::list_row(PickList& list, DMA address, const Filed& filed)
 bool Order::refuses()
 {
     const bool has_party = rlget(nullptr, p_.p_NM, 0) || !is_blank(text_of(p_.p_OO));
-    if (is_blank(text_of(p_.p_NM)) || !has_party) return refuse(*this, p_.p_NM, "Name error");
+    if (is_blank(text_of(p_.p_NM)) || !has_party) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
     const u16 lines = line_count(p_.lines());
     if (lines > most_lines) return refuse(*this, p_.p_QO, "Order can't have more than 500 lines", most_lines);
     for (u16 line = 1; line <= lines; ++line)

@@ -179,16 +179,28 @@ void Card::show(DMA address)
     rcclr(nullptr);
     if (record) show_slots();
     if (record && record->MMD_RCD->RCD_fl == rec::tj::file) show_entry();
+    name_window();
     pws_->G_2control |= GC2_RECORD_SHOWN;
     scrndspl(7);
 }
 
-// A user's rights are parted by blanks where people read them.
+// Among the open screens each tells which record it holds.
+void Card::name_window()
+{
+    const u16 head = pmtlbl("!"), number = prompt_with('F', 1);
+    std::string title(ctext(head > 1 ? fdget(nullptr, head, 1) : pws_->ScreenName).line());
+    if (block_.record && block_.kind->file && number) title += " (" + std::string(ctext(text_of(number)).line()) + ")";
+    set_menu_text(title.c_str());
+}
+
+// A user's rights are words, parted by blanks, where people read them.
 std::string Card::exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const
 {
     std::string copy(reinterpret_cast<const char*>(text));
-    if (block_.kind->singleton == rec::one::users && slot.number == rec::users::grants)
+    if (block_.kind->singleton == rec::one::users && slot.number == rec::users::grants) {
         std::replace(copy.begin(), copy.end(), char(from), char(to));
+        return to == ' ' ? rights_in_words(copy) : rights_on_file(copy);
+    }
     return copy;
 }
 
@@ -298,8 +310,7 @@ void Card::clear()
     block_.address = 0;
     rcclr(nullptr);
     load_defaults(0);
-    const u16 head = pmtlbl("!");
-    set_menu_text(head > 1 ? fdget(nullptr, head, 1) : pws_->ScreenName);
+    name_window();
 }
 
 // The first change locks the record and reads it again; what is being typed stays.
@@ -334,9 +345,24 @@ bool Card::names_unknown()
     return unknown;
 }
 
+// A right that was misspelt would be none.
+bool Card::rights_unknown()
+{
+    const u16 grants = prompt_with('F', rec::users::grants);
+    for (u16 line = 1; line <= fdlin(nullptr, grants); ++line) {
+        const std::string unknown = unknown_right(std::string(ctext(text_of(grants, line)).line()));
+        if (unknown.empty()) continue;
+        message(MSGF_TIMED, ("There is no right \"" + unknown + "\". F1 tells which there are.").c_str());
+        go_to(pws_, grants, line);
+        return true;
+    }
+    return false;
+}
+
 bool Card::is_sound()
 {
     if (names_unknown()) return false;
+    if (block_.kind->singleton == rec::one::users && rights_unknown()) return false;
     if (!block_.kind->file) return true;
     const u16 number_prompt = prompt_with('F', 1);
     const auto refuse = [&](const char* text) {
@@ -382,7 +408,8 @@ static bool move_debts(u16 dbcur, DMA account)
     }
     for (const DMA address : entries) {
         const Record entry(rcredl(dbcur, address));
-        if (!entry || !(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void)) trnpost(dbcur, entry);  // tells who holds it
+        if (!entry || !(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void))
+            trnpost(dbcur, entry);  // tells who holds it
         if (!entry && krt_locked_by()[0]) return false;
     }
     return true;
@@ -396,7 +423,7 @@ bool Card::write()
     const u32 debts = debts_on(dbcur, before);
     store_slots();
     if (block_.kind->singleton == rec::one::users && !has_administrator(block_.record)) {
-        message(MSGF_TIMED, "A user must keep the right 0x10000000,0,0x8000 to change this list.");
+        message(MSGF_TIMED, "A user must keep the right \"everything\" to change this list.");
         return false;
     }
     const bool is_safe = block_.kind->singleton != rec::one::company || take_out_passwords(block_.record);

@@ -13,6 +13,11 @@ struct CardSlot {
 };
 CardSlot slot_of_label(ctext label);
 
+// rights_words.cpp: a user's rights, parted by blanks
+std::string rights_in_words(const std::string& grants);
+std::string rights_on_file(const std::string& words);
+std::string unknown_right(const std::string& words);  // the first one; empty = all are known
+
 struct CardKind {
     const char* screen;
     const char* file;  // null = a singleton
@@ -52,6 +57,7 @@ public:
 private:
     u16 file_number() const;
     void release();
+    void name_window();
     void show_slots();
     void show_entry();
     std::string exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const;
@@ -60,6 +66,7 @@ private:
     bool gives_up_changes();
     bool user_goes();
     bool names_unknown();
+    bool rights_unknown();
     bool is_sound();
     void choose(const std::function<bool(MMD*)>& is_wanted);
     void walk_from_shown(MMD* index, bool by_date, i32 step);

@@ -70,6 +70,16 @@ bool screen_name(std::string_view text, Function& result)
     return number;
 }
 
+// By the words of the menu.
+bool screen_title(std::string_view text, Function& result)
+{
+    const u16 number = text.empty() ? u16(0) : find_screen_titled(text);
+    if (!number) return false;
+    result.tile = tile_screen;
+    result.entry = number;
+    return true;
+}
+
 bool global_function(std::string_view text, Function& result)
 {
     for (const char* library : {"get", "printers", "keyentry", "screen"})
@@ -81,7 +91,8 @@ bool resolve(std::string_view text, Function& result)
 {
     if (starts_with_word(text, "when")) return when_line(text, result);
     if (starts_with_word(text, "run")) return run_line(text, result);
-    return screen_name(text, result) || program_entry(text, result) || global_function(text, result);
+    return screen_name(text, result) || program_entry(text, result) || global_function(text, result) ||
+           screen_title(text, result);
 }
 
 }  // namespace

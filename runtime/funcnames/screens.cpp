@@ -51,7 +51,15 @@ bool may_open(std::string_view screen)
     return true;
 }
 
-// Hands over name and number of every screen whose name begins so; each database in turn, until one is taken.
+// What menu, heading and window call it.
+std::string title_of(MMD* screen)
+{
+    constexpr u16 heading = 3;
+    if (ctext(fdget(screen, rec::screen::label, heading)).line() != "!") return {};
+    return std::string(ctext(fdget(screen, rec::screen::preset, heading)).line());
+}
+
+// Hands over name, number and title of every screen whose name begins so; each database in turn, until one is taken.
 template <class Each>
 void walk_screens(std::string_view beginning, Each&& each)
 {
@@ -67,7 +75,7 @@ void walk_screens(std::string_view beginning, Each&& each)
             const Record record(rcred(db, address));  // the key holds only the name's beginning
             if (!record || fixget<u16>(record, rec::screen::flags) & SCRREC_MENU) continue;
             const u16 number = fixget<u16>(record, rec::dd::number);  // the key has none for screens
-            if (!each(std::string(ctext(fdget(record, rec::dd::name, 1)).line()), number)) return;
+            if (!each(std::string(ctext(fdget(record, rec::dd::name, 1)).line()), number, title_of(record))) return;
         }
     }
 }
@@ -93,8 +101,18 @@ u16 find_screen(std::string_view name)
     const std::string wanted(krt_screen_name(std::string(name).c_str()).line());
     u16 found = 0;
     if (wanted.empty()) return 0;
-    walk_screens(wanted, [&](const std::string& screen, u16 number) {
+    walk_screens(wanted, [&](const std::string& screen, u16 number, const std::string&) {
         if (krt_screen_name(screen.c_str()).line() == wanted) found = number;
+        return !found;
+    });
+    return found;
+}
+
+u16 find_screen_titled(std::string_view wanted)
+{
+    u16 found = 0;
+    walk_screens("", [&](const std::string&, u16 number, const std::string& title) {
+        if (same_letters(title, wanted)) found = number;
         return !found;
     });
     return found;
@@ -102,10 +120,14 @@ u16 find_screen(std::string_view name)
 
 std::string choose_screen(std::string_view beginning)
 {
-    std::vector<std::string> names;
-    walk_screens(beginning, [&](const std::string& screen, u16 number) {
-        if (number && std::find(names.begin(), names.end(), screen) == names.end() && may_open(screen))
+    std::vector<std::string> names, titles;
+    walk_screens("", [&](const std::string& screen, u16 number, const std::string& title) {
+        const bool is_meant = same_letters(std::string_view(screen).substr(0, beginning.size()), beginning) ||
+                              same_letters(std::string_view(title).substr(0, beginning.size()), beginning);
+        if (number && is_meant && std::find(names.begin(), names.end(), screen) == names.end() && may_open(screen)) {
             names.push_back(screen);
+            titles.push_back(title);
+        }
         return true;
     });
     if (names.empty()) {
@@ -116,11 +138,13 @@ std::string choose_screen(std::string_view beginning)
     std::memset(&list, 0, sizeof list);
     list.flags = DIR_SET_UP;
     list.lines = 16;
-    list.columns = 1;
-    list.format[0] = COL_TEXT;
+    list.columns = 2;
+    list.format[0] = list.format[1] = COL_TEXT;
     cpn("Task", list.heading[0], 39);
+    cpn("Screen", list.heading[1], 39);
     for (size_t i = 0; i < names.size() && !(std::atomic_ref(list.state).load() & DIR_CHOSEN); ++i) {
         cpn(names[i].c_str(), list.text[0], 399);
+        cpn(titles[i].c_str(), list.text[1], 399);
         list.dma = i + 1;
         directory(&list);
     }

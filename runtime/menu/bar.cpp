@@ -13,10 +13,10 @@ constexpr struct {
 } colours = {0xFAF8F6, 0xDDD8D2, 0x33291F, 0x8A7D70, 0x6B4A1E, 0xEFE9E3, 0xF3E3D1, 0xC8702F};
 
 struct Line {
-    enum { heading, entry, window } kind;
-    std::string text;
-    u32 what;  // prompt or window
-    i32 y;     // in its list
+    enum { heading, entry, window, task, sign_out } kind;
+    std::string text, code;  // what the Task line calls it stands at the right
+    u32 what;                // prompt or window
+    i32 y;                   // in its list
 };
 
 // The menu, and below it the open screens. Where there is no room for both, each turns on its own.
@@ -26,10 +26,10 @@ struct List {
     i32 top = 0, bottom = 0;  // on the bar
     i32 scrolled = 0;
 
-    void add(decltype(Line::kind) kind, std::string text, u32 what)
+    void add(decltype(Line::kind) kind, std::string text, std::string code, u32 what)
     {
         if (kind == Line::heading) depth += above_heading;
-        lines.push_back({kind, std::move(text), what, depth});
+        lines.push_back({kind, std::move(text), std::move(code), what, depth});
         depth += kind == Line::heading ? row - 3 : row;
     }
     i32 place_of(const Line& line) const { return top + line.y - scrolled; }
@@ -42,13 +42,16 @@ struct List {
 };
 
 // All of this belongs to the message-loop thread.
-List entries, screens;
+List entries, screens, foot;
+bool in_task = false;  // keys go to the Task line at the foot
+std::string typed;     // there, or the beginning of an entry
+u32 typed_at = 0;      // ms
 std::vector<HWND> open_windows;
 HWND front_window = 0;
 i32 pointed = -1;           // where the pointer is on the bar
 const Line* lit = nullptr;  // under it
 u16 at_key = 0;             // prompt that the keys have reached
-HFONT plain = 0, small_bold = 0, large = 0;
+HFONT plain = 0, small = 0, small_bold = 0, large = 0;
 
 HFONT font(i32 size, i32 weight)
 {
@@ -71,12 +74,24 @@ void write(HDC dc, i32 x, i32 y, std::string text, HFONT with, COLORREF colour, 
     SelectObject(dc, with);
     SetTextColor(dc, colour);
     SIZE size{};
-    while (GetTextExtentPoint32A(dc, text.data(), i32(text.size()), &size) && size.cx > room && text.size() > 1)
-        text.pop_back();
+    const auto fits = [&](const std::string& shown) {
+        return !GetTextExtentPoint32A(dc, shown.data(), i32(shown.size()), &size) || size.cx <= room;
+    };
+    if (!fits(text)) {
+        while (text.size() > 1 && !fits(text + "...")) text.pop_back();
+        text += "...";
+    }
     TextOutA(dc, x, y, text.data(), i32(text.size()));
 }
 
-List& list_at(i32 y) { return y < entries.bottom ? entries : screens; }
+i32 width_of(HDC dc, const std::string& text, HFONT with)
+{
+    SIZE size{};
+    SelectObject(dc, with);
+    return !text.empty() && GetTextExtentPoint32A(dc, text.data(), i32(text.size()), &size) ? i32(size.cx) : 0;
+}
+
+List& list_at(i32 y) { return y < entries.bottom ? entries : y < foot.top ? screens : foot; }
 
 const Line* line_at(i32 y)
 {
@@ -94,24 +109,33 @@ void arrange()
 {
     entries.lines.clear();
     screens.lines.clear();
-    entries.depth = screens.depth = 0;
+    foot.lines.clear();
+    entries.depth = screens.depth = foot.depth = 0;
     const auto shared = contents();
     for (const Entry& each : shared->entries)
-        entries.add(each.heading ? Line::heading : Line::entry, each.text, each.prompt);
+        entries.add(each.heading ? Line::heading : Line::entry, each.text, each.code, each.prompt);
     if (!shared->entries.empty())
         for (const HWND window : open_windows) {
             char title[80];
             GetWindowTextA(window, title, sizeof title);
-            screens.add(Line::window, title, window);
+            screens.add(Line::window, title, "", window);
         }
+    if (!shared->entries.empty()) {
+        foot.add(Line::task, "Task line", "Shift+F1", 0);
+        foot.add(Line::sign_out, "Sign out", shared->user, 0);
+    }
     RECT area{};
     GetClientRect(gbl->main_menu_handle, &area);
     const i32 wanted = screens.lines.empty() ? 0 : heading_depth + screens.depth + 4;
-    const i32 most = std::max(area.bottom - wanted, (head_depth + area.bottom) / 2);
+    constexpr i32 below_foot = 6, above_foot = 5;
+    foot.bottom = area.bottom - below_foot;
+    foot.top = foot.bottom - foot.depth;
+    const i32 end = foot.top - above_foot;
+    const i32 most = std::max(end - wanted, (head_depth + end) / 2);
     entries.top = head_depth;
     entries.bottom = std::min(entries.top + entries.depth, most);
     screens.top = entries.bottom + heading_depth;
-    screens.bottom = area.bottom;
+    screens.bottom = end;
     entries.turn(0);
     screens.turn(0);
     lit = line_at(pointed);
@@ -129,7 +153,12 @@ void paint_list(HDC dc, const List& list, i32 right)
         const bool here = line.kind == Line::window ? line.what == front_window : line.what == at_key;
         if (here || &line == lit) fill_area(dc, {8, y, right - 8, y + row}, here ? colours.chosen : colours.lit);
         if (here && line.kind == Line::window) fill_area(dc, {8, y + 5, 11, y + row - 5}, colours.mark);
-        write(dc, left, y + 6, line.text, plain, colours.ink, right - left - 16);
+        const bool is_typed = line.kind == Line::task && in_task;
+        const std::string code = is_typed ? "" : line.code;
+        const i32 code_width = width_of(dc, code, small), end = right - 16;
+        write(dc, left, y + 6, is_typed ? "Task: " + typed + "_" : line.text, plain, colours.ink,
+              end - left - code_width - (code_width ? 8 : 0));
+        if (code_width) write(dc, end - code_width, y + 8, code, small, colours.quiet, code_width);
     }
     const i32 room = list.bottom - list.top;
     if (list.depth <= room) return;
@@ -150,6 +179,7 @@ void paint(HWND window)
 {
     if (!plain) {
         plain = font(13, 400);
+        small = font(11, 400);
         small_bold = font(11, 700);
         large = font(21, 700);
     }
@@ -170,6 +200,11 @@ void paint(HWND window)
         if (entries.depth > entries.bottom - entries.top)
             fill_area(dc, {8, entries.bottom, right - 8, entries.bottom + 1}, colours.edge);
     }
+    if (!foot.lines.empty()) {
+        fill_area(dc, {0, screens.bottom, right, area.bottom}, colours.back);
+        fill_area(dc, {8, screens.bottom, right - 8, screens.bottom + 1}, colours.edge);
+        paint_list(dc, foot, right);
+    }
     fill_area(dc, {0, 0, right, head_depth}, colours.back);
     const auto shared = contents();
     write(dc, left, 16, "Quenvale", large, colours.brand, right - left);
@@ -184,12 +219,85 @@ void repaint()
     paint(gbl->main_menu_handle);
 }
 
+// Over the screen in front, or here while there is none.
+void open_task_line()
+{
+    follow_front_screen();
+    typed.clear();
+    if (!screens.lines.empty() && front_window) {
+        PostMessageA(front_window, PFM_KEY, KEY_TASK_LINE, 0);
+        return;
+    }
+    in_task = true;
+    paint(gbl->main_menu_handle);
+}
+
 void pressed(const Line& line)
 {
-    if (line.kind == Line::window)
-        ShowWindow(line.what, 1);
-    else
-        choose(u16(line.what));
+    switch (line.kind) {
+        case Line::window:
+            ShowWindow(line.what, 1);
+            break;
+        case Line::task:
+            open_task_line();
+            break;
+        case Line::sign_out:
+            sign_out_from_menu();
+            break;
+        default:
+            choose(u16(line.what));
+    }
+}
+
+void task_key(u16 code)
+{
+    constexpr size_t longest = 199;
+    constexpr u16 backspace = 8, enter = 13, escape = 27;
+    if (code == backspace && !typed.empty()) typed.pop_back();
+    if (code >= ' ' && code < 256 && typed.size() < longest) typed += char(code);
+    in_task = code != enter && code != escape && code != '*';
+    if (!in_task && code != escape && !typed.empty()) run_task(typed);
+    if (!in_task) typed.clear();
+    paint(gbl->main_menu_handle);
+}
+
+bool begins(const std::string& text, const std::string& with)
+{
+    return text.size() >= with.size() && std::equal(with.begin(), with.end(), text.begin(), [](char a, char b) {
+               return std::toupper(uchar(a)) == std::toupper(uchar(b));
+           });
+}
+
+// The code counts when it is whole, else the name, and last a code that begins so. From entry "first" on, in a circle.
+size_t entry_called(const std::vector<const Line*>& choices, const std::string& text, size_t first)
+{
+    const auto next = [&](auto is_meant) {
+        for (size_t n = 0; n < choices.size(); ++n)
+            if (const size_t each = (first + n) % choices.size(); is_meant(*choices[each])) return each;
+        return choices.size();
+    };
+    size_t found = text.size() < 2 ? choices.size() : next([&](const Line& line) {
+        return line.code.size() == text.size() && begins(line.code, text);
+    });
+    if (found == choices.size()) found = next([&](const Line& line) { return begins(line.text, text); });
+    if (found == choices.size()) found = next([&](const Line& line) { return begins(line.code, text); });
+    return found;
+}
+
+// What is typed without a pause belongs together; a letter that leads nowhere begins anew.
+size_t entry_typed(const std::vector<const Line*>& choices, char letter, size_t now)
+{
+    constexpr u32 pause = 1500;
+    const u32 time = timeGetTime();
+    if (time - std::exchange(typed_at, time) > pause) typed.clear();
+    const size_t count = choices.size(), here = now == count ? 0 : now;
+    typed += letter;
+    size_t found = typed.size() > 1 ? entry_called(choices, typed, here) : count;
+    if (found == count) {
+        typed = letter;
+        found = entry_called(choices, typed, now == count ? 0 : (now + 1) % count);
+    }
+    return found;
 }
 
 }  // namespace
@@ -221,9 +329,11 @@ void menu_open_windows(const std::vector<HWND>& windows)
     repaint();
 }
 
-// Up and Down move, Enter opens, a letter goes to the next entry that begins with it.
+// Up and Down move, Enter opens, letters go to the entry that is called so.
 void menu_key_pressed(u16 code)
 {
+    if (in_task) return task_key(code);
+    if (code == KEY_TASK_LINE && !foot.lines.empty()) return open_task_line();
     std::vector<const Line*> choices;
     for (const Line& line : entries.lines)
         if (line.kind == Line::entry) choices.push_back(&line);
@@ -235,14 +345,7 @@ void menu_key_pressed(u16 code)
     size_t next = now;
     if (code == KEY_DOWN) next = now == count ? 0 : (now + 1) % count;
     if (code == KEY_UP) next = now == count || !now ? count - 1 : now - 1;
-    if (code > ' ' && code < 256)
-        for (size_t n = 1; n <= count; ++n) {
-            const size_t each = (now == count ? n - 1 : now + n) % count;
-            if (std::toupper(uchar(choices[each]->text[0])) == std::toupper(code)) {
-                next = each;
-                break;
-            }
-        }
+    if (code > ' ' && code < 256) next = entry_typed(choices, char(code), now);
     if (next == count) return;
     at_key = u16(choices[next]->what);
     entries.bring_into_view(*choices[next]);

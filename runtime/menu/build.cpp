@@ -31,9 +31,26 @@ std::string company_name()
 struct Chosen {
     u16 prompt;
     std::string screen;  // in place of a prompt
+    std::string task;    // likewise
+    bool signs_out = false;
     std::atomic<PWS*> pws = nullptr;
 };
 std::vector<Chosen*> at_work;  // contents_lock
+
+void run_named_task(PWS* own, const std::string& task)
+{
+    u16 source = 0;
+    i16 tile = 0;
+    u32 entry = 0, when = 0;
+    uchar argument[1024]{};
+    if (!func_resolve(task.c_str(), &source, &tile, &entry, &when, argument, 0, 0)) return;
+    sstob(i16(source), own->pmt_sources, 19);
+    sstob(tile, own->pmt_tiles, 19);
+    sltob(i32(entry & 0x3FFF), own->pmt_entries, 19);
+    cpc(argument, own->pmt_args, 99);
+    own->pmt_whens[0] = 0;
+    pmtfunc(own->pmt_sources, own->pmt_tiles, own->pmt_entries, own->pmt_args, own->pmt_whens, 0, nullptr);
+}
 
 // The screens opened from here are children of a workspace that lives for this choice alone, so that one entry never
 // waits for another.
@@ -44,15 +61,22 @@ void run_chosen(void* given)
     PWS* own = CreatePWS(menu);
     change_use(own, 1);
     chosen->pws = own;
-    if (!chosen->screen.empty())
+    if (chosen->signs_out) {
+        own->G_2control |= GC2_RESTART;
+        idle_lock();
+        gbl->idle_lock = 0;
+    } else if (!chosen->screen.empty())
         screen(SCREEN_BY_NAME, 1, 0, chosen->screen.c_str());
     else {
         own->screenMMD = gbl->menu_screenMMD;
         own->screenRCD = rctmp();
         own->G_prompt = own->G_fldlin = 1;
         loadscrfuncs(own->screenMMD);
-        own->G_action = EXIT_ENTER;
-        pmt_exec(chosen->prompt, 1, 0);
+        own->G_action = own->exit_key = EXIT_ENTER;
+        if (chosen->task.empty())
+            pmt_exec(chosen->prompt, 1, 0);
+        else
+            run_named_task(own, chosen->task);
         own->screenMMD = nullptr;  // it is the menu's
     }
     {
@@ -86,7 +110,9 @@ std::shared_ptr<const Contents> contents()
     return current;
 }
 
-void choose(u16 prompt) { start(new Chosen{prompt, {}}); }
+void choose(u16 prompt) { start(new Chosen{prompt}); }
+void run_task(const std::string& typed) { start(new Chosen{0, {}, typed}); }
+void sign_out_from_menu() { start(new Chosen{0, {}, {}, true}); }
 
 }  // namespace mainmenu
 
@@ -101,7 +127,9 @@ void build_menu()
     const u16 last = fdlin(pws->screenMMD, rec::screen::caption);
     for (u16 line = 1; line <= last; ++line) {
         Entry entry{text_of(pws->screenMMD, rec::screen::caption, line),
-                    text_of(pws->screenMMD, rec::screen::opens, line), line, false};
+                    text_of(pws->screenMMD, rec::screen::opens, line), "", line, false};
+        if (const size_t name = entry.opens.find(") "); name != entry.opens.npos)
+            entry.code = entry.opens.substr(name + 2);
         if (entry.text.empty()) continue;
         entry.heading = entry.opens.empty() && text_of(pws->screenMMD, rec::screen::p_sources, line).empty();
         made->entries.push_back(std::move(entry));

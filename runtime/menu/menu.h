@@ -18,7 +18,7 @@ namespace mainmenu
 {
 
 struct Entry {
-    std::string text, opens;
+    std::string text, opens, code;  // as the Task line calls the screen
     u16 prompt;
     bool heading;
 };
@@ -28,5 +28,7 @@ struct Contents {
 };
 std::shared_ptr<const Contents> contents();  // never null
 void choose(u16 prompt);                     // runs the entry's functions in a thread and workspace of its own
+void run_task(const std::string& typed);     // in the same way, what the Task line would run
+void sign_out_from_menu();                   // the screens are asked first, as when the frame closes
 
 }  // namespace mainmenu
