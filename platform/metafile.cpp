@@ -213,8 +213,8 @@ private:
     void rectangle(const Entry& step, bool rounded)
     {
         const double l = step.number(8), t = step.number(12), w = step.number(16) - l, d = step.number(20) - t;
-        const double rx = rounded ? std::min(std::abs(step.number(24)) / 2.0, std::abs(w) / 2) : 0;
-        const double ry = rounded ? std::min(std::abs(step.number(28)) / 2.0, std::abs(d) / 2) : 0;
+        const double rx = rounded ? std::min(std::abs(double(step.number(24))) / 2, std::abs(w) / 2) : 0;
+        const double ry = rounded ? std::min(std::abs(double(step.number(28))) / 2, std::abs(d) / 2) : 0;
         begin();
         if (rx <= 0 || ry <= 0) {
             cairo_rectangle(cairo_, l, t, w, d);
@@ -247,7 +247,8 @@ private:
         cairo_select_font_face(cairo_, font.face.c_str(),
                                font.italic ? CAIRO_FONT_SLANT_ITALIC : CAIRO_FONT_SLANT_NORMAL,
                                font.weight >= 600 ? CAIRO_FONT_WEIGHT_BOLD : CAIRO_FONT_WEIGHT_NORMAL);
-        const double size = font.height < 0 ? -font.height : font.height * 0.87;  // a cell is deeper than its letters
+        const double size =
+            font.height < 0 ? -double(font.height) : font.height * 0.87;  // a cell is deeper than its letters
         if (size <= 0 || utf8.empty()) return;
         cairo_set_font_size(cairo_, size);
         cairo_font_extents_t cell;
@@ -258,7 +259,7 @@ private:
         const Point start = now_.align & 1 ? Point{now_.x, now_.y} : at;
         cairo_save(cairo_);
         cairo_translate(cairo_, start.x, start.y);
-        cairo_rotate(cairo_, -font.turn * std::numbers::pi / 1800);
+        cairo_rotate(cairo_, font.turn * -std::numbers::pi / 1800);
         colour(now_.text_colour);
         cairo_move_to(cairo_,
                       across == 6   ? -line.x_advance / 2
@@ -424,7 +425,7 @@ private:
                 if (saved_.size() < 256) saved_.push_back(now_);
                 return;
             case 34:
-                for (i32 n = std::clamp(-s.number(8), 1, 256); n && !saved_.empty(); --n) {
+                for (i32 n = -std::clamp(s.number(8), -256, -1); n && !saved_.empty(); --n) {
                     now_ = saved_.back();
                     saved_.pop_back();
                 }
