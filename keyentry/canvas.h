@@ -66,3 +66,4 @@ inline bool is_report_prompt(const PWS* pws)
 constexpr uchar MARK_SELECTION = 246;  // where a selection begins or ends; behind a backslash it is a character
 constexpr uchar MARK_LIT_LINK = 247;   // stands for the first character of a lit link
 constexpr uchar MARK_DONE = 254;       // a mark that has been painted
+constexpr uchar MARK_CUT = 31;         // painted as three dots, where a text has no room for its end

@@ -177,6 +177,27 @@ void fit_figure(Run& r, const uchar* run)
     }
 }
 
+// Whoever reads "J1" must see that it isn't all: a text without the cursor in it tells that it goes on.
+void mark_cut(const Run& r, uchar* run, i32 x)
+{
+    const INP* f = r.f;
+    const bool is_value = f->max_chars && f->value && *f->value && f->options & PA_DISPLAY && !(f->options & PA_SECRET);
+    if (!is_value || r.is_silent() || (r.budget && *r.budget) || r.own->wide_report || r.own->raw_markup ||
+        r.canvas.dc == r.pws->G_printerDC || (r.pws->G_2control & GC2_REPORT_VIEW) || r.pws->G_rotate)
+        return;
+    while (*run == MARK_SELECTION) ++run;  // an empty selection stands in front
+    std::basic_string<uchar> plain(run);
+    if (plain.find(MARK_SELECTION) != plain.npos) return;
+    plain.erase(plain.find_last_not_of(' ') + 1);
+    const i32 room = right_of(*r.line) - x, length = i32(plain.size());
+    if (room <= 0 || r.canvas.width(plain.data(), length) <= room) return;
+    const i32 dots = r.canvas.width(&MARK_CUT, 1);
+    i32 kept = length - 1;
+    while (kept > 1 && r.canvas.width(plain.data(), kept) + dots > room) --kept;
+    plain.resize(size_t(kept));
+    cpn((plain + MARK_CUT).c_str(), run, length);
+}
+
 // A value at the right ends as far from the edge as others begin behind theirs. Blanks in front of it take what is
 // left of the line, so that text painted earlier is covered.
 void begin_justification(Run& r, const uchar* run, i32& x)
@@ -366,6 +387,8 @@ i32 draw_text_run(INP* f, PWS* pws, uchar* run, i32 x, i32 y, u32 style, COLORRE
     if (f->state & ED_RIGHT) {
         fit_figure(r, run);
         begin_justification(r, run, x);
+    } else if (*run) {
+        mark_cut(r, run, x);
     }
     if (*run) {
         if (f->overlay && !f->measure_only) {  // figures that are not for everybody are painted over one another

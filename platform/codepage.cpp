@@ -69,6 +69,7 @@ char32_t unicode(uchar byte)
 {
     if (byte >= 128) return high[byte - 128];
     if (byte == 127) return u'⌂';
+    if (byte == cut_mark) return u'\u2026';
     return byte >= 32 ? byte : 0;
 }
 

@@ -5,7 +5,8 @@
 namespace pf
 {
 
-char32_t unicode(uchar byte);  // 0 = no glyph: bytes 1 to 31
+constexpr uchar cut_mark = 31;  // "..." in one glyph, where a text is cut; no stored text holds it
+char32_t unicode(uchar byte);   // 0 = no glyph: bytes 1 to 30
 uchar upper(uchar byte);       // letters with and without accent
 std::string to_utf8(std::string_view bytes);
 void append_utf8(std::string& text, char32_t character);

@@ -184,7 +184,7 @@ Face* open_face(const std::string& family, const std::string& file, i32 index)
     if (!file.empty() && FT_New_Face(library, file.c_str(), index, &face->open) == 0) {
         FT_Face open = face->open;
         const bool sign = is_sign_face(open, family);
-        for (i32 byte = 32; byte < 256; ++byte) {
+        for (i32 byte = cut_mark; byte < 256; ++byte) {
             u32 glyph = 0;
             if (sign) {
                 glyph = FT_Get_Char_Index(open, 0xF000 + FT_ULong(byte));
@@ -207,7 +207,7 @@ Face* open_face(const std::string& family, const std::string& file, i32 index)
         }
         face->average = average_of(*face);
     } else {  // a machine without fonts: the system still runs, with blanks of a fitting width
-        for (i32 byte = 32; byte < 256; ++byte) face->units[byte] = 500;
+        for (i32 byte = cut_mark; byte < 256; ++byte) face->units[byte] = 500;
     }
     if (face->upper + face->lower <= 0) face->upper = face->per_em;
     faces.push_back(std::move(face));
@@ -250,7 +250,7 @@ std::shared_ptr<const Shape> make_shape(Face* face, i32 height, i32 width, bool 
     shape->average = width > 0 ? width : std::max(i32(std::lround(average)), 1);
     shape->bold = bold;
     shape->slanted = slanted;
-    for (i32 byte = 32; byte < 256; ++byte) {
+    for (i32 byte = cut_mark; byte < 256; ++byte) {
         shape->advance[byte] = std::max(i32(std::lround(face->units[byte] * shape->em * shape->stretch / units)), 1);
     }
     if (face->open) {
@@ -285,7 +285,7 @@ Glyph draw_glyph(const Shape& shape, uchar byte, i32 turn)
         return turn ? turned_bars(modules, shape.module, shape.cell, turn) : bar_glyph(shape, modules);
     }
     Glyph glyph;
-    if (!face.open || byte < 32) return glyph;
+    if (!face.open || byte < cut_mark) return glyph;
     Locked guard(font_lock);
     FT_Face open = face.open;
     if (FT_Set_Char_Size(open, FT_F26Dot6(std::clamp(shape.em * shape.stretch, 0.5, 4000.0) * 64),
