@@ -1,6 +1,6 @@
 // What a document posts, line by line, and how funds share in the money it moved.
 #include <cmath>
-#include "posting.h"
+#include "posted.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 
@@ -42,20 +42,20 @@ DMA JournalMap::file(const Heading& heading) const
     return trnfil_owned(dbcur, gbl->tjfile[dbcur], &map, owners_.data(), u16(owners_.size()));
 }
 
-DMA JournalMap::file(Posting& m, u16 day, bool second)
+DMA JournalMap::file(Posted& m, u16 day, bool second)
 {
     Heading heading{m.dbcur, day, m.kind.entry_kind, rlget(nullptr, m.pmt.p_NM, 0), m.block.address};
     if (second)
         heading.flags |= TJ_SECOND;
     else
-        heading.before = std::exchange(m.block.tjMMD, nullptr);
+        heading.before = std::exchange(m.block.entry, nullptr);
     const DMA entry = file(heading);
-    if (entry) rlput(m.block.record, POSTING_ENTRIES, second ? 2 : 1, entry);
-    m.block.lasttjDMA = entry;
+    if (entry) rlput(m.block.record, POSTED_ENTRIES, second ? 2 : 1, entry);
+    m.block.entry_address = entry;
     return entry;
 }
 
-GL centres_of(const Posting& m)
+GL centres_of(const Posted& m)
 {
     GL header{};
     if (on_screen(m.pmt.p_PC)) {
@@ -158,7 +158,7 @@ void cut(i64 amount, const std::vector<Weight>& weights, Take take)
 
 }  // namespace
 
-void add_fund_lines(Posting& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash)
+void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash)
 {
     if (!m.block.IsFundAccounting || cash.pc1) return;
     Moves moves;

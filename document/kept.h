@@ -49,6 +49,10 @@ struct Kind {               // data only; one constant for each screen
     bool state_in_key = false;      // the index repeats the status in its last two bytes
     bool in_company_money = false;  // amounts typed in another currency are filed in the company's own
     int user = 0;                   // field of "#0"
+
+    u16 entry_kind = 0;                   // TJ_, of documents that post
+    std::span<const int> line_fields;     // filing makes these anew from the screen
+    std::span<const u16> line_relations;  // the same; whatever they name changes along
 };
 
 // How a value stands in the record, and with it how it is shown, stored and looked for.
@@ -93,6 +97,7 @@ struct Slot {
     int at = 0;
     std::array<u16, 4> parts{};  // relations behind the first one
     bool beside = false;         // in the record that stands beside the one on the screen
+    int sign = 1;                // of amounts, as the screen shows them
 };
 namespace slots  // of a program's table
 {
@@ -145,19 +150,13 @@ struct Prompt {
 struct Mapped {  // a prompt of the running screen
     u16 prompt, links_behind;
     Slot slot;
-    int sign;  // of amounts
 };
 
 // ---- The block that the static blocks of all programs begin with
 
 struct kept_static {
-    // The second names are those that receipts, checks and journal entries know.
-    union {
-        DMA address, documentDMA;  // 0 = a new one
-    };
-    union {
-        MMD *record, *documentMMD;  // null = a new one
-    };
+    DMA address;  // 0 = a new one
+    MMD* record;  // null = a new one
     MMD* company_defaults;
     Mapped* rows;  // on the workspace's heap
     u16 row_count, rows_held;
@@ -166,9 +165,7 @@ struct kept_static {
     u16 altered;                         // filing replaces a record
     u16 savscreen, copyscreen;           // after filing: show it again, keep the values as a new one
     u16 locked;                          // "Change:"
-    union {
-        u16 changed, screen_changed;
-    };
+    u16 changed;
     u16 load_defs, screen_date;
     u16 IsDeleting;             // what may no longer be changed can still be ended
     u16 searching;              // keys were just set: the next walk begins at the start
@@ -252,6 +249,7 @@ public:
     virtual void touches(Touched&) const {}
     virtual bool write_own() { return true; }        // slots that no row holds, and what the record does to others
     virtual bool take_back(Fate) { return true; }    // the same undone, from the record on file
+    virtual bool has_effect() const { return true; }  // else there is nothing to take back
     virtual bool objects(Fate) { return false; }     // questions before a record is ended
     virtual void keep_copy() {}                      // what a copy leaves out
     virtual void after_filing() {}                   // on paper, for instance

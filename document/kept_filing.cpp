@@ -107,6 +107,8 @@ bool user_files_again(const Kept& m)
 
 // ---- Writing
 
+bool takes_back(Kept& m, Fate fate) { return !m.has_effect() || m.take_back(fate); }
+
 // A record keeps the number shown to the clerk unless another one has it.
 void claim_number(Kept& m, std::string& notice)
 {
@@ -147,7 +149,7 @@ bool write(Kept& m, std::string& notice)
         claim_number(m, notice);
         if (m.kind.in_company_money) ScreenToBaseCurrency();
         const u16 flags = u16(btflag(text_of(m.pmt.p_FL)) | m.kind.state | (existing ? STATUS_REFILED : 0));
-        written = (!existing || (m.take_back(Fate::refiled) && m.withdraw())) && write_record(m, flags);
+        written = (!existing || (takes_back(m, Fate::refiled) && m.withdraw())) && write_record(m, flags);
         if (m.kind.in_company_money) FromBaseCurrency();
         if (written && existing) m.log_refiled(old_record, old_beside);
         if (written && !existing) {
@@ -328,7 +330,7 @@ static bool end_as(Kept& m, const Ending& ending)
         m.touches(touched);
         if (!touched.hold(m.dbcur)) return false;
         m.lock_further(touched.records());
-        done = m.take_back(ending.fate) && m.carry_out(ending);
+        done = takes_back(m, ending.fate) && m.carry_out(ending);
     }
     return done && commits();
 }

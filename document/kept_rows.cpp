@@ -43,11 +43,11 @@ void map_prompts(Kept& m, std::span<const Prompt> table)
             const auto [label, behind] = parted(row.label);
             const u16 number = pmtlbl(label.c_str());
             if (row.member) m.pmt.*row.member = number;
-            if (on_screen(number)) add_row(m, {number, behind, row.slot, 1});
+            if (on_screen(number)) add_row(m, {number, behind, row.slot});
         }
     }
     for (u16 d = 0; m.kind.user && d < 10; ++d)
-        if (on_screen(m.pmt.p_VAR[d])) add_row(m, {m.pmt.p_VAR[d], 0, slots::user(m.kind.user, d), 1});
+        if (on_screen(m.pmt.p_VAR[d])) add_row(m, {m.pmt.p_VAR[d], 0, slots::user(m.kind.user, d)});
 }
 
 u16 Kept::links_behind(u16 prompt_number) const

@@ -21,7 +21,7 @@ bool Making::post(const JournalMap& map, Heading heading)
     heading.dbcur = dbcur_;
     heading.document = write();
     const DMA entry = heading.document ? map.file(heading) : 0;
-    if (entry) rlput(record_, POSTING_ENTRIES, u16(rllin(record_, POSTING_ENTRIES) + 1), entry);
+    if (entry) rlput(record_, POSTED_ENTRIES, u16(rllin(record_, POSTED_ENTRIES) + 1), entry);
     return entry != 0;
 }
 

@@ -3,7 +3,7 @@
 // the one that was under way.
 #pragma once
 #include "places.h"
-#include "posting.h"
+#include "posted.h"
 
 #pragma GCC visibility push(default)
 namespace document

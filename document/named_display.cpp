@@ -13,8 +13,8 @@ static void map_user_rows(Named& m)
 {
     map_user_fields('=', m.pmt.p_VARN);
     for (u16 d = 0; d < 10; ++d) {
-        if (on_screen(m.pmt.p_VAR[d])) add_row(m, {m.pmt.p_VAR[d], 0, slots::beside(slots::user(m.role.user, d)), 1});
-        if (on_screen(m.pmt.p_VARN[d])) add_row(m, {m.pmt.p_VARN[d], 0, slots::user(rec::name::user, d), 1});
+        if (on_screen(m.pmt.p_VAR[d])) add_row(m, {m.pmt.p_VAR[d], 0, slots::beside(slots::user(m.role.user, d))});
+        if (on_screen(m.pmt.p_VARN[d])) add_row(m, {m.pmt.p_VARN[d], 0, slots::user(rec::name::user, d)});
     }
 }
 

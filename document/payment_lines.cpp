@@ -37,13 +37,13 @@ i64 worth_of_all(u16 prompt_number)
     return worth;
 }
 
-i64 shown_for(const Posting& m, i64 worth)
+i64 shown_for(const Posted& m, i64 worth)
 {
     ExchangeCurrency(m.dbcur, 0, "", &worth, nullptr, 0);
     return worth;
 }
 
-void put_worth(const Posting& m, u16 prompt_number, u16 line, i64 worth)
+void put_worth(const Posted& m, u16 prompt_number, u16 line, i64 worth)
 {
     put_cents(prompt_number, line, worth);
     StoreBasePromptThenExchange(m.dbcur, 0, prompt_number, line);
@@ -54,7 +54,7 @@ void set_worth(u16 prompt_number, u16 line, i64 worth)
     if (is_foreign()) put_cents(u16(prompt_number + 1), line, worth * worth_scale);
 }
 
-void keep_worth(const Posting& m, u16 prompt_number, u16 line)
+void keep_worth(const Posted& m, u16 prompt_number, u16 line)
 {
     const i64 worth = worth_of(prompt_number, line);
     if (!worth || shown_for(m, worth) != cents_at(prompt_number, line))
@@ -134,11 +134,11 @@ namespace
 class LineEffects
 {
 public:
-    LineEffects(const Posting& m, const Payments& p)
+    LineEffects(const Posted& m, const Payments& p)
     {
         for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
             if (const DMA paid = rlget(nullptr, p.documents, line)) cents_[paid] -= worth_of(p.amounts, line);
-        const Filed filed{m.block.documentMMD, m.block.tjMMD};
+        const Filed filed{m.block.record, m.block.entry};
         for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
             if (const DMA paid = rlget(filed.document, rec::cd::document, line))
                 cents_[paid] += p.sign() * posted_amount(filed, rec::cd::line, line);
@@ -160,7 +160,7 @@ i64 open_amount(const Payments& p, const LineEffects& lines, const Invoice& invo
 
 }  // namespace
 
-i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice)
+i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice)
 {
     return open_amount(p, LineEffects(m, p), invoice);
 }
@@ -175,7 +175,7 @@ static const char* paid_before(const Payments& p, const LineEffects& lines, cons
     return invoice.paid() && left && (left < 0) != (total < 0) ? " is already paid in part" : nullptr;
 }
 
-bool pays_again(const Posting& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&))
+bool pays_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&))
 {
     const LineEffects lines(m, p);
     std::set<DMA> asked;
@@ -226,7 +226,7 @@ static bool enters_invoice(const PWS* pws)
     }
 }
 
-bool refuse_line(Posting& m, const Payments& p, u16 line)
+bool refuse_line(Posted& m, const Payments& p, u16 line)
 {
     if (line <= most_payment_lines) return false;
     message(p.told_beyond_last_line.flags, p.told_beyond_last_line.text);
@@ -235,7 +235,7 @@ bool refuse_line(Posting& m, const Payments& p, u16 line)
     return true;
 }
 
-std::vector<Invoice> memos_to_place(const Posting& m, const Payments& p, const Invoice& invoice, u16 line)
+std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const Invoice& invoice, u16 line)
 {
     std::vector<Invoice> wanted;
     if (invoice.is_memo() || rlget(nullptr, p.documents, u16(line + 1))) return wanted;
@@ -248,8 +248,8 @@ std::vector<Invoice> memos_to_place(const Posting& m, const Payments& p, const I
     return wanted;
 }
 
-u16 place_memos(Posting& m, const Payments& p, const Invoice& invoice, u16 line,
-                bool (*place)(Posting&, const Invoice&, u16 line))
+u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
+                bool (*place)(Posted&, const Invoice&, u16 line))
 {
     for (const Invoice& memo : memos_to_place(m, p, invoice, line)) {
         if (rlget(nullptr, p.documents, u16(line + 1)) || refuse_line(m, p, u16(line + 1))) break;
@@ -262,7 +262,7 @@ u16 place_memos(Posting& m, const Payments& p, const Invoice& invoice, u16 line,
 
 // The screen would double it only after the totals are made, and by Ctrl+R the amounts of one column alone, which then
 // stand beside other invoices.
-bool copy_line(Posting& m, const Payments& p)
+bool copy_line(Posted& m, const Payments& p)
 {
     PWS* const pws = m.pws;
     const u16 line = pws->G_fldlin, next = u16(line + 1);
@@ -286,7 +286,7 @@ bool copy_line(Posting& m, const Payments& p)
     return true;
 }
 
-void enter_invoices(Posting& m, const Payments& p, const InvoiceEntry& entry)
+void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry)
 {
     const u16 line = m.pws->G_fldlin;
     if (m.pws->G_action == EXIT_DELETE_LINE) {
@@ -307,7 +307,7 @@ void enter_invoices(Posting& m, const Payments& p, const InvoiceEntry& entry)
         entry.enter(m, reinterpret_cast<char*>(typed), line);
 }
 
-double terms_discount(const Posting& m, const Invoice& invoice)
+double terms_discount(const Posted& m, const Invoice& invoice)
 {
     uchar text[101], date[10];
     term_struct terms;
@@ -327,7 +327,7 @@ namespace
 class OpenList
 {
 public:
-    OpenList(Posting& m, const Payments& p, OpenDocuments& wanted)
+    OpenList(Posted& m, const Payments& p, OpenDocuments& wanted)
         : m_(m),
           p_(p),
           wanted_(wanted),
@@ -390,7 +390,7 @@ private:
         ++wanted_.listed;
     }
 
-    Posting& m_;
+    Posted& m_;
     const Payments& p_;
     OpenDocuments& wanted_;
     const LineEffects lines_;
@@ -399,7 +399,7 @@ private:
 
 }  // namespace
 
-DMA pick_open_document(Posting& m, const Payments& p, OpenDocuments& wanted)
+DMA pick_open_document(Posted& m, const Payments& p, OpenDocuments& wanted)
 {
     wanted.listed = 0;
     return OpenList(m, p, wanted).choice();

@@ -19,7 +19,7 @@ static_assert(rec::cd::line == rec::cr::line && rec::cd::disc_line == rec::cr::d
               rec::cd::cash_line == rec::cr::cash_line && rec::cd::document == rec::cr::document);
 static_assert(rec::si::terms_code == rec::pi::terms_code);
 static_assert(rec::si::paid == rec::pi::paid && rec::si::status == rec::pi::status &&
-              rec::si::journal == POSTING_ENTRIES && rec::pi::journal == POSTING_ENTRIES);
+              rec::si::journal == POSTED_ENTRIES && rec::pi::journal == POSTED_ENTRIES);
 
 u16 Invoice::flags() const { return fixget<u16>(record, rec::si::status); }
 bool Invoice::is_layaway() const { return !purchase && flags() & rec::si::f_layaway; }
@@ -116,7 +116,7 @@ Held refused_or_gone()
     return Held::refused;
 }
 
-Held hold_invoice(Posting& m, DMA address, Invoice& invoice)
+Held hold_invoice(Posted& m, DMA address, Invoice& invoice)
 {
     const u16 dbcur = m.dbcur;
     invoice.record = m.take_held(address);
@@ -125,11 +125,11 @@ Held hold_invoice(Posting& m, DMA address, Invoice& invoice)
     const u16 file = invoice.record->MMD_RCD->RCD_fl;
     invoice.purchase = file == gbl->pifile[dbcur];
     if (!invoice.purchase && file != gbl->sifile[dbcur]) return Held::no_invoice;
-    invoice.entry.reset(rcredlf(dbcur, rlget(invoice.record, POSTING_ENTRIES, 1), gbl->tjfile[dbcur]));
+    invoice.entry.reset(rcredlf(dbcur, rlget(invoice.record, POSTED_ENTRIES, 1), gbl->tjfile[dbcur]));
     return invoice.entry ? Held::yes : refused_or_gone();
 }
 
-bool write_paid(Posting& m, const Payments& p, Invoice& invoice, i64 amount)
+bool write_paid(Posted& m, const Payments& p, Invoice& invoice, i64 amount)
 {
     fixput<i64>(invoice.record, rec::si::paid, invoice.paid() + p.due(invoice, amount));
     const bool settled = is_settled(p, invoice);
@@ -140,7 +140,7 @@ bool write_paid(Posting& m, const Payments& p, Invoice& invoice, i64 amount)
 
 }  // namespace
 
-static bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i64 amount)
+static bool pay(Posted& m, const Payments& p, DMA document, DMA line_account, i64 amount)
 {
     if (!document) return true;
     Invoice invoice;
@@ -150,8 +150,8 @@ static bool pay(Posting& m, const Payments& p, DMA document, DMA line_account, i
     const u16 payments = payments_of(invoice);
     bool listed = false;
     for (u16 line = 1; invoice.purchase && line <= rllin(invoice.record, payments); ++line)
-        listed |= rlget(invoice.record, payments, line) == m.block.documentDMA;
-    if (!listed) rladdb(invoice.record, payments, 1, m.block.documentDMA);
+        listed |= rlget(invoice.record, payments, line) == m.block.address;
+    if (!listed) rladdb(invoice.record, payments, 1, m.block.address);
     return write_paid(m, p, invoice, amount);
 }
 
@@ -162,17 +162,17 @@ bool pays_documents(const Payments& p)
     return false;
 }
 
-bool lacks_name(const Posting& m, const Payments& p, u16 address)
+bool lacks_name(const Posted& m, const Payments& p, u16 address)
 {
     return !rlget(nullptr, m.pmt.p_NM, 0) && (pays_documents(p) || is_blank(text_of(address)));
 }
 
-bool has_filed_name(const Posting& m)
+bool has_filed_name(const Posted& m)
 {
-    return m.block.tjMMD && rlget(m.block.tjMMD, rec::tj::name, 0) == rlget(nullptr, m.pmt.p_NM, 0);
+    return m.block.entry && rlget(m.block.entry, rec::tj::name, 0) == rlget(nullptr, m.pmt.p_NM, 0);
 }
 
-bool lacks_account(Posting& m, const Payments& p)
+bool lacks_account(Posted& m, const Payments& p)
 {
     const bool has_suspense = company_account(m.block.company_defaults, rec::company::l_suspense).gl != 0;
     for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
@@ -188,16 +188,16 @@ bool lacks_account(Posting& m, const Payments& p)
 
 // What is owed on an invoice falls when it is paid, whoever pays or gets the money: a vendor's bill is paid to his bank,
 // one customer pays for another.
-static DMA other_owner(const Posting& m, DMA document)
+static DMA other_owner(const Posted& m, DMA document)
 {
     const Invoice invoice = document ? read_invoice(m.dbcur, document) : Invoice();
     const DMA owner = invoice ? invoice.name() : 0;
     return owner != rlget(nullptr, m.pmt.p_NM, 0) ? owner : 0;
 }
 
-bool post_payments(Posting& m, const Payments& p)
+bool post_payments(Posted& m, const Payments& p)
 {
-    MMD* const document = m.block.documentMMD;
+    MMD* const document = m.block.record;
     JournalMap map;
     std::vector<FundedLine> lines;
     const GL centres = centres_of(m);
@@ -237,9 +237,9 @@ bool all_lines_paid(MMD* invoice, MMD* receipt)
     return listed && listed == count(receipt, rec::cr::document, invoice);
 }
 
-bool take_back_payments(Posting& m, const Payments& p)
+bool take_back_payments(Posted& m, const Payments& p)
 {
-    const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    const Filed filed{m.block.record, m.block.entry};
     std::set<DMA> paid_by_all;
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
         const DMA document = rlget(filed.document, rec::cd::document, line);
@@ -252,7 +252,7 @@ bool take_back_payments(Posting& m, const Payments& p)
         if (!invoice.purchase && all_lines_paid(invoice.record, filed.document)) paid_by_all.insert(document);
         const u16 payments = payments_of(invoice);
         for (u16 k = rllin(invoice.record, payments); k; --k)
-            if (const DMA payer = rlget(invoice.record, payments, k); !payer || payer == m.block.documentDMA)
+            if (const DMA payer = rlget(invoice.record, payments, k); !payer || payer == m.block.address)
                 rldel(invoice.record, payments, k);
         const bool settled =
             number > 0 && (paid_by_all.contains(document) ||
@@ -278,7 +278,7 @@ void show_payments(const Payments& p, const Filed& filed)
     show_posted_account(filed, rec::cd::cash_line, 1, p.cash);
 }
 
-i32 match_nets(Posting& m, const Payments& p, const Filed& filed)
+i32 match_nets(Posted& m, const Payments& p, const Filed& filed)
 {
     KeyTest key(m.block.sr, m.dbcur);
     return KeyTest::any_of(fdlin(filed.document, rec::cd::line), [&](u16 line) {
@@ -287,7 +287,7 @@ i32 match_nets(Posting& m, const Payments& p, const Filed& filed)
     });
 }
 
-ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& filed)
+ListedPayment listed_payment(const Posted& m, const Payments& p, const Filed& filed)
 {
     static_assert(rec::cd::name_block == rec::cr::name_block);
     ListedPayment listed;
@@ -301,7 +301,7 @@ ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& f
         listed.net = reinterpret_cast<char*>(net);
     }
     if (listed.name.empty()) listed.name = text_in(filed.document, rec::cd::name_block);
-    if (fixget<u16>(filed.document, POSTING_STATUS) & STATUS_VOID) listed.net = "   **VOID.**";
+    if (m.kind.status.of(filed.document) & STATUS_VOID) listed.net = "   **VOID.**";
     return listed;
 }
 

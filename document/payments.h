@@ -1,7 +1,7 @@
 // Checks and receipts pay invoices and memos of either ledger. A document's total and what is open of it are positive
 // when its customer owes, or its vendor is owed; memos that give money back are negative.
 #pragma once
-#include "posting.h"
+#include "posted.h"
 
 #pragma GCC visibility push(default)
 namespace document
@@ -58,16 +58,16 @@ struct Payments {
 i64 worth_of(u16 prompt, u16 line);
 i64 total_of(u16 prompt);  // all lines, as shown
 i64 worth_of_all(u16 prompt);
-i64 shown_for(const Posting& m, i64 worth);
-void put_worth(const Posting& m, u16 prompt, u16 line, i64 worth);  // and shows it in the currency of the screen
+i64 shown_for(const Posted& m, i64 worth);
+void put_worth(const Posted& m, u16 prompt, u16 line, i64 worth);  // and shows it in the currency of the screen
 void set_worth(u16 prompt, u16 line, i64 worth);                    // what is shown stays
-void keep_worth(const Posting& m, u16 prompt, u16 line);            // of an amount that may have been typed anew
+void keep_worth(const Posted& m, u16 prompt, u16 line);            // of an amount that may have been typed anew
 
 // The money of one line: net = amount - discount; the discount is a percentage of what is not exempt from it.
 class LineMoney
 {
 public:
-    LineMoney(const Posting& m, const Payments& p, u16 line, i64 exempt) : m_(m), p_(p), line_(line), exempt_(exempt) {}
+    LineMoney(const Posted& m, const Payments& p, u16 line, i64 exempt) : m_(m), p_(p), line_(line), exempt_(exempt) {}
 
     void from_amount();
     void from_percent();
@@ -81,7 +81,7 @@ private:
     i64 discounted() const;
     i64 amount_for(i64 net) const;
 
-    const Posting& m_;
+    const Posted& m_;
     const Payments p_;
     u16 line_;
     i64 exempt_;
@@ -91,57 +91,57 @@ private:
 
 // Open in the company's currency, without what other lines on the screen pay; what the shown check or receipt had paid
 // counts as open again.
-i64 open_amount(const Posting& m, const Payments& p, const Invoice& invoice);
+i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
 // Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.
 bool goes_on(const PWS* pws);
-bool refuse_line(Posting& m, const Payments& p, u16 line);  // beyond the last one
-bool copy_line(Posting& m, const Payments& p);              // when the clerk asked for it; the totals have changed
+bool refuse_line(Posted& m, const Payments& p, u16 line);  // beyond the last one
+bool copy_line(Posted& m, const Payments& p);              // when the clerk asked for it; the totals have changed
 // The open memos of an invoice follow it to the lines behind it: they change what is paid.
-std::vector<Invoice> memos_to_place(const Posting& m, const Payments& p, const Invoice& invoice, u16 line);
+std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const Invoice& invoice, u16 line);
 // Answers the last line used.
-u16 place_memos(Posting& m, const Payments& p, const Invoice& invoice, u16 line,
-                bool (*place)(Posting&, const Invoice&, u16 line));
+u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
+                bool (*place)(Posted&, const Invoice&, u16 line));
 
 struct InvoiceEntry {  // what follows on what is typed in the column of invoices
-    void (*drop_line)(Posting&, u16 line);
-    void (*pick)(Posting&, u16 line);
-    void (*pay_on_account)(Posting&, u16 line);
-    void (*enter)(Posting&, const std::string& number, u16 line);
+    void (*drop_line)(Posted&, u16 line);
+    void (*pick)(Posted&, u16 line);
+    void (*pay_on_account)(Posted&, u16 line);
+    void (*enter)(Posted&, const std::string& number, u16 line);
 };
-void enter_invoices(Posting& m, const Payments& p, const InvoiceEntry& entry);
+void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry);
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
-double terms_discount(const Posting& m, const Invoice& invoice);
+double terms_discount(const Posted& m, const Invoice& invoice);
 
 // ---- Filing
 
 bool pays_documents(const Payments& p);
 // Somebody without a record can pay or be paid, but an invoice belongs to a name.
-bool lacks_name(const Posting& m, const Payments& p, u16 address);
+bool lacks_name(const Posted& m, const Payments& p, u16 address);
 // Who was a customer or vendor when he paid or was paid keeps his documents: their words can still be corrected.
-bool has_filed_name(const Posting& m);
+bool has_filed_name(const Posted& m);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
 // placed.
-bool lacks_account(Posting& m, const Payments& p);
+bool lacks_account(Posted& m, const Payments& p);
 // An invoice gets more than it is open for: another check has paid it since it was typed here or since this one was made
 // void, or its line was raised. Asked about; true when that is not wanted.
-bool pays_again(const Posting& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));
+bool pays_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
-bool post_payments(Posting& m, const Payments& p);
-bool take_back_payments(Posting& m, const Payments& p);
+bool post_payments(Posted& m, const Payments& p);
+bool take_back_payments(Posted& m, const Payments& p);
 // Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that did,
 // whatever the accounts are used for by now.
 bool all_lines_paid(MMD* invoice, MMD* receipt);
 
 // ---- Display and search
 
-i32 match_nets(Posting& m, const Payments& p, const Filed& filed);  // with a search key
+i32 match_nets(Posted& m, const Payments& p, const Filed& filed);  // with a search key
 struct ListedPayment {
     std::string date, name, net;
 };
-ListedPayment listed_payment(const Posting& m, const Payments& p, const Filed& filed);
+ListedPayment listed_payment(const Posted& m, const Payments& p, const Filed& filed);
 void show_payments(const Payments& p, const Filed& filed);  // money and accounts, not the documents
 
 // The name's documents that are not settled, to choose from; 0 = nothing chosen. Memos stand beside their invoice.
@@ -155,7 +155,7 @@ struct OpenDocuments {
     const char* balance_mask;
     u32 listed;  // answers the number of rows
 };
-DMA pick_open_document(Posting& m, const Payments& p, OpenDocuments& wanted);
+DMA pick_open_document(Posted& m, const Payments& p, OpenDocuments& wanted);
 
 }  // namespace document
 #pragma GCC visibility pop

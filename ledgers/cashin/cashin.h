@@ -3,15 +3,20 @@
 #include "../../document/payments.h"
 #include "rec/cr.h"
 
-struct crs_pmt : document::posting_pmt {
+namespace cashin
+{
+
+struct Prompts : document::posted_pmt {
     u16 p_OO, p_RT, p_CC, p_CN, p_RA, p_CM, p_RD;
     u16 p_SI, p_DS, p_AM, p_DP, p_DA, p_NA, p_IA;  // columns of the lines
 
     document::LineRun lines() const { return {p_SI, u16(p_IA + 7)}; }
 };
 
-struct cashin_static : document::posting_static {
-    crs_pmt pmt;
+}  // namespace cashin
+
+struct cashin_static : document::posted_static {
+    cashin::Prompts pmt;
     GL glar, glcash, glsdisc, Rgllay, Rglinc;
     GL cash_shown;    // glcash when the screen was emptied
     GL Rglcustgross;  // of the customer's lines without an invoice
@@ -21,39 +26,57 @@ struct cashin_static : document::posting_static {
     u16 fixed_cr_amount;  // the received amount was typed: what the lines leave of it stands on the first one
 };
 
-extern const document::PostingKind receipts;
-cashin_static* block();  // null until the screen has started
-document::Posting receipt();
+namespace cashin
+{
+
+class Receipt final : public document::Posted
+{
+public:
+    explicit Receipt(PWS* pws);
+
+    document::Counter counter() const override { return {"cr", "no", nullptr, nullptr}; }
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const document::Filed& filed) override;
+    void look_up(u16 prompt) override;
+    void put_defaults() override;
+    void keep_defaults() override;
+    void show_own() override;
+    std::string described_by() const override;
+    bool is_final() override;
+    bool refuses() override;
+    void touches(document::Touched& t) const override;
+    bool write_own() override;
+    bool take_back(document::Fate) override;
+    bool objects(document::Fate fate) override;
+    void keep_copy() override;
+    void resolve_key(u16 prompt) override;
+    i32 search_own(const document::Filed& filed, u16 prompt) override;
+
+    // Prompts
+    void did_it_change();
+    void enter_name();
+    void enter_account();
+    void enter_amount();
+    void enter_invoice();
+};
+
+cashin_static* started();  // null until the screen has started
+Receipt receipt();
+void ini();
 document::Payments payments();
 
 void keep_discount_account(u16 line, const GL& account);
 void show_customer(MMD* name);  // address, and the account of lines without an invoice; null = a stranger
-i64 owed_by(const document::Posting& m, DMA name);
-bool drop_balance(document::Posting& m, i64 owed);           // that Enter had filled in on the first line
+i64 owed_by(const document::Posted& m, DMA name);
+bool drop_balance(document::Posted& m, i64 owed);            // that Enter had filled in on the first line
 std::string shown_number(const document::Invoice& invoice);  // as its line names it
-void tell_invoice_of_another(document::Posting& m, DMA customer);
+void tell_invoice_of_another(document::Posted& m, DMA customer);
 constexpr char closes_layaway[] = "Close layaway";  // on the first of the two lines that move its money
-void update_unapplied_line(document::Posting& m, bool at_filing = false);
-bool keeps_rest(const document::Posting& m);    // the first line has what the others leave of the received amount
-bool is_overspent(const document::Posting& m);  // it was lowered after the invoices were chosen
-bool is_receivable(const document::Posting& m, DMA account);
-bool closed_a_layaway(document::Posting& m);
-bool close_layaways(document::Posting& m);
+void update_unapplied_line(document::Posted& m, bool at_filing = false);
+bool keeps_rest(const document::Posted& m);    // the first line has what the others leave of the received amount
+bool is_overspent(const document::Posted& m);  // it was lowered after the invoices were chosen
+bool is_receivable(const document::Posted& m, DMA account);
+bool closed_a_layaway(document::Posted& m);
+bool close_layaways(document::Posted& m);
 
-// Steps of the PostingKind
-void show_own(document::Posting& m);
-bool is_final(document::Posting& m);
-bool refuses(document::Posting& m);
-bool write_own(document::Posting& m);
-bool take_back(document::Posting& m, document::Fate fate);
-bool objects(document::Posting& m, document::Fate fate);
-void keep_copy(document::Posting& m);
-void list_row(document::Posting& m, PickList& list, DMA address, const document::Filed& filed);
-
-// Entry functions
-void ini();
-void cashin_name();
-void account();
-void did_it_change();
-void amount();
-void si();
+}  // namespace cashin

@@ -5,6 +5,9 @@
 
 using namespace document;
 
+namespace cashin
+{
+
 std::string shown_number(const Invoice& invoice)
 {
     if (!invoice.purchase) return invoice.text(rec::si::number);
@@ -12,29 +15,29 @@ std::string shown_number(const Invoice& invoice)
     return "{PI:}" + (number.empty() ? invoice.text(rec::pi::number) : number);
 }
 
-static void show_documents(Posting& m)
+static void show_documents(Posted& m)
 {
-    const crs_pmt& p = block()->pmt;
-    MMD* const document = m.block.documentMMD;
+    const Prompts& p = started()->pmt;
+    MMD* const document = m.block.record;
     for (u16 line = 1; line <= rllin(document, rec::cr::document); ++line) {
         const Invoice paid = read_invoice(m.dbcur, rlget(document, rec::cr::document, line));
         if (paid.record) set_link(p.p_SI, line, shown_number(paid).c_str(), paid.address());
     }
 }
 
-void show_own(Posting& m)
+void Receipt::show_own()
 {
-    cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
-    const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    cashin_static& b = *started();
+    const Prompts& p = b.pmt;
+    const Filed filed{block.record, block.entry};
     if (const u16 day = fixget<u16>(filed.document, rec::cr::reconciled_on)) set(p.p_RD, stodt2000(day));
-    show_documents(m);
+    show_documents(*this);
     b.fixed_cr_amount = 0;
     if (!filed.entry) return;
-    show_customer(show_posted_name(m, filed));
+    show_customer(show_posted_name(*this, filed));
     show_payments(payments(), filed);
     set_line(b.pmt.p_DS, 1, fdget(filed.document, rec::cr::description, 1));
-    b.fixed_cr_amount = keeps_rest(m);
+    b.fixed_cr_amount = keeps_rest(*this);
     put_cents(p.p_RT, 0, total_of(p.p_NA), "0");
     put_cents(p.p_RA, 0, posted_amount(filed, rec::cr::cash_line, 1), "0");
     for (u16 line = 1; line <= fdlin(filed.document, rec::cr::disc_line); ++line) {
@@ -47,10 +50,12 @@ void show_own(Posting& m)
     }
 }
 
-void list_row(Posting& m, PickList& list, DMA address, const Filed& filed)
+void Receipt::list_row(PickList& list, DMA address, const Filed& filed)
 {
-    const ListedPayment listed = listed_payment(m, payments(), filed);
+    const ListedPayment listed = listed_payment(*this, payments(), filed);
     list.add(address, {listed.date.c_str(), fdget(filed.document, rec::cr::number, 1),
                        fdget(filed.document, rec::cr::customer_check, 1), listed.name.c_str(),
                        fdget(filed.document, rec::cr::description, 1), listed.net.c_str()});
 }
+
+}  // namespace cashin

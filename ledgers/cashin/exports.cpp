@@ -1,20 +1,23 @@
-#include "../../document/posting_entries.h"
+// What cashin offers to screens and other libraries.
+#include "../../document/posted_entries.h"
 #include "cashin.h"
 
-using Shared = PostingEntries<block, receipt>;
+using cashin::ini;
+using cashin::Receipt;
+using Shared = PostedEntries<cashin::started, cashin::receipt>;
 
 static const krt_export table[] = {
-    STANDARD_POSTING_ENTRIES,
-    ENTRY(12, cashin_name),
-    ENTRY(13, account),
-    ENTRY(14, amount),
-    ENTRY(15, si),
-    POSTING_ENTRY(16, date),
-    POSTING_ENTRY(17, savefile),
-    POSTING_ENTRY(18, flag),
-    ENTRY(19, did_it_change),
-    POSTING_ENTRY(20, superedit_tj),
-    POSTING_ENTRY(21, say_void),
+    STANDARD_POSTED_ENTRIES,
+    ENTRY_AS(12, "cashin_name", Shared::run<&Receipt::enter_name>),
+    ENTRY_AS(13, "account", Shared::run<&Receipt::enter_account>),
+    ENTRY_AS(14, "amount", Shared::run<&Receipt::enter_amount>),
+    ENTRY_AS(15, "si", Shared::run<&Receipt::enter_invoice>),
+    SHARED_ENTRY(16, date),
+    SHARED_ENTRY(17, savefile),
+    SHARED_ENTRY(18, flag),
+    ENTRY_AS(19, "did_it_change", Shared::run<&Receipt::did_it_change>),
+    SHARED_ENTRY(20, superedit_tj),
+    SHARED_ENTRY(21, say_void),
     SERVICE_AS(22, "cashin_mmd", Shared::next_record),
 };
 EXPORTS("cashin", 18, 18, table)

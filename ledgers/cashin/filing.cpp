@@ -4,12 +4,15 @@
 
 using namespace document;
 
-bool is_receivable(const Posting& m, DMA account) { return account_type(m.dbcur, account) & rec::gl::f_receivable; }
+namespace cashin
+{
+
+bool is_receivable(const Posted& m, DMA account) { return account_type(m.dbcur, account) & rec::gl::f_receivable; }
 
 // A stranger pays a customer's invoice: what customers owe would fall, but nobody's balance.
-static bool credits_nobody(Posting& m)
+static bool credits_nobody(Posted& m)
 {
-    const cashin_static& b = *block();
+    const cashin_static& b = *started();
     if (b.is_AR || has_filed_name(m)) return false;
     for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_IA); ++line) {
         if (cents_at(b.pmt.p_AM, line) && is_receivable(m, rlget(nullptr, b.pmt.p_IA, line)))
@@ -18,58 +21,59 @@ static bool credits_nobody(Posting& m)
     return false;
 }
 
-bool refuses(Posting& m)
+bool Receipt::refuses()
 {
-    cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
-    if (lacks_name(m, payments(), p.p_OO)) return refuse(m, p.p_NM, "Name error: who paid is missing");
+    if (Posted::refuses()) return true;
+    cashin_static& b = *started();
+    const Prompts& p = b.pmt;
+    if (lacks_name(*this, payments(), p.p_OO)) return refuse(*this, p.p_NM, "Name error: who paid is missing");
     const auto stays = [&](const char* question) {
         if (user_agrees(question)) return false;
-        m.pws->G_control |= GC_STAY;
+        pws->G_control |= GC_STAY;
         return true;
     };
-    if (m.block.documentMMD && btflag(text_of(p.p_FL)) & rec::cr::f_reconciled &&
+    if (block.record && btflag(text_of(p.p_FL)) & rec::cr::f_reconciled &&
         stays("?Receipt has been reconciled - proceed with change"))
         return true;
-    update_unapplied_line(m, true);
-    if (lacks_account(m, payments()) || credits_nobody(m)) return true;
-    if (is_overspent(m) && stays("?More is applied than was received - file anyway")) return true;
+    update_unapplied_line(*this, true);
+    if (lacks_account(*this, payments()) || credits_nobody(*this)) return true;
+    if (is_overspent(*this) && stays("?More is applied than was received - file anyway")) return true;
     return cents_at(p.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
 }
 
-bool write_own(Posting& m)
+bool Receipt::write_own()
 {
-    fixput<u16>(m.block.documentMMD, rec::cr::reconciled_on, dttos(text_of(block()->pmt.p_RD)));
-    return post_payments(m, payments()) && close_layaways(m);
+    fixput<u16>(block.record, rec::cr::reconciled_on, dttos(text_of(started()->pmt.p_RD)));
+    return post_payments(*this, payments()) && close_layaways(*this);
 }
 
-bool take_back(Posting& m, Fate) { return take_back_payments(m, payments()); }
+bool Receipt::take_back(Fate) { return take_back_payments(*this, payments()); }
 
-bool is_final(Posting& m)
+bool Receipt::is_final()
 {
-    if (!closed_a_layaway(m)) return false;
+    if (!closed_a_layaway(*this)) return false;
     message(MSGF_NOTE | MSGF_LOG, "This receipt closed a layaway and can't be changed");
     return true;
 }
 
-bool objects(Posting& m, Fate fate)
+bool Receipt::objects(Fate fate)
 {
-    const bool does_nothing = m.is_void() && fate == Fate::deleted;  // its money was given back before
-    if (!does_nothing && closed_a_layaway(m)) {
+    const bool does_nothing = is_void() && fate == Fate::deleted;  // its money was given back before
+    if (!does_nothing && closed_a_layaway(*this)) {
         message(MSGF_NOTE | MSGF_LOG, "This receipt closed a layaway and can't be changed");
         return true;
     }
-    if (fate == Fate::unvoided) return pays_again(m, payments(), "unvoid", shown_number);
-    if (!(btflag(text_of(m.pmt.p_FL)) & rec::cr::f_reconciled)) return false;
+    if (fate == Fate::unvoided) return pays_again(*this, payments(), "unvoid", shown_number);
+    if (!(btflag(text_of(pmt.p_FL)) & rec::cr::f_reconciled)) return false;
     return !user_agrees(fate == Fate::voided ? "?Receipt has been reconciled - void anyway"
                                              : "?Receipt has been reconciled - delete anyway");
 }
 
 // What paid an invoice stays behind: it is paid. So do the two lines that closed a layaway.
-void keep_copy(Posting& m)
+void Receipt::keep_copy()
 {
-    cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
+    cashin_static& b = *started();
+    const Prompts& p = b.pmt;
     for (u16 line = line_count(p.lines()); line; --line) {
         const bool closed = cmpb(text_of(p.p_DS, line), closes_layaway) == 0;
         if (closed) remove_line(p.lines(), u16(line + 1));
@@ -77,6 +81,8 @@ void keep_copy(Posting& m)
     }
     for (const u16 prompt_number : {p.p_RD, p.p_FL}) set(prompt_number, "");
     b.fixed_cr_amount = 0;
-    update_unapplied_line(m, true);
+    update_unapplied_line(*this, true);
     set(p.p_RA, "");  // nothing has been received yet
 }
+
+}  // namespace cashin

@@ -7,10 +7,13 @@
 
 using namespace document;
 
+namespace cashin
+{
+
 namespace
 {
 
-u16 tjfile(const Posting& m) { return gbl->tjfile[m.dbcur]; }
+u16 tjfile(const Posted& m) { return gbl->tjfile[m.dbcur]; }
 
 struct Layaway {
     Record invoice, entry;
@@ -27,7 +30,7 @@ void set_amount(MMD* entry, u16 line, i64 amount)
 u16 line_named(MMD* invoice, int field) { return u16(std::max<i16>(sbtos(fdget(invoice, field, 1)), 0)); }
 
 // The deposit stays in the till or bank that took it, wherever today's money goes.
-GL cash_of_deposit(const Posting& m, const Layaway& l)
+GL cash_of_deposit(const Posted& m, const Layaway& l)
 {
     const Record entry = entry_of(m.dbcur, l.invoice, 2);
     for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line) {
@@ -36,15 +39,15 @@ GL cash_of_deposit(const Posting& m, const Layaway& l)
         trnaccount(entry, line, &account, text, 100, nullptr, 0);
         if (account.gl && s8btd(fdget(entry, rec::tj::amount, line)) > 0) return account;
     }
-    return block()->glcash;
+    return started()->glcash;
 }
 
 // The deposit given with the invoice becomes a receipt of its own.
-bool make_deposit_receipt(Posting& m, Layaway& l, i64 deposit)
+bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
 {
-    const cashin_static& b = *block();
+    const cashin_static& b = *started();
     uchar number[102] = {};
-    next_number(m.dbcur, m.kind.counter(m), number, 99);
+    next_number(m.dbcur, m.counter(), number, 99);
     make_unique(m.dbcur, m.index(), 0, number);
     Record receipt(rcalc(m.dbcur, m.file()));
     fdput(receipt, rec::cr::number, 0, number);
@@ -70,7 +73,7 @@ bool make_deposit_receipt(Posting& m, Layaway& l, i64 deposit)
 }
 
 // What stood apart as deposit is part of what the customer owed.
-bool fold_deposit(Posting& m, Layaway& l)
+bool fold_deposit(Posted& m, Layaway& l)
 {
     const u16 apart = line_named(l.invoice, rec::si::cash_line), total = line_named(l.invoice, rec::si::total_line);
     const i64 deposit = apart ? s8btd(fdget(l.entry, rec::tj::amount, apart)) : 0;
@@ -92,14 +95,14 @@ void forget_layaway_terms(MMD* invoice)
 }
 
 // Another account may be used for such money by now.
-bool was_put_by(const Posting& m, MMD* invoice, MMD* receipt, DMA account)
+bool was_put_by(const Posted& m, MMD* invoice, MMD* receipt, DMA account)
 {
-    return account == block()->Rgllay.gl || (!is_receivable(m, account) && all_lines_paid(invoice, receipt));
+    return account == started()->Rgllay.gl || (!is_receivable(m, account) && all_lines_paid(invoice, receipt));
 }
 
 // What was put by, with the profit centers and jobs it stands under. A receipt may also pay other layaways: theirs stays
 // where it is.
-std::vector<TMS_line> put_by(Posting& m, MMD* invoice)
+std::vector<TMS_line> put_by(Posted& m, MMD* invoice)
 {
     std::set<DMA> counted;
     std::vector<TMS_line> sums;
@@ -128,9 +131,9 @@ std::vector<TMS_line> put_by(Posting& m, MMD* invoice)
 }
 
 // This receipt moves everything that was put by to what the customer owes.
-bool move_to_receivables(Posting& m, const Layaway& l)
+bool move_to_receivables(Posted& m, const Layaway& l)
 {
-    MMD* const document = m.block.documentMMD;
+    MMD* const document = m.block.record;
     if (!rcwrt(m.dbcur, document)) return false;
     const Record entry(rcredlf(m.dbcur, rlget(document, rec::cr::journal, 1), tjfile(m)));
     if (!entry) return false;
@@ -153,7 +156,7 @@ bool move_to_receivables(Posting& m, const Layaway& l)
 }
 
 // The goods leave at the item's cost; they were only spoken for until now.
-void hand_over_goods(Posting& m, MMD* invoice)
+void hand_over_goods(Posted& m, MMD* invoice)
 {
     for (u16 line = 1; line <= rllin(invoice, rec::si::item); ++line) {
         DMA item = rlget(invoice, rec::si::item, line), serial = rlget(invoice, rec::si::serial, line),
@@ -170,7 +173,7 @@ void hand_over_goods(Posting& m, MMD* invoice)
     }
 }
 
-bool close_layaway(Posting& m, DMA address)
+bool close_layaway(Posted& m, DMA address)
 {
     Layaway l;
     l.invoice.reset(rcredlf(m.dbcur, address, gbl->sifile[m.dbcur]));
@@ -183,7 +186,7 @@ bool close_layaway(Posting& m, DMA address)
     if (rlget(l.entry, rec::tj::name, 0) != rlget(nullptr, m.pmt.p_NM, 0))
         return !refuse(m, m.pmt.p_NM, "Invoice does not belong to customer");
     l.number = text_in(l.invoice, rec::si::number);
-    l.receivable = block()->glar;
+    l.receivable = started()->glar;
     if (const u16 total = line_named(l.invoice, rec::si::total_line)) {
         uchar text[101];
         trnaccount(l.entry, total, &l.receivable, text, 100, nullptr, 0);
@@ -209,18 +212,18 @@ bool close_layaway(Posting& m, DMA address)
 }  // namespace
 
 // Another clerk has taken the last of the money: this would stay put by for nothing.
-static bool is_closed_meanwhile(Posting& m, u16 line)
+static bool is_closed_meanwhile(Posted& m, u16 line)
 {
-    const crs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const DMA account = rlget(nullptr, p.p_IA, line);
-    if (!account || account != block()->Rgllay.gl || !cents_at(p.p_AM, line)) return false;
+    if (!account || account != started()->Rgllay.gl || !cents_at(p.p_AM, line)) return false;
     const Record invoice(rcredf(m.dbcur, rlget(nullptr, p.p_SI, line), gbl->sifile[m.dbcur]));
     return invoice && !(fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway);
 }
 
-bool close_layaways(Posting& m)
+bool close_layaways(Posted& m)
 {
-    const u16 documents = block()->pmt.p_SI;
+    const u16 documents = started()->pmt.p_SI;
     for (u16 line = 1; line <= rllin(nullptr, documents); ++line)
         if (is_closed_meanwhile(m, line))
             return !refuse(m, documents, "Invoice is no longer a layaway. Enter it again.", line);
@@ -238,9 +241,9 @@ bool close_layaways(Posting& m)
 
 // Money on the layaway account whose invoice is no layaway any more has been moved on. So it has by a receipt whose own
 // money went straight to what the customer owes.
-bool closed_a_layaway(Posting& m)
+bool closed_a_layaway(Posted& m)
 {
-    const Filed filed{m.block.documentMMD, m.block.tjMMD};
+    const Filed filed{m.block.record, m.block.entry};
     for (u16 line = 1; filed.entry && line <= fdlin(filed.document, rec::cr::description); ++line)
         if (text_in(filed.document, rec::cr::description, line) == closes_layaway) return true;
     for (u16 line = 1; filed.entry && line <= rllin(filed.document, rec::cr::document); ++line) {
@@ -253,3 +256,5 @@ bool closed_a_layaway(Posting& m)
     }
     return false;
 }
+
+}  // namespace cashin

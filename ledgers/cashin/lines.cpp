@@ -10,6 +10,9 @@
 
 using namespace document;
 
+namespace cashin
+{
+
 namespace
 {
 
@@ -17,42 +20,42 @@ constexpr i64 tolerance = 10;       // cents that may be let go without a word o
 constexpr i64 worth_asking = 1000;  // who pays less than this short of the discounted amount still gets the discount
 constexpr char unapplied[] = "Unapplied";
 
-bool is_unapplied_line(const crs_pmt& p) { return !rlget(nullptr, p.p_SI, 1) && cmpb(text_of(p.p_DS), unapplied) == 0; }
+bool is_unapplied_line(const Prompts& p) { return !rlget(nullptr, p.p_SI, 1) && cmpb(text_of(p.p_DS), unapplied) == 0; }
 
-bool is_in_lines(const Posting& m)
+bool is_in_lines(const Posted& m)
 {
-    const LineRun run = block()->pmt.lines();
+    const LineRun run = started()->pmt.lines();
     return m.pws->G_prompt >= run.first && m.pws->G_prompt <= run.last;
 }
 
-bool is_for_customers(const Posting& m, DMA account)
+bool is_for_customers(const Posted& m, DMA account)
 {
     return account_type(m.dbcur, account) & (rec::gl::f_receivable | rec::gl::f_prepayment);
 }
 
 // Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
-bool keeps_money(const Posting& m, const crs_pmt& p, u16 line)
+bool keeps_money(const Posted& m, const Prompts& p, u16 line)
 {
     return !rlget(nullptr, p.p_SI, line) && is_for_customers(m, rlget(nullptr, p.p_IA, line));
 }
 
 // What the first line keeps for the customer goes to the lines below it: money paid ahead is spent on an invoice. If
 // less was received than that, he has paid less ahead.
-bool draws_on_first(const Posting& m, const crs_pmt& p, i64 missing)
+bool draws_on_first(const Posted& m, const Prompts& p, i64 missing)
 {
     const bool was_less = m.pws->G_prompt == p.p_RA && missing < 0;
     return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && keeps_money(m, p, 1);
 }
 
 // Money that was received without an invoice is corrected where it stands, too: it is what came.
-bool corrects_received(const Posting& m, const crs_pmt& p, u16 line)
+bool corrects_received(const Posted& m, const Prompts& p, u16 line)
 {
-    return line == 1 && m.block.documentMMD && !m.block.typed_on.test(p.p_RA) && !rlget(nullptr, p.p_SI, 1) &&
+    return line == 1 && m.block.record && !m.block.typed_on.test(p.p_RA) && !rlget(nullptr, p.p_SI, 1) &&
            !is_unapplied_line(p);
 }
 
 // The received amount less what the other lines have taken of it, for an invoice or for something that was sold.
-i64 money_left(const Posting& m, const crs_pmt& p, u16 except)
+i64 money_left(const Posted& m, const Prompts& p, u16 except)
 {
     i64 left = cents_at(p.p_RA, 0);
     for (u16 line = is_unapplied_line(p) ? 2 : 1; line <= fdlin(nullptr, p.p_NA); ++line)
@@ -60,10 +63,10 @@ i64 money_left(const Posting& m, const crs_pmt& p, u16 except)
     return left;
 }
 
-void give_account(Posting& m, u16 line)
+void give_account(Posted& m, u16 line)
 {
-    document::give_account(payments(), line, read_invoice(m.dbcur, rlget(nullptr, block()->pmt.p_SI, line)),
-                           block()->Rglcustgross);
+    document::give_account(payments(), line, read_invoice(m.dbcur, rlget(nullptr, started()->pmt.p_SI, line)),
+                           started()->Rglcustgross);
 }
 
 // ---- Items that take no discount
@@ -76,7 +79,7 @@ i64 extension(MMD* invoice, u16 line)
 }
 
 // What the clerk leaves out of the discount on so much of an invoice.
-i64 undiscounted(Posting& m, const Invoice& invoice, i64 amount)
+i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount)
 {
     i64 exempt = 0;
     if (!invoice || invoice.purchase || amount <= 0) return 0;
@@ -93,9 +96,9 @@ i64 undiscounted(Posting& m, const Invoice& invoice, i64 amount)
 }
 
 // Asked once for a percentage; it then stands for what is really taken off, whatever the line's amount becomes.
-void take_percent(Posting& m, u16 line)
+void take_percent(Posted& m, u16 line)
 {
-    const crs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const Payments columns = payments();
     const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line));
     const i64 exempt = cents_at(p.p_DP, line) ? undiscounted(m, invoice, cents_at(p.p_AM, line)) : 0;
@@ -103,15 +106,15 @@ void take_percent(Posting& m, u16 line)
     if (exempt) LineMoney(m, columns, line, 0).from_discount();
 }
 
-void drop_line(Posting& m, u16 line)
+void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
-    set_line(block()->pmt.p_NA, line, "");
-    block()->fixed_cr_amount = 0;
+    set_line(started()->pmt.p_NA, line, "");
+    started()->fixed_cr_amount = 0;
     update_unapplied_line(m);
 }
 
-void move_cursor(Posting& m, int lines)
+void move_cursor(Posted& m, int lines)
 {
     if (is_in_lines(m) && m.pws->G_fldlin + lines > 0) m.pws->G_fldlin = u16(m.pws->G_fldlin + lines);
 }
@@ -119,10 +122,10 @@ void move_cursor(Posting& m, int lines)
 }  // namespace
 
 // While the received amount is typed, the first line carries what no document takes of it.
-void update_unapplied_line(Posting& m, bool at_filing)
+void update_unapplied_line(Posted& m, bool at_filing)
 {
-    cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
+    cashin_static& b = *started();
+    const Prompts& p = b.pmt;
     if (m.pws->G_prompt == p.p_RA && !at_filing) return;
     const i64 sum = total_of(p.p_NA), worth = worth_of_all(p.p_NA);
     if (!b.fixed_cr_amount) {
@@ -153,64 +156,60 @@ void update_unapplied_line(Posting& m, bool at_filing)
     }
 }
 
-bool keeps_rest(const Posting& m)
+bool keeps_rest(const Posted& m)
 {
-    const crs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     return is_unapplied_line(p) || (cents_at(p.p_NA, 1) > 0 && keeps_money(m, p, 1));
 }
 
-bool is_overspent(const Posting& m)
+bool is_overspent(const Posted& m)
 {
-    const cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
+    const cashin_static& b = *started();
+    const Prompts& p = b.pmt;
     const i64 rest = cents_at(p.p_NA, 1);
     if (rest >= 0 || rest >= cents_at(p.p_RA, 0)) return false;  // else money was only given back
     return is_unapplied_line(p) || (b.fixed_cr_amount && keeps_money(m, p, 1));
 }
 
-void did_it_change()
+void Receipt::did_it_change()
 {
-    if (!block()) return;
-    Posting m = receipt();
-    if (begin_change(m) && copy_line(m, payments())) update_unapplied_line(m);
+    if (begin_change(*this) && copy_line(*this, payments())) update_unapplied_line(*this);
 }
 
-void amount()
+void Receipt::enter_amount()
 {
-    if (!block()) return;
-    Posting m = receipt();
-    cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
-    const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
-    if (m.pws->G_action == EXIT_DELETE_LINE) {
-        drop_line(m, line);
+    cashin_static& b = *started();
+    const Prompts& p = b.pmt;
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) {
+        drop_line(*this, line);
         return;
     }
-    if (change_refused(m)) return;
+    if (change_refused(*this)) return;
     if (prompt_number == p.p_RA) {
         b.fixed_cr_amount = !is_blank(text_of(p.p_RA));  // emptied, it follows from the lines again
         if (!b.fixed_cr_amount && is_unapplied_line(p)) remove_line(p.lines(), 1);
-        keep_worth(m, p.p_RA, 0);
-        update_unapplied_line(m, true);
+        keep_worth(*this, p.p_RA, 0);
+        update_unapplied_line(*this, true);
         return;
     }
-    if (refuse_line(m, payments(), line)) return;
+    if (refuse_line(*this, payments(), line)) return;
     const Payments columns = payments();
-    LineMoney money(m, columns, line, 0);
+    LineMoney money(*this, columns, line, 0);
     if (prompt_number == p.p_DP)
-        take_percent(m, line);
+        take_percent(*this, line);
     else if (prompt_number == p.p_DA)
         money.from_discount();
     else if (prompt_number != p.p_NA)
         money.from_amount();
     else if (!b.fixed_cr_amount || line != 1 || !is_unapplied_line(p))  // whose net follows from the others
         money.from_net();
-    if (cents_at(p.p_AM, line)) give_account(m, line);
-    if (corrects_received(m, p, line)) {
+    if (cents_at(p.p_AM, line)) give_account(*this, line);
+    if (corrects_received(*this, p, line)) {
         const Keep follows(b.fixed_cr_amount, u16(0));
-        update_unapplied_line(m);
+        update_unapplied_line(*this);
     }
-    update_unapplied_line(m);
+    update_unapplied_line(*this);
 }
 
 // ---- Invoices
@@ -234,7 +233,7 @@ std::string description_in_list(const Invoice& invoice)
 
 u16 date_in_list(const Invoice& invoice) { return invoice.date(); }
 
-void take_customer(Posting& m, MMD* name, DMA address)
+void take_customer(Posted& m, MMD* name, DMA address)
 {
     set_link(m.pmt.p_NM, 0, fdget(name, rec::name::id, 1), address);
     show_customer(name);
@@ -248,7 +247,7 @@ void tell_owner(MMD* name)
         ("Invoice belongs to " + text_in(name, rec::name::id) + " - " + text_in(name, rec::name::full_name)).c_str());
 }
 
-bool may_be_paid(Posting& m, const Invoice& invoice)
+bool may_be_paid(Posted& m, const Invoice& invoice)
 {
     if (invoice.is_void()) {
         message(MSGF_NOTE, "Invoice is voided");
@@ -273,7 +272,7 @@ bool may_be_paid(Posting& m, const Invoice& invoice)
 
 // Credit memos follow their invoice to the lines behind it. What they give back pays the invoice too: who owes 100.00
 // less a credit of 40.00 settles it with 60.00.
-i64 credit_behind(Posting& m, const Invoice& invoice, u16 line)
+i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
 {
     i64 credit = 0;
     for (const Invoice& memo : memos_to_place(m, payments(), invoice, line)) {
@@ -287,10 +286,10 @@ i64 credit_behind(Posting& m, const Invoice& invoice, u16 line)
 
 // The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it, whoever
 // is further behind does not.
-void apply_money(Posting& m, const Invoice& invoice, u16 line)
+void apply_money(Posted& m, const Invoice& invoice, u16 line)
 {
-    const cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
+    const cashin_static& b = *started();
+    const Prompts& p = b.pmt;
     const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed);
     i64 left = money_left(m, p, line) + credit_behind(m, invoice, line);
     if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
@@ -323,10 +322,10 @@ void apply_money(Posting& m, const Invoice& invoice, u16 line)
 }
 
 // Differences of a few cents are settled at once when the clerk agrees.
-void settle_cents(Posting& m, const Invoice& invoice, u16 line)
+void settle_cents(Posted& m, const Invoice& invoice, u16 line)
 {
-    const cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
+    const cashin_static& b = *started();
+    const Prompts& p = b.pmt;
     if (!b.fixed_cr_amount || invoice.purchase) return;
     const i64 net = cents_at(p.p_NA, line);
     const i64 left = money_left(m, p, 0) + credit_behind(m, invoice, line);  // beyond this line
@@ -361,14 +360,14 @@ std::string number_on_line(const Invoice& invoice)
     return own.empty() ? invoice.text(rec::pi::number) : own;
 }
 
-bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
+bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
 {
-    const crs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     if (!may_be_paid(m, invoice)) return false;
     set_link(p.p_SI, line, "", 0);
     put_cents(p.p_AM, line, 0);
     put_account(p.p_IA, line, GL{});
-    document::give_account(payments(), line, invoice, block()->glar);
+    document::give_account(payments(), line, invoice, started()->glar);
     apply_money(m, invoice, line);
     rlput(nullptr, p.p_SI, line, invoice.address());
     settle_cents(m, invoice, line);
@@ -378,20 +377,20 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line)
 }
 
 // The invoice with its memos. Answers the last line used, 0 = none.
-u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line)
+u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
 {
     if (!place_invoice(m, invoice, line)) return 0;
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
-    if (line == 1 || !drop_balance(m, block()->custbal)) return last;  // what he owes includes this invoice
+    if (line == 1 || !drop_balance(m, started()->custbal)) return last;  // what he owes includes this invoice
     move_cursor(m, -1);
     return u16(last - 1);
 }
 
 // The list comes back until the money is spent, the clerk leaves it, or it held a single invoice.
-void pick_invoices(Posting& m, u16 line)
+void pick_invoices(Posted& m, u16 line)
 {
-    const cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
+    const cashin_static& b = *started();
+    const Prompts& p = b.pmt;
     for (bool is_first = true;; is_first = false) {
         const DMA customer = rlget(nullptr, p.p_NM, 0);
         const Record name(rcredf(m.dbcur, customer, gbl->namefile[m.dbcur]));
@@ -418,7 +417,7 @@ void pick_invoices(Posting& m, u16 line)
 }
 
 // Vendors number their bills alike: those of the customer come first.
-DMA bill_numbered(const Posting& m, const uchar (&number)[20], DMA customer)
+DMA bill_numbered(const Posted& m, const uchar (&number)[20], DMA customer)
 {
     DMA first = 0;
     for (MMD* index : {gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]}) {
@@ -434,7 +433,7 @@ DMA bill_numbered(const Posting& m, const uchar (&number)[20], DMA customer)
     return first;
 }
 
-Invoice invoice_numbered(Posting& m, const std::string& number)
+Invoice invoice_numbered(Posted& m, const std::string& number)
 {
     uchar wanted[20], key[64] = {};
     keytext(number.c_str(), wanted, sizeof wanted);
@@ -445,26 +444,26 @@ Invoice invoice_numbered(Posting& m, const std::string& number)
     return read_invoice(m.dbcur, found);
 }
 
-void enter_invoice(Posting& m, const std::string& number, u16 line)
+void take_number(Posted& m, const std::string& number, u16 line)
 {
     const Invoice invoice = invoice_numbered(m, number);
     if (!invoice) message(MSGF_TIMED, "Invoice not found");
     const u16 last = invoice ? place_with_memos(m, invoice, line) : u16(0);
     if (!last) {
-        rlput(nullptr, block()->pmt.p_SI, line, 0);
+        rlput(nullptr, started()->pmt.p_SI, line, 0);
         m.pws->G_control |= GC_STAY;
         hold_refused_entry(m.pws);
         return;
     }
-    if (last > line && goes_on(m.pws)) go_to(m.pws, block()->pmt.p_SI, u16(last + 1));
+    if (last > line && goes_on(m.pws)) go_to(m.pws, started()->pmt.p_SI, u16(last + 1));
     update_unapplied_line(m);
 }
 
 // Without an invoice the first line takes what the customer owes.
-void pay_on_account(Posting& m, u16 line)
+void pay_on_account(Posted& m, u16 line)
 {
-    cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
+    cashin_static& b = *started();
+    const Prompts& p = b.pmt;
     if (rlget(nullptr, p.p_SI, line)) rlput(nullptr, p.p_SI, line, 0);
     if (!goes_on(m.pws) || b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1)) return;
     b.custbal = owed_by(m, rlget(nullptr, p.p_NM, 0));                         // he may have paid since he was typed
@@ -477,20 +476,20 @@ void pay_on_account(Posting& m, u16 line)
 
 }  // namespace
 
-void si()
+void Receipt::enter_invoice()
 {
-    if (!block()) return;
-    Posting m = receipt();
-    enter_invoices(m, payments(), {drop_line, pick_invoices, pay_on_account, enter_invoice});
+    enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});
 }
 
 // The customer may be corrected when his invoices are on the lines already.
-void tell_invoice_of_another(Posting& m, DMA customer)
+void tell_invoice_of_another(Posted& m, DMA customer)
 {
-    for (u16 line = 1; line <= rllin(nullptr, block()->pmt.p_SI); ++line) {
-        const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, block()->pmt.p_SI, line));
+    for (u16 line = 1; line <= rllin(nullptr, started()->pmt.p_SI); ++line) {
+        const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, started()->pmt.p_SI, line));
         if (!invoice || invoice.name() == customer) continue;
         const Record owner(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
         if (owner) return tell_owner(owner);
     }
 }
+
+}  // namespace cashin

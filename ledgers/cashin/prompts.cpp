@@ -6,13 +6,16 @@
 
 using namespace document;
 
+namespace cashin
+{
+
 namespace
 {
 
 // Where money without an invoice goes: to what the customer owes, or to income when he always pays at once.
 GL account_of_customer(MMD* customer)
 {
-    const cashin_static& b = *block();
+    const cashin_static& b = *started();
     term_struct terms;
     cvterms(0, fdget(customer, rec::ar::terms, 1), &terms, nullptr, 0);
     const bool pays_cash =
@@ -31,19 +34,19 @@ void tell_status(MMD* customer)
 }
 
 // Income that the clerk has typed for a line is linked to its description: whoever pays, it is no money of his.
-void keep_typed_income(u16 line, DMA account) { rlput(nullptr, block()->pmt.p_DS, line, account); }
+void keep_typed_income(u16 line, DMA account) { rlput(nullptr, started()->pmt.p_DS, line, account); }
 
 // Lines without an invoice that stand where the money of the customer before belonged.
 void move_lines(const GL& from, const GL& to)
 {
-    const crs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     for (u16 line = 1; line <= line_count(p.lines()); ++line)
         if (!rlget(nullptr, p.p_SI, line) && from.gl && rlget(nullptr, p.p_IA, line) == from.gl &&
             rlget(nullptr, p.p_DS, line) != from.gl)
             set_account(p.p_IA, line, to);
 }
 
-Record customer_of(const Posting& m, MMD* name)
+Record customer_of(const Posted& m, MMD* name)
 {
     const DMA link = name ? rlget(name, rec::name::customer, 0) : 0;
     return Record(rcredf(m.dbcur, link, gbl->arfile[m.dbcur]));
@@ -51,19 +54,19 @@ Record customer_of(const Posting& m, MMD* name)
 
 }  // namespace
 
-bool drop_balance(Posting& m, i64 owed)
+bool drop_balance(Posted& m, i64 owed)
 {
-    const cashin_static& b = *block();
-    const crs_pmt& p = b.pmt;
-    if (!owed || m.block.documentMMD || b.fixed_cr_amount || rlget(nullptr, p.p_SI, 1) ||
-        !is_blank(text_of(p.p_DS, 1)) || worth_of(p.p_AM, 1) != owed)
+    const cashin_static& b = *started();
+    const Prompts& p = b.pmt;
+    if (!owed || m.block.record || b.fixed_cr_amount || rlget(nullptr, p.p_SI, 1) || !is_blank(text_of(p.p_DS, 1)) ||
+        worth_of(p.p_AM, 1) != owed)
         return false;
     remove_line(p.lines(), 1);
     update_unapplied_line(m);
     return true;
 }
 
-i64 owed_by(const Posting& m, DMA name)
+i64 owed_by(const Posted& m, DMA name)
 {
     const Record customer = customer_of(m, Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur])));
     return customer ? fixget<i64>(customer, rec::ar::balance) : 0;
@@ -71,7 +74,7 @@ i64 owed_by(const Posting& m, DMA name)
 
 void show_customer(MMD* name)
 {
-    cashin_static& b = *block();
+    cashin_static& b = *started();
     const AddressBlock address = address_of(name, " ", " ");
     set(b.pmt.p_OO, address.name.c_str());
     if (name) set_line(b.pmt.p_OO, 2, address.street.c_str());
@@ -91,46 +94,44 @@ static bool wants_notes()
     return is_set("CUSTBOX_WAIT") || is_set("NAMEBOX_WAIT");
 }
 
-void cashin_name()
+void Receipt::enter_name()
 {
-    if (!block()) return;
-    Posting m = receipt();
-    cashin_static& b = *block();
-    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    cashin_static& b = *started();
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
     Record name;
     const DMA paid_before = rlget(nullptr, b.pmt.p_NM, 0);
-    const Entry entry = enter_party(m, wants_notes() ? 0 : LK_NO_BOX, 1, name);
+    const Entry entry = enter_party(*this, wants_notes() ? 0 : LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked) return;
-    if (!name || name->MMD_RCD->RCD_mlDMA != paid_before) drop_balance(m, b.custbal);  // this one has not paid that
+    if (!name || name->MMD_RCD->RCD_mlDMA != paid_before) drop_balance(*this, b.custbal);  // this one has not paid that
     b.is_AR = 0;
     if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
     if (!name) return;
     show_customer(name);
-    const Record customer = customer_of(m, name);
+    const Record customer = customer_of(*this, name);
     if (customer) tell_status(customer);
-    tell_invoice_of_another(m, name->MMD_RCD->RCD_mlDMA);
+    tell_invoice_of_another(*this, name->MMD_RCD->RCD_mlDMA);
 }
 
-void account()
+void Receipt::enter_account()
 {
-    if (!block()) return;
-    Posting m = receipt();
-    cashin_static& b = *block();
-    if (leads_elsewhere(m.pws) || change_refused(m)) return;
-    const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
+    cashin_static& b = *started();
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     GL account;
-    const Record record = enter_posted_account(m, account);
+    const Record record = enter_posted_account(*this, account);
     if (!record) return;
     const u32 type = fixget<u32>(record, rec::gl::type);
     if (type & rec::gl::f_receivable && !b.is_AR) {
         message(MSGF_TIMED, "Name is not a customer");
-        refuse_account(m, prompt_number, line);
+        refuse_account(*this, prompt_number, line);
         return;
     }
     put_account(prompt_number, line, account);
     if (prompt_number == b.pmt.p_IA && !(type & rec::gl::f_receivable)) b.Rglcustgross = account;
     if (prompt_number == b.pmt.p_IA) keep_typed_income(line, type & rec::gl::f_receivable ? 0 : account.gl);
     if (prompt_number != b.pmt.p_CC) return;
-    if (!m.block.documentMMD) b.glcash = account;  // of the next receipt, too
+    if (!block.record) b.glcash = account;  // of the next receipt, too
     if (!(type & rec::gl::f_cash)) message(MSGF_TIMED, "NOTE - Account type is not CASH");
 }
+
+}  // namespace cashin

@@ -7,12 +7,15 @@
 
 using namespace document;
 
+namespace cashout
+{
+
 namespace
 {
 
-void show_item(Posting& m, MMD* document, u16 line)
+void show_item(Posted& m, MMD* document, u16 line)
 {
-    const u16 prompt_number = block()->pmt.p_IN;
+    const u16 prompt_number = started()->pmt.p_IN;
     const DMA item = rlget(document, rec::cd::item, line), serial = rlget(document, rec::cd::serial, line);
     const Record record(rcredf(m.dbcur, item, gbl->invfile[m.dbcur]));
     if (!record) return;
@@ -25,9 +28,9 @@ void show_item(Posting& m, MMD* document, u16 line)
 
 }  // namespace
 
-void take_payee(Posting& m, DMA address)
+void take_payee(Posted& m, DMA address)
 {
-    cashout_static& b = *block();
+    cashout_static& b = *started();
     const Record payee(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
     take_vendor(b, nullptr);
     if (!payee) return;
@@ -39,9 +42,9 @@ void take_payee(Posting& m, DMA address)
     show_payee(receiver ? receiver : payee);
 }
 
-void show_like(Posting& m, const Filed& filed)
+void show_like(Posted& m, const Filed& filed)
 {
-    const cds_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     take_payee(m, rlget(filed.entry, rec::tj::name, 0));
     show_payments(payments(), filed);
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::item); ++line) show_item(m, filed.document, line);
@@ -49,27 +52,29 @@ void show_like(Posting& m, const Filed& filed)
     set(p.p_CT, numtowords(decimal(text_of(p.p_CA), 2)));
 }
 
-void show_own(Posting& m)
+void Check::show_own()
 {
-    cashout_static& b = *block();
-    const cds_pmt& p = b.pmt;
-    MMD* const document = m.block.documentMMD;
+    cashout_static& b = *started();
+    const Prompts& p = b.pmt;
+    MMD* const document = block.record;
     b.recurDMA = 0;
     if (const u16 day = fixget<u16>(document, rec::cd::reconciled_on)) set(p.p_RD, stodt2000(day));
     for (u16 line = 1; line <= rllin(document, rec::cd::document); ++line) {
-        const Invoice paid = read_invoice(m.dbcur, rlget(document, rec::cd::document, line));
+        const Invoice paid = read_invoice(dbcur, rlget(document, rec::cd::document, line));
         if (paid.record) set_link(p.p_PI, line, invoice_number(paid).c_str(), paid.address());
     }
-    const Filed filed{document, m.block.tjMMD};
+    const Filed filed{document, block.entry};
     if (!filed.entry) return;
-    show_like(m, filed);
+    show_like(*this, filed);
     for (u16 line = 1; line <= fdlin(document, rec::cd::disc_line); ++line)
         show_posted_account(filed, rec::cd::disc_line, line, p.p_DN, false);
 }
 
-void list_row(Posting& m, PickList& list, DMA address, const Filed& filed)
+void Check::list_row(PickList& list, DMA address, const Filed& filed)
 {
-    const ListedPayment listed = listed_payment(m, payments(), filed);
+    const ListedPayment listed = listed_payment(*this, payments(), filed);
     list.add(address, {listed.date.c_str(), fdget(filed.document, rec::cd::number, 1), listed.name.c_str(),
                        fdget(filed.document, rec::cd::description, 1), listed.net.c_str()});
 }
+
+}  // namespace cashout

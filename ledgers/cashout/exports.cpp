@@ -1,15 +1,25 @@
-#include "../../document/posting_entries.h"
+// What cashout offers to screens and other libraries.
+#include "../../document/posted_entries.h"
 #include "cashout.h"
 
-using Shared = PostingEntries<block, check>;
+using cashout::Check;
+using cashout::ini;
+using Shared = PostedEntries<cashout::started, cashout::check>;
 
 static const krt_export table[] = {
-    STANDARD_POSTING_ENTRIES, ENTRY(12, name),
-    ENTRY(13, account),       ENTRY(14, amount),
-    ENTRY(15, inv),           ENTRY(16, pi),
-    POSTING_ENTRY(17, date),  POSTING_ENTRY(18, savefile),
-    POSTING_ENTRY(19, flag),  ENTRY(20, did_it_change),
-    ENTRY(21, superedit_tj),  POSTING_ENTRY(22, say_void),
-    ENTRY(23, recurring),     SERVICE_AS(24, "cashout_mmd", Shared::next_record),
+    STANDARD_POSTED_ENTRIES,
+    ENTRY_AS(12, "name", Shared::run<&Check::enter_payee>),
+    ENTRY_AS(13, "account", Shared::run<&Check::enter_account>),
+    ENTRY_AS(14, "amount", Shared::run<&Check::enter_amount>),
+    ENTRY_AS(15, "inv", Shared::run<&Check::enter_item>),
+    ENTRY_AS(16, "pi", Shared::run<&Check::enter_invoice>),
+    SHARED_ENTRY(17, date),
+    SHARED_ENTRY(18, savefile),
+    SHARED_ENTRY(19, flag),
+    ENTRY_AS(20, "did_it_change", Shared::run<&Check::did_it_change>),
+    ENTRY_AS(21, "superedit_tj", Shared::run<&Check::show_what_stands_there>),
+    SHARED_ENTRY(22, say_void),
+    ENTRY_AS(23, "recurring", Shared::run<&Check::start_recurring>),
+    SERVICE_AS(24, "cashout_mmd", Shared::next_record),
 };
 EXPORTS("cashout", 10, 10, table)

@@ -5,6 +5,9 @@
 
 using namespace document;
 
+namespace cashout
+{
+
 namespace
 {
 
@@ -12,9 +15,9 @@ constexpr u32 MAY_CHANGE = rec::cd::f_printed | rec::cd::f_reconciled;
 constexpr GoodsSlots goods_slots = {rec::cd::quantity, rec::cd::moved_at, rec::cd::item, rec::cd::serial};
 
 // An item bought on a line comes into stock at the line's net price; one that is returned leaves.
-bool move_stock(Posting& m)
+bool move_stock(Posted& m)
 {
-    const cds_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     std::vector<Goods> lines(rllin(nullptr, p.p_IN));
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& g = lines[line - 1u];
@@ -25,22 +28,22 @@ bool move_stock(Posting& m)
         if (g.quantity) g.cost = price_of_one(cents_at(p.p_AM, line) - cents_at(p.p_DA, line), g.quantity);
     }
     if (!exchange_goods(m.goods, lines)) return false;
-    store_goods(m.block.documentMMD, goods_slots, lines);
+    store_goods(m.block.record, goods_slots, lines);
     return true;
 }
 
-void store_block(Posting& m)
+void store_block(Posted& m)
 {
-    const cds_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     if (!rlget(nullptr, p.p_NM, 0)) return;  // nobody to make it from
     if (cmpbuf(text_of(p.p_OO, 0), text_of(u16(p.p_OO + 1), 0), lenstr(text_of(p.p_OO, 0)) + 1) == 0)
-        fddel(m.block.documentMMD, rec::cd::name_block, 0);  // made anew from the payee whenever it is shown
+        fddel(m.block.record, rec::cd::name_block, 0);  // made anew from the payee whenever it is shown
 }
 
 // The next check from this template is due one interval after this one.
-bool mark_template(Posting& m)
+bool mark_template(Posted& m)
 {
-    const DMA address = block()->recurDMA;  // kept until the check is on file, for another try
+    const DMA address = started()->recurDMA;  // kept until the check is on file, for another try
     if (!address) return true;
     const Record original(rcredl(m.dbcur, address));
     if (!original) {
@@ -52,18 +55,18 @@ bool mark_template(Posting& m)
 }
 
 // Two clerks may have started the same due check, or pay the whole balance of the same vendor.
-bool is_paid_meanwhile(Posting& m)
+bool is_paid_meanwhile(Posted& m)
 {
-    const cashout_static& b = *block();
+    const cashout_static& b = *started();
     if (pays_balance(b.vendbal) && owed_to(m, rlget(nullptr, b.pmt.p_NM, 0)) < b.vendbal) return true;
     const Record original(rcredf(m.dbcur, b.recurDMA, m.file()));
     return original && dttos(fdget(original, rec::cd::last_used, 1)) != b.last_paid;
 }
 
 // The payee was corrected after the line was typed: what is owed to vendors would fall, but nobody's balance.
-bool owes_nobody(Posting& m)
+bool owes_nobody(Posted& m)
 {
-    const cashout_static& b = *block();
+    const cashout_static& b = *started();
     if (b.is_AP || has_filed_name(m)) return false;
     for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_IA); ++line) {
         if (!cents_at(b.pmt.p_AM, line) || rlget(nullptr, b.pmt.p_PI, line)) continue;
@@ -75,42 +78,44 @@ bool owes_nobody(Posting& m)
 
 }  // namespace
 
-bool refuses(Posting& m)
+bool Check::refuses()
 {
-    const cds_pmt& p = block()->pmt;
-    if (lacks_name(m, payments(), p.p_OO)) return refuse(m, p.p_NM, "Name error: who is paid is missing");
-    if (m.block.locked && btflag(text_of(p.p_FL)) & MAY_CHANGE &&
+    if (Posted::refuses()) return true;
+    const Prompts& p = started()->pmt;
+    if (lacks_name(*this, payments(), p.p_OO)) return refuse(*this, p.p_NM, "Name error: who is paid is missing");
+    if (block.locked && btflag(text_of(p.p_FL)) & MAY_CHANGE &&
         !user_agrees("?Check has been printed or reconciled - proceed with change")) {
-        m.pws->G_control |= GC_STAY;
+        pws->G_control |= GC_STAY;
         return true;
     }
     for (u16 line = 1; line <= fdlin(nullptr, p.p_IN); ++line)
-        if (lacks_link(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
+        if (lacks_link(p.p_IN, line)) return refuse(*this, p.p_IN, "Inventory error", line);
     for (u16 line = 1; line <= rllin(nullptr, p.p_IN); ++line)
-        if (!m.block.documentMMD || m.block.typed_on.test(p.p_IN) || m.block.typed_on.test(p.p_QU)) count_goods(line);
+        if (!block.record || block.typed_on.test(p.p_IN) || block.typed_on.test(p.p_QU)) count_goods(line);
     show_totals();
-    if (lacks_account(m, payments()) || owes_nobody(m)) return true;
-    const bool wanted = !pays_again(m, payments(), "file", invoice_number) &&
-                        (!is_paid_meanwhile(m) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
+    if (lacks_account(*this, payments()) || owes_nobody(*this)) return true;
+    const bool wanted =
+        !pays_again(*this, payments(), "file", invoice_number) &&
+        (!is_paid_meanwhile(*this) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
     if (wanted && (cents_at(p.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
         return false;
-    m.pws->G_control |= GC_STAY;
+    pws->G_control |= GC_STAY;
     return true;
 }
 
-bool write_own(Posting& m)
+bool Check::write_own()
 {
-    const cds_pmt& p = block()->pmt;
-    MMD* const document = m.block.documentMMD;
-    store_block(m);
+    const Prompts& p = started()->pmt;
+    MMD* const document = block.record;
+    store_block(*this);
     fixput<u16>(document, rec::cd::reconciled_on, dttos(text_of(p.p_RD)));
-    return move_stock(m) && post_payments(m, payments()) && mark_template(m);
+    return move_stock(*this) && post_payments(*this, payments()) && mark_template(*this);
 }
 
-bool take_back(Posting& m, Fate fate)
+bool Check::take_back(Fate fate)
 {
-    MMD* const document = m.block.documentMMD;
-    const Filed filed{document, m.block.tjMMD};
+    MMD* const document = block.record;
+    const Filed filed{document, block.entry};
     std::vector<Goods> lines = goods_on(document, goods_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {
         const i64 net = posted_amount(filed, rec::cd::line, line) + posted_amount(filed, rec::cd::disc_line, line);
@@ -118,29 +123,31 @@ bool take_back(Posting& m, Fate fate)
         if (g.quantity) g.cost = price_of_one(net, g.quantity);
     }
     if (fate == Fate::refiled)
-        m.goods = std::move(lines);
+        goods = std::move(lines);
     else if (!take_back_all(lines))
         return false;
-    return take_back_payments(m, payments());
+    return take_back_payments(*this, payments());
 }
 
-bool objects(Posting& m, Fate fate)
+bool Check::objects(Fate fate)
 {
-    if (fate == Fate::unvoided) return pays_again(m, payments(), "unvoid", invoice_number);
-    if (!(btflag(text_of(m.pmt.p_FL)) & rec::cd::f_reconciled)) return false;
+    if (fate == Fate::unvoided) return pays_again(*this, payments(), "unvoid", invoice_number);
+    if (!(btflag(text_of(pmt.p_FL)) & rec::cd::f_reconciled)) return false;
     return !user_agrees(fate == Fate::voided ? "?Check has been reconciled - void anyway"
                                              : "?Check has been reconciled - delete anyway");
 }
 
 // What paid an invoice stays behind: it is paid.
-void keep_copy(Posting& m)
+void Check::keep_copy()
 {
-    const cds_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     for (u16 line = line_count(p.lines()); line; --line)
         if (rlget(nullptr, p.p_PI, line) || !is_blank(text_of(p.p_PI, line))) remove_line(p.lines(), line);
     for (const u16 prompt_number : {p.p_RD, p.p_FL, p.p_LI}) set(prompt_number, "");
-    take_number_of_account(m);
-    block()->recurDMA = 0;
+    take_number_of_account(*this);
+    started()->recurDMA = 0;
     show_totals();
-    if (!may_pay(m, rlget(nullptr, p.p_NM, 0))) forget_payee(*block());
+    if (!may_pay(*this, rlget(nullptr, p.p_NM, 0))) forget_payee(*started());
 }
+
+}  // namespace cashout

@@ -7,6 +7,9 @@
 
 using namespace document;
 
+namespace cashout
+{
+
 namespace
 {
 
@@ -28,16 +31,16 @@ void warn_of_freight(i64 freight)
 }
 
 // The functions of a line that is being deleted run while it still stands.
-void drop_line(Posting& m, u16 line)
+void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
-    set_line(block()->pmt.p_NA, line, "");
+    set_line(started()->pmt.p_NA, line, "");
     show_totals();
 }
 
-void compute_line(Posting& m, u16 prompt_number, u16 line)
+void compute_line(Posted& m, u16 prompt_number, u16 line)
 {
-    const cds_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
     const i64 freight = freight_of(invoice);
     const bool had_discount = cents_at(p.p_DA, line) != 0;
@@ -51,7 +54,7 @@ void compute_line(Posting& m, u16 prompt_number, u16 line)
         money.from_net();
     else
         money.from_amount();
-    if (!is_blank(text_of(p.p_NA, line))) give_account(columns, line, invoice, block()->glvendgross);
+    if (!is_blank(text_of(p.p_NA, line))) give_account(columns, line, invoice, started()->glvendgross);
     show_totals();
     const bool new_discount = cents_at(p.p_DA, line) && (!had_discount || prompt_number != p.p_AM);
     if (m.pws->G_control & GC_CHANGED && freight && new_discount) warn_of_freight(freight);
@@ -61,7 +64,7 @@ void compute_line(Posting& m, u16 prompt_number, u16 line)
 
 void show_totals()
 {
-    const cds_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const i64 worth = worth_of_all(p.p_NA);
     put_cents(p.p_CA, 0, total_of(p.p_NA), "0");
     set_worth(p.p_CA, 0, worth);
@@ -71,31 +74,27 @@ void show_totals()
 
 bool pays_balance(i64 owed)
 {
-    const cds_pmt& p = block()->pmt;
-    if (block()->documentMMD) return false;  // on file it is what was paid then, whatever is owed by now
+    const Prompts& p = started()->pmt;
+    if (started()->record) return false;  // on file it is what was paid then, whatever is owed by now
     return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed &&
            cmpb(text_of(p.p_DS, 1), on_account) == 0;
 }
 
-void did_it_change()
+void Check::did_it_change()
 {
-    if (!block()) return;
-    Posting m = check();
-    if (!begin_change(m)) return;
-    const u16 last_used = block()->pmt.p_LI;
-    if (m.pws->G_prompt == last_used && on_screen(last_used)) set_line(last_used, 2, "");  // the day that one paid
-    if (copy_line(m, payments())) show_totals();
+    if (!begin_change(*this)) return;
+    const u16 last_used = started()->pmt.p_LI;
+    if (pws->G_prompt == last_used && on_screen(last_used)) set_line(last_used, 2, "");  // the day that one paid
+    if (copy_line(*this, payments())) show_totals();
 }
 
-void amount()
+void Check::enter_amount()
 {
-    if (!block()) return;
-    Posting m = check();
-    const u16 line = m.pws->G_fldlin;
-    if (m.pws->G_action == EXIT_DELETE_LINE)
-        drop_line(m, line);
-    else if (!change_refused(m) && !refuse_line(m, payments(), line))
-        compute_line(m, m.pws->G_prompt, line);
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE)
+        drop_line(*this, line);
+    else if (!change_refused(*this) && !refuse_line(*this, payments(), line))
+        compute_line(*this, pws->G_prompt, line);
 }
 
 // ---- Invoices
@@ -142,9 +141,9 @@ bool may_pay_hold(const Invoice& invoice)
 }
 
 // False: the line stays as it is. One chosen from the list brings its own money, whatever was typed before.
-bool place_invoice(Posting& m, const Invoice& invoice, u16 line, bool listed = false)
+bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
 {
-    const cds_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     if (invoice.is_void()) {
         message(MSGF_NOTE, "Invoice is voided");
         return false;
@@ -153,18 +152,18 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line, bool listed = f
     if (!rlget(nullptr, p.p_NM, 0)) {
         if (!may_pay(m, invoice.name())) return false;
         take_payee(m, invoice.name());
-        block()->bad_name = 0;
+        started()->bad_name = 0;
     }
     const DMA before = rlget(nullptr, p.p_PI, line);
     // The money and text of a wrong one go with it, and those of the whole balance, which Enter had put there.
-    const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(block()->vendbal);
+    const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(started()->vendbal);
     if (corrected) set_line(p.p_DS, line, "");
     if (corrected || listed)
         for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
     const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);
-    if (line > 1 && is_owed && pays_balance(block()->vendbal)) clear_line(p.lines(), 1);  // that includes this one
+    if (line > 1 && is_owed && pays_balance(started()->vendbal)) clear_line(p.lines(), 1);  // that includes this one
     if (before != invoice.address()) put_account(p.p_IA, line, {});  // paid on another account it would stay open
-    give_account(payments(), line, invoice, block()->glap);
+    give_account(payments(), line, invoice, started()->glap);
     if (!cents_at(p.p_AM, line)) {
         put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
         const double rate = invoice.purchase ? terms_discount(m, invoice) : 0;
@@ -178,20 +177,20 @@ bool place_invoice(Posting& m, const Invoice& invoice, u16 line, bool listed = f
     return true;
 }
 
-bool place_memo(Posting& m, const Invoice& memo, u16 line) { return place_invoice(m, memo, line); }
+bool place_memo(Posted& m, const Invoice& memo, u16 line) { return place_invoice(m, memo, line); }
 
 // The invoice with its memos. Answers the last line used, 0 = none.
-u16 place_with_memos(Posting& m, const Invoice& invoice, u16 line, bool listed = false)
+u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
 {
     return place_invoice(m, invoice, line, listed) ? place_memos(m, payments(), invoice, line, place_memo) : u16(0);
 }
 
 // The list comes back line after line, until the clerk leaves it or it held a single invoice.
-void pick_invoices(Posting& m, u16 line)
+void pick_invoices(Posted& m, u16 line)
 {
     const u16 first = line;
-    const cashout_static& b = *block();
-    const cds_pmt& p = b.pmt;
+    const cashout_static& b = *started();
+    const Prompts& p = b.pmt;
     for (;;) {
         const DMA payee = rlget(nullptr, p.p_NM, 0);
         const Record name(rcredf(m.dbcur, payee, gbl->namefile[m.dbcur]));
@@ -216,7 +215,7 @@ void pick_invoices(Posting& m, u16 line)
 }
 
 // Purchase invoices by the vendor's number, then by our own; the payee's come first, and of those the open ones.
-std::vector<DMA> invoices_numbered(Posting& m, const std::string& number, u16 line)
+std::vector<DMA> invoices_numbered(Posted& m, const std::string& number, u16 line)
 {
     std::vector<DMA> found;
     uchar wanted[20];
@@ -229,7 +228,7 @@ std::vector<DMA> invoices_numbered(Posting& m, const std::string& number, u16 li
             if (std::find(found.begin(), found.end(), address) == found.end()) found.push_back(address);
     }
     // A bill that was entered wrong is made void, and comes again under its number.
-    const DMA payee = rlget(nullptr, m.pmt.p_NM, 0), shown = rlget(nullptr, block()->pmt.p_PI, line);
+    const DMA payee = rlget(nullptr, m.pmt.p_NM, 0), shown = rlget(nullptr, started()->pmt.p_PI, line);
     const auto put_first = [&](auto wanted) {
         std::stable_partition(found.begin(), found.end(), [&](DMA address) {
             const Invoice invoice = read_invoice(m.dbcur, address);
@@ -243,7 +242,7 @@ std::vector<DMA> invoices_numbered(Posting& m, const std::string& number, u16 li
 }
 
 // A customer's invoice is taken only when it is the payee's own.
-Invoice sales_invoice(Posting& m, const std::string& number)
+Invoice sales_invoice(Posted& m, const std::string& number)
 {
     uchar key[64] = {};
     keytext(number.c_str(), key, 20);
@@ -252,9 +251,9 @@ Invoice sales_invoice(Posting& m, const std::string& number)
     return invoice && payee && invoice.name() == payee ? std::move(invoice) : Invoice();
 }
 
-void enter_invoice(Posting& m, const std::string& number, u16 line)
+void take_number(Posted& m, const std::string& number, u16 line)
 {
-    const cds_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const std::vector<DMA> candidates = invoices_numbered(m, number, line);
     Invoice chosen;
     for (const DMA address : candidates) {
@@ -288,10 +287,10 @@ void enter_invoice(Posting& m, const std::string& number, u16 line)
 }
 
 // Without an invoice the first line pays what the vendor is owed.
-void pay_on_account(Posting& m, u16 line)
+void pay_on_account(Posted& m, u16 line)
 {
-    cashout_static& b = *block();
-    const cds_pmt& p = b.pmt;
+    cashout_static& b = *started();
+    const Prompts& p = b.pmt;
     rlput(nullptr, p.p_PI, line, 0);
     if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1)) return;
     b.vendbal = owed_to(m, rlget(nullptr, p.p_NM, 0));  // another check may have paid him since he was typed
@@ -304,9 +303,9 @@ void pay_on_account(Posting& m, u16 line)
 
 }  // namespace
 
-void pi()
+void Check::enter_invoice()
 {
-    if (!block()) return;
-    Posting m = check();
-    enter_invoices(m, payments(), {drop_line, pick_invoices, pay_on_account, enter_invoice});
+    enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});
 }
+
+}  // namespace cashout

@@ -4,9 +4,14 @@
 
 using namespace document;
 
-void print_at_once(Posting&)
+namespace cashout
+{
+
+void Check::after_filing()
 {
     uchar wanted[100];
-    if (block()->savscreen || !srhc(get_pref(nullptr, -1, "PIM", wanted), '1') || print_form("iat116")) return;
+    if (block.savscreen || !srhc(get_pref(nullptr, -1, "PIM", wanted), '1') || print_form("iat116")) return;
     message(MSGF_NOTE | MSGF_LOG, "The check is filed, but was not printed.");
 }
+
+}  // namespace cashout

@@ -7,6 +7,9 @@
 
 using namespace document;
 
+namespace cashout
+{
+
 namespace
 {
 
@@ -26,9 +29,9 @@ bool pays_despite_hold(MMD* vendor)
 }
 
 // The payee was corrected after the invoices: theirs would count as paid.
-bool may_take_invoices_along(Posting& m, DMA payee)
+bool may_take_invoices_along(Posted& m, DMA payee)
 {
-    const u16 column = block()->pmt.p_PI;
+    const u16 column = started()->pmt.p_PI;
     for (u16 line = 1; line <= rllin(nullptr, column); ++line) {
         const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, column, line));
         if (invoice && invoice.purchase && invoice.name() != payee)
@@ -48,25 +51,25 @@ void forget_address(const cashout_static& b)
 void drop_balance(i64 owed_before)
 {
     if (!pays_balance(owed_before)) return;
-    remove_line(block()->pmt.lines(), 1);
+    remove_line(started()->pmt.lines(), 1);
     show_totals();
 }
 
 }  // namespace
 
-static Record vendor_named(const Posting& m, DMA name)
+static Record vendor_named(const Posted& m, DMA name)
 {
     const Record payee(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
     return Record(payee ? rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]) : nullptr);
 }
 
-bool may_pay(Posting& m, DMA name)
+bool may_pay(Posted& m, DMA name)
 {
     const Record vendor = vendor_named(m, name);
     return !vendor || pays_despite_hold(vendor);
 }
 
-i64 owed_to(const Posting& m, DMA name)
+i64 owed_to(const Posted& m, DMA name)
 {
     const Record vendor = vendor_named(m, name);
     return vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
@@ -98,7 +101,7 @@ void forget_payee(cashout_static& b)
 // The block that is printed on the check, and behind it the payee's own, to tell whether it was changed.
 void show_payee(MMD* name)
 {
-    const u16 block_prompt = block()->pmt.p_OO;
+    const u16 block_prompt = started()->pmt.p_OO;
     const AddressBlock address = address_of(name);
     for (const u16 p : {block_prompt, u16(block_prompt + 1)}) {
         set(p, address.name.c_str());
@@ -107,30 +110,28 @@ void show_payee(MMD* name)
     }
 }
 
-void name()
+void Check::enter_payee()
 {
-    if (!block()) return;
-    Posting m = check();
-    cashout_static& b = *block();
+    cashout_static& b = *started();
     const bool entered = gbl->G_rckav & 0xFFFF;
-    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
     const DMA paid_before = rlget(nullptr, b.pmt.p_NM, 0);
     Record payee;
-    const Entry entry = enter_party(m, LK_DETAILS | LK_NO_BOX, 2, payee);
+    const Entry entry = enter_party(*this, LK_DETAILS | LK_NO_BOX, 2, payee);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     const i64 owed_before = b.vendbal;
     take_vendor(b, nullptr);
-    if (entry == Entry::none && m.pws->G_control & GC_STAY) forget_address(b);
+    if (entry == Entry::none && pws->G_control & GC_STAY) forget_address(b);
     if (entry == Entry::none) set(u16(b.pmt.p_OO + 1), "");
     if (rlget(nullptr, b.pmt.p_NM, 0) != paid_before) drop_balance(owed_before);
     if (!payee) return;
     show_payee(payee);
-    const Record vendor(rcredf(m.dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[m.dbcur]));
-    const bool wanted = !entered || (may_take_invoices_along(m, rlget(nullptr, b.pmt.p_NM, 0)) &&
+    const Record vendor(rcredf(dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[dbcur]));
+    const bool wanted = !entered || (may_take_invoices_along(*this, rlget(nullptr, b.pmt.p_NM, 0)) &&
                                      (!vendor || pays_despite_hold(vendor)));
     if (!wanted) {
         forget_payee(b);
-        go_to(m.pws, b.pmt.p_NM);
+        go_to(pws, b.pmt.p_NM);
         return;
     }
     if (!vendor) return;
@@ -138,11 +139,11 @@ void name()
     const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
     if (!remit_to) return;
     message(MSGF_TIMED, "Using vendor's remit to information");
-    const Record receiver(rcredf(m.dbcur, remit_to, gbl->namefile[m.dbcur]));
+    const Record receiver(rcredf(dbcur, remit_to, gbl->namefile[dbcur]));
     if (receiver)
         show_payee(receiver);
     else
-        m.pws->G_control |= GC_STAY;
+        pws->G_control |= GC_STAY;
 }
 
 // ---- Accounts
@@ -150,13 +151,13 @@ void name()
 namespace
 {
 
-void offer_other_checks(Posting& m)
+void offer_other_checks(Posted& m)
 {
-    cashout_static& b = *block();
+    cashout_static& b = *started();
     const u16 before = b.check_series;
     find_check_series();
     uchar number[102];
-    next_number(m.dbcur, m.kind.counter(m), number, 99);
+    next_number(m.dbcur, m.counter(), number, 99);
     if (!number[0] || cmpb(number, text_of(b.pmt.p_NO)) == 0) return;
     if (noyes(MSGF_PLACED, "This account uses different checks. Change the check number") & 0xFF)
         set(b.pmt.p_NO, number);
@@ -165,66 +166,62 @@ void offer_other_checks(Posting& m)
     stop_funcs();
 }
 
-void take_bank_account(Posting& m, const GL& account, u32 type)
+void take_bank_account(Posted& m, const GL& account, u32 type)
 {
     if (!(type & rec::gl::f_cash)) {
         message(MSGF_ATTENTION | MSGF_NOTE, "Account type should be Cash In Bank");
         unhelp();
     }
-    if (m.block.documentMMD) return;
-    block()->glcash = account;  // of the next check, too
+    if (m.block.record) return;
+    started()->glcash = account;  // of the next check, too
     offer_other_checks(m);
 }
 
 }  // namespace
 
-void account()
+void Check::enter_account()
 {
-    if (!block()) return;
-    Posting m = check();
-    cashout_static& b = *block();
-    if (leads_elsewhere(m.pws) || change_refused(m)) return;
-    const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
+    cashout_static& b = *started();
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     GL account;
-    const Record record = enter_posted_account(m, account);
+    const Record record = enter_posted_account(*this, account);
     if (!record) return;
     const u32 type = fixget<u32>(record, rec::gl::type);
     if (type & rec::gl::f_payable && !b.is_AP) {
         message(MSGF_ATTENTION | MSGF_NOTE, not_a_vendor);
-        refuse_account(m, prompt_number, line);
+        refuse_account(*this, prompt_number, line);
         return;
     }
     put_account(prompt_number, line, account);
     if (prompt_number == b.pmt.p_IA) (type & rec::gl::f_payable ? b.glap : b.glvendgross) = account;
-    if (prompt_number == b.pmt.p_CC) take_bank_account(m, account, type);
+    if (prompt_number == b.pmt.p_CC) take_bank_account(*this, account, type);
 }
 
 void count_goods(u16 line)
 {
-    const cds_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     if (on_screen(p.p_QU) && rlget(nullptr, p.p_IN, line) && !cents_at(p.p_QU, line))
         put_cents(p.p_QU, line, one_piece);
 }
 
-void inv()
+void Check::enter_item()
 {
-    if (!block()) return;
-    Posting m = check();
-    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
     Goods goods;
-    enter_goods(m.pws, LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, 1, goods);
-    count_goods(m.pws->G_fldlin);
+    enter_goods(pws, LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, 1, goods);
+    count_goods(pws->G_fldlin);
 }
 
 // On the invoice column the invoices of the payee, elsewhere the journal entry.
-void superedit_tj()
+void Check::show_what_stands_there()
 {
-    if (!block()) return;
-    Posting m = check();
-    if (m.pws->G_prompt != block()->pmt.p_PI) {
-        show_entry(m);
+    if (pws->G_prompt != started()->pmt.p_PI) {
+        show_entry(*this);
         return;
     }
-    gbl->G_rcusr = rlget(nullptr, m.pmt.p_NM, 0);
+    gbl->G_rcusr = rlget(nullptr, pmt.p_NM, 0);
     shelp_piv();
 }
+
+}  // namespace cashout

@@ -4,6 +4,9 @@
 
 using namespace document;
 
+namespace cashout
+{
+
 namespace
 {
 
@@ -78,7 +81,7 @@ u16 next_date(MMD* original, MMD* entry)
 class DueList
 {
 public:
-    explicit DueList(Posting& m)
+    explicit DueList(Posted& m)
         : m_(m),
           list_(m.pws, {{"Vendor", COL_TEXT, 160},
                         {"Interval", COL_TEXT, 60},
@@ -91,7 +94,7 @@ public:
     DMA choice()
     {
         uchar key[64] = {1};
-        const uchar* const interval = text_of(block()->pmt.p_IV);
+        const uchar* const interval = text_of(started()->pmt.p_IV);
         const uchar wanted = is_blank(interval) ? 0 : interval[0];
         reset_ctrlc();
         for (DMA address = ixstep(m_.dbcur, gbl->cdix2[m_.dbcur], key, 0); address && !list_.user_is_done();
@@ -126,12 +129,12 @@ private:
                   {payee.c_str(), letter, fdget(original, rec::cd::description, 1), short_date(dated).c_str(), amount});
     }
 
-    Posting& m_;
+    Posted& m_;
     PickList list_;
 };
 
 // What the template paid for each time: its invoice is not paid again, so the money goes where the invoice's went.
-void show_accounts_of_invoices(Posting& m, MMD* original)
+void show_accounts_of_invoices(Posted& m, MMD* original)
 {
     for (u16 line = 1; line <= rllin(original, rec::cd::document); ++line) {
         const Invoice invoice = read_invoice(m.dbcur, rlget(original, rec::cd::document, line));
@@ -139,15 +142,15 @@ void show_accounts_of_invoices(Posting& m, MMD* original)
         GL account{};
         uchar text[101] = {};
         trnaccount(invoice.entry, 1, &account, text, 100, nullptr, 0);
-        put_account(block()->pmt.p_IA, line, account, text);
+        put_account(started()->pmt.p_IA, line, account, text);
     }
 }
 
 // A new check like the template: payee, lines, items, accounts and amounts, but no invoices.
-void start_from(Posting& m, MMD* original, MMD* entry)
+void start_from(Posted& m, MMD* original, MMD* entry)
 {
-    cashout_static& b = *block();
-    const cds_pmt& p = b.pmt;
+    cashout_static& b = *started();
+    const Prompts& p = b.pmt;
     empty_screen(m);
     if (entry) show_like(m, {original, entry});
     show_accounts_of_invoices(m, original);
@@ -159,13 +162,13 @@ void start_from(Posting& m, MMD* original, MMD* entry)
         rec::cd::f_void | rec::cd::f_refiled | rec::cd::f_reconciled | 0x10 | rec::cd::f_printed;
     set(p.p_FL, flagtb(u16(fixget<u16>(original, rec::cd::status) & ~of_the_old_one)));
     FromBaseCurrency();
-    b.screen_changed = 1;
+    b.changed = 1;
     b.typed_on.set(p.p_NM);
 }
 
 }  // namespace
 
-void stamp_template(Posting& m, MMD* original)
+void stamp_template(Posted& m, MMD* original)
 {
     const Record entry = entry_of(m.dbcur, original);
     const u16 planned = next_date(original, entry);
@@ -175,20 +178,20 @@ void stamp_template(Posting& m, MMD* original)
         fdput(original, rec::cd::last_used, 2, stodt2000(planned));
 }
 
-void recurring()
+void Check::start_recurring()
 {
-    if (!block()) return;
-    Posting m = check();
-    if (something_typed(m, block()->pmt.p_IV) && !user_abandons()) return;
-    const DMA chosen = DueList(m).choice();
-    const Record original(rcredf(m.dbcur, chosen, m.file()));
+    if (something_typed(*this, started()->pmt.p_IV) && !user_abandons()) return;
+    const DMA chosen = DueList(*this).choice();
+    const Record original(rcredf(dbcur, chosen, file()));
     if (!original) return;
-    const Record entry = entry_of(m.dbcur, original);
-    if (entry && !may_pay(m, rlget(entry, rec::tj::name, 0))) return;
-    m.release_records();
-    m.block.documentDMA = 0;
-    start_from(m, original, entry);
-    block()->recurDMA = chosen;
-    block()->last_paid = dttos(fdget(original, rec::cd::last_used, 1));
-    go_to(m.pws, m.pmt.p_NO);
+    const Record entry = entry_of(dbcur, original);
+    if (entry && !may_pay(*this, rlget(entry, rec::tj::name, 0))) return;
+    release();
+    block.address = 0;
+    start_from(*this, original, entry);
+    started()->recurDMA = chosen;
+    started()->last_paid = dttos(fdget(original, rec::cd::last_used, 1));
+    go_to(pws, pmt.p_NO);
 }
+
+}  // namespace cashout

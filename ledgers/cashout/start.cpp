@@ -5,30 +5,54 @@
 
 using namespace document;
 
-static constexpr LabelOf<cds_pmt> labels[] = {
-    {"OO", &cds_pmt::p_OO}, {"CA", &cds_pmt::p_CA}, {"QU", &cds_pmt::p_QU}, {"IN", &cds_pmt::p_IN},
-    {"PI", &cds_pmt::p_PI}, {"DS", &cds_pmt::p_DS}, {"AM", &cds_pmt::p_AM}, {"DP", &cds_pmt::p_DP},
-    {"DA", &cds_pmt::p_DA}, {"NA", &cds_pmt::p_NA}, {"IA", &cds_pmt::p_IA}, {"CC", &cds_pmt::p_CC},
-    {"CT", &cds_pmt::p_CT}, {"MM", &cds_pmt::p_MM}, {"IV", &cds_pmt::p_IV}, {"DY", &cds_pmt::p_DY},
-    {"LI", &cds_pmt::p_LI}, {"DN", &cds_pmt::p_DN}, {"RD", &cds_pmt::p_RD}};
+namespace cashout
+{
 
-static constexpr FieldOf<cds_pmt> fields[] = {
-    {&cds_pmt::p_OO, rec::cd::name_block},   {&cds_pmt::p_QU, rec::cd::quantity},
-    {&cds_pmt::p_DS, rec::cd::description},  {&cds_pmt::p_DP, rec::cd::disc_percent},
-    {&cds_pmt::p_MM, rec::cd::memo},         {&cds_pmt::p_IV, rec::cd::interval},
-    {&cds_pmt::p_DY, rec::cd::day_of_month}, {&cds_pmt::p_LI, rec::cd::last_used}};
+using namespace slots;
 
-static Counter counter(const Posting&) { return {"cd", "no", nullptr, nullptr, block()->check_series}; }
+static constexpr Prompt prompts[] = {
+    {"NO:10", &Prompts::p_NO, text(rec::cd::number)},
+    {"DT", &Prompts::p_DT, entry_date()},
+    {"NM:11", &Prompts::p_NM, entry_name()},
+    {"FL", &Prompts::p_FL, status()},
+    {"BV", &Prompts::p_BV},
+    {"PC+4", &Prompts::p_PC},
+    {"OO+1", &Prompts::p_OO, address(rec::cd::name_block)},
+    {"CA+1", &Prompts::p_CA, amounts(rec::cd::cash_line, -1)},
+    {"CT", &Prompts::p_CT},
+    {"CC:16+5", &Prompts::p_CC, posted_account(rec::cd::cash_line)},
+    {"MM:24", &Prompts::p_MM, text(rec::cd::memo)},
+    {"IV", &Prompts::p_IV, text(rec::cd::interval)},
+    {"DY", &Prompts::p_DY, numbers(rec::cd::day_of_month)},
+    {"LI", &Prompts::p_LI, {As::text, Find::day, rec::cd::last_used}},
+    {"RD", &Prompts::p_RD, {As::nothing, Find::fixed_day, rec::cd::reconciled_on}},
+    {"QU:26", &Prompts::p_QU, numbers(rec::cd::quantity)},
+    {"IN:27+1", &Prompts::p_IN, goods(rec::cd::item)},
+    {"PI:29", &Prompts::p_PI, documents(rec::cd::document)},
+    {"DS:30", &Prompts::p_DS, text(rec::cd::description)},
+    {"AM:31+1", &Prompts::p_AM, amounts(rec::cd::line)},
+    {"DP:33", &Prompts::p_DP, numbers(rec::cd::disc_percent)},
+    {"DA:34+1", &Prompts::p_DA, amounts(rec::cd::disc_line, -1)},
+    {"NA:36+1", &Prompts::p_NA, own()},
+    {"IA:38+5", &Prompts::p_IA, posted_account(rec::cd::line)},
+    {"DN+5", &Prompts::p_DN},
+};
+
+Counter Check::counter() const { return {"cd", "no", nullptr, nullptr, started()->check_series}; }
 
 // Some installations write checks and paychecks on the same paper.
-static MMD* paychecks(const Posting& m)
+const char* Check::taken_by(ctext number) const
 {
-    return gbl->G_environment & ENV_CHECKS_WITH_PAYROLL ? gbl->pjix1[m.dbcur] : nullptr;
+    if (const char* const own = Kept::taken_by(number)) return own;
+    uchar key[64] = {};
+    cpn(number, key, 20);
+    const bool shared = gbl->G_environment & ENV_CHECKS_WITH_PAYROLL;
+    return shared && ixexac(dbcur, gbl->pjix1[dbcur], key) ? "Paycheck" : nullptr;
 }
 
-static void put_defaults(Posting&)
+void Check::put_defaults()
 {
-    cashout_static& b = *block();
+    cashout_static& b = *started();
     b.recurDMA = 0;
     take_vendor(b, nullptr);
     b.cash_shown = b.glcash;
@@ -36,50 +60,44 @@ static void put_defaults(Posting&)
     find_check_series();
 }
 
-static void keep_defaults(Posting&) { block()->glcash = block()->cash_shown; }
+void Check::keep_defaults() { started()->glcash = started()->cash_shown; }
 
-static std::string described_by(const Posting&) { return std::string(ctext(text_of(block()->pmt.p_OO)).line()); }
-
-static u16 links_behind(const Posting& m)
-{
-    const cds_pmt& p = block()->pmt;
-    const u16 prompt_number = m.pws->G_prompt;
-    if (prompt_number == p.p_CC || prompt_number == p.p_IA || prompt_number == p.p_DN) return 5;
-    return prompt_number == p.p_PC ? 4 : prompt_number == p.p_IN ? 1 : 0;
-}
+std::string Check::described_by() const { return std::string(ctext(text_of(started()->pmt.p_OO)).line()); }
 
 // The bank has it, or soon will, whatever flags are typed now.
-static bool is_final(Posting& m)
+bool Check::is_final()
 {
-    if (!(m.status() & rec::cd::f_printed) || m.pws->G_4control & GC4_SYSOP) return false;
+    if (!(status() & rec::cd::f_printed) || pws->G_4control & GC4_SYSOP) return false;
     message(MSGF_NOTE | MSGF_LOG, "Can't change a printed check");
     return true;
 }
 
-static void resolve_key(Posting& m, u16 prompt_number)
+void Check::resolve_key(u16 prompt_number)
 {
-    if (prompt_number != block()->pmt.p_PI) return;
-    resolve_number(m.block.sr, m.dbcur, {gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]});
+    if (prompt_number != started()->pmt.p_PI) return;
+    resolve_number(block.sr, dbcur, {gbl->piix1[dbcur], gbl->piix4[dbcur]});
 }
 
-static void look_up(u16 prompt_number)
+void Check::look_up(u16 prompt_number)
 {
-    const cds_pmt& p = block()->pmt;
-    if (prompt_number == p.p_NM) name();
-    if (prompt_number == p.p_IN) inv();
-    if (prompt_number == p.p_PI) pi();
-    if (prompt_number == p.p_CC || prompt_number == p.p_IA || prompt_number == p.p_PC) account();
+    const Prompts& p = started()->pmt;
+    if (prompt_number == p.p_NM) enter_payee();
+    if (prompt_number == p.p_IN) enter_item();
+    if (prompt_number == p.p_PI) enter_invoice();
+    if (prompt_number == p.p_CC || prompt_number == p.p_IA || prompt_number == p.p_PC) enter_account();
 }
 
-static i32 search_own(Posting& m, const Filed& filed, u16) { return match_nets(m, payments(), filed); }
+i32 Check::search_own(const Filed& filed, u16) { return match_nets(*this, payments(), filed); }
 
-static std::vector<u16> touched(const Posting&)
+void Check::touches(Touched& t) const
 {
-    const cds_pmt& p = block()->pmt;
-    return on_screen(p.p_IN) ? std::vector{p.p_PI, p.p_IN, u16(p.p_IN + 1)} : std::vector{p.p_PI};
+    const Prompts& p = started()->pmt;
+    Posted::touches(t);
+    t.prompt(p.p_PI);
+    for (u16 i = 0; on_screen(p.p_IN) && i < 2; ++i) t.prompt(u16(p.p_IN + i));
 }
 
-static PickList make_list(PWS* pws)
+PickList Check::make_list() const
 {
     return PickList(pws, {{"Date", COL_DATE, 70},
                           {"Check", COL_TEXT, 90},
@@ -88,69 +106,40 @@ static PickList make_list(PWS* pws)
                           {"Net", COL_MONEY, 90}});
 }
 
-const PostingKind checks = {
+static constexpr int line_fields[] = {rec::cd::line, rec::cd::disc_line, rec::cd::cash_line, rec::cd::moved_at};
+static constexpr u16 line_relations[] = {rec::cd::document, rec::cd::item, rec::cd::serial};
+static constexpr Kind checks = {
     .screen = "CD",
     .file_name = "CD",
     .title = "Cash Disbursement",
-    .short_title = "Cash Disb",
+    .menu_title = "Cash Disb",
     .number_word = "check",
     .taken_word = "Disbursement",
-    .shared_word = "Paycheck",
-    .has_been_used = " has been used.\rAssigning ",
     .right = rights::checks,
-    .void_right = RIGHT_VOID,
+    .refile_right = RIGHT_REFILE,
+    .end_right = RIGHT_VOID,
     .file = &GBL::cdfile,
     .index = &GBL::cdix1,
+    .number = rec::cd::number,
+    .status = {rec::cd::status},
+    .in_company_money = true,
+    .user = rec::cd::user,
     .entry_kind = TJ_CHECK,
-    .user_field = rec::cd::user,
-    .line_fields = {rec::cd::line, rec::cd::disc_line, rec::cd::cash_line, rec::cd::moved_at},
-    .line_relations = {rec::cd::document, rec::cd::item, rec::cd::serial},
-    .search = {key_row(&cds_pmt::p_PI, Compare::documents, rec::cd::document),
-               key_row(&cds_pmt::p_OO, Compare::address, rec::cd::name_block),
-               key_row(&cds_pmt::p_QU, Compare::number, rec::cd::quantity),
-               key_row(&cds_pmt::p_IN, Compare::item, rec::cd::item),
-               key_row(&cds_pmt::p_DS, Compare::text, rec::cd::description),
-               key_row(&cds_pmt::p_AM, Compare::amounts, rec::cd::line),
-               key_row(&cds_pmt::p_DP, Compare::number, rec::cd::disc_percent),
-               key_row(&cds_pmt::p_DA, Compare::amounts, rec::cd::disc_line, -1), key_row(&cds_pmt::p_NA, Compare::own),
-               key_row(&cds_pmt::p_CA, Compare::amounts, rec::cd::cash_line, -1),
-               key_row(&cds_pmt::p_IA, Compare::account, rec::cd::line),
-               key_row(&cds_pmt::p_CC, Compare::account, rec::cd::cash_line)},
-    .counter = counter,
-    .shared_numbers = paychecks,
-    .put_defaults = put_defaults,
-    .keep_defaults = keep_defaults,
-    .show_own = show_own,
-    .described_by = described_by,
-    .links_behind = links_behind,
-    .is_final = is_final,
-    .refuses = refuses,
-    .write_own = write_own,
-    .take_back = take_back,
-    .touched = touched,
-    .objects = objects,
-    .keep_copy = keep_copy,
-    .after_filing = print_at_once,
-    .resolve_key = resolve_key,
-    .look_up = look_up,
-    .search_own = search_own,
-    .make_list = make_list,
-    .list_row = list_row,
+    .line_fields = line_fields,
+    .line_relations = line_relations,
 };
 
-cashout_static* block() { return krt_pws()->cds; }
+cashout_static* started() { return krt_pws()->cds; }
 
-Posting check()
-{
-    PWS* pws = krt_pws();
-    return {checks, pws, pws->G_dbapl, *pws->cds, pws->cds->pmt};
-}
+Check check() { return Check(krt_pws()); }
+
+Check::Check(PWS* pws) : Posted(checks, pws, pws->G_dbapl, *pws->cds, pws->cds->pmt) {}
 
 // The company's; what it lacks is the line's own, as it was posted before.
 static GL discount_account(u16 line)
 {
-    GL account = account_at(block()->pmt.p_DN, line);
-    const GL& company = block()->glpdisc;
+    GL account = account_at(started()->pmt.p_DN, line);
+    const GL& company = started()->glpdisc;
     if (company.gl) account.gl = company.gl;
     if (company.pc1) account.pc1 = company.pc1;
     return account;
@@ -158,7 +147,7 @@ static GL discount_account(u16 line)
 
 Payments payments()
 {
-    const cds_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     return {.pays_purchases = true,
             .run = p.lines(),
             .documents = p.p_PI,
@@ -169,7 +158,7 @@ Payments payments()
             .accounts = p.p_IA,
             .cash = p.p_CC,
             .discount_account = discount_account,
-            .layaway_account = block()->gllay,
+            .layaway_account = started()->gllay,
             .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"}};
 }
 
@@ -190,19 +179,19 @@ static u16 place_in_list(const std::string& list, const std::string& wanted)
 // A profit center behind the account, typed or taken over from the check, is the same paper in the printer.
 void find_check_series()
 {
-    const u16 bank = block()->pmt.p_CC;
+    const u16 bank = started()->pmt.p_CC;
     const std::string list(ctext(fdget(krt_pws()->screenMMD, rec::screen::preset, bank)).line());
     const GL account = account_at(bank, 0);
-    block()->check_series = place_in_list(list, account_text(account));
-    if (!block()->check_series)
-        block()->check_series = place_in_list(list, account_text({{account.gl}, 0, 0, 0, 0, 0}));
+    started()->check_series = place_in_list(list, account_text(account));
+    if (!started()->check_series)
+        started()->check_series = place_in_list(list, account_text({{account.gl}, 0, 0, 0, 0, 0}));
 }
 
-void take_number_of_account(Posting& m)
+void take_number_of_account(Posted& m)
 {
     find_check_series();
     uchar number[102];
-    next_number(m.dbcur, m.kind.counter(m), number, 99);
+    next_number(m.dbcur, m.counter(), number, 99);
     if (number[0]) set(m.pmt.p_NO, number);
 }
 
@@ -215,13 +204,15 @@ void ini()
     }
     if (cmpb(get_screen_name(0), checks.screen) != 0) return;
     cashout_static& b = *pws->cds;
-    if (!start_posting(pws, b, checks.right)) return;
-    Posting m = check();
-    map_prompts(m, b.pmt, labels, fields);
+    if (!start_posted(pws, b, checks.right)) return;
+    Check m(pws);
+    map_prompts(m, prompts);
     uchar listed[100];
     b.allow_si = ucl(get_pref(b.company_defaults, 0, "ALLOWSIONCD", listed))[0] != 'N';
     b.glcash = company_account(b.company_defaults, rec::company::l_cash);
     b.glpdisc = company_account(b.company_defaults, rec::company::l_purchase_discount);
     b.gllay = company_account(b.company_defaults, rec::company::l_layaway);
-    begin_posting(m);
+    begin_posted(m);
 }
+
+}  // namespace cashout

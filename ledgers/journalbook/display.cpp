@@ -4,18 +4,21 @@
 
 using namespace document;
 
+namespace journalbook
+{
+
 namespace
 {
 
 void show_line(MMD* entry, u16 entry_line, u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     GL account{};
     uchar text[40];
     GetRelGL(0, entry, rec::tj::account, entry_line, &account, text);  // nothing of an account that is gone
     put_account(p.p_AC, line, account, text);
     const i64 amount = s8btd(fdget(entry, rec::tj::amount, entry_line));
-    const bool credit = block()->gj_ic == GJ_JOBS ? amount > 0 : amount < 0;  // the job takes what the account gives
+    const bool credit = started()->gj_ic == GJ_JOBS ? amount > 0 : amount < 0;  // the job takes what the account gives
     put_cents(credit ? p.p_CR : p.p_DR, line, std::abs(amount));
 }
 
@@ -33,7 +36,7 @@ void show_lines(const Filed& filed)
 
 void show_quantity(MMD* document, u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     i64 quantity = s8btd(fdget(document, rec::gj::quantity, line));
     const u16 column = quantity < 0 && on_screen(p.p_QO) ? p.p_QO : p.p_QU;
     if (quantity) put_cents(column, line, column == p.p_QO ? -quantity : quantity);
@@ -42,9 +45,9 @@ void show_quantity(MMD* document, u16 line)
     put_cents(p.p_UP, line, price_of_one(amount, std::abs(quantity)));
 }
 
-void show_item(Posting& m, MMD* document, u16 line)
+void show_item(Journal& m, MMD* document, u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const DMA address = rlget(document, rec::gj::item, line);
     const Record item(rcredf(m.dbcur, address, gbl->invfile[m.dbcur]));
     if (!item) return;
@@ -57,29 +60,29 @@ void show_item(Posting& m, MMD* document, u16 line)
 
 }  // namespace
 
-void show_own(Posting& m)
+void Journal::show_own()
 {
-    const gjs_pmt& p = block()->pmt;
-    const Filed filed{m.block.record, m.block.tjMMD};
+    const Prompts& p = started()->pmt;
+    const Filed filed{block.record, block.entry};
     load_defaults(p.p_UC);
     if (filed.entry) {
-        if (const Record name = show_posted_name(m, filed)) show_name(name);
+        if (const Record name = show_posted_name(*this, filed)) show_name(name);
         show_lines(filed);
     }
     for (u16 line = 1; line <= fdlin(filed.document, rec::gj::quantity); ++line) show_quantity(filed.document, line);
-    for (u16 line = 1; line <= rllin(filed.document, rec::gj::item); ++line) show_item(m, filed.document, line);
+    for (u16 line = 1; line <= rllin(filed.document, rec::gj::item); ++line) show_item(*this, filed.document, line);
     for (u16 line = 1; on_screen(p.p_JBD) && line <= rllin(filed.document, rec::gj::billed_on); ++line)
         rlput(nullptr, p.p_JBD, line, rlget(filed.document, rec::gj::billed_on, line));
     show_sums();
 }
 
-void list_row(Posting& m, PickList& list, DMA address, const Filed& filed)
+void Journal::list_row(PickList& list, DMA address, const Filed& filed)
 {
     uchar amount[40] = {}, account[101] = {};
     std::string date, name;
     if (filed.entry) {
         GL parts;
-        const Record record = name_of(m.dbcur, filed.entry);
+        const Record record = name_of(dbcur, filed.entry);
         if (record) name = text_in(record, rec::name::full_name);
         date = short_date(fixget<u16>(filed.entry, rec::tj::date));
         trnaccount(filed.entry, 1, &parts, account, 100, nullptr, 0);
@@ -90,3 +93,5 @@ void list_row(Posting& m, PickList& list, DMA address, const Filed& filed)
                        fdget(filed.document, rec::gj::description, 1), account,
                        is_void ? ctext("         **VOID**") : ctext(amount)});
 }
+
+}  // namespace journalbook

@@ -1,21 +1,26 @@
-#include "../../document/posting_entries.h"
+// What journalbook offers to screens and other libraries.
+#include "../../document/posted_entries.h"
 #include "journalbook.h"
 
-using Shared = PostingEntries<block, entry>;
+using journalbook::ini;
+using journalbook::Journal;
+struct Shared : PostedEntries<journalbook::started, journalbook::entry> {
+    static void clear() { run<&Journal::clear_entry>(); }
+};
 
 static const krt_export table[] = {
-    STANDARD_POSTING_ENTRIES,
-    ENTRY(12, journalbook_name),
-    ENTRY(13, account),
-    ENTRY(14, amount),
-    ENTRY(15, inventory),
-    ENTRY(16, date),
-    ENTRY(17, savescreen),
-    POSTING_ENTRY(18, savefile),
-    POSTING_ENTRY(19, flag),
-    POSTING_ENTRY(20, did_it_change),
-    POSTING_ENTRY(21, superedit_tj),
-    POSTING_ENTRY(22, say_void),
+    STANDARD_POSTED_ENTRIES,
+    ENTRY_AS(12, "journalbook_name", Shared::run<&Journal::enter_name>),
+    ENTRY_AS(13, "account", Shared::run<&Journal::enter_account>),
+    ENTRY_AS(14, "amount", Shared::run<&Journal::enter_amount>),
+    ENTRY_AS(15, "inventory", Shared::run<&Journal::enter_item>),
+    ENTRY_AS(16, "date", Shared::run<&Journal::enter_day>),
+    ENTRY_AS(17, "savescreen", Shared::run<&Journal::keep_as_new_entry>),
+    SHARED_ENTRY(18, savefile),
+    SHARED_ENTRY(19, flag),
+    SHARED_ENTRY(20, did_it_change),
+    SHARED_ENTRY(21, superedit_tj),
+    SHARED_ENTRY(22, say_void),
     SERVICE_AS(23, "journalbook_mmd", Shared::next_record),
 };
 EXPORTS("journalbook", 42, 42, table)

@@ -7,6 +7,9 @@
 
 using namespace document;
 
+namespace journalbook
+{
+
 namespace
 {
 
@@ -16,38 +19,39 @@ constexpr GoodsSlots goods_slots = {rec::gj::quantity, rec::gj::moved_at, rec::g
 
 i64 amount_at(u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const i64 debit = cents_at(p.p_DR, line);
     return debit ? debit : -cents_at(p.p_CR, line);
 }
 
 // ---- Before filing
 
-bool refuses_lines(Posting& m)
+bool refuses_lines(Journal& m)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     i64 difference = 0;
     for (u16 line = 1; line <= lines_used(); ++line) {
-        const bool job_missing = block()->gj_ic == GJ_JOBS && rlget(nullptr, p.p_IN, line) &&
+        const bool job_missing = started()->gj_ic == GJ_JOBS && rlget(nullptr, p.p_IN, line) &&
                                  !rlget(nullptr, u16(p.p_AC + job_behind_account), line);
         if (lacks_link(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
         if (job_missing) return refuse(m, p.p_AC, "Job must be specified", line);
         for (const u16 column : {p.p_QU, p.p_QO})  // else goods would come back that the job is charged for
-            if (block()->gj_ic == GJ_JOBS && cents_at(column, line) < 0)
+            if (started()->gj_ic == GJ_JOBS && cents_at(column, line) < 0)
                 return refuse(m, column, "Quantity can't be negative", line);
         if (!amount_at(line)) continue;
         difference += amount_at(line);
         if (rlget(nullptr, p.p_AC, line)) continue;
         return refuse(m, p.p_AC, line == 1 ? "Account error" : "G/L account must be specified", line);
     }
-    if (!difference || block()->gj_ic == GJ_JOBS || keeps_balances()) return false;
+    if (!difference || started()->gj_ic == GJ_JOBS || keeps_balances()) return false;
     return refuse(m, p.p_AC, "Entry is out of balance. If this is intentional,\rbalance into the SUSPENSE account");
 }
 
 // Where clerks number their entries themselves, a number that is taken is theirs to change.
-bool number_is_taken(Posting& m)
+bool number_is_taken(Journal& m)
 {
-    if (!(gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS) || m.block.record || block()->gj_ic != GJ_PLAIN) return false;
+    if (!(gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS) || m.block.record || started()->gj_ic != GJ_PLAIN)
+        return false;
     uchar key[64] = {};
     keytext(text_of(m.pmt.p_NO), key, 20);
     return ixexac(m.dbcur, m.index(), key) && refuse(m, m.pmt.p_NO, "Document number has been used");
@@ -55,9 +59,9 @@ bool number_is_taken(Posting& m)
 
 // ---- Work in process
 
-bool find_work_in_process(Posting& m)
+bool find_work_in_process(Journal& m)
 {
-    GL& account = block()->glwip;
+    GL& account = started()->glwip;
     uchar text[100];
     for (const char* setting : {"WIP G/L", "WIP GL"}) {
         if (account.gl && account.gl != END_OF_MAP) return true;
@@ -69,9 +73,9 @@ bool find_work_in_process(Posting& m)
     return false;
 }
 
-bool link_jobs(Posting& m)
+bool link_jobs(Journal& m)
 {
-    const u16 jobs = u16(block()->pmt.p_AC + job_behind_account);
+    const u16 jobs = u16(started()->pmt.p_AC + job_behind_account);
     for (u16 line = 1; line <= rllin(nullptr, jobs); ++line)
         if (!list_in(m.dbcur, rlget(nullptr, jobs, line), rec::job::journals, m.block.address, true)) return false;
     return true;
@@ -86,23 +90,23 @@ void keep_number(MMD* document, u16 line, u16 entry_line)
 }
 
 // What a job gets is a debit there and leaves the line's account; what it gives back stands among the credits.
-void map_job_lines(Posting& m, JournalMap& map)
+void map_job_lines(Journal& m, JournalMap& map)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     for (u16 line = 1; line <= lines_used(); ++line) {
         const i64 amount = amount_at(line);
         if (!amount) continue;
         const GL account = account_at(p.p_AC, line);
         GL work = account;
-        work.gl = block()->glwip.gl;
+        work.gl = started()->glwip.gl;
         keep_number(m.block.record, line, map.add(-amount, account));
         map.add(amount, work);
     }
 }
 
-bool map_lines(Posting& m, JournalMap& map)
+bool map_lines(Journal& m, JournalMap& map)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const u16 day = dttos(text_of(p.p_DT));
     const bool to_balance = keeps_balances();
     const u16 lines = lines_used();
@@ -129,7 +133,7 @@ bool map_lines(Posting& m, JournalMap& map)
 }
 
 // "New cost": what is paid now is what the item costs from now on.
-void store_cost(Posting& m, DMA item, i64 cost)
+void store_cost(Journal& m, DMA item, i64 cost)
 {
     const Record record(rcredlf(m.dbcur, item, gbl->invfile[m.dbcur]));
     if (!record || fixget<u16>(record, rec::inv::flags) & rec::inv::f_fixed_cost) return;
@@ -137,9 +141,9 @@ void store_cost(Posting& m, DMA item, i64 cost)
     rcwrt(m.dbcur, record);
 }
 
-bool move_stock(Posting& m)
+bool move_stock(Journal& m)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const bool keeps_cost = text_of(p.p_UC)[0] == 'Y';
     std::vector<Goods> lines(lines_used());
     for (u16 line = 1; line <= lines.size(); ++line) {
@@ -156,9 +160,9 @@ bool move_stock(Posting& m)
 }
 
 // A line without words of its own means the same as the one above it.
-void store_descriptions(Posting& m)
+void store_descriptions(Journal& m)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     uchar text[2050] = {};
     for (u16 line = 1; line <= fdlin(nullptr, p.p_AC); ++line) {
         if (is_blank(text_of(p.p_AC, line))) continue;
@@ -173,43 +177,44 @@ void store_descriptions(Posting& m)
 
 }  // namespace
 
-bool refuses(Posting& m)
+bool Journal::refuses()
 {
-    const u16 back = block()->pmt.p_RE;
+    if (Posted::refuses()) return true;
+    const u16 back = started()->pmt.p_RE;
     const u16 reversed_on = dttos(text_of(back));
-    if (reversed_on && is_closed(m, reversed_on)) return refuse(m, back, "Reversing date must be after date");
+    if (reversed_on && is_closed(*this, reversed_on)) return refuse(*this, back, "Reversing date must be after date");
     // "0101" typed in December is the January that is long over.
-    if (reversed_on && reversed_on < dttos(text_of(m.pmt.p_DT)) &&
+    if (reversed_on && reversed_on < dttos(text_of(pmt.p_DT)) &&
         !user_agrees("?Reversal is dated before the entry - file anyway")) {
-        go_to(m.pws, back);
+        go_to(pws, back);
         return true;
     }
-    return refuses_lines(m) || number_is_taken(m);
+    return refuses_lines(*this) || number_is_taken(*this);
 }
 
-bool write_own(Posting& m)
+bool Journal::write_own()
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     JournalMap map;
-    store_descriptions(m);
-    if (block()->gj_ic == GJ_JOBS) {
-        if (!find_work_in_process(m) || !link_jobs(m)) return false;
-        map_job_lines(m, map);
-    } else if (!map_lines(m, map)) {
+    store_descriptions(*this);
+    if (started()->gj_ic == GJ_JOBS) {
+        if (!find_work_in_process(*this) || !link_jobs(*this)) return false;
+        map_job_lines(*this, map);
+    } else if (!map_lines(*this, map)) {
         return false;
     }
-    if (!move_stock(m)) return false;
-    if (!map.file(m, dttos(text_of(p.p_DT)))) return false;
+    if (!move_stock(*this)) return false;
+    if (!map.file(*this, dttos(text_of(p.p_DT)))) return false;
     const u16 reversed_on = dttos(text_of(p.p_RE));
     if (!reversed_on) return true;
     map.turn_around();
-    return map.file(m, reversed_on, true) != 0;
+    return map.file(*this, reversed_on, true) != 0;
 }
 
-bool take_back(Posting& m, Fate fate)
+bool Journal::take_back(Fate fate)
 {
-    MMD* const document = m.block.record;
-    const Filed filed{document, m.block.tjMMD};
+    MMD* const document = block.record;
+    const Filed filed{document, block.entry};
     const bool mapped = fdlin(document, rec::gj::line);
     std::vector<Goods> lines = goods_on(document, goods_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {
@@ -219,6 +224,8 @@ bool take_back(Posting& m, Fate fate)
         if (g.quantity) g.cost = price_of_one(std::abs(amount), g.quantity);
     }
     if (fate != Fate::refiled) return take_back_all(lines);
-    m.goods = std::move(lines);
+    goods = std::move(lines);
     return true;
 }
+
+}  // namespace journalbook

@@ -1,23 +1,64 @@
 // Journal entries: screen GJ, with stock that comes and goes IC, with stock for jobs INVJOB.
 #pragma once
-#include "../../document/posting.h"
+#include "../../document/posted.h"
 #include "rec/gj.h"
 
-struct gjs_pmt : document::posting_pmt {
+namespace journalbook
+{
+
+struct Prompts : document::posted_pmt {
     u16 p_POUND, p_RE, p_TD, p_TC, p_BB, p_UC;
     u16 p_AC, p_DR, p_CR, p_DS, p_QU, p_QO, p_IN, p_UP, p_JAM, p_JBD;  // columns of the lines
 };
 
+}  // namespace journalbook
+
 enum : u16 { GJ_PLAIN, GJ_STOCK, GJ_JOBS };
 
-struct journalbook_static : document::posting_static {
-    gjs_pmt pmt;
+struct journalbook_static : document::posted_static {
+    journalbook::Prompts pmt;
     GL glwip;   // work in process; all ones: not looked up yet
     u16 gj_ic;  // which of the three screens
 };
 
-journalbook_static* block();  // null until the screen has started
-document::Posting entry();
+namespace journalbook
+{
+
+class Journal final : public document::Posted
+{
+public:
+    explicit Journal(PWS* pws);
+
+    document::Counter counter() const override;
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const document::Filed& filed) override;
+    void look_up(u16 prompt) override;
+    bool is_hidden(MMD* document) const override;
+    void put_defaults() override;
+    void show_own() override;
+    std::string described_by() const override;
+    u16 links_behind(u16 prompt) const override;
+    bool refuses() override;
+    void touches(document::Touched& t) const override;
+    bool write_own() override;
+    bool take_back(document::Fate fate) override;
+    void keep_copy() override;
+    i32 search_own(const document::Filed& filed, u16 prompt) override;
+
+    void clear_entry();
+    void keep_as_new_entry();
+
+    // Prompts
+    void enter_name();
+    void enter_day();
+    void enter_account();
+    void enter_amount();
+    void enter_item();
+};
+
+journalbook_static* started();  // null until the screen has started
+Journal entry();
+void ini();
 
 u16 lines_used();
 i64 quantity_at(u16 line);           // 4 implied decimals, negative when issued; 0 = none typed
@@ -26,19 +67,4 @@ bool keeps_balances();               // "BB": the amounts typed are the balances
 void show_sums();
 void show_name(MMD* name);
 
-// Steps of the PostingKind
-void show_own(document::Posting& m);
-bool refuses(document::Posting& m);
-bool write_own(document::Posting& m);
-bool take_back(document::Posting& m, document::Fate fate);
-void list_row(document::Posting& m, PickList& list, DMA address, const document::Filed& filed);
-
-// Entry functions
-void ini();
-void journalbook_name();
-void account();
-void amount();
-void inventory();
-void date();
-void clear();
-void savescreen();
+}  // namespace journalbook

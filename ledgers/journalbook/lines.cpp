@@ -6,6 +6,9 @@
 
 using namespace document;
 
+namespace journalbook
+{
+
 namespace
 {
 
@@ -13,7 +16,7 @@ constexpr u16 most_lines = 1000;
 
 bool follows_the_clerk() { return QuenvaleClient("DVZ"); }  // the cursor stays where he put it, items aren't priced
 
-bool is_stock_screen() { return block()->gj_ic != GJ_PLAIN; }
+bool is_stock_screen() { return started()->gj_ic != GJ_PLAIN; }
 
 // ---- Balance
 
@@ -23,7 +26,7 @@ struct Sides {
 
 Sides sums(u16 lines, u16 without)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const PWS* pws = krt_pws();
     Sides sides{};
     for (u16 line = 1; line <= lines; ++line) {
@@ -35,12 +38,12 @@ Sides sums(u16 lines, u16 without)
     return sides;
 }
 
-bool has_amount(u16 line) { return cents_at(block()->pmt.p_DR, line) || cents_at(block()->pmt.p_CR, line); }
+bool has_amount(u16 line) { return cents_at(started()->pmt.p_DR, line) || cents_at(started()->pmt.p_CR, line); }
 
 // A line can't balance itself, one that is about to be deleted balances nothing, and goods keep their cost.
 u16 balancing_line(u16 current, bool deleted)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     u16 last = lines_used();
     if (last > 1 && current < last && !has_amount(last)) --last;
     if (is_stock_screen() && last && last >= current && is_blank(text_of(p.p_IN, last)) &&
@@ -51,11 +54,11 @@ u16 balancing_line(u16 current, bool deleted)
 }
 
 // The last line takes what the others lack, so that an entry is typed from one side.
-void balance(Posting& m)
+void balance(Journal& m)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const u16 current = m.pws->G_fldlin, line = balancing_line(current, m.pws->G_action == EXIT_DELETE_LINE);
-    if (block()->gj_ic == GJ_JOBS || keeps_balances() || !line || line > most_lines) return;
+    if (started()->gj_ic == GJ_JOBS || keeps_balances() || !line || line > most_lines) return;
     const Sides others = sums(u16(std::max(lines_used(), line)), line);
     const i64 missing = others.credit - others.debit;
     put_cents(p.p_DR, line, std::max<i64>(missing, 0));
@@ -68,11 +71,11 @@ void balance(Posting& m)
 // ---- Where a clerk goes on
 
 // A job is given goods; on the other screens they come in.
-u16 usual_quantity() { return block()->gj_ic == GJ_JOBS ? block()->pmt.p_QO : block()->pmt.p_QU; }
+u16 usual_quantity() { return started()->gj_ic == GJ_JOBS ? started()->pmt.p_QO : started()->pmt.p_QU; }
 
-void after_amount(Posting& m, u16 line)
+void after_amount(Journal& m, u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     if (m.pws->G_action != EXIT_ENTER || m.pws->G_control & GC_STAY || follows_the_clerk()) return;
     if (!rlget(nullptr, p.p_AC, line))
         go_to(m.pws, p.p_AC, line);
@@ -82,9 +85,9 @@ void after_amount(Posting& m, u16 line)
         go_to(m.pws, p.p_DS, line);
 }
 
-void take_side(Posting& m, u16 own, u16 other, u16 line)
+void take_side(Journal& m, u16 own, u16 other, u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const i64 amount = cents_at(own, line);
     if (!amount) {
         set_line(own, line, "");
@@ -97,12 +100,12 @@ void take_side(Posting& m, u16 own, u16 other, u16 line)
     after_amount(m, line);
 }
 
-void take_unit_price(Posting& m, u16 line)
+void take_unit_price(Journal& m, u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const i64 quantity = quantity_at(line);
     const i64 amount = price_of_all(cents_at(p.p_UP, line), quantity ? std::abs(quantity) : one_piece);
-    const bool credit = block()->gj_ic == GJ_JOBS ? quantity > 0 : quantity < 0;  // a job is charged what is issued
+    const bool credit = started()->gj_ic == GJ_JOBS ? quantity > 0 : quantity < 0;  // a job is charged what is issued
     const u16 own = credit ? p.p_CR : p.p_DR, other = credit ? p.p_DR : p.p_CR;
     put_cents(own, line, amount);
     if (amount) set_line(other, line, "");
@@ -110,9 +113,9 @@ void take_unit_price(Posting& m, u16 line)
 }
 
 // What the job is billed, from what the line costs: added to, a percentage, or the margin wanted.
-void take_job_amount(Posting& m, u16 line)
+void take_job_amount(Journal& m, u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const i64 cost = cents_at(p.p_DR, line), typed = cents_at(p.p_JAM, line);
     i64 amount = 0;
     switch (m.pws->G_lastkey) {
@@ -132,9 +135,9 @@ void take_job_amount(Posting& m, u16 line)
 }
 
 // The account and the words typed for the item since stay.
-void price_again(Posting& m, u16 line)
+void price_again(Journal& m, u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     if (is_blank(text_of(p.p_IN, line))) return;
     const AtPrompt place(m.pws, p.p_IN, line);
     const GL account = account_at(p.p_AC, line);
@@ -142,7 +145,7 @@ void price_again(Posting& m, u16 line)
     uchar typed[2050];
     cpn(m.pws->G_kout, typed, 2049);
     cpn(text_of(p.p_IN, line), m.pws->G_kout, 2049);
-    inventory();
+    m.enter_item();
     cpn(typed, m.pws->G_kout, 2049);
     if (account.gl) set_account(p.p_AC, line, account);
     if (!words.empty()) set_line(p.p_DS, line, words.c_str());
@@ -152,18 +155,19 @@ void price_again(Posting& m, u16 line)
 bool opens_line(const PWS* pws) { return pws->G_action == EXIT_SPLIT_LINE || pws->G_action == EXIT_COPY_ROW; }
 
 // Opened, doubled or deleted: that is for amount, whatever column the cursor is in.
-bool changes_whole_line(const PWS* pws)
+bool changes_whole_line(Journal& m)
 {
-    if (opens_line(pws)) amount();
+    const PWS* const pws = m.pws;
+    if (opens_line(pws)) m.enter_amount();
     return opens_line(pws) || pws->G_action == EXIT_DELETE_LINE || pws->G_action == EXIT_NOTHING;
 }
 
-bool beyond_last_line(Posting& m, u16 line)
+bool beyond_last_line(Journal& m, u16 line)
 {
     const bool opens = opens_line(m.pws);
     if ((opens ? lines_used() + 1 : line) <= most_lines) return false;
     message(MSGF_TIMED, "Journal entry can't have more than 1,000 lines");
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     if (line > most_lines) clear_line({p.p_AC, std::max({u16(p.p_IN + 3), p.p_UP, p.p_QO, p.p_JBD})}, line);
     go_to(m.pws, m.pws->G_prompt, std::min(line, most_lines));
     if (opens) m.pws->G_action = EXIT_NOTHING;
@@ -172,11 +176,11 @@ bool beyond_last_line(Posting& m, u16 line)
 
 }  // namespace
 
-bool keeps_balances() { return text_of(block()->pmt.p_BB)[0] == 'X'; }
+bool keeps_balances() { return text_of(started()->pmt.p_BB)[0] == 'X'; }
 
 u16 lines_used()
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     u16 lines = 0;
     for (const u16 column : {p.p_AC, p.p_DR, p.p_CR, p.p_DS, p.p_QU, p.p_QO, p.p_IN})
         if (on_screen(column)) lines = std::max(lines, fdlin(nullptr, column));
@@ -185,14 +189,14 @@ u16 lines_used()
 
 i64 quantity_at(u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const i64 received = cents_at(p.p_QU, line);
     return received || !on_screen(p.p_QO) ? received : -cents_at(p.p_QO, line);
 }
 
 Goods goods_at(u16 line)
 {
-    const u16 item = block()->pmt.p_IN;
+    const u16 item = started()->pmt.p_IN;
     Goods goods;
     goods.item = rlget(nullptr, item, line);
     goods.serial = rlget(nullptr, u16(item + 1), line);
@@ -204,18 +208,18 @@ Goods goods_at(u16 line)
 
 void show_sums()
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     const Sides all = sums(lines_used(), 0);
     put_cents(p.p_TD, 0, all.debit, "0");
     put_cents(p.p_TC, 0, all.credit, "0");
 }
 
 // Answers whether the entry has to be balanced anew.
-static bool take_typed(Posting& m, u16 prompt_number, u16 line)
+static bool take_typed(Journal& m, u16 prompt_number, u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     if (prompt_number == p.p_QU || prompt_number == p.p_QO) {
-        if (block()->gj_ic == GJ_JOBS && cents_at(prompt_number, line) < 0) {
+        if (started()->gj_ic == GJ_JOBS && cents_at(prompt_number, line) < 0) {
             message(MSGF_TIMED, "Quantity can't be negative");
             m.pws->G_control |= GC_STAY;
             return false;
@@ -239,63 +243,59 @@ static bool take_typed(Posting& m, u16 prompt_number, u16 line)
     return true;
 }
 
-void amount()
+void Journal::enter_amount()
 {
-    if (!block()) return;
-    Posting m = entry();
-    const gjs_pmt& p = block()->pmt;
-    const u16 line = m.pws->G_fldlin;
-    if (m.pws->G_action == EXIT_KEY && m.pws->G_lastkey == KEY_PICKER) return;
-    const bool on_side = m.pws->G_prompt == p.p_DR || m.pws->G_prompt == p.p_CR;
-    if (on_side && m.pws->G_action == EXIT_ENTER && !(m.pws->G_control & GC_CHANGED)) {  // the amount is right as it is
-        if (cents_at(m.pws->G_prompt, line)) after_amount(m, line);
+    const Prompts& p = started()->pmt;
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_KEY && pws->G_lastkey == KEY_PICKER) return;
+    const bool on_side = pws->G_prompt == p.p_DR || pws->G_prompt == p.p_CR;
+    if (on_side && pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED)) {  // the amount is right as it is
+        if (cents_at(pws->G_prompt, line)) after_amount(*this, line);
         return;
     }
-    if (m.pws->G_action == EXIT_DELETE_LINE) {  // it still stands
-        if (!begin_change(m)) return;
+    if (pws->G_action == EXIT_DELETE_LINE) {  // it still stands
+        if (!begin_change(*this)) return;
         for (const u16 column : {p.p_DR, p.p_CR}) set_line(column, line, "");
-        if (block()->ba_line == line) block()->bad_account = 0;
+        if (started()->ba_line == line) started()->bad_account = 0;
     } else {
-        if (change_refused(m) || beyond_last_line(m, line)) return;
-        if (!opens_line(m.pws) && !take_typed(m, m.pws->G_prompt, line)) return;
+        if (change_refused(*this) || beyond_last_line(*this, line)) return;
+        if (!opens_line(pws) && !take_typed(*this, pws->G_prompt, line)) return;
     }
-    balance(m);
+    balance(*this);
     show_sums();
 }
 
 // ---- Accounts
 
-void account()
+void Journal::enter_account()
 {
-    if (!block()) return;
-    Posting m = entry();
-    journalbook_static& b = *block();
-    const gjs_pmt& p = b.pmt;
-    if (leads_elsewhere(m.pws) || changes_whole_line(m.pws)) return;
-    const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
+    journalbook_static& b = *started();
+    const Prompts& p = b.pmt;
+    if (leads_elsewhere(pws) || changes_whole_line(*this)) return;
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     GL account{};
     if (prompt_number == p.p_PC) {  // of this workstation, for all that is typed from now on
-        if (!choose_centre(m, account)) return;
+        if (!choose_centre(*this, account)) return;
         gbl->G_default_PC = account.pc1;
         rlput(nullptr, p.p_PC, 1, account.pc1);
         return;
     }
-    if (change_refused(m) || beyond_last_line(m, line)) return;
+    if (change_refused(*this) || beyond_last_line(*this, line)) return;
     const u16 bad_before = std::exchange(b.bad_account, u16(0));
-    const Entry entry = enter_account(m.pws, LK_EMPTY_OK, account);
+    const Entry entry = document::enter_account(pws, LK_EMPTY_OK, account);
     if (entry == Entry::only_looked) {
         b.bad_account = bad_before;
         return;
     }
     if (entry == Entry::refused || (account.pc1 && !account.gl)) {
         put_account(prompt_number, line, {});  // the amount typed next is none for the account that stood there before
-        if (has_amount(line)) mark_bad_account(m, prompt_number, line);
+        if (has_amount(line)) mark_bad_account(*this, prompt_number, line);
         return;
     }
     put_account(prompt_number, line, account);
     if (line < most_lines) return;
     message(MSGF_NOTE | MSGF_LOG, "This is the last line allowed");
-    go_to(m.pws, p.p_DS);
+    go_to(pws, p.p_DS);
 }
 
 // ---- Items
@@ -304,7 +304,7 @@ namespace
 {
 
 // The item's own stock account, else the company's. The job of the line stays.
-void take_stock_account(Posting& m, MMD* item, u16 line)
+void take_stock_account(Journal& m, MMD* item, u16 line)
 {
     GL account{};
     const GL company = company_account(m.block.company_defaults, rec::company::l_inventory);
@@ -312,8 +312,8 @@ void take_stock_account(Posting& m, MMD* item, u16 line)
     account.pc1 = rlget(item, rec::inv::accounts, 2);
     if (!account.gl) account.gl = company.gl;
     if (!account.pc1) account.pc1 = company.pc1;
-    account.job = account_at(block()->pmt.p_AC, line).job;
-    set_account(block()->pmt.p_AC, line, account);
+    account.job = account_at(started()->pmt.p_AC, line).job;
+    set_account(started()->pmt.p_AC, line, account);
 }
 
 // The lowest price whose quantity is reached.
@@ -331,15 +331,15 @@ i64 unit_price(MMD* item, i64 quantity)
 }
 
 // At the item's cost, on the side where its goods come or go. A job is also billed for them.
-void price_line(Posting& m, MMD* item, u16 line)
+void price_line(Journal& m, MMD* item, u16 line)
 {
-    const gjs_pmt& p = block()->pmt;
+    const Prompts& p = started()->pmt;
     if (!quantity_at(line)) put_cents(usual_quantity(), line, one_piece);  // else money would move without goods
     i64 quantity = quantity_at(line);
     const i64 cost = cost_of(goods_at(line));
     s8dvr(&quantity, 100);
     const i64 worth = std::abs(share(cost, quantity, one_piece));
-    const bool for_job = block()->gj_ic == GJ_JOBS;
+    const bool for_job = started()->gj_ic == GJ_JOBS;
     if (for_job) put_cents(p.p_JAM, line, share(unit_price(item, quantity), -quantity, one_piece));
     const bool debit = for_job ? quantity < 0 : quantity > 0;  // what is issued goes to the job
     const u16 own = debit ? p.p_DR : p.p_CR, other = debit ? p.p_CR : p.p_DR;
@@ -351,26 +351,24 @@ void price_line(Posting& m, MMD* item, u16 line)
 
 }  // namespace
 
-void inventory()
+void Journal::enter_item()
 {
-    if (!block()) return;
-    Posting m = entry();
-    const gjs_pmt& p = block()->pmt;
-    if (leads_elsewhere(m.pws) || changes_whole_line(m.pws) || change_refused(m)) return;
-    const u16 line = m.pws->G_fldlin;
+    const Prompts& p = started()->pmt;
+    if (leads_elsewhere(pws) || changes_whole_line(*this) || change_refused(*this)) return;
+    const u16 line = pws->G_fldlin;
     Goods goods;
-    const Record record = enter_goods(m.pws, LK_EMPTY_OK, 3, goods);
+    const Record record = enter_goods(pws, LK_EMPTY_OK, 3, goods);
     if (!record) return;
     DMA parts[] = {goods.serial, goods.lot, goods.place};
-    set_line(p.p_IN, line, item_text(m.dbcur, record, parts).c_str());
+    set_line(p.p_IN, line, item_text(dbcur, record, parts).c_str());
     if (const uchar* text = fdget(record, rec::inv::description, 1); !is_blank(text)) set_line(p.p_DS, line, text);
-    take_stock_account(m, record, line);
+    take_stock_account(*this, record, line);
     if (follows_the_clerk()) {
-        amount();
+        enter_amount();
         return;
     }
-    price_line(m, record, line);
-    balance(m);
+    price_line(*this, record, line);
+    balance(*this);
     show_sums();
 }
 
@@ -381,45 +379,43 @@ void show_name(MMD* name)
     const AddressBlock address = address_of(name, " ", " ");
     uchar text[200] = {};
     cpcat(199, text, address.name.c_str(), ", ", address.street.c_str(), ", ", address.city.c_str(), nullptr);
-    set(block()->pmt.p_POUND, text);
+    set(started()->pmt.p_POUND, text);
 }
 
-void journalbook_name()
+void Journal::enter_name()
 {
-    if (!block()) return;
-    Posting m = entry();
-    journalbook_static& b = *block();
-    if (leads_elsewhere(m.pws) || change_refused(m)) return;
+    journalbook_static& b = *started();
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 bad_before = std::exchange(b.bad_name, u16(0));
     DMA chosen;
-    const Entry entry = enter_name(m.pws, LK_EMPTY_OK | LK_NO_BOX, 0, chosen);
+    const Entry entry = document::enter_name(pws, LK_EMPTY_OK | LK_NO_BOX, 0, chosen);
     if (entry == Entry::only_looked) {
         b.bad_name = bad_before;
         return;
     }
     set(b.pmt.p_POUND, "");
     if (!chosen) return;
-    const Record name(rcredf(m.dbcur, chosen, gbl->namefile[m.dbcur]));
+    const Record name(rcredf(dbcur, chosen, gbl->namefile[dbcur]));
     if (name) {
         show_name(name);
         return;
     }
-    m.pws->G_control |= GC_STAY;
+    pws->G_control |= GC_STAY;
     b.bad_name = 1;
 }
 
-void date()
+void Journal::enter_day()
 {
-    if (!block()) return;
-    Posting m = entry();
-    const gjs_pmt& p = block()->pmt;
-    if (m.pws->G_prompt == p.p_RE)
-        change_refused(m);
+    const Prompts& p = started()->pmt;
+    if (pws->G_prompt == p.p_RE)
+        change_refused(*this);
     else
-        enter_date(m);  // the entry of last month, kept for this one, may still bear its old reversing date
-    if (!(m.pws->G_control & GC_CHANGED)) return;
+        enter_date(*this);  // the entry of last month, kept for this one, may still bear its old reversing date
+    if (!(pws->G_control & GC_CHANGED)) return;
     const u16 reversed_on = dttos(text_of(p.p_RE));
     if (!reversed_on || reversed_on > dttos(text_of(p.p_DT))) return;
     message(MSGF_TIMED, "Reversing date must be after date");
-    hold_warned_entry(m.pws);
+    hold_warned_entry(pws);
 }
+
+}  // namespace journalbook

@@ -78,12 +78,12 @@ void Clerk::sit_down() const
     set_thread_dbcur(pws_->G_dbapl);
 }
 
-document::posting_static& Clerk::block() const
+document::posted_static& Clerk::block() const
 {
     void* const block = screen_ == "CD"   ? static_cast<void*>(pws_->cds)
                         : screen_ == "CR" ? static_cast<void*>(pws_->crs)
                                           : static_cast<void*>(pws_->gjs);
-    return *static_cast<document::posting_static*>(block);
+    return *static_cast<document::posted_static*>(block);
 }
 
 MMD* Clerk::index() const

@@ -3,7 +3,7 @@
 #pragma once
 #include <functional>
 #include <string>
-#include "../../document/posting.h"
+#include "../../document/posted.h"
 #include "host.h"
 
 struct Answers {                     // of the person at the keyboard
@@ -31,7 +31,7 @@ public:
     std::string text(const char* label, u16 line = 1) const;
     i64 cents(const char* label, u16 line) const;
     DMA link(const char* label, u16 line, u16 behind = 0) const;
-    document::posting_static& block() const;
+    document::posted_static& block() const;
     PWS* workspace() const { return pws_; }
     MMD* index() const;  // of its documents, by number
 

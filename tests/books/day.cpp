@@ -61,7 +61,7 @@ void Day::join()
     for (const auto& [desk, file] : files)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record record(rcred(company, at));
-            const u16 status = fixget<u16>(record, document::POSTING_STATUS);
+            const u16 status = fixget<u16>(record, rec::gj::status);
             const size_t own = desk != journal                ? desk
                                : status & rec::gj::f_invjob   ? jobs
                                : status & rec::gj::f_transfer ? stock
@@ -343,7 +343,7 @@ void Day::change(size_t which)
     answers.told += "on the screen\n" + list(now);
     at.press("file");
     const bool closed_a_layaway = answers.told.find("can't be changed") != std::string::npos;
-    if (at.block().documentDMA || d.is_void || closed_a_layaway) return;  // refused
+    if (at.block().address || d.is_void || closed_a_layaway) return;  // refused
     d = now;
 }
 
@@ -354,7 +354,7 @@ void Day::reword(size_t which)
     if (d.is_void || d.desk == receipts || d.desk == journal) return;
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
-    const DMA address = at.block().documentDMA;
+    const DMA address = at.block().address;
     const auto stands = [address] {
         const std::string goods = stock_lines();
         const Record entry(rcred(0, rlget(Record(rcred(0, address)), 1, 1)));
@@ -377,7 +377,7 @@ void Day::end(size_t which)
     last_ = std::string(1, answers.ending) + " " + desks[d.desk].screen + " " + d.number;
     if (chance(20) && d.desk < journal) change_payment(at, d.desk);  // typed, and never filed
     at.press("delet");
-    if (at.block().documentDMA) return;
+    if (at.block().address) return;
     if (answers.ending == 'D')
         documents_.erase(documents_.begin() + std::ptrdiff_t(which));
     else

@@ -1,5 +1,5 @@
 // Closed months: outside the period a document is refused, or the user answers for it.
-#include "posting.h"
+#include "posted.h"
 
 namespace document
 {
@@ -11,14 +11,14 @@ static bool is_in_period(u16 day)
     return day >= start && (!end || day <= end);
 }
 
-static bool periods_are_strict(const Posting& m)
+static bool periods_are_strict(const Posted& m)
 {
     return gbl->G_environment & ENV_STRICT_PERIODS && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED) && !m.block.ChangeTJ;
 }
 
-bool is_closed(const Posting& m, u16 day) { return day < GetPeriodDates(nullptr) && periods_are_strict(m); }
+bool is_closed(const Posted& m, u16 day) { return day < GetPeriodDates(nullptr) && periods_are_strict(m); }
 
-bool period_allows(const Posting& m, u16 day, const char* what, const char* verb)
+bool period_allows(const Posted& m, u16 day, const char* what, const char* verb)
 {
     if (is_in_period(day)) return true;
     const std::string text = std::string(what) + " is outside current period";
@@ -29,11 +29,11 @@ bool period_allows(const Posting& m, u16 day, const char* what, const char* verb
     return user_agrees((text + " - " + verb + " anyway").c_str());
 }
 
-bool Posting::period_allows_filing()
+bool Posted::period_allows_filing()
 {
     const u16 day = dttos(text_of(pmt.p_DT));
-    if (!block.tjMMD || !is_in_period(day)) return period_allows(*this, day, "Document date", "file");
-    return period_allows(*this, fixget<u16>(block.tjMMD, rec::tj::date), "Original document date", "file");
+    if (!block.entry || !is_in_period(day)) return period_allows(*this, day, "Document date", "file");
+    return period_allows(*this, fixget<u16>(block.entry, rec::tj::date), "Original document date", "file");
 }
 
 }  // namespace document

@@ -1,24 +1,23 @@
 // Finding documents by what their journal entries say.
-#include "posting.h"
+#include "posted.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 
 namespace document
 {
 
-i32 Posting::search_own(const Filed& filed, u16 prompt_number) { return kind.search_own(*this, filed, prompt_number); }
-
-i32 Posting::search_beside(const Filed& filed, const Mapped& row)
+i32 Posted::search_beside(const Filed& filed, const Mapped& row)
 {
     KeyTest key(block.sr, dbcur);
     MMD* const document = filed.document;
     const int at = row.slot.at;
     switch (row.slot.find) {
         case Find::amounts:
-            return KeyTest::any_of(fdlin(document, at),
-                                   [&](u16 line) { return key.number(row.sign * posted_amount(filed, at, line)); });
+            return KeyTest::any_of(fdlin(document, at), [&](u16 line) {
+                return key.number(row.slot.sign * posted_amount(filed, at, line));
+            });
         case Find::account:
-            return mch_gl(dbcur, &block.sr, document, POSTING_ENTRIES, u16(at));
+            return mch_gl(dbcur, &block.sr, document, POSTED_ENTRIES, u16(at));
         case Find::documents:
             return KeyTest::any_of(rllin(document, u16(at)), [&](u16 line) {
                 if (key.by_address()) return key.address(rlget(document, u16(at), line));
@@ -31,7 +30,7 @@ i32 Posting::search_beside(const Filed& filed, const Mapped& row)
     }
 }
 
-std::optional<std::unordered_set<DMA>> Posting::about(DMA name) const
+std::optional<std::unordered_set<DMA>> Posted::about(DMA name) const
 {
     constexpr size_t very_many = 20000;  // then the walk over all is as quick
     uchar key[64] = {}, wanted[10];

@@ -1,10 +1,10 @@
 // What is typed on the prompts that only posting screens have: their date and flags, accounts, profit centres.
-#include "posting.h"
+#include "posted.h"
 
 namespace document
 {
 
-void enter_date(Posting& m)
+void enter_date(Posted& m)
 {
     if (is_looked_for(m) || change_refused(m)) return;  // else the next document would bear that date
     const uchar* typed = m.pws->G_kout;
@@ -16,7 +16,7 @@ void enter_date(Posting& m)
     if (m.block.address && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED)) after_date();
 }
 
-void enter_flags(Posting& m)
+void enter_flags(Posted& m)
 {
     if (is_looked_for(m) || change_refused(m)) return;
     constexpr u32 void_codes = 0x80000001;  // "0", and the "V" that people type
@@ -37,7 +37,7 @@ static void mark_centre(const PWS* pws, uchar* typed)
     cpn(("." + text).c_str(), typed, 2049);
 }
 
-bool choose_centre(Posting& m, GL& account)
+bool choose_centre(Posted& m, GL& account)
 {
     mark_centre(m.pws, m.pws->G_kout);
     getgl(LK_EMPTY_OK | LK_ALONE | LK_ONLY_PROFIT_CENTRES, &account);
@@ -45,7 +45,7 @@ bool choose_centre(Posting& m, GL& account)
 }
 
 // With the profit centres and the job behind it.
-static void enter_centre(Posting& m)
+static void enter_centre(Posted& m)
 {
     GL account{};
     m.block.bad_account = 0;
@@ -57,7 +57,7 @@ static void enter_centre(Posting& m)
     for (u16 i = 0; i < std::size(parts); ++i) rlput(nullptr, u16(m.pmt.p_PC + i), 0, parts[i]);
 }
 
-Record enter_posted_account(Posting& m, GL& account)
+Record enter_posted_account(Posted& m, GL& account)
 {
     const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
     if (prompt_number == m.pmt.p_PC) {

@@ -1,5 +1,5 @@
 // Ending a document that stands in the books: void, unvoid, delete.
-#include "posting.h"
+#include "posted.h"
 
 namespace document
 {
@@ -13,31 +13,31 @@ constexpr Ending endings[] = {{Fate::voided, "void", "Voiding...", RIGHT_VOID, E
 
 // The day on which the books would change, whatever date was typed since. Entries of the general journal are only kept
 // to a period that has a beginning.
-bool period_allows_ending(const Posting& m, const char* verb)
+bool period_allows_ending(const Posted& m, const char* verb)
 {
     if (m.kind.entry_kind == TJ_JOURNAL && !GetPeriodDates(nullptr)) return true;
-    const u16 day = m.block.tjMMD ? fixget<u16>(m.block.tjMMD, rec::tj::date) : dttos(text_of(m.pmt.p_DT));
+    const u16 day = m.block.entry ? fixget<u16>(m.block.entry, rec::tj::date) : dttos(text_of(m.pmt.p_DT));
     return period_allows(m, day, "Date", verb);
 }
 
-bool make_void(Posting& m)
+bool make_void(Posted& m)
 {
     MMD* const document = m.block.record;
-    const u16 entries = rllin(document, POSTING_ENTRIES);
+    const u16 entries = rllin(document, POSTED_ENTRIES);
     for (u16 line = 1; line <= entries; ++line) {
         MMD* held;
         if (!hold_entry(m, line, held)) return false;
         const Record entry(held);
         const DMA reversal = entry ? trnreverse(m.dbcur, entry) : 0;
         if (!reversal) return false;
-        rlput(document, POSTING_ENTRIES, u16(entries + line), reversal);
+        rlput(document, POSTED_ENTRIES, u16(entries + line), reversal);
     }
-    fixput<u16>(document, POSTING_STATUS, u16(m.status() | STATUS_VOID));
+    m.kind.status.put(document, u16(m.status() | STATUS_VOID));
     return rcwrt(m.dbcur, document) != 0;
 }
 
 // Files the document again as it stands on the screen.
-bool make_unvoid(Posting& m)
+bool make_unvoid(Posted& m)
 {
     show(m);  // changes that were typed but never filed don't count
     if (!m.block.locked) return false;
@@ -47,10 +47,10 @@ bool make_unvoid(Posting& m)
     return written;
 }
 
-bool remove(Posting& m)
+bool remove(Posted& m)
 {
-    fremod(std::exchange(m.block.tjMMD, nullptr));
-    for (u16 line = 1; line <= rllin(m.block.record, POSTING_ENTRIES); ++line) {
+    fremod(std::exchange(m.block.entry, nullptr));
+    for (u16 line = 1; line <= rllin(m.block.record, POSTED_ENTRIES); ++line) {
         MMD* entry;
         if (!hold_entry(m, line, entry)) return false;
         trndel(m.dbcur, entry);
@@ -61,7 +61,7 @@ bool remove(Posting& m)
 
 }  // namespace
 
-const Ending* Posting::choose_ending()
+const Ending* Posted::choose_ending()
 {
     const uchar answer = is_void() ? qud() : qvd();
     const auto ending =
@@ -70,7 +70,7 @@ const Ending* Posting::choose_ending()
     return period_allows_ending(*this, ending->verb) ? ending : nullptr;
 }
 
-bool Posting::carry_out(const Ending& ending)
+bool Posted::carry_out(const Ending& ending)
 {
     switch (ending.fate) {
         case Fate::voided:

@@ -1,5 +1,5 @@
 // A posting document on its screen: its journal entry beside it, and the mark of a void one.
-#include "posting.h"
+#include "posted.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 
@@ -8,53 +8,7 @@ namespace document
 
 // ---- Start and end
 
-static Kind as_kept(const PostingKind& k)
-{
-    return {.screen = k.screen,
-            .file_name = k.file_name,
-            .title = k.title,
-            .menu_title = k.short_title,
-            .number_word = k.number_word,
-            .taken_word = k.taken_word,
-            .has_been_used = k.has_been_used,
-            .right = k.right,
-            .refile_right = RIGHT_REFILE,
-            .end_right = k.void_right,
-            .file = k.file,
-            .index = k.index,
-            .number = POSTING_NUMBER,
-            .status = {POSTING_STATUS},
-            .state_mask = k.state_mask,
-            .state = k.state,
-            .state_in_key = k.state_mask != 0,
-            .in_company_money = true,
-            .user = k.user_field};
-}
-
-Posting::Posting(const PostingKind& k, PWS* p, u16 db, posting_static& b, posting_pmt& prompts)
-    : KindOfPosting{as_kept(k)}, Kept(as_kept_, p, db, b, prompts), kind(k), block(b), pmt(prompts)
-{
-}
-
-void map_shared_labels(Posting& m)
-{
-    static constexpr LabelOf<posting_pmt> labels[] = {{"NO", &posting_pmt::p_NO}, {"DT", &posting_pmt::p_DT},
-                                                      {"NM", &posting_pmt::p_NM}, {"FL", &posting_pmt::p_FL},
-                                                      {"BV", &posting_pmt::p_BV}, {"PC", &posting_pmt::p_PC}};
-    posting_pmt& p = m.pmt;
-    map_head(p);
-    map_labels(p, labels);
-    map_user_fields('#', p.p_VAR);
-    m.block.row_count = 0;
-    add_row(m, {p.p_NO, 0, {As::text, Find::text, POSTING_NUMBER}, 1});
-    add_row(m, {p.p_DT, 0, {As::nothing, Find::date}, 1});
-    add_row(m, {p.p_NM, 0, {As::nothing, Find::name}, 1});
-    add_row(m, {p.p_FL, 0, {As::nothing, Find::flags}, 1});
-    for (const PostingRow& row : m.kind.search) add_row(m, {p.*row.prompt, 0, row.slot, row.sign});
-    for (u16 d = 0; d < 10; ++d) add_row(m, {p.p_VAR[d], 0, slots::user(m.kind.user_field, d), 1});
-}
-
-bool start_posting(PWS* pws, posting_static& block, const Right& right)
+bool start_posted(PWS* pws, posted_static& block, const Right& right)
 {
     if (!start(pws, block, right)) return false;
     block.ChangeTJ = holds({1, 15}, RIGHT_FULL);
@@ -63,18 +17,18 @@ bool start_posting(PWS* pws, posting_static& block, const Right& right)
     return true;
 }
 
-void begin_posting(Posting& m)
+void begin_posted(Posted& m)
 {
     if (gbl->G_environment & ENV_POSTING_BATCHES) batch(m.dbcur);
     begin(m);
 }
 
-void quit_posting(Posting& m)
+void leave_posted(Posted& m)
 {
     if (leave(m)) get_batch()[0] = 0;
 }
 
-void Posting::put_further_defaults()
+void Posted::put_further_defaults()
 {
     const DMA centre = gbl->G_default_PC;
     const Record account(rcredf(dbcur, centre, gbl->glfile[dbcur]));
@@ -83,7 +37,7 @@ void Posting::put_further_defaults()
 
 // ---- The mark of a void document
 
-static void take_void_mark_off(Posting& m)
+static void take_void_mark_off(Posted& m)
 {
     if (!std::exchange(m.block.big_void, u16(0)) || !std::exchange(m.block.big_void_on, u16(0))) return;
     vanish(i16(m.pmt.p_BV), 1);
@@ -92,7 +46,7 @@ static void take_void_mark_off(Posting& m)
 }
 
 // It is painted when everything else has been, and again after whatever the user does on the screen.
-void Posting::mark_void()
+void Posted::mark_void()
 {
     if (!is_void()) return take_void_mark_off(*this);
     block.big_void = 1;
@@ -100,7 +54,7 @@ void Posting::mark_void()
     pws->G_10control |= GC10_INPUT_SEEN;
 }
 
-void say_void(Posting& m)
+void say_void(Posted& m)
 {
     control_word& painting = m.pws->G_10control;
     if (!m.block.record || !m.block.big_void) {
@@ -119,7 +73,7 @@ void say_void(Posting& m)
 
 Record entry_of(u16 dbcur, MMD* document, u16 line)
 {
-    return Record(rcredf(dbcur, rlget(document, POSTING_ENTRIES, line), gbl->tjfile[dbcur]));
+    return Record(rcredf(dbcur, rlget(document, POSTED_ENTRIES, line), gbl->tjfile[dbcur]));
 }
 
 Record name_of(u16 dbcur, MMD* entry)
@@ -127,13 +81,10 @@ Record name_of(u16 dbcur, MMD* entry)
     return Record(rcredf(dbcur, rlget(entry, rec::tj::name, 0), gbl->namefile[dbcur]));
 }
 
-u16 Posting::date_of(const Filed& filed) const
-{
-    return filed.entry ? fixget<u16>(filed.entry, rec::tj::date) : u16(0);
-}
-DMA Posting::party_of(const Filed& filed) const { return filed.entry ? rlget(filed.entry, rec::tj::name, 0) : 0; }
+u16 Posted::date_of(const Filed& filed) const { return filed.entry ? fixget<u16>(filed.entry, rec::tj::date) : u16(0); }
+DMA Posted::party_of(const Filed& filed) const { return filed.entry ? rlget(filed.entry, rec::tj::name, 0) : 0; }
 
-Record show_posted_name(const Posting& m, const Filed& filed)
+Record show_posted_name(const Posted& m, const Filed& filed)
 {
     Record name = name_of(m.dbcur, filed.entry);
     if (name) set_link(m.pmt.p_NM, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
@@ -157,10 +108,10 @@ void show_posted_account(const Filed& filed, int field, u16 line, u16 prompt_num
     put_account(prompt_number, line, account);
 }
 
-void show_entry(Posting& m)
+void show_entry(Posted& m)
 {
-    m.pws->G_SuperEditDMA = m.block.lasttjDMA;
-    if (!m.block.lasttjDMA) return;
+    m.pws->G_SuperEditDMA = m.block.entry_address;
+    if (!m.block.entry_address) return;
     gbl->G_rcusr = HAND_SHOW;
     screen(SCREEN_BY_NAME, 1, 0, "tj");
 }

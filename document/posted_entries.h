@@ -1,15 +1,15 @@
 // The same for programs whose documents post.
 #pragma once
 #include "kept_entries.h"
-#include "posting.h"
+#include "posted.h"
 
 template <auto Block, auto Program>
-struct PostingEntries : KeptEntries<Block, Program> {
+struct PostedEntries : KeptEntries<Block, Program> {
     using Kept = KeptEntries<Block, Program>;
     static void quit()
     {
         if (Block())
-            Kept::template run<document::quit_posting>();
+            Kept::template run<document::leave_posted>();
         else
             document::leave_screen(krt_pws());
     }
@@ -19,5 +19,4 @@ struct PostingEntries : KeptEntries<Block, Program> {
     static void say_void() { Kept::template run<document::say_void>(); }
 };
 
-#define POSTING_ENTRY(ordinal, function) SHARED_ENTRY(ordinal, function)
-#define STANDARD_POSTING_ENTRIES STANDARD_ENTRIES, SHARED_ENTRY(11, number)
+#define STANDARD_POSTED_ENTRIES STANDARD_ENTRIES, SHARED_ENTRY(11, number)

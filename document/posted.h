@@ -1,0 +1,153 @@
+// Documents that post to the journal: checks, receipts, journal entries and all that follow. Beside the life of whatever
+// is kept (kept.h) they have an entry in the books, periods, and void and unvoid.
+// They keep their entries in relation 1: the entry first, then an automatic reversal or the reversing entries of a void.
+#pragma once
+#include "goods.h"
+#include "kept.h"
+#include "rec/tj.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+constexpr u16 POSTED_ENTRIES = 1;
+
+struct posted_pmt : kept_pmt {
+    u16 p_BV, p_PC;
+};
+
+struct posted_static : kept_static {
+    DMA entry_address;
+    MMD* entry;
+    u16 big_void, big_void_on;  // the document is void; its mark is painted
+    u16 ChangeTJ;               // may work outside the period
+    u16 IsFundAccounting;
+};
+
+Record entry_of(u16 dbcur, MMD* document, u16 line = 1);  // its first journal entry, or another one
+Record name_of(u16 dbcur, MMD* entry);
+
+// Fields of a document name the lines of its entry. The amount of one, 0 = it has none.
+i64 posted_amount(const Filed& filed, int field, u16 line);
+void show_posted_account(const Filed& filed, int field, u16 line, u16 prompt, bool with_text = true);
+
+// Slots of a program's table: what the entry says on the lines that a field names.
+namespace slots
+{
+constexpr Slot entry_date() { return {As::nothing, Find::date}; }
+constexpr Slot entry_name() { return {As::nothing, Find::name}; }
+constexpr Slot amounts(int field, int sign = 1)
+{
+    Slot slot{As::nothing, Find::amounts, field};
+    slot.sign = sign;
+    return slot;
+}
+constexpr Slot posted_account(int field = 0) { return {As::nothing, Find::account, field}; }  // 0 = all lines
+constexpr Slot documents(u16 relation) { return {As::nothing, Find::documents, relation}; }
+constexpr Slot goods(u16 relation) { return {As::nothing, Find::item, relation, {u16(relation + 1)}}; }
+constexpr Slot address(int field) { return {As::text, Find::address, field}; }
+}  // namespace slots
+
+class Posted : public Kept
+{
+public:
+    Posted(const Kind& k, PWS* p, u16 db, posted_static& b, posted_pmt& prompts)
+        : Kept(k, p, db, b, prompts), block(b), pmt(prompts)
+    {
+    }
+
+    posted_static& block;
+    posted_pmt& pmt;
+    std::vector<Goods> goods = {};  // moved by the lines on file, until the new lines are known
+
+    bool is_void() const { return status() & STATUS_VOID; }
+
+    // Programs that have rules of their own ask these, too.
+    bool refuses() override;
+    void touches(Touched& t) const override;
+
+    bool has_effect() const override;  // while its entry stands in the books: never taken back twice
+    void release() override;
+    void read_beside() override;
+    bool hold_beside() override;
+    void forget_beside() override { block.entry_address = 0; }
+    Record beside(MMD* document) const override { return entry_of(dbcur, document); }
+    MMD* held_beside() const override { return block.entry; }
+    u16 date_of(const Filed& filed) const override;
+    DMA party_of(const Filed& filed) const override;
+    i32 search_beside(const Filed& filed, const Mapped& row) override;
+    std::optional<std::unordered_set<DMA>> about(DMA name) const override;
+    bool period_allows_filing() override;
+    void lock_further(const std::vector<Record>& held) override;
+    void empty_lines() override;
+    bool withdraw() override;
+    void log_refiled(MMD* old_document, MMD* old_entry) const override;
+    void log_ended(u16 event) const override;
+    void put_further_defaults() override;
+    void mark_void() override;
+    const Ending* choose_ending() override;
+    bool carry_out(const Ending& ending) override;
+};
+
+// ---- Start and end
+bool start_posted(PWS* pws, posted_static& block, const Right& right);  // false: the screen leaves
+void begin_posted(Posted& m);  // after prompts and accounts: search, empty screen, the document handed down
+void leave_posted(Posted& m);
+
+// ---- Display
+Record show_posted_name(const Posted& m, const Filed& filed);  // on "NM"; empty = it is nobody's
+void say_void(Posted& m);
+void show_entry(Posted& m);  // the journal entry, on its screen
+
+// ---- Prompts
+void enter_date(Posted& m);
+void enter_flags(Posted& m);
+Record enter_posted_account(Posted& m, GL& account);  // its record, when one was chosen
+bool choose_centre(Posted& m, GL& account);           // typed on "PC"
+
+// ---- Filing
+bool is_closed(const Posted& m, u16 day);  // for this user
+// Holds an entry of the document; null when it has none there. False: another user has it, and was named.
+bool hold_entry(const Posted& m, u16 line, MMD*& entry);
+bool period_allows(const Posted& m, u16 day, const char* what, const char* verb);
+
+struct Heading {  // of an entry
+    u16 dbcur, day, kind;
+    DMA name, document;
+    u16 flags = TJ_ORDINARY;
+    MMD* before = nullptr;  // the document's old entry; it is taken
+};
+
+// The amounts and accounts of a document on their way to the journal.
+class JournalMap
+{
+public:
+    // Number of the line in the entry. The owner is the name whose invoice it settles, when the document has another.
+    u16 add(i64 amount, const GL& account, DMA owner = 0);
+    i64 sum() const;
+    void turn_around();  // for an automatic reversal
+    // Files the entry as the document's first, or its second; 0 = refused, and the user knows.
+    DMA file(Posted& m, u16 day, bool second = false);
+    DMA file(const Heading& heading) const;  // of a document without a screen
+
+private:
+    std::vector<TMS_line> lines_;
+    std::vector<DMA> owners_;
+};
+// What an account lacks follows from the document's profit centre, then from the workstation's.
+GL centres_of(const Posted& m);
+GL with_centres(const GL& centres, GL account);
+
+// What a line of a check or receipt posted; amounts as they stand in the entry.
+struct FundedLine {
+    GL account;
+    i64 amount;
+    GL discount_account;
+    i64 discount;
+    DMA document;
+};
+// Each fund (profit centre 1) gets its share of the money that moved on a cash account without one.
+void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
+
+}  // namespace document
+#pragma GCC visibility pop
