@@ -147,6 +147,13 @@ struct Prompt {
     }
 };
 
+// Behind a program's table: the company builder refuses a screen that lacks one of these prompts or has it elsewhere.
+#define PROMPTS(table)                                                                 \
+    extern "C" [[gnu::visibility("default")]] const char* krt_prompt_label(u16 number) \
+    {                                                                                  \
+        return number < std::size(table) ? table[number].label : nullptr;              \
+    }
+
 struct Mapped {  // a prompt of the running screen
     u16 prompt, links_behind;
     Slot slot;
@@ -247,14 +254,14 @@ public:
     virtual bool is_final() { return false; }                // may no longer be changed; told so
     virtual bool refuses() { return false; }                 // told why, and the cursor placed; asks whatever is to ask
     virtual void touches(Touched&) const {}
-    virtual bool write_own() { return true; }        // slots that no row holds, and what the record does to others
-    virtual bool take_back(Fate) { return true; }    // the same undone, from the record on file
+    virtual bool write_own() { return true; }         // slots that no row holds, and what the record does to others
+    virtual bool take_back(Fate) { return true; }     // the same undone, from the record on file
     virtual bool has_effect() const { return true; }  // else there is nothing to take back
-    virtual bool objects(Fate) { return false; }     // questions before a record is ended
-    virtual void keep_copy() {}                      // what a copy leaves out
-    virtual void after_filing() {}                   // on paper, for instance
-    virtual std::string handed_back() const;         // to the prompt from which this screen was opened
-    virtual u16 cursor() const { return pmt.p_NO; }  // after filing
+    virtual bool objects(Fate) { return false; }      // questions before a record is ended
+    virtual void keep_copy() {}                       // what a copy leaves out
+    virtual void after_filing() {}                    // on paper, for instance
+    virtual std::string handed_back() const;          // to the prompt from which this screen was opened
+    virtual u16 cursor() const { return pmt.p_NO; }   // after filing
     virtual void resolve_key(u16) {}
     virtual i32 search_own(const Filed&, u16) { return 1; }
 

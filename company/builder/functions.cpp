@@ -1,4 +1,5 @@
 #include "functions.h"
+#include <dlfcn.h>
 #include <filesystem>
 
 std::vector<const krt_library*> all_libraries()
@@ -12,6 +13,16 @@ std::vector<const krt_library*> all_libraries()
         if (const krt_library* library = krt_library_named(name.c_str())) libraries.push_back(library);
     }
     return libraries;
+}
+
+std::vector<std::string> labels_of_program(const std::string& library)
+{
+    if (library.empty() || !krt_library_named(library.c_str())) return {};
+    void* const handle = dlopen(("lib" + library + ".so").c_str(), RTLD_NOW | RTLD_NOLOAD);
+    const auto label = handle ? reinterpret_cast<const char* (*)(u16)>(dlsym(handle, "krt_prompt_label")) : nullptr;
+    std::vector<std::string> labels;
+    for (u16 n = 0; label && label(n); ++n) labels.emplace_back(label(n));
+    return labels;
 }
 
 int screen_number(const std::string& name)
@@ -31,7 +42,7 @@ static bool is_vital(const std::string& written)
     return events.find("so") != events.npos || events.find("es") != events.npos || events.find("fn9") != events.npos;
 }
 
-static std::string library_of(const std::string& written)
+std::string library_of(const std::string& written)
 {
     size_t end = written.rfind(','), start = written.find_last_of(" )", end);
     return end == written.npos ? std::string() : written.substr(start + 1, end - start - 1);

@@ -295,9 +295,10 @@ void screen_builder::usual_keys(const source_line& line)
     const struct {
         const char *key, *caption, *entry;
     } usual[] = {
-        {"fn6", "Clear", "clear"}, {"fn8", "Delete", "delet"}, {"fn10", "File", "file"},  {"sf3", "Back", "previous"},
-        {"sf4", "Next", "next"},   {"sf5", "List", "group"},   {"sf6", "Find", "setkey"}, {"fn9", "Leave", "quit"},
-        {"sf10", "", "file"},      {"cf10", "", "savefile"},   {"af10", "", "savefile"},  {"cf6", "", "view"},
+        {"fn6", "Clear", "clear"},     {"fn8", "Delete", "delet"}, {"fn10", "File", "file"},
+        {"sf3", "Back", "previous"},   {"sf4", "Next", "next"},    {"sf5", "List", "group"},
+        {"sf6", "Find", "setkey"},     {"fn9", "Leave", "quit"},   {"sf10", "", "file"},
+        {"cf10", "", "savefile"},      {"af10", "", "savefile"},   {"cf6", "", "view"},
         {"af6", "Copy", "savescreen"}, {"es", "", "quit"},
     };
     for (auto& key : usual) {
@@ -349,6 +350,18 @@ static bool same_page(const prompt_text& a, const prompt_text& b)
     return a.page.empty() || b.page.empty() || CheckFlagString(a.page.c_str(), b.page.c_str());
 }
 
+// Searches, macros and other programs know some prompts by their number.
+std::string screen_builder::what_lacks(const std::string& wanted) const
+{
+    const size_t end = wanted.find_first_of(":+?", 1), colon = wanted.find(':', 1);
+    const std::string label = wanted.substr(0, end);
+    const auto found = std::find_if(prompts_.begin(), prompts_.end(), [&](auto& p) { return p.second.label == label; });
+    if (found == prompts_.end()) return wanted.back() == '?' ? "" : "the program looks for a prompt " + label;
+    const int number = colon == wanted.npos ? 0 : atoi(wanted.c_str() + colon + 1);
+    if (!number || number == found->first) return "";
+    return "prompt " + label + " is known as number " + std::to_string(number);
+}
+
 void screen_builder::check() const
 {
     std::set<std::string> labels;
@@ -373,5 +386,9 @@ void screen_builder::check() const
             }
         }
     }
+    for (const function_entry& function : functions_)
+        if (function.written.find("(so)") != std::string::npos)
+            for (const std::string& label : labels_of_program(library_of(function.written)))
+                if (const std::string missing = what_lacks(label); !missing.empty()) fault(lines_[0], missing);
     if (!faults.empty()) throw refused(faults);
 }

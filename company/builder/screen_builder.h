@@ -109,6 +109,7 @@ private:
     void explain_kinds();
     void hide_if_unnamed(prompt_text& p) const;
     void check() const;
+    std::string what_lacks(const std::string& label) const;  // that the program looks for; empty = it is there
     MMD* record();
     struct link_slot {
         source_line at;

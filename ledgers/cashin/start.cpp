@@ -31,6 +31,7 @@ static constexpr Prompt prompts[] = {
     {"NA:32+1", &Prompts::p_NA, own()},
     {"IA:34+5", &Prompts::p_IA, posted_account(rec::cr::line)},
 };
+PROMPTS(prompts)
 
 void Receipt::put_defaults()
 {

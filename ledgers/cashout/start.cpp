@@ -37,6 +37,7 @@ static constexpr Prompt prompts[] = {
     {"IA:38+5", &Prompts::p_IA, posted_account(rec::cd::line)},
     {"DN+5", &Prompts::p_DN},
 };
+PROMPTS(prompts)
 
 Counter Check::counter() const { return {"cd", "no", nullptr, nullptr, started()->check_series}; }
 

@@ -32,6 +32,7 @@ static constexpr Prompt prompts[] = {
     {"JAM?", &Prompts::p_JAM, numbers(rec::gj::bill_amount)},
     {"JBD?", &Prompts::p_JBD, {As::text, Find::day, rec::gj::bill_date}},
 };
+PROMPTS(prompts)
 
 static bool types_numbers() { return gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS && started()->gj_ic == GJ_PLAIN; }
 

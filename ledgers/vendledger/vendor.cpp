@@ -62,6 +62,7 @@ static constexpr Prompt prompts[] = {
     {"DP:117", &aps_pmt::p_DP},
     {"DL:118", &aps_pmt::p_DL},
 };
+PROMPTS(prompts)
 
 static constexpr Kind vendors = {
     .screen = "AP",

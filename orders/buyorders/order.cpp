@@ -46,6 +46,7 @@ static constexpr Prompt prompts[] = {
     {"CC:24", text(rec::po::cycle)},
     {"OO:14", &Prompts::p_OO, text(rec::po::oo)},
 };
+PROMPTS(prompts)
 
 static constexpr Kind orders = {
     .screen = "PO",

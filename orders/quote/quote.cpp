@@ -16,7 +16,7 @@ static constexpr Prompt prompts[] = {
     {"DT:10", &Prompts::p_DT, day(rec::so::date)},
     {"NM:11", &Prompts::p_NM, name(rec::so::customer)},
     {"#", &Prompts::p_POUND},
-    {"%", &Prompts::p_PERCENT},
+    {"%?", &Prompts::p_PERCENT},
     {"OB:12", text(rec::so::header)},
     {"OO:13", &Prompts::p_OO, text(rec::so::one_time_address)},
     {"SM:17", &Prompts::p_SM, name(rec::so::salesman)},
@@ -48,6 +48,7 @@ static constexpr Prompt prompts[] = {
     {"FD", text(rec::so::fd)},
     {"PH", text(rec::so::ph)},
 };
+PROMPTS(prompts)
 
 static constexpr Kind quotes = {
     .screen = "QUOTE",
