@@ -22,7 +22,8 @@ class Day
 {
 public:
     explicit Day(const std::string& folder) : system_(&at("", folder)) {}
-    void play(const std::string& line);
+    void play(const std::string& written);
+    std::string with_addresses(std::string line);
     void finish();
     std::string picture();
 
@@ -407,8 +408,22 @@ std::string Day::picture()
     return file;
 }
 
-void Day::play(const std::string& line)
+// "@(NAME SCHOOL)" is the address of that record, as links hold it.
+std::string Day::with_addresses(std::string line)
 {
+    for (size_t at; (at = line.find("@(")) != line.npos;) {
+        const size_t end = line.find(')', at), gap = line.find(' ', at);
+        if (end == line.npos || gap > end) throw Miss{"@(FILE KEY)", line};
+        books_.open(system_->company_file());
+        const DMA found = books_.find(line.substr(at + 2, gap - at - 2), line.substr(gap + 1, end - gap - 1));
+        line.replace(at, end + 1 - at, std::to_string(found));
+    }
+    return line;
+}
+
+void Day::play(const std::string& written)
+{
+    const std::string line = with_addresses(written);
     std::string_view rest = line;
     const std::string_view what = word(rest);
     if (what == "company") return company(rest);
