@@ -131,6 +131,7 @@ struct AddressBlock {
     std::string name, street, city;
 };
 AddressBlock address_of(MMD* name, const char* behind_city = ", ", const char* behind_state = "  ");
+std::string address_line(MMD* name);  // all of it, parted by commas
 
 // Names shown line by line with their links.
 void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt);

@@ -322,6 +322,8 @@ bool is_looked_for(const Kept& m);                 // on an empty screen a value
 // ---- Prompts. An unknown name or a refused account is not filed: it is kept in mind until another one is typed.
 void enter_number(Kept& m);
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the record is about
+void enter_own_day(Kept& m);                                    // of a record without an entry
+Entry enter_account(Kept& m, GL& account);                      // the caller keeps a chosen one; others are seen to
 void refuse_account(Kept& m, u16 prompt, u16 line);             // and empties the links
 void mark_bad_account(Kept& m, u16 prompt, u16 line);
 std::string item_text(u16 dbcur, MMD* item, std::span<DMA> parts);  // "HAMMER.S1"; parts that are gone become 0

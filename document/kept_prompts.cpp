@@ -51,6 +51,30 @@ Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name)
     return Entry::chosen;
 }
 
+// The next one of the day begins with the date that was typed last.
+void enter_own_day(Kept& m)
+{
+    if (is_looked_for(m) || change_refused(m)) return;
+    const uchar* const typed = m.pws->G_kout;
+    if (!check_date(typed)) return;
+    if (m.pws->G_prompt == m.pmt.p_DT) stodt2000(dttos(typed), m.block.dateS);
+    period_date(typed);
+}
+
+Entry enter_account(Kept& m, GL& account)
+{
+    const u16 column = m.pws->G_prompt, line = m.pws->G_fldlin;
+    const u16 bad_before = std::exchange(m.block.bad_account, u16(0));
+    account = {};
+    const Entry entry = enter_account(m.pws, LK_EMPTY_OK, account);
+    if (entry == Entry::only_looked) m.block.bad_account = bad_before;
+    if (entry == Entry::none) put_account(column, line, {});
+    if (entry != Entry::refused && (entry != Entry::chosen || account.gl)) return entry;
+    refuse_account(m, column, line);
+    go_to(m.pws, column, line);
+    return Entry::refused;
+}
+
 void mark_bad_account(Kept& m, u16 prompt_number, u16 line)
 {
     m.block.bad_account = 1;

@@ -210,6 +210,15 @@ AddressBlock address_of(MMD* name, const char* behind_city, const char* behind_s
     return block;
 }
 
+std::string address_line(MMD* name)
+{
+    const AddressBlock address = address_of(name, ", ", " ");
+    std::string text = address.name;
+    for (const std::string& part : {address.street, address.city})
+        if (!part.empty()) text += ", " + part;
+    return text;
+}
+
 void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)
 {
     if (!on_screen(prompt_number)) return;

@@ -374,13 +374,7 @@ void Journal::enter_item()
 
 // ---- Name and dates
 
-void show_name(MMD* name)
-{
-    const AddressBlock address = address_of(name, " ", " ");
-    uchar text[200] = {};
-    cpcat(199, text, address.name.c_str(), ", ", address.street.c_str(), ", ", address.city.c_str(), nullptr);
-    set(started()->pmt.p_POUND, text);
-}
+void show_name(MMD* name) { set(started()->pmt.p_POUND, address_line(name).c_str()); }
 
 void Journal::enter_name()
 {

@@ -49,7 +49,6 @@ public:
     void keep_copy() override;
 
     // Prompts
-    void enter_day();
     void enter_name();
     void enter_terms();
     void enter_account();
@@ -58,7 +57,6 @@ public:
 
 private:
     // The vendor
-    void show_vendor(MMD* name);
     void take_vendor(MMD* vendor);
     void offer_ship_to(MMD* vendor, bool may_fill);
     // The total's account

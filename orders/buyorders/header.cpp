@@ -17,26 +17,7 @@ void Order::look_up(u16 prompt_number)
     if (prompt_number == p_.p_AC || prompt_number == p_.p_TA) enter_account();
 }
 
-// The next order of the day begins with the date that was typed last.
-void Order::enter_day()
-{
-    if (is_looked_for(*this) || change_refused(*this)) return;
-    const uchar* const typed = pws->G_kout;
-    if (!check_date(typed)) return;
-    stodt2000(dttos(typed), own_.dateS);
-    period_date(typed);
-}
-
 // ---- The vendor
-
-void Order::show_vendor(MMD* name)
-{
-    const AddressBlock address = address_of(name, " ", " ");
-    std::string text = address.name;
-    for (const std::string& part : {address.street, address.city})
-        if (!part.empty()) text += ", " + part;
-    set(p_.p_POUND, text.c_str());
-}
 
 // Where the vendor delivers for us: one place is filled in, several are offered.
 void Order::offer_ship_to(MMD* vendor, bool may_fill)
@@ -90,7 +71,7 @@ void Order::enter_name()
         own_.bad_name = 1;
         return go_to(pws, p_.p_NM);
     }
-    show_vendor(name);
+    set(p_.p_POUND, address_line(name).c_str());
     if (own_.record)  // an order keeps what was agreed
         offer_ship_to(vendor, false);
     else
@@ -134,16 +115,9 @@ void Order::enter_account()
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     const bool of_total = column == p_.p_TA;
-    const u16 bad_before = std::exchange(own_.bad_account, u16(0));
-    GL account{};
-    const Entry entry = document::enter_account(pws, LK_EMPTY_OK, account);
-    if (entry == Entry::only_looked) {
-        own_.bad_account = bad_before;
-        return;
-    }
-    if (entry == Entry::none) return put_account(column, line, {});
-    const bool fits = entry == Entry::chosen && account.gl && (!of_total || fits_terms(account));
-    if (!fits) {
+    GL account;
+    if (document::enter_account(*this, account) != Entry::chosen) return;
+    if (of_total && !fits_terms(account)) {
         refuse_account(*this, column, line);
         return go_to(pws, column, line);
     }

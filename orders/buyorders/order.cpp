@@ -114,7 +114,7 @@ void Order::show_own()
 {
     const Record vendor_name = linked(dbcur, own_.record, rec::po::vendor);
     if (!vendor_name) return;
-    show_vendor(vendor_name);
+    set(p_.p_POUND, address_line(vendor_name).c_str());
     const Record vendor = linked(dbcur, vendor_name, rec::name::vendor);
     offer_ship_to(vendor, false);
     if (!vendor) return;

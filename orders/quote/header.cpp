@@ -34,16 +34,6 @@ void Quote::enter_number()
     go_to(pws, p_.p_NO);
 }
 
-// The next quote of the day begins with the date that was typed last.
-void Quote::enter_day()
-{
-    if (is_looked_for(*this) || change_refused(*this)) return;
-    const uchar* const typed = pws->G_kout;
-    if (!check_date(typed)) return;
-    if (pws->G_prompt == p_.p_DT) stodt2000(dttos(typed), own_.dateS);
-    period_date(typed);
-}
-
 // ---- The customer
 
 Record Quote::customer() const
@@ -51,15 +41,6 @@ Record Quote::customer() const
     const DMA link = rlget(nullptr, p_.p_NM, 0);
     const Record name(link ? rcredf(dbcur, link, gbl->namefile[dbcur]) : nullptr);
     return name ? linked(dbcur, name, rec::name::customer) : Record();
-}
-
-void Quote::show_customer(MMD* name)
-{
-    const AddressBlock address = address_of(name, ", ", " ");
-    std::string text = address.name;
-    for (const std::string& part : {address.street, address.city})
-        if (!part.empty()) text += ", " + part;
-    set(p_.p_POUND, text.c_str());
 }
 
 i64 Quote::tax_rate_of(MMD* customer) const
@@ -118,7 +99,7 @@ void Quote::enter_name()
         own_.bad_name = 1;
         return go_to(pws, p_.p_NM);
     }
-    show_customer(name);
+    set(p_.p_POUND, address_line(name).c_str());
     if (!own_.record) take_customer(chosen);
 }
 

@@ -236,17 +236,8 @@ void Quote::give_defaults(u16 line)
 void Quote::enter_account()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    const u16 bad_before = std::exchange(own_.bad_account, u16(0));
-    GL account{};
-    const Entry entry = document::enter_account(pws, LK_EMPTY_OK, account);
-    if (entry == Entry::only_looked) {
-        own_.bad_account = bad_before;
-        return;
-    }
-    if (entry == Entry::none) return put_account(column, line, {});
-    if (entry == Entry::chosen && account.gl) return put_account(column, line, account);
-    refuse_account(*this, column, line);
-    go_to(pws, column, line);
+    GL account;
+    if (document::enter_account(*this, account) == Entry::chosen) put_account(column, line, account);
 }
 
 void Quote::go_on_from_item(MMD* item, u16 line, u16 last)

@@ -160,7 +160,7 @@ void Quote::keep_copy() { set(p_.p_FL, "5"); }
 void Quote::show_own()
 {
     const Record name = linked(dbcur, own_.record, rec::so::customer);
-    if (name) show_customer(name);
+    if (name) set(p_.p_POUND, address_line(name).c_str());
     read_customer(name ? linked(dbcur, name, rec::name::customer) : Record());
     for (u16 line = 1; line <= rllin(own_.record, rec::so::made); ++line) {
         const Record made = linked(dbcur, own_.record, rec::so::made, line);

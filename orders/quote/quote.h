@@ -66,7 +66,6 @@ public:
 
     // Prompts
     void enter_number();
-    void enter_day();
     void enter_name();
     void enter_customer_order();
     void enter_item();
@@ -76,7 +75,6 @@ private:
     bool is_order() const;  // looked at here, but kept by another screen
     // The customer
     Record customer() const;
-    void show_customer(MMD* name);
     void read_customer(MMD* customer);
     void take_customer(MMD* customer);
     DMA listed_by_customer_order(const uchar* wanted);
