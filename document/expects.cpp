@@ -1,3 +1,4 @@
+// What must hold ends a test and is logged once in the product.
 #include "expects.h"
 #include <set>
 

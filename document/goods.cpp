@@ -1,3 +1,4 @@
+// Goods on lines: entering them, and moving them in and out of stock.
 #include "goods.h"
 #include "get.h"
 #include "rec/inv.h"

@@ -1,3 +1,4 @@
+// What has passed between the firm and a name, line by line.
 #include "history.h"
 #include "rec/company.h"
 #include "rec/gl.h"

@@ -1,3 +1,4 @@
+// Compares what a record holds with what was typed to find it.
 #include "keys.h"
 #include "rec/gl.h"
 #include "rec/name.h"

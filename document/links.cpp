@@ -1,3 +1,4 @@
+// Links between records, and lists that two records keep of each other.
 #include "links.h"
 
 namespace document

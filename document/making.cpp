@@ -1,3 +1,4 @@
+// Making one record with its entry, to the commit or not at all.
 #include "making.h"
 
 namespace document

@@ -1,3 +1,4 @@
+// Goods taken from purchase orders and given back, and whether an order is closed.
 #include "orders.h"
 #include <set>
 #include "links.h"

@@ -1,3 +1,4 @@
+// What get offers to screens and other libraries.
 #include "exports.h"
 #include "get.h"
 

@@ -1,3 +1,4 @@
+// What all lookups have alike: patterns, shorter keys, and the question to add what is missing.
 #include "../runtime/record/reading.h"
 #include "lookup.h"
 

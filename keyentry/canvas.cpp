@@ -1,3 +1,4 @@
+// The part of the screen that a field may paint on, below a message box.
 #include "canvas.h"
 
 const help_box* shown_box(const PWS* pws)

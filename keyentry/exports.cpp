@@ -1,3 +1,4 @@
+// What keyentry offers to screens and other libraries.
 #include "exports.h"
 #include "internal.h"
 

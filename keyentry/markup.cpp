@@ -1,3 +1,4 @@
+// A line of text with its markup: laid out, measured and painted.
 #include "markup.h"
 
 namespace

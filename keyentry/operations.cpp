@@ -1,3 +1,4 @@
+// What keys do to the text of a field: characters and lines come and go.
 #include "editing.h"
 
 void beep(const Edit& e)

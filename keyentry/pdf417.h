@@ -1,3 +1,4 @@
+// PDF417 symbols as text of a bar code font.
 #pragma once
 #include "internal.h"
 

@@ -1,3 +1,4 @@
+// Where the characters of a value stand among the literals of its picture.
 #include "editing.h"
 
 static bool has_slots(const INP* f) { return !(f->state & ED_FREE_TEXT) && f->slot_mask && *f->slot_mask; }

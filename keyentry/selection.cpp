@@ -1,3 +1,4 @@
+// Marks text in a field and over several lines, by keys and by mouse.
 #include "editing.h"
 
 Selection selection_of(const PWS* pws)

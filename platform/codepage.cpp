@@ -1,3 +1,4 @@
+// The system's single bytes, and Unicode outside.
 #include "codepage.h"
 
 namespace pf

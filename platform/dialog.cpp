@@ -1,3 +1,4 @@
+// The boxes that ask for a file or an answer, painted by ourselves.
 #include "dialog.h"
 #include "headless.h"
 #include "settings.h"

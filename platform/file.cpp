@@ -1,3 +1,4 @@
+// Files, searches and copies.
 #include "file.h"
 #include "codepage.h"
 #include "path.h"

@@ -1,3 +1,4 @@
+// Numbers for objects; one that is gone is never taken for another.
 #include "handles.h"
 #include <cerrno>
 #include <mutex>

@@ -1,3 +1,4 @@
+// Windows without a screen: commands from a file press keys and take pictures.
 #include "headless.h"
 #include "codepage.h"
 #include "path.h"

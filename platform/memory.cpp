@@ -1,3 +1,4 @@
+// Private heaps and global blocks.
 #include "handles.h"
 #include "thread.h"
 #include <cstdio>

@@ -1,3 +1,4 @@
+// Names with drives and backslashes, in any letter case, become those of the machine.
 #include "path.h"
 #include "codepage.h"
 #include "handles.h"

@@ -1,3 +1,4 @@
+// Printers of this machine and what they can do.
 #include "printer.h"
 #include "codepage.h"
 #include "process.h"

@@ -1,3 +1,4 @@
+// Starts other programs, without a shell.
 #include "process.h"
 #include "codepage.h"
 #include "handles.h"

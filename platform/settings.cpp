@@ -1,3 +1,4 @@
+// Settings files, and the folders that they name.
 #include "settings.h"
 #include "codepage.h"
 #include "handles.h"

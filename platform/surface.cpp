@@ -1,3 +1,4 @@
+// Pixels that contexts paint on, and the texts painted there.
 #include "draw.h"
 #include <sched.h>
 

@@ -1,3 +1,4 @@
+// Threads, events and the trap for faults.
 #include "thread.h"
 #include "handles.h"
 #include <cerrno>

@@ -1,3 +1,4 @@
+// Sends files to a partner's server and fetches them.
 #include "transfer.h"
 #include "codepage.h"
 #include "file.h"

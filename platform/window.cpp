@@ -1,3 +1,4 @@
+// Windows inside the frame: where they stand, what lies on top, what is painted anew.
 #include "window.h"
 #include "codepage.h"
 #include "thread.h"

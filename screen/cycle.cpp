@@ -1,3 +1,4 @@
+// One round of a running screen: defaults, the lit line, the cursor, the next event.
 #include "cycle.h"
 #include "print.h"
 

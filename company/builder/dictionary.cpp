@@ -1,3 +1,4 @@
+// Names that reports use for fields, from the record headers and the installation's own words.
 #include "dictionary.h"
 #include "slots.h"
 #include "source.h"

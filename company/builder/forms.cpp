@@ -1,3 +1,4 @@
+// Forms as text become programs that print documents of one file.
 #include "forms.h"
 #include <fstream>
 #include <iomanip>

@@ -1,3 +1,4 @@
+// Function names in screen texts become the numbers that stored screens hold.
 #include "functions.h"
 #include <dlfcn.h>
 #include <filesystem>

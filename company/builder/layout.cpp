@@ -1,3 +1,4 @@
+// Gives every prompt of a screen text its place, and keeps them from overlapping.
 #include <set>
 #include "screen_builder.h"
 

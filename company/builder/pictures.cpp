@@ -1,3 +1,4 @@
+// Files the pictures that screens name.
 #include "pictures.h"
 #include "source.h"
 #include <filesystem>

@@ -1,3 +1,4 @@
+// Reads records written as text and files them, documents with what they post.
 #include "records.h"
 #include "accounting.h"
 #include "slots.h"

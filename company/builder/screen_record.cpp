@@ -1,3 +1,4 @@
+// Writes a screen down as the record that the runtime loads.
 #include "rec/dd.h"
 #include "rec/screen.h"
 #include "screen_builder.h"

@@ -1,3 +1,4 @@
+// Reads the texts of screens and menus.
 #include <filesystem>
 #include "screen_builder.h"
 

@@ -1,3 +1,4 @@
+// Learns from the record headers what a file's slots are called.
 #include "slots.h"
 #include "source.h"
 #include <fstream>

@@ -1,3 +1,4 @@
+// Parts a text into lines and words.
 #include "source.h"
 #include <algorithm>
 #include <filesystem>

@@ -1,3 +1,4 @@
+// What custledger offers to screens and other libraries.
 #include "exports.h"
 #include "entries.h"
 

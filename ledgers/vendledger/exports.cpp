@@ -1,3 +1,4 @@
+// What vendledger offers to screens and other libraries.
 #include "../../document/named_entries.h"
 #include "vendledger.h"
 

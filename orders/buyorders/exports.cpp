@@ -1,3 +1,4 @@
+// What buyorders offers to screens and other libraries.
 #include "../../document/kept_entries.h"
 #include "buyorders.h"
 

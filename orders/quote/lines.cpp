@@ -7,8 +7,6 @@ using namespace document;
 namespace quote
 {
 
-i64 quantity_in(const uchar* text) { return is_blank(text) ? one_piece : s8btd(rshift(text, 4)); }
-
 // ---- Adding up
 
 Totals add_up(u16 lines, const std::function<LineValues(u16)>& at, const std::function<void(u16, i64)>& set_kit_price)

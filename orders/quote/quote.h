@@ -3,6 +3,7 @@
 #pragma once
 #include "../../document/goods.h"
 #include "../../document/kept.h"
+#include "../../document/orders.h"
 #include "../../document/pricing.h"
 #include "rec/so.h"
 
@@ -105,8 +106,6 @@ quote_static* started();  // null until the screen has started
 Quote current();
 void ini();
 void launch_ship();
-
-i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point; an empty one is one piece
 
 // What a quote comes to. One column each, read by line; both the screen's and a filed one's.
 struct Totals {

@@ -1,3 +1,4 @@
+// Screens whose prompts are the slots of a record.
 #include "card.h"
 #include "../../document/master.h"
 #include "picklist.h"

@@ -1,3 +1,4 @@
+// What acctchart offers to screens and other libraries.
 #include "exports.h"
 #include "card.h"
 

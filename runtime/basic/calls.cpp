@@ -1,3 +1,4 @@
+// Calls of the runtime's functions and of those that a script declares.
 #include "compiler.h"
 #include "exports.h"
 

@@ -1,3 +1,4 @@
+// Operators, by their rank.
 #include "compiler.h"
 
 using namespace program;

@@ -1,3 +1,4 @@
+// Names of files, fields and indexes, from the dictionary.
 #include "names.h"
 #include "rec/repvar.h"
 #include "words.h"

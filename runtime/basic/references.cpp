@@ -1,3 +1,4 @@
+// "CREDIT LIMIT OF CUSTOMER": what a script reads and writes in records and on screens.
 #include "compiler.h"
 
 using namespace program;

@@ -1,3 +1,4 @@
+// Statements and declarations of a script.
 #include "compiler.h"
 #include "guards.h"
 

@@ -1,3 +1,4 @@
+// Parts a line of script into words.
 #include "words.h"
 
 namespace

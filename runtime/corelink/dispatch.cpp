@@ -1,3 +1,4 @@
+// Calls entry functions by name or number.
 #include "corelink.h"
 
 namespace

@@ -1,3 +1,4 @@
+// What datastore offers to screens and other libraries.
 #include "exports.h"
 
 void directory_ready();

@@ -1,3 +1,4 @@
+// The rows of a list on the screen, and the keys that move among them.
 #include "table.h"
 #include "waiting_events.h"
 

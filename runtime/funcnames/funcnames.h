@@ -1,3 +1,4 @@
+// Functions as people write them on screens, and as function lists hold them.
 #pragma once
 #include "workspace.h"
 #include "guards.h"

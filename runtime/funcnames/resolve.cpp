@@ -1,3 +1,4 @@
+// A written function becomes the numbers of a function list.
 #include "funcnames.h"
 
 std::string_view trim(std::string_view text)

@@ -1,3 +1,4 @@
+// The structure that the whole process shares.
 #include "workspace.h"
 
 // Stands in the library's own data, so it is there before any other library loads and needs no lock.

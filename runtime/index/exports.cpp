@@ -1,3 +1,4 @@
+// What index offers to screens and other libraries.
 #include "exports.h"
 
 void ini_G_index();

@@ -1,3 +1,4 @@
+// The columns of every index.
 #include "table.h"
 #include "rec/ap.h"
 #include "rec/ar.h"

@@ -1,3 +1,4 @@
+// What kavren offers to screens and other libraries.
 #include "exports.h"
 
 extern "C" {

@@ -1,3 +1,4 @@
+// What record offers to screens and other libraries.
 #include "exports.h"
 
 static const krt_export table[] = {

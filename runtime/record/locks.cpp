@@ -1,3 +1,4 @@
+// Who holds which record, on all stations of a company.
 #include "locks.h"
 #include <cerrno>
 #include <ctime>

@@ -1,3 +1,4 @@
+// One company file and its connections.
 #include "store.h"
 #include <cerrno>
 #include "rec/tj.h"

@@ -1,3 +1,4 @@
+// The screen that asks for a report's limits before it runs.
 #include "accounting.h"
 #include "natives.h"
 #include "rec/screen.h"

@@ -1,3 +1,4 @@
+// Runs compiled scripts.
 #include <cmath>
 #include "keyentry.h"
 #include "machine.h"

@@ -1,3 +1,4 @@
+// Finds filed programs and keeps the compiled ones.
 #include "programs.h"
 #include "named_records.h"
 #include "rec/report.h"

@@ -1,3 +1,4 @@
+// Rows that a report collects and sorts before it prints them.
 #include "machine.h"
 
 using namespace program;

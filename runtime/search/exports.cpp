@@ -1,3 +1,4 @@
+// What search offers to screens and other libraries.
 #include "exports.h"
 
 static const krt_export table[] = {

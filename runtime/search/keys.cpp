@@ -1,3 +1,4 @@
+// What was typed into the prompts of a search becomes keys, with their signs and ranges.
 #include "keys.h"
 #include "rec/name.h"
 

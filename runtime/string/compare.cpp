@@ -1,3 +1,4 @@
+// Comparing texts.
 #include "letters.h"
 
 static int sign(int value) { return (value > 0) - (value < 0); }

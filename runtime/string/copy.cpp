@@ -1,3 +1,4 @@
+// Copying texts and joining them.
 #include "letters.h"
 #include <cstdarg>
 

@@ -1,3 +1,4 @@
+// Changing texts in place.
 #include "letters.h"
 
 uchar* ucl(uchar* text)

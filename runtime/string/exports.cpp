@@ -1,3 +1,4 @@
+// What string offers to screens and other libraries.
 #include "exports.h"
 
 // Scripts hand over any number of parts.

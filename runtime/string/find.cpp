@@ -1,3 +1,4 @@
+// Finding characters and parts in texts.
 #include "letters.h"
 
 static int position(size_t place) { return place == std::string_view::npos ? 0 : int(place) + 1; }

@@ -1,3 +1,4 @@
+// Texts and numbers.
 #include "letters.h"
 #include <cmath>
 

@@ -1,3 +1,4 @@
+// What txjournal offers to screens and other libraries.
 #include "exports.h"
 #include "txjournal.h"
 

@@ -1,3 +1,4 @@
+// What using offers to screens and other libraries.
 #include "exports.h"
 
 // Scripts hand over up to 13 values; the first missing one ends them.

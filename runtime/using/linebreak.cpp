@@ -1,3 +1,4 @@
+// Cuts long texts into lines that fit.
 #include "text.h"
 #include "guards.h"
 #include "keyentry.h"

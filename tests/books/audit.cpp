@@ -1,3 +1,4 @@
+// Works out from the documents what the books must say.
 #include "audit.h"
 #include "accounting.h"
 #include "stock.h"

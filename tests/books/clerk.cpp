@@ -1,3 +1,4 @@
+// Types into a program's prompts without a window, and answers its questions.
 #include "clerk.h"
 #include "accounting.h"
 #include "screen.h"

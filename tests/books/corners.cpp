@@ -1,3 +1,4 @@
+// Rare cases of posting, each with its figures.
 #include "corners.h"
 #include <array>
 #include "accounting.h"

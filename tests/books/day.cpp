@@ -1,3 +1,4 @@
+// Days of documents by chance.
 #include "day.h"
 #include "accounting.h"
 #include "stock.h"

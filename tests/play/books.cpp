@@ -1,3 +1,4 @@
+// Reads the records of a played company.
 #include "books.h"
 #include "../../company/builder/slots.h"
 #include "../../company/builder/source.h"

@@ -1,3 +1,4 @@
+// Reads what was printed: the text of pages in PDF files.
 #include "paper.h"
 #include "system.h"
 #include <algorithm>

@@ -1,3 +1,4 @@
+// Starts the system without a screen and talks to it.
 #include "system.h"
 #include <cerrno>
 #include <csignal>

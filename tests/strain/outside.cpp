@@ -1,3 +1,4 @@
+// Samples of everything that is read from outside, changed at random and fed to its reader.
 #include "outside.h"
 #include <chrono>
 #include <filesystem>
