@@ -20,11 +20,16 @@ namespace document
 // ---- What a program declares
 
 struct Status {  // where records keep their flag word
-    int at;
-    u16 of(MMD* record) const { return record ? fixget<u16>(record, at) : u16(0); }
-    void put(MMD* record, u16 bits) const { fixput<u16>(record, at, bits); }
+    int at;      // 0 = they have none
+    u16 of(MMD* record) const { return at && record ? fixget<u16>(record, at) : u16(0); }
+    void put(MMD* record, u16 bits) const
+    {
+        if (at) fixput<u16>(record, at, bits);
+    }
 };
 constexpr u16 STATUS_VOID = 0x1, STATUS_CLOSED = 0x2, STATUS_REFILED = 0x4;
+
+enum class Taken : u8 { raised, refused };
 
 struct Kind {               // data only; one constant for each screen
     const char* screen;     // "PO"
@@ -49,6 +54,9 @@ struct Kind {               // data only; one constant for each screen
     bool state_in_key = false;      // the index repeats the status in its last two bytes
     bool in_company_money = false;  // amounts typed in another currency are filed in the company's own
     int user = 0;                   // field of "#0"
+    Taken taken = Taken::raised;    // a number that another record has
+    u16 singleton = 0;              // the company's only record of its kind: always shown, never new or ended
+    bool read_only = false;         // another program keeps it
 
     u16 entry_kind = 0;                   // TJ_, of documents that post
     std::span<const int> line_fields;     // filing makes these anew from the screen
@@ -231,7 +239,8 @@ public:
     kept_pmt& pmt;
     std::vector<Record>* held = nullptr;  // what a new record is about to change, locked and read
 
-    u16 file() const;
+    virtual u16 file() const;
+    virtual MMD* make_record() const;
     MMD* index() const;
     u16 status() const { return kind.status.of(block.record); }  // on file; 0 = a new one
     Record take_held(DMA address);                               // empty when it isn't among them

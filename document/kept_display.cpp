@@ -7,6 +7,7 @@ namespace document
 {
 
 u16 Kept::file() const { return (KRT_get_global()->*kind.file)[dbcur]; }
+MMD* Kept::make_record() const { return rcalc(dbcur, file()); }
 MMD* Kept::index() const { return (KRT_get_global()->*kind.index)[dbcur]; }
 
 void Kept::release() { fremod(std::exchange(block.record, nullptr)); }
@@ -172,13 +173,14 @@ static void show_record(Kept& m)
     if (m.kind.in_company_money) FromBaseCurrency();
     rewind_lines(m);
     set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
-    set_hot_print(m.pws, text_of(pmt.p_NO), m.kind.print_kind);
+    if (m.kind.print_kind) set_hot_print(m.pws, text_of(pmt.p_NO), m.kind.print_kind);
+    expect_state(m);
+    if (m.kind.singleton) return set_menu_text(m.kind.title);  // it has no number
     uchar text[60];
     text[0] = 0;
     cpcat(40, text, m.block.header, " (", text_of(pmt.p_NO), m.kind.described, m.described_by().c_str(), nullptr);
     cpcat(59, text, ")", nullptr);
     set_menu_text(text);
-    expect_state(m);
 }
 
 static void show_as_stored(Kept& m)

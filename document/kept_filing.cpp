@@ -94,7 +94,7 @@ bool lacks_something(Kept& m)
     if (block.bad_name || is_deleted_meanwhile(m)) return refuse(m, m.pmt.p_NM, "Name error: this one is not on file");
     if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
     if (m.refuses()) return true;
-    if (!is_blank(text_of(m.pmt.p_NO))) return false;
+    if (m.kind.singleton || !is_blank(text_of(m.pmt.p_NO))) return false;
     const std::string text = std::string("Blank ") + m.kind.number_word + " number is not allowed";
     return refuse(m, m.pmt.p_NO, text.c_str());
 }
@@ -143,10 +143,10 @@ bool write(Kept& m, std::string& notice)
         const NumberingLock numbers(m.dbcur, m.file());
         if (!existing) {
             m.release();
-            block.record = rcalc(m.dbcur, m.file());
+            block.record = m.make_record();
             block.address = 0;
         }
-        claim_number(m, notice);
+        if (m.kind.taken == Taken::raised) claim_number(m, notice);
         if (m.kind.in_company_money) ScreenToBaseCurrency();
         const u16 flags = u16(btflag(text_of(m.pmt.p_FL)) | m.kind.state | (existing ? STATUS_REFILED : 0));
         written = (!existing || (takes_back(m, Fate::refiled) && m.withdraw())) && write_record(m, flags);
@@ -281,7 +281,7 @@ void file(Kept& m)
     }
     const DMA filed = block.address;
     block.changed = block.locked = 0;
-    set_hot_print(m.pws, text_of(m.pmt.p_NO), m.kind.print_kind);
+    if (m.kind.print_kind) set_hot_print(m.pws, text_of(m.pmt.p_NO), m.kind.print_kind);
     {
         const WithBits keeps_notice(m.pws->G_2control, told);
         if (block.copyscreen)

@@ -60,7 +60,7 @@ i64 total_of(u16 prompt);  // all lines, as shown
 i64 worth_of_all(u16 prompt);
 i64 shown_for(const Posted& m, i64 worth);
 void put_worth(const Posted& m, u16 prompt, u16 line, i64 worth);  // and shows it in the currency of the screen
-void set_worth(u16 prompt, u16 line, i64 worth);                    // what is shown stays
+void set_worth(u16 prompt, u16 line, i64 worth);                   // what is shown stays
 void keep_worth(const Posted& m, u16 prompt, u16 line);            // of an amount that may have been typed anew
 
 // The money of one line: net = amount - discount; the discount is a percentage of what is not exempt from it.

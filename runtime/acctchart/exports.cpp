@@ -1,6 +1,10 @@
-// What acctchart offers to screens and other libraries.
+// Card screens: accounts, names, items, journal entries, and the company's own settings.
 #include "exports.h"
-#include "card.h"
+#include "../../document/card.h"
+#include "../../document/kept_entries.h"
+
+using document::Browse;
+using document::Card;
 
 void ini_G_acctchart(void)
 {
@@ -8,83 +12,42 @@ void ini_G_acctchart(void)
     if (!pws->gls) pws->gls = static_cast<acctchart_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(acctchart_static)));
 }
 
-// Every card screen starts with ini; on other screens the entries do nothing.
-static void with_card(void (*step)(Card&))
+static acctchart_static& own_block()
 {
     ini_G_acctchart();
-    Card card;
-    if (krt_pws()->gls->kind) step(card);
+    PWS* const pws = krt_pws();
+    if (pws->gls->owner != pws) {
+        nulls(pws->gls, sizeof *pws->gls);
+        pws->gls->owner = pws;
+    }
+    return *pws->gls;
 }
 
-static void ini()
+// Every card screen starts with ini; on other screens the entries do nothing.
+static acctchart_static* started()
 {
-    ini_G_acctchart();
-    Card().start();
+    acctchart_static& block = own_block();
+    return block.kind ? &block : nullptr;
 }
-// The key "Find" runs setkey and next, as on all screens.
-static bool is_finding() { return krt_pws()->G_action == EXIT_KEY && krt_pws()->G_lastkey == KEY_F6 + KEY_SHIFT; }
-static void next()
-{
-    with_card([](Card& c) { is_finding() ? c.find() : c.browse(1); });
-}
-static void previous()
-{
-    with_card([](Card& c) { c.browse(-1); });
-}
-static void group()
-{
-    with_card([](Card& c) { c.list(); });
-}
-static void setkey()
-{
-    if (!is_finding()) with_card([](Card& c) { c.find_typed(); });
-}
-static void clear()
-{
-    with_card([](Card& c) { c.begin_next(); });
-}
-static void view()
-{
-    with_card([](Card&) { vue(&krt_pws()->gls->sr); });
-}
-static void delet()
-{
-    with_card([](Card& c) { c.remove(); });
-}
-static void file()
-{
-    with_card([](Card& c) { c.file(); });
-}
-static void did_it_change()
-{
-    with_card([](Card& c) { c.change(); });
-}
-static void linked()
-{
-    with_card([](Card& c) { c.link(krt_pws()->G_arg); });
-}
-static void quit()
-{
-    ini_G_acctchart();
-    if (krt_pws()->gls->owner == krt_pws() && krt_pws()->gls->kind)
-        Card().leave();
-    else
-        document::leave_screen(krt_pws());
-}
+static Card card() { return Card(krt_pws()); }
+using Shared = KeptEntries<started, card>;
+
+static void ini() { Card::start(krt_pws(), own_block()); }
+static void link_to_argument(Card& m) { m.link(krt_pws()->G_arg); }
 
 static const krt_export table[] = {
     SERVICE(1, ini_G_acctchart),
     ENTRY(11, ini),
-    ENTRY(12, next),
-    ENTRY(13, previous),
-    ENTRY(14, group),
-    ENTRY(15, setkey),
-    ENTRY(16, clear),
-    ENTRY(17, view),
-    ENTRY(18, delet),
-    ENTRY(19, quit),
-    ENTRY(20, file),
-    ENTRY(21, did_it_change),
-    ENTRY(22, linked),
+    ENTRY_AS(12, "next", Shared::run<[](Card& m) { m.walk(Browse::next); }>),
+    ENTRY_AS(13, "previous", Shared::run<[](Card& m) { m.walk(Browse::previous); }>),
+    ENTRY_AS(14, "group", Shared::run<[](Card& m) { m.walk(Browse::list); }>),
+    ENTRY_AS(15, "setkey", Shared::run<&Card::take_key>),
+    ENTRY_AS(16, "clear", Shared::run<&Card::begin_next>),
+    SHARED_ENTRY(17, view),
+    ENTRY_AS(18, "delet", Shared::run<&Card::remove>),
+    SHARED_ENTRY(19, quit),
+    ENTRY_AS(20, "file", Shared::run<&Card::keep>),
+    ENTRY_AS(21, "did_it_change", Shared::run<&Card::change>),
+    ENTRY_AS(22, "linked", Shared::run<link_to_argument>),
 };
 EXPORTS("acctchart", 153, 153, table)

@@ -1,6 +1,9 @@
 // Rights as people read and type them: "sales:use+add". On file each is "area,function,bits".
 #include "card.h"
 
+namespace document
+{
+
 namespace
 {
 
@@ -133,3 +136,5 @@ std::string unknown_right(const std::string& words)
     });
     return unknown;
 }
+
+}  // namespace document
