@@ -1,6 +1,6 @@
 // Screens whose prompts are the slots of a record, whatever file it belongs to.
 #include "card.h"
-#include "master.h"
+#include "named.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"

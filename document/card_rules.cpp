@@ -1,6 +1,6 @@
 // What stands against another type of an account, and against deleting what others name.
 #include "card.h"
-#include "master.h"
+#include "named.h"
 #include "postings.h"
 #include "rec/aux.h"
 #include "rec/company.h"

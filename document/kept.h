@@ -68,6 +68,7 @@ enum class As : u8 {
     nothing,   // the program's own matter
     text,      // field, all lines
     day,       // fixed value
+    letters,   // the same, its bits as letters
     name,      // link, shown by the name's ID
     names,     // the same, line by line
     item,      // links line by line: item, serial number, lot, location
@@ -96,7 +97,9 @@ enum class Find : u8 {
     item,           // relation to an item, and to its parts
     documents,      // relation to documents, by address or number
     user,           // "#0" to "#9"
-    own             // the program's own test
+    letters,        // bits of a fixed value
+    own,            // the program's own test
+    own_items       // the same, with items as keys
 };
 
 struct Slot {
@@ -116,6 +119,8 @@ constexpr Slot day(int fixed) { return {As::day, Find::fixed_day, fixed}; }
 constexpr Slot name(u16 relation) { return {As::name, Find::link, relation}; }
 constexpr Slot names(u16 relation) { return {As::names, Find::names, relation}; }
 constexpr Slot codes(int field) { return {As::text, Find::codes, field}; }
+constexpr Slot letters(int fixed) { return {As::letters, Find::letters, fixed}; }
+constexpr Slot secret(int field) { return {As::text, Find::nothing, field}; }  // nobody finds it out by searching
 constexpr Slot own() { return {As::nothing, Find::own}; }
 constexpr Slot user(int first, int digit) { return {As::text, Find::user, first + digit, {u16(first)}}; }
 constexpr Slot beside(Slot slot)

@@ -117,6 +117,9 @@ void show_rows(const Kept& m, MMD* shown)
             case As::day:
                 if (const u16 date = fixget<u16>(record, at)) set(row.prompt, stodt2000(date));
                 break;
+            case As::letters:
+                if (const u16 bits = fixget<u16>(record, at)) set(row.prompt, flagtb(bits));
+                break;
             case As::name:
                 if (const Record name = linked(m.dbcur, record, u16(at)))
                     set_link(row.prompt, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
@@ -182,6 +185,9 @@ void store_rows(const Kept& m, MMD* stored)
                 break;
             case As::day:
                 fixput<u16>(record, at, dttos(text_of(row.prompt)));
+                break;
+            case As::letters:
+                fixput<u16>(record, at, u16(btflag(text_of(row.prompt))));
                 break;
             case As::name:
                 empty_relation(record, u16(at));
@@ -269,7 +275,10 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
             const u16 first = slot.parts[0];
             return is_var_prompt(&m.block.sr, 3, row.prompt, &kind, text, first, 0, record) ? 0 : 1;
         }
+        case Find::letters:
+            return key.flags(fixget<u16>(record, slot.at));
         case Find::own:
+        case Find::own_items:
             return m.search_own(filed, row.prompt);
     }
     return 1;

@@ -53,6 +53,7 @@ void take_key(Kept& m)
             break;
         case Find::flags:
         case Find::codes:
+        case Find::letters:
             flags = SEARCH_LETTERS;
             break;
         case Find::account:
@@ -61,6 +62,7 @@ void take_key(Kept& m)
             modifier = SEARCH_ACCOUNT;
             break;
         case Find::item:
+        case Find::own_items:
             modifier = SEARCH_ITEM;
             break;
         case Find::decimals:
@@ -178,6 +180,7 @@ private:
             case Find::kept_account:
             case Find::kept_accounts:
             case Find::item:
+            case Find::own_items:
             case Find::documents:
                 return true;
             default:

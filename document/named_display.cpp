@@ -32,12 +32,18 @@ void start_named(Named& m, std::span<const Prompt> table)
     uchar overlap[100];
     get_pref(nullptr, 0, "NO AP AR OVERLAP", overlap);
     block.no_ap_ar_overlap = overlap[0] == 'Y';
-    if (pws->parentPWS && pws->parentPWS->G_SuperEditDMA) {  // what showing it has to say needs a window
+    const DMA handed = pws->parentPWS ? DMA(pws->parentPWS->G_SuperEditDMA) : 0;
+    if (handed) {  // what showing it has to say needs a window
         scrndspl(7);
         pws->G_1control |= GC1_PAINTED;
     }
     begin(m);
     pws->DatePrompt = m.pmt.p_DATE;
+    const Record name(handed && !block.record ? rcredf(m.dbcur, handed, m.file()) : nullptr);
+    if (name && m.is_hidden(name)) m.tell_hidden();
+    const PWS* const parent = pws->parentPWS;
+    if (!handed && parent && (parent->G_control & GC_ADDING) && parent->G_arg[0])
+        set(m.pmt.p_NO, parent->G_arg);  // as typed there
 }
 
 void clear_named(Named& m)
@@ -188,6 +194,12 @@ void Named::offer_role()
 }
 
 // ---- Finding
+
+bool is_hidden_employee(MMD* name)
+{
+    const DMA employee = rlget(name, rec::name::employee, 0);
+    return employee && gbl->G_1control & GBL1_PAYROLL_RESTRICTED && !payroll_clerk_allowed(employee);
+}
 
 bool Named::is_hidden(MMD* name) const { return is_hidden_employee(name); }
 

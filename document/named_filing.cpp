@@ -89,9 +89,9 @@ bool take_over_entries(const Named& m)
 
 bool Named::lacks_something()
 {
-    if (block.wrong_link) return refuse(*this, block.wrong_link, "Name error");
+    if (block.wrong_link) return refuse(*this, block.wrong_link, "Name error: this one is not on file");
     if (is_blank(text_of(pmt.p_NO))) return refuse(*this, pmt.p_NO, "Name ID error");
-    if (is_blank(text_of(pmt.p_NM))) return refuse(*this, pmt.p_NM, "Name error");
+    if (is_blank(text_of(pmt.p_NM))) return refuse(*this, pmt.p_NM, "Name error: the name is missing");
     return is_blank(text_of(pmt.p_AL)) && refuse(*this, pmt.p_AL, "Search name error");
 }
 
@@ -152,6 +152,20 @@ bool Named::write_own()
     keep_search_names(dbcur, block.record, role.link);
     if (!block.role_address || !rcwrt(dbcur, block.record)) return not_written();
     return !new_role || take_over_entries(*this) || not_written();
+}
+
+void keep_search_names(u16 dbcur, MMD* name, u16 written)
+{
+    const db_file GBL::*files[] = {&GBL::arfile, &GBL::apfile, &GBL::empfile};
+    for (size_t i = 0; i < std::size(every_role); ++i) {
+        if (every_role[i] == written) continue;
+        const DMA address = rlget(name, every_role[i], 0);
+        if (!address) continue;
+        Record role(rcredlf(dbcur, address, (gbl->*files[i])[dbcur]));
+        if (!role) continue;
+        fdput(role, 1, 0, fdget(name, rec::name::search_names, 0));
+        rcwrtd(dbcur, role.release());
+    }
 }
 
 void Named::log_refiled(MMD* old_name, MMD* old_role) const

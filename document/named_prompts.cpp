@@ -244,7 +244,7 @@ void enter_id(Named& m)
             return;
         }
         if (!found || m.is_hidden(found)) {
-            pws->G_control &= ~GC_CHANGED;
+            put_back_text(m);
             if (found) m.tell_hidden();
             return;
         }

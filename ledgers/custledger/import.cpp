@@ -1,5 +1,5 @@
 // Customers taken over from another company.
-#include "entries.h"
+#include "custledger.h"
 
 using namespace document;
 

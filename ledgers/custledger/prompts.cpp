@@ -1,5 +1,5 @@
 // Prompts of the customer screen that do more than take a text: special prices, the location, credit documents.
-#include "entries.h"
+#include "custledger.h"
 #include "rec/inv.h"
 
 using namespace document;
@@ -23,18 +23,15 @@ void describe(const ars_pmt& pmt, u16 line, ctext text)
 
 }  // namespace
 
-void inv_exception()
+void Customer::enter_special_price()
 {
-    PWS* pws = krt_pws();
-    const ars_pmt& pmt = block()->pmt;
     const u16 line = pws->G_fldlin;
     const bool looks = only_looks(pws);
     take_star(pws);
-    Master m = master();
-    if (change_refused(m)) return;
-    const uchar kind = kind_at(pmt, line);
+    if (change_refused(*this)) return;
+    const uchar kind = kind_at(p_, line);
     if (kind == 'C' || kind == 'P') {
-        describe(pmt, line,
+        describe(p_, line,
                  ((kind == 'C' ? "Category: " : "Product Line: ") + std::string(ctext(pws->G_kout).line())).c_str());
         return;
     }
@@ -47,27 +44,25 @@ void inv_exception()
         getinv(0x80002800, &item, &serial, &lot, &place, nullptr);
     }
     if (!item && gbl->G_rckav & RES_LISTED) {
-        const DMA before = looks ? rlget(nullptr, pmt.p_IN, line) : 0;
-        set_link(pmt.p_IN, line, number_of(pws->G_dbapl, before).c_str(), before);
+        const DMA before = looks ? rlget(nullptr, p_.p_IN, line) : 0;
+        set_link(p_.p_IN, line, number_of(pws->G_dbapl, before).c_str(), before);
         pws->G_control |= GC_STAY | changed;
         hold_refused_entry(pws);
         return;
     }
     pws->G_control |= changed;
-    if (!item) set_line(pmt.p_IN, line, "");  // a text that names no item would be filed as a category
+    if (!item) set_line(p_.p_IN, line, "");  // a text that names no item would be filed as a category
     hold_refused_entry(pws);
-    rlput(nullptr, pmt.p_IN, line, item);
+    rlput(nullptr, p_.p_IN, line, item);
     const Record record(rcredf(pws->G_dbapl, item, gbl->invfile[pws->G_dbapl]));
-    describe(pmt, line, record ? ctext(fdget(record, rec::inv::description, 1)) : "");
+    describe(p_, line, record ? ctext(fdget(record, rec::inv::description, 1)) : "");
 }
 
-void pc_exception()
+void Customer::enter_price_level()
 {
-    PWS* pws = krt_pws();
-    const ars_pmt& pmt = block()->pmt;
     uchar code[40];
-    cpn(text_of(pmt.p_PX, pws->G_fldlin), code, 39);
-    const Record item(rcred(pws->G_dbapl, rlget(nullptr, pmt.p_IN, pws->G_fldlin)));
+    cpn(text_of(p_.p_PX, pws->G_fldlin), code, 39);
+    const Record item(rcred(pws->G_dbapl, rlget(nullptr, p_.p_IN, pws->G_fldlin)));
     if (!code[0] || !item) return;
     const u16 lines = fdlin(item, rec::inv::price_level);
     u16 line = 1;
@@ -83,14 +78,11 @@ void pc_exception()
 }
 
 // A location is typed without the "." that names it as part of an item.
-void location()
+void Customer::enter_location()
 {
-    PWS* pws = krt_pws();
-    const ars_pmt& pmt = block()->pmt;
-    Master m = master();
-    if (change_refused(m)) return;
+    if (change_refused(*this)) return;
     const bool looks = only_looks(pws);
-    const DMA place_before = rlget(nullptr, pmt.p_LO, 0);
+    const DMA place_before = rlget(nullptr, p_.p_LO, 0);
     const bool named = pws->G_kout[0] || pws->G_lastkey == KEY_STAR;
     if (named && pws->G_kout[0] != '.') cpn(insert(pws->G_kout, '.', 0), pws->G_kout, 2049);
     DMA item = 0, serial = 0, lot = 0, place = 0;
@@ -100,24 +92,24 @@ void location()
         getinv(LK_ALONE | LK_NO_RULES | LK_EMPTY_OK, &item, &serial, &lot, &place, nullptr);
     }
     if (!place && looks) {
-        set(pmt.p_LO, number_of(pws->G_dbapl, place_before).c_str());
+        set(p_.p_LO, number_of(pws->G_dbapl, place_before).c_str());
         return;
     }
     if (!place) hold_refused_entry(pws);
     uchar text[100];
-    cpn(text_of(pmt.p_LO), text, 99);
-    if (text[0] == '.') set(pmt.p_LO, scrnch(text, 1));
+    cpn(text_of(p_.p_LO), text, 99);
+    if (text[0] == '.') set(p_.p_LO, scrnch(text, 1));
     if (!place && pws->G_control & GC_STAY) {  // a text without a location would be filed as none
         const std::string typed = reinterpret_cast<const char*>(text);
-        set(pmt.p_LO, "");
+        set(p_.p_LO, "");
         message(MSGF_TIMED, (typed + " is not a location").c_str());
     }
-    rlput(nullptr, pmt.p_LO, 0, place);
+    rlput(nullptr, p_.p_LO, 0, place);
 }
 
-void custledger_hot_inventory()
+void Customer::open_item()
 {
-    const uchar* const kind = text_of(block()->pmt.p_TY, krt_pws()->G_fldlin);
+    const uchar* const kind = text_of(p_.p_TY, pws->G_fldlin);
     if (kind[0] == 'I' || is_blank(kind)) shelp_inv();
 }
 
@@ -154,18 +146,16 @@ void pick_document(PWS* pws, const ars_pmt& pmt)
 
 }  // namespace
 
-void creditPDF()
+void Customer::open_document()
 {
-    PWS* pws = krt_pws();
-    const ars_pmt& pmt = block()->pmt;
-    const bool on_list = pws->G_prompt == pmt.p_PDF || pws->G_mouse_prompt == pmt.p_PDF;
+    const bool on_list = pws->G_prompt == p_.p_PDF || pws->G_mouse_prompt == p_.p_PDF;
     if (on_list && pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR) {
-        pick_document(pws, pmt);
+        pick_document(pws, p_);
         pws->G_control |= GC_STAY;
         return;
     }
-    if (pws->G_prompt != pmt.p_PDF || pws->G_action != EXIT_SEARCH) return;
-    const std::string typed(ctext(text_of(pmt.p_PDF, pws->G_fldlin)).line());
+    if (pws->G_prompt != p_.p_PDF || pws->G_action != EXIT_SEARCH) return;
+    const std::string typed(ctext(text_of(p_.p_PDF, pws->G_fldlin)).line());
     if (typed.empty()) return;
     const std::string file = has_control_characters(typed) ? "" : find_document(typed);
     if (file.empty()) {
@@ -176,4 +166,19 @@ void creditPDF()
     const std::string command = "\"" + reader + "\" \"" + file + "\"";
     if (!CreateProcessA(gbl->acrobat, command.c_str(), nullptr, nullptr, 0, 0, nullptr, nullptr, nullptr, nullptr))
         message(MSGF_NOTE | MSGF_LOG, "The PDF reader could not be started");
+}
+
+void Customer::enter_terms()
+{
+    term_struct terms;
+    uchar text[101];
+    cvterms(0, text_of(p_.p_TR), &terms, text, sizeof text);
+    set(p_.p_TR, ucl(text));
+}
+
+void Customer::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_SM || prompt_number == p_.p_SH) enter_name_link(*this);
+    if (prompt_number == p_.p_GL || prompt_number == p_.p_AR || prompt_number == p_.p_TA)
+        document::enter_account(*this);
 }

@@ -1,6 +1,6 @@
 // The customer's history: every invoice, receipt and open order with its figures, on page 5 and for reports.
 #include "../../document/history.h"
-#include "entries.h"
+#include "custledger.h"
 #include "rec/broker_si.h"
 #include "rec/cr.h"
 #include "rec/gj.h"
@@ -329,9 +329,9 @@ void SnapShot()
     const Today dates(dbcur);
     Walk walk(dbcur, dates, 100);
     i64 open_orders = 0;
-    if (b->nameMMD) {  // a new customer has no history, also when it is a copy
-        for (const DMA entry : journal_of(dbcur, b->nameDMA, NEWEST_ENTRIES)) walk.add(entry);
-        visit_open_orders(dbcur, b->nameDMA, [&](const OpenOrder& order) {
+    if (b->record) {  // a new customer has no history, also when it is a copy
+        for (const DMA entry : journal_of(dbcur, b->address, NEWEST_ENTRIES)) walk.add(entry);
+        visit_open_orders(dbcur, b->address, [&](const OpenOrder& order) {
             open_orders += value_of(order);
             walk.rows.push_back(order_row(dbcur, order));
         });
@@ -342,10 +342,12 @@ void SnapShot()
     show_figures(p, walk.history, open_orders);
 }
 
-void pg_updn()
+void Customer::show_history() { SnapShot(); }
+
+void Customer::turn_page()
 {
-    if (block() && leave_enlarged_page(master())) return;
-    turn_page(PAGES);
+    if (leave_enlarged_page(*this)) return;
+    document::turn_page(PAGES);
     SnapShot();
 }
 

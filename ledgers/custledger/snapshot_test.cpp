@@ -1,5 +1,5 @@
 #include "../../runtime/record/company_fixture.h"
-#include "entries.h"
+#include "custledger.h"
 #include "rec/cr.h"
 #include "rec/gl.h"
 #include "rec/si.h"
