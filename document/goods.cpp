@@ -1,6 +1,7 @@
 // Goods on lines: entering them, and moving them in and out of stock.
 #include "goods.h"
 #include "get.h"
+#include "kept.h"
 #include "rec/inv.h"
 
 namespace document
@@ -29,19 +30,36 @@ bool Goods::moves_like(const Goods& other) const
            quantity == other.quantity && (quantity < 0 || cost == other.cost);  // what leaves costs what it did
 }
 
-Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods)
+Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item)
 {
+    const u16 column = pws->G_prompt, line = pws->G_fldlin, dbcur = get_thread_dbcur();
+    const auto put_links = [&](const std::array<DMA, 4>& links) {
+        for (u16 i = 0; i <= prompts_behind; ++i) rlput(nullptr, u16(column + i), line, links[i]);
+    };
+    std::array<DMA, 4> before{};
+    for (u16 i = 0; i <= prompts_behind; ++i) before[i] = rlget(nullptr, u16(column + i), line);
+    const Record stood(only_looks(pws) ? rcredf(dbcur, before[0], gbl->invfile[dbcur]) : nullptr);
     take_star(pws);
-    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     {
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
         goods.item = getinv(flags, &goods.item, &goods.serial, &goods.lot, &goods.place, nullptr);
     }
     hold_refused_entry(pws);
-    const DMA links[] = {goods.item, goods.serial, goods.lot, goods.place};
-    for (u16 i = 0; i <= prompts_behind; ++i) rlput(nullptr, u16(prompt_number + i), line, links[i]);
-    const u16 dbcur = get_thread_dbcur();
-    return Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
+    if (!goods.item && stood) {  // the list was left without a choice
+        set_line(column, line, item_text(dbcur, stood, std::span(before).subspan(1)).c_str());
+        put_links(before);
+        return Entry::only_looked;
+    }
+    put_links({goods.item, goods.serial, goods.lot, goods.place});
+    item.reset(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
+    return item ? Entry::chosen : is_blank(text_of(column, line)) ? Entry::none : Entry::refused;
+}
+
+Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods)
+{
+    Record item;
+    enter_item(pws, flags, prompts_behind, goods, item);
+    return item;
 }
 
 i64 cost_of(const Goods& goods)

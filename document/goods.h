@@ -25,8 +25,10 @@ struct GoodsSlots {
     u16 item, serial, lot = 0, place = 0;
 };
 
-// The item typed under the cursor, and its links: its own and those of the parts that have a prompt behind it. Empty:
-// none, or it was refused.
+// The item typed under the cursor, and its links: its own and those of the parts that have a prompt behind it. Who only
+// looked at the list finds everything as it was.
+Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item);
+// The same for programs that go on only with another item. Empty: none.
 Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods);
 i64 cost_of(const Goods& goods);  // of one, were they moved now
 

@@ -28,6 +28,7 @@ void JournalMap::turn_around()
 
 DMA JournalMap::file(const Heading& heading) const
 {
+    expects(!sum(), "an entry adds up to zero");
     std::vector<TMS_line> lines = lines_;
     lines.push_back({0, GL{{END_OF_MAP}, 0, 0, 0, 0, 0}});
     TMS map{};

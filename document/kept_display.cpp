@@ -16,11 +16,14 @@ u16 Kept::date_of(const Filed& filed) const { return kind.date ? fixget<u16>(fil
 DMA Kept::party_of(const Filed& filed) const { return kind.party ? rlget(filed.document, kind.party, 1) : 0; }
 
 // "Add:" = no record and no lock, "Select:" = a record, "Change:" = its lock.
-static void expect_state(const Kept& m)
+static void expect_state(const Kept& m, u32 unwritten)
 {
     const kept_static& block = m.block;
+    expects(krt_unwritten() == unwritten, "showing writes nothing");
     expects(!block.record == !block.address, "a record on the screen has an address");
     expects(block.record || !block.locked, "only a record is locked");
+    const MMD* const beside = m.held_beside();
+    expects(!block.locked || (block.record->MMD_lock && (!beside || beside->MMD_lock)), "what is changed is held");
 }
 
 // ---- Start and end
@@ -77,6 +80,7 @@ void empty_screen(Kept& m)
 {
     kept_static& block = m.block;
     const kept_pmt& pmt = m.pmt;
+    const u32 unwritten = krt_unwritten();
     unhelp();
     rcclr(nullptr);
     block.typed_on.reset();
@@ -98,7 +102,7 @@ void empty_screen(Kept& m)
     block.bad_name = block.bad_account = block.changed = block.locked = 0;
     rewind_lines(m);
     set_menu_text(m.block.header);
-    expect_state(m);
+    expect_state(m, unwritten);
 }
 
 void clear(Kept& m)
@@ -157,6 +161,7 @@ static void show_record(Kept& m)
 {
     kept_static& block = m.block;
     const kept_pmt& pmt = m.pmt;
+    const u32 unwritten = krt_unwritten();
     m.pws->BaseCurrencyStored = 0;
     const std::string currency = reinterpret_cast<const char*>(text_of(pmt.p_MULTICUR));
     rcclr(nullptr);
@@ -174,7 +179,7 @@ static void show_record(Kept& m)
     rewind_lines(m);
     set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
     if (m.kind.print_kind) set_hot_print(m.pws, text_of(pmt.p_NO), m.kind.print_kind);
-    expect_state(m);
+    expect_state(m, unwritten);
     if (m.kind.singleton) return set_menu_text(m.kind.title);  // it has no number
     uchar text[60];
     text[0] = 0;

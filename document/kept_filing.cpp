@@ -1,6 +1,7 @@
 // Filing a record with all that changes along, in one piece. Until the first write everything may refuse or ask; from
 // there to the commit nothing does.
 #include "kept.h"
+#include "rec/inv.h"
 
 namespace document
 {
@@ -23,8 +24,22 @@ void Touched::prompt(u16 number)
         address(rlget(nullptr, number, line));
 }
 
+// Kits that are put together when they are sold move their parts.
+static void add_parts(u16 dbcur, std::set<DMA>& links)
+{
+    std::vector<DMA> open(links.begin(), links.end());
+    while (!open.empty()) {
+        const Record item(rcredf(dbcur, open.back(), gbl->invfile[dbcur]));
+        open.pop_back();
+        for (u16 part = 1; item && part <= rllin(item, rec::inv::part); ++part)
+            if (const DMA link = rlget(item, rec::inv::part, part); link && links.insert(link).second)
+                open.push_back(link);
+    }
+}
+
 bool Touched::hold(u16 dbcur)
 {
+    add_parts(dbcur, links_);
     const std::vector<DMA> in_order(links_.begin(), links_.end());
     krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
     for (const DMA link : in_order) {
@@ -147,9 +162,13 @@ bool write(Kept& m, std::string& notice)
             block.address = 0;
         }
         if (m.kind.taken == Taken::raised) claim_number(m, notice);
+        expects(m.kind.taken != Taken::raised || !m.taken_by(text_of(m.pmt.p_NO)), "the number is free");
         if (m.kind.in_company_money) ScreenToBaseCurrency();
         const u16 flags = u16(btflag(text_of(m.pmt.p_FL)) | m.kind.state | (existing ? STATUS_REFILED : 0));
-        written = (!existing || (takes_back(m, Fate::refiled) && m.withdraw())) && write_record(m, flags);
+        {
+            const OnePiece filing;
+            written = (!existing || (takes_back(m, Fate::refiled) && m.withdraw())) && write_record(m, flags);
+        }
         if (m.kind.in_company_money) FromBaseCurrency();
         if (written && existing) m.log_refiled(old_record, old_beside);
         if (written && !existing) {
@@ -330,6 +349,7 @@ static bool end_as(Kept& m, const Ending& ending)
         m.touches(touched);
         if (!touched.hold(m.dbcur)) return false;
         m.lock_further(touched.records());
+        const OnePiece taking_back;
         done = takes_back(m, ending.fate) && m.carry_out(ending);
     }
     return done && commits();

@@ -9,9 +9,20 @@ namespace document
 
 // ---- Mapping
 
+// A value that two prompts showed would be filed as the one that comes last.
+static bool is_new(const kept_static& block, const Mapped& row)
+{
+    return std::none_of(block.rows, block.rows + block.row_count, [&row](const Mapped& other) {
+        if (row.slot.as == As::nothing || other.slot.as == As::nothing) return false;
+        const bool same = other.slot.as == row.slot.as && other.slot.at == row.slot.at;
+        return other.prompt == row.prompt || (same && other.slot.beside == row.slot.beside);
+    });
+}
+
 void add_row(Kept& m, const Mapped& row)
 {
     kept_static& block = m.block;
+    expects(is_new(block, row), "each prompt has one slot, and each slot one prompt");
     if (block.row_count == block.rows_held) {
         const u16 more = u16(block.rows_held ? block.rows_held * 2 : 64);
         auto* const rows = static_cast<Mapped*>(HeapAlloc(m.pws->heap_handle, 8, more * sizeof(Mapped)));

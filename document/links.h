@@ -1,6 +1,7 @@
 // Links between records. Elsewhere a null record would mean the screen; here it never does.
 #pragma once
 #include "document.h"
+#include "walk.h"
 
 #pragma GCC visibility push(default)
 namespace document

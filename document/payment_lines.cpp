@@ -348,19 +348,11 @@ public:
 private:
     void walk(u16 kind)
     {
-        MMD* const index = gbl->tjix3[m_.dbcur];
-        uchar key[64] = {};
-        std::memcpy(key, &kind, 2);
-        std::memcpy(key + 2, &wanted_.name, 8);
-        uchar wanted[10];
-        std::memcpy(wanted, key, sizeof wanted);
+        constexpr u16 flags_column = 3;
         reset_ctrlc();
-        for (DMA entry = ixstep(m_.dbcur, index, key, 0); entry && std::memcmp(key, wanted, sizeof wanted) == 0;
-             entry = ixstep(m_.dbcur, index, key, 1)) {
+        for (Walk entries(m_.dbcur, gbl->tjix3[m_.dbcur], kind, wanted_.name); const DMA entry : entries) {
             if (list_.user_is_done() || ctrlc()) return;
-            u16 flags;
-            std::memcpy(&flags, key + 12, 2);
-            if (flags & (TJ_PAID | TJ_SECOND)) continue;
+            if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND)) continue;
             const Record record(rcredf(m_.dbcur, entry, gbl->tjfile[m_.dbcur]));
             if (record) offer(rlget(record, rec::tj::document, 0));
         }

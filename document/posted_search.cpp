@@ -33,14 +33,8 @@ i32 Posted::search_beside(const Filed& filed, const Mapped& row)
 std::optional<std::unordered_set<DMA>> Posted::about(DMA name) const
 {
     constexpr size_t very_many = 20000;  // then the walk over all is as quick
-    uchar key[64] = {}, wanted[10];
-    std::memcpy(key, &kind.entry_kind, 2);
-    std::memcpy(key + 2, &name, 8);
-    std::memcpy(wanted, key, sizeof wanted);
     std::unordered_set<DMA> found;
-    MMD* const by_name = gbl->tjix3[dbcur];
-    for (DMA entry = ixstep(dbcur, by_name, key, 0); entry && !std::memcmp(key, wanted, sizeof wanted);
-         entry = ixstep(dbcur, by_name, key, 1)) {
+    for (Walk entries(dbcur, gbl->tjix3[dbcur], kind.entry_kind, name); const DMA entry : entries) {
         if (found.size() == very_many) return {};
         found.insert(rlget(Record(rcred(dbcur, entry)), rec::tj::document, 1));
     }

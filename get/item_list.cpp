@@ -1,5 +1,6 @@
 // The list an item, serial number, lot or location is picked from, and the choice of a stock line.
 #include "items.h"
+#include "walk.h"
 #include "rec/po.h"
 #include "rec/so.h"
 
@@ -294,19 +295,17 @@ private:
     // Below an item its serial numbers, lots and locations that hold stock. Choosing one means the item.
     void add_stock_rows(DMA address, MMD* item)
     {
-        uchar key[64] = {};
-        std::memcpy(key, &address, 8);
-        MMD* index = gbl->invauxix4[s_.dbcur];
+        constexpr u16 kind_column = 1, count_column = 3;
         std::string number(ctext(fdget(item, rec::inv::number, 1)).line());
-        for (DMA part = ixstep(s_.dbcur, index, key, 0); part && std::memcmp(key, &address, 8) == 0;
-             part = ixstep(s_.dbcur, index, key, 1)) {
-            i32 count;
-            std::memcpy(&count, key + 30, 4);
+        for (Walk parts(s_.dbcur, gbl->invauxix4[s_.dbcur], address); const DMA part : parts) {
+            const i32 count = parts.column<i32>(count_column);
             if (count <= 0) continue;
-            const char* label = key[8] & 2   ? "{{c=igreen}}S/N: "
-                                : key[8] & 8 ? "{{c=igreen}}Loc: "
-                                             : "{{c=igreen}}Lot: ";
-            pws_->dirmap.part[key[8] & 2 ? 0 : key[8] & 8 ? 2 : 1] = part;
+            const uchar kind = parts.column<uchar>(kind_column);
+            const bool serial = kind & rec::aux::f_serial, place = kind & rec::aux::f_location;
+            const char* label = serial  ? "{{c=igreen}}S/N: "
+                                : place ? "{{c=igreen}}Loc: "
+                                        : "{{c=igreen}}Lot: ";
+            pws_->dirmap.part[serial ? 0 : place ? 2 : 1] = part;
             const std::string shown = label + number_of(s_.dbcur, part).substr(0, 20), stock = quantity_text(count);
             const DMA value = address | ++part_rows_ << 48;
             if (floral_)

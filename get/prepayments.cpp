@@ -1,5 +1,6 @@
 // Money that a customer paid in advance and that is not applied yet, looked for while the clerk goes on typing.
 #include "lookup.h"
+#include "walk.h"
 #include "rec/cr.h"
 #include "rec/gl.h"
 #include "rec/tj.h"
@@ -23,14 +24,7 @@ bool is_open_prepayment(u16 dbcur, MMD* receipt, MMD* entry, u16 line)
 std::string receipts_with_prepayments(u16 dbcur, DMA customer)
 {
     std::string numbers;
-    uchar key[64] = {}, wanted[10];
-    const u16 kind = rec::tj::k_receipt;
-    std::memcpy(wanted, &kind, 2);
-    std::memcpy(wanted + 2, &customer, 8);
-    std::memcpy(key, wanted, 10);
-    MMD* index = gbl->tjix3[dbcur];
-    for (DMA address = ixstep(dbcur, index, key, 0); address && std::memcmp(key, wanted, 10) == 0;
-         address = ixstep(dbcur, index, key, 1)) {
+    for (Walk receipts(dbcur, gbl->tjix3[dbcur], u16(rec::tj::k_receipt), customer); const DMA address : receipts) {
         const Record entry(rcred(dbcur, address));
         if (!entry || fixget<u16>(entry, rec::tj::flags) & (rec::tj::f_void | rec::tj::f_second)) continue;
         const Record receipt(rcred(dbcur, rlget(entry, rec::tj::document, 0)));

@@ -1,5 +1,6 @@
 // Search help: from a prompt that names a record to the screen of that record, and back with the one chosen there.
 #include "items.h"
+#include "walk.h"
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/name.h"
@@ -94,11 +95,7 @@ DMA find_part(u16 dbcur, const std::string& item, const std::string& part)
 DMA find_of_name(u16 dbcur, MMD* index, const std::string& text, DMA name)
 {
     if (text.empty()) return 0;
-    uchar key[64] = {}, wanted[24] = {};
-    keytext(text.c_str(), key, 20);
-    std::memcpy(wanted, key, 20);
-    for (DMA address = ixstep(dbcur, index, key, 0); address && std::memcmp(key, wanted, 20) == 0;
-         address = ixstep(dbcur, index, key, 1)) {
+    for (Walk documents(dbcur, index, ctext(text.c_str())); const DMA address : documents) {
         const Record document(rcred(dbcur, address));
         const Record entry(rcred(dbcur, document ? rlget(document, 1, 1) : 0));
         if (entry && rlget(entry, rec::tj::name, 1) == name) return address;

@@ -1,5 +1,6 @@
 // The box of one line: its background, and the font and picture that its text goes by.
 #include "canvas.h"
+#include "ranges.h"
 
 // The caret lies over the window's picture and needs no care while a field is typed into. It goes when its field is
 // painted as one that is only shown: the cursor has left.
@@ -188,6 +189,7 @@ static void compile_picture(INP* f)
 static bool is_free_text_picture(const PWS* pws, const INP* f)
 {
     if (!f->measure_only && (pws->G_2control & GC2_LISTS_OFF)) return false;
+    if (f->value && is_range(f->value) && srhc(f->picture, '#')) return true;
     const ctext picture(f->picture);
     return !*picture || picture.line() == "~" || picture.line() == "~ ";
 }

@@ -1,6 +1,7 @@
 // Which characters a field takes. The rules of its kind come first (a number, a time, capitals), then the list of
 // allowed characters and the slots of the picture.
 #include "editing.h"
+#include "ranges.h"
 
 constexpr Action GO_ON = 200;  // the next rule decides
 
@@ -323,6 +324,8 @@ static Action end_of_date_part(Edit& e)
 
 static Action by_kind(Edit& e, u16& c, Source source)
 {
+    if (source == KEYBOARD && (is_range(e.f->value) || !is_listed(e.f->allowed_chars, c)))
+        if (const std::optional<Action> done = type_range(e, c)) return *done;
     if (e.is_high(PAH_PLUS_POINT) && (c == '+' || c == '.'))
         if (const Action done = jump_behind(e, c); done != GO_ON) return done;
     if (e.is(PA_DATE) && (c == '/' || c == '-' || (c == '.' && srhc(e.f->picture, '#')))) return end_of_date_part(e);

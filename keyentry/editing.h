@@ -101,6 +101,9 @@ int decimals_of(const INP* f);
 int fixed_decimals(const PWS* pws, const INP* f);  // at the end of an amount that is typed in whole units
 
 
+// ---- ranges.cpp
+std::optional<Action> type_range(Edit& e, u16 c);  // into an amount or date that is looked for; none: it isn't
+
 // What a refused character, or a refused text, must leave as it was.
 class Unchanged
 {

@@ -1,9 +1,32 @@
 // Required prompts, the bar that runs across all columns of a list, and what keeps the cursor in a line list.
 #include "painting.h"
+#include "ranges.h"
+
+bool is_range_at(u16 prompt, u16 line)
+{
+    return action(prompt) & (PA_NUMBER | PA_DATE) && is_range(fdget(nullptr, prompt, line));
+}
+
+// What was typed to be looked for is no amount and no date.
+static u16 ck_ranges(PWS* pws)
+{
+    for (u16 i = 2; i <= pws->maxprompt; ++i)
+        for (u16 line = 1; action(i) & (PA_NUMBER | PA_DATE) && line <= fdlin(nullptr, i); ++line) {
+            if (!is_range_at(i, line)) continue;
+            page(ck_whichpage(i));
+            pws->G_prompt = i;
+            pws->G_fldlin = line;
+            pws->G_control |= GC_STAY;
+            errmsg(MSGF_BOX, "?This can be looked for, but not filed");
+            return i;
+        }
+    return 0;
+}
 
 u16 ck_required()
 {
     PWS* pws = krt_pws();
+    if (const u16 range = ck_ranges(pws)) return range;
     if (!pws->pmt_required) return 0;
     u16 first = 0;
     {

@@ -440,7 +440,7 @@ Loop::stage Loop::input()
 
 bool Loop::prompt_lists()
 {
-    if (!has_prompt_lists(pws)) return true;
+    if (!has_prompt_lists(pws) || is_range_at(pws->G_prompt, pws->G_fldlin)) return true;  // what is looked for
     const u16 database = pws->G_dbapl;
     if (!run_prompt_list(pws)) return false;
     if (!database && pws->G_dbapl) set_thread_dbcur(pws->G_dbapl);

@@ -13,6 +13,7 @@
 #include "rec/cd.h"
 #include "rec/cr.h"
 #include "rec/gj.h"
+#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
@@ -26,6 +27,15 @@ static int report(const std::string& fault, const std::string& when)
     if (fault.empty()) return 0;
     std::cout << when << ":\n" << fault << "\nlast told: " << answers.told << "The company stays in " << folder << "\n";
     return 1;
+}
+
+// Balances made anew from the entries are those that were kept.
+static std::string books_fault(const Audit& audit, Audit::Numbers numbers = Audit::Numbers::given)
+{
+    const std::string fault = audit.fault(numbers);
+    const Balances before = read_balances();
+    txjournal_rebuild(get_thread_dbcur());
+    return fault + unlike("rebuilt balance", read_balances().kept, before.kept);
 }
 
 // ---- The company
@@ -43,9 +53,31 @@ static void open_company(const fs::path& file)
     set_thread_dbcur(company);
 }
 
+// A hammer and two pounds of nails, put together when they are asked for.
+static void add_kit()
+{
+    const auto item = [](const char* number) {
+        uchar key[64] = {};
+        keytext(number, key, 20);
+        return ixexac(1, gbl->invix1[1], key);
+    };
+    Record kit(rcalc(0, rec::inv::file));
+    fdput(kit, rec::inv::number, 1, "BOXED");
+    fdput(kit, rec::inv::description, 1, "Hammer with nails");
+    fixput<u16>(kit, rec::inv::flags, rec::inv::f_no_stock);
+    fdput(kit, rec::inv::part_quantity, 1, "10000");
+    fdput(kit, rec::inv::part_quantity, 2, "20000");
+    rlput(kit, rec::inv::part, 1, item("HAMMER"));
+    rlput(kit, rec::inv::part, 2, item("NAILS"));
+    rlput(kit, rec::inv::accounts, 1, account_numbered("1300"));
+    rcwrtd(0, kit.release());
+    krt_commit();
+}
+
 // Open invoices of every customer and vendor, some with terms discounts.
 static void add_invoices()
 {
+    add_kit();
     static const char* const terms[] = {"NET 30", "2 % 10 NET 30", "1 % 20 NET 45"};
     const DMA receivable = account_numbered("1200"), payable = account_numbered("2000"),
               income = account_numbered("4000"), expense = account_numbered("6000");
@@ -147,7 +179,7 @@ static int steps(Day::Trade trade, u32 count, u32 seed, bool aloud)
         day.step();
         if (aloud) std::cout << n << " " << day.last() << "\n" << answers.told;
         if (n % 100 && n != count && !aloud) continue;
-        if (report(day.fault() + audit.fault(), "after step " + std::to_string(n) + ", " + day.last())) return 1;
+        if (report(day.fault() + books_fault(audit), "after step " + std::to_string(n) + ", " + day.last())) return 1;
     }
     std::cout << count << " steps, " << day.filed() << " documents on file: the books agree\n";
     return 0;
@@ -224,7 +256,7 @@ static int kill_stations(u32 times, std::mt19937& random)
         usleep(random() % 50000);
         ::kill(station, SIGKILL);
         waitpid(station, nullptr, 0);
-        if (report(audit.fault(true), "after kill " + std::to_string(n))) return 1;
+        if (report(books_fault(audit, Audit::Numbers::without_gaps), "after kill " + std::to_string(n))) return 1;
     }
     std::cout << "killed " << times << " times, " << documents_on_file() << " documents on file: the books agree\n";
     u16 company = 1;
@@ -265,12 +297,12 @@ static int together(u32 stations, u32 seed)
     krt_end_read();
     if (documents_on_file() != documents + stations * payments) fault += "receipts are missing\n";
     if (paid() != before + stations * payments) fault += "payments are missing\n";
-    if (report(fault + audit.fault(true), "one invoice paid by all")) return 1;
+    if (report(fault + books_fault(audit, Audit::Numbers::without_gaps), "one invoice paid by all")) return 1;
 
     running.clear();
     for (u32 n = 0; n < stations; ++n) running.push_back(start_station("work", steps, seed + n));
     fault = all_end(running, 120) ? "" : "a clerk waited too long\n";
-    if (report(fault + audit.fault(true), "everybody at everything")) return 1;
+    if (report(fault + books_fault(audit, Audit::Numbers::without_gaps), "everybody at everything")) return 1;
     std::cout << stations << " clerks, " << documents_on_file() << " documents on file: the books agree\n";
     return 0;
 }
@@ -287,7 +319,7 @@ int main(int argc, char** argv)
         open_company(make_company());
         const Audit audit;
         const std::string faults = corners();
-        failed = report(faults + audit.fault(), "rare things");
+        failed = report(faults + books_fault(audit), "rare things");
     }
     if (trial == "kill") {
         std::mt19937 random(seed);

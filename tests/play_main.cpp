@@ -496,6 +496,7 @@ void Day::play(const std::string& written)
     }
     if (what == "balanced") {
         settle();
+        if (!books_.knows_company()) books_.remember(system_->delivered_company());
         books_.open(system_->company_file());
         if (const std::string wrong = books_.unbalanced(); !wrong.empty()) throw Miss{"balanced books", wrong};
         return;

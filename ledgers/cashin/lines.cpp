@@ -417,30 +417,25 @@ void pick_invoices(Posted& m, u16 line)
 }
 
 // Vendors number their bills alike: those of the customer come first.
-DMA bill_numbered(const Posted& m, const uchar (&number)[20], DMA customer)
+DMA bill_numbered(const Posted& m, ctext number, DMA customer)
 {
     DMA first = 0;
-    for (MMD* index : {gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]}) {
-        uchar key[64] = {};
-        std::memcpy(key, number, sizeof number);
-        for (DMA address = ixstep(m.dbcur, index, key, 0); address && !std::memcmp(key, number, sizeof number);
-             address = ixstep(m.dbcur, index, key, 1)) {
+    for (MMD* index : {gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]})
+        for (Walk bills(m.dbcur, index, number); const DMA address : bills) {
             if (!first) first = address;
             const Invoice bill = read_invoice(m.dbcur, address);
             if (bill && bill.name() == customer) return address;
         }
-    }
     return first;
 }
 
 Invoice invoice_numbered(Posted& m, const std::string& number)
 {
-    uchar wanted[20], key[64] = {};
-    keytext(number.c_str(), wanted, sizeof wanted);
-    std::memcpy(key, wanted, sizeof wanted);
+    uchar key[64] = {};
+    keytext(number.c_str(), key, 20);
     DMA found = ixexac(m.dbcur, gbl->siix1[m.dbcur], key);
     const DMA customer = rlget(nullptr, m.pmt.p_NM, 0);
-    if (!found && customer) found = bill_numbered(m, wanted, customer);  // a customer who is a vendor too
+    if (!found && customer) found = bill_numbered(m, number.c_str(), customer);  // a customer who is a vendor too
     return read_invoice(m.dbcur, found);
 }
 

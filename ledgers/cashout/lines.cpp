@@ -218,15 +218,9 @@ void pick_invoices(Posted& m, u16 line)
 std::vector<DMA> invoices_numbered(Posted& m, const std::string& number, u16 line)
 {
     std::vector<DMA> found;
-    uchar wanted[20];
-    keytext(number.c_str(), wanted, sizeof wanted);
-    for (MMD* index : {gbl->piix4[m.dbcur], gbl->piix1[m.dbcur]}) {
-        uchar key[64] = {};
-        std::memcpy(key, wanted, sizeof wanted);
-        for (DMA address = ixstep(m.dbcur, index, key, 0); address && !std::memcmp(key, wanted, sizeof wanted);
-             address = ixstep(m.dbcur, index, key, 1))
+    for (MMD* index : {gbl->piix4[m.dbcur], gbl->piix1[m.dbcur]})
+        for (Walk bills(m.dbcur, index, ctext(number.c_str())); const DMA address : bills)
             if (std::find(found.begin(), found.end(), address) == found.end()) found.push_back(address);
-    }
     // A bill that was entered wrong is made void, and comes again under its number.
     const DMA payee = rlget(nullptr, m.pmt.p_NM, 0), shown = rlget(nullptr, started()->pmt.p_PI, line);
     const auto put_first = [&](auto wanted) {

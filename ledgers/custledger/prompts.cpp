@@ -1,5 +1,6 @@
 // Prompts of the customer screen that do more than take a text: special prices, the location, credit documents.
 #include "custledger.h"
+#include "../../document/goods.h"
 #include "rec/inv.h"
 
 using namespace document;
@@ -26,8 +27,6 @@ void describe(const ars_pmt& pmt, u16 line, ctext text)
 void Customer::enter_special_price()
 {
     const u16 line = pws->G_fldlin;
-    const bool looks = only_looks(pws);
-    take_star(pws);
     if (change_refused(*this)) return;
     const uchar kind = kind_at(p_, line);
     if (kind == 'C' || kind == 'P') {
@@ -36,26 +35,12 @@ void Customer::enter_special_price()
         return;
     }
     if (pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) return;
-    DMA item = 0, serial = 0, lot = 0, place = 0;
-    const u32 changed = pws->G_control & GC_CHANGED;
-    pws->G_control &= ~GC_CHANGED;
-    {
-        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
-        getinv(0x80002800, &item, &serial, &lot, &place, nullptr);
-    }
-    if (!item && gbl->G_rckav & RES_LISTED) {
-        const DMA before = looks ? rlget(nullptr, p_.p_IN, line) : 0;
-        set_link(p_.p_IN, line, number_of(pws->G_dbapl, before).c_str(), before);
-        pws->G_control |= GC_STAY | changed;
-        hold_refused_entry(pws);
-        return;
-    }
-    pws->G_control |= changed;
+    Goods goods;
+    Record item;
+    const Entry entry = enter_item(pws, LK_EMPTY_OK | LK_NO_RULES, 0, goods, item);
+    if (entry == Entry::only_looked) return;
     if (!item) set_line(p_.p_IN, line, "");  // a text that names no item would be filed as a category
-    hold_refused_entry(pws);
-    rlput(nullptr, p_.p_IN, line, item);
-    const Record record(rcredf(pws->G_dbapl, item, gbl->invfile[pws->G_dbapl]));
-    describe(p_, line, record ? ctext(fdget(record, rec::inv::description, 1)) : "");
+    describe(p_, line, item ? ctext(fdget(item, rec::inv::description, 1)) : "");
 }
 
 void Customer::enter_price_level()

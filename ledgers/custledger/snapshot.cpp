@@ -1,6 +1,7 @@
 // The customer's history: every invoice, receipt and open order with its figures, on page 5 and for reports.
 #include "../../document/history.h"
 #include "custledger.h"
+#include "walk.h"
 #include "rec/broker_si.h"
 #include "rec/cr.h"
 #include "rec/gj.h"
@@ -63,10 +64,10 @@ struct History {
     bool paid = false;
 };
 
-class Walk
+class Tally
 {
 public:
-    Walk(u16 dbcur, const Today& dates, int paid_percent)
+    Tally(u16 dbcur, const Today& dates, int paid_percent)
         : dbcur_(dbcur),
           dates_(dates),
           paid_percent_(paid_percent),
@@ -237,12 +238,9 @@ template <class Visit>
 void visit_open_orders(u16 dbcur, DMA name, Visit visit)
 {
     const OrderLayout& slots = DatabaseIsSeedCompany() ? seed_order : standard_order;
-    MMD* index = gbl->soix2[dbcur];
-    uchar key[64] = {};
-    std::memcpy(key, &name, 8);
-    for (DMA address = ixstep(dbcur, index, key, 0); address && std::memcmp(key, &name, 8) == 0;
-         address = ixstep(dbcur, index, key, 1)) {
-        if (key[8] & (rec::so::f_void | rec::so::f_closed)) continue;
+    constexpr u16 status_column = 1;
+    for (Walk orders(dbcur, gbl->soix2[dbcur], name); const DMA address : orders) {
+        if (orders.column<u16>(status_column) & (rec::so::f_void | rec::so::f_closed)) continue;
         const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
         if (!order) continue;
         const u16 status = fixget<u16>(order, slots.status);
@@ -327,7 +325,7 @@ void SnapShot()
     b->IsSNAPSHOT = 1;
     const u16 dbcur = krt_pws()->G_dbapl;
     const Today dates(dbcur);
-    Walk walk(dbcur, dates, 100);
+    Tally walk(dbcur, dates, 100);
     i64 open_orders = 0;
     if (b->record) {  // a new customer has no history, also when it is a copy
         for (const DMA entry : journal_of(dbcur, b->address, NEWEST_ENTRIES)) walk.add(entry);
@@ -363,7 +361,7 @@ const History& history_of(u16 dbcur, DMA name)
     if (!kept) kept = new KeptFor<History>;
     if (kept->holds(dbcur, name)) return kept->value;
     const Today dates(dbcur);
-    Walk walk(dbcur, dates, 98);
+    Tally walk(dbcur, dates, 98);
     for (const DMA entry : journal_of(dbcur, name, size_t(-1))) walk.add(entry);
     return kept->keep(dbcur, name, walk.history);
 }

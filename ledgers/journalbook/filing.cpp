@@ -81,6 +81,18 @@ bool link_jobs(Journal& m)
     return true;
 }
 
+// A job no longer lists an entry that became void or is charged to another one.
+bool unlink_jobs(Journal& m)
+{
+    MMD* const entry = m.block.entry;
+    std::set<DMA> jobs;
+    for (u16 line = 1; entry && line <= rllin(entry, rec::tj::job); ++line)
+        jobs.insert(rlget(entry, rec::tj::job, line));
+    return std::all_of(jobs.begin(), jobs.end(), [&m](DMA job) {
+        return list_in(m.dbcur, job, rec::job::journals, m.block.address, false);
+    });
+}
+
 // ---- Lines
 
 void keep_number(MMD* document, u16 line, u16 entry_line)
@@ -215,6 +227,7 @@ bool Journal::take_back(Fate fate)
 {
     MMD* const document = block.record;
     const Filed filed{document, block.entry};
+    if (started()->gj_ic == GJ_JOBS && !unlink_jobs(*this)) return false;
     const bool mapped = fdlin(document, rec::gj::line);
     std::vector<Goods> lines = goods_on(document, goods_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {

@@ -22,10 +22,10 @@ struct History {
     bool paid = false;
 };
 
-class Walk
+class Tally
 {
 public:
-    Walk(u16 dbcur, const Today& dates, bool by_terms = false)
+    Tally(u16 dbcur, const Today& dates, bool by_terms = false)
         : dbcur_(dbcur), dates_(dates), types_(dbcur), by_terms_(by_terms)
     {
     }
@@ -164,7 +164,7 @@ void VendorSnapshot()
     b->IsSNAPSHOT = 1;
     const u16 dbcur = krt_pws()->G_dbapl;
     const Today dates(dbcur);
-    Walk walk(dbcur, dates);
+    Tally walk(dbcur, dates);
     if (b->record)  // a new vendor has no history, also when it is a copy
         for (const DMA entry : journal_of(dbcur, b->address, NEWEST_ENTRIES)) walk.add(entry);
     const History& h = walk.history;
@@ -201,7 +201,7 @@ const History& history_of(u16 dbcur, DMA name)
     if (!kept) kept = new KeptFor<History>;
     if (kept->holds(dbcur, name)) return kept->value;
     const Today dates(dbcur);
-    Walk walk(dbcur, dates, true);
+    Tally walk(dbcur, dates, true);
     for (const DMA entry : journal_of(dbcur, name, size_t(-1))) walk.add(entry);
     return kept->keep(dbcur, name, walk.history);
 }

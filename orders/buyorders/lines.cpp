@@ -91,17 +91,9 @@ void Order::enter_item()
     if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
         return;
     const u16 line = pws->G_fldlin;
-    DMA before[4];
-    for (u16 i = 0; i < 4; ++i) before[i] = rlget(nullptr, u16(p_.p_IN + i), line);
-    const bool looks = only_looks(pws) && before[0];
     Goods goods;
-    const Record item = enter_goods(pws, LK_EMPTY_OK | LK_NO_MARKUP_ITEMS, 3, goods);
-    const Record kept(looks && !item ? rcred(dbcur, before[0]) : nullptr);
-    if (kept) {  // the list was left without a choice
-        set_line(p_.p_IN, line, item_text(dbcur, kept, std::span(before + 1, 3)).c_str());
-        for (u16 i = 0; i < 4; ++i) rlput(nullptr, u16(p_.p_IN + i), line, before[i]);
-        return;
-    }
+    Record item;
+    if (document::enter_item(pws, LK_EMPTY_OK | LK_NO_MARKUP_ITEMS, 3, goods, item) == Entry::only_looked) return;
     for (const u16 column : {p_.p_DS, p_.p_UC, p_.p_XC}) set_line(column, line, "");
     if (item) {
         DMA parts[] = {goods.serial, goods.lot, goods.place};

@@ -1,6 +1,7 @@
 // What a step writes lands together or not at all.
 #include "reading.h"
 #include "store.h"
+#include "expects.h"
 
 namespace books
 {
@@ -277,10 +278,17 @@ void free_given_up(Session& self)
 
 using namespace books;
 
+OnePiece::OnePiece() : outer_(std::exchange(session().one_piece, true)) {}
+OnePiece::~OnePiece() { session().one_piece = outer_; }
+
 i32 krt_commit()
 {
     Session& self = session();
     krt_end_read();
+    if (self.one_piece && self.writing) {
+        expects(false, "nobody is asked or waited for between the first write of a filing and its commit");
+        return 1;
+    }
     if (self.telling) return 0;
     if (self.unreadable) {
         krt_rollback();

@@ -1,5 +1,6 @@
 // Reading, writing and locking of records.
 #include "store.h"
+#include "expects.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/gl.h"
@@ -651,10 +652,10 @@ void WarnPWSLockSet()
             if (lock.database == database && lock.pws == pws && waiting != left.end()) left.erase(waiting);
         }
         for (const u64 address : left) {
-            const std::string text = "Record lock left behind by " +
+            const std::string text = "no record is left locked by " +
                                      std::string(reinterpret_cast<const char*>(pws->ScreenName)) + ": " +
                                      database->path + " " + std::to_string(address);
-            message_window(0, text.c_str());
+            expects(false, text.c_str());
             give_up_lock(database, address, pws);
         }
     }

@@ -1,5 +1,6 @@
 // What was typed into the prompts of a search becomes keys, with their signs and ranges.
 #include "keys.h"
+#include "ranges.h"
 #include "rec/name.h"
 
 namespace search
@@ -142,10 +143,12 @@ std::vector<Key> parse(std::string_view typed, u16 prompt, u32 flags, u32 modifi
                       : flags & PA_DATE               ? Kind::date
                       : flags & PA_NUMBER || decimals ? Kind::number
                                                       : Kind::text;
+    const bool written = is_range(std::string(typed).c_str());  // "500" is 5.00 as the field keeps it, ">500" is not
     const auto add = [&](std::string_view text, u16 sign, bool with_last, bool bare) {
         text = trim(text);
         if (text.empty()) return;
-        Key key{prompt, sign, with_last, bare, kind, decimals, upper(text) + '\0'};
+        const bool whole = written && kind == Kind::number && decimals && text.find('.') == text.npos;
+        Key key{prompt, sign, with_last, bare, kind, decimals, upper(text) + (whole ? "." : "") + '\0'};
         const bool pattern = text.find_first_of("*?") != text.npos;
         if (kind == Kind::text && pattern && begins_sign(sign)) key.modif |= KEY_PATTERN, key.bare = false;
         keys.push_back(std::move(key));

@@ -1,4 +1,5 @@
 // What must hold in the books after whatever happened: read from the records, without the programs that wrote them.
+// Days at the screen ask it with "balanced", the trials of the books after each step.
 #pragma once
 #include <map>
 #include <set>
@@ -14,7 +15,6 @@ struct Balances {
 };
 Balances read_balances();
 std::string line_of(MMD* record, int field, u16 line = 1);
-DMA account_numbered(const char* number);
 std::string unlike(const char* what, const std::map<DMA, i64>& found, const std::map<DMA, i64>& wanted);
 
 // Cents by which the goods of each inventory account are worth more than the account says; 0 left out.
@@ -23,18 +23,28 @@ std::map<DMA, i64> stock_without_account();
 // Money that live checks and receipts have paid on each invoice, signed as the invoice's own total.
 std::map<DMA, i64> payments_on_file();
 
+// All that a document says and what follows from it, but for its words and the mark of being filed again: its links and
+// amounts, its entries, and every stock line. Filing it again without a change leaves it as it was.
+std::string all_about(DMA document);
+
 class Audit
 {
 public:
     Audit();  // what stands now is right
-    // What does not agree; empty = all does. Where nothing was deleted, a counter stands right behind a number on file.
-    std::string fault(bool nothing_deleted = false) const;
+    // Who types numbers may type the one that comes next. Else it is free, and where nothing was deleted it stands right
+    // behind a number on file.
+    enum class Numbers { typed, given, without_gaps };
+    std::string fault(Numbers numbers = Numbers::given) const;  // what does not agree; empty = all does
+    // The same of what the stock is worth. Goods that are missing and come back at another cost still change that, which
+    // chance finds soon: the trials ask only for the rest.
+    std::string worth_fault() const;
 
 private:
     std::string numbers_fault(bool nothing_deleted) const;
     std::string layaway_fault(std::map<DMA, i64>& paid) const;
 
     std::map<DMA, i64> paid_otherwise_;  // in cash, or before the programs were there
+    std::map<DMA, i64> worth_otherwise_;  // of goods that no document brought, by their account
     std::set<DMA> layaways_;
     std::vector<std::string> first_numbers_;
 };

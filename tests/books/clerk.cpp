@@ -20,6 +20,7 @@ extern "C" {
 [[gnu::visibility("default")]] MMD* errmsg(u32, ctext text, u16, u16, ctext, ctext) { return note(text), nullptr; }
 [[gnu::visibility("default")]] uchar qvd(uchar*) { return uchar(answers.ending); }
 [[gnu::visibility("default")]] uchar qud(uchar*) { return uchar(answers.ending); }
+[[gnu::visibility("default")]] uchar qd(uchar*) { return uchar(answers.ending); }
 [[gnu::visibility("default")]] int priv_ok(u32 area, int function, int bits)
 {
     return !answers.may || answers.may(area, function, bits);
@@ -57,6 +58,14 @@ extern "C" {
 [[gnu::visibility("default")]] void set_menu_text(ctext) {}
 }
 
+DMA account_numbered(const char* number)
+{
+    uchar key[64] = {};
+    keytext(number, key, 20);
+    const u16 company = get_thread_dbcur();
+    return ixexac(company, gbl->glix1[company], key);
+}
+
 // ---- The screen
 
 Clerk::Clerk(const char* program, const char* name) : program_(krt_library_named(program)), screen_(name)
@@ -79,18 +88,22 @@ void Clerk::sit_down() const
     set_thread_dbcur(pws_->G_dbapl);
 }
 
-document::posted_static& Clerk::block() const
+document::kept_static& Clerk::block() const
 {
     void* const block = screen_ == "CD"   ? static_cast<void*>(pws_->cds)
                         : screen_ == "CR" ? static_cast<void*>(pws_->crs)
+                        : screen_ == "PO" ? static_cast<void*>(pws_->pos)
                                           : static_cast<void*>(pws_->gjs);
-    return *static_cast<document::posted_static*>(block);
+    return *static_cast<document::kept_static*>(block);
 }
 
 MMD* Clerk::index() const
 {
     const u16 company = pws_->G_dbapl;
-    return screen_ == "CD" ? gbl->cdix1[company] : screen_ == "CR" ? gbl->crix1[company] : gbl->gjix1[company];
+    return screen_ == "CD"   ? gbl->cdix1[company]
+           : screen_ == "CR" ? gbl->crix1[company]
+           : screen_ == "PO" ? gbl->poix1[company]
+                             : gbl->gjix1[company];
 }
 
 void Clerk::run(const char* function)
@@ -154,7 +167,7 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
 void Clerk::show(const std::string& number)
 {
     press("clear");
-    type("NO", 1, number, "number");
+    type("NO", 1, number, screen_ == "PO" ? "order" : "number");
 }
 
 // ---- What stands there
@@ -163,7 +176,7 @@ u16 Clerk::prompt(const char* label) const
 {
     sit_down();
     const WithBits quiet(pws_->G_5control, GC5_QUIET_LABELS);
-    const u16 found = pmtlbl(label);
+    const u16 found = pmtlbl(screen_ == "PO" && !cmpb(label, "NO") ? "PO" : label);
     return found > 1 ? found : u16(0);
 }
 

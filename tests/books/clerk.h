@@ -3,7 +3,7 @@
 #pragma once
 #include <functional>
 #include <string>
-#include "../../document/posted.h"
+#include "../../document/kept.h"
 #include "host.h"
 
 struct Answers {                     // of the person at the keyboard
@@ -16,12 +16,14 @@ struct Answers {                     // of the person at the keyboard
 };
 extern thread_local Answers answers;  // each thread is a clerk
 
+DMA account_numbered(const char* number);
+
 class Clerk
 {
 public:
     Clerk(const char* program, const char* screen);
 
-    u16 prompt(const char* label) const;                   // 0 = the screen has none
+    u16 prompt(const char* label) const;                   // 0 = the screen has none; "NO" is the number everywhere
     void press(const char* function, u16 key = KEY_FILE);  // a key, as the function it runs
     // Types a text and leaves with Enter. function is what the prompt runs for a change, null = nothing.
     void type(const char* label, u16 line, const std::string& text, const char* function);
@@ -31,7 +33,7 @@ public:
     std::string text(const char* label, u16 line = 1) const;
     i64 cents(const char* label, u16 line) const;
     DMA link(const char* label, u16 line, u16 behind = 0) const;
-    document::posted_static& block() const;
+    document::kept_static& block() const;
     PWS* workspace() const { return pws_; }
     MMD* index() const;  // of its documents, by number
 

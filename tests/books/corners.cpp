@@ -12,6 +12,7 @@
 #include "rec/pi.h"
 #include "rec/rates.h"
 #include "rec/si.h"
+#include "rec/tj.h"
 
 namespace
 {

@@ -11,7 +11,9 @@
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
+#include "rec/po.h"
 #include "rec/si.h"
+#include "rec/tj.h"
 
 // Where the clerks sit, and what their columns are called.
 static constexpr struct {
@@ -20,8 +22,9 @@ static constexpr struct {
              {"cashin", "CR", "cashin_name", "SI", "si"},
              {"journalbook", "GJ", "journalbook_name", nullptr, nullptr},
              {"journalbook", "IC", "journalbook_name", nullptr, nullptr},
-             {"journalbook", "INVJOB", "journalbook_name", nullptr, nullptr}};
-constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4;
+             {"journalbook", "INVJOB", "journalbook_name", nullptr, nullptr},
+             {"buyorders", "PO", "name", nullptr, nullptr}};
+constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4, orders = 5;
 
 Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_balances())
 {
@@ -58,11 +61,11 @@ void Day::join()
     const u16 company = get_thread_dbcur();
     deletes_ = false;
     const std::tuple<size_t, int> files[] = {
-        {checks, rec::cd::file}, {receipts, rec::cr::file}, {journal, rec::gj::file}};
+        {checks, rec::cd::file}, {receipts, rec::cr::file}, {journal, rec::gj::file}, {orders, rec::po::file}};
     for (const auto& [desk, file] : files)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record record(rcred(company, at));
-            const u16 status = fixget<u16>(record, rec::gj::status);
+            const u16 status = desk == orders ? u16(0) : fixget<u16>(record, rec::gj::status);
             const size_t own = desk != journal                ? desk
                                : status & rec::gj::f_invjob   ? jobs
                                : status & rec::gj::f_transfer ? stock
@@ -132,13 +135,28 @@ void Day::change_payment(Clerk& at, size_t desk)
     }
 }
 
+static const std::vector<std::string> items = {"HAMMER", "SAW.EAST", "PAINT.L7.WEST", "NAILS",
+                                               "BOLTS",  "DRILL.S1", "BOXED"};
+
 // Goods that come in, or on the stock screens are issued.
 void Day::fill_item(Clerk& at, size_t desk, u16 line)
 {
-    static const std::vector<std::string> items = {"HAMMER", "SAW.EAST", "PAINT.L7.WEST", "NAILS", "BOLTS", "DRILL.S1"};
     const char* const quantity = desk > journal && chance(50) ? "QO" : "QU";
     at.type(quantity, line, std::to_string((1 + any(9)) * 10000), desk >= journal ? "amount" : nullptr);
     at.type("IN", line, one_of(items), desk >= journal ? "inventory" : "inv");
+}
+
+// What is ordered, and perhaps for which job.
+void Day::fill_order_line(Clerk& at, u16 line)
+{
+    static const std::vector<std::string> accounts = {"1300", "6000.20", "1300+J100", "6000+J101"};
+    at.type("QO", line, std::to_string(any(30)), "quantity");
+    if (chance(80))
+        at.type("IN", line, one_of(items), "inventory");
+    else
+        at.type("DS", line, "Work", "quantity");
+    if (chance(50)) at.type("UC", line, std::to_string(any(200000)), "quantity");
+    if (chance(40)) at.type("AC", line, one_of(accounts), "account");
 }
 
 void Day::fill_entry(Clerk& at, size_t desk)
@@ -171,6 +189,7 @@ Day::Document Day::on_screen(Clerk& at, size_t desk) const
 {
     Document d{desk, at.text("NO"), at.link("NM", 1), 0, false, false, {}};
     constexpr u16 most = 40;
+    if (desk == orders) return d;  // moves nothing
     const i64 sign = desk == receipts ? -1 : 1;
     if (desk < journal)
         d.cash = at.link("CC", 1);
@@ -208,6 +227,19 @@ static void post(Balances& all, DMA name, DMA account, i64 cents)
     if (who && type & rec::gl::f_payable) all.kept[rlget(who, rec::name::vendor, 1)] += cents;
 }
 
+// A kit that is put together when it is sold moves its parts.
+static void move_stock(Balances& all, DMA item, i64 quantity)
+{
+    const Record record(rcred(0, item));
+    if (!record || !(fixget<u16>(record, rec::inv::flags) & rec::inv::f_no_stock)) {
+        all.stock[item] += quantity;
+        return;
+    }
+    for (u16 part = 1; part <= rllin(record, rec::inv::part); ++part)
+        all.stock[rlget(record, rec::inv::part, part)] +=
+            quantity * s8btd(fdget(record, rec::inv::part_quantity, part)) / 10000;
+}
+
 static bool is_put_by(DMA invoice)
 {
     const Record record(rcred(0, invoice));
@@ -232,7 +264,7 @@ Balances Day::wanted() const
     const Record company(rcone(0, rec::one::company));
     for (const Document& d : documents_) {
         if (d.is_void) continue;
-        for (const Line& line : d.lines) all.stock[line.item] += line.quantity;
+        for (const Line& line : d.lines) move_stock(all, line.item, line.quantity);
         if (d.reverses) continue;
         const int discounts = d.desk == checks ? rec::company::l_purchase_discount : rec::company::l_sales_discount;
         for (const Line& line : d.lines) {
@@ -254,6 +286,7 @@ Balances Day::wanted() const
     all.stock.erase(0);
     std::erase_if(all.kept, [](const auto& balance) { return !balance.second; });
     std::erase_if(all.paid, [](const auto& invoice) { return !invoice.second; });
+    std::erase_if(all.stock, [](const auto& item) { return !item.second; });
     return all;
 }
 
@@ -283,6 +316,7 @@ static bool is_filed(size_t desk, const std::string& number)
     const u16 company = get_thread_dbcur();
     MMD* const index = desk == checks     ? gbl->cdix1[company]
                        : desk == receipts ? gbl->crix1[company]
+                       : desk == orders   ? gbl->poix1[company]
                                           : gbl->gjix1[company];
     uchar key[64] = {};
     keytext(number.c_str(), key, 20);
@@ -293,10 +327,16 @@ void Day::file_new(size_t desk)
 {
     Clerk& at = *clerks_[desk];
     at.press("clear");
-    if (desk >= journal)
+    if (desk == orders) {
+        std::vector<std::string> vendors;
+        for (const auto& [name, id] : names_[checks]) vendors.push_back(id);
+        at.type("NM", 1, one_of(vendors), "name");
+        for (u16 line = 1, last = u16(1 + any(4)); line <= last; ++line) fill_order_line(at, line);
+    } else if (desk >= journal) {
         fill_entry(at, desk);
-    else
+    } else {
         fill_payment(at, desk);
+    }
     take_new(at, desk);
 }
 
@@ -323,7 +363,9 @@ void Day::change(size_t which)
     Document& d = documents_[which];
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
-    if (d.desk >= stock) {
+    if (d.desk == orders) {
+        fill_order_line(at, u16(1 + any(3)));
+    } else if (d.desk >= stock) {
         fill_item(at, d.desk, 1);
     } else if (d.desk == journal) {
         const i64 cents = 1 + any(30000);
@@ -348,25 +390,21 @@ void Day::change(size_t which)
     d = now;
 }
 
-// Filed again with other words, a document leaves the stock and its own amounts as they are.
+// Filed again with other words, or with the same, a document leaves everything as it is.
 void Day::reword(size_t which)
 {
     const Document& d = documents_[which];
-    if (d.is_void || d.desk == receipts || d.desk == journal) return;
+    if (d.is_void) return;
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
     const DMA address = at.block().address;
-    const auto stands = [address] {
-        const std::string goods = stock_lines();
-        const Record entry(rcred(0, rlget(Record(rcred(0, address)), 1, 1)));
-        return goods + "| " + std::string(ctext(fdget(entry, rec::tj::amount, 0)).whole());
-    };
-    const std::string before = stands();
-    at.type("DS", 1, "Words " + std::to_string(any(1000)), d.desk == checks ? "did_it_change" : "amount");
+    const std::string before = all_about(address);
+    const std::string words = chance(50) ? at.text("DS") : "Words " + std::to_string(any(1000));
+    at.type("DS", 1, words, d.desk == orders ? "quantity" : d.desk >= journal ? "amount" : nullptr);
     last_ = std::string("reword ") + desks[d.desk].screen + " " + d.number;
     at.press("file");
-    if (const std::string after = stands(); after != before)
-        moved_by_words_ += last_ + " moved goods or money:\n  " + before + "\n  " + after + "\n";
+    if (const std::string after = all_about(address); after != before)
+        moved_by_words_ += last_ + " changed something else:\n  " + before + "\n  " + after + "\n";
 }
 
 void Day::end(size_t which)
@@ -374,7 +412,7 @@ void Day::end(size_t which)
     Document& d = documents_[which];
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
-    answers.ending = deletes_ && chance(30) ? 'D' : d.is_void ? 'U' : 'V';
+    answers.ending = deletes_ && chance(30) ? 'D' : d.desk == orders ? 'Q' : d.is_void ? 'U' : 'V';
     last_ = std::string(1, answers.ending) + " " + desks[d.desk].screen + " " + d.number;
     if (chance(20) && d.desk < journal) change_payment(at, d.desk);  // typed, and never filed
     at.press("delet");

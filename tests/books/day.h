@@ -1,4 +1,4 @@
-// Whatever clerks do with checks, receipts and journal entries, in any order, and what the books must say after it.
+// Whatever clerks do with checks, receipts, journal entries and orders, in any order, and what the books must say after it.
 #pragma once
 #include <memory>
 #include <random>
@@ -50,6 +50,7 @@ private:
     void change_payment(Clerk& at, size_t desk);
     void fill_entry(Clerk& at, size_t desk);
     void fill_item(Clerk& at, size_t desk, u16 line);
+    void fill_order_line(Clerk& at, u16 line);
     static std::string list(const Document& d);
     Document on_screen(Clerk& at, size_t desk) const;
     void file_new(size_t desk);

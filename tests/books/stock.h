@@ -3,12 +3,11 @@
 #include <map>
 #include <string>
 #include "get.h"
-#include "rec/cd.h"
-#include "rec/gj.h"
+#include "rec/aux.h"
 #include "rec/inv.h"
 
 template <class Use>
-void each_in(int file, Use use)
+void each(int file, Use use)
 {
     const u16 company = get_thread_dbcur();
     for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
@@ -17,11 +16,18 @@ void each_in(int file, Use use)
     }
 }
 
+// Work, and what is sold without ever being there. A kit moves its parts.
+inline bool keeps_no_stock(MMD* item)
+{
+    const u16 flags = fixget<u16>(item, rec::inv::flags);
+    return flags & rec::inv::f_no_stock && (flags & rec::inv::f_kit || !rlget(item, rec::inv::part, 1));
+}
+
 inline std::string stock_lines()
 {
     krt_end_read();
     std::string text;
-    each_in(rec::inv::file, [&](DMA, MMD* item) {
+    each(rec::inv::file, [&](DMA, MMD* item) {
         const auto part = [item](int field, u16 line) { return std::string(ctext(fdget(item, field, line)).line()); };
         for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
             text += part(rec::inv::number, 1) + " " + part(rec::inv::stock_quantity, line) + "@" +
@@ -34,36 +40,16 @@ inline std::string stock_lines()
 inline std::string count_fault()
 {
     std::map<DMA, i64> counts;
-    each_in(rec::inv::file, [&](DMA, MMD* item) {
+    each(rec::inv::file, [&](DMA, MMD* item) {
         for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
             for (const u16 part : {rec::inv::stock_serial, rec::inv::stock_lot, rec::inv::stock_location})
                 counts[rlget(item, part, line)] += s8btd(fdget(item, rec::inv::stock_quantity, line));
     });
     std::string fault;
-    each_in(rec::aux::file, [&](DMA at, MMD* part) {
+    each(rec::aux::file, [&](DMA at, MMD* part) {
         if (fixget<u16>(part, rec::aux::flags) & rec::aux::f_amount || parts_on_hand(part) == counts[at]) return;
         fault += std::string(ctext(fdget(part, rec::aux::number, 1)).line()) + " has " +
                  std::to_string(parts_on_hand(part)) + " on hand, its stock lines " + std::to_string(counts[at]) + "\n";
     });
     return fault;
-}
-
-// Cents that the stock is worth beside what live checks and journal entries brought or took: nothing they do changes it.
-inline i64 worth_without_documents()
-{
-    __int128 worth = 0;
-    const auto add = [&worth](MMD* record, int quantity, int cost, int sign) {
-        for (u16 line = 1; line <= fdlin(record, quantity); ++line)
-            worth += sign * __int128(s8btd(fdget(record, quantity, line))) * s8btd(fdget(record, cost, line));
-    };
-    each_in(rec::inv::file, [&](DMA, MMD* item) { add(item, rec::inv::stock_quantity, rec::inv::stock_cost, 1); });
-    each_in(rec::gj::file, [&](DMA, MMD* entry) {
-        if (!(fixget<u16>(entry, rec::gj::status) & rec::gj::f_void))
-            add(entry, rec::gj::quantity, rec::gj::moved_at, -1);
-    });
-    each_in(rec::cd::file, [&](DMA, MMD* check) {
-        if (!(fixget<u16>(check, rec::cd::status) & rec::cd::f_void))
-            add(check, rec::cd::quantity, rec::cd::moved_at, -1);
-    });
-    return i64(worth / 1000000);
 }

@@ -2,12 +2,7 @@
 #include "books.h"
 #include "../../company/builder/slots.h"
 #include "../../company/builder/source.h"
-#include "../books/stock.h"
-#include "rec/ap.h"
-#include "rec/ar.h"
-#include "rec/gl.h"
 #include "rec/name.h"
-#include "rec/tj.h"
 #include "system.h"
 
 Books::~Books() { close(); }
@@ -97,39 +92,12 @@ std::string Books::value(const std::string& file, const std::string& key, const 
     return std::to_string(value);
 }
 
-std::string Books::unbalanced()
+void Books::remember(const std::string& delivered)
 {
-    krt_end_read();
-    const u16 journal = dadfil(database_, "TJ");
-    std::map<DMA, i64> sums;
-    std::vector<POSTING> rows(4096);
-    for (DMA entry = mlfirst(database_, journal); entry; entry = mlget(database_, entry)) {
-        const u32 count = krt_postings(database_, entry, 0, 0, rows.data(), u32(rows.size()));
-        i64 total = 0;
-        for (u32 n = 0; n < count; ++n) {
-            total += rows[n].cents;
-            sums[rows[n].account] += rows[n].cents;
-            if (rows[n].party) sums[rows[n].party] += rows[n].cents;
-        }
-        if (total) return "the journal entry " + std::to_string(entry) + " adds up to " + std::to_string(total);
-    }
-    for (const char* name : {"GL", "AR", "AP"}) {
-        const u16 file = dadfil(database_, name);
-        for (DMA record = mlfirst(database_, file); record; record = mlget(database_, record))
-            if (const i64 kept = krt_balance(database_, record); kept != sums[record])
-                return std::string(name) + " " + std::to_string(record) + " keeps " + std::to_string(kept) +
-                       ", its entries make " + std::to_string(sums[record]);
-    }
-    for (const char* name : {"GJ", "CD", "CR", "SI", "PI"}) {
-        const u16 file = dadfil(database_, name);
-        for (DMA address = mlfirst(database_, file); address; address = mlget(database_, address))
-            if (const Record document(rcred(database_, address)); document && !rllin(document, 1))
-                return std::string(name) + " " + std::to_string(address) + " is half filed: it has no journal entry";
-    }
-    constexpr i64 most_rounded = 25;  // cents: what one costs is rounded, of many that counts
-    const i64 worth = worth_without_documents();
-    if (!stock_worth_) stock_worth_ = worth;
-    if (std::abs(worth - *stock_worth_) > most_rounded)
-        return "the stock is worth " + std::to_string(worth - *stock_worth_) + " cents more than its documents say";
-    return count_fault();
+    close();
+    open(delivered);
+    audit_.emplace();
+    close();
 }
+
+std::string Books::unbalanced() const { return audit_->fault(Audit::Numbers::typed) + audit_->worth_fault(); }

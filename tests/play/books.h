@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include "../books/audit.h"
 
 class Books
 {
@@ -11,10 +12,12 @@ public:
     void open(const std::string& file);
     void close();
     std::string value(const std::string& file, const std::string& key, const std::string& slot);
-    std::string unbalanced();  // what does not add up; empty = all does
+    bool knows_company() const { return audit_.has_value(); }
+    void remember(const std::string& delivered);  // all was right in that file
+    std::string unbalanced() const;               // what does not agree; empty = all does
     std::uint64_t find(const std::string& file, const std::string& key);  // its address; 0 = there is none
 
 private:
     unsigned short database_ = 0;
-    std::optional<std::int64_t> stock_worth_;  // beside what documents moved
+    std::optional<Audit> audit_;
 };

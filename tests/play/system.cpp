@@ -85,6 +85,13 @@ void System::add_company(const std::string& file)
     fs::copy_file(fs::path(build_folder()) / "company" / company_, folder_ + "/" + file);
 }
 
+std::string System::delivered_company() const
+{
+    const std::string copy = company_folder_ + "/temp/delivered.apl";  // a second station has no folder of its own
+    fs::copy_file(fs::path(build_folder()) / "company" / company_, copy, fs::copy_options::overwrite_existing);
+    return copy;
+}
+
 void System::renew_screens()
 {
     std::string company = company_.substr(0, company_.find('.'));

@@ -27,6 +27,7 @@ public:
 
     const std::string& folder() const { return folder_; }
     std::string company_file() const { return company_folder_ + "/" + company_; }
+    std::string delivered_company() const;  // a copy of it as it was in the beginning
 
 private:
     std::string read_line();

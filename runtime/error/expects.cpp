@@ -1,9 +1,8 @@
 // What must hold ends a test and is logged once in the product.
 #include "expects.h"
+#include <execinfo.h>
 #include <set>
-
-namespace document
-{
+#include <unistd.h>
 
 // Only tests and the builder of the companies are told where the source is.
 static bool is_test()
@@ -19,6 +18,8 @@ bool expects(bool holds, const char* what, std::source_location place)
         std::string(place.file_name()) + ":" + std::to_string(place.line()) + ": expected that " + what;
     if (is_test()) {
         std::fprintf(stderr, "%s\n", text.c_str());
+        void* callers[40];
+        backtrace_symbols_fd(callers, backtrace(callers, int(std::size(callers))), STDERR_FILENO);
         std::abort();
     }
     static i32 lock = 0;
@@ -27,5 +28,3 @@ bool expects(bool holds, const char* what, std::source_location place)
     if (told.insert(text).second) message_window(0, text.c_str());
     return false;
 }
-
-}  // namespace document

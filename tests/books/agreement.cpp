@@ -1,0 +1,199 @@
+// Documents, their entries and the lists in which others name them.
+#include "agreement.h"
+#include "rec/inv.h"
+#include "rec/job.h"
+
+static_assert(rec::cd::line == rec::cr::line && rec::cd::document == rec::cr::document);
+static_assert(rec::si::journal == 1 && rec::pi::journal == 1 && rec::si::paid == rec::pi::paid);
+
+constexpr int posting[] = {rec::cd::file, rec::cr::file, rec::gj::file, rec::si::file, rec::pi::file};
+
+static int status_of(int file)  // where it stands
+{
+    return file == rec::si::file || file == rec::pi::file ? int(rec::si::status) : int(rec::cd::status);
+}
+static_assert(rec::si::status == rec::pi::status && rec::cd::status == rec::cr::status &&
+              rec::cd::status == rec::gj::status);
+
+bool is_void(MMD* document) { return fixget<u16>(document, status_of(document->MMD_RCD->RCD_fl)) & rec::doc::f_void; }
+
+std::string called(MMD* record)
+{
+    const int file = record->MMD_RCD->RCD_fl;
+    const char* const kind = file == rec::cd::file   ? "check "
+                             : file == rec::cr::file ? "receipt "
+                             : file == rec::gj::file ? "entry "
+                             : file == rec::si::file ? "invoice "
+                             : file == rec::pi::file ? "bill "
+                             : file == rec::po::file ? "order "
+                                                     : "";
+    return kind + line_of(record, file == rec::pi::file ? int(rec::pi::number) : 1);
+}
+
+// What is void has left the books, and its reversing entries leave nothing of it on any day.
+static std::string void_fault(MMD* document)
+{
+    const u16 company = get_thread_dbcur();
+    std::map<DMA, i64> left;
+    for (u16 at = 1; at <= rllin(document, 1); ++at) {
+        const DMA address = rlget(document, 1, at);
+        const Record entry(rcred(company, address));
+        POSTING row;
+        if (krt_postings(company, address, 0, 0, &row, 1)) return called(document) + " is void and in the books\n";
+        for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line)
+            left[rlget(entry, rec::tj::account, line)] += s8btd(fdget(entry, rec::tj::amount, line));
+    }
+    for (const auto& [account, cents] : left)
+        if (cents) return called(document) + " is void, and its reversal leaves " + std::to_string(cents) + "\n";
+    return {};
+}
+
+// Nothing that stands in the books may hang in the air, and nothing may be missing there.
+std::string journal_fault()
+{
+    const u16 company = get_thread_dbcur();
+    std::string fault;
+    std::set<DMA> named;  // by their documents
+    for (const int file : posting)
+        each(u16(file), [&](DMA, MMD* document) {
+            if (!rllin(document, 1)) fault += called(document) + " is half filed: it has no journal entry\n";
+            for (u16 line = 1; line <= rllin(document, 1); ++line)
+                if (!named.insert(rlget(document, 1, line)).second)
+                    fault += "two documents share entry " + std::to_string(rlget(document, 1, line)) + "\n";
+            if (is_void(document)) fault += void_fault(document);
+        });
+    std::map<DMA, i64> balances;
+    std::vector<POSTING> rows(4096);
+    each(rec::tj::file, [&](DMA at, MMD* entry) {
+        i64 sum = 0;
+        const u16 lines = fdlin(entry, rec::tj::amount);
+        for (u16 line = 1; line <= lines; ++line) sum += s8btd(fdget(entry, rec::tj::amount, line));
+        if (sum) fault += "entry " + std::to_string(at) + " is out of balance by " + std::to_string(sum) + "\n";
+        if (!named.erase(at)) fault += "entry " + std::to_string(at) + " belongs to no document\n";
+        const u32 count = krt_postings(company, at, 0, 0, rows.data(), u32(rows.size()));
+        const bool counts = !(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void);
+        bool same = count == (counts ? lines : 0u);
+        for (u32 i = 0; i < count; ++i) {
+            const POSTING& row = rows[i];
+            balances[row.account] += row.cents;
+            if (row.party) balances[row.party] += row.cents;
+            same &= row.account == rlget(entry, rec::tj::account, row.line) &&
+                    row.cents == s8btd(fdget(entry, rec::tj::amount, row.line));
+        }
+        if (!same) fault += "entry " + std::to_string(at) + " stands otherwise in the books\n";
+    });
+    for (const DMA entry : named) fault += "entry " + std::to_string(entry) + " is gone, its document is there\n";
+    std::erase_if(balances, [](const auto& balance) { return !balance.second; });
+    return fault + unlike("kept balance", read_balances().kept, balances);
+}
+
+// ---- Lists in which records name the documents that name them
+
+using Links = std::map<DMA, std::multiset<DMA>>;  // by the record that has the list
+
+static void take_links(Links& links, DMA document, MMD* record, u16 relation)
+{
+    std::set<DMA> others;
+    for (u16 line = 1; line <= rllin(record, relation); ++line) others.insert(rlget(record, relation, line));
+    others.erase(0);
+    for (const DMA other : others) links[other].insert(document);
+}
+
+// Others may be listed, too: a line without money still names its invoice.
+static std::string list_fault(int file, u16 relation, Links wanted, bool keeps_deleted = false, Links others = {})
+{
+    const u16 company = get_thread_dbcur();
+    std::string fault;
+    each(file, [&](DMA at, MMD* record) {
+        std::multiset<DMA>& documents = wanted[at];
+        for (u16 line = 1; line <= rllin(record, relation); ++line) {
+            const DMA listed = rlget(record, relation, line);
+            const auto found = documents.find(listed);
+            const Record document(found == documents.end() && listed ? rcred(company, listed) : nullptr);
+            if (found != documents.end())
+                documents.erase(found);
+            else if (const auto other = others[at].find(listed); other != others[at].end())
+                others[at].erase(other);
+            else if (!keeps_deleted)
+                fault += called(record) + " lists " + (document ? called(document) : "what is gone") +
+                         ", which does not name it, or twice\n";
+        }
+        for (const DMA missing : documents)
+            fault += called(record) + " does not list " + called(Record(rcred(company, missing))) + "\n";
+    });
+    return fault;
+}
+
+std::string lists_fault()
+{
+    const u16 company = get_thread_dbcur();
+    Links items, parts, ordered_for, charged, paid;
+    each(rec::po::file, [&](DMA at, MMD* order) {
+        take_links(items, at, order, rec::po::item);
+        take_links(ordered_for, at, order, rec::po::line_job);
+        Links own;
+        for (const u16 relation : {rec::po::serial, rec::po::lot, rec::po::location})
+            take_links(own, at, order, relation);
+        for (const auto& part : own) parts[part.first].insert(at);
+    });
+    each(rec::gj::file, [&](DMA at, MMD* document) {
+        const Record entry(rcred(company, rlget(document, rec::gj::journal, 1)));
+        if (entry && fixget<u16>(document, rec::gj::status) & rec::gj::f_invjob && !is_void(document))
+            take_links(charged, at, entry, rec::tj::job);
+    });
+    each_payment([&](DMA payer, MMD* invoice, i64) {  // a sales invoice lists each line that paid it
+        std::multiset<DMA>& payers = paid[invoice->MMD_RCD->RCD_mlDMA];
+        if (invoice->MMD_RCD->RCD_fl == rec::si::file || !payers.contains(payer)) payers.insert(payer);
+    });
+    Links named;
+    for (const int file : {rec::cd::file, rec::cr::file})
+        each(file, [&](DMA at, MMD* payment) {
+            for (u16 line = 1; !is_void(payment) && line <= rllin(payment, rec::cd::document); ++line)
+                named[rlget(payment, rec::cd::document, line)].insert(at);
+        });
+    return list_fault(rec::inv::file, rec::inv::orders_in, items) +
+           list_fault(rec::aux::file, rec::aux::orders_in, parts) +
+           list_fault(rec::job::file, rec::job::purchase_orders, ordered_for, true) +
+           list_fault(rec::job::file, rec::job::journals, charged) +
+           list_fault(rec::si::file, rec::si::payments, paid, false, named) +
+           list_fault(rec::pi::file, rec::pi::payments, paid, false, named);
+}
+
+// ---- Numbers
+
+std::string doubles_fault()
+{
+    std::string fault;
+    for (const int file : {rec::cd::file, rec::cr::file, rec::gj::file, rec::po::file}) {
+        std::set<std::string> seen;
+        each(file, [&](DMA, MMD* document) {
+            if (!seen.insert(called(document)).second) fault += called(document) + " stands twice\n";
+        });
+    }
+    return fault;
+}
+
+// ---- What stands there
+
+std::string all_about(DMA document)
+{
+    const u16 company = get_thread_dbcur();
+    krt_end_read();
+    std::string text;
+    const auto add = [&text](MMD* record, int words, u16 first_relation) {
+        constexpr int fields = 30, relations = 14;
+        for (int field = 1; field <= fields; ++field)
+            if (field != words) text += std::string(ctext(fdget(record, field, 0)).whole()) + "|";
+        for (u16 relation = first_relation; relation <= relations; ++relation, text += "|")
+            for (u16 line = 1; line <= rllin(record, relation); ++line)
+                text += std::to_string(rlget(record, relation, line)) + " ";
+    };
+    const Record record(rcred(company, document));
+    if (!record) return "nothing";
+    const bool is_entry = record->MMD_RCD->RCD_fl == rec::gj::file;
+    const bool posts = record->MMD_RCD->RCD_fl != rec::po::file;
+    add(record, is_entry ? int(rec::gj::description) : int(rec::cd::description), posts ? 2 : 1);
+    for (u16 line = 1; posts && line <= rllin(record, 1); ++line)  // an automatic reversal is made anew
+        if (const Record entry(rcred(company, rlget(record, 1, line))); entry) add(entry, 0, 1);
+    return text + stock_lines();
+}

@@ -1,0 +1,21 @@
+// The parts of an audit that need no memory of what stood there before. Each answers what does not agree.
+#pragma once
+#include "audit.h"
+#include "stock.h"
+#include "rec/cd.h"
+#include "rec/cr.h"
+#include "rec/doc.h"
+#include "rec/gj.h"
+#include "rec/pi.h"
+#include "rec/po.h"
+#include "rec/si.h"
+#include "rec/tj.h"
+
+bool is_void(MMD* document);
+// Lines of live checks and receipts that settle the document they name; cents signed as its own total.
+void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>& use);
+std::string called(MMD* record);  // "check 1001"
+
+std::string journal_fault();  // documents, their entries, and the balances that follow
+std::string lists_fault();    // in which items, jobs and invoices name documents
+std::string doubles_fault();  // numbers that stand twice
