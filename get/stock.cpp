@@ -67,24 +67,37 @@ public:
         for (Line& line : lines) line.cost = cost;
     }
 
-    // A line below zero is made up for by another of the same stock.
+    // A line below zero is made up for by another of the same stock: one at its cost, else the largest, whose cost takes
+    // the difference. The worth of the stock stays what its documents say, but for what a cost is rounded by.
     void settle(bool any_stock)
     {
+        std::erase_if(lines, [](const Line& line) { return !line.quantity; });
         for (size_t i = 0; i < lines.size();) {
-            if (lines[i].quantity == 0) {
-                lines.erase(lines.begin() + i64(i));
-                continue;
-            }
+            const Line missing = lines[i];
+            const auto fits = [&](const Line& line) {
+                return line.quantity + missing.quantity > 0 && line.worth() + missing.worth() > 0;
+            };
             size_t other = lines.size();
-            if (lines[i].quantity < 0)
-                for (size_t k = 0; k < lines.size() && other == lines.size(); ++k)
-                    if (k != i && (any_stock || lines[k].same_stock(lines[i]))) other = k;
+            for (size_t k = 0; missing.quantity < 0 && k < lines.size(); ++k) {
+                const Line& line = lines[k];
+                if (k == i || line.quantity < 0 || !(any_stock || line.same_stock(missing))) continue;
+                if (line.cost == missing.cost || !line.cost) {
+                    other = k;
+                    break;
+                }
+                if (fits(line) && (other == lines.size() || line.quantity > lines[other].quantity)) other = k;
+            }
             if (other == lines.size()) {
                 ++i;
                 continue;
             }
-            lines[other].quantity += lines[i].quantity;
+            Line& line = lines[other];
+            if (line.cost != missing.cost && line.cost)
+                line.cost = divided(line.worth() + missing.worth(), line.quantity + missing.quantity);
+            line.quantity += missing.quantity;
+            if (!line.cost) line.cost = missing.cost;
             lines.erase(lines.begin() + i64(i));
+            std::erase_if(lines, [](const Line& l) { return !l.quantity; });
             i = 0;
         }
     }
@@ -168,7 +181,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (!state.cost_by_count && !(m.flags & NO_STOCK) && usual > 0) cost = usual;
         moved += __int128(cost) * left;
         if (!(m.flags & NO_STOCK))
-            lines.push_back({usual, left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
+            lines.push_back({cost, left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
     }
     const std::optional<i64> of_parts = m.flags & NO_STOCK ? compose_parts(m, item, change) : std::nullopt;
     if (!state.cost_by_count) {
@@ -232,13 +245,12 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 
     const Line own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     i64 left = quantity;
-    for (const bool at_its_cost : {true, false})
-        for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
-            if (line->quantity <= 0 || !line->same_stock(own) || (at_its_cost && line->cost != cost)) continue;
-            const i64 taken = std::min(left, line->quantity);
-            line->quantity -= taken;
-            left -= taken;
-        }
+    for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
+        if (line->quantity <= 0 || !line->same_stock(own) || line->cost != cost) continue;
+        const i64 taken = std::min(left, line->quantity);
+        line->quantity -= taken;
+        left -= taken;
+    }
     std::erase_if(stock.lines, [](const Line& line) { return !line.quantity; });
     if (left) stock.lines.push_back({cost, -left, own.serial, own.lot, own.location, own.source});
     if (m.flags & AVERAGE && kept > 0 && value > 0) stock.give_all(divided(value, kept));
@@ -254,7 +266,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
     std::vector<Line>& lines = stock.lines;
     Line back{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     for (Line& line : lines) {  // those that were never there are no longer missing
-        if (line.quantity >= 0 || !line.same_stock(back) || !back.quantity) continue;
+        if (line.quantity >= 0 || line.cost != back.cost || !line.same_stock(back) || !back.quantity) continue;
         const i64 missing = std::min(-line.quantity, back.quantity);
         line.quantity += missing;
         back.quantity -= missing;
@@ -278,6 +290,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
             if (line.quantity > 0) value += line.worth(), total += line.quantity;
         if (value > 0) stock.give_all(divided(value, total));
     }
+    stock.settle(false);
     stock.store();
 }
 
@@ -285,12 +298,10 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
 void take_back(Move m, MMD* item, i64 change, i64 cost)
 {
     if (m.flags & NO_STOCK) {
-        if (change > 0) {
-            Move asking = m;
-            asking.only_compute = true;
-            m.kit_cost = cost;
-            m.kit_cost_now = compose_parts(asking, item, -change).value_or(0);
-        }
+        Move asking = m;
+        asking.only_compute = true;
+        m.kit_cost = cost;
+        m.kit_cost_now = compose_parts(asking, item, -std::abs(change)).value_or(0);
         compose_parts(m, item, change);
     } else if (change > 0) {
         put_back(m, item, change, cost);
@@ -309,9 +320,11 @@ void merge_opposites(MMD* item)
     for (size_t i = 0; i < lines.size(); ++i)
         for (size_t k = i + 1; k < lines.size(); ++k) {
             if (!lines[i].same_stock(lines[k]) || lines[i].source != lines[k].source ||
-                lines[i].cost != lines[k].cost || (lines[i].quantity < 0) == (lines[k].quantity < 0))
+                (lines[i].cost != lines[k].cost && lines[i].cost && lines[k].cost) ||
+                (lines[i].quantity < 0) == (lines[k].quantity < 0))
                 continue;
             lines[i].quantity += lines[k].quantity;
+            if (!lines[i].cost) lines[i].cost = lines[k].cost;
             lines.erase(lines.begin() + i64(k));
             if (!lines[i].quantity) lines.erase(lines.begin() + i64(i));
             changed = true;
@@ -398,7 +411,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         if (!cost) cost = unit_cost(part);
         if (moved && move.kit_cost_now) {
             own.only_compute = true;
-            cost = product_by(change_stock(own, part, -moved, cost), move.kit_cost, move.kit_cost_now);
+            cost = product_by(change_stock(own, part, -std::abs(moved), cost), move.kit_cost, move.kit_cost_now);
             own.only_compute = false;
             take_back(own, part, moved, cost);
         } else if (moved) {

@@ -48,6 +48,14 @@ protected:
                     reinterpret_cast<const char*>(sltob(sbtol(fdget(record, rec::inv::stock_cost, line)))) + " ";
         return text;
     }
+    i64 worth() const
+    {
+        const Record record(rcred(db, item));
+        i64 sum = 0;
+        for (u16 line = 1; line <= fdlin(record, rec::inv::stock_quantity); ++line)
+            sum += stock_quantity(record, line) / 10000 * s8btd(fdget(record, rec::inv::stock_cost, line));
+        return sum;
+    }
     DMA item = 0;
 };
 
@@ -120,6 +128,24 @@ TEST_F(Stock, WhatIsTakenBackIsWhatTheDocumentMoved)
     move(-5, 0);
     take_back(-5, 500);
     EXPECT_EQ(stock(), "3@500 ") << "what was never there does not come back";
+}
+
+TEST_F(Stock, ItsWorthIsWhatWasPosted)
+{
+    move(5, 400);
+    move(30, 800);
+    i64 posted = 5 * 400 + 30 * 800;
+    posted -= 6 * move(-6, 0);
+    take_back(5, 400);  // bought by mistake, and gone already
+    posted -= 5 * 400;
+    EXPECT_NEAR(double(worth()), double(posted), 30);
+    const i64 cost = move(-40, 0);  // more than there are
+    posted -= 40 * cost;
+    move(20, 1000);
+    posted += 20 * 1000;
+    EXPECT_NEAR(double(worth()), double(posted), 60);
+    take_back(-40, cost);
+    EXPECT_NEAR(double(worth()), double(posted + 40 * cost), 90);
 }
 
 TEST_F(Stock, AKitMovesItsParts)
