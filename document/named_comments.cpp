@@ -71,7 +71,7 @@ void sort_comments(Named& m)
         for (size_t i = 0; i < rows.size(); ++i)
             for (size_t c = 0; c < list.columns.size(); ++c)
                 if (on_screen(list.columns[c].prompt)) set_line(list.columns[c].prompt, u16(i + 1), rows[i][c].c_str());
-        prompt(0x2000, clicked);  // the cursor stands in it, so the engine leaves it to us
+        prompt(PF_VALUE, clicked);  // the cursor stands in it, so the engine leaves it to us
         return;
     }
 }

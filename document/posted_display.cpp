@@ -41,8 +41,8 @@ static void take_void_mark_off(Posted& m)
 {
     if (!std::exchange(m.block.big_void, u16(0)) || !std::exchange(m.block.big_void_on, u16(0))) return;
     vanish(i16(m.pmt.p_BV), 1);
-    prompt(1, 0);  // it lay over many others
-    if (m.pws->G_prompt) prompt(0x24, m.pws->G_prompt);
+    prompt(PF_SCREEN, 0);  // it lay over many others
+    if (m.pws->G_prompt) prompt(PF_CURRENT | PF_GROUP, m.pws->G_prompt);
 }
 
 // It is painted when everything else has been, and again after whatever the user does on the screen.
@@ -63,7 +63,7 @@ void say_void(Posted& m)
     }
     if (!(painting & GC10_INPUT_SEEN)) return;
     painting |= GC10_STRIP_REVEAL;  // over the screen as it is without the mark, else it gets darker each time
-    prompt(0x1000000, m.pmt.p_BV);
+    prompt(PF_SHOW, m.pmt.p_BV);
     painting &= ~(GC10_STRIP_REVEAL | GC10_INPUT_SEEN);
     if (prompt_c* const mark = m.pws->pmtrec[m.pmt.p_BV]) mark->vanished = 1;  // other paintings leave it out
     m.block.big_void_on = 1;

@@ -29,7 +29,7 @@ std::string short_date(u16 day)
 void show_mode(u16 prompt_number, const char* mode)
 {
     set(prompt_number, mode);
-    prompt(0x2000, prompt_number);
+    prompt(PF_VALUE, prompt_number);
 }
 
 void go_to(PWS* pws, u16 prompt_number, u16 line)

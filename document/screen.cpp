@@ -170,7 +170,7 @@ bool hand_back(PWS* pws, ctext text, DMA address)
         rlput(parent_screen, prompt_number, parent->G_fldlin, address);
         parent->G_SuperEditDMA = address;
         PutPWS(parent);
-        prompt(4, prompt_number);
+        prompt(PF_CURRENT, prompt_number);
         PutPWS(pws);
         parent->G_control |= GC_CHANGED;
     }

@@ -4,6 +4,56 @@
 #pragma once
 #include "workspace.h"
 
+// What is painted of a prompt: for prompt, display_prompt and DisplayPrompt
+enum prompt_flag : u32 {
+    PF_SCREEN = 0x1,
+    PF_VALUES = 0x2,  // with PF_VALUE or PF_LABEL: only the text
+    PF_CURRENT = 0x4,
+    PF_REPAINT = 0x8,
+    PF_GROUP = 0x20,
+    PF_READ_ONLY = 0x40,
+    PF_EDITABLE = 0x80,
+    PF_HIDE = 0x200,
+    PF_PASS = 0x400,
+    PF_ENTER = 0x800,
+    PF_VALUE = 0x2000,
+    PF_WITH_BAR = 0x4000,
+    PF_LABEL = 0x10000,
+    PF_CONTRAST = 0x100000,
+    PF_NO_CONTRAST = 0x200000,
+    PF_MAKE_CURRENT = 0x400000,
+    PF_SHOW = 0x1000000
+};
+enum cycle_flag : u16 {
+    CF_LABEL = 0x1,
+    CF_VALUE = 0x2,
+    CF_DEFAULTS = 0x4,
+    CF_CURRENT = 0x8,
+    CF_INPUT = 0x10,
+    CF_LAYOUT = 0x20,
+    CF_LINE_GIVEN = 0x40,
+    CF_HIDE = 0x80,
+    CF_SHOW = 0x100,
+    CF_NAMES = 0x200,
+    CF_ENLARGE = 0x400,
+    CF_BAR = 0x800,
+    CF_WHOLE = 0x1000,
+    CF_GROUP_PASS = 0x4000,
+    CF_TEXT_ONLY = 0x8000
+};
+enum box_flag : u32 {
+    DP_LABEL = 0x1,
+    DP_LIT = 0x8,
+    DP_ANY_LIT = 0x818,
+    DP_LINE = 0x40,
+    DP_WHOLE = 0x1000,  // no inner field
+    DP_FIELD = 0x2000,  // the inner area in the field colour, also on a gradient
+    DP_GRADIENTS = 0x160000,
+    DP_BASE = 0x40000,
+    DP_VENEER = 0x100000,
+    DP_FIELD_COLOUR = 0x80000
+};
+
 #pragma GCC visibility push(default)
 extern "C" {
 

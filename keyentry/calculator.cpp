@@ -44,7 +44,7 @@ static void show_value(Edit& e, const uchar* text)
         put_cursor(e, e.length() + 1);
     if (!e.is_prompt_line()) return;
     fdputf(nullptr, e.pws->G_prompt, e.pws->G_fldlin, text);
-    prompt(0x2004, e.pws->G_prompt);
+    prompt(PF_CURRENT | PF_VALUE, e.pws->G_prompt);
 }
 
 static void begin_reckoning(Edit& e)

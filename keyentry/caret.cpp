@@ -128,7 +128,7 @@ static void select_around_cursor(Edit& e)
     } else if (e.f->state & ED_SELECT_ALL) {
         const u16 last = std::max<u16>(fdlin(nullptr, e.pws->G_prompt), 1);
         select(e, 1, 1, i16(last), len(fdget(nullptr, e.pws->G_prompt, last)) + 1);
-        prompt(0x2000, e.pws->G_prompt);
+        prompt(PF_VALUE, e.pws->G_prompt);
         e.pws->G_lbuttondown = 0;
         e.f->state &= u16(~(ED_SELECT_WORD | ED_SELECT_LINE | ED_SELECT_ALL));
     }

@@ -149,7 +149,7 @@ void copy_to_clipboard(INP* field, ushort mode)
     tell_changes(e, changed);
     if (s.first_line != s.last_line) {
         const u16 state = field->state;
-        prompt(0x2004, s.prompt);
+        prompt(PF_CURRENT | PF_VALUE, s.prompt);
         field->state = state;
     }
     put_cursor(e, is_current(e, s.first_line) || e.at_right() ? column : 1);
@@ -367,7 +367,7 @@ void copy_from_clipboard(ushort mode)
     tell_changes(e, paste.changed());
     if (stores && (pws->G_fldlin != line || text.find('\r') != text.npos)) {
         const u16 state = field->state;
-        prompt(0x2004, pws->G_prompt);
+        prompt(PF_CURRENT | PF_VALUE, pws->G_prompt);
         field->state = state;
         field->box_line = u16(std::max(pws->G_fldlin - get_topline(pws->G_prompt) + 1, 1));
     }

@@ -146,7 +146,7 @@ private:
         if (!goes_on) f->state &= u16(~modes);
         if (!e.is_prompt_line()) return;
         WithBits button_only(pws->G_3control, GC3_LBX_ONLY);
-        prompt(0x402004, pws->G_prompt);
+        prompt(PF_CURRENT | PF_VALUE | PF_MAKE_CURRENT, pws->G_prompt);
     }
 
     // A click selects an amount as a whole; once it is being corrected, a click places the caret in it.
@@ -349,7 +349,7 @@ private:
         if (measure_text_xyz(0, f->value, f->xyz) <= pws->G_is_big_pmt) return;
         const u16 cursor = f->cursor, pmt = pws->G_prompt;
         fdputf(nullptr, pmt, pws->G_fldlin, f->value);
-        display_prompt(1035);
+        display_prompt(CF_LABEL | CF_VALUE | CF_CURRENT | CF_ENLARGE);
         cpn(fdget(nullptr, pmt, pws->G_fldlin), f->value, KEYENTRY_TEXT);
         const uchar* picture = fdget(pws->screenMMD, rec::screen::big_picture, pmt);
         if (*picture && *picture != 255) cpn(picture, f->picture, 599);

@@ -350,7 +350,7 @@ COLORREF Markup::hot_colour(size_t from, size_t to, size_t group_end)
     pws_->G_6control |= GC6_HOT_TEXT;
     if (pws_->kchar == MOUSE_PRESS && !(pws_->G_2control & GC2_REPORT_VIEW)) {
         const WithBits showing(pws_->G_10control, GC10_HOTDATA);
-        prompt(4, pws_->G_prompt);
+        prompt(PF_CURRENT, pws_->G_prompt);
         do_hotdata(1);
         if (pws_->G_help_hotdata) fremod(pws_->G_help_hotdata);
         pws_->G_help_hotdata = nullptr;

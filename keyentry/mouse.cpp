@@ -169,7 +169,7 @@ bool KeyWait::released(u16& key)
         }
         return true;
     }
-    if (std::exchange(pws->G_mouse_repeat, 0) > 1) display_prompt(3);
+    if (std::exchange(pws->G_mouse_repeat, 0) > 1) display_prompt(CF_LABEL | CF_VALUE);
     return false;
 }
 

@@ -63,7 +63,7 @@ static void line_gone(Edit& e, u16 line)
 {
     fddel(nullptr, e.pws->G_prompt, line);
     e.pws->G_control |= GC_CHANGED;
-    prompt(0x2000, e.pws->G_prompt);
+    prompt(PF_VALUE, e.pws->G_prompt);
 }
 
 static Action join_next(Edit& e)
@@ -116,7 +116,7 @@ Action split_line(Edit& e)
     pws->G_control |= GC_CHANGED;
     put_cursor(e, 1);
     const u16 state = e.f->state;
-    prompt(0x2000, pws->G_prompt);
+    prompt(PF_VALUE, pws->G_prompt);
     e.f->state = state;
     return EXIT_ENTER;
 }

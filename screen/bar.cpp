@@ -36,7 +36,7 @@ u16 ck_required()
             if (!p || !(p->action & PA_REQUIRED) || *fdget(nullptr, i, 0)) continue;
             page(ck_whichpage(i));
             pws->G_prompt = i;
-            display_prompt(11);
+            display_prompt(CF_LABEL | CF_VALUE | CF_CURRENT);
             if (!first) first = i;
         }
     }
@@ -46,7 +46,7 @@ u16 ck_required()
     pws->G_5control &= ~GC5_HELP_FOLLOWS;
     pws->G_prompt = first;
     pws->G_fldlin = 1;
-    display_prompt(11);
+    display_prompt(CF_LABEL | CF_VALUE | CF_CURRENT);
     errmsg(MSGF_BOX, "Highlighted field(s) require data", 0, 0, "", "");
     return first;
 }
@@ -100,7 +100,7 @@ static void paint_cell(PWS* pws, u16 member, prompt_c& m, i32 line, bool on)
 {
     if (pws->G_7control & GC7_BAR_PAINT) {
         AtPrompt place(pws, member, pws->bar_line);
-        display_prompt(on ? 0x404A : 0x4042);
+        display_prompt(u16((on ? CF_CURRENT : 0) | CF_GROUP_PASS | CF_LINE_GIVEN | CF_VALUE));
         if (!on) return;
     }
     hot_spot_onoff(72, &m.value_box, on ? &pws->G_mskp : &pws->G_mskd, member, u16(on ? line : -line), 0);

@@ -5,18 +5,6 @@
 
 namespace
 {
-enum box_flag : u32 {
-    DP_LABEL = 0x1,
-    DP_LIT = 0x8,
-    DP_ANY_LIT = 0x818,
-    DP_LINE = 0x40,
-    DP_WHOLE = 0x1000,  // no inner field
-    DP_FIELD = 0x2000,  // the inner area in the field colour, also on a gradient
-    DP_GRADIENTS = 0x160000,
-    DP_BASE = 0x40000,
-    DP_VENEER = 0x100000,
-    DP_FIELD_COLOUR = 0x80000
-};
 
 class BoxPainter
 {

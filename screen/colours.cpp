@@ -577,7 +577,7 @@ static void repaint_colour_screen(PWS* pws)
     if (pws->memDC) BitBlt(pws->screenDC, 0, 0, client.right, client.bottom, pws->memDC, 0, 0, SRCCOPY);
     if (!prompt) return;
     put_topline(prompt, top);
-    ::prompt(0x24, prompt);
+    ::prompt(PF_CURRENT | PF_GROUP, prompt);
 }
 
 void put_color(u16 line, MMD* record)

@@ -272,7 +272,7 @@ Cycle::outcome Cycle::paint_label()
     }
     u32 flags = u32(lit) | (flag & 0xD7A7) | CF_LABEL;
     const bool heading = (low(box.attr) & 0x1E0000) == 0x1E0000 && (high(box.attr) & 0x40001) == 0x40001;
-    if (!pws->G_mouse_menu && (name[0] == '!' || (name[0] && name[1] == '!') || heading)) flags |= 0x40000;
+    if (!pws->G_mouse_menu && (name[0] == '!' || (name[0] && name[1] == '!') || heading)) flags |= DP_BASE;
     colour_markup(text);
     DisplayPrompt(flags, &box, &c, nothing, row, 0);
     const bool on_wallpaper = lies_on_wallpaper(A);
@@ -363,7 +363,7 @@ void Cycle::paint_lines(u16 member, prompt_c& m, const uchar* member_picture, u1
         if (own_list) c.rgb_fill = c.rgb_bottom = gbl->G_colors[4];
         if (m.group) calm_edges(c);
         if (pws->G_7control & GC7_BAR_PAINT) c.rgb_fill = c.rgb_top40 = pws->G_mskd.rgb_separator;
-        paint_box(member, m, u32(flag & ~(CF_LABEL | CF_LINE_GIVEN)) | 0x2000, 0, c);
+        paint_box(member, m, u32(flag & ~(CF_LABEL | CF_LINE_GIVEN)) | DP_FIELD, 0, c);
     }
     const u16 top = top_line_of(pws, member);
     Keep<u16> shown_top(pws->G_topline, top);

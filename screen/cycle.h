@@ -4,23 +4,6 @@
 #include "painting.h"
 #include "rec/screen.h"
 
-enum cycle_flag : u16 {
-    CF_LABEL = 0x1,
-    CF_VALUE = 0x2,
-    CF_DEFAULTS = 0x4,
-    CF_CURRENT = 0x8,
-    CF_INPUT = 0x10,
-    CF_LAYOUT = 0x20,
-    CF_LINE_GIVEN = 0x40,
-    CF_HIDE = 0x80,
-    CF_SHOW = 0x100,
-    CF_NAMES = 0x200,
-    CF_ENLARGE = 0x400,
-    CF_BAR = 0x800,
-    CF_WHOLE = 0x1000,
-    CF_GROUP_PASS = 0x4000,
-    CF_TEXT_ONLY = 0x8000
-};
 constexpr u16 CF_AS_CURRENT = CF_CURRENT | CF_INPUT | CF_BAR;
 constexpr u16 CF_LIT_BAR = CF_CURRENT | CF_BAR;
 

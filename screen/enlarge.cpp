@@ -109,7 +109,7 @@ Cycle::outcome Cycle::enlarge_for_input()
     {
         Keep<u16> alone(pws->keep_out, 1);
         const u32 clips = pws->G_4control & GC4_HELP_CLIPS;
-        result = display_prompt(0x44B);
+        result = display_prompt(CF_LABEL | CF_VALUE | CF_CURRENT | CF_LINE_GIVEN | CF_ENLARGE);
         pws->G_4control |= clips;
     }
     if (result != ENLARGED) {

@@ -26,7 +26,7 @@ static void choose_colors()
     pws->G_lastkey = 0;
     if (name.empty()) return;
     if (set_system_colors(name.c_str(), pws->G_prompt)) message(0, "There is no color scheme of this name.");
-    prompt(1, 0);
+    prompt(PF_SCREEN, 0);
 }
 
 static const krt_export table[] = {

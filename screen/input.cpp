@@ -385,7 +385,7 @@ private:
     {
         if (t != pws->G_prompt && !(here && here->group && here->group == target.group)) {
             pws->G_drag_line1 = pws->G_drag_line2 = 0;
-            prompt(0x8, pws->G_prompt);
+            prompt(PF_REPAINT, pws->G_prompt);
         }
         pws->G_mouse_prompt = 0;
         pws->G_9control |= GC9_WHEEL;

@@ -345,7 +345,7 @@ static void open_screen(PWS* pws, u16 prompt, u16 line)
     pws->aux_inp.options2 = high(p.action);
     pws->G_prompt = prompt;
     pws->G_fldlin = line;
-    ::prompt(4, prompt);
+    ::prompt(PF_CURRENT, prompt);
     cpn(shown, pws->G_kout, 2049);
     pws->G_caret_x = i16(p.value_box.x + p.value_box.left_margin + p.value_box.text_dx);
     pws->G_caret_y = i16(p.value_box.y + p.value_box.top_margin + p.value_box.text_dy);

@@ -242,7 +242,7 @@ void PromptRun::follow_cursor()
     if (!p) return;
     pws->aux_inp.xyz = &p->value_box;
     if (in_list() && !pws->G_lbuttondown && !pws->G_mouse_funcval && !pws->G_mouse_menu && !p->group)
-        display_prompt(11);
+        display_prompt(CF_LABEL | CF_VALUE | CF_CURRENT);
 }
 
 void PromptRun::settle()
@@ -264,7 +264,7 @@ ushort PromptRun::run()
     const Keep password(pws->in_password, u16(pws->in_password || pmt != prompt_before));
     pws->G_prompt = pmt;
     pws->G_fldlin = line;
-    if (in_list() && !pws->G_lbuttondown && !pws->G_mouse_menu && p && !p->group) display_prompt(3);
+    if (in_list() && !pws->G_lbuttondown && !pws->G_mouse_menu && p && !p->group) display_prompt(CF_LABEL | CF_VALUE);
     loadpmtfuncs(pws->screenMMD);
     const bool list_member = word & PA_LIST_ROW;
     if (list_member && !pws->G_mouse_menu) cursor_back();

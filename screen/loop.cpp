@@ -296,17 +296,17 @@ void Loop::repaint_left_prompt()
         WithBits cells(pws->G_7control, GC7_BAR_PAINT);
         Keep<u16> bar(pws->in_hi_lo_bar, 1);
         AtPrompt there(pws, pws->last_prompt, pws->last_fldlin);
-        display_prompt(0x404A);
+        display_prompt(CF_VALUE | CF_CURRENT | CF_LINE_GIVEN | CF_GROUP_PASS);
         return;
     }
     if (!old || old->group || (action_now() & PA_LIST_ROW) || (pws->G_mouse_menu && (old_action & PA_LIST_ROW))) return;
     pws->G_still_lit = 0;
     AtPrompt there(pws, pws->last_prompt, 1);
     if (pws->G_mouse_menu && !pws->G_submenu_level) return;
-    display_prompt(3);
+    display_prompt(CF_LABEL | CF_VALUE);
     if (!pws->G_mouse_menu) return;
     WithBits menu(pws->G_6control, GC6_MENU_LEAVE);
-    prompt(0x10000, 2);
+    prompt(PF_LABEL, 2);
 }
 
 // False = a function of the prompt ended the screen.
@@ -430,8 +430,9 @@ Loop::stage Loop::input()
     }
     if (has(pws->G_2control, GC2_STOP) || stopped()) return LEAVE_SCREEN;
     const Place shown = resting ? Place{} : here();
-    constexpr u16 rest = 0x8010;
-    display_prompt(resting ? rest : pws->G_still_lit ? 0x405B : 0x5B);
+    constexpr u16 rest = CF_TEXT_ONLY | CF_INPUT;
+    constexpr u16 typed_into = CF_LABEL | CF_VALUE | CF_CURRENT | CF_INPUT | CF_LINE_GIVEN;
+    display_prompt(resting ? rest : pws->G_still_lit ? typed_into | CF_GROUP_PASS : typed_into);
     if (stopped() || has(pws->G_control, GC_LEAVE)) return LEAVE_SCREEN;
     entered = shown;
     pws->G_still_lit = 0x4000;
@@ -499,7 +500,7 @@ Loop::stage Loop::menu_click()
 {
     constexpr u64 menu_entry = PA_LIST_ROW | PA_TAB_INSERTS;
     if (pws->G_mouse_menu && (action_now() & menu_entry) == menu_entry && pws->l_keyhit == MOUSE_PRESS) {
-        prompt(0x2000, pws->G_prompt);
+        prompt(PF_VALUE, pws->G_prompt);
         pws->G_prompt = std::max<u16>(moved_to, 15);
         return NEXT_TURN;
     }

@@ -149,7 +149,7 @@ private:
             scrolled = true;
         } else if (const u32 on = bar(spot) ? spot : bar(pws->G_mouse_prompt) ? pws->G_mouse_prompt : 0; on) {
             pws->repaint_scrollbar = 1;
-            prompt(0x10000, u16(on));
+            prompt(PF_LABEL, u16(on));
             set_thumb_position(u16(on), -1, -1);
             scrolled = true;
         } else if ((pws->G_2control & GC2_YESNO_SHOWN) && (!spot || spot > 9999)) {
@@ -194,7 +194,7 @@ private:
         const bool report = current && (current->action & PAH_REPORT_VIEW);
         if (current && !(to.action & PA_LIST_ROW) && !report && !one_group && !scrolled) {
             AtPrompt place(pws, pws->G_prompt, 1);
-            display_prompt(3);
+            display_prompt(CF_LABEL | CF_VALUE);
             pws->G_still_lit = 0;
         }
         u32 pressing = pws->G_mouse_pressing;
@@ -202,7 +202,7 @@ private:
         if (pressing >= pws->maxprompt) pressing = 1;
         if (pressing && pressing != pws->G_prompt && !bar(pressing) && pressing != spot) {
             AtPrompt place(pws, u16(pressing), 1);
-            display_prompt(3);
+            display_prompt(CF_LABEL | CF_VALUE);
         }
     }
 
@@ -350,7 +350,7 @@ private:
             touch_picture();
             follow_links(pws, 0, 0);
             if (bar(pws->G_mouse_pressing)) {
-                prompt(0x12000, pws->G_mouse_pressing);
+                prompt(PF_VALUE | PF_LABEL, pws->G_mouse_pressing);
                 return false;
             }
             return true;
@@ -395,7 +395,7 @@ private:
         scrolled = true;
         const u16 exit = pws->aux_inp.exit_code;
         if (pws->scroll_stop || (exit == EXIT_THUMB && before == get_thumb_position(which))) return result();
-        if (exit >= EXIT_BAR_UP && exit <= EXIT_BAR_RIGHT && !repeating) prompt(0x12000, which);
+        if (exit >= EXIT_BAR_UP && exit <= EXIT_BAR_RIGHT && !repeating) prompt(PF_VALUE | PF_LABEL, which);
         return WORKED;
     }
 
@@ -446,7 +446,7 @@ private:
         WithBits touched(pws->G_4control, GC4_TOUCHED);
         WithBits in_prompt(pws->G_3control, GC3_IN_PROMPT);
         WithBits quiet(pws->G_2control, GC2_PAINT_OFF);
-        prompt(0x10004, u16(on));
+        prompt(PF_CURRENT | PF_LABEL, u16(on));
         pws->G_touch_bitmap = u16(on);
     }
 
@@ -482,7 +482,7 @@ private:
                 hot_spot_onoff(0x48, &box, &pws->G_mskp, u16(old), u16(pws->bar_line - top_line_of(pws, u16(old)) + 1),
                                0);
         } else {
-            if (p && (high(p->label_box.attr) & high(BOXH_TOOLBAR))) prompt(0x10000, u16(old));
+            if (p && (high(p->label_box.attr) & high(BOXH_TOOLBAR))) prompt(PF_LABEL, u16(old));
             Keep<u16> first_line(pws->G_fldlin, 1);
             prompt_mouse_turnon(flags, u16(old));
         }
@@ -523,7 +523,7 @@ private:
         pws->G_fldlin = u16(line);
         loadpmtfuncs(pws->screenMMD);
         if (!(pws->G_3control & GC3_CYCLE_NO_RELOAD)) pws->G_3control |= GC3_VALUE_SET;
-        prompt(0x2004, u16(spot));
+        prompt(PF_CURRENT | PF_VALUE, u16(spot));
         return true;
     }
 
@@ -640,7 +640,7 @@ void mouse_highlight(u16 flag)
     if (pws->G_mouse_touching) prompt_mouse_turnon(0, pws->G_mouse_touching);
     if (pws->G_mouse_pressing) {
         AtPrompt place(pws, pws->G_mouse_pressing, 1);
-        display_prompt(3);
+        display_prompt(CF_LABEL | CF_VALUE);
     }
     pws->G_mouse_touching = pws->G_mouse_pressing = 0;
 }

@@ -178,7 +178,7 @@ bool Move::stay()
         scrndspl(7);
         if (!has(pws->G_2control, GC2_REPORT_VIEW)) {
             pws->G_coupled_group = 0;
-            display_prompt(75);
+            display_prompt(CF_LABEL | CF_VALUE | CF_CURRENT | CF_LINE_GIVEN);
         }
         clear(pws->G_control, GC_REPAINT);
     }
@@ -629,7 +629,7 @@ void menu(void)
         if (!has_access_key(fdget(pws->screenMMD, rec::screen::caption, i), *letter)) continue;
         pws->G_prompt = i;
         pws->G_fldlin = 1;
-        prompt(4, i);
+        prompt(PF_CURRENT, i);
         break;
     }
     set(pws->G_control, GC_STAY);

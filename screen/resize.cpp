@@ -85,7 +85,7 @@ void resize_repaint(u32 flag)
             pws->bar_on = 0;
             hi_lo_bar(1, 0);
         }
-        if (current) prompt(4, current);
+        if (current) prompt(PF_CURRENT, current);
     }
     pws->last_width = std::max<u16>(pws->last_width, 1);
     pws->last_depth = std::max<u16>(pws->last_depth, 1);

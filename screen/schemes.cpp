@@ -195,5 +195,5 @@ void PutPatch(u16 pmt, ctext text)
     const PWS* pws = krt_pws();
     if (!pws->screenMMD) return;
     fdput(pws->screenMMD, rec::screen::caption, pmt, text);
-    prompt(0x10000, pmt);
+    prompt(PF_LABEL, pmt);
 }

@@ -358,6 +358,6 @@ u16 make_scrollbar(u16 on_off, u16 hz_vt, u16 x, u16 y, u16 length, u16 thicknes
     p->label_box = bar;
     p->value_box = thumb;
     WithBits painting(pws->G_3control, GC3_IDLE_OR_BAR);
-    prompt(0x12000, number);
+    prompt(PF_VALUE | PF_LABEL, number);
     return number;
 }

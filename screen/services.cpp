@@ -4,25 +4,6 @@
 
 namespace
 {
-enum prompt_flag : u32 {
-    PF_SCREEN = 0x1,
-    PF_VALUES = 0x2,  // with PF_VALUE or PF_LABEL: only the text
-    PF_CURRENT = 0x4,
-    PF_REPAINT = 0x8,
-    PF_GROUP = 0x20,
-    PF_READ_ONLY = 0x40,
-    PF_EDITABLE = 0x80,
-    PF_HIDE = 0x200,
-    PF_PASS = 0x400,
-    PF_ENTER = 0x800,
-    PF_VALUE = 0x2000,
-    PF_WITH_BAR = 0x4000,
-    PF_LABEL = 0x10000,
-    PF_CONTRAST = 0x100000,
-    PF_NO_CONTRAST = 0x200000,
-    PF_MAKE_CURRENT = 0x400000,
-    PF_SHOW = 0x1000000
-};
 constexpr u32 known_flags = 0x1016ECF;
 constexpr u16 bits_for_set = 8 * sizeof(PWS::redisplay_bits);
 }  // namespace
@@ -48,7 +29,7 @@ static void repaint_values(PWS* pws)
     const prompt_c* current = record_of(pws, pws->G_prompt);
     if (!current || !current->group || (pws->G_9control & GC9_GROUP_WHOLE)) return;
     pws->G_coupled_group = 0;
-    display_prompt(0x404A);
+    display_prompt(CF_VALUE | CF_CURRENT | CF_LINE_GIVEN | CF_GROUP_PASS);
 }
 
 static void repaint_group(PWS* pws, u16 pmt, u16 flags)
@@ -123,7 +104,7 @@ static void show(PWS* pws, u16 pmt)
     p->action &= ~u64(PA_VANISHED);
     {
         AtPrompt place(pws, pmt, 1);
-        display_prompt(0x103);
+        display_prompt(CF_LABEL | CF_VALUE | CF_SHOW);
     }
     if (p->vanished) p->vanished = 255;
 }
@@ -314,7 +295,7 @@ static void paint_marked(PWS* pws)
         pws->G_fldlin = n == current || (at && at->group && at->group == p->group) ? line : u16(1);
         clear_clip(pws);
         if (is_bar(p->action)) {
-            if (n != pws->scrollbarprompt) display_prompt(3);
+            if (n != pws->scrollbarprompt) display_prompt(CF_LABEL | CF_VALUE);
             continue;
         }
         const prompt_c* big = stays && n != pws->big_prompt ? record_of(pws, pws->big_prompt) : nullptr;

@@ -99,7 +99,7 @@ void TaskLine::edit()
     field.rgb = &colours;
     if (std::exchange(goes_on, false)) put_auto_spec_key(pws, KEY_END);
     if (!saved) saved = pshpop(0, nullptr, box.y, box.x, box.w, box.d);
-    DisplayPrompt(8, &box, &colours, "", 0, 0);
+    DisplayPrompt(DP_LIT, &box, &colours, "", 0, 0);
     WithBits help(pws->G_1control, GC1_ESC_LEAVES | GC1_NO_KEY_FUNCS | GC1_F1_IS_KEY);
     WithBits open(pws->G_11control, GC11_TASK_LINE);
     pws->G_drag_x1 = 0;

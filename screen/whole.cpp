@@ -207,9 +207,9 @@ pcolor Painting::label_colours(const uchar* name, u64 attr)
     constexpr u64 framed = BOX_TOP | BOX_BOTTOM | BOX_LEFT | BOX_RIGHT;
     constexpr u64 heading = framed | BOXH_TOOLBAR | BOXH_NO_FRAME;
     const bool is_base = begins(name, '!') || (attr & heading) == heading;
-    if (is_base) extra |= 0x40000;
+    if (is_base) extra |= DP_BASE;
     if (begins(name, '^')) {
-        extra |= 0x100000;
+        extra |= DP_VENEER;
         pws->has_veneer = 1;
     }
     const bool in_group = current && (prompt_no() == current || (p->group && p->group == leader_of(pws, current)));
@@ -280,7 +280,7 @@ void Painting::lines()
     const u16 line_now = std::clamp<u16>(has_cursor ? pws->repaint_fldlin : 1, top, last);
     pcolor box = a & 0x818 ? pws->G_mskp : pws->G_mskd;
     if (has(pws->G_7control, GC7_BAR_PAINT)) box.rgb_top40 = pws->G_mskd.rgb_separator;
-    DisplayPrompt(u32(a & ~LABELS) | extra | 0x2000, &p->value_box, &box, "", prompt_no(), 0);
+    DisplayPrompt(u32(a & ~LABELS) | extra | DP_FIELD, &p->value_box, &box, "", prompt_no(), 0);
     if (lies_on_wallpaper(A)) display_wallpaper(prompt_no(), 1);
 
     WithBits at_top(pws->G_4control, p->action & PAH_TEXT_AT_TOP ? GC4_TEXT_AT_TOP : 0);
@@ -305,13 +305,13 @@ void Painting::one_line(const uchar* name)
                      : a & AS_CURRENT                                         ? pws->G_mskp
                      : a & AS_BAR                                             ? gbl->G_mskrev
                                                                               : pws->G_mskd;
-    if (begins(name, '!')) extra |= 0x80000;
+    if (begins(name, '!')) extra |= DP_FIELD_COLOUR;
     if (begins(name, '^')) {
-        extra |= 0x100000;
+        extra |= DP_VENEER;
         pws->has_veneer = 1;
     }
     if (is_bar(p->action)) return set_thumb_position(prompt_no(), get_thumb_position(prompt_no()), -1);
-    const u32 whole = begins(name, '%') ? 0 : 0x1000;
+    const u32 whole = begins(name, '%') ? 0u : u32(DP_WHOLE);
     DisplayPrompt(u32(a & ~LABELS) | whole | extra, &p->value_box, &colours, "", prompt_no(), 0);
     if (lies_on_wallpaper(A)) display_wallpaper(prompt_no(), 1);
     line_text(1);

@@ -504,5 +504,5 @@ void say_printer(ctext printer)
     if ((r->page_flags & PG_QUIET) || gbl->debug_on) return;
     const WithBits box(pws->G_2control, GC2_OVER_BOX, false), metrics(pws->G_3control, GC3_PRINTER_METRICS, false);
     const AtPrompt here(pws, place, 1);
-    prompt(0x2002, place);
+    prompt(PF_VALUES | PF_VALUE, place);
 }

@@ -16,7 +16,7 @@ void show(u16 place, ctext text)
 {
     fdputf(nullptr, place, 1, text);
     const AtPrompt here(krt_pws(), place, 1);
-    prompt(0x2008, place);
+    prompt(PF_REPAINT | PF_VALUE, place);
 }
 
 bool tell_status()

@@ -595,7 +595,7 @@ void show_locked_title(ushort flag)
         fdputf(nullptr, titles, i, r->title_text[i - 1]);
     const Keep margin(pws->G_screen_margin, i32(r->view_col * r->ppi / 10));
     const AtPrompt here(pws, titles, 1);
-    prompt(0x2002, titles);
+    prompt(PF_VALUES | PF_VALUE, titles);
 }
 
 void view_report(Report& p, MMD* scratch) { Viewer(p, scratch).run(); }

@@ -352,7 +352,7 @@ void getprinter()
     if (!chosen.empty()) {
         fdput(nullptr, pws->G_prompt, pws->G_fldlin, chosen.c_str());
         cpn(chosen.c_str(), pws->G_kout, sizeof pws->G_kout - 1);
-        prompt(0x2000, pws->G_prompt);
+        prompt(PF_VALUE, pws->G_prompt);
     }
     pws->G_action = 0;
 }

@@ -53,7 +53,7 @@ void show_font()
 {
     const u16 prompt_now = krt_pws()->G_prompt;
     sample(prompt_now <= screen_size ? 1 : prompt_now <= caption_size ? 2 : 3);
-    prompt(3, samples);
+    prompt(PF_SCREEN | PF_VALUES, samples);
 }
 
 void file_fonts()

@@ -267,7 +267,7 @@ void put_in_force(PWS* pws)
 bool is_form(const PWS* pws) { return !cmpbn(pws->ScreenName, form_name); }
 std::string shown(u16 prompt) { return text_of(nullptr, prompt, 1); }
 void show(u16 prompt, const std::string& text) { fdput(nullptr, prompt, 1, text.c_str()); }
-void prompt_value(u16 shown) { prompt(0x2000, shown); }
+void prompt_value(u16 shown) { prompt(PF_VALUE, shown); }
 bool is_checked(u16 prompt) { return shown(prompt) == "X"; }
 
 u32 check_of_form()

@@ -46,7 +46,7 @@ constexpr Letter letters[] = {
 
 }  // namespace
 
-void paint_button_up() { prompt(8, krt_pws()->G_prompt); }
+void paint_button_up() { prompt(PF_REPAINT, krt_pws()->G_prompt); }
 
 void arrows()
 {
@@ -88,7 +88,7 @@ void set_x()
         if (button == place) cpn(what, pws->G_arg, 20);
     const bool turns = place == on_form::pitch || place == on_form::lines_per_inch;
     if (!*pws->G_arg && !turns && place > on_form::copies && p.key_press) show(place, is_checked(place) ? "" : "X");
-    prompt(8, place);
+    prompt(PF_REPAINT, place);
     pws->G_prompt = place;
     button_release();
     p.nav_prompt = 0;

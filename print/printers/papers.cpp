@@ -85,5 +85,5 @@ void papersize_listbox()
     const Paper paper = paper_named(text_of(nullptr, width, 1));
     fdput(nullptr, width, 1, sltob(paper.width));
     fdput(nullptr, length, 1, sltob(paper.length));
-    for (const u16 shown : {width, length}) prompt(0x2000, shown);
+    for (const u16 shown : {width, length}) prompt(PF_VALUE, shown);
 }

@@ -194,7 +194,7 @@ void list_box()
         if (prompt == pws->G_prompt && line == pws->G_fldlin) cpn(choice.c_str(), pws->G_kout, sizeof pws->G_kout - 1);
         pws->G_control |= GC_CHANGED;
         const AtPrompt place(pws, prompt, line);
-        display_prompt(3);
+        display_prompt(CF_LABEL | CF_VALUE);
     }
     // Left by Esc, the list has nothing to report: the key must not leave the screen as well.
     pws->aux_inp.exit_code = exit == EXIT_ESC ? u16(EXIT_NOTHING) : exit;

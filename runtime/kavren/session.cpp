@@ -24,7 +24,7 @@ void forget_password()
     fdput(nullptr, shown, 1, "");
     if (shown == pws->G_prompt) nulls(pws->G_kout, sizeof pws->G_kout);
     nulls(pws->G_old_kout, sizeof pws->G_old_kout);
-    if (shown) prompt(0x2000, shown);
+    if (shown) prompt(PF_VALUE, shown);
 }
 
 }  // namespace
