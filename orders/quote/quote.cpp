@@ -183,7 +183,11 @@ void Quote::shown()
     show_total();
 }
 
-std::string Quote::described_by() const { return reinterpret_cast<const char*>(text_of(p_.p_POUND)); }
+std::string Quote::described_by() const
+{
+    const std::string address = reinterpret_cast<const char*>(text_of(p_.p_POUND));
+    return address.substr(0, address.find(','));
+}
 
 // ---- In lists
 
