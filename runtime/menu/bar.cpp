@@ -150,7 +150,9 @@ void paint_list(HDC dc, const List& list, i32 right)
             write(dc, left, y + 7, line.text, small_bold, colours.quiet, right - left - 8);
             continue;
         }
-        const bool here = line.kind == Line::window ? line.what == front_window : line.what == at_key;
+        const bool here = line.kind == Line::window  ? line.what == front_window
+                          : line.kind == Line::entry ? line.what == at_key
+                                                     : false;
         if (here || &line == lit) fill_area(dc, {8, y, right - 8, y + row}, here ? colours.chosen : colours.lit);
         if (here && line.kind == Line::window) fill_area(dc, {8, y + 5, 11, y + row - 5}, colours.mark);
         const bool is_typed = line.kind == Line::task && in_task;
