@@ -67,6 +67,7 @@ struct Kind {               // data only; one constant for each screen
 enum class As : u8 {
     nothing,   // the program's own matter
     text,      // field, all lines
+    prices,    // the same, of unit prices, which a screen may show in cents
     day,       // fixed value
     letters,   // the same, its bits as letters
     name,      // link, shown by the name's ID
@@ -80,6 +81,7 @@ enum class Find : u8 {
     nothing,    // told so
     text,       // field, all lines
     number,     // whole numbers in a field
+    prices,     // the same, with the decimals of the prompt
     decimals,   // numbers with a point in a field
     date,       // of the record
     day,        // date in a field
@@ -114,6 +116,7 @@ namespace slots  // of a program's table
 {
 constexpr Slot text(int field) { return {As::text, Find::text, field}; }
 constexpr Slot numbers(int field) { return {As::text, Find::number, field}; }
+constexpr Slot prices(int field) { return {As::prices, Find::prices, field}; }
 constexpr Slot quantities(int field) { return {As::text, Find::decimals, field}; }  // as typed, with their point
 constexpr Slot day(int fixed) { return {As::day, Find::fixed_day, fixed}; }
 constexpr Slot name(u16 relation) { return {As::name, Find::link, relation}; }
@@ -341,6 +344,13 @@ Entry enter_account(Kept& m, GL& account);                      // the caller ke
 void refuse_account(Kept& m, u16 prompt, u16 line);             // and empties the links
 void mark_bad_account(Kept& m, u16 prompt, u16 line);
 std::string item_text(u16 dbcur, MMD* item, std::span<DMA> parts);  // "HAMMER.S1"; parts that are gone become 0
+
+// ---- Unit prices have four decimals. A prompt that shows two keeps the filed price on the one behind it: what nobody
+// touched stays as it was. twin 0 = there is none.
+bool shows_cents(u16 prompt);
+i64 price_at(u16 prompt, u16 twin, u16 line);
+void put_price(u16 prompt, u16 twin, u16 line, i64 price, ctext zero = "0");
+void fit_price_decimals(Kept& m, u16 prompt);  // to the company's setting, when the screen starts
 
 // ---- Filing
 bool refuse(Kept& m, u16 prompt, const char* text, u16 line = 1);  // always true

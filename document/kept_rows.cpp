@@ -112,6 +112,22 @@ static GL account_on(MMD* record, const Slot& slot, u16 line)
 
 static u16 accounts_on(MMD* record, const Slot& slot) { return u16((rllin(record, u16(slot.at)) + 1) / 2); }
 
+static void show_prices(MMD* record, const Mapped& row)
+{
+    const int field = row.slot.at;
+    if (!shows_cents(row.prompt)) {
+        if (const uchar* value = fdget(record, field, 0); *value) fdput(nullptr, row.prompt, 0, value);
+        return;
+    }
+    for (u16 line = 1; line <= fdlin(record, field); ++line) {
+        const uchar* const filed = fdget(record, field, line);
+        if (is_blank(filed)) continue;
+        put_price(row.prompt, 0, line, s8btd(filed));
+        const bool twin_is_free = !(krt_pws()->G_6control & GC6_FOREIGN_CURRENCY);
+        if (row.links_behind && twin_is_free) set_line(u16(row.prompt + 1), line, filed);
+    }
+}
+
 void show_rows(const Kept& m, MMD* shown)
 {
     for (u16 i = 0; i < m.block.row_count; ++i) {
@@ -124,6 +140,9 @@ void show_rows(const Kept& m, MMD* shown)
                 break;
             case As::text:
                 if (const uchar* value = fdget(record, at, 0); *value) fdput(nullptr, row.prompt, 0, value);
+                break;
+            case As::prices:
+                show_prices(record, row);
                 break;
             case As::day:
                 if (const u16 date = fixget<u16>(record, at)) set(row.prompt, stodt2000(date));
@@ -180,6 +199,18 @@ static void store_accounts(MMD* record, const Mapped& row)
     }
 }
 
+static void store_prices(MMD* record, const Mapped& row)
+{
+    fdput(record, row.slot.at, 0, fdget(nullptr, row.prompt, 0));
+    if (!shows_cents(row.prompt)) return;
+    const u16 twin = row.links_behind ? u16(row.prompt + 1) : u16(0);
+    for (u16 line = 1; line <= fdlin(nullptr, row.prompt); ++line) {
+        if (is_blank(text_of(row.prompt, line))) continue;
+        uchar digits[32];
+        fdput(record, row.slot.at, line, s8dtb(price_at(row.prompt, twin, line), digits, 31));
+    }
+}
+
 // An empty prompt empties its slot; slots without a prompt keep what they hold.
 void store_rows(const Kept& m, MMD* stored)
 {
@@ -193,6 +224,9 @@ void store_rows(const Kept& m, MMD* stored)
                 break;
             case As::text:
                 fdput(record, at, 0, fdget(nullptr, row.prompt, 0));
+                break;
+            case As::prices:
+                store_prices(record, row);
                 break;
             case As::day:
                 fixput<u16>(record, at, dttos(text_of(row.prompt)));
@@ -245,6 +279,11 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
             return key.text(fdget(record, slot.at, 1), 1);
         case Find::number:
             return each([&](u16 line) { return key.number(s8btd(fdget(record, slot.at, line))); });
+        case Find::prices:
+            return each([&](u16 line) {
+                const i64 price = s8btd(fdget(record, slot.at, line));
+                return key.number(shows_cents(row.prompt) ? share(price, 1, 100) : price);
+            });
         case Find::decimals:
             return each([&](u16 line) { return key.decimals(fdget(record, slot.at, line)); });
         case Find::date:

@@ -35,19 +35,26 @@ bool is_about(MMD* customer, u16 line, MMD* item)
     return !code.empty() && !cmpbn(code.c_str(), text_in(item, group).c_str());
 }
 
-Special special_for(MMD* customer, MMD* item)
+// Agreed for a time; a date that is not given leaves that side open.
+bool holds_on(MMD* customer, u16 line, u16 day)
+{
+    const u16 from = dttos(fdget(customer, rec::ar::special_from, line));
+    const u16 to = dttos(fdget(customer, rec::ar::special_to, line));
+    return (!from || from <= day) && (!to || day <= to);
+}
+
+Special special_for(MMD* customer, MMD* item, u16 day)
 {
     const u16 lines = std::max(fdlin(customer, rec::ar::special_kind), rllin(customer, rec::ar::special_item));
     for (u16 line = 1; line <= lines; ++line) {
-        if (!is_about(customer, line, item)) continue;
+        if (!is_about(customer, line, item) || !holds_on(customer, line, day)) continue;
         Special found;
+        found.level = text_in(customer, rec::ar::special_level, line);
         if (found.price = text_in(customer, rec::ar::special_price, line); !found.price.empty()) return found;
         if (const i64 discount = s8btd(fdget(customer, rec::ar::special_discount, line))) {
             const bool allowed = !(fixget<u32>(item, inv::flags2) & inv::f2_no_discount);
             if (allowed) found.left = whole_share - discount;
-            return found;
         }
-        found.level = text_in(customer, rec::ar::special_level, line);
         return found;
     }
     return {};
@@ -116,7 +123,7 @@ GL income_of(MMD* item, MMD* table, u16 line)
 PriceAnswer price_for(const PriceQuestion& asked)
 {
     MMD* const item = asked.item;
-    const Special special = asked.customer ? special_for(asked.customer, item) : Special();
+    const Special special = asked.customer ? special_for(asked.customer, item, asked.day) : Special();
     const Record category = priced_by(asked.dbcur, item);
     MMD* const table = category ? category.get() : item;
     PriceAnswer answer;

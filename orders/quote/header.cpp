@@ -36,29 +36,10 @@ void Quote::enter_number()
 
 // ---- The customer
 
-Record Quote::customer() const
-{
-    const DMA link = rlget(nullptr, p_.p_NM, 0);
-    const Record name(link ? rcredf(dbcur, link, gbl->namefile[dbcur]) : nullptr);
-    return name ? linked(dbcur, name, rec::name::customer) : Record();
-}
-
-i64 Quote::tax_rate_of(MMD* customer) const
-{
-    const i64 own = customer ? i64(s8btd(fdget(customer, rec::ar::tax_rate, 1))) : 0;
-    return own ? own : own_.usual_tax;
-}
-
 void Quote::read_customer(MMD* customer)
 {
-    own_.tax_rate = tax_rate_of(customer);
-    own_.after_discount = undiscounted;
-    own_.cust_taxable = 'Y';
-    if (!customer) return;
-    const uchar* const level = fdget(customer, rec::ar::price_level, 1);
-    if (!is_blank(level)) cpn(level, own_.price_level, 1);
-    if (!is_blank(fdget(customer, rec::ar::tax_number, 1))) own_.cust_taxable = 'N';
-    own_.after_discount -= s8btd(fdget(customer, rec::ar::discount, 1));
+    own_.terms.read(dbcur, rlget(nullptr, p_.p_NM, 0), customer);
+    own_.terms.price_level[1] = 0;  // a letter
 }
 
 // What was agreed with him becomes the new quote's; a filed one keeps its own.
@@ -67,12 +48,6 @@ void Quote::take_customer(MMD* customer)
     const uchar* const usual = fdget(customer, rec::ar::terms, 1);
     set(p_.p_TR, is_blank(usual) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : usual);
     set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
-    GL account;
-    GetSubrelGL(0, customer, rec::ar::sales_account, 1, &account, nullptr);
-    if (account.gl || account.pc1) {
-        if (!account.gl) account.gl = own_.income.gl;
-        own_.income = account;
-    }
     const std::pair<u16, u16> names[] = {{p_.p_ST, rec::ar::ship_to}, {p_.p_SM, rec::ar::salesman}};
     for (const auto& [prompt_number, relation] : names)
         if (const Record name = linked(dbcur, customer, relation); name)

@@ -73,7 +73,11 @@ static constexpr Kind quotes = {
 quote_static* started() { return krt_pws()->qus; }
 Quote current() { return Quote(krt_pws()); }
 
-Quote::Quote(PWS* pws) : Kept(quotes, pws, pws->G_dbapl, *pws->qus, pws->qus->pmt), own_(*pws->qus), p_(pws->qus->pmt)
+Quote::Quote(PWS* pws)
+    : Kept(quotes, pws, pws->G_dbapl, *pws->qus, pws->qus->pmt),
+      PricedLines(*this, pws->qus->pmt, pws->qus->terms, "Quote can't have more than 500 lines"),
+      own_(*pws->qus),
+      p_(pws->qus->pmt)
 {
 }
 
@@ -146,11 +150,8 @@ void Quote::put_defaults()
     set(p_.p_SV, fdget(company, rec::company::values, rec::company::l_ship_via));
     set(p_.p_TR, fdget(company, rec::company::values, rec::company::l_customer_terms));
     set_account(p_.p_TA, 0, own_.receivable);
-    own_.income = company_account(company, rec::company::l_income);
-    cpn(fdget(company, rec::company::values, rec::company::l_price_level), own_.price_level, 1);
-    own_.usual_tax = own_.tax_rate = s8btd(fdget(company, rec::company::values, rec::company::l_tax_rate));
-    own_.after_discount = undiscounted;
-    own_.cust_taxable = 'Y';
+    own_.terms.put_usual(company);
+    own_.terms.price_level[1] = 0;  // a letter
 }
 
 void Quote::keep_copy() { set(p_.p_FL, "5"); }
@@ -179,7 +180,7 @@ void Quote::shown()
         for (size_t at; (at = address.find('\xFF')) != address.npos;) address.replace(at, 1, ", ");
         set(p_.p_POUND, address.c_str());
     }
-    for (u16 line = 1; line <= line_count(p_.lines()); ++line) show_profit(line);
+    for (u16 line = 1; line <= lines(); ++line) show_amount(line);
     show_total();
 }
 
@@ -204,21 +205,11 @@ void Quote::list_row(PickList& list, DMA address, const Filed& filed)
 {
     MMD* const listed = filed.document;
     const Record name = linked(dbcur, listed, rec::so::customer);
-    const u16 lines = std::max(
-        {fdlin(listed, rec::so::ordered), fdlin(listed, rec::so::unit_price), fdlin(listed, rec::so::unit_cost)});
-    const auto at = [listed](u16 line) -> LineValues {
-        const auto number = [&](int field) { return i64(s8btd(fdget(listed, field, line))); };
-        return {quantity_in(fdget(listed, rec::so::ordered, line)),
-                number(rec::so::unit_price),
-                number(rec::so::unit_cost),
-                number(rec::so::part_price),
-                fdget(listed, rec::so::line_code, line)[0],
-                fdget(listed, rec::so::taxable, line)[0] != 'N'};
-    };
-    const Totals totals = add_up(lines, at);
-    const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
+    const SalesTotals totals = filed_totals(listed);
+    SalesTerms terms{};
+    terms.read(dbcur, rlget(listed, rec::so::customer, 1), nullptr);
     uchar digits[32], amount[40];
-    using_(39, "#########^##", amount, s8dtb(totals.sum + totals.tax(tax_rate_of(customer)), digits, 31), nullptr);
+    using_(39, "#########^##", amount, s8dtb(totals.sum + totals.tax(terms.tax_rate), digits, 31), nullptr);
     list.add(address, {short_date(date_of(filed)).c_str(), fdget(listed, rec::so::number, 1),
                        name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""),
                        fdget(listed, rec::so::description, 1), amount});
@@ -228,10 +219,9 @@ void Quote::list_row(PickList& list, DMA address, const Filed& filed)
 
 bool Quote::refuses()
 {
-    const u16 lines = line_count(p_.lines());
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) return refuse(*this, p_.p_NM, "Name error");
-    if (lines > most_lines) return refuse(*this, p_.p_QO, "Quote can't have more than 500 lines", most_lines);
-    for (u16 line = 1; line <= lines; ++line)
+    if (has_too_many()) return true;
+    for (u16 line = 1; line <= lines(); ++line)
         if (uchar kind = text_of(p_.p_KT, line)[0]; (!kind || kind == KIT) && lacks_link(p_.p_IN, line))
             return refuse(*this, p_.p_IN, "Inventory error", line);
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Quote number error");

@@ -1,0 +1,436 @@
+// Lines priced for their customer, kits with their parts, and their total.
+#include "priced_lines.h"
+#include <cmath>
+#include "rec/ar.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+#include "rec/so.h"
+
+namespace document
+{
+
+// ---- Whose lines they are
+
+void SalesTerms::put_usual(MMD* company)
+{
+    customer_income = {};
+    income = company_account(company, rec::company::l_income);
+    cpn(fdget(company, rec::company::values, rec::company::l_price_level), price_level, 9);
+    tax_rate = s8btd(fdget(company, rec::company::values, rec::company::l_tax_rate));
+    after_discount = undiscounted;
+    taxable = 'Y';
+    account_mask[0] = 0;
+}
+
+void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
+{
+    u16 exempt = 0;
+    tax_rate = std::llround(GetTaxratesRate(dbcur, name, 0, 0, nullptr, &exempt, nullptr, 0) * 1'000'000);
+    taxable = exempt ? 'N' : 'Y';
+    after_discount = undiscounted;
+    customer_income = {};
+    account_mask[0] = 0;
+    if (!customer) return;
+    const uchar* const level = fdget(customer, rec::ar::price_level, 1);
+    if (!is_blank(level)) cpn(level, price_level, 9);
+    after_discount -= s8btd(fdget(customer, rec::ar::discount, 1));
+    GetSubrelGL(0, customer, rec::ar::sales_account, 1, &customer_income, nullptr);
+    cpn(fdget(customer, rec::ar::account_mask, 1), account_mask, 19);
+}
+
+Record PricedLines::customer() const
+{
+    const DMA link = rlget(nullptr, c_.p_NM, 0);
+    const Record name(link ? rcredf(m_.dbcur, link, gbl->namefile[m_.dbcur]) : nullptr);
+    return name ? linked(m_.dbcur, name, rec::name::customer) : Record();
+}
+
+GL masked_account(const GL& account, ctext mask)
+{
+    const std::string_view pattern = mask.line();
+    const Record record(account.gl && !pattern.empty() ? rcred(get_thread_dbcur(), account.gl) : nullptr);
+    if (!record) return account;
+    const std::string number = text_in(record, rec::gl::number);
+    std::string masked;
+    for (size_t i = 0; i < pattern.size(); ++i) {
+        if (pattern[i] == '*') {
+            masked += number.substr(std::min(i, number.size()));
+            break;
+        }
+        if (pattern[i] != '?')
+            masked += pattern[i];
+        else if (i < number.size())
+            masked += number[i];
+    }
+    GL found;
+    if (!defaccount(masked.c_str(), &found)) return account;
+    GL answer = account;
+    answer.gl = found.gl;
+    return answer;
+}
+
+// ---- Adding up
+
+SalesTotals add_up(u16 lines, const std::function<LineValues(u16)>& at,
+                   const std::function<void(u16, i64)>& set_kit_price)
+{
+    SalesTotals totals;
+    for (u16 line = 1; line <= lines; ++line) {
+        const LineValues own = at(line);
+        i64 parts = 0, price = own.price;
+        u16 last = line;
+        while (own.code == KIT && last < lines) {
+            const LineValues part = at(u16(last + 1));
+            if (part.code != PART_PRICED) break;
+            parts += share(part.part_price, part.quantity, one_piece);
+            totals.cost += price_of_all(part.cost, part.quantity);
+            ++last;
+        }
+        if (last > line) {  // the quantities of the parts are those of all kits together
+            price = share(parts, one_piece, own.quantity ? own.quantity : one_piece);
+            if (set_kit_price) set_kit_price(line, price);
+        } else {
+            totals.cost += price_of_all(own.cost, own.quantity);
+        }
+        const i64 amount = price_of_all(price, own.quantity);
+        totals.sum += amount;
+        if (own.is_taxed) totals.taxable += amount;
+        line = last;
+    }
+    return totals;
+}
+
+SalesTotals filed_totals(MMD* order)
+{
+    const u16 lines =
+        std::max({fdlin(order, rec::so::ordered), fdlin(order, rec::so::unit_price), fdlin(order, rec::so::unit_cost)});
+    return add_up(lines, [order](u16 line) -> LineValues {
+        const auto number = [&](int field) { return i64(s8btd(fdget(order, field, line))); };
+        return {quantity_in(fdget(order, rec::so::ordered, line)),
+                number(rec::so::unit_price),
+                number(rec::so::unit_cost),
+                number(rec::so::part_price),
+                fdget(order, rec::so::line_code, line)[0],
+                fdget(order, rec::so::taxable, line)[0] != 'N'};
+    });
+}
+
+i64 PricedLines::counted(u16 line) const { return quantity_in(text_of(c_.p_QO, line)); }
+
+SalesTotals PricedLines::screen_totals()
+{
+    const auto at = [this](u16 line) -> LineValues {
+        return {counted(line),
+                price_at(line),
+                on_screen(c_.p_UC) ? cents_at(c_.p_UC, line) : 0,
+                cents_at(c_.p_KP, line),
+                text_of(c_.p_KT, line)[0],
+                text_of(c_.p_TX, line)[0] != 'N'};
+    };
+    return add_up(lines(), at, [this](u16 line, i64 price) {
+        put_price(line, price);
+        show_amount(line);
+    });
+}
+
+// ---- Prices and amounts
+
+i64 PricedLines::price_at(u16 line) const { return document::price_at(c_.p_UP, price_twin(), line); }
+void PricedLines::put_price(u16 line, i64 price, ctext zero)
+{
+    document::put_price(c_.p_UP, price_twin(), line, price, zero);
+}
+u16 PricedLines::price_twin() const { return m_.links_behind(c_.p_UP) ? u16(c_.p_UP + 1) : u16(0); }
+
+void PricedLines::show_amount(u16 line)
+{
+    if (on_screen(c_.p_XP)) put_cents(c_.p_XP, line, price_of_all(price_at(line), counted(line)));
+}
+
+void PricedLines::take_amount(u16 line)
+{
+    const i64 quantity = counted(line);
+    put_price(line, price_of_one(cents_at(c_.p_XP, line), quantity ? quantity : one_piece));
+    show_amount(line);
+}
+
+void PricedLines::place_price(u16 line, const PriceAnswer& answer)
+{
+    const uchar code = text_of(c_.p_KT, line)[0];
+    if (code == PART_PRICED)
+        put_cents(c_.p_KP, line, answer.price, "0");
+    else if (code == KIT && !answer.price && !answer.is_listed)
+        set_line(c_.p_UP, line, "");  // its parts say what it costs
+    else if (code != PART_OF_WHOLE)
+        put_price(line, answer.price);
+}
+
+Goods PricedLines::leaving(u16 line) const
+{
+    Goods goods;
+    DMA* const links[] = {&goods.item, &goods.serial, &goods.lot, &goods.place};
+    const u16 behind = m_.links_behind(c_.p_IN);
+    for (u16 i = 0; i <= behind; ++i) *links[i] = rlget(nullptr, u16(c_.p_IN + i), line);
+    goods.quantity = -counted(line);
+    return goods;
+}
+
+GL PricedLines::income_of_line() const
+{
+    GL account = terms_.customer_income;
+    if (!account.gl) account.gl = terms_.income.gl;
+    if (!account.pc1) account.pc1 = terms_.income.pc1;
+    return account;
+}
+
+void PricedLines::set_line_account(u16 line, const GL& account)
+{
+    set_account(c_.p_AC, line, masked_account(account, terms_.account_mask));
+}
+
+static char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
+{
+    if (terms.taxable == 'N' || fixget<u16>(item, rec::inv::flags) & rec::inv::f_not_taxable) return 'N';
+    return answer.taxable ? answer.taxable : 'Y';
+}
+
+// The price, cost, account and tax of an item on a line. What was typed there by hand is replaced only when the item is
+// new.
+void PricedLines::price_line(u16 line, MMD* item, bool is_new)
+{
+    if (is_blank(text_of(c_.p_PC, line))) set_line(c_.p_PC, line, terms_.price_level);
+    const Record buyer = customer();
+    const i64 quantity = quantity_in(text_of(c_.p_QO, line));
+    const PriceAnswer answer = price_for({m_.dbcur, item, buyer, reinterpret_cast<const char*>(text_of(c_.p_PC, line)),
+                                          quantity, terms_.after_discount, dttos(text_of(c_.p_DT))});
+    if (answer.is_special && is_new) message(MSGF_TIMED, "Using Special Price for this customer.");
+    set_line(c_.p_PC, line, answer.level.c_str());
+    place_price(line, answer);
+
+    const uchar code = text_of(c_.p_KT, line)[0];
+    const bool priced_with_kit = code == PART_OF_WHOLE || code == PART_PRICED;
+    if (on_screen(c_.p_UC)) {
+        const i64 cost = code == PART_OF_WHOLE ? 0 : cost_of(leaving(line));
+        if (cost || (is_new && code != PART_OF_WHOLE)) put_cents(c_.p_UC, line, cost, "0");
+    }
+    if (!priced_with_kit && (is_new || !rlget(nullptr, c_.p_AC, line))) {
+        GL income = answer.income.gl ? answer.income : income_of_line();
+        if (!income.pc1) income.pc1 = income_of_line().pc1;
+        set_line_account(line, income);
+    }
+    if (!priced_with_kit && (is_new || is_blank(text_of(c_.p_TX, line)))) {
+        const char letter[] = {taxed(terms_, item, answer), 0};
+        set_line(c_.p_TX, line, letter);
+    }
+    item_placed(line, item, answer);
+    show_amount(line);
+    warn_of_shortage(item, quantity);
+}
+
+void PricedLines::price_again(u16 line)
+{
+    const DMA link = rlget(nullptr, c_.p_IN, line);
+    const Record item(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
+    if (item) price_line(line, item, false);
+}
+
+void PricedLines::warn_of_shortage(MMD* item, i64 quantity)
+{
+    const bool is_counted = !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) &&
+                            !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
+    if (!(gbl->G_environment & ENV_STOCK_CHECK) || !is_counted || m_.pws->G_auto_mode) return;
+    i64 on_hand = 0;
+    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+        on_hand += s8btd(fdget(item, rec::inv::stock_quantity, line));
+    if (quantity > on_hand) message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
+}
+
+// ---- Lines among others
+
+// The columns of kits may stand apart, behind what follows the lines on the screen.
+std::array<LineRun, 2> PricedLines::runs() const
+{
+    const u16 columns[] = {c_.p_QO, c_.p_ND, c_.p_IN, c_.p_DS, c_.p_PC, c_.p_UP, c_.p_UC, c_.p_XP, c_.p_AC, c_.p_TX};
+    LineRun run{0xFFFF, 0};
+    for (const u16 column : columns) {
+        if (!on_screen(column)) continue;
+        run.first = std::min(run.first, column);
+        run.last = std::max(run.last, u16(column + m_.links_behind(column)));
+    }
+    LineRun kits{std::min(c_.p_KT, c_.p_KP), std::max(c_.p_KT, c_.p_KP)};
+    if (kits.first > run.first && kits.last < run.last) kits = {1, 0};  // nothing besides
+    return {run, kits};
+}
+
+u16 PricedLines::lines() const
+{
+    u16 count = 0;
+    for (const LineRun& run : runs()) count = std::max(count, line_count(run));
+    return count;
+}
+
+void PricedLines::insert_line(u16 line)
+{
+    for (const LineRun& run : runs()) open_line(run, line);
+}
+
+void PricedLines::delete_line(u16 line)
+{
+    for (const LineRun& run : runs()) remove_line(run, line);
+}
+
+void PricedLines::empty_line(u16 line)
+{
+    for (const LineRun& run : runs()) clear_line(run, line);
+}
+
+bool PricedLines::is_beyond_last(u16 line)
+{
+    if (line <= most_) return false;
+    message(MSGF_TIMED, too_many_);
+    empty_line(line);
+    go_to(m_.pws, m_.pws->G_prompt, most_);
+    return true;
+}
+
+bool PricedLines::has_too_many() { return lines() > most_ && refuse(m_, c_.p_QO, too_many_, most_); }
+
+void PricedLines::give_defaults(u16 line)
+{
+    if (const GL account = income_of_line(); account.gl && !rlget(nullptr, c_.p_AC, line))
+        set_line_account(line, account);
+    if (is_blank(text_of(c_.p_TX, line))) set_line(c_.p_TX, line, terms_.taxable == 'N' ? "N" : "Y");
+}
+
+// ---- Kits
+
+// Those of an earlier choice; else they would be offered twice.
+void PricedLines::remove_parts(u16 line)
+{
+    while (is_kit_part(text_of(c_.p_KT, u16(line + 1))[0])) delete_line(u16(line + 1));
+}
+
+// The parts stand below their kit. Answers the last line; the kit's own when it has no parts.
+u16 PricedLines::expand_kit(MMD* kit, u16 header)
+{
+    const u16 parts =
+        std::max({rllin(kit, rec::inv::part), fdlin(kit, rec::inv::part_quantity), fdlin(kit, rec::inv::part_text)});
+    if (!parts) {
+        message(MSGF_TIMED, "Not a kit");
+        return header;
+    }
+    const uchar* const price = text_of(c_.p_UP, header);
+    const uchar code[] = {is_blank(price) ? PART_PRICED : price_at(header) ? PART_OF_WHOLE : PART_OF_GIFT, 0};
+    const i64 kits = quantity_in(text_of(c_.p_QO, header));
+    i64 cost = 0;  // a kit has none but that of its parts
+    u16 line = header;
+    for (u16 part = 1; part <= parts && line < most_; ++part) {
+        const DMA link = rlget(kit, rec::inv::part, part);
+        const Record item(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
+        const std::string text = text_in(kit, item ? rec::inv::number : rec::inv::part_text, item ? 1 : part);
+        if (!item && text.empty()) continue;
+        insert_line(++line);
+        const i64 each = s8btd(fdget(kit, rec::inv::part_quantity, part));
+        for (const u16 column : {c_.p_QO, c_.p_ND})
+            if (each && on_screen(column)) set_line(column, line, quantity_text(share(each, kits, one_piece)).c_str());
+        set_line(c_.p_KT, line, code);
+        if (!item) {
+            set_line(c_.p_DS, line, text.c_str());
+            continue;
+        }
+        set_link(c_.p_IN, line, fdget(item, rec::inv::number, 1), link);
+        set_line(c_.p_DS, line, words_for(item, line).c_str());
+        price_line(line, item, true);
+        if (!on_screen(c_.p_UC)) continue;
+        const Goods goods = leaving(line);
+        cost += share(cost_of(goods), -goods.quantity, kits);
+    }
+    if (code[0] == PART_OF_WHOLE && on_screen(c_.p_UC)) put_cents(c_.p_UC, header, cost, "0");
+    show_amount(header);
+    return line;
+}
+
+// ---- What is typed
+
+std::string PricedLines::words_for(MMD* item, u16) const { return text_in(item, rec::inv::description); }
+
+u16 PricedLines::take_item(MMD* item, u16 line)
+{
+    const uchar code = text_of(c_.p_KT, line)[0];
+    set_line(c_.p_DS, line, words_for(item, line).c_str());
+    if (code == PART_OF_WHOLE || code == LINE_BY_HAND) return line;
+    const bool is_kit = fixget<u16>(item, rec::inv::flags) & rec::inv::f_kit;
+    if (code == KIT) {
+        remove_parts(line);
+        if (!is_kit) set_line(c_.p_KT, line, "");
+    } else if (is_kit && !code) {
+        set_line(c_.p_KT, line, "1");
+    }
+    price_line(line, item, true);
+    return is_kit ? expand_kit(item, line) : line;
+}
+
+void PricedLines::go_on_from_item(MMD* item, u16 line, u16 last)
+{
+    PWS* const pws = m_.pws;
+    for (u16 open = 1; open <= last; ++open)  // the clerk chooses among what a kit may hold
+        if (srhm(text_of(c_.p_IN, open), "*?")) return go_to(pws, c_.p_IN, open);
+    const bool asks_price = fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_price;
+    const bool asks_words = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_ask_description;
+    const bool has_price = price_at(line) || text_of(c_.p_KT, line)[0];
+    if (!has_price || asks_price) return go_to(pws, c_.p_UP, line);
+    if (is_blank(text_of(c_.p_DS, line)) || asks_words) return go_to(pws, c_.p_DS, line);
+    const bool counts_next = c_.p_IN < c_.p_QO && is_blank(text_of(c_.p_QO, line));  // behind the item on this screen
+    go_to(pws, c_.p_QO, counts_next ? line : u16(last + 1));
+}
+
+void PricedLines::enter_item(u32 lookup_flags)
+{
+    PWS* const pws = m_.pws;
+    const u16 line = pws->G_fldlin, behind = m_.links_behind(c_.p_IN);
+    if (is_beyond_last(line)) return;
+    const DMA before = rlget(nullptr, c_.p_IN, line);
+    Goods goods;
+    Record item;
+    const Entry entry = document::enter_item(pws, lookup_flags | LK_EMPTY_OK, behind, goods, item);
+    if (entry == Entry::only_looked || entry == Entry::refused) return;
+    const bool goes_on = pws->G_action == EXIT_ENTER;
+    if (!item) {
+        give_defaults(line);
+        show_total();
+        if (goes_on) go_to(pws, c_.p_DS, line);
+        return;
+    }
+    if (behind == 3 && !goods.place) {
+        goods.place = usual_place();
+        rlput(nullptr, u16(c_.p_IN + 3), line, goods.place);
+    }
+    DMA parts[] = {goods.serial, goods.lot, goods.place};
+    set_line(c_.p_IN, line, item_text(m_.dbcur, item, std::span(parts, behind)).c_str());
+    u16 last = line;
+    if (goods.item != before || is_blank(text_of(c_.p_DS, line))) last = take_item(item, line);
+    show_total();
+    if (goes_on) go_on_from_item(item, line, last);
+}
+
+// Of more kits there are more parts. A line typed among parts is one of them.
+void PricedLines::quantity_typed(u16 line)
+{
+    const uchar next = text_of(c_.p_KT, u16(line + 1))[0];
+    if (is_blank(text_of(c_.p_KT, line)) && line > 1 && is_kit_part(next)) {
+        const uchar code[] = {next, 0};
+        set_line(c_.p_KT, line, code);
+    }
+    const i64 before = quantity_in(m_.pws->G_old_kout), now = quantity_in(text_of(c_.p_QO, line));
+    if (text_of(c_.p_KT, line)[0] == KIT && before && before != now)
+        for (u16 part = u16(line + 1); is_kit_part(text_of(c_.p_KT, part)[0]); ++part)
+            for (const u16 column : {c_.p_QO, c_.p_ND})
+                if (on_screen(column) && !is_blank(text_of(column, part)))
+                    set_line(column, part,
+                             quantity_text(share(quantity_in(text_of(column, part)), now, before)).c_str());
+    if (!is_blank(text_of(c_.p_KT, line))) price_again(line);
+}
+
+}  // namespace document

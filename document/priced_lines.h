@@ -1,0 +1,123 @@
+// Lines that sell, on quotes, sales orders and invoices: each priced for its customer, kits above their parts, and what
+// all of them come to. A program derives from PricedLines beside Kept and says what its own lines hold besides.
+#pragma once
+#include "orders.h"
+#include "posted.h"
+#include "pricing.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+// What a line is, as its code says. A kit that is priced as a whole has parts without prices.
+enum : uchar {
+    KIT = '1',
+    PART_OF_WHOLE = '2',
+    PART_OF_GIFT = '3',
+    PART_PRICED = '4',
+    LINE_BY_HAND = '5',
+    LINE_BOX = '6'  // opens a box, in which the following lines are packed
+};
+constexpr bool is_kit_part(uchar code) { return code > KIT && code < LINE_BY_HAND; }
+
+struct sales_pmt : posted_pmt {  // columns of the lines; 1 = the screen has none
+    u16 p_QO;                    // how many are ordered
+    u16 p_ND;                    // how many are still to come, or are shipped now
+    u16 p_IN, p_DS, p_PC, p_UP, p_UC, p_XP, p_AC, p_TX;
+    u16 p_KT, p_KP;  // the line's code, the price of a kit's part
+};
+
+struct SalesTerms {          // what holds for all lines of one customer
+    GL customer_income;      // agreed with him
+    GL income;               // of all others: the company's, or what was typed last
+    i64 after_discount;      // what his own discount leaves of a price
+    i64 tax_rate;            // 100 % = 1,000,000
+    uchar price_level[10];   // where a line names none
+    uchar taxable;           // 'Y' or 'N', of new lines
+    uchar account_mask[20];  // laid over the accounts of his lines
+
+    void put_usual(MMD* company);
+    void read(u16 dbcur, DMA name, MMD* customer);  // null: the usual ones
+};
+
+// One column each, read by line; both the screen's and a filed document's.
+struct SalesTotals {
+    i64 sum = 0, taxable = 0, cost = 0;
+    i64 tax(i64 rate) const { return share(taxable, rate, 1'000'000); }
+};
+struct LineValues {
+    i64 quantity, price, cost, part_price;
+    uchar code;
+    bool is_taxed;
+};
+// A kit sold by its parts comes to what they come to; set_kit_price hears of it.
+SalesTotals add_up(u16 lines, const std::function<LineValues(u16)>& at,
+                   const std::function<void(u16, i64)>& set_kit_price = {});
+SalesTotals filed_totals(MMD* order);  // or quote
+
+class PricedLines
+{
+public:
+    PricedLines(Kept& m, const sales_pmt& p, SalesTerms& terms, const char* too_many, u16 most = 500)
+        : terms_(terms), m_(m), c_(p), too_many_(too_many), most_(most)
+    {
+    }
+    virtual ~PricedLines() = default;
+
+    u16 lines() const;  // how many there are
+    virtual void show_total() = 0;
+
+protected:
+    // What a program's lines have of their own.
+    virtual i64 counted(u16 line) const;                        // how many the amount is for, 4 decimals
+    virtual void item_placed(u16, MMD*, const PriceAnswer&) {}  // its price, account and tax stand
+    virtual std::string words_for(MMD* item, u16 line) const;   // its description
+    virtual DMA usual_place() const { return 0; }               // of the goods, where none was typed
+
+    Record customer() const;  // of whom the document is about; empty for a one-time address
+    SalesTotals screen_totals();
+
+    // The price column shows two or four decimals; all computing is done with four.
+    i64 price_at(u16 line) const;
+    void put_price(u16 line, i64 price, ctext zero = "0");
+    virtual void show_amount(u16 line);  // from the price
+    void take_amount(u16 line);          // the price from a typed amount
+
+    void price_line(u16 line, MMD* item, bool is_new);
+    void price_again(u16 line);    // its quantity or level changed
+    void give_defaults(u16 line);  // a line of words has an account and a tax, too
+    GL income_of_line() const;
+    void set_line_account(u16 line, const GL& account);
+
+    bool is_beyond_last(u16 line);
+    bool has_too_many();  // pasted ones; told so
+    void insert_line(u16 line);
+    void delete_line(u16 line);
+    void empty_line(u16 line);
+    void enter_item(u32 lookup_flags);
+    virtual u16 take_item(MMD* item, u16 line);  // answers the last line that it fills
+    void go_on_from_item(MMD* item, u16 line, u16 last);
+    void quantity_typed(u16 line);  // prices that depend on it
+    Goods leaving(u16 line) const;
+
+    SalesTerms& terms_;
+
+private:
+    void place_price(u16 line, const PriceAnswer& answer);
+    void warn_of_shortage(MMD* item, i64 quantity);
+    void remove_parts(u16 line);
+    u16 expand_kit(MMD* kit, u16 header);
+    std::array<LineRun, 2> runs() const;
+    u16 price_twin() const;
+
+    Kept& m_;
+    const sales_pmt& c_;
+    const char* const too_many_;
+    const u16 most_;
+};
+
+// "GM" of a customer laid over an account's number: "?" keeps a character, "*" the rest, others take its place.
+GL masked_account(const GL& account, ctext mask);
+
+}  // namespace document
+#pragma GCC visibility pop

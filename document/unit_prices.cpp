@@ -1,0 +1,48 @@
+// Unit prices on prompts that show two or four decimals.
+#include "kept.h"
+#include "rec/screen.h"
+
+namespace document
+{
+
+constexpr i64 cent = 100;  // of the 4 decimals of a price
+
+bool shows_cents(u16 prompt_number) { return action(prompt_number) & PA_DECIMALS_2; }
+
+i64 price_at(u16 prompt_number, u16 twin, u16 line)
+{
+    const i64 shown = cents_at(prompt_number, line);
+    if (!shows_cents(prompt_number)) return shown;
+    const i64 filed = twin ? cents_at(twin, line) : 0;
+    return filed && share(filed, 1, cent) == shown ? filed : shown * cent;
+}
+
+void put_price(u16 prompt_number, u16 twin, u16 line, i64 price, ctext zero)
+{
+    const bool rounds = shows_cents(prompt_number);
+    put_cents(prompt_number, line, rounds ? share(price, 1, cent) : price, zero);
+    if (rounds && twin) set_line(twin, line, "");
+}
+
+// On this screen only, not in its record on file.
+void fit_price_decimals(Kept& m, u16 prompt_number)
+{
+    uchar wanted[100];
+    get_pref(m.block.company_defaults, -1, "UNIT PRICE DECIMALS", wanted);
+    const u64 bits = action(prompt_number);
+    const bool more = wanted[0] == '4' && bits & PA_DECIMALS_2, fewer = wanted[0] == '2' && bits & PA_DECIMALS_4;
+    if (!on_screen(prompt_number) || (!more && !fewer)) return;
+    MMD* const record = m.pws->screenMMD;
+    std::string picture = text_in(record, rec::screen::picture, prompt_number);
+    if (more)
+        picture += "##";
+    else
+        picture.resize(std::max<size_t>(picture.size(), 2) - 2);
+    const u64 changed = bits ^ (PA_DECIMALS_2 | PA_DECIMALS_4);
+    fdput(record, rec::screen::picture, prompt_number, picture.c_str());
+    fdput(record, rec::screen::action, prompt_number, std::to_string(changed).c_str());
+    const AtPrompt there(m.pws, prompt_number, 1);
+    pokescreenarrays(record);
+}
+
+}  // namespace document
