@@ -230,14 +230,19 @@ static int work(u32 count, u32 seed)
 static int pay(u32 count)
 {
     Clerk clerk("cashin", "CR");
-    for (u32 filed = 0; filed < count;) {
+    for (u32 filed = 0, refused = 0; filed < count;) {
         clerk.press("clear");
         clerk.type("NM", 1, "SMITH", "cashin_name");
         clerk.type("SI", 1, "7002", "si");
         clerk.type("AM", 1, "1", "amount");
         answers.told.clear();
         clerk.press("file");
-        filed += !(clerk.workspace()->G_control & GC_STAY);
+        if (!(clerk.workspace()->G_control & GC_STAY)) {
+            ++filed;
+        } else if (++refused == 20 * count) {
+            std::cout << "a receipt is not filed:\n" << answers.told;
+            return 1;
+        }
     }
     return 0;
 }

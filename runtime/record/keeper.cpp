@@ -165,11 +165,23 @@ bool is_on_network(const std::string& path)
     return ruins_companies(u32(found.f_type), mounted_as(at));
 }
 
+// A log that is stored whole is written anew from its beginning by the next commit, at any moment. SQLite before 3.51.3
+// takes it for the longer one that it was when this happens while it looks, and documents are lost. With something new
+// in it the log stays as it is until that is stored.
+static bool hold_log(sqlite3* file)
+{
+    return sqlite3_exec(file,
+                        "insert into meta values('stored', 1) on conflict(name) do update set value = value + 1",
+                        nullptr, nullptr, nullptr) == SQLITE_OK;
+}
+
 bool Database::store_log()
 {
     bool all = false;
     const bool stands = locks.write_company([&] {
         const u64 commits = locks.commits();
+        all = commits == locks.stored();  // by another station's keeper, just now
+        if (all || !hold_log(keeper)) return;
         int pages = 0, stored = 0;
         const int code = sqlite3_wal_checkpoint_v2(keeper, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, &stored);
         all = code == SQLITE_OK && pages == stored;
@@ -180,6 +192,7 @@ bool Database::store_log()
 
 void Database::start_keeping()
 {
+    sqlite3_busy_timeout(keeper, 5000);  // what it can't do now it does two seconds later
     keeping = std::thread([this] { keep(*this); });
 }
 

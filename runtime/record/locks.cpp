@@ -146,6 +146,7 @@ bool LockFile::open(const std::string& path, const std::string& company, std::st
         head_->layout = layout;
         head_->own_inode = own_.inode;
         head_->being_written = 0;
+        if (place_of(company + "-wal").inode) head_->stored = head_->commits - 1;  // a crash has left documents in it
         note_company();
     } else if (head_->layout != layout) {
         why = "another version of this program works with it. Leave the program on all stations first";
