@@ -90,6 +90,18 @@ std::optional<i64> take_back_goods(const Goods& goods)
     return move(STOCK_TAKEN_BACK, back, -goods.quantity, cost);
 }
 
+i64 quantity_in(const uchar* text) { return is_blank(text) ? one_piece : s8btd(rshift(text, 4)); }
+
+std::string quantity_text(i64 quantity)
+{
+    std::string text = std::to_string(std::abs(quantity) + one_piece);  // a piece more keeps the zeros behind the point
+    const size_t point = text.size() - 4;
+    const std::string whole = std::to_string(std::abs(quantity) / one_piece);
+    std::string decimals = text.substr(point);
+    decimals.erase(decimals.find_last_not_of('0') + 1);
+    return (quantity < 0 ? "-" : "") + whole + (decimals.empty() ? "" : "." + decimals);
+}
+
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
 {
     std::vector<Goods> lines(std::max(rllin(document, slots.item), fdlin(document, slots.quantity)));
@@ -100,7 +112,8 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
         if (slots.lot) g.lot = rlget(document, slots.lot, line);
         if (slots.place) g.place = rlget(document, slots.place, line);
         g.has_place = slots.place;
-        g.quantity = s8btd(fdget(document, slots.quantity, line));
+        const uchar* const quantity = fdget(document, slots.quantity, line);
+        g.quantity = slots.typed ? slots.typed * quantity_in(quantity) : s8btd(quantity);
         if (const uchar* cost = fdget(document, slots.moved_at, line); *cost && *cost < 128)
             g.moved_at = s8btd(cost);
         else if (g.has_place && !g.place)  // documents of old don't name the usual one
@@ -114,7 +127,7 @@ void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods
     for (u16 line = 1; line <= lines.size(); ++line) {
         const Goods& g = lines[line - 1u];
         uchar text[32];
-        if (g.quantity) fdput(document, slots.quantity, line, s8dtb(g.quantity, text, 31));
+        if (g.quantity && !slots.typed) fdput(document, slots.quantity, line, s8dtb(g.quantity, text, 31));
         if (g.moves() && g.moved_at) fdput(document, slots.moved_at, line, s8dtb(*g.moved_at, text, 31));
         for (const auto& [relation, link] :
              {std::pair{slots.item, g.item}, {slots.serial, g.serial}, {slots.lot, g.lot}, {slots.place, g.place}})

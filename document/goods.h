@@ -19,10 +19,16 @@ struct Goods {
     bool moves_like(const Goods& other) const;
 };
 
+i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point; an empty one is one piece
+std::string quantity_text(i64 quantity);
+
 // Where a document keeps them, line by line. 0 = it doesn't.
 struct GoodsSlots {
     int quantity, moved_at;
     u16 item, serial, lot = 0, place = 0;
+    // Invoices and memos keep their quantities as typed, with their point: 1 where goods that come in count as positive,
+    // -1 where those that leave do. 0: numbers, stored with the goods.
+    int typed = 0;
 };
 
 // The item typed under the cursor, and its links: its own and those of the parts that have a prompt behind it. Who only

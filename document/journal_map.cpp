@@ -43,13 +43,11 @@ DMA JournalMap::file(const Heading& heading) const
     return trnfil_owned(dbcur, gbl->tjfile[dbcur], &map, owners_.data(), u16(owners_.size()));
 }
 
-DMA JournalMap::file(Posted& m, u16 day, bool second)
+DMA JournalMap::file(Posted& m, u16 day, u16 flags)
 {
-    Heading heading{m.dbcur, day, m.kind.entry_kind, rlget(nullptr, m.pmt.p_NM, 0), m.block.address};
-    if (second)
-        heading.flags |= TJ_SECOND;
-    else
-        heading.before = std::exchange(m.block.entry, nullptr);
+    const bool second = flags & TJ_SECOND;
+    Heading heading{m.dbcur, day, m.kind.entry_kind, rlget(nullptr, m.pmt.p_NM, 0), m.block.address, flags};
+    if (!second) heading.before = std::exchange(m.block.entry, nullptr);
     const DMA entry = file(heading);
     if (entry) rlput(m.block.record, POSTED_ENTRIES, second ? 2 : 1, entry);
     m.block.entry_address = entry;

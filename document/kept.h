@@ -336,6 +336,10 @@ bool change_refused(Kept& m);
 bool something_typed(const Kept& m, u16 besides);  // what would be lost, but for one prompt
 bool is_looked_for(const Kept& m);                 // on an empty screen a value may be what to look for
 
+// Users whose right is limited see only what their own salesmen have sold, where the company wants it so.
+bool sees_own_sales_only(const kept_static& block, const Right& right);
+bool is_sold_by_others(u16 dbcur, MMD* record, u16 salesman);  // relation
+
 // ---- Prompts. An unknown name or a refused account is not filed: it is kept in mind until another one is typed.
 void enter_number(Kept& m);
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the record is about

@@ -215,6 +215,21 @@ void open(Kept& m, DMA record)
     show(m);
 }
 
+// ---- Who may see it
+
+bool sees_own_sales_only(const kept_static& block, const Right& right)
+{
+    uchar limited[100];
+    get_pref(block.company_defaults, -1, "LSV", limited);
+    return ucl(limited)[0] == 'Y' && holds(right, RIGHT_LIMITED);
+}
+
+bool is_sold_by_others(u16 dbcur, MMD* record, u16 salesman)
+{
+    const Record name = linked(dbcur, record, salesman);
+    return !name || !fdfnd(name, rec::name::search_names, gbl->G_userID);
+}
+
 // ---- Change
 
 bool begin_change(Kept& m)

@@ -164,7 +164,8 @@ bool write(Kept& m, std::string& notice)
         if (m.kind.taken == Taken::raised) claim_number(m, notice);
         expects(m.kind.taken != Taken::raised || !m.taken_by(text_of(m.pmt.p_NO)), "the number is free");
         if (m.kind.in_company_money) ScreenToBaseCurrency();
-        const u16 flags = u16(btflag(text_of(m.pmt.p_FL)) | m.kind.state | (existing ? STATUS_REFILED : 0));
+        const u32 letters = btflag(text_of(m.pmt.p_FL)) & ~u32(m.kind.state_mask);
+        const u16 flags = u16(letters | m.kind.state | (existing ? STATUS_REFILED : 0));
         {
             const OnePiece filing;
             written = (!existing || (takes_back(m, Fate::refiled) && m.withdraw())) && write_record(m, flags);

@@ -9,18 +9,6 @@
 namespace document
 {
 
-i64 quantity_in(const uchar* text) { return is_blank(text) ? one_piece : s8btd(rshift(text, 4)); }
-
-std::string quantity_text(i64 quantity)
-{
-    std::string text = std::to_string(std::abs(quantity) + one_piece);  // a piece more keeps the zeros behind the point
-    const size_t point = text.size() - 4;
-    const std::string whole = std::to_string(std::abs(quantity) / one_piece);
-    std::string decimals = text.substr(point);
-    decimals.erase(decimals.find_last_not_of('0') + 1);
-    return (quantity < 0 ? "-" : "") + whole + (decimals.empty() ? "" : "." + decimals);
-}
-
 constexpr u16 part_relations[] = {rec::po::serial, rec::po::lot, rec::po::location};
 
 bool list_in_goods(u16 dbcur, MMD* order, bool listed)

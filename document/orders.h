@@ -8,9 +8,6 @@
 namespace document
 {
 
-i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point; an empty one is one piece
-std::string quantity_text(i64 quantity);
-
 // Keeps the order in the lists of its items and of their serial numbers, lots and places, or takes it out. False: one of
 // them could not be written, and the user knows why.
 bool list_in_goods(u16 dbcur, MMD* order, bool listed);

@@ -126,8 +126,8 @@ public:
     u16 add(i64 amount, const GL& account, DMA owner = 0);
     i64 sum() const;
     void turn_around();  // for an automatic reversal
-    // Files the entry as the document's first, or its second; 0 = refused, and the user knows.
-    DMA file(Posted& m, u16 day, bool second = false);
+    // Files the entry as the document's first, or with TJ_SECOND its second; 0 = refused, and the user knows.
+    DMA file(Posted& m, u16 day, u16 flags = TJ_ORDINARY);
     DMA file(const Heading& heading) const;  // of a document without a screen
 
 private:

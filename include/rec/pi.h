@@ -13,6 +13,7 @@ constexpr int description = 4, unit_cost = 5;  // lines; lines, 4 implied decima
 constexpr int line = 6, freight_line = 7, total_line = 8;
 constexpr int header = 9, terms = 11, ship_via = 12;
 constexpr int user = 14;                         // "#0" to "#9"
+constexpr int moved_at = 24;                     // lines, 4 implied decimals; what one of the goods cost in stock
 constexpr int bill_amount = 26, bill_date = 27;  // cents, lines, MMDDYYYY; job billing; kept by other programs
 
 // Relations

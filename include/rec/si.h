@@ -17,6 +17,7 @@ constexpr int income_line = 11, cost_line = 12, stock_line = 13;  // journal lin
 // journal line; tax; total on account; cash, card or layaway part, added to the total
 constexpr int tax_line = 14, total_line = 15, cash_line = 16;
 constexpr int customer_po = 17, terms = 18;  // terms in upper case
+constexpr int moved_at = 19;                 // lines, 4 implied decimals; what one of the goods cost in stock
 constexpr int user = 29;                     // "#0" to "#9"
 constexpr int tax_district = 56;             // 9 characters
 // lines; kind 0 cash, 1 check, 2 card, 3 debit, 4 gift; cents

@@ -88,9 +88,8 @@ bool unlink_jobs(Journal& m)
     std::set<DMA> jobs;
     for (u16 line = 1; entry && line <= rllin(entry, rec::tj::job); ++line)
         jobs.insert(rlget(entry, rec::tj::job, line));
-    return std::all_of(jobs.begin(), jobs.end(), [&m](DMA job) {
-        return list_in(m.dbcur, job, rec::job::journals, m.block.address, false);
-    });
+    return std::all_of(jobs.begin(), jobs.end(),
+                       [&m](DMA job) { return list_in(m.dbcur, job, rec::job::journals, m.block.address, false); });
 }
 
 // ---- Lines
@@ -220,7 +219,7 @@ bool Journal::write_own()
     const u16 reversed_on = dttos(text_of(p.p_RE));
     if (!reversed_on) return true;
     map.turn_around();
-    return map.file(*this, reversed_on, true) != 0;
+    return map.file(*this, reversed_on, TJ_ORDINARY | TJ_SECOND) != 0;
 }
 
 bool Journal::take_back(Fate fate)

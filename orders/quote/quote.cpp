@@ -93,9 +93,7 @@ void ini()
     if (!start(pws, b, quotes.right)) return;
     Quote m(pws);
     map_prompts(m, prompts);
-    uchar limited[100];
-    get_pref(b.company_defaults, -1, "LSV", limited);
-    b.limit_salesman = limited[0] == 'Y' && holds(quotes.right, RIGHT_LIMITED);
+    b.limit_salesman = sees_own_sales_only(b, quotes.right);
     b.receivable = company_account(b.company_defaults, rec::company::l_receivable);
     begin(m);
 }
@@ -118,9 +116,7 @@ const char* Quote::taken_by(ctext number) const
 
 bool Quote::is_hidden(MMD* filed) const
 {
-    if (!own_.limit_salesman) return false;
-    const Record salesman = linked(dbcur, filed, rec::so::salesman);
-    return !salesman || !fdfnd(salesman, rec::name::search_names, gbl->G_userID);
+    return own_.limit_salesman && is_sold_by_others(dbcur, filed, rec::so::salesman);
 }
 
 bool Quote::is_order() const { return own_.record && !(status() & rec::so::f_quote); }
