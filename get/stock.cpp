@@ -62,13 +62,34 @@ public:
         fdput(item_, rec::inv::stock_quantity, 0, quantities.c_str());
     }
 
-    void give_all(i64 cost)
+    __int128 worth() const
     {
-        for (Line& line : lines) line.cost = cost;
+        __int128 sum = 0;
+        for (const Line& line : lines) sum += line.worth();
+        return sum;
+    }
+    i64 average() const  // 0 = nothing is there
+    {
+        i64 count = 0;
+        for (const Line& line : lines) count += line.quantity;
+        return count > 0 ? std::max<i64>(divided(worth(), count), 0) : 0;
+    }
+
+    // Makes the goods of an item with an average cost alike. They stay worth what was posted for them.
+    void share(__int128 worth)
+    {
+        join_parted();
+        i64 count = 0;
+        for (const Line& line : lines) count += line.quantity;
+        const bool shares = count > 0 && worth > 0;
+        for (Line& line : lines)
+            if (shares) line.cost = i64(worth / count);
+        settle(false);
+        for (size_t n = 0; shares && n < lines.size(); ++n) raise(n, worth - this->worth());
     }
 
     // A line below zero is made up for by another of the same stock: one at its cost, else the largest, whose cost takes
-    // the difference. The worth of the stock stays what its documents say, but for what a cost is rounded by.
+    // the difference. The worth of the stock stays what its documents say.
     void settle(bool any_stock)
     {
         std::erase_if(lines, [](const Line& line) { return !line.quantity; });
@@ -91,12 +112,14 @@ public:
                 ++i;
                 continue;
             }
-            Line& line = lines[other];
-            if (line.cost != missing.cost && line.cost)
-                line.cost = divided(line.worth() + missing.worth(), line.quantity + missing.quantity);
-            line.quantity += missing.quantity;
-            if (!line.cost) line.cost = missing.cost;
             lines.erase(lines.begin() + i64(i));
+            if (i < other) --other;
+            Line& line = lines[other];
+            const bool differ = line.cost != missing.cost && line.cost;
+            const __int128 worth = line.worth() + missing.worth();
+            line.quantity += missing.quantity;
+            line.cost = differ ? i64(worth / line.quantity) : missing.cost;
+            if (differ) raise(other, worth - line.worth());
             std::erase_if(lines, [](const Line& l) { return !l.quantity; });
             i = 0;
         }
@@ -105,6 +128,35 @@ public:
     std::vector<Line> lines;
 
 private:
+    // What a cost is rounded by would add up: as many pieces cost the least bit more as make up for it.
+    void raise(size_t at, __int128 missing)
+    {
+        Line& line = lines[at];
+        const i64 pieces = std::min(divided(missing, one_piece), line.quantity / one_piece) * one_piece;
+        if (pieces <= 0) return;
+        Line dearer = line;
+        dearer.quantity = pieces;
+        ++dearer.cost;
+        line.quantity -= pieces;
+        if (line.quantity)
+            lines.insert(lines.begin() + i64(at) + 1, dearer);
+        else
+            line = dearer;
+    }
+    void join_parted()
+    {
+        for (size_t n = 1; n < lines.size();) {
+            Line& line = lines[n - 1];
+            const Line& next = lines[n];
+            if (std::abs(line.cost - next.cost) != 1 || !line.same_stock(next) || line.source != next.source) {
+                ++n;
+                continue;
+            }
+            line.quantity += next.quantity;
+            lines.erase(lines.begin() + i64(n));
+        }
+    }
+
     MMD* item_;
 };
 
@@ -137,17 +189,13 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     StockLines stock(item);
     std::vector<Line>& lines = stock.lines;
     if (m.pws->G_7control & GC7_FIRST_COST && !lines.empty()) cost = lines[0].cost;
-    i64 average = 0;
-    if (m.flags & AVERAGE) {
-        __int128 value = 0;
-        i64 quantity = 0;
-        for (const Line& line : lines)
-            if (line.quantity > 0) value += line.worth(), quantity += line.quantity;
-        // Taking goods out leaves the average as it is; parts that come back bring their cost along.
-        const i64 added = std::max<i64>(change, 0);
-        average = divided(value + __int128(cost) * added, quantity + added);
-        if (average > 0) stock.give_all(average);
-    }
+    const __int128 worth = stock.worth();
+    const i64 average = m.flags & AVERAGE ? stock.average() : 0, usual = average > 0 ? average : unit_cost(item);
+    const auto price = [&](const Line& line) {
+        if (state.cost_by_count) return cost;
+        const bool own = !average && m.flags & (UNIT_COST | KEEP_COST);
+        return average > 0 ? average : own || line.cost <= 0 || !line.quantity ? unit_cost(item) : line.cost;
+    };
     i64 left = change;
     __int128 moved = 0;
     ItemParts wanted = m.parts;
@@ -157,16 +205,14 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
             if (line.serial != wanted.serial || line.lot != wanted.lot || line.location != wanted.location ||
                 (m.source && line.source != m.source))
                 continue;
-            const i64 before = line.quantity, after = std::max<i64>(before + left, 0);
-            if (!state.cost_by_count) {
-                const bool own = (m.flags & (UNIT_COST | KEEP_COST) && !(m.flags & AVERAGE && average)) ||
-                                 line.cost <= 0 || before <= 0;
-                cost = own ? unit_cost(item) : line.cost;
-            }
-            if (before <= 0 && left < 0) continue;  // nothing there to take
-            left -= after - before;
-            line.quantity = after;
-            moved -= __int128(before - after) * cost;
+            if (line.quantity <= 0 && left < 0) continue;  // nothing there to take
+            // What was missing comes back at the cost that was posted for it.
+            const bool fills = line.quantity < 0 || left < 0;
+            const i64 moves = fills && std::abs(left) > std::abs(line.quantity) ? -line.quantity : left;
+            cost = price(line);
+            moved += __int128(cost) * moves;
+            line.quantity += moves;
+            left -= moves;
         }
         if (!left) break;
         if (wanted.location)
@@ -177,7 +223,6 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
             break;
     }
     if (left) {  // goods that are missing stand there at the cost that is posted for them
-        const i64 usual = average > 0 ? average : unit_cost(item);
         if (!state.cost_by_count && !(m.flags & NO_STOCK) && usual > 0) cost = usual;
         moved += __int128(cost) * left;
         if (!(m.flags & NO_STOCK))
@@ -188,11 +233,14 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         cost = of_parts ? *of_parts : divided(moved, change);
         if (cost < 0) cost = unit_cost(item);
     }
-    if (m.flags & MARKUP && !state.composing) cost = with_markup(item, cost);
     if (!m.only_compute) {
-        stock.settle(m.flags & NO_STOCK);
+        if (m.flags & AVERAGE && !(m.flags & NO_STOCK))
+            stock.share(worth + __int128(cost) * change);
+        else
+            stock.settle(m.flags & NO_STOCK);
         stock.store();
     }
+    if (m.flags & MARKUP && !state.composing) cost = with_markup(item, cost);
     return cost;
 }
 
@@ -220,12 +268,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
         StockLines stock(item);
         const ItemParts parts = by_kind(m.dbcur, std::array{m.parts.location, m.parts.lot, m.parts.serial});
         stock.lines.push_back({cost, quantity, parts.serial, parts.lot, parts.location, m.source});
-        if (m.flags & AVERAGE) {
-            __int128 value = 0;
-            i64 total = 0;
-            for (const Line& line : stock.lines) value += line.worth(), total += line.quantity;
-            stock.give_all(total > 0 ? divided(value, total) : cost);
-        }
+        if (m.flags & AVERAGE) stock.share(stock.worth());
         stock.store();
     }
     follow_cost_with_prices(item, cost);
@@ -237,12 +280,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
 void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
-    __int128 value = 0;
-    i64 kept = -quantity;
-    for (const Line& line : stock.lines)
-        if (line.quantity > 0) value += line.worth(), kept += line.quantity;
-    value -= __int128(cost) * quantity;
-
+    const __int128 worth = stock.worth() - __int128(cost) * quantity;
     const Line own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     i64 left = quantity;
     for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
@@ -253,8 +291,7 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
     }
     std::erase_if(stock.lines, [](const Line& line) { return !line.quantity; });
     if (left) stock.lines.push_back({cost, -left, own.serial, own.lot, own.location, own.source});
-    if (m.flags & AVERAGE && kept > 0 && value > 0) stock.give_all(divided(value, kept));
-    stock.settle(false);
+    m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
     stock.store();
 }
 
@@ -264,6 +301,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
     std::vector<Line>& lines = stock.lines;
+    const __int128 worth = stock.worth() + __int128(cost) * quantity;
     Line back{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     for (Line& line : lines) {  // those that were never there are no longer missing
         if (line.quantity >= 0 || line.cost != back.cost || !line.same_stock(back) || !back.quantity) continue;
@@ -283,14 +321,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
         else
             lines.insert(last ? lines.end() : lines.begin(), back);
     }
-    if (m.flags & AVERAGE) {
-        __int128 value = 0;
-        i64 total = 0;
-        for (const Line& line : lines)
-            if (line.quantity > 0) value += line.worth(), total += line.quantity;
-        if (value > 0) stock.give_all(divided(value, total));
-    }
-    stock.settle(false);
+    m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
     stock.store();
 }
 

@@ -148,6 +148,34 @@ TEST_F(Stock, ItsWorthIsWhatWasPosted)
     EXPECT_NEAR(double(worth()), double(posted + 40 * cost), 90);
 }
 
+TEST_F(Stock, PartsThatAreMissingComeBackAtWhatWasPosted)
+{
+    Record record(rcredl(db, item));
+    fixput<i64>(record, rec::inv::cost, 700);
+    rcwrtd(db, record.release());
+    move(-8, 0);
+    record.reset(rcredl(db, item));
+    fixput<i64>(record, rec::inv::cost, 500);
+    rcwrtd(db, record.release());
+    const DMA part = std::exchange(item, kit_of(item, "10000"));
+    EXPECT_EQ(move(3, 0), 700);
+    item = part;
+    EXPECT_EQ(stock(), "-5@700 ");
+}
+
+TEST_F(Stock, RoundedCostsDoNotAddUp)
+{
+    Record record(rcredl(db, item));
+    fixput<u16>(record, rec::inv::flags, rec::inv::f_average);
+    rcwrtd(db, record.release());
+    i64 posted = 0;
+    for (i64 cost = 100; cost < 120; ++cost) {
+        move(7, cost);
+        posted += 7 * cost - 3 * move(-3, 0);
+        EXPECT_EQ(worth(), posted);
+    }
+}
+
 TEST_F(Stock, AKitMovesItsParts)
 {
     const DMA part = item;

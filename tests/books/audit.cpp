@@ -243,7 +243,7 @@ Audit::Audit()
 
 std::string Audit::worth_fault() const
 {
-    constexpr i64 most_rounded = 25;  // cents: what one costs is rounded, of many that counts
+    constexpr i64 most_rounded = 2;  // cents: documents round what one costs
     std::string fault;
     for (const auto& [account, cents] : worth_without_documents()) {
         const auto before = worth_otherwise_.find(account);
@@ -263,5 +263,5 @@ std::string Audit::fault(Numbers numbers) const
     for (const auto& [invoice, cents] : payments_on_file()) paid[invoice] += cents;
     return journal_fault() + lists_fault() + doubles_fault() +
            (numbers == Numbers::typed ? "" : numbers_fault(numbers == Numbers::without_gaps)) + invoices_fault() +
-           layaways + count_fault() + unlike("paid amount", read_balances().paid, paid);
+           layaways + count_fault() + worth_fault() + unlike("paid amount", read_balances().paid, paid);
 }

@@ -35,11 +35,9 @@ public:
     // behind a number on file.
     enum class Numbers { typed, given, without_gaps };
     std::string fault(Numbers numbers = Numbers::given) const;  // what does not agree; empty = all does
-    // The same of what the stock is worth. Goods that are missing and come back at another cost still change that, which
-    // chance finds soon: the trials ask only for the rest.
-    std::string worth_fault() const;
 
 private:
+    std::string worth_fault() const;
     std::string numbers_fault(bool nothing_deleted) const;
     std::string layaway_fault(std::map<DMA, i64>& paid) const;
 

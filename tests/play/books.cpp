@@ -100,4 +100,4 @@ void Books::remember(const std::string& delivered)
     close();
 }
 
-std::string Books::unbalanced() const { return audit_->fault(Audit::Numbers::typed) + audit_->worth_fault(); }
+std::string Books::unbalanced() const { return audit_->fault(Audit::Numbers::typed); }
