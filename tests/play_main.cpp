@@ -140,8 +140,9 @@ void Day::wait_for(const std::string& expected, const std::string& question, Tes
 void Day::company(std::string_view rest)
 {
     const std::string name(word(rest));
-    if (const std::string_view as = word(rest); as == "as") user_ = word(rest);
-    system_->copy_company(name);
+    std::string display;  // "company standard on 1024x768", "company standard as B"
+    for (std::string_view how; !(how = word(rest)).empty();) (how == "on" ? display : user_) = word(rest);
+    system_->copy_company(name, display);
     system_->start();
     sign_in();
 }

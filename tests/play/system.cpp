@@ -59,7 +59,7 @@ static void need_companies()
     close(lock);
 }
 
-void System::copy_company(const std::string& name)
+void System::copy_company(const std::string& name, const std::string& display)
 {
     need_companies();
     cut();
@@ -77,6 +77,7 @@ void System::copy_company(const std::string& name)
     settings << "[drives]\nC = " << folder_ << "\n[folders]\ntemp = " << folder_ << "/temp\ndocuments = " << folder_
              << "\n[databases]\n25 = C:\\LIBRARY.APL\n";
     if (!alone) settings << "1 = C:\\" << company_ << "\n";
+    if (!display.empty()) settings << "[display]\nsize = " << display << "\n";
     fs::create_directories(folder_ + "/temp");
 }
 

@@ -12,7 +12,8 @@ public:
     explicit System(std::string folder) : folder_(std::move(folder)) {}
     ~System() { cut(); }
 
-    void copy_company(const std::string& name);  // made by the builder when that has not been done yet
+    // Made by the builder when that has not been done yet; shown on a display of this size, as "1024x768".
+    void copy_company(const std::string& name, const std::string& display = "");
     void share_company(const System& other);     // another station on the same files
     void add_company(const std::string& file);   // as it was made, beside the one that is open
     void renew_screens();                        // as a new version does, also while people work
