@@ -121,7 +121,7 @@ Layout lay_out(const PWS* pws, const Notice& notice)
     Layout l{};
     l.size = uchar(gbl->G_font_size ? gbl->G_font_size : 16);
     l.line = std::max(measure_text(1, "Xg", "", 0, l.size, 0x10000), i32(l.size)) + 3;
-    l.margin = notice.y ? l.line * 3 / 4 : l.line / 3;  // at the very top it keeps to the heading's strip
+    l.margin = notice.keeps_aside ? l.line / 2 : l.line * 3 / 4;
     l.sign = l.line + 6;
     l.lines = wrapped(lines_of(notice.text), l.size, window.right * 2 / 3);
 
@@ -150,6 +150,12 @@ Layout lay_out(const PWS* pws, const Notice& notice)
     }
     l.w = std::min(l.w, window.right);
     l.d = std::min(l.d, window.bottom);
+    if (notice.keeps_aside) {
+        constexpr i32 gap = 8;
+        const POINT free = free_place(pws, l.w + 2 * gap, l.d + 2 * gap, {l.x - gap, l.y - gap});
+        l.x = free.x + gap;
+        l.y = free.y + gap;
+    }
     l.x = std::clamp(l.x, 0, window.right - l.w);
     l.y = std::clamp(l.y, 0, window.bottom - l.d);
     l.text_x = l.x + before_text;

@@ -19,7 +19,8 @@ struct Choice {  // a button under a text
 struct Notice {
     u32 flags;
     std::string text;
-    i32 x = -1, y = -1;  // -1 = in the middle
+    i32 x = -1, y = -1;        // -1 = in the middle
+    bool keeps_aside = false;  // where it covers least of what stands on the screen, as near to x and y as it can
     std::vector<Choice> choices;
     u32 preset = 0;              // the choice that Enter takes
     u32 input_width = 0;         // characters of a place for typing behind the last line
@@ -53,13 +54,14 @@ private:
 };
 
 PWS* screen_of_thread();               // its workspace when that has a window; null = nobody could read a box
-bool is_printing(const PWS* pws);  // this thread paints a page
+bool is_printing(const PWS* pws);      // this thread paints a page
 bool is_quiet(const PWS* pws);         // GC_QUIET, or no one to see it
 Notice notice(u32 flags, ctext text);  // breaks, leading "?" and "!" still in it
 void place(PWS* pws, Notice& notice, u16 row, u16 col);
 MMD* show_box(PWS* pws, Notice& notice);  // takes the place of any other box; null = could not be shown
 std::vector<u16> add_buttons(PWS* pws, const MMD* record, const Notice& notice);  // handles, in the order of choices
-void forget_painting();                                                           // after a fault
+POINT free_place(const PWS* pws, i32 width, i32 depth, POINT near);  // on the window, where nothing or the least stands
+void forget_painting();                                              // after a fault
 void take_away_later(PWS* pws, u32 seconds, u32 ms_after_key = 0);
 
 // Waits for the answer: the key of a choice, KEY_ESC, or with no choice any key.

@@ -5,6 +5,7 @@ namespace
 {
 
 constexpr u32 notice_seconds = 3;
+constexpr i32 far_away = 10000;
 constexpr u32 found_seconds = 60, found_ms_after_key = 2000;
 
 struct Timed {
@@ -49,6 +50,7 @@ MMD* show_help_of_prompt(PWS* pws)
     } else if (const prompt_c* owner = prompt <= pws->maxprompt ? pws->pmtrec[prompt] : nullptr) {
         box.x = owner->value_box.x;  // under the field that it explains
         box.y = owner->value_box.y + owner->value_box.d + 4;
+        box.keeps_aside = true;
     }
     MMD* shown = show_box(pws, box);
     pws->G_hlppmt = shown ? prompt : u16(0);
@@ -106,6 +108,7 @@ u16 message(u32 flags, ctext text)
     Notice box = notice(objection ? flags | MSGF_WARNING : flags, text);
     if (!objection && is_filing()) flags |= MSGF_TIMED;
     if (flags & (MSGF_TIMED | MSGF_GO_ON) || pws->G_auto_mode) {  // a macro has nobody who could acknowledge
+        box.keeps_aside = true;
         if (show_box(pws, box) && !(flags & MSGF_GO_ON && !(flags & MSGF_TIMED))) take_away_later(pws, notice_seconds);
         return 1;
     }
@@ -129,7 +132,8 @@ MMD* errmsg(u32 flags, ctext text, u16 row, u16 col, ctext, ctext)
     Notice box = notice(flags, text);
     if (flags & (MSGF_PLACED | MSGF_PIXELS)) place(pws, box, row, col);
     if (only_tells(flags) && !pws->G_auto_mode) {
-        box.y = 0;  // over the heading, not over the lines that are being typed
+        box.keeps_aside = true;
+        box.x = box.y = far_away;  // all come at one place, the lower right corner
         MMD* shown = show_box(pws, box);
         take_away_later(pws, found_seconds, found_ms_after_key);
         return shown;
