@@ -36,6 +36,8 @@ public:
     void paint(const uchar* text)
     {
         if (!box->w || !box->d) return;
+        const bool thumb = is_coupled(action) && !pws->painting_arrows && !(flags & DP_LABEL);
+        if (thumb && shows_all_lines(pws, prompt)) return;
         const bool invisible = (L & 0x1 && L & u32(BOX_NO_HOVER)) || (H & 0x1);
         if (invisible && !(H & high(BOXH_TOOLBAR)) && !(flags & DP_GRADIENTS)) return;
         place();

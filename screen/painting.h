@@ -115,6 +115,16 @@ void paint_arrow(HDC dc, direction way, i32 x, i32 y, i32 size, COLORREF colour)
 // colours.cpp
 COLORREF lighter(COLORREF colour);  // by 15 per cent of itself
 
+// scrollbars.cpp
+bool shows_all_lines(const PWS* pws, u16 bar);  // of its list: there is nothing to scroll
+
+// words.cpp: how the value of a prompt is read: "M" is a month, and the mode of the screen has a colour
+void say_in_words(const PWS* pws, u16 prompt, uchar (&text)[2050]);
+
+// listbutton.cpp: the arrow at the end of a field whose "*" lists what there is, while the cursor is in it
+void show_list_arrow(PWS* pws, const INP& field, COLORREF ground);
+bool is_on_list_arrow(const PWS* pws);
+
 // services.cpp
 constexpr u16 whole_screen = 0x1;  // of prompt(): everything that is on the page
 

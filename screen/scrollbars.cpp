@@ -90,6 +90,32 @@ static void paint_bar(PWS* pws, u16 pmtno, u32 flags, u32 modes)
     prompt(flags, pmtno);
 }
 
+// The lines of the list that a bar scrolls by itself; -1 = its program does, and tells the range.
+static i32 lines_of_list(const PWS* pws, const prompt_c* bar)
+{
+    if (!bar || !is_coupled(bar->action) || (bar->action & PA_TAB_INSERTS) || !record_of(pws, bar->group)) return -1;
+    i32 lines = 0;
+    for (u16 i = bar->group; i <= pws->maxprompt; ++i) {
+        const prompt_c* m = record_of(pws, i);
+        if (!m || (i != bar->group && m->group != bar->group)) break;
+        if (!is_bar(m->action) && !is_hidden(m)) lines = std::max<i32>(lines, fdlin(nullptr, i));
+    }
+    return lines;
+}
+
+bool shows_all_lines(const PWS* pws, u16 bar)
+{
+    const prompt_c* p = record_of(pws, bar);
+    const i32 lines = lines_of_list(pws, p);
+    return lines >= 0 && lines <= pws->pmtrec[p->group]->lines && pws->pmtrec[p->group]->topline <= 1;
+}
+
+// A program may have filled the list, or emptied it, since the bar was last moved.
+static void count_lines(const PWS* pws, const Bar& bar)
+{
+    if (const i32 lines = lines_of_list(pws, bar.p); lines >= 0) Bar::set_word(bar.p->label_box, std::max(lines, 1));
+}
+
 void set_thumb_position(u16 pmtno, i32 position, i32 range)
 {
     PWS* pws = krt_pws();
@@ -114,6 +140,7 @@ void set_thumb_position(u16 pmtno, i32 position, i32 range)
         }
         const bool visible = !is_hidden(bar.p);
         if (visible) erase_thumb(pws, bar.p->value_box);
+        const bool scrolls = visible && !shows_all_lines(pws, pmtno);
         if (!held) pws->scroll_stop = pws->repeat_bar = 0;
 
         const i32 full = range == -1 || range == -2 ? known : std::max(range, 0);
@@ -130,7 +157,7 @@ void set_thumb_position(u16 pmtno, i32 position, i32 range)
             full ? i32(double(drawn) / full * bar.track()) : 0;  // an empty list keeps its thumb at the start
         bar.thumb() = u16(bar.start() + bar.first_margin() + offset);
         test_repeat(pws, bar, pmtno, drawn, full);
-        if (range != -2 && visible) {
+        if (range != -2 && scrolls) {
             pws->repaint_scrollbar = 0;
             paint_bar(pws, pmtno, 0x2000, GC3_IDLE_OR_BAR | GC3_BAR_PARTS);
         }
@@ -219,6 +246,7 @@ void drag_thumb(u16 pmtno)
     const Bar bar(pws, pmtno);
     if (!bar || GetAsyncKeyState(VK_LBUTTON) >= 0) return;
     pws->dragging_thumb = pmtno;
+    count_lines(pws, bar);
     if (pws->drag_bar != pmtno || !pws->drag_start || pws->grab_offset < 1) {
         pws->drag_bar = pmtno;
         pws->grab_offset = std::max(bar.pointer() - bar.thumb(), 0);
@@ -254,7 +282,7 @@ void drag_thumb(u16 pmtno)
     {
         WithBits shown(pws->G_2control, GC2_PAINT_OFF, false);
         erase_thumb(pws, before);
-        paint_bar(pws, pmtno, 0x2000, GC3_IDLE_OR_BAR | GC3_BAR_PARTS);
+        if (!shows_all_lines(pws, pmtno)) paint_bar(pws, pmtno, 0x2000, GC3_IDLE_OR_BAR | GC3_BAR_PARTS);
     }
     pws->scroll_position = bar.position();
 }
@@ -267,16 +295,13 @@ void connect_scrollbar()
     const prompt_c* current = record_of(pws, pws->G_prompt);
     if (!current || !pws->G_fldlin || !record_of(pws, current->group)) return;
     const u16 group = current->group;
-    u16 lines = 0;
     for (u16 i = group; i <= pws->maxprompt; ++i) {
         const prompt_c* m = record_of(pws, i);
         if (!m || (i != group && m->group != group)) break;
-        if (!is_bar(m->action)) {
-            if (!is_hidden(m)) lines = std::max(lines, fdlin(nullptr, i));
-        } else if (is_coupled(m->action) && !(m->action & PA_TAB_INSERTS)) {
-            set_scrollbar_range(i, lines);
-            set_thumb_position(i, pws->G_fldlin - 1, lines);
-        }
+        const i32 lines = lines_of_list(pws, m);
+        if (lines < 0) continue;
+        set_scrollbar_range(i, lines);
+        set_thumb_position(i, pws->G_fldlin - 1, lines);
     }
 }
 
