@@ -87,7 +87,7 @@ void fill_field_box(PWS* pws, INP* f, pcoord* box, HBRUSH brush)
     const bool open = (pws->G_8control & GC8_HELP_UNPROTECTED) && pws->G_hlpmsgMMD;
     if (open) canvas.each([](HDC to) { SelectClipRgn(to, 0); });
 
-    RECT area{left_of(*box), top_of(*box), right_of(*box) - pws->G_keyentry_button_width, bottom_of(*box)};
+    RECT area{left_of(*box), top_of(*box), right_of(*box), bottom_of(*box)};
     if (area.right <= area.left) area.right = right_of(*box);
     hide_caret(pws, f, area);
     const bool long_text = (f->options & PA_CONTROL) && (f->options2 & u32(PAH_JOIN_LINES >> 32));
@@ -123,11 +123,18 @@ public:
         const bool stays = (f_->options & PA_FULL_ENDS) || f_->picture[1] == '$';
         const int more = std::min(length - slots + !stays, KEYENTRY_TEXT - 2 - positions_);
         if (!slots || length < slots || more <= 0) return;
-        for (uchar* buffer : {f_->slot_mask, f_->template_}) {
-            std::memmove(buffer + first + more, buffer + first, size_t(positions_ - first));
-            fill(buffer + first, more, buffer[first + more]);
+        const uchar digit = f_->slot_mask[first], shown = f_->template_[first];
+        int in_group = 0;  // digits in front of the first comma, if that may be missing
+        while (first + in_group < positions_ && f_->slot_mask[first + in_group] & SLOT) ++in_group;
+        const int behind = first + in_group;
+        const bool grouped = behind < positions_ && f_->slot_mask[behind] == SLOT_SOFT && f_->template_[behind] == ',';
+        for (int added = 0; added < more && positions_ < KEYENTRY_TEXT - 3; ++added, ++in_group) {
+            if (grouped && in_group == 3) {
+                insert_at(first, SLOT_SOFT, ',');
+                in_group = 0;
+            }
+            insert_at(first, digit, shown);
         }
-        positions_ += more;
     }
     ~Compiler()
     {
@@ -143,6 +150,15 @@ public:
     }
 
 private:
+    void insert_at(int place, uchar mask, uchar shown)
+    {
+        for (const auto& [buffer, value] : {std::pair{f_->slot_mask, mask}, {f_->template_, shown}}) {
+            std::memmove(buffer + place + 1, buffer + place, size_t(positions_ - place));
+            buffer[place] = value;
+        }
+        ++positions_;
+    }
+
     INP* f_;
     int positions_ = 0, literals_ = 0;
 };

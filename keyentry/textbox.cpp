@@ -320,6 +320,8 @@ void text_box(PWS* pws, INP* f)
         else if (f->dc == pws->G_printerDC)
             f->text_limit = -1;
     }
+    // A field with a list has an arrow at its end while it is typed into.
+    if (f == &pws->aux_inp && !(f->options & PA_DISPLAY)) line.w -= std::min(line.w, pws->G_keyentry_button_width);
     const i16 top = i16(top_of(line) - 1);
     if (i16(line.w) < 0) line.w = 0;
     if (i16(line.d) < 0) line.d = 0;

@@ -377,10 +377,8 @@ void Cycle::paint_lines(u16 member, prompt_c& m, const uchar* member_picture, u1
     for (u16 k = 1; k <= m.lines; ++k) {
         const u16 line = u16(top + k - 1);
         const bool layout = (flag & CF_LAYOUT) && member == row;
-        if (layout)
-            cpn(k == 1 ? ctext(text) : ctext(), line_text, 2048);
-        else
-            cpn(fdget(nullptr, member, line), line_text, 2048);
+        cpn(!layout ? ctext(fdget(nullptr, member, line)) : k == 1 ? ctext(text) : ctext(), line_text, 2048);
+        if (!layout) say_in_words(pws, member, line_text);
 
         const bool lit =
             member == row && line == pws->G_fldlin && (flag & CF_LIT_BAR) && !(flag & CF_INPUT) && !report();
@@ -545,6 +543,7 @@ Cycle::outcome Cycle::paint_line()
     const u16 line = pws->G_fldlin;
     const bool as_typed = pws->G_9control & GC9_LINES_AS_ARE;
     if (!(flag & CF_LAYOUT)) cpn(as_typed ? ctext(pws->G_kout) : ctext(fdget(nullptr, row, line)), text, 2049);
+    if (!as_typed) say_in_words(pws, row, text);
     inp.value = text;
 
     const bool listed = p->lines > 1 || p->group, boxed = !(flag & (CF_GROUP_PASS | CF_TEXT_ONLY));

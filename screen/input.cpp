@@ -17,6 +17,7 @@ struct Cycle::Input {
             if (one_pass() == STAYS && pass < 1000) continue;
             if (end_of_input() == ENDS) break;
         }
+        pws->G_keyentry_button_width = 0;
         write_back();
         aux.rgb = c.flag & CF_AS_CURRENT ? &pws->G_mskp : &pws->G_mskd;  // the cycle's own colours end with it
         return PAINTED;
@@ -206,6 +207,7 @@ private:
         pws->G_9control &= ~GC9_DATABASE_PICTURES;
         pws->G_1control &= ~GC1_PROMPT_RAN;
         pws->G_10control &= ~GC10_BUSY;
+        show_list_arrow(pws, aux, c.colours.rgb_bottom);
         keyentry(&aux);
         pws->G_10control &= ~GC10_BUSY;
         stay_in_report();

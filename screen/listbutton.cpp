@@ -75,3 +75,39 @@ void auto_list_box()
     pws->G_3control &= ~GC3_OPEN_LISTBOX;
     pws->G_listbox_prompt = 0;
 }
+
+static RECT arrow_place(const PWS* pws)
+{
+    const prompt_c* p = record_of(pws, pws->G_prompt);
+    const i32 w = pws->G_keyentry_button_width;
+    if (!p || !w) return {};
+    pcoord row, box = p->value_box;
+    get_display_xywd(64, &box, p->lines, u16(std::max(pws->G_fldlin - top_line_of(pws, pws->G_prompt) + 1, 1)), &row);
+    return {row.x + row.w - w, row.y, row.x + row.w, row.y + row.d};
+}
+
+void show_list_arrow(PWS* pws, const INP& field, COLORREF ground)
+{
+    const prompt_c* p = record_of(pws, pws->G_prompt);
+    const i32 width = std::max(14 * pws->x_adj / 100, 10);
+    constexpr u64 other_kinds = PA_LISTBOX | PA_DISPLAY | PA_READ_ONLY | PA_NUMBER;
+    const bool lists = p && field.exit_chars && srhc(field.exit_chars, KEY_STAR) && !(field.options & other_kinds) &&
+                       p->value_box.w > 4 * width;
+    pws->G_keyentry_button_width = lists ? u16(width) : u16(0);
+    if (!lists) return;
+    const RECT area = arrow_place(pws);
+    if (pws->G_hlpmsgMMD) clip_out_box(pws);
+    draw_twice(pws, [&](HDC dc) {
+        FillRect(dc, &area, want_brush(ground));
+        paint_arrow(dc, POINTS_DOWN, (area.left + area.right) / 2, (area.top + area.bottom) / 2, std::max(width / 4, 2),
+                    gbl->G_button_disp.rgb_text);
+    });
+    if (pws->G_hlpmsgMMD) clear_clip(pws);
+}
+
+bool is_on_list_arrow(const PWS* pws)
+{
+    const RECT area = arrow_place(pws);
+    const i32 x = pws->G_mouse_x, y = pws->G_mouse_y;
+    return x >= area.left && x < area.right && y >= area.top && y < area.bottom;
+}

@@ -259,6 +259,12 @@ private:
     // List-box buttons, and the click that closes an open list. True = the event ends here.
     bool list_buttons(u16& answer)
     {
+        if (press_or_double() && spot == pws->G_prompt && line == pws->G_fldlin && is_on_list_arrow(pws)) {
+            put_auto_spec_key(pws, KEY_STAR);
+            pws->G_lbuttondown = pws->aux_inp.exit_code = 0;
+            pws->l_keyhit = MOUSE_MOVE;  // the caret stays where it is
+            return true;
+        }
         const prompt_c* p = at(spot);
         const bool status = (pws->G_3control & GC3_STATUS_BUTTON) && spot == pws->maxprompt;
         if (press_or_double() && !pws->G_listbox_prompt) {

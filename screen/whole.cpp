@@ -269,7 +269,9 @@ void Painting::layout_text(const uchar* picture, const uchar* name)
 
 void Painting::line_text(u16 line)
 {
-    if (!(a & LAYOUT)) cpn(fdget(nullptr, prompt_no(), line), text, 2049);
+    if (a & LAYOUT) return;
+    cpn(fdget(nullptr, prompt_no(), line), text, 2049);
+    say_in_words(pws, prompt_no(), text);
 }
 
 void Painting::lines()
