@@ -180,12 +180,12 @@ static void show_record(Kept& m)
     set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
     if (m.kind.print_kind) set_hot_print(m.pws, text_of(pmt.p_NO), m.kind.print_kind);
     expect_state(m, unwritten);
-    if (m.kind.singleton) return set_menu_text(m.kind.title);  // it has no number
-    uchar text[60];
-    text[0] = 0;
-    cpcat(40, text, m.block.header, " (", text_of(pmt.p_NO), m.kind.described, m.described_by().c_str(), nullptr);
-    cpcat(59, text, ")", nullptr);
-    set_menu_text(text);
+    if (m.kind.singleton) return set_menu_text(m.block.header);  // it has no number
+    constexpr size_t room = 58;                                  // of a title, less its last bracket
+    std::string text = std::string(ctext(m.block.header).whole()) + " (" +
+                       reinterpret_cast<const char*>(text_of(pmt.p_NO)) + m.kind.described + m.described_by();
+    if (text.size() > room) text.replace(room - 3, text.npos, "...");
+    set_menu_text((text + ")").c_str());
 }
 
 static void show_as_stored(Kept& m)

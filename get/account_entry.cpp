@@ -362,11 +362,13 @@ void show_box(const Entry& e, const GL* gl)
 {
     uchar box[500];
     box[0] = 0;
+    bool is_plain = true;
     std::string note;
     for (const DMA address : {gl->gl, gl->pc1, gl->pc2, gl->pc3, gl->pc4}) {
         const Record account(rcredf(e.dbcur, address, gbl->glfile[e.dbcur]));
         if (!account) continue;
         const u32 type = type_of(account);
+        is_plain = is_plain && !(type & (rec::gl::f_dormant | not_postable));
         cpcat(499, box, fdget(account, rec::gl::number, 1), " - ", type & rec::gl::f_dormant ? "[DORMANT] " : "",
               fdget(account, rec::gl::description, 1), type & not_postable ? "  !Non-postable" : "", "\xFE", nullptr);
         note = ctext(fdget(account, rec::gl::note, 1)).line();
@@ -375,6 +377,8 @@ void show_box(const Entry& e, const GL* gl)
     if (job) cpcat(499, box, fdget(job, rec::job::number, 1), " - ", fdget(job, rec::job::title, 1), "\xFE", nullptr);
     cpcat(499, box, note.c_str(), nullptr);
     for (int size = lenstr(box); size && box[size - 1] == 254; --size) box[size - 1] = 0;
+    const bool only_names = gl->gl && !gl->pc1 && !gl->job && note.empty() && is_plain;
+    if (only_names && heading_names_lines(e.pws)) return;
     if (box[0]) errmsg(e.flags | MSGF_BOX_STAYS, box, 0, 0, "", "");
 }
 

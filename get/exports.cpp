@@ -62,5 +62,6 @@ static const krt_export table[] = {
     ENTRY(49, getfont),
     SERVICE(50, FillStyleBox),
     SERVICE(51, FindPrepayReceipts),
+    SERVICE(52, show_line_names),
 };
 EXPORTS("get", 40, 40, table)

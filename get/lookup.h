@@ -46,6 +46,8 @@ bool key_leads_elsewhere(const PWS* pws);
 // has not touched, does not count as typed; accounts keep a leading "." or "+".
 void turn_star_key_into_pattern(PWS* pws, u32 flags, bool keep_marked_text);
 
+bool heading_names_lines(PWS* pws);  // the account typed on a line needs no box of its own
+
 inline bool ends_in_star(const uchar* text) { return text[0] && *fndend(const_cast<uchar*>(text)) == '*'; }
 inline bool is_pattern(const uchar* text) { return srhm(text, "*?") != 0; }
 inline bool is_silent(u32 flags) { return (flags & LK_SILENT) == LK_SILENT; }

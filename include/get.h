@@ -57,6 +57,9 @@ void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doub
 ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA* item, DMA* serial, DMA* lot,
                DMA* location, ushort line);  // line 0 = all parts
 
+// ---- the line in the head of a screen that says what the cursor's line is about; a screen without it stays as it is
+void show_line_names(void);
+
 // ---- search help: opens the screen of the record that the prompt names
 void superhelp(ushort dbcur, ushort kind);  // 0xFFFF = the typed text names the screen
 void shelp_any(void);                       // entries, these and the following

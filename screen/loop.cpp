@@ -2,6 +2,7 @@
 // prompt that is left and of the one that is entered, takes the user's input, and runs the lists for the way in
 // which the input ended. Functions steer the loop through the control words alone.
 #include "internal.h"
+#include "get.h"
 #include "rec/dd.h"
 #include "selection.h"
 
@@ -429,6 +430,7 @@ Loop::stage Loop::input()
         pws->redisplay_bits[0] &= 0xFE;
     }
     if (has(pws->G_2control, GC2_STOP) || stopped()) return LEAVE_SCREEN;
+    if (!pws->G_mouse_menu) show_line_names();
     const Place shown = resting ? Place{} : here();
     constexpr u16 rest = CF_TEXT_ONLY | CF_INPUT;
     constexpr u16 typed_into = CF_LABEL | CF_VALUE | CF_CURRENT | CF_INPUT | CF_LINE_GIVEN;
@@ -594,11 +596,26 @@ bool Loop::show_record_lists()
     return prompt_lists() && screen_lists();
 }
 
+// That of a firm's own fields is empty before one of them has a name.
+static bool holds_something(const PWS* pws, i32 page)
+{
+    for (u16 i = 1; i <= pws->maxprompt; ++i) {
+        const prompt_c* p = record_of(pws, i);
+        if (!p || (p->action & PA_VANISHED)) continue;
+        if (p->page == page || (p->page == 255 && lists_page(fdget(pws->screenMMD, rec::screen::page, i), u16(page))))
+            return true;
+    }
+    return false;
+}
+
 Loop::stage Loop::turn_page()
 {
     if (pws->G_action != EXIT_NEXT_PAGE && pws->G_action != EXIT_PREV_PAGE) return GO_ON;
     const i32 pages = std::max<i32>(pws->G_sc_maxpages, 1), now = pws->G_sc_page;
-    const i32 next = pws->G_action == EXIT_NEXT_PAGE ? now % pages + 1 : (now > 1 ? now - 1 : pages);
+    i32 next = now;
+    do {
+        next = pws->G_action == EXIT_NEXT_PAGE ? next % pages + 1 : next > 1 ? next - 1 : pages;
+    } while (next != now && !holds_something(pws, next));
     if (pws->stopfuncs) return GO_ON;
     if (next != now) page(u16(next));
     return NEXT_TURN;

@@ -79,13 +79,14 @@ static void make_room_for_button(MMD* screen, u16 prompt)
         fdput(screen, scr::text_width, prompt, sstob(i16(std::max(width - (wanted - now), 0))));
 }
 
-// A firm's own field is hidden until it has a name; the first one brings the key that leads to it.
+// A firm's own field is hidden until it has a name; the first one brings the keys that lead there and back.
 static bool names_own_field(MMD* screen, MMD* changes, u16 line)
 {
     const uchar* label = fdget(changes, mod::label, line);
     if (label[0] != '#' || !std::isdigit(label[1]) || !has_words(fdget(changes, mod::caption, line))) return false;
-    if (const u16 key = prompt_with_label(screen, "#+"))
-        fdput(screen, scr::action, key, sdtob(s8btd(fdget(screen, scr::action, key)) & ~i64(PA_VANISHED)));
+    for (const char* way : {"#+", "#-"})
+        if (const u16 key = prompt_with_label(screen, way))
+            fdput(screen, scr::action, key, sdtob(s8btd(fdget(screen, scr::action, key)) & ~i64(PA_VANISHED)));
     return true;
 }
 

@@ -231,21 +231,24 @@ bool PageTurn::same_column()
     return true;
 }
 
+// Where people begin to read; the numbers of the prompts follow what programs know them by.
 void PageTurn::first_prompt()
 {
+    const auto place = [](const prompt_c& p) { return std::pair(p.value_box.y, p.value_box.x); };
+    u16 first = 0;
     for (u16 i = 1; i <= pws->maxprompt; ++i) {
         const prompt_c* p = record_of(pws, i);
         if (!p || (p->page && !lies_here(i)) || p->vanished == 1 ||
             (p->action & (PA_DISPLAY | PA_LIST_ROW | PA_SKIP | PA_VANISHED)))
             continue;
-        pws->G_prompt = i;
-        pws->G_fldlin = 1;
-        set(pws->G_control, GC_STAY);
-        return;
+        if (!first || place(*p) < place(*pws->pmtrec[first])) first = i;
     }
-    pws->G_prompt = 0;
+    pws->G_prompt = first;
     pws->G_fldlin = 1;
-    pws->G_action = EXIT_ENTER;
+    if (first)
+        set(pws->G_control, GC_STAY);
+    else
+        pws->G_action = EXIT_ENTER;
 }
 
 void PageTurn::choose_prompt()

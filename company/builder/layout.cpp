@@ -24,22 +24,11 @@ void screen_builder::background(const source_line& at)
     last_ = nullptr;
 }
 
-// The same head on every screen: title, mode, currency, date and time. Programs write into it by these labels.
+// The same head on every screen: title and date, and below them one line that tells what goes on. Programs write into it
+// by these labels.
 void screen_builder::heading(const source_line& at)
 {
-    struct part {
-        int number;
-        const char *label, *picture;
-        int x, w, size;
-        u64 action;
-    };
-    const part parts[] = {
-        {3, "!", "~", 12, width_ / 2 - 70, 22, 0},
-        {4, "@", "~", width_ - 340, 90, 0, 0},
-        {5, "@D", "##/##/####", width_ - 160, 90, 0, PA_DATE},
-        {6, "@T", "~", width_ - 68, 60, 0, 0},
-        {7, "#M", "~", width_ - 246, 80, 0, 0},
-    };
+    constexpr int date_width = 90, currency_width = 80;
     prompt_text& strip = add(at, 2);
     strip.label = "!H";
     strip.caption = " ";
@@ -47,21 +36,39 @@ void screen_builder::heading(const source_line& at)
     strip.page.clear();
     strip.decoration = true;
     strip.caption_box = {0, 0, width_, header_depth};
-    strip.caption_box.attr = strip.caption_box.attr_lit = BOX_BOTTOM;
-    for (auto& part : parts) {
-        prompt_text& p = add(at, part.number);
-        p.label = part.label;
-        p.picture = part.picture;
-        p.action = part.action | PA_DISPLAY;
-        p.page.clear();
-        p.decoration = true;
-        int depth = part.size ? 28 : box_depth;
-        p.value_box = {part.x, (header_depth - depth) / 2, part.w, depth, 1, 1, 2, 2};
-        p.value_box.size = part.size;
-        p.text_width = part.w - 4;
-        if (part.number == 3) p.preset = title_;
-    }
+    head_text(at, 3, "!", {12, 2, width_ - 3 * unit - date_width - currency_width - 12, 26}, 22).preset = title_;
+    head_text(at, 4, "@", {14, status_row, mode_width, box_depth});
+    prompt_text& date = head_text(at, 5, "@D", {width_ - 2 * unit - date_width, 5, date_width, box_depth});
+    date.picture = "##/##/####";
+    date.action |= PA_DATE;
+    head_text(at, 6, "@T", {}).action |= PA_VANISHED;  // a time that stands still is none
+    head_text(at, 7, "#M", {date.value_box.x - currency_width, 5, currency_width, box_depth});
+    top_ += status_gap;
     last_ = nullptr;
+    has_heading_ = true;
+}
+
+prompt_text& screen_builder::head_text(const source_line& at, int number, const char* label, box where, int size)
+{
+    prompt_text& p = add(at, number);
+    p.label = label;
+    p.picture = "~";
+    p.action = PA_DISPLAY;
+    p.page.clear();
+    p.decoration = true;
+    p.value_box = where;
+    p.value_box.top = p.value_box.bottom = 1;
+    p.value_box.left = p.value_box.right = 2;
+    p.value_box.size = size;
+    p.text_width = std::max(where.w - 4, 0);
+    return p;
+}
+
+// Beside the mode stands what the current line is about.
+void screen_builder::status_line()
+{
+    const int x = 14 + mode_width;
+    head_text(lines_[0], next_number(), "@L", {x, status_row, width_ - x - 2 * unit, box_depth});
 }
 
 // About as wide as the text is painted in the system's font.
@@ -180,9 +187,13 @@ int screen_builder::place_key(const source_line& at, const std::string& caption,
 void screen_builder::line_keys(const source_line& at)
 {
     constexpr int ctrl_b = 2, ctrl_g = 7, ctrl_del = 461, alt_f10 = KEY_F1 + 9 + KEY_ALT;
+    const bool posts = std::any_of(lines_.begin(), lines_.end(), [](const source_line& line) {
+        return line.words[0] == "key" && line.words[1] == "fn4";
+    });
+    const bool names_pages = at.words.size() > 2;
     int left = place_key(at, "Alt+F10 File and copy", alt_f10, 2 * unit);
-    left = place_key(at, "F4 Entry", KEY_F1 + 3, left);
-    place_key(at, "Ctrl+PgDn More fields", ctrl_pgdn, left);
+    if (posts) left = place_key(at, "F4 Entry", KEY_F1 + 3, left);
+    place_key(at, "Ctrl+PgDn " + (names_pages ? at.words[2] : "More fields"), ctrl_pgdn, left);
     last_->label = more_fields;
     hide_if_unnamed(*last_);
     int right = width_ - 3 * unit;
@@ -190,7 +201,9 @@ void screen_builder::line_keys(const source_line& at)
     right = place_key(at, "Ctrl+G Copy line", ctrl_g, right, true);
     place_key(at, "Ctrl+B Insert line", ctrl_b, right, true);
     const Keep<std::string> second(page_, "2");
-    place_key(at, "Ctrl+PgUp First page", ctrl_pgup, 2 * unit);
+    place_key(at, "Ctrl+PgUp " + (names_pages ? at.words[1] : "First page"), ctrl_pgup, 2 * unit);
+    last_->label = first_page;
+    hide_if_unnamed(*last_);
 }
 
 // What stands on the pages before and behind this one: without tabs nobody would look for it.
@@ -269,7 +282,7 @@ void screen_builder::tabs(const source_line& line)
             p.page = shown ? std::to_string(page) : others;
             p.caption = title;
             p.action = shown ? PA_DISPLAY : PA_LIST_ROW;  // picked, never typed into
-            p.caption_box = {x, header_depth + 2, width, tabs_depth, 2, 2, 8, 2};
+            p.caption_box = {x, status_row + box_depth + 1, width, tabs_depth, 2, 2, 8, 2};
             p.caption_box.attr = shown ? dark_line_below : button_frame;
             p.caption_box.attr_lit = shown ? dark_line_below : button_lit;
             if (!shown)

@@ -15,6 +15,7 @@ constexpr int box_depth = 20;
 constexpr int line_depth = 18;  // within a list or a text of several lines
 constexpr int header_depth = 40;
 constexpr int first_row = header_depth + 10;
+constexpr int status_row = 29, status_gap = 5, mode_width = 80;  // what goes on, under the title
 constexpr int keys_depth = 24;
 constexpr int tabs_depth = 22;
 constexpr int bar_width = 17;
@@ -47,8 +48,8 @@ constexpr u64 button_frame = BOX_BUTTON, button_lit = BOX_BUTTON | 0x1E0000;  //
 constexpr u32 align_right = 0x10;                                             // a style of texts
 constexpr u64 dark_line_below = 0x88ull << 32;
 
-// The key that leads to the firm's own fields, shown with the first that has a name.
-constexpr const char* more_fields = "#+";
+// The keys that lead to the firm's own fields and back, shown with the first that has a name.
+constexpr const char *more_fields = "#+", *first_page = "#-";
 
 // About as wide as it is painted in the system's font.
 int text_pixels(const std::string& text);
@@ -70,7 +71,7 @@ private:
     u16 flags_ = 0;
     bool is_document_ = false;      // voided, not deleted
     bool has_second_page_ = false;  // with more than the firm's own fields
-    bool is_merged_ = false;
+    bool is_merged_ = false, has_heading_ = false;
     int width_ = screen_width, depth_ = screen_depth;
 
     // Where the next prompt goes
@@ -88,6 +89,8 @@ private:
     int next_number() { return ++given_; }  // behind all numbers that the text fixes
     void background(const source_line& at);
     void heading(const source_line& at);
+    prompt_text& head_text(const source_line& at, int number, const char* label, box where, int size = 0);
+    void status_line();
     void read_line(const source_line& line);
     void read_continuation(const source_line& line);
     void read_prompt(const source_line& line);

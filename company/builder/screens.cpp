@@ -284,7 +284,8 @@ void screen_builder::hide_if_unnamed(prompt_text& p) const
 {
     const bool is_own = p.label.size() == 2 && p.label[0] == '#' && isdigit(uchar(p.label[1]));
     const bool is_nameless = is_own && p.caption == std::string("Field ") + p.label[1];
-    if (is_nameless || (p.label == more_fields && !has_second_page_)) p.action |= PA_VANISHED;
+    if (is_nameless || ((p.label == more_fields || p.label == first_page) && !has_second_page_))
+        p.action |= PA_VANISHED;
 }
 
 void screen_builder::read_continuation(const source_line& line)
@@ -389,12 +390,16 @@ void screen_builder::explain_kinds()
         if (!is_typed || p.decoration) continue;
         if (p.help.empty() && (p.caption == "Flags" || p.caption == "Codes") && !(p.action & PA_LISTBOX))
             throw refused(p.at, "nobody knows these letters: a help line says what they mean");
+        const bool is_found = !keys_.empty();  // by what is typed in any field
         const char* const how = p.exits.find('*') != p.exits.npos ? "* lists what there is."
                                 : p.action & PA_DATE              ? "15 is the 15th of this month."
                                 : p.action & PA_NUMBER            ? "Hold Ctrl to calculate."
                                 : p.action & PA_LISTBOX           ? "Enter or a click shows the choices."
-                                                                  : nullptr;
-        if (how) p.help += (p.help.empty() ? "" : "\xFE") + std::string(how);
+                                : p.action & PA_YES_NO            ? "Y for yes, N for no."
+                                : !p.help.empty()                 ? ""
+                                : is_found                        ? "Any text. Shift+F6 finds what is typed here."
+                                                                  : "Any text.";
+        if (*how) p.help += (p.help.empty() ? "" : "\xFE") + std::string(how);
     }
 }
 
@@ -431,6 +436,7 @@ built_screen screen_builder::build()
     for (; first < lines_.size(); ++first) read_line(lines_[first]);
     if (in_list_) throw refused(lines_.back(), "the list is not ended");
     keys();
+    if (has_heading_) status_line();
     add_slots();
     explain_kinds();
     check();

@@ -12,7 +12,7 @@
 //   list 12 ... end                    columns that share 12 lines, and the bar that scrolls them
 //   keys custledger                    the keys of every program that keeps records
 //   key fn7 "Sort" salespick,resort    one more: shown at the foot unless its caption is ""
-//   line_keys                          those that work on lines
+//   line_keys "Order" "More"           those that work on lines, and what pages 1 and 2 are called
 //   when (so) custledger,ini           a function of the screen, by event, library and name
 //   record gl                          prompts may be slots of this record
 //   void_mark                          VOID across the page, while the document is
