@@ -27,7 +27,8 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
 bool Goods::moves_like(const Goods& other) const
 {
     return item == other.item && serial == other.serial && lot == other.lot && place == other.place &&
-           quantity == other.quantity && (quantity < 0 || cost == other.cost);  // what leaves costs what it did
+           quantity == other.quantity &&
+           ((quantity < 0 && !at_cost) || cost == other.cost);  // what leaves costs what it did
 }
 
 Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item)
@@ -75,7 +76,8 @@ i64 cost_of(const Goods& goods)
 std::optional<i64> move_goods(Goods& goods)
 {
     if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
-    goods.moved_at = move(0, goods, goods.quantity, goods.cost);
+    const u16 flags = goods.at_cost && goods.quantity < 0 ? STOCK_TAKEN_BACK : u16(0);
+    goods.moved_at = move(flags, goods, goods.quantity, goods.cost);
     return goods.moved_at;
 }
 

@@ -101,7 +101,8 @@ enum class Find : u8 {
     user,           // "#0" to "#9"
     letters,        // bits of a fixed value
     own,            // the program's own test
-    own_items       // the same, with items as keys
+    own_items,      // the same, with items as keys
+    own_decimals    // with numbers that have a point
 };
 
 struct Slot {
@@ -327,6 +328,7 @@ void open(Kept& m, DMA record);  // from file, in place of what the screen shows
 void show(Kept& m);
 bool is_mine(const Kept& m, DMA record);  // screens that share a file show their own records only
 void show_rows(const Kept& m, MMD* record);
+void show_row(const Kept& m, MMD* record, const Mapped& row);
 void store_rows(const Kept& m, MMD* record);
 i32 compare(Kept& m, const Filed& filed, const Mapped& row);  // with the keys of its prompt; answers as mch does
 bool begin_change(Kept& m);                                   // did_it_change; false when it was refused

@@ -128,46 +128,50 @@ static void show_prices(MMD* record, const Mapped& row)
     }
 }
 
+void show_row(const Kept& m, MMD* record, const Mapped& row)
+{
+    const int at = row.slot.at;
+    switch (row.slot.as) {
+        case As::nothing:
+            break;
+        case As::text:
+            if (const uchar* value = fdget(record, at, 0); *value) fdput(nullptr, row.prompt, 0, value);
+            break;
+        case As::prices:
+            show_prices(record, row);
+            break;
+        case As::day:
+            if (const u16 date = fixget<u16>(record, at)) set(row.prompt, stodt2000(date));
+            break;
+        case As::letters:
+            if (const u16 bits = fixget<u16>(record, at)) set(row.prompt, flagtb(bits));
+            break;
+        case As::name:
+            if (const Record name = linked(m.dbcur, record, u16(at)))
+                set_link(row.prompt, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+            break;
+        case As::names:
+            show_names(m.dbcur, record, u16(at), row.prompt);
+            break;
+        case As::item:
+            show_items(m, record, row);
+            break;
+        case As::account:
+            show_account(record, u16(at), row.prompt);
+            break;
+        case As::accounts:
+            for (u16 line = 1; line <= accounts_on(record, row.slot); ++line)
+                if (const GL account = account_on(record, row.slot, line); account.gl)
+                    set_account(row.prompt, line, account);
+    }
+}
+
 void show_rows(const Kept& m, MMD* shown)
 {
     for (u16 i = 0; i < m.block.row_count; ++i) {
         const Mapped& row = m.block.rows[i];
-        const int at = row.slot.at;
         MMD* const record = row.slot.beside ? m.held_beside() : shown;
-        if (!record) continue;  // null would be the screen
-        switch (row.slot.as) {
-            case As::nothing:
-                break;
-            case As::text:
-                if (const uchar* value = fdget(record, at, 0); *value) fdput(nullptr, row.prompt, 0, value);
-                break;
-            case As::prices:
-                show_prices(record, row);
-                break;
-            case As::day:
-                if (const u16 date = fixget<u16>(record, at)) set(row.prompt, stodt2000(date));
-                break;
-            case As::letters:
-                if (const u16 bits = fixget<u16>(record, at)) set(row.prompt, flagtb(bits));
-                break;
-            case As::name:
-                if (const Record name = linked(m.dbcur, record, u16(at)))
-                    set_link(row.prompt, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
-                break;
-            case As::names:
-                show_names(m.dbcur, record, u16(at), row.prompt);
-                break;
-            case As::item:
-                show_items(m, record, row);
-                break;
-            case As::account:
-                show_account(record, u16(at), row.prompt);
-                break;
-            case As::accounts:
-                for (u16 line = 1; line <= accounts_on(record, row.slot); ++line)
-                    if (const GL account = account_on(record, row.slot, line); account.gl)
-                        set_account(row.prompt, line, account);
-        }
+        if (record) show_row(m, record, row);  // null would be the screen
     }
 }
 
@@ -329,6 +333,7 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
             return key.flags(fixget<u16>(record, slot.at));
         case Find::own:
         case Find::own_items:
+        case Find::own_decimals:
             return m.search_own(filed, row.prompt);
     }
     return 1;

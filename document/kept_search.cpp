@@ -66,6 +66,7 @@ void take_key(Kept& m)
             modifier = SEARCH_ITEM;
             break;
         case Find::decimals:
+        case Find::own_decimals:
             flags = PA_DECIMALS_4;
             fdput(m.block.sr.keyid, 1, prompt_number,
                   with_points(ctext(text_of(prompt_number, m.pws->G_fldlin)).line()).c_str());

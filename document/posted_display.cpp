@@ -97,6 +97,15 @@ i64 posted_amount(const Filed& filed, int field, u16 line)
     return filed.entry && number > 0 ? s8btd(fdget(filed.entry, rec::tj::amount, u16(number))) : 0;
 }
 
+GL account_posted(const Filed& filed, int field, u16 line)
+{
+    GL account{};
+    uchar text[101] = {};
+    const i16 number = sbtos(fdget(filed.document, field, line));
+    if (filed.entry && number > 0) trnaccount(filed.entry, u16(number), &account, text, 100, nullptr, 0);
+    return account;
+}
+
 void show_posted_account(const Filed& filed, int field, u16 line, u16 prompt_number, bool with_text)
 {
     const i16 number = sbtos(fdget(filed.document, field, line));

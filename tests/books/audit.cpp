@@ -207,8 +207,20 @@ static std::map<DMA, __int128> moved_by_documents()
                 __int128(s8btd(fdget(document, quantity, line))) * s8btd(fdget(document, cost, line));
         }
     };
+    // Invoices keep their quantities as typed, with their point. The parts of a kit leave, not the kit.
+    const auto add_sold = [&](MMD* document) {
+        if (is_void(document)) return;
+        for (u16 line = 1; line <= fdlin(document, rec::si::moved_at); ++line) {
+            const Record item(rcred(company, rlget(document, rec::si::item, line)));
+            const uchar* const count = fdget(document, rec::si::shipped, line);
+            const i64 cost = s8btd(fdget(document, rec::si::moved_at, line));
+            if (!item || keeps_no_stock(item) || !cost) continue;
+            moved[rlget(item, rec::inv::accounts, 1)] -= __int128(*count ? s8btd(rshift(count, 4)) : one_piece) * cost;
+        }
+    };
     each(rec::gj::file, [&](DMA, MMD* d) { add(d, rec::gj::quantity, rec::gj::moved_at, rec::gj::item); });
     each(rec::cd::file, [&](DMA, MMD* d) { add(d, rec::cd::quantity, rec::cd::moved_at, rec::cd::item); });
+    each(rec::si::file, [&](DMA, MMD* d) { add_sold(d); });
     return moved;
 }
 
@@ -230,10 +242,20 @@ static std::map<DMA, i64> worth_without_documents()
 
 // ---- What stands now is right
 
+// With the sale itself; receipts follow later.
+static void add_paid_at_once(std::map<DMA, i64>& paid, int sign)
+{
+    each(rec::si::file, [&](DMA at, MMD* invoice) {
+        const Record entry(rcred(get_thread_dbcur(), rlget(invoice, rec::si::journal, 1)));
+        if (entry) paid[at] += sign * amount_named(invoice, entry, rec::si::cash_line);
+    });
+}
+
 Audit::Audit()
 {
     paid_otherwise_ = read_balances().paid;
     for (const auto& [invoice, cents] : payments_on_file()) paid_otherwise_[invoice] -= cents;
+    add_paid_at_once(paid_otherwise_, -1);
     each(rec::si::file, [&](DMA at, MMD* invoice) {
         if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) layaways_.insert(at);
     });
@@ -259,6 +281,7 @@ std::string Audit::fault(Numbers numbers) const
 {
     krt_end_read();
     std::map<DMA, i64> paid = paid_otherwise_;
+    add_paid_at_once(paid, 1);
     const std::string layaways = layaway_fault(paid);
     for (const auto& [invoice, cents] : payments_on_file()) paid[invoice] += cents;
     return journal_fault() + lists_fault() + doubles_fault() +

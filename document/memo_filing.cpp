@@ -1,0 +1,146 @@
+// What a memo posts, the goods that move with it, and the invoice that lists it.
+#include "memos.h"
+
+namespace document
+{
+
+// ---- Before filing
+
+bool Memo::refuses()
+{
+    if (Posted::refuses()) return true;
+    if (!rlget(nullptr, pmt.p_NM, 0)) return refuse(*this, pmt.p_NM, "Name error");
+    const u16 last = used_lines();
+    if (last > most_payment_lines) return refuse(*this, pmt.p_QO, too_many_memo_lines, most_payment_lines);
+    for (u16 line = 1; line <= last; ++line) {
+        if (lacks_link(pmt.p_IN, line)) return refuse(*this, pmt.p_IN, "Inventory error", line);
+        if (cents_at(pmt.p_XP, line) && !rlget(nullptr, pmt.p_AC, line))
+            return refuse(*this, pmt.p_AC, "Account error", line);
+    }
+    if (lacks_link(pmt.p_TO, 1)) return refuse(*this, pmt.p_TO, "Invoice not found");
+    show_totals(true);
+    return cents_at(pmt.p_TT, 0) && !rlget(nullptr, pmt.p_TN, 0) && refuse(*this, pmt.p_TN, "Account error");
+}
+
+// What others have paid is no matter of a memo that was given back in cash.
+bool Memo::objects(Fate fate)
+{
+    const i64 by_others =
+        fixget<i64>(block.record, rec::si::paid) - posted_amount({block.record, block.entry}, ledger.cash_line, 1);
+    return fate != Fate::unvoided && by_others &&
+           !user_agrees("Document is paid. You should un-pay it first. Continue");
+}
+
+void Memo::touches(Touched& t) const
+{
+    Posted::touches(t);
+    for (u16 i = 0; i < 4; ++i) t.prompt(u16(pmt.p_IN + i));
+    t.prompt(pmt.p_TO);
+}
+
+// ---- Goods
+
+// A customer's come back with a credit memo; a vendor gets his own back.
+Goods Memo::goods_at(u16 line) const
+{
+    Goods goods;
+    DMA* const parts[] = {&goods.item, &goods.serial, &goods.lot, &goods.place};
+    for (u16 i = 0; i < std::size(parts); ++i) *parts[i] = rlget(nullptr, u16(pmt.p_IN + i), line);
+    goods.quantity = -stored() * quantity_in(text_of(pmt.p_QO, line));
+    return goods;
+}
+
+// Lines that don't say what their goods cost moved none, but for those of old.
+std::vector<Goods> Memo::goods_on_file() const
+{
+    const Filed filed{block.record, block.entry};
+    std::vector<Goods> lines = goods_on(filed.document, ledger.goods);
+    const bool says_costs = std::any_of(lines.begin(), lines.end(), [](const Goods& g) { return g.moved_at; });
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        Goods& g = lines[line - 1u];
+        if (says_costs && !g.moved_at) g.quantity = 0;
+        if (g.moves()) g.cost = cost_on(filed, line);
+    }
+    return lines;
+}
+
+bool Memo::take_back(Fate fate)
+{
+    if (!list_in(dbcur, rlget(block.record, ledger.memos, 1), ledger.memos, block.address, false)) return false;
+    std::vector<Goods> lines = goods_on_file();
+    if (fate != Fate::refiled) return take_back_all(lines);
+    goods = std::move(lines);
+    return true;
+}
+
+// ---- Posting
+
+void Memo::empty_lines()
+{
+    const Filed filed{block.record, block.entry};
+    paid_by_others_ = fixget<i64>(filed.document, rec::si::paid) - posted_amount(filed, ledger.cash_line, 1);
+    Posted::empty_lines();
+}
+
+void Memo::post(JournalMap& map, int field, u16 line, i64 amount, const GL& account)
+{
+    if (!amount) return;
+    const u16 number = map.add(amount, with_centres(centres_, account));
+    fdput(block.record, field, line, std::to_string(number).c_str());
+}
+
+void Memo::post_totals(JournalMap& map)
+{
+    post(map, ledger.total_line, 0, stored() * cents_at(pmt.p_TT, 0), account_at(pmt.p_TN, 0));
+}
+
+// A debit memo is due like an invoice of its day; one for an invoice goes with that.
+void Memo::store_terms(const Invoice& corrected)
+{
+    term_struct terms = block.payment;
+    terms.terms_flags &= ~u32(TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO);
+    terms.terms_flags |= block.is_debit ? TERMS_DEBIT_MEMO : TERMS_CREDIT_MEMO;
+    uchar text[101], due[10];
+    fdput(block.record, ledger.terms, 0, cvterms(1, "", &terms, text, sizeof text));
+    u16 day = corrected ? fixget<u16>(corrected.record, ledger.due) : u16(0);
+    if (!day) day = dttos(get_duedate(&terms, cpn(text_of(pmt.p_DT), due, 9)));
+    fixput<u16>(block.record, ledger.due, day);
+}
+
+bool Memo::write_own()
+{
+    MMD* const memo = block.record;
+    const u16 last = used_lines();
+    std::vector<Goods> moved;
+    for (u16 line = 1; line <= last; ++line) {
+        moved.push_back(goods_at(line));
+        const uchar* const quantity = text_of(pmt.p_QO, line);
+        if (is_blank(quantity)) continue;
+        fdput(memo, ledger.quantity, line, quantity_text(stored() * quantity_in(quantity)).c_str());
+    }
+    fdput(memo, ledger.ordered, 0, fdget(memo, ledger.quantity, 0));
+    if (!exchange_goods(goods, moved)) return false;
+    store_goods(memo, ledger.goods, moved);
+
+    JournalMap map;
+    centres_ = centres_of(*this);
+    for (u16 line = 1; line <= last; ++line) {
+        post(map, ledger.line, line, -stored() * cents_at(pmt.p_XP, line), account_at(pmt.p_AC, line));
+        post_goods(map, line, moved[line - 1u]);
+    }
+    post_totals(map);
+
+    const i64 cash = owed() * given_in_cash(), total = owed() * cents_at(pmt.p_TT, 0) + cash;
+    const i64 paid = paid_by_others_ + cash;
+    const bool is_paid = total && paid == total;
+    fixput<i64>(memo, rec::si::paid, paid);
+    kind.status.put(memo, u16((status() & ~rec::doc::f_paid) | (is_paid ? rec::doc::f_paid : 0)));
+    const Invoice corrected = credited();
+    store_terms(corrected);
+    if (corrected.record) rlput(memo, ledger.memos, 1, corrected.address());
+    const u16 flags = u16(TJ_ORDINARY | (is_paid ? TJ_PAID : 0));
+    return map.file(*this, dttos(text_of(pmt.p_DT)), flags) &&
+           (!corrected.record || list_in(dbcur, corrected.address(), ledger.memos, block.address, true));
+}
+
+}  // namespace document

@@ -1,0 +1,74 @@
+// What is typed on a memo: whom it is for, its lines and accounts.
+#include "memos.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+
+namespace document
+{
+
+void Memo::look_up(u16 prompt_number)
+{
+    if (prompt_number == pmt.p_NM) enter_name();
+    if (prompt_number == pmt.p_TO) enter_invoice();
+    if (prompt_number == pmt.p_AC || prompt_number == pmt.p_TN || prompt_number == Posted::pmt.p_PC) enter_account();
+}
+
+// ---- Whom it is for
+
+void Memo::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    if (pws->G_prompt != pmt.p_NM) {  // the salesman
+        DMA chosen;
+        document::enter_name(pws, LK_EMPTY_OK, 3, chosen);
+        return;
+    }
+    Record name;
+    const Entry entry = enter_party(*this, LK_NO_BOX, ledger.role, name);
+    if (entry == Entry::only_looked) return;
+    set(pmt.p_POUND, "");
+    if (!name) return;
+    const Record party = linked(dbcur, name, ledger.role);
+    if (!party) {
+        message(MSGF_TIMED, (std::string("Name must be a ") + ledger.party).c_str());
+        block.bad_name = 1;
+        return go_to(pws, pmt.p_NM);
+    }
+    set(pmt.p_POUND, address_line(name).c_str());
+    take_party(party);
+}
+
+// ---- Lines
+
+// Its functions run while it still stands.
+void Memo::drop_line()
+{
+    if (!begin_change(*this)) return;
+    for (const u16 gone : {pmt.p_UP, pmt.p_XP}) set_line(gone, pws->G_fldlin, "");
+    show_totals();
+}
+
+// ---- Accounts
+
+bool Memo::allows_account(u16 prompt_number, u32 type)
+{
+    if (prompt_number == pmt.p_TN && ledger.purchases && !(type & rec::gl::f_payable))
+        message(MSGF_TIMED, "Account type should be ACCOUNTS PAYABLE");
+    return true;
+}
+
+void Memo::enter_account()
+{
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    GL account;
+    const Record record = enter_posted_account(*this, account);
+    if (!record) return;
+    const u32 type = fixget<u32>(record, rec::gl::type);
+    if (!allows_account(column, type)) return refuse_account(*this, column, line);
+    put_account(column, line, account);
+    const u32 owed_on = ledger.purchases ? rec::gl::f_payable : rec::gl::f_receivable;
+    if (column == pmt.p_AC && !(type & owed_on)) block.line_account = account;
+}
+
+}  // namespace document

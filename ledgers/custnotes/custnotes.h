@@ -1,0 +1,80 @@
+// Credit and debit memos of customers: screen CUSTNOTES. They stand in the file of the sales invoices.
+#pragma once
+#include "../../document/memos.h"
+
+namespace custnotes
+{
+
+struct Prompts : document::memo_pmt {
+    u16 p_SM;                    // salesman
+    u16 p_CA, p_CC, p_TA, p_TC;  // given back in cash, and from where; the tax
+    u16 p_HI, p_HC;              // columns: account of the goods; what one costs, and on which account
+};
+
+}  // namespace custnotes
+
+struct custnotes_static : document::memo_static {
+    custnotes::Prompts pmt;
+    document::SalesTerms terms;
+    GL tax, cash, cost_of_goods, inventory;  // of the company
+    u16 all_in_cash;                         // nothing stays on account, whatever the lines come to
+    u16 limit_salesman;                      // the user sees the memos of his own salesmen only
+    uchar tax_district[10];
+};
+
+namespace custnotes
+{
+
+class CustomerMemo final : public document::Memo, public document::PricedLines
+{
+public:
+    explicit CustomerMemo(PWS* pws);
+
+    document::Counter counter() const override;
+    bool is_hidden(MMD* memo) const override;
+    void look_up(u16 prompt) override;
+    void put_defaults() override;
+    void show_own() override;
+    bool refuses() override;
+    bool write_own() override;
+    i32 search_own(const document::Filed& filed, u16 prompt) override;
+
+    void enter_item();
+    void enter_amount();  // any of them
+
+private:
+    using Filed = document::Filed;
+    // As a memo
+    u16 used_lines() const override { return lines(); }
+    void take_party(MMD* customer) override;
+    void copy_line(const Filed& invoice, u16 from, u16 to) override;
+    void copy_rest(const Filed& invoice, u16 last) override;
+    void show_line(const Filed& filed, u16 line) override;
+    void show_totals(bool keeps_tax = false) override;
+    document::Goods goods_at(u16 line) const override;
+    i64 cost_on(const Filed& filed, u16 line) const override;
+    i64 given_in_cash() const override { return document::cents_at(p_.p_CA, 0); }
+    void post_goods(document::JournalMap& map, u16 line, const document::Goods& goods) override;
+    void post_totals(document::JournalMap& map) override;
+    bool allows_account(u16 prompt, u32 type) override;
+    // As lines that sell
+    void show_total() override { show_totals(); }
+    u16 take_item(MMD* item, u16 line) override;
+    void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override { take_costs(item, line); }
+
+    void take_costs(MMD* item, u16 line);
+    void take_from_invoice(const document::Invoice& invoice, u16 line);
+    void take_amount(u16 line);
+    bool exceeds_limit() const;
+
+    custnotes_static& own_;
+    const Prompts& p_;
+};
+
+custnotes_static* started();  // null until the screen has started
+CustomerMemo current();
+void ini();
+void start_cr();
+void start_dr();
+
+}  // namespace custnotes

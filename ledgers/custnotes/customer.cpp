@@ -1,0 +1,168 @@
+// A customer's memo on the screen: what his record says of prices and tax, and what of the memo stands beside its lines.
+#include "custnotes.h"
+#include "rec/ar.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace custnotes
+{
+
+constexpr i64 filed_rate = 10;  // memos keep five decimals of a tax rate
+
+bool CustomerMemo::is_hidden(MMD* memo) const
+{
+    return own_.limit_salesman && is_sold_by_others(dbcur, memo, rec::si::salesman);
+}
+
+void CustomerMemo::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_SM) enter_name();
+    if (prompt_number == p_.p_IN) enter_item();
+    if (prompt_number == p_.p_TC || prompt_number == p_.p_CC) enter_account();
+    Memo::look_up(prompt_number);
+}
+
+void CustomerMemo::put_defaults()
+{
+    Memo::put_defaults();
+    set_account(p_.p_TC, 0, own_.tax);
+    set_account(p_.p_CC, 0, own_.cash);
+    own_.terms.put_usual(own_.company_defaults);
+    own_.tax_district[0] = 0;
+    own_.all_in_cash = 0;
+}
+
+// ---- The customer
+
+static GL account_in(MMD* customer, u16 relation, const GL& otherwise)
+{
+    GL account{};
+    GetSubrelGL(0, customer, relation, 1, &account, nullptr);
+    return account.gl ? account : otherwise;
+}
+
+void CustomerMemo::take_party(MMD* customer)
+{
+    if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_hold &&
+        !user_agrees("?Authorization must be obtained to process this sale.\xFE"
+                     "Have you received authorization?")) {
+        own_.bad_name = 1;
+        rlput(nullptr, p_.p_NM, 0, 0);
+        return go_to(pws, p_.p_NM);
+    }
+    const i64 rate = own_.terms.tax_rate;
+    own_.terms.read(dbcur, rlget(nullptr, p_.p_NM, 0), customer);
+    if (own_.record) {  // it keeps what was agreed
+        own_.terms.tax_rate = rate;
+        return;
+    }
+    const uchar* const usual = fdget(customer, rec::ar::terms, 1);
+    cvterms(0, is_blank(usual) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : usual, &own_.payment, nullptr, 0);
+    GL district;
+    GetTaxratesRate(dbcur, rlget(nullptr, p_.p_NM, 0), 0, dttos(text_of(p_.p_DT)), &district, nullptr,
+                    own_.tax_district, 9);
+    set_account(p_.p_TC, 0, district.gl ? district : account_in(customer, rec::ar::tax_account, own_.tax));
+    set_account(p_.p_TN, 0, account_in(customer, rec::ar::receivable_account, own_.total_account));
+    if (const Record salesman = linked(dbcur, customer, rec::ar::salesman))
+        set_link(p_.p_SM, 0, fdget(salesman, rec::name::id, 1), salesman->MMD_RCD->RCD_mlDMA);
+    show_totals(false);
+}
+
+// ---- From file
+
+void CustomerMemo::show_own()
+{
+    Memo::show_own();
+    const Filed filed{own_.record, own_.entry};
+    cpn(fdget(filed.document, rec::si::tax_district, 1), own_.tax_district, 9);
+    if (!filed.entry) return;
+    const DMA name = party_of(filed);
+    own_.terms.put_usual(own_.company_defaults);
+    own_.terms.read(dbcur, name, linked(dbcur, Record(rcred(dbcur, name)), rec::name::customer));
+    own_.terms.tax_rate = fixget<u16>(filed.document, rec::si::tax_rate) * filed_rate;
+    put_cents(p_.p_TA, 0, -stored() * posted_amount(filed, rec::si::tax_line, 1));
+    set_account(p_.p_TC, 0, own_.tax);
+    show_posted_account(filed, rec::si::tax_line, 1, p_.p_TC);
+    put_cents(p_.p_CA, 0, stored() * posted_amount(filed, rec::si::cash_line, 1));
+    set_account(p_.p_CC, 0, own_.cash);
+    show_posted_account(filed, rec::si::cash_line, 1, p_.p_CC);
+    own_.all_in_cash = given_in_cash() && !cents_at(p_.p_TT, 0);
+    put_cents(p_.p_GT, 0, cents_at(p_.p_TT, 0) + given_in_cash(), "0");
+}
+
+i32 CustomerMemo::search_own(const Filed& filed, u16 prompt_number)
+{
+    KeyTest key(own_.sr, dbcur);
+    if (prompt_number == p_.p_TA) return key.number(-stored() * posted_amount(filed, rec::si::tax_line, 1));
+    if (prompt_number == p_.p_CA) return key.number(stored() * posted_amount(filed, rec::si::cash_line, 1));
+    return Memo::search_own(filed, prompt_number);
+}
+
+// ---- Totals
+
+void CustomerMemo::show_totals(bool keeps_tax)
+{
+    screen_totals();  // a kit that is sold by its parts costs what they do
+    SalesTotals totals;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) {
+        const i64 amount = cents_at(p_.p_XP, line);
+        totals.sum += amount;
+        if (text_of(p_.p_TX, line)[0] == 'Y') totals.taxable += amount;
+    }
+    if (!keeps_tax) put_cents(p_.p_TA, 0, totals.tax(own_.terms.tax_rate));
+    const i64 sum = totals.sum + cents_at(p_.p_TA, 0);
+    if (own_.all_in_cash) put_cents(p_.p_CA, 0, sum);
+    put_cents(p_.p_GT, 0, sum, "0");
+    put_cents(p_.p_TT, 0, sum - given_in_cash(), "0");
+}
+
+// ---- Filing
+
+// Only what is charged can go beyond what a customer may owe; what a filed memo had charged is part of his balance.
+bool CustomerMemo::exceeds_limit() const
+{
+    const Record name(rcred(dbcur, rlget(nullptr, p_.p_NM, 0)));
+    const Record customer = linked(dbcur, name, rec::name::customer);
+    const i64 limit = customer ? i64(s8btd(fdget(customer, rec::ar::credit_limit, 1))) : 0;
+    if (!own_.is_debit || !limit) return false;
+    const i64 before = own_.entry ? posted_amount({own_.record, own_.entry}, rec::si::total_line, 1) : 0;
+    return cents_at(p_.p_TT, 0) + fixget<i64>(customer, rec::ar::balance) - before >= limit;
+}
+
+bool CustomerMemo::refuses()
+{
+    if (Memo::refuses()) return true;
+    if (cents_at(p_.p_TA, 0) && !rlget(nullptr, p_.p_TC, 0)) return refuse(*this, p_.p_TC, "Account error");
+    if (given_in_cash() && !rlget(nullptr, p_.p_CC, 0)) return refuse(*this, p_.p_CC, "Account error");
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_HC); ++line)
+        if (cents_at(p_.p_HC, line) < 0) return refuse(*this, p_.p_HC, "Negative cost encountered (SI)", line);
+    if (!exceeds_limit() || user_agrees("?Customer exceeds credit limit - file anyway")) return false;
+    go_to(pws, p_.p_NM);
+    return true;
+}
+
+void CustomerMemo::post_totals(JournalMap& map)
+{
+    post(map, rec::si::tax_line, 0, -stored() * cents_at(p_.p_TA, 0), account_at(p_.p_TC, 0));
+    Memo::post_totals(map);
+    post(map, rec::si::cash_line, 0, stored() * given_in_cash(), account_at(p_.p_CC, 0));
+}
+
+bool CustomerMemo::write_own()
+{
+    fixput<u16>(own_.record, rec::si::tax_rate, u16(own_.terms.tax_rate / filed_rate));
+    fdput(own_.record, rec::si::tax_district, 0, own_.tax_district);
+    return Memo::write_own();
+}
+
+bool CustomerMemo::allows_account(u16 prompt_number, u32 type)
+{
+    if (prompt_number != p_.p_CC || type & rec::gl::f_cash) return Memo::allows_account(prompt_number, type);
+    message(MSGF_TIMED, "Account type must be CASH");
+    return false;
+}
+
+}  // namespace custnotes

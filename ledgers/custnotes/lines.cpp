@@ -1,0 +1,164 @@
+// The lines of a customer's memo: at his prices, or as they stood on the invoice, with the cost of their goods.
+#include "custnotes.h"
+#include "rec/inv.h"
+
+using namespace document;
+
+namespace custnotes
+{
+
+// ---- What is typed
+
+// It says what one costs; the amount itself stays as it was typed.
+void CustomerMemo::take_amount(u16 line)
+{
+    const i64 amount = cents_at(p_.p_XP, line), quantity = counted(line);
+    const i64 price = price_of_one(amount, quantity ? quantity : one_piece);
+    put_price(line, price, "");
+    if (!price) set_line(p_.p_XP, line, "");
+}
+
+void CustomerMemo::enter_amount()
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const bool on_line = column <= p_.p_TX, goes_on = pws->G_action == EXIT_ENTER;
+    if (pws->G_action == EXIT_DELETE_LINE) return drop_line();
+    if (is_looked_for(*this) || change_refused(*this) || (on_line && is_beyond_last(line))) return;
+    if (column == p_.p_QO) quantity_typed(line);
+    if (column == p_.p_XP && cents_at(column, line))
+        take_amount(line);
+    else if (column == p_.p_XP || ((column == p_.p_QO || column == p_.p_UP) && !is_blank(text_of(p_.p_UP, line))))
+        show_amount(line);
+    if (on_line && cents_at(p_.p_XP, line)) give_defaults(line);
+    if (column == p_.p_CA) own_.all_in_cash = 0;
+    show_totals(column == p_.p_TA || column == p_.p_CA);
+    if (column == p_.p_UP && !cents_at(column, line) && goes_on) go_to(pws, p_.p_XP, line);
+    if (column == p_.p_TA && cents_at(column, 0) && goes_on) go_to(pws, p_.p_TC);
+}
+
+void CustomerMemo::enter_item()
+{
+    if (pws->G_action == EXIT_DELETE_LINE) return drop_line();
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
+        return;
+    PricedLines::enter_item(0);
+}
+
+// ---- Items
+
+static GL account_of(MMD* item, u16 line, const GL& otherwise)
+{
+    GL account{};
+    account.gl = rlget(item, rec::inv::accounts, line);
+    account.pc1 = rlget(item, rec::inv::accounts, u16(line + 1));
+    return account.gl ? account : otherwise;
+}
+
+// What one of the goods costs, and the accounts between which that moves. A kit's parts have them, not the kit; work and
+// services only where they name some.
+void CustomerMemo::take_costs(MMD* item, u16 line)
+{
+    const u16 flags = fixget<u16>(item, rec::inv::flags);
+    if (text_of(p_.p_KT, line)[0] == KIT) {
+        set_line(p_.p_HC, line, "");
+        put_account(p_.p_HC, line, {});
+        return put_account(p_.p_HI, line, {});
+    }
+    const bool has_stock = !(flags & rec::inv::f_no_stock) || rlget(item, rec::inv::part, 1);
+    put_cents(p_.p_HC, line, own_.is_debit ? cost_of(leaving(line)) : fixget<i64>(item, rec::inv::cost));
+    put_account(p_.p_HC, line, account_of(item, 3, has_stock ? own_.cost_of_goods : GL{}));
+    put_account(p_.p_HI, line, account_of(item, 1, has_stock ? own_.inventory : GL{}));
+}
+
+// Goods of the invoice come back as they were sold.
+void CustomerMemo::take_from_invoice(const Invoice& invoice, u16 line)
+{
+    const DMA item = rlget(nullptr, p_.p_IN, line), serial = rlget(nullptr, u16(p_.p_IN + 1), line);
+    u16 sold = 0;
+    for (u16 at = 1; item && at <= rllin(invoice.record, rec::si::item); ++at) {
+        if (rlget(invoice.record, rec::si::item, at) != item) continue;
+        if (!sold || rlget(invoice.record, rec::si::serial, at) == serial) sold = at;
+    }
+    if (!sold) return;
+    copy_line({invoice.record, invoice.entry}, sold, line);
+    show_amount(line);
+}
+
+u16 CustomerMemo::take_item(MMD* item, u16 line)
+{
+    const u16 last = PricedLines::take_item(item, line);
+    const Invoice invoice = rlget(nullptr, p_.p_TO, 0) ? credited() : Invoice();
+    for (u16 at = line; invoice && at <= last; ++at) take_from_invoice(invoice, at);
+    return last;
+}
+
+// ---- From file, and from the invoice
+
+i64 CustomerMemo::cost_on(const Filed& filed, u16 line) const
+{
+    const uchar* const moved_at = fdget(filed.document, rec::si::moved_at, line);
+    if (!is_blank(moved_at)) return s8btd(moved_at);
+    const i64 quantity = quantity_in(fdget(filed.document, rec::si::shipped, line));
+    return price_of_one(posted_amount(filed, rec::si::cost_line, line), quantity);
+}
+
+void CustomerMemo::show_line(const Filed& filed, u16 line)
+{
+    put_cents(p_.p_HC, line, cost_on(filed, line));
+    show_posted_account(filed, rec::si::cost_line, line, p_.p_HC, false);
+    show_posted_account(filed, rec::si::stock_line, line, p_.p_HI, false);
+}
+
+void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
+{
+    Memo::copy_line(invoice, from, to);
+    set_line(p_.p_TX, to, fdget(invoice.document, rec::si::taxable, from));
+    const Record item = linked(dbcur, invoice.document, rec::si::item, from);
+    if (item) take_costs(item, to);
+    if (text_of(p_.p_KT, to)[0] == KIT) return;
+    if (const i64 cost = cost_on(invoice, from)) put_cents(p_.p_HC, to, cost);
+    if (const GL account = account_posted(invoice, rec::si::cost_line, from); account.gl)
+        put_account(p_.p_HC, to, account);
+    if (const GL account = account_posted(invoice, rec::si::stock_line, from); account.gl)
+        put_account(p_.p_HI, to, account);
+}
+
+// What was paid at once is given back at once.
+void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
+{
+    const i64 in_cash = posted_amount(invoice, rec::si::cash_line, 1);
+    const bool was_cash = own_.payment.terms_flags & TERMS_CASH;
+    own_.terms.tax_rate = fixget<u16>(invoice.document, rec::si::tax_rate) * i64(10);
+    put_cents(p_.p_TA, 0, -posted_amount(invoice, rec::si::tax_line, 1));
+    show_posted_account(invoice, rec::si::tax_line, 1, p_.p_TC);
+    own_.all_in_cash = was_cash || (in_cash && !posted_amount(invoice, rec::si::total_line, 1));
+    put_cents(p_.p_CA, 0, in_cash);
+    if (in_cash || was_cash)
+        show_posted_account(invoice, in_cash ? rec::si::cash_line : rec::si::total_line, 1, p_.p_CC);
+    Memo::copy_rest(invoice, last);
+}
+
+// ---- Goods
+
+// A kit is no piece of goods itself: its parts move.
+Goods CustomerMemo::goods_at(u16 line) const
+{
+    Goods goods = Memo::goods_at(line);
+    if (text_of(p_.p_KT, line)[0] == KIT) goods.quantity = 0;
+    goods.cost = cents_at(p_.p_HC, line);
+    if (!goods.moves() || !is_blank(text_of(p_.p_HC, line))) return goods;
+    const Record item(rcred(dbcur, goods.item));
+    if (item) goods.cost = fixget<i64>(item, rec::inv::cost);
+    return goods;
+}
+
+void CustomerMemo::post_goods(JournalMap& map, u16 line, const Goods& goods)
+{
+    const GL cost_account = account_at(p_.p_HC, line), stock_account = account_at(p_.p_HI, line);
+    if (!goods.moves() || !goods.moved_at || !cost_account.gl || !stock_account.gl) return;
+    const i64 cost = price_of_all(*goods.moved_at, -goods.quantity);
+    post(map, rec::si::cost_line, line, cost, cost_account);
+    post(map, rec::si::stock_line, line, -cost, stock_account);
+}
+
+}  // namespace custnotes

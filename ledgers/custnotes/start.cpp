@@ -1,0 +1,143 @@
+// Starting the screen of customers' memos: its prompts, and the accounts that its memos are posted to.
+#include "custnotes.h"
+#include "rec/company.h"
+
+using namespace document;
+
+namespace custnotes
+{
+
+using namespace slots;
+
+static constexpr Slot own_amount = own();
+static constexpr Prompt prompts[] = {
+    {"SI:10", &Prompts::p_NO, text(rec::si::number)},
+    {"NM:11", &Prompts::p_NM, entry_name()},
+    {"DT:12", &Prompts::p_DT, entry_date()},
+    {"SM:13", &Prompts::p_SM, name(rec::si::salesman)},
+    {"TO:14", &Prompts::p_TO, documents(rec::si::memos)},
+    {"FL:16", &Prompts::p_FL, status()},
+    {"DC", &Prompts::p_DC},
+    {"#", &Prompts::p_POUND},
+    {"BV", &Prompts::p_BV},
+    {"PC+4", &document::posted_pmt::p_PC},
+    {"QA:17", &Prompts::p_QO, {As::nothing, Find::own_decimals}},
+    {"IN:18+3", &Prompts::p_IN, item(rec::si::item, rec::si::serial, rec::si::lot, rec::si::location)},
+    {"HI:22+5", &Prompts::p_HI},
+    {"DS:28", &Prompts::p_DS, text(rec::si::description)},
+    {"HC:29+5", &Prompts::p_HC},
+    {"UP:35", &Prompts::p_UP, numbers(rec::si::unit_price)},
+    {"AM:36", &Prompts::p_XP, own_amount},
+    {"AC:37+5", &Prompts::p_AC, posted_account(rec::si::income_line)},
+    {"TX:43", &Prompts::p_TX, text(rec::si::taxable)},
+    {"LV:67", &Prompts::p_PC, text(rec::si::price_level)},
+    {"KT:68", &Prompts::p_KT, text(rec::si::line_code)},
+    {"KP:69", &Prompts::p_KP, numbers(rec::si::part_price)},
+    {"TA:45", &Prompts::p_TA, own_amount},
+    {"TC:46+5", &Prompts::p_TC, posted_account(rec::si::tax_line)},
+    {"CA:52", &Prompts::p_CA, own_amount},
+    {"CC:53+5", &Prompts::p_CC, posted_account(rec::si::cash_line)},
+    {"TT:59", &Prompts::p_TT, own_amount},
+    {"TN:60+5", &Prompts::p_TN, posted_account(rec::si::total_line)},
+    {"PD:66", &Prompts::p_PD, own_amount},
+    {"GT", &Prompts::p_GT},
+};
+PROMPTS(prompts)
+
+static constexpr int line_fields[] = {rec::si::ordered,     rec::si::shipped,    rec::si::moved_at,
+                                      rec::si::income_line, rec::si::cost_line,  rec::si::stock_line,
+                                      rec::si::tax_line,    rec::si::total_line, rec::si::cash_line};
+static constexpr u16 line_relations[] = {rec::si::item, rec::si::serial, rec::si::lot, rec::si::location,
+                                         rec::si::memos};
+
+static constexpr Kind kind_of(u16 state)
+{
+    return {.screen = "CUSTNOTES",
+            .file_name = "SI",
+            .title = "Customer Memo",
+            .menu_title = "Customer Memo",
+            .number_word = "memo",
+            .right = rights::customer_memos,
+            .refile_right = RIGHT_REFILE,
+            .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+            .file = &GBL::sifile,
+            .index = &GBL::siix1,
+            .number = rec::si::number,
+            .status = {rec::si::status},
+            .state_mask = rec::doc::f_memo,
+            .state = state,
+            .in_company_money = true,
+            .user = rec::si::user,
+            .entry_kind = TJ_SALES,
+            .line_fields = line_fields,
+            .line_relations = line_relations};
+}
+
+static constexpr MemoLedger sales_ledger = {
+    .credit = kind_of(rec::doc::f_credit_memo),
+    .debit = kind_of(rec::doc::f_debit_memo),
+    .purchases = false,
+    .role = 1,
+    .ordered = rec::si::ordered,
+    .quantity = rec::si::shipped,
+    .description = rec::si::description,
+    .price = rec::si::unit_price,
+    .line = rec::si::income_line,
+    .total_line = rec::si::total_line,
+    .cash_line = rec::si::cash_line,
+    .terms = rec::si::terms,
+    .company_terms = rec::company::l_customer_terms,
+    .due = rec::si::due,
+    .memos = rec::si::memos,
+    .goods = {rec::si::shipped, rec::si::moved_at, rec::si::item, rec::si::serial, rec::si::lot, rec::si::location, -1},
+    .invoice = "sale",
+    .party = "customer",
+};
+
+custnotes_static* started() { return krt_pws()->arms; }
+
+CustomerMemo current() { return CustomerMemo(krt_pws()); }
+
+CustomerMemo::CustomerMemo(PWS* pws)
+    : Memo(sales_ledger, pws, *pws->arms, pws->arms->pmt),
+      PricedLines(*this, pws->arms->pmt, pws->arms->terms, too_many_memo_lines, most_payment_lines),
+      own_(*pws->arms),
+      p_(own_.pmt)
+{
+}
+
+Counter CustomerMemo::counter() const { return {"custnotes", "si", "si", "si", own_.is_debit ? 2 : 1}; }
+
+static custnotes_static& block_of(PWS* pws)
+{
+    if (!pws->arms) {
+        pws->arms = static_cast<custnotes_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(custnotes_static)));
+        version_error("9.0(A)", "CUSTNOTES");
+    }
+    return *pws->arms;
+}
+
+void ini()
+{
+    PWS* pws = krt_pws();
+    custnotes_static& b = block_of(pws);
+    if (cmpb(get_screen_name(0), sales_ledger.credit.screen) != 0) return;
+    if (!start_posted(pws, b, sales_ledger.credit.right)) return;
+    choose_memo(pws, b, sales_ledger);
+    CustomerMemo m(pws);
+    map_prompts(m, prompts);
+    b.limit_salesman = sees_own_sales_only(b, sales_ledger.credit.right);
+    b.total_account = company_account(b.company_defaults, rec::company::l_receivable);
+    b.usual_account = company_account(b.company_defaults, rec::company::l_income);
+    b.cost_of_goods = company_account(b.company_defaults, rec::company::l_cost_of_goods);
+    b.inventory = company_account(b.company_defaults, rec::company::l_inventory);
+    b.tax = company_account(b.company_defaults, rec::company::l_sales_tax);
+    b.cash = company_account(b.company_defaults, rec::company::l_receipts_cash);
+    if (!b.cash.gl) b.cash = company_account(b.company_defaults, rec::company::l_cash);
+    begin_posted(m);
+}
+
+void start_cr() { start_memo(block_of(krt_pws()), false, current); }
+void start_dr() { start_memo(block_of(krt_pws()), true, current); }
+
+}  // namespace custnotes

@@ -1,0 +1,51 @@
+// Credit and debit memos of vendors: screen VENDNOTES. They stand in the file of the purchase invoices.
+#pragma once
+#include "../../document/memos.h"
+
+namespace vendnotes
+{
+
+using Prompts = document::memo_pmt;
+
+}  // namespace vendnotes
+
+struct vendnotes_static : document::memo_static {
+    vendnotes::Prompts pmt;
+};
+
+namespace vendnotes
+{
+
+class VendorMemo final : public document::Memo
+{
+public:
+    explicit VendorMemo(PWS* pws);
+
+    document::Counter counter() const override;
+    void look_up(u16 prompt) override;
+
+    void enter_item();
+    void enter_line();  // quantity, cost, amount
+
+private:
+    using Filed = document::Filed;
+    document::LineRun columns() const { return {pmt.p_QO, u16(pmt.p_AC + 5)}; }
+    u16 used_lines() const override { return line_count(columns()); }
+    void take_party(MMD* vendor) override;
+    void show_totals(bool = false) override;
+    void copy_rest(const Filed& invoice, u16 last) override;
+    document::Goods goods_at(u16 line) const override;
+    i64 cost_on(const Filed& filed, u16 line) const override;
+
+    bool is_beyond_last(u16 line);
+    void show_amount(u16 line);
+    void take_item(MMD* item, u16 line);
+};
+
+vendnotes_static* started();  // null until the screen has started
+VendorMemo current();
+void ini();
+void start_cr();
+void start_dr();
+
+}  // namespace vendnotes
