@@ -59,6 +59,12 @@ void Markup::draw_pending_lines()
 
 // ---- pictures
 
+// Text begins somewhat behind the edge of its box; a picture as wide as the box would end outside.
+static void stay_inside(i32& at, u32 size, i32 from, i32 room)
+{
+    if (i32(size) <= room) at = std::max(std::min(at, from + room - i32(size)), from);
+}
+
 void Markup::draw_pending_picture()
 {
     std::string name = picture_.name;
@@ -67,14 +73,19 @@ void Markup::draw_pending_picture()
     u32 width = picture_.width, depth = picture_.depth;
     u16 flag = 3;  // sizes are ten-thousandths of a unit
     if (pws_->G_4control & GC4_PIXEL_SIZES) {
-        flag = 0;
+        flag = 4;  // the window's own pixels
         const bool whole_width = pws_->G_10control & GC10_FIT_WIDTH, whole_depth = pws_->G_10control & GC10_FIT_DEPTH;
         if (whole_width || whole_depth) {
             x = left_of(*line_) + line_->left_margin + 1;
             y = top_of(*line_) + line_->top_margin + 1;
             width = whole_width ? u32(std::max(line_->w - line_->right_margin - line_->left_margin - 2, 0)) : 0;
             depth = whole_depth ? u32(std::max(line_->d - line_->bottom_margin - line_->top_margin - 2, 0)) : 0;
-            flag = 4;
+        } else {
+            stay_inside(x, width, left_of(*line_) + line_->left_margin,
+                        line_->w - line_->left_margin - line_->right_margin);
+            const i32 top = top_of(*line_) + line_->top_margin,
+                      room = line_->d - line_->top_margin - line_->bottom_margin;
+            if (i32(depth) <= room) y = top + (room - i32(depth)) / 2;
         }
     }
     if (pws_->G_3control & GC3_PRINTER_METRICS) flag |= 4;

@@ -83,7 +83,7 @@ MMD* screen_builder::record()
         put_number(screen, action, k, i64(p.action));
         put_number(screen, group, k, p.group);
         put_number(screen, text_width, k, p.text_width);
-        put_number(screen, lines_shown, k, p.lines > 1 ? p.lines : 0);
+        put_number(screen, lines_shown, k, p.lines > 1 && p.most_lines != 1 ? p.lines : 0);  // else room for a picture
         put_number(screen, lines_max, k, p.most_lines ? p.most_lines : p.lines > 1 ? 0 : 1);
         put_box(screen, k, p.caption_box, caption_fields);
         put_box(screen, k, p.value_box, value_fields);
