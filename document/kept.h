@@ -70,6 +70,8 @@ enum class As : u8 {
     prices,    // the same, of unit prices, which a screen may show in cents
     day,       // fixed value
     letters,   // the same, its bits as letters
+    amount,    // fixed value of 32 bits
+    count,     // the same, 16 bits without a sign
     name,      // link, shown by the name's ID
     names,     // the same, line by line
     item,      // links line by line: item, serial number, lot, location
@@ -100,7 +102,10 @@ enum class Find : u8 {
     documents,      // relation to documents, by address or number
     user,           // "#0" to "#9"
     letters,        // bits of a fixed value
+    amount,         // fixed value, as As::amount
+    count,          // the same, as As::count
     own,            // the program's own test
+    own_letters,    // the same, with letters as keys
     own_items,      // the same, with items as keys
     own_decimals    // with numbers that have a point
 };
@@ -109,9 +114,10 @@ struct Slot {
     As as = As::nothing;
     Find find = Find::nothing;
     int at = 0;
-    std::array<u16, 4> parts{};  // relations behind the first one
+    std::array<u16, 4> parts{};  // relations behind the first one; 0 = that part has no place
     bool beside = false;         // in the record that stands beside the one on the screen
     int sign = 1;                // of amounts, as the screen shows them
+    bool in_columns = false;     // of accounts: profit centre 1 has a relation of its own, too, and there is no job
 };
 namespace slots  // of a program's table
 {
@@ -120,6 +126,8 @@ constexpr Slot numbers(int field) { return {As::text, Find::number, field}; }
 constexpr Slot prices(int field) { return {As::prices, Find::prices, field}; }
 constexpr Slot quantities(int field) { return {As::text, Find::decimals, field}; }  // as typed, with their point
 constexpr Slot day(int fixed) { return {As::day, Find::fixed_day, fixed}; }
+constexpr Slot amount(int fixed) { return {As::amount, Find::amount, fixed}; }
+constexpr Slot count(int fixed) { return {As::count, Find::count, fixed}; }
 constexpr Slot name(u16 relation) { return {As::name, Find::link, relation}; }
 constexpr Slot names(u16 relation) { return {As::names, Find::names, relation}; }
 constexpr Slot codes(int field) { return {As::text, Find::codes, field}; }
@@ -140,6 +148,12 @@ constexpr Slot account(u16 relation) { return {As::account, Find::kept_account, 
 constexpr Slot accounts(u16 pairs, u16 centre2, u16 centre3, u16 centre4, u16 job)
 {
     return {As::accounts, Find::kept_accounts, pairs, {centre2, centre3, centre4, job}};
+}
+constexpr Slot account_columns(u16 first)
+{
+    Slot slot = accounts(first, u16(first + 1), u16(first + 2), u16(first + 3), u16(first + 4));
+    slot.in_columns = true;
+    return slot;
 }
 constexpr Slot status() { return {As::nothing, Find::flags}; }
 }  // namespace slots

@@ -102,10 +102,24 @@ bool is_deleted_meanwhile(const Kept& m)
     return name && !Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
 }
 
+// Its slot would keep another number.
+const Mapped* find_too_large(const Kept& m)
+{
+    const auto is_kept = [](const Mapped& row) {
+        const i64 typed = s8btd(text_of(row.prompt));
+        if (row.slot.as == As::amount) return typed == i32(typed);
+        return row.slot.as != As::count || typed == u16(typed);
+    };
+    const Mapped *const rows = m.block.rows, *const end = rows + m.block.row_count;
+    const Mapped* const found = std::find_if_not(rows, end, is_kept);
+    return found == end ? nullptr : found;
+}
+
 bool lacks_something(Kept& m)
 {
     const kept_static& block = m.block;
     if (ck_required()) return true;
+    if (const Mapped* row = find_too_large(m)) return refuse(m, row->prompt, "There is no room for this number");
     if (block.bad_name || is_deleted_meanwhile(m)) return refuse(m, m.pmt.p_NM, "Name error: this one is not on file");
     if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
     if (m.refuses()) return true;

@@ -97,20 +97,49 @@ static void show_items(const Kept& m, MMD* record, const Mapped& row)
     }
 }
 
+struct PartOfAccount {
+    DMA GL::*part;
+    u16 relation, line;  // 0 = it is kept nowhere
+};
+
+static std::array<PartOfAccount, 6> parts_of(const Slot& slot, u16 line)
+{
+    const u16 at = u16(slot.at);
+    const auto& [first, second, third, fourth] = slot.parts;
+    if (slot.in_columns)
+        return {{{&GL::gl, at, line},
+                 {&GL::pc1, first, line},
+                 {&GL::pc2, second, line},
+                 {&GL::pc3, third, line},
+                 {&GL::pc4, fourth, line},
+                 {&GL::job, 0, 0}}};
+    return {{{&GL::gl, at, u16(2 * line - 1)},
+             {&GL::pc1, at, u16(2 * line)},
+             {&GL::pc2, first, line},
+             {&GL::pc3, second, line},
+             {&GL::pc4, third, line},
+             {&GL::job, fourth, line}}};
+}
+
+// A profit centre counts only while the one before it is set.
 static GL account_on(MMD* record, const Slot& slot, u16 line)
 {
     GL account{};
-    account.gl = rlget(record, u16(slot.at), u16(2 * line - 1));
-    if (!account.gl) return account;
-    account.pc1 = rlget(record, u16(slot.at), u16(2 * line));
-    if (account.pc1) account.pc2 = rlget(record, slot.parts[0], line);
-    if (account.pc2) account.pc3 = rlget(record, slot.parts[1], line);
-    if (account.pc3) account.pc4 = rlget(record, slot.parts[2], line);
-    account.job = rlget(record, slot.parts[3], line);
+    bool goes_on = true;
+    for (const auto& [part, relation, at] : parts_of(slot, line)) {
+        if (!relation || (!goes_on && part != &GL::job)) continue;
+        account.*part = rlget(record, relation, at);
+        goes_on = account.*part != 0;
+        if (!account.gl) break;
+    }
     return account;
 }
 
-static u16 accounts_on(MMD* record, const Slot& slot) { return u16((rllin(record, u16(slot.at)) + 1) / 2); }
+static u16 accounts_on(MMD* record, const Slot& slot)
+{
+    const u16 links = rllin(record, u16(slot.at));
+    return slot.in_columns ? links : u16((links + 1) / 2);
+}
 
 static void show_prices(MMD* record, const Mapped& row)
 {
@@ -145,6 +174,12 @@ void show_row(const Kept& m, MMD* record, const Mapped& row)
             break;
         case As::letters:
             if (const u16 bits = fixget<u16>(record, at)) set(row.prompt, flagtb(bits));
+            break;
+        case As::amount:
+            if (const i32 amount = fixget<i32>(record, at)) set(row.prompt, std::to_string(amount).c_str());
+            break;
+        case As::count:
+            if (const u16 count = fixget<u16>(record, at)) set(row.prompt, std::to_string(count).c_str());
             break;
         case As::name:
             if (const Record name = linked(m.dbcur, record, u16(at)))
@@ -191,15 +226,13 @@ static void store_accounts(MMD* record, const Mapped& row)
 {
     const Slot& slot = row.slot;
     empty_relation(record, u16(slot.at));
-    for (const u16 relation : slot.parts) empty_relation(record, relation);
+    for (const u16 relation : slot.parts)
+        if (relation) empty_relation(record, relation);
     for (u16 line = 1; line <= rllin(nullptr, row.prompt); ++line) {
         const GL account = account_at(row.prompt, line);
         if (!account.gl) continue;
-        rlput(record, u16(slot.at), u16(2 * line - 1), account.gl);
-        if (account.pc1) rlput(record, u16(slot.at), u16(2 * line), account.pc1);
-        const DMA others[] = {account.pc2, account.pc3, account.pc4, account.job};
-        for (u16 i = 0; i < std::size(others); ++i)
-            if (others[i]) rlput(record, slot.parts[i], line, others[i]);
+        for (const auto& [part, relation, at] : parts_of(slot, line))
+            if (relation && account.*part) rlput(record, relation, at, account.*part);
     }
 }
 
@@ -237,6 +270,12 @@ void store_rows(const Kept& m, MMD* stored)
                 break;
             case As::letters:
                 fixput<u16>(record, at, u16(btflag(text_of(row.prompt))));
+                break;
+            case As::amount:
+                fixput<i32>(record, at, i32(s8btd(text_of(row.prompt))));
+                break;
+            case As::count:
+                fixput<u16>(record, at, u16(s8btd(text_of(row.prompt))));
                 break;
             case As::name:
                 empty_relation(record, u16(at));
@@ -331,7 +370,12 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
         }
         case Find::letters:
             return key.flags(fixget<u16>(record, slot.at));
+        case Find::amount:
+            return key.number(fixget<i32>(record, slot.at));
+        case Find::count:
+            return key.number(fixget<u16>(record, slot.at));
         case Find::own:
+        case Find::own_letters:
         case Find::own_items:
         case Find::own_decimals:
             return m.search_own(filed, row.prompt);

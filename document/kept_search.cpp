@@ -54,6 +54,7 @@ void take_key(Kept& m)
         case Find::flags:
         case Find::codes:
         case Find::letters:
+        case Find::own_letters:
             flags = SEARCH_LETTERS;
             break;
         case Find::account:

@@ -78,6 +78,9 @@ public:
     virtual u16 expand_source(u16 page) const = 0;  // prompt whose text is enlarged on that page, 0 = none
     virtual u16 page_of(u16 source) const = 0;      // page to return to
     virtual void tell_hidden() {}                   // why a typed ID shows nobody
+    virtual bool lacks_more() { return false; }     // what the role can't be without; told so, and the cursor placed
+    virtual bool asks_new_role() const { return true; }  // before a name gets it
+    virtual bool asks_twice() const { return true; }     // before it is deleted
 
     // What follows from the name beside its role
     Counter counter() const override { return {kind.screen, "id", "name", "id"}; }

@@ -22,7 +22,7 @@ void start_named(Named& m, std::span<const Prompt> table)
 {
     named_static& block = m.block;
     PWS* const pws = m.pws;
-    m.pmt.p_DT = m.pmt.p_FL = 1;  // on none of their screens
+    m.pmt.p_DT = m.pmt.p_FL = m.pmt.p_CB = 1;  // not on all of their screens
     map_prompts(m, table);
     map_user_rows(m);
     if (!block.sr.keyid) block.kept_dormant = pws->G_1control & GC1_SHOW_DORMANT;  // else started already

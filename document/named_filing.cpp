@@ -103,6 +103,7 @@ bool Named::user_gives_role()
         tell_other_ledger(*this, block.record);
         return false;
     }
+    if (!asks_new_role()) return true;
     const std::string word = role_word(*this);
     const std::string text = std::string("This existing name is not ") + role.article + " " + word +
                              ". Do you\rwant to make a new " + word + " record";
@@ -111,7 +112,7 @@ bool Named::user_gives_role()
 
 bool Named::refuses()
 {
-    if (lacks_something() || is_declined_twin(*this)) return true;
+    if (lacks_something() || lacks_more() || is_declined_twin(*this)) return true;
     if (!block.record || block.role || user_gives_role()) return false;
     pws->G_control |= GC_STAY;
     return true;
@@ -196,7 +197,7 @@ void copy_named(Named& m)
 // A copy has no balance, no other roles and no history yet.
 void Named::keep_copy()
 {
-    set(pmt.p_CB, "");
+    if (on_screen(pmt.p_CB)) set(pmt.p_CB, "");
     set(pmt.p_OL, "");
     block.IsSNAPSHOT = 0;
     show_history();
@@ -241,7 +242,7 @@ bool Named::user_ends(bool& name_too) const
         block.role && has_transactions(*this) ? title + " has transactions. Delete anyway" : "Delete this record";
     if (!(noyes(MSGF_BOX, first.c_str()) & 0xFF)) return false;
     const std::string sure = "This " + role_word(*this) + " will be DELETED! Are you sure";
-    if (!(noyes(MSGF_BOX, sure.c_str()) & 0xFF)) return false;
+    if (asks_twice() && !(noyes(MSGF_BOX, sure.c_str()) & 0xFF)) return false;
     if (!has_other_role(*this)) {
         const std::string name = title + " information is deleted.\xFE" + "Delete name information also";
         name_too = yesno(MSGF_BOX, name.c_str()) & 0xFF;

@@ -1,5 +1,6 @@
 // The box that shows a name's address, phones, notes and figures, and the way to add a name that is missing.
 #include "names.h"
+#include "payroll.h"
 
 namespace
 {
@@ -73,7 +74,7 @@ void add_employee(BoxText& box, u16 dbcur, MMD* name)
     if (gbl->G_1control & GBL1_PAYROLL_RESTRICTED && !payroll_clerk_allowed(address)) return;
     const Record employee(rcredf(dbcur, address, gbl->empfile[dbcur]));
     if (!employee) return;
-    box.masked("    SS No.: `  -  -   `", fdget(employee, rec::emp::ssn, 1));
+    box.add("    SS No.: ").add(shown_ssn(fdget(employee, rec::emp::ssn, 1)).c_str());
     for (u16 line = 1; line <= 2; ++line) {
         const ctext comment = fdget(employee, rec::emp::comments, line);
         if (comment.line().empty()) continue;

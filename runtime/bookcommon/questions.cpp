@@ -5,6 +5,7 @@
 #include "rec/emp.h"
 #include "rec/name.h"
 #include "rec/si.h"
+#include "rec/tt.h"
 
 static uchar* choose(const char* text, const char* letters, uchar* answer)
 {
@@ -79,15 +80,28 @@ std::vector<Slot> slots_of(const MMD* record)
     return slots;
 }
 
-// Passwords, cards, bank accounts and social-security numbers never reach the log.
+// Passwords, cards, bank accounts, social-security numbers and what people earn never reach the log.
 bool is_secret(u16 file, const Slot& slot)
 {
     if (slot.kind != 1) return false;
     const u16 n = slot.number;
     if (file == rec::name::file) return n == rec::name::web_word || n == rec::name::email;
-    if (file == rec::emp::file) return n == rec::emp::ssn || (n >= rec::emp::deposit && n < rec::emp::deposit + 6);
+    if (file == rec::emp::file)
+        return n == rec::emp::ssn || (n >= rec::emp::deposit && n < rec::emp::deposit + 6) ||
+               n == rec::emp::wage_rate || n == rec::emp::bill_rate || n == rec::emp::burden ||
+               n == rec::emp::extra_amount;
+    if (file == rec::tt::file) return n == rec::tt::rate || n == rec::tt::cost || n == rec::tt::bill_amount;
     if (file == rec::si::file) return n >= rec::si::card_reference && n <= rec::si::card_postal_code;
     return false;
+}
+
+// The same in fixed values: of an employee only dates, counts and marks are told.
+bool is_secret(u16 file, u32 end)
+{
+    using namespace rec::emp;
+    static constexpr int told[] = {ended,  birth,   hired, pd,           ed,         x_9e, rd,
+                                   status, status2, ch,    salary_hours, dependants, ef};
+    return file == rec::emp::file && std::find(std::begin(told), std::end(told), -int(end)) == std::end(told);
 }
 
 using Values = std::map<std::string, std::string>;  // slot name, its text
@@ -126,6 +140,7 @@ Values values_of(const MMD* record)
             add_links(values, slot);
     }
     for (u32 end = 2; end <= record->MMD_RCD->RCD_fixsiz; end += 2) {
+        if (is_secret(record->MMD_RCD->RCD_fl, end)) continue;
         u16 word;
         std::memcpy(&word, record->MMD_buf + sizeof(RCD) + end - 2, 2);
         if (word) values["B" + std::to_string(end) + ":2"] = std::to_string(word);

@@ -1,0 +1,21 @@
+// What employees and their time tickets have alike: the decimals of pay rates, and the company's wage codes.
+#pragma once
+#include "document.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+// Pay rates have 2, 3 or 4 decimals: as the company's setting says, else as the screen does.
+int rate_decimals(MMD* company, u16 rate_prompt);
+void put_rate_decimals(PWS* pws, u16 prompt, int decimals, const char* picture);  // 3 or 4; 2 are the screen's own
+i64 in_rate_decimals(i64 cents, int decimals);
+
+struct WageCode {
+    std::string code, text, comp;
+    i64 rate;  // cents
+};
+std::vector<WageCode> company_wage_codes(u16 dbcur);
+
+}  // namespace document
+#pragma GCC visibility pop
