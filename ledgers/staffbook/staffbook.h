@@ -1,0 +1,103 @@
+// Employees: screen EMP.
+#pragma once
+#include "../../document/named.h"
+#include "../../document/payroll.h"
+#include "rec/emp.h"
+
+struct emps_pmt : document::named_pmt {
+    u16 p_SS, p_FLAGS, p_MS, p_WI, p_DE, p_EX, p_94, p_EI, p_Y1;    // person, withholding
+    u16 p_PR, p_SL, p_UP, p_PE, p_PS, p_HD, p_HI, p_CA;             // pay
+    u16 p_YG, p_YP, p_YB, p_YI, p_YE, p_YN;                         // this year
+    u16 p_GD, p_TG, p_DF, p_DQ, p_DW, p_TX, p_DC, p_DG, p_CG;       // payroll accounts, deductions
+    u16 p_WC, p_WD, p_CP, p_WR, p_WGL, p_WC1, p_WC2, p_DD4, p_DD5;  // wage codes, direct deposit
+    u16 p_CD, p_CI, p_EC, p_PH, p_X1, p_X2, p_X3;                   // comments, photos
+};
+
+struct staffbook_static : document::named_static {
+    emps_pmt pmt;
+    u16 decimals;        // of pay rates
+    u16 id_is_ssn;       // employees are known by their social-security number
+    u16 is_pix;          // pictures on the screen: the first photo, and the small ones on the photo page
+    u16 is_page;         // to return to from the photo page; 0 = it isn't open
+    u16 is_prompt;       // the same
+    u16 shown_photo;     // line of the one that is enlarged
+    uchar statusS[100];  // what stood where the photo page names the printer
+};
+
+namespace staffbook
+{
+
+class Employee final : public document::Named
+{
+public:
+    explicit Employee(PWS* pws);
+
+    bool for_list = false;  // who has left stands in none
+
+    void look_up(u16 prompt) override;
+    document::Counter counter() const override;
+    bool may_be_mine(const uchar* key) const override;
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const document::Filed& filed) override;
+    i32 search_own(const document::Filed& filed, u16 prompt) override;
+    void put_defaults() override;
+    void put_further_defaults() override;
+    void put_role_defaults() override;
+    void show_role() override;
+    void shown() override;
+    void write_role() override;
+    void show_history() override {}
+    i64 balance(MMD*) const override { return 0; }
+    std::vector<document::CommentList> lists() const override;
+    u16 expand_source(u16 page) const override;
+    u16 page_of(u16 source) const override;
+    bool lacks_more() override;
+    bool asks_new_role() const override { return false; }
+    bool asks_twice() const override { return false; }
+    void keep_copy() override;
+
+    // Prompts
+    void enter_id();  // or the social-security number
+    void enter_exemption();
+    void enter_account();
+    void enter_deduction();
+    void enter_deposit();
+    void enter_wage_code();
+    void add_up_year();
+    void go_to_payroll();
+    void turn_page();
+
+    // Photos
+    void show_photo();
+    void enlarge_photo();
+    void leave_photos();
+    void enter_photo();
+    void print_photo();
+    void choose_printer();
+
+private:
+    bool takes_id_from(const uchar* typed);
+    void warn_of_same_ssn();
+    void put_accounts();
+    bool place_photo(u16 line, u16 prompt);
+    void open_photo_page();
+    void empty_small_photos();
+    std::string photo(u16 line) const;
+
+    staffbook_static& own_;
+    const emps_pmt& p_;
+};
+
+staffbook_static* started();  // null until the screen has started
+Employee current();
+void ini_G_staffbook();
+
+#pragma GCC visibility push(default)
+// What the form of photos prints: the enlarged one, as wide as the form says.
+uchar* print_emppix(uchar* out, uchar* size, uchar* work);
+#pragma GCC visibility pop
+
+// A code of the company's table, chosen from the list of those that begin as typed; empty = none.
+std::optional<document::WageCode> pick_wage_code(PWS* pws, ctext typed);
+
+}  // namespace staffbook
