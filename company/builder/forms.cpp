@@ -28,7 +28,7 @@ struct form_text {
     int head_lines = 0;
     bool has(const char* label) const { return script.find(std::string("\n") + label + ":\n") != script.npos; }
     // Names are walked in their order, documents by number: as texts, 10002 comes before 9998.
-    bool is_of_names() const { return file == "NAME"; }
+    bool is_of_names() const { return file == "NAME" || file == "FF"; }
 };
 
 // The head ends at the first empty line; what follows prints the current document.

@@ -164,6 +164,7 @@ static bool is_usable(const source_line& at, std::string name)
 static void drop_unusable(std::vector<source_line>& lines)
 {
     std::erase_if(lines, [](const source_line& line) {
+        if (line.words[0] == "report") return false;
         if (line.words[0] != "item" || line.words.size() < 3 || is_usable(line, line.words[2])) return false;
         if (getenv("KAV_STRICT")) throw refused(line, "this screen is not there, or lacks its program");
         return true;
@@ -176,16 +177,17 @@ static void drop_unusable(std::vector<source_line>& lines)
 // Menus are lists of screens under headings; the host shows them beside the open screens.
 void screen_builder::menu_line(const source_line& line)
 {
-    bool is_item = line.words[0] == "item";
-    if (line.words.size() < (is_item ? 3u : 2u)) throw refused(line, "group \"Title\" or item \"Title\" SCREEN");
+    const bool is_report = line.words[0] == "report", is_item = is_report || line.words[0] == "item";
+    if (line.words.size() < (is_item ? 3u : 2u))
+        throw refused(line, "group \"Title\", item \"Title\" SCREEN or report \"Title\" NAME");
     flags_ |= SCRREC_MENU;
     prompt_text& p = add(line, next_number());
     p.caption = line.words[1];
     p.caption_box = {column_ * unit, top_ + int(row_ * row_pitch), 22 * unit, box_depth, 1, 1, is_item ? 12 : 2, 2};
     row_ += 1;
     if (is_item) {
-        p.opens = "screen  ) " + line.words[2];
-        p.functions.push_back(resolve_function(line, "screen " + line.words[2]));
+        p.opens = (is_report ? "run  ) " : "screen  ) ") + line.words[2];
+        p.functions.push_back(resolve_function(line, (is_report ? "when (en) run,run/" : "screen ") + line.words[2]));
     } else {
         p.action = PA_DISPLAY;
     }
@@ -365,7 +367,7 @@ void screen_builder::read_line(const source_line& line)
         p.decoration = true;
         p.caption_box = {130, 150, 2, 2};
         p.caption_box.attr = p.caption_box.attr_lit = u64(1) << 32;  // only its picture is painted
-    } else if (word == "group" || word == "item") {
+    } else if (word == "group" || word == "item" || word == "report") {
         menu_line(line);
     } else if (word == "record") {
         shown_record_ = &layout_of(words.at(1));

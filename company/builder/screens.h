@@ -17,7 +17,7 @@
 //   record gl                          prompts may be slots of this record
 //   void_mark                          VOID across the page, while the document is
 //
-// Menus are made of  group "Title"  and  item "Title" SCREEN; what has no program yet stays away.
+// Menus are made of  group "Title",  item "Title" SCREEN  and  report "Title" NAME; what has no program yet stays away.
 //
 // Anything else is a prompt: label, caption, value, options. Indented lines belong to it.
 //

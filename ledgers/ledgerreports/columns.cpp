@@ -1,0 +1,386 @@
+// The amounts of a statement's columns: balances, what was posted in a period, or schedules of dated amounts.
+#include <algorithm>
+#include <cstdlib>
+#include <unordered_map>
+#include "keyentry.h"
+#include "ledgerreports.h"
+#include "rec/budget.h"
+#include "rec/cd.h"
+#include "rec/gj.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+#include "rec/tj.h"
+
+namespace statements
+{
+
+namespace
+{
+
+namespace gl = rec::gl;
+namespace tj = rec::tj;
+
+constexpr int leave_out_answer = 37;  // on the statement's screen: "Y" leaves marked journal entries out
+constexpr u8 only_positive = 1, only_negative = 2;
+constexpr u8 kind_bit(u16 kind) { return kind < 8 ? u8(1 << kind) : u8(0); }
+constexpr u8 second_entries = 0x80;  // digit 7: entries of the journal that move goods, too
+
+u32 hash_of(DMA account) { return u32(account & 0x7FF) >> 1; }
+
+template <class Take>  // every row of the account
+void for_rows(const finance_struct& fs, DMA account, Take take)
+{
+    const auto rows = rows_of(fs);
+    for (u32 at = fs.row_hash[hash_of(account)]; at && at <= rows.size(); at = rows[at - 1].hash_next)
+        if (rows[at - 1].account == account) take(at - 1, rows[at - 1]);
+}
+
+// Long runs tell how far they are, and end when the user wants it.
+bool goes_on(finance_struct& fs)
+{
+    constexpr u32 step = 100;
+    if (++fs.read_tick < step) return !fs.broken_off;
+    fs.read_tick = 0;
+    fs.read_count += step;
+    put_status(std::to_string(fs.read_count).c_str());
+    if (ctrlc()) fs.broken_off = 1;
+    return !fs.broken_off;
+}
+
+// Profit centres that a column is limited to.
+std::vector<DMA> centres_of_column(const finance_struct& fs, u32 column, u16 database)
+{
+    std::vector<DMA> chosen;
+    if (!fs.column_accounts[column]) return chosen;
+    const std::string text = text_in(fs.form, rec::ff::column_pcs, fs.column_accounts[column], 99);
+    std::string included, excluded;
+    bool excluding = false;
+    for (const char c : text) {
+        if (c == '<' || c == '>') {
+            (excluding ? excluded : included) += ',';
+            excluding = c == '<';
+        } else {
+            (excluding ? excluded : included) += c;
+        }
+    }
+    for (const centre_entry& centre : profit_centres(database))
+        if (profit_centre_test(included, centre.number) && !profit_centre_test(excluded, centre.number))
+            chosen.push_back(centre.address);
+    return with_related(database, chosen);
+}
+
+// What was posted in a period, added to one column.
+class Period
+{
+public:
+    Period(finance_struct& fs, u32 column, u16 database)
+        : fs_(fs),
+          column_(column),
+          database_(database),
+          cells_(column_of(fs, column)),
+          centres_(centres_of_column(fs, column, database)),
+          leaves_out_(is_flag(fdget(nullptr, leave_out_answer, 1), 'Y'))
+    {
+        make_rules();
+    }
+
+    void add(u16 from, u16 to)
+    {
+        const GBL* gbl = KRT_get_global();
+        MMD* index = gbl->tjix2[database_];
+        uchar key[64] = {};
+        std::memcpy(key, &from, sizeof from);
+        for (DMA at = ixstep(database_, index, key, 0); at && goes_on(fs_); at = ixstep(database_, index, key, 1)) {
+            u16 day;
+            std::memcpy(&day, key, sizeof day);
+            if (day > to) break;
+            if (const Record entry(rcredf(database_, at, gbl->tjfile[database_])); entry) add_entry(entry);
+        }
+    }
+
+private:
+    void make_rules()
+    {
+        const u16 lines =
+            std::max({fdlin(fs_.form, rec::ff::line_flags), fdlin(fs_.form, rec::ff::line_kinds), u16(0)});
+        signs_.assign(lines + 1u, fs_.column_mark[column_]);
+        kinds_.assign(lines + 1u, fs_.column_digits[column_]);
+        for (u16 line = 1; line <= lines; ++line) {
+            const ctext letters = fdget(fs_.form, rec::ff::line_flags, line);
+            const bool positive = is_flag(letters, 'U'), negative = is_flag(letters, 'V');
+            if (positive || negative)
+                signs_[line] = positive == negative ? u8(0) : positive ? only_positive : only_negative;
+            const ctext digits = fdget(fs_.form, rec::ff::line_kinds, line);
+            if (!len(digits)) continue;
+            kinds_[line] = 0;
+            for (char digit = '1'; digit <= '7' && !is_flag(digits, '0'); ++digit)
+                if (is_flag(digits, digit)) kinds_[line] |= kind_bit(u16(digit - '0'));
+        }
+    }
+
+    struct Entry {
+        MMD* record;
+        u16 kind;
+        bool is_second;  // of a journal document that moves goods
+    };
+
+    u32 type_of(DMA account)
+    {
+        const auto [at, is_new] = types_.try_emplace(account, 0);
+        if (is_new)
+            if (const Record record(rcred(database_, account)); record) at->second = fixget<u32>(record, gl::type);
+        return at->second;
+    }
+    bool settles(DMA account) { return type_of(account) & (gl::f_payable | gl::f_receivable); }
+
+    static std::vector<DMA> centres_on(MMD* entry, u16 line)
+    {
+        constexpr int most = 4;
+        std::vector<DMA> centres;
+        for (int level = 0; level < most; ++level)
+            if (const DMA centre = rlget(entry, u16(tj::pc + level), line)) centres.push_back(centre);
+        return centres;
+    }
+    bool is_wanted(const std::vector<DMA>& centres) const
+    {
+        const auto on_line = [&](DMA centre) {
+            return std::find(centres.begin(), centres.end(), centre) != centres.end();
+        };
+        const auto list = centres_of(fs_);
+        return (list.empty() || std::any_of(list.begin(), list.end(),
+                                            [&](const profit_centre& chosen) {
+                                                return chosen.company == fs_.current_company && on_line(chosen.address);
+                                            })) &&
+               (!fs_.column_accounts[column_] || std::any_of(centres_.begin(), centres_.end(), on_line));
+    }
+
+    // Null: the amount is a part of what was paid, whatever document brought it.
+    void add_cents(DMA account, i64 cents, const std::vector<DMA>& centres, const Entry* entry)
+    {
+        for_rows(fs_, account, [&](u32 at, const statement_row& row) {
+            if (fs_.company_list && row.company != fs_.current_company) return;
+            if (row.detail && std::find(centres.begin(), centres.end(), row.detail) == centres.end()) return;
+            const u8 sign = row.line < signs_.size() ? signs_[row.line] : fs_.column_mark[column_];
+            if ((sign == only_positive && cents < 0) || (sign == only_negative && cents >= 0)) return;
+            const u8 kinds = row.line < kinds_.size() ? kinds_[row.line] : fs_.column_digits[column_];
+            if (entry && kinds && !(kinds & kind_bit(entry->kind)) && !(kinds & second_entries && entry->is_second))
+                return;
+            cells_[at].cents += cents;
+        });
+    }
+
+    void add_entry(MMD* record)
+    {
+        if (fixget<u16>(record, tj::flags) & tj::f_void || !len(fdget(record, tj::amount, 1))) return;
+        Entry entry{record, fixget<u16>(record, tj::kind), false};
+        if (fs_.form_flags & FORM_MARKED_ONLY && !names_marked(record)) return;
+        if (entry.kind == tj::k_journal) {
+            const GBL* gbl = KRT_get_global();
+            const Record document(rcredf(database_, rlget(record, tj::document, 1), gbl->gjfile[database_]));
+            const u16 status = document ? fixget<u16>(document, rec::gj::status) : u16(0);
+            if (leaves_out_ && status & rec::gj::f_left_out) return;
+            entry.is_second = status & rec::gj::f_transfer;
+        }
+        if (fs_.percent_form) {
+            if (entry.kind == tj::k_disbursement || entry.kind == tj::k_receipt) add_paid(entry);
+            if ((entry.kind == tj::k_sales || entry.kind == tj::k_purchase) && has_payments(entry)) return;
+        }
+        const u16 lines = rllin(record, tj::account);
+        for (u16 line = 1; line <= lines; ++line) {
+            const DMA account = rlget(record, tj::account, line);
+            if (!account || (fs_.percent_form && settles(account))) continue;
+            const std::vector<DMA> centres = centres_on(record, line);
+            if (is_wanted(centres)) add_cents(account, s8btd(fdget(record, tj::amount, line)), centres, &entry);
+        }
+    }
+
+    bool names_marked(MMD* record) const
+    {
+        for (u16 line = 1; line <= rllin(record, tj::account); ++line)
+            for (u16 relation = tj::account; relation <= tj::job; ++relation)
+                for (u16 n = 0; n < fs_.marked_count; ++n)
+                    if (fs_.marked_company[n] == fs_.current_company &&
+                        rlget(record, relation, line) == fs_.marked_accounts[n])
+                        return true;
+        return false;
+    }
+
+    bool has_payments(const Entry& entry) const
+    {
+        const Record document(rcred(database_, rlget(entry.record, tj::document, 1)));
+        const u16 relation = entry.kind == tj::k_sales ? rec::si::payments : rec::pi::payments;
+        for (u16 n = 1; document && n <= rllin(document, relation); ++n)
+            if (Record(rcred(database_, rlget(document, relation, n)))) return true;
+        return false;
+    }
+
+    // What a payment settles counts on the day it is paid, on the accounts that the paid document names.
+    void add_paid(const Entry& entry)
+    {
+        const Record payment(rcred(database_, rlget(entry.record, tj::document, 1)));
+        if (!payment) return;
+        const bool is_check = entry.kind == tj::k_disbursement;
+        for (u16 n = 1; n <= fdlin(payment, rec::cd::line); ++n) {
+            const i32 line = sbtol(fdget(payment, rec::cd::line, n));
+            if (line <= 0 || !settles(rlget(entry.record, tj::account, u16(line)))) continue;
+            i64 rest = s8btd(fdget(entry.record, tj::amount, u16(line)));
+            const Record paid(rcred(database_, rlget(payment, rec::cd::document, n)));
+            const Record posted(paid ? rcred(database_, rlget(paid, rec::si::journal, 1)) : nullptr);
+            for (u16 at = 1; posted && at <= rllin(posted, tj::account) && (is_check ? rest > 0 : rest < 0); ++at) {
+                const DMA account = rlget(posted, tj::account, at);
+                const i64 amount = s8btd(fdget(posted, tj::amount, at));
+                if (!(type_of(account) & gl::f_paid_part) || (is_check ? amount <= 0 : amount >= 0)) continue;
+                const i64 part = is_check ? std::min(amount, rest) : std::max(amount, rest);
+                add_cents(account, part, centres_on(posted, at), nullptr);
+                rest -= part;
+            }
+        }
+    }
+
+    finance_struct& fs_;
+    const u32 column_;
+    const u16 database_;
+    const std::span<statement_amount> cells_;
+    const std::vector<DMA> centres_;
+    const bool leaves_out_;
+    std::vector<u8> signs_, kinds_;  // by line of the form
+    std::unordered_map<DMA, u32> types_;
+};
+
+std::vector<u16> companies_of_column(const finance_struct& fs, u32 column)
+{
+    return chosen_companies(fs, text_in(fs.form, rec::ff::column_companies, fs.column_number[column]));
+}
+
+void accumulate_column(finance_struct& fs, u32 column, u16 from, u16 to)
+{
+    if (from > to) return;
+    for (const u16 company : companies_of_column(fs, column))
+        if (const u16 database = open_company(fs, company)) Period(fs, column, database).add(from, to);
+}
+
+u16 shared_days(u16 a_from, u16 a_to, u16 b_from, u16 b_to)
+{
+    const int days = std::min(a_to, b_to) - std::max(a_from, b_from) + 1;
+    return u16(std::max(days, 0));
+}
+
+// The share of dated amounts that falls into a period, by days.
+class Schedules
+{
+public:
+    Schedules(finance_struct& fs, u32 column, u32 flags, u16 from, u16 to)
+        : fs_(fs),
+          column_(column),
+          flags_(flags),
+          from_(from),
+          to_(to),
+          name_(text_in(fs.form, rec::ff::schedule, 1, 39))
+    {
+    }
+
+    void add(u16 company, u16 database)
+    {
+        const auto cells = column_of(fs_, column_);
+        for (u32 at = 0; at < cells.size() && !fs_.broken_off; ++at) {
+            const statement_row& row = rows_of(fs_)[at];
+            if (!row.account || (fs_.company_list && row.company != company)) continue;
+            if (const i64 total = total_of(database, row.account)) cells[at].cents += total * 100;
+        }
+    }
+
+private:
+    i64 total_of(u16 database, DMA account)
+    {
+        const Record record(rcred(database, account));
+        i64 total = 0;
+        for (u16 n = 1; record && n <= fdlin(record, gl::sched_from) && goes_on(fs_); ++n) {
+            const u16 first = dttos(fdget(record, gl::sched_from, n)), last = dttos(fdget(record, gl::sched_to, n));
+            if (!first || first > to_ || last < from_) continue;
+            if (flags_ & COLUMN_ADDED_UP && name_.empty() && last < to_) continue;
+            if (fs_.pc_list_count && !is_of_chosen(database, record, n)) continue;
+            const Record schedule(rcred(database, rlget(record, gl::schedule, n)));
+            if (!schedule) continue;
+            if (name_.empty()) name_ = text_in(schedule, rec::budget::name, 1);
+            if (name_ != text_in(schedule, rec::budget::name, 1)) continue;
+            if (flags_ & COLUMN_ADDED_UP && !std::exchange(has_journal_, true))
+                accumulate_column(fs_, column_, 0, first);
+            total += part_of(schedule);
+        }
+        return total;
+    }
+
+    bool is_of_chosen(u16 database, MMD* account, u16 n) const
+    {
+        const Record linked(rcred(database, rlget(account, gl::sched_pc_link, n)));
+        const std::string number = linked ? text_in(linked, gl::number, 1, 19) : text_in(account, gl::sched_pc, n, 19);
+        const auto list = centres_of(fs_);
+        return !number.empty() && std::any_of(list.begin(), list.end(), [&](const profit_centre& chosen) {
+            const Record centre(chosen.company == fs_.current_company ? rcred(database, chosen.address) : nullptr);
+            return centre && !cmpbz(number.c_str(), fdget(centre, gl::number, 1));
+        });
+    }
+
+    i64 part_of(MMD* schedule) const
+    {
+        constexpr i64 whole = 10000;
+        i64 sum = 0;
+        for (u16 line = 1; line <= fdlin(schedule, rec::budget::from); ++line) {
+            const u16 first = dttos(fdget(schedule, rec::budget::from, line));
+            const u16 last = dttos(fdget(schedule, rec::budget::to, line));
+            const i64 shared = first && first <= last ? shared_days(first, last, from_, to_) : 0;
+            if (!shared) continue;
+            i64 share = shared * whole;
+            s8dvr(&share, last - first + 1);
+            i64 part =
+                (s8btd(fdget(schedule, rec::budget::amount, line)) - s8btd(fdget(schedule, rec::budget::less, line))) *
+                share;
+            sum += s8dvr(&part, whole);
+        }
+        return sum;
+    }
+
+    finance_struct& fs_;
+    const u32 column_, flags_;
+    const u16 from_, to_;
+    std::string name_;  // without one in the form, that of the first schedule found
+    bool has_journal_ = false;
+};
+
+// A column without conditions needs no journal: the balances of both days are kept.
+bool follows_from_balances(const finance_struct& fs, u32 column)
+{
+    return !fs.company_list && !fs.pc_list_count && !fs.pc_breakdown && !fs.percent_form && !fs.detail_marks &&
+           !fs.digit_marks && !fs.column_accounts[column] && !(fs.form_flags & FORM_MARKED_ONLY) &&
+           !is_flag(fdget(nullptr, leave_out_answer, 1), 'Y');
+}
+
+}  // namespace
+
+void fill_columns(finance_struct& fs)
+{
+    const auto posted_until = [&](DMA account, i32 day) {
+        return day < 0 ? 0 : krt_balance_on(fs.database, account, u16(day));
+    };
+    for (u16 c = 0; c < fs.column_count && !fs.broken_off; ++c) {
+        if (!fs.column_map[c]) continue;
+        const u32 column = fs.column_map[c] - 1u, flags = fs.amount_flags[column];
+        const bool is_period = flags & (COLUMN_ADDED_UP | COLUMN_WIDENED);
+        const u16 from = is_period ? fs.column_from[c] : u16(0), to = is_period ? fs.column_to[c] : UINT16_MAX;
+        const auto cells = column_of(fs, column);
+        if (flags & COLUMN_SCHEDULED) {
+            Schedules schedules(fs, column, flags, fs.column_from[c], fs.column_to[c]);
+            for (const u16 company : companies_of_column(fs, column))
+                if (const u16 database = open_company(fs, company)) schedules.add(company, database);
+        } else if (!follows_from_balances(fs, column)) {
+            accumulate_column(fs, column, from, to);
+        } else if (from <= to) {
+            for (u32 at = 0; at < cells.size(); ++at)
+                if (const statement_row& row = rows_of(fs)[at];
+                    row.account && (is_period || !(row.flags & (ROW_BARE | ROW_RULED))))
+                    cells[at].cents = posted_until(row.account, to) - posted_until(row.account, from - 1);
+        }
+    }
+}
+
+}  // namespace statements

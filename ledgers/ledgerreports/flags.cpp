@@ -1,0 +1,77 @@
+// Letters that tell how a line is chosen, added up and printed. Those behind "LEVEL n" hold for that report level only.
+#include "ledgerreports.h"
+
+using namespace statements;
+
+u32 line_flag(ctext text)
+{
+    constexpr std::string_view word = "LEVEL";
+    constexpr int report_level = 6;  // on the statement's screen
+    const std::string_view whole = text.line();
+    size_t at = whole.find(word);
+    u32 flags = btflag(std::string(whole.substr(0, at)).c_str());
+    if (at == whole.npos) return flags;
+    const i16 level = sbtos(fdget(nullptr, report_level, 1));
+    while (at != whole.npos) {
+        const size_t from = at + word.size();
+        at = whole.find(word, from);
+        const std::string part = trimmed(whole.substr(from, at == whole.npos ? at : at - from));
+        const size_t number_end = part.find(' ');
+        if (number_end != part.npos && sbtos(part.substr(0, number_end).c_str()) == level)
+            flags |= btflag(part.c_str() + number_end);
+    }
+    return flags;
+}
+
+namespace statements
+{
+
+std::string text_in(MMD* record, i32 field, u16 line, size_t most)
+{
+    return record ? std::string(ctext(fdget(record, field, line)).line().substr(0, most)) : std::string();
+}
+
+std::string without_blanks(std::string text)
+{
+    std::erase(text, ' ');
+    return text;
+}
+
+std::string trimmed(std::string_view text)
+{
+    const size_t first = text.find_first_not_of(' ');
+    return first == text.npos ? std::string() : std::string(text.substr(first, text.find_last_not_of(' ') - first + 1));
+}
+
+std::vector<std::string> parts_of(std::string_view text, char separator)
+{
+    std::vector<std::string> parts;
+    for (size_t from = 0; from <= text.size();) {
+        const size_t to = std::min(text.find(separator, from), text.size());
+        parts.emplace_back(text.substr(from, to - from));
+        from = to + 1;
+    }
+    return parts;
+}
+
+bool is_flag(ctext flags, char letter) { return flags.line().find(letter) != std::string_view::npos; }
+
+void replace_buffer(MMD*& buffer, const void* bytes, size_t size)
+{
+    fremod(std::exchange(buffer, nullptr));
+    if (!bytes || !(buffer = getmod(u32(std::max<size_t>(size, 8))))) return;
+    std::memcpy(buffer->MMD_buf, bytes, size);
+}
+
+finance_struct& own_statement()
+{
+    PWS* pws = krt_pws();
+    if (!pws->fs || pws->fs->owner != pws) {  // a child begins with its parent's pointers
+        pws->fs = static_cast<finance_struct*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(finance_struct)));
+        pws->fs->owner = pws;
+        pws->fs->last_row = pws->fs->row_cursor = -1;
+    }
+    return *pws->fs;
+}
+
+}  // namespace statements

@@ -1,0 +1,225 @@
+// Statements on paper: what is printed for each row that the statement hands out.
+#include "printed.h"
+#include <algorithm>
+#include <cmath>
+#include "ledgerreports.h"
+
+using namespace statements;
+
+namespace
+{
+
+namespace ff = rec::ff;
+
+constexpr int right_edge = 74, column_width = 12, indent = 2;
+
+struct Printed {
+    std::vector<std::string> lines;
+    std::string heads, period;
+};
+thread_local Printed printed;  // of the statement that is printed now
+
+struct Date {
+    int year, month, day;
+};
+Date date_of(u16 day)
+{
+    const std::string text(ctext(stodt2000(day)).line());  // MMDDYYYY
+    return {std::atoi(text.c_str() + 4), std::atoi(text.substr(0, 2).c_str()), std::atoi(text.substr(2, 2).c_str())};
+}
+u16 day_of(Date date)
+{
+    char text[40];
+    std::snprintf(text, sizeof text, "%02d%02d%04d", date.month, date.day, date.year);
+    return dttos(text);
+}
+u16 years_before(u16 day, int years, bool is_month_end)
+{
+    Date date = date_of(day);
+    date.year -= years;
+    if (is_month_end) return u16(day_of({date.year + date.month / 12, date.month % 12 + 1, 1}) - 1);
+    if (date.month == 2 && date.day == 29 && years % 4) date.day = 28;
+    return day_of(date);
+}
+bool ends_month(u16 day) { return date_of(u16(day + 1)).day == 1; }
+
+std::string shown_day(u16 day)
+{
+    return std::string(ctext(using_(20, "' /  /   '", nullptr, stodt2000(day), nullptr)).line());
+}
+
+struct Column {
+    u16 from, to;
+    std::string head;
+};
+
+// "BALANCE", "MONTH" and "YTD", with a number of years behind them, or a date "TO" another one.
+Column column_of_text(const std::string& definition, u16 end)
+{
+    static constexpr const char* months[] = {"January", "February", "March",     "April",   "May",      "June",
+                                             "July",    "August",   "September", "October", "November", "December"};
+    if (const size_t at = definition.find(" TO "); at != definition.npos) {
+        const u16 from = dttos(trimmed(definition.substr(0, at)).c_str()),
+                  to = dttos(trimmed(definition.substr(at + 4)).c_str());
+        return {from, to, "to " + shown_day(to)};
+    }
+    const size_t blank = std::min(definition.find(' '), definition.size());
+    const std::string word = definition.substr(0, blank);
+    const int years = std::abs(std::atoi(definition.c_str() + blank));
+    const u16 to = years ? years_before(end, years, ends_month(end)) : end;
+    const Date date = date_of(to);
+    if (word == "MONTH")
+        return {day_of({date.year, date.month, 1}), to,
+                std::string(months[date.month - 1]) + (years ? " " + std::to_string(date.year) : "")};
+    if (word == "YTD")
+        return {day_of({date.year, 1, 1}), to,
+                years == 0   ? "Year"
+                : years == 1 ? "Last year"
+                             : std::to_string(date.year)};
+    return {0, to, shown_day(to)};
+}
+
+std::string code(const std::string& elements) { return "{{" + elements + "}}"; }
+std::string at_right(int columns_behind) { return "r" + std::to_string(right_edge - columns_behind * column_width); }
+
+std::string on_paper(const std::string& text)  // braces that people typed are signs
+{
+    std::string escaped;
+    for (const char c : text) {
+        if (c == '{' || c == '}') escaped += '\\';
+        escaped += c;
+    }
+    return escaped;
+}
+
+std::string money(double units)
+{
+    const std::string cents = std::to_string(std::llround(units * 100));
+    return cents == "0" ? ""
+                        : std::string(ctext(using_(60, "##,###,###,###^##", nullptr, cents.c_str(), nullptr)).line());
+}
+
+class Page
+{
+public:
+    explicit Page(u16 columns) : columns_(columns) {}
+    ~Page()
+    {
+        if (!rule_.empty()) printed.lines.push_back(rule_);
+    }
+    Page(const Page&) = delete;
+    Page& operator=(const Page&) = delete;
+
+    void add_marks(u16 marks)
+    {
+        const std::string rule = "x" + std::to_string(right_edge - columns_ * column_width + 2) + ",hl" +
+                                 std::to_string(columns_ * column_width - 1) + ",.01";
+        if (marks & 3) rule_ = code(rule) + (marks & 2 ? code("v.3," + rule) + code("v-.3") : "");
+        if (marks & 4) add_empty();
+    }
+    void add_empty() { printed.lines.push_back(std::exchange(rule_, "")); }
+    void add(const std::string& text, u16 level, bool is_bold, const double* amounts)
+    {
+        const int left = std::max(level - 1, 0) * indent, room = right_edge - columns_ * column_width - left;
+        std::string line = std::exchange(rule_, "") + code("x" + std::to_string(left) + ",l" + std::to_string(room)) +
+                           code(is_bold ? "a=0" : "a=") + on_paper(text);
+        for (int column = 0; amounts && column < columns_; ++column)
+            if (const std::string amount = money(amounts[column]); !amount.empty())
+                line += code(at_right(columns_ - 1 - column)) + amount;
+        printed.lines.push_back(line + code("a="));
+    }
+
+private:
+    const int columns_;
+    std::string rule_;  // stands at the top of the next line
+};
+
+void print_rows(finance_struct& fs, u16 database)
+{
+    enum : u16 {
+        text_above = 0x1,
+        text_beside = 0x2,
+        text_of_total = 0x4,
+        bare = 0x100,
+        ruled = 0x200,
+        spaces = 0x1800
+    };
+    constexpr u32 closes = 0x8;
+    constexpr u16 rule = 1;
+    Page page(fs.amount_columns);
+    double amounts[most_columns];
+    MMD* account;
+    u16 level, line, print, first, second;
+    u32 flags;
+    uchar name[60], heading[40];
+    while (get_famt(database, amounts, &account, &level, &line, &flags, &print, &first, &second, name, heading)) {
+        const Record own(account);
+        const std::string text = text_in(fs.form, ff::text, line);
+        if (print == ruled && !own) {  // only what stands below the line
+            page.add_marks(second);
+            continue;
+        }
+        if (print & spaces) page.add_empty();
+        page.add_marks(first);
+        if (print & text_above) page.add(text, level > 1 ? u16(level - 1) : level, true, nullptr);
+        if (print & text_beside && !(print & text_above))
+            page.add(text, level, true, print & bare ? nullptr : amounts);
+        else if (print & text_of_total && !own)
+            page.add("Total " + text, level, true, amounts);
+        else if (own)
+            page.add(text_in(own, rec::gl::description, 1), level, false, amounts);
+        else
+            page.add_empty();
+        // A line that shows one account prints no total: its rule would stand above nothing.
+        page.add_marks(flags & closes ? u16(second & ~rule) : second);
+    }
+}
+
+}  // namespace
+
+i16 statement(DMA address, u16 day)
+{
+    const u16 database = get_thread_dbcur();
+    finance_struct& fs = own_statement();
+    printed = {};
+    const Record filed(rcredf(database, address, KRT_get_global()->fffile[database])), form(rctmp());
+    if (!filed || !form) return 0;
+    rccpy(filed, form);  // the run writes into its form
+    nulls(fs.column_flags, sizeof fs.column_flags);
+    u16 from = UINT16_MAX, to = 0;
+    for (u16 c = 0; c < most_columns && len(fdget(form, ff::column_def, u16(c + 1))); ++c) {
+        Column column = column_of_text(text_in(form, ff::column_def, u16(c + 1)), day);
+        fs.column_from[c] = column.from;
+        fs.column_to[c] = column.to;
+        fs.column_flags[c] = COLUMN_OF_PERIOD;
+        if (!c) from = column.from, to = column.to;
+        if (!len(fdget(form, ff::column_head, u16(c + 1))))
+            fdputf(form, ff::column_head, u16(c + 1), column.head.c_str());
+    }
+    printed.period = from ? shown_day(from) + " to " + shown_day(to) : shown_day(to);
+    fin_1(database, form);
+    if (fs.last_row > 0) {
+        for (u16 c = 0; c < fs.column_count; ++c)
+            if (const u16 column = fs.column_map[c])
+                printed.heads +=
+                    code(at_right(fs.amount_columns - column)) + on_paper(text_in(form, ff::column_head, u16(c + 1)));
+        print_rows(fs, database);
+    }
+    fs.last_row = -1;
+    fs.form = nullptr;
+    return i16(std::min<size_t>(printed.lines.size(), INT16_MAX));
+}
+
+const char* statement_line(i16 line)
+{
+    return line > 0 && size_t(line) <= printed.lines.size() ? printed.lines[size_t(line) - 1].c_str() : "";
+}
+const char* statement_heads() { return printed.heads.c_str(); }
+const char* statement_period() { return printed.period.c_str(); }
+
+u16 statement_day()
+{
+    u16 end = 0;
+    GetPeriodDates(&end);
+    return end ? std::min(end, kav_date()) : kav_date();
+}

@@ -1,0 +1,14 @@
+// What the printed statement asks, line by line, of the report language.
+#pragma once
+#include "types.h"
+
+#pragma GCC visibility push(default)
+extern "C" {
+// Makes the statement of a form up to the end of a day and answers how many lines it has on paper; 0: the user knows why.
+i16 statement(DMA form, u16 day);
+const char* statement_line(i16 line);
+const char* statement_heads(void);   // of the columns
+const char* statement_period(void);  // "12/01/2026 to 12/31/2026"
+u16 statement_day(void);             // today, or the last day of a period that is over
+}
+#pragma GCC visibility pop
