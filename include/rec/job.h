@@ -9,6 +9,7 @@ constexpr int file = 9;
 constexpr int number = 1, title = 2, description = 3, comments = 4, tp = 5, ib = 6;  // lines
 constexpr int est_quantity = 18, est_text = 19, est_code = 20, est_price = 21;       // lines; estimate
 constexpr int document = 22;                                                         // file name
+constexpr int user = 37;                                                             // "#0" to "#9"
 
 // Relations
 constexpr int customer = 1, lo = 2, architect = 3, gc = 4, st = 19;  // link NAME; "OW" "LO" "AR" "GC" "ST"

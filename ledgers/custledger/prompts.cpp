@@ -1,5 +1,6 @@
 // Prompts of the customer screen that do more than take a text: special prices, the location, credit documents.
 #include "custledger.h"
+#include "../../document/attachments.h"
 #include "../../document/goods.h"
 #include "rec/inv.h"
 
@@ -100,57 +101,19 @@ void Customer::open_item()
 
 // ---- Credit documents
 
-namespace
-{
-
-bool has_control_characters(const std::string& name)
-{
-    return std::any_of(name.begin(), name.end(), [](char c) { return uchar(c) < 32 || c == '"'; });
-}
-
-std::string plain(const uchar* text) { return reinterpret_cast<const char*>(text); }
-
-// In the folder of PDF files unless the name says where; else beside the company's data, as older names meant it.
-std::string find_document(const std::string& typed)
-{
-    std::string name = typed;
-    if (!srhsn(name.c_str(), ".PDF")) name += ".PDF";
-    const bool complete = name[0] == '\\' || name.find(':') != std::string::npos;
-    if (gbl->PDFFolder[0] && !complete) name = plain(gbl->PDFFolder) + "\\" + name;
-    if (_access(name.c_str(), 0) == 0) return name;
-    name = plain(gbl->G_datadrive) + plain(gbl->G_kavpath) + typed;
-    return _access(name.c_str(), 0) == 0 ? name : "";
-}
-
-// Into its own line: an added one would move the files below away from their documents.
-void pick_document(PWS* pws, const ars_pmt& pmt)
-{
-    uchar chosen[1024] = {};
-    if (*browse_filename(chosen, sizeof chosen - 1, "", 2, "PDF")) set_line(pmt.p_PDF, pws->G_fldlin, chosen);
-}
-
-}  // namespace
-
 void Customer::open_document()
 {
     const bool on_list = pws->G_prompt == p_.p_PDF || pws->G_mouse_prompt == p_.p_PDF;
     if (on_list && pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR) {
-        pick_document(pws, p_);
+        // Into its own line: an added one would move the files below away from their documents.
+        if (const std::string chosen = pick_attachment("PDF"); !chosen.empty())
+            set_line(p_.p_PDF, pws->G_fldlin, chosen.c_str());
         pws->G_control |= GC_STAY;
         return;
     }
     if (pws->G_prompt != p_.p_PDF || pws->G_action != EXIT_SEARCH) return;
     const std::string typed(ctext(text_of(p_.p_PDF, pws->G_fldlin)).line());
-    if (typed.empty()) return;
-    const std::string file = has_control_characters(typed) ? "" : find_document(typed);
-    if (file.empty()) {
-        message(MSGF_NOTE | MSGF_LOG, "PDF file not found");
-        return;
-    }
-    const std::string reader = gbl->acrobat[0] ? plain(gbl->acrobat) : "/o";  // else the desktop's own
-    const std::string command = "\"" + reader + "\" \"" + file + "\"";
-    if (!CreateProcessA(gbl->acrobat, command.c_str(), nullptr, nullptr, 0, 0, nullptr, nullptr, nullptr, nullptr))
-        message(MSGF_NOTE | MSGF_LOG, "The PDF reader could not be started");
+    if (!typed.empty()) show_attachment(typed, true);
 }
 
 void Customer::enter_terms()

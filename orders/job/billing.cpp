@@ -1,0 +1,336 @@
+// The billing page: what was charged to the job and is not billed yet becomes a sales order.
+#include <cstring>
+#include "job.h"
+#include "../../document/making.h"
+#include "../../document/orders.h"
+#include "rec/ar.h"
+#include "rec/company.h"
+#include "rec/name.h"
+#include "rec/so.h"
+
+using namespace document;
+
+namespace job
+{
+
+namespace
+{
+
+namespace rj = rec::job;
+
+constexpr char chosen[] = "{{b=circle,w.14,d.14}}{{v3,h-10.5,b=dot_green,w.08,d.08}}",
+               not_chosen[] = "{{b=circle,w.14,d.14}}";
+constexpr char all_box[] = "{{c=black,bx16,14}}",
+               all_checked[] = "{{c=black,bx16,14}}{{h-15,v4,b=checkmark,w.16,d.08}}";
+
+bool shows(u16 prompt, const char* part, u16 line = 1) { return srhs(text_of(prompt, line), part) != 0; }
+bool is_billed(u16 prompt, u16 line) { return shows(prompt, "gray", line); }
+
+}  // namespace
+
+void Job::begin_billing()
+{
+    for (const u16 source : {p_.p_LAR, p_.p_INR, p_.p_PUR, p_.p_BIR}) set(source, chosen);
+    set(p_.p_SA, all_box);
+    own_.mark_count = 0;
+}
+
+// ---- Lines that the next order bills
+
+bool Job::is_marked(const Mark& mark) const
+{
+    return std::any_of(own_.marks, own_.marks + own_.mark_count,
+                       [&mark](const Mark& m) { return m.document == mark.document && m.line == mark.line; });
+}
+
+void Job::mark(const Mark& mark, bool on)
+{
+    if (is_marked(mark) == on) return;
+    if (!on) {
+        const auto end = std::remove_if(own_.marks, own_.marks + own_.mark_count, [&mark](const Mark& m) {
+            return m.document == mark.document && m.line == mark.line;
+        });
+        own_.mark_count = u32(end - own_.marks);
+        return;
+    }
+    if (!own_.marks) own_.marks = static_cast<Mark*>(HeapAlloc(pws->heap_handle, 0, most_marks * sizeof(Mark)));
+    if (own_.mark_count < most_marks) own_.marks[own_.mark_count++] = mark;
+}
+
+void Job::fill_billing_lines()
+{
+    const u16 columns[] = {p_.p_BDT, p_.p_BLN, p_.p_BDC, p_.p_BDS, p_.p_BHR, p_.p_BCS, p_.p_BBA, p_.p_BBL};
+    for (u16 line = rllin(nullptr, p_.p_BDC); line; --line) rlput(nullptr, p_.p_BDC, line, 0);
+    std::string texts[std::size(columns)];
+    u16 row = 0;
+    const struct {
+        u16 chosen;
+        const char* name;
+    } sources[] = {{p_.p_LAR, "Labr"}, {p_.p_INR, "Invt"}, {p_.p_PUR, "Prch"}};
+    const bool lists_billed = shows(p_.p_BIR, "dot");
+    for (const Charge& charge : own_.record ? charges_to(dbcur, own_.record) : std::vector<Charge>()) {
+        if (!shows(sources[charge.kind].chosen, "dot") || (charge.billed_on && !lists_billed)) continue;
+        const char* const box = charge.billed_on                            ? billed_box
+                                : is_marked({charge.document, charge.line}) ? checked_box
+                                                                            : open_box;
+        const std::string values[] = {sources[charge.kind].name,
+                                      std::to_string(charge.line),
+                                      charge.caption,
+                                      charge.description,
+                                      std::to_string(charge.quantity),
+                                      std::to_string(charge.cost),
+                                      std::to_string(charge.to_bill),
+                                      box};
+        if (row++)
+            for (std::string& text : texts) text += '\xFF';
+        for (size_t column = 0; column < std::size(columns); ++column) texts[column] += values[column];
+        rlput(nullptr, p_.p_BDC, row, charge.document);
+    }
+    for (size_t column = 0; column < std::size(columns); ++column)
+        fdput(nullptr, columns[column], 0, texts[column].c_str());
+    pws->G_control &= ~GC_CHANGED;
+}
+
+// What the page bills has to stand on file.
+void Job::fill_billing()
+{
+    if (would_lose()) file_and_keep(*this);
+    fill_billing_lines();
+}
+
+// ---- The mouse, or the space bar
+
+void Job::unbill(u16 line)
+{
+    if (!holds({4, 35}, RIGHT_FULL)) {
+        message(MSGF_TIMED, "You must have full privileges to un-bill a line");
+        return;
+    }
+    constexpr u32 question = MSGF_PLACED | MSGF_BOX | MSGF_QUESTION;
+    if (!(noyes(question, "Do you want to un-bill this line", 10, 20) & 0xFF) ||
+        !(noyes(question, "This line will be un-billed immediately! Continue", 10, 20) & 0xFF))
+        return;
+    const u16 source_line = u16(sbtol(text_of(p_.p_BLN, line)));
+    const Record source(rcredl(dbcur, rlget(nullptr, p_.p_BDC, line)));
+    if (!source || !source_line) {
+        if (krt_locked_by()[0]) tell_not_filed(krt_locked_by());
+        return;
+    }
+    const std::string kind(ctext(text_of(p_.p_BDT, line)).line());
+    const BillingSlots slots = billing_slots(kind == "Labr"   ? Charge::labour
+                                             : kind == "Invt" ? Charge::items
+                                                              : Charge::purchase);
+    fdput(source, slots.date, source_line, "");
+    rlput(source, slots.order, source_line, 0);
+    if (rcwrt(dbcur, source) && commits()) set_line(p_.p_BBL, line, open_box);
+}
+
+void Job::toggle_line(u16 line)
+{
+    if (is_blank(text_of(p_.p_BBL, line))) return;
+    if (is_billed(p_.p_BBL, line)) return unbill(line);
+    const bool on = !shows(p_.p_BBL, "check", line);
+    mark({rlget(nullptr, p_.p_BDC, line), u16(sbtol(text_of(p_.p_BLN, line)))}, on);
+    set_line(p_.p_BBL, line, on ? checked_box : open_box);
+}
+
+void Job::toggle_all()
+{
+    const bool on = !shows(p_.p_SA, "check");
+    set(p_.p_SA, on ? all_checked : all_box);
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_BBL); ++line)
+        if (!is_blank(text_of(p_.p_BBL, line)) && !is_billed(p_.p_BBL, line) && shows(p_.p_BBL, "check", line) != on)
+            toggle_line(line);
+}
+
+void Job::toggle()
+{
+    const bool by_key = pws->G_action == EXIT_CHAR || pws->G_action == EXIT_KEY;
+    const u16 prompt = by_key ? pws->G_prompt : pws->G_last_mouse_prompt,
+              line = by_key ? pws->G_fldlin : pws->G_last_mouse_line;
+    if (prompt == p_.p_BBL) {
+        toggle_line(line);
+    } else if (prompt == p_.p_SA) {
+        toggle_all();
+    } else if (prompt == p_.p_LAR || prompt == p_.p_INR || prompt == p_.p_PUR || prompt == p_.p_BIR) {
+        set(prompt, shows(prompt, "dot") ? not_chosen : chosen);
+        set(p_.p_SA, all_box);
+        fill_billing_lines();
+    } else {
+        return;
+    }
+    pws->G_control &= ~GC_CHANGED;
+    pws->G_control |= GC_STAY;
+}
+
+// ---- The order
+
+namespace
+{
+
+// A sales order under way, line by line.
+class Bill
+{
+public:
+    Bill(Making& order, const GL& income, DMA job) : order_(order), income_(income), job_(job) {}
+
+    void add_text(const std::string& text) { fdput(order_.record(), rec::so::description, ++line_, text.c_str()); }
+    void skip_line() { ++line_; }
+    void add(const std::string& text, i64 price)
+    {
+        add_text(text);
+        fdput(order_.record(), rec::so::unit_price, line_, std::to_string(price).c_str());
+        rlput(order_.record(), rec::so::line_account, u16(2 * line_ - 1), income_.gl);
+        if (income_.pc1) rlput(order_.record(), rec::so::line_account, u16(2 * line_), income_.pc1);
+        rlput(order_.record(), rec::so::line_job, line_, job_);
+    }
+    void add(const Charge& charge)
+    {
+        const i64 quantity = charge.quantity ? charge.quantity : one_piece;
+        add(charge.description, price_of_one(charge.to_bill, quantity));
+        for (const int field : {rec::so::ordered, rec::so::open})
+            fdput(order_.record(), field, line_, quantity_text(quantity).c_str());
+        fdput(order_.record(), rec::so::unit_cost, line_, std::to_string(price_of_one(charge.cost, quantity)).c_str());
+        rlput(order_.record(), rec::so::billed_source, line_, charge.document);
+        total_ += charge.to_bill;
+    }
+    i64 total() const { return total_; }
+
+private:
+    Making& order_;
+    const GL income_;
+    const DMA job_;
+    u16 line_ = 0;
+    i64 total_ = 0;
+};
+
+// The document says on which order its line was billed, and when.
+bool mark_billed(u16 dbcur, const Charge& charge, DMA order, const uchar* today)
+{
+    const Record source(rcredl(dbcur, charge.document));
+    const BillingSlots slots = billing_slots(charge.kind);
+    if (!source || rlget(source, slots.order, charge.line)) return false;
+    fdput(source, slots.date, charge.line, today);
+    rlput(source, slots.order, charge.line, order);
+    return rcwrt(dbcur, source) != 0;
+}
+
+}  // namespace
+
+void Job::make_order()
+{
+    namespace so = rec::so;
+    if (!may(rights::sales_orders, RIGHT_ADD)) return;
+    if (would_lose()) file_and_keep(*this);
+    if (!own_.record || would_lose()) return;
+    const DMA customer = rlget(nullptr, p_.p_NM, 0);
+    const Record name(customer ? rcredf(dbcur, customer, gbl->namefile[dbcur]) : nullptr);
+    if (!name) {
+        message(MSGF_TIMED, "Customer is required");
+        return;
+    }
+    if (!own_.mark_count && !(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION,
+                                    "You haven't selected anything to bill. Continue anyway", 10, 20) &
+                              0xFF))
+        return;
+    uchar reply[20] = {};
+    query(MSGF_BOX, "Enter new billing amount or [Enter] without changing", 0, 0, reply, sizeof reply - 1,
+          "0123456789.");
+    if (pws->G_action == EXIT_ESC) return;
+    const i64 wanted = s8btd(rshift(reply, 2));
+
+    show_mode(p_.p_ATSIGN, "Filing...");
+    uchar expected[102], today[10];
+    next_number(dbcur, {"so", "so", nullptr, nullptr}, expected, 99);
+    stodt2000(own_.screen_date, today);
+    std::string left_out, notice;
+    bool is_made = false;
+    {
+        Making order(dbcur, places::sales_orders);
+        const DMA address = order.write();
+        MMD* const record = order.record();
+        fixput<u16>(record, so::date, own_.screen_date);
+        fixput<u16>(record, so::ship_date, own_.screen_date);
+        fixput<u16>(record, so::status, so::f_progress);
+        rlput(record, so::customer, 1, customer);
+        if (const Record terms = linked(dbcur, name, rec::name::customer))
+            fdput(record, so::terms, 1, fdget(terms, rec::ar::terms, 1));
+        Bill bill(order, company_account(own_.company_defaults, rec::company::l_income), own_.address);
+        bill.add_text("Job Number: " + text_in(own_.record, rj::number) + ", " + text_in(own_.record, rj::title));
+        for (u16 line = 1; line <= fdlin(own_.record, rj::description); ++line)
+            bill.add_text(text_in(own_.record, rj::description, line));
+        bill.skip_line();
+        std::vector<Charge> charges = charges_to(dbcur, own_.record);
+        std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked({c.document, c.line}); });
+        std::set<DMA> changing{own_.address};
+        for (const Charge& charge : charges) changing.insert(charge.document);
+        const std::vector<DMA> in_order(changing.begin(), changing.end());
+        krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
+        for (const Charge& charge : charges) {
+            if (mark_billed(dbcur, charge, address, today))
+                bill.add(charge);
+            else
+                left_out = charge.caption;
+        }
+        if (wanted) bill.add("Progress billing", (wanted - bill.total()) * 100);
+        const GL owed = company_account(own_.company_defaults, rec::company::l_receivable);
+        rlput(record, so::total_account, 1, owed.gl);
+        if (owed.pc1) rlput(record, so::total_account, 2, owed.pc1);
+        rlput(record, so::billing_job, 1, own_.address);
+        is_made = list_in(dbcur, own_.address, rj::sales_orders, address, true) && order.commit();
+        if (is_made && order.number() != reinterpret_cast<char*>(expected))
+            notice = "Document number " + std::string(reinterpret_cast<char*>(expected)) +
+                     " has been used.\rAssigning " + order.number() + " instead.";
+    }
+    open(*this, own_.address);
+    if (is_made && !left_out.empty()) notice = left_out + " is held by another user. It was not billed.";
+    if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
+}
+
+// ---- Pages
+
+void Job::turn_page()
+{
+    constexpr u16 pages = billing_page;
+    const u16 shown = page(0);
+    const bool next = pws->G_action == EXIT_NEXT_PAGE || pws->G_action == EXIT_PGDN;
+    const bool previous = pws->G_action == EXIT_PREV_PAGE || pws->G_action == EXIT_PGUP;
+    if (shown > pages) return shown == comments_page ? close_comments() : close_details();
+    u16 wanted = u16(std::clamp<i32>(sbtol(pws->G_arg), 1, pages));
+    if (next) wanted = shown >= pages ? u16(1) : u16(shown + 1);
+    if (previous) wanted = shown <= 1 ? pages : u16(shown - 1);
+    if (wanted == billing_page) {
+        fill_billing();
+        if (would_lose()) return;  // it can't be filed as it is, and the user was told
+    }
+    page(wanted);
+    pws->G_action = EXIT_NONE;
+}
+
+void Job::open_comments()
+{
+    if (own_.expanded) return close_comments();
+    own_.expanded = p_.p_PT;
+    const u16 line = pws->G_fldlin, top = get_topline(p_.p_PT);
+    const std::string text(ctext(fdget(nullptr, p_.p_PT, 0)).whole());
+    fdput(nullptr, p_.p_PTX, 0, text.c_str());
+    hide_prompt(p_.p_TIME);
+    page(comments_page);
+    if (line) pws->G_fldlin = line;
+    if (top) put_topline(p_.p_PTX, top);
+}
+
+void Job::close_comments()
+{
+    const std::string text(ctext(fdget(nullptr, p_.p_PTX, 0)).whole());
+    if (own_.expanded && text != ctext(fdget(nullptr, p_.p_PT, 0)).whole() && begin_change(*this))
+        fdput(nullptr, p_.p_PT, 0, text.c_str());
+    show_prompt(p_.p_TIME);
+    page(first_page);
+    own_.expanded = 0;
+    pws->G_fldlin = 1;
+    put_topline(p_.p_PTX, 0);
+    pws->G_action = EXIT_NONE;
+}
+
+}  // namespace job

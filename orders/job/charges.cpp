@@ -1,0 +1,277 @@
+// What other documents charge to a job, and what was ordered for it.
+#include "job.h"
+#include <unordered_set>
+#include "../../document/orders.h"
+#include "rec/emp.h"
+#include "rec/gj.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/po.h"
+#include "rec/so.h"
+#include "rec/tj.h"
+#include "rec/tt.h"
+
+using namespace document;
+
+namespace job
+{
+
+namespace
+{
+
+namespace rj = rec::job;
+
+std::string full_name(u16 dbcur, MMD* record, u16 relation)
+{
+    const Record name = linked(dbcur, record, relation);
+    return name ? text_in(name, rec::name::full_name) : "";
+}
+
+class Reading
+{
+public:
+    Reading(u16 dbcur, MMD* job) : dbcur_(dbcur), address_(job->MMD_RCD->RCD_mlDMA)
+    {
+        each(job, rj::tickets, gbl->ttfile[dbcur], [this](MMD* ticket) { add_ticket(ticket); });
+        each(job, rj::journals, gbl->gjfile[dbcur], [this](MMD* entry) { add_posted(entry, Charge::items); });
+        each(job, rj::purchases, gbl->pifile[dbcur], [this](MMD* invoice) { add_posted(invoice, Charge::purchase); });
+    }
+    std::vector<Charge> found;
+
+private:
+    template <class Add>
+    void each(MMD* job, u16 relation, u16 file, Add add)
+    {
+        std::unordered_set<DMA> seen;
+        for (u16 n = 1; n <= rllin(job, relation); ++n) {
+            const DMA address = rlget(job, relation, n);
+            if (!address || !seen.insert(address).second) continue;
+            if (const Record document(rcredf(dbcur_, address, file)); document) add(document);
+        }
+    }
+
+    // Hours are hundredths; the rate has as many decimals as the ticket says.
+    void add_ticket(MMD* ticket)
+    {
+        namespace tt = rec::tt;
+        const u16 status = fixget<u16>(ticket, tt::status);
+        const i64 decimals = status & tt::f_rate4 ? 10000 : status & tt::f_rate3 ? 1000 : 100;
+        const Record name = linked(dbcur_, ticket, tt::employee);
+        const Record employee(name ? linked(dbcur_, name, rec::name::employee) : Record());
+        const i64 usual = employee ? s8btd(fdget(employee, rec::emp::bill_rate, 1)) : 0;
+        for (u16 line = 1; line <= rllin(ticket, tt::line_job); ++line) {
+            if (rlget(ticket, tt::line_job, line) != address_) continue;
+            const i64 hours = s8btd(fdget(ticket, tt::hours, line)),
+                      own_bill = s8btd(fdget(ticket, tt::bill_amount, line));
+            i64 cost = s8btd(fdget(ticket, tt::cost, line));
+            if (!cost) cost = share(hours, s8btd(fdget(ticket, tt::rate, line)), decimals);
+            const i64 to_bill = own_bill ? own_bill : usual ? share(hours, usual, 100) : cost;
+            const std::string day(ctext(fdget(ticket, tt::date, line)).line());
+            const std::string date =
+                day.size() < 6 ? "" : day.substr(0, 2) + "/" + day.substr(2, 2) + "/" + day.substr(4);
+            found.push_back({Charge::labour, line, ticket->MMD_RCD->RCD_mlDMA, rlget(ticket, tt::category, line),
+                             rlget(ticket, tt::billed_on, line), hours * 100, cost, to_bill, own_bill != 0,
+                             date + "-" + (name ? text_in(name, rec::name::full_name) : ""),
+                             text_in(ticket, tt::description, line)});
+        }
+    }
+
+    // Lines of documents that post carry the job on their line of the journal. Goods leave for a job as credits.
+    void add_posted(MMD* document, Charge::Kind kind)
+    {
+        namespace gj = rec::gj;
+        namespace pi = rec::pi;
+        const bool is_journal = kind == Charge::items;
+        const Record entry = linked(dbcur_, document, is_journal ? gj::journal : pi::journal);
+        if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return;
+        const int lines_at = is_journal ? gj::line : pi::line;
+        const bool are_goods = is_journal && fixget<u16>(document, gj::status) & (gj::f_transfer | gj::f_invjob);
+        const std::string caption = is_journal
+                                        ? text_in(document, gj::number)
+                                        : text_in(document, pi::number) + "-" + full_name(dbcur_, entry, rec::tj::name);
+        const u16 last = fdlin(document, lines_at) ? fdlin(document, lines_at) : rllin(entry, rec::tj::account);
+        for (u16 line = 1; line <= last; ++line) {
+            const u16 posted = fdlin(document, lines_at) ? u16(sbtol(fdget(document, lines_at, line))) : line;
+            if (!posted || rlget(entry, rec::tj::job, posted) != address_) continue;
+            const i64 cents = s8btd(fdget(entry, rec::tj::amount, posted));
+            const i64 own_bill = s8btd(fdget(document, is_journal ? gj::bill_amount : pi::bill_amount, line));
+            const i64 cost = are_goods ? -cents : cents;
+            const i64 quantity = is_journal ? -s8btd(fdget(document, gj::quantity, line))
+                                            : quantity_in(fdget(document, pi::received, line));
+            found.push_back({kind, line, document->MMD_RCD->RCD_mlDMA,
+                             rlget(document, is_journal ? gj::item : pi::item, line),
+                             rlget(document, is_journal ? gj::billed_on : pi::billed_on, line), quantity, cost,
+                             own_bill ? own_bill : cost, own_bill != 0, caption,
+                             text_in(document, is_journal ? gj::description : pi::description, line)});
+        }
+    }
+
+    const u16 dbcur_;
+    const DMA address_;
+};
+
+// Columns are put whole: line by line, a job with thousands of charges would take seconds.
+class Columns
+{
+public:
+    void add(u16 prompt, const std::string& text)
+    {
+        std::string& column = texts_[prompt];
+        if (rows_ > 1) column += '\xFF';
+        column += text;
+    }
+    void begin_row() { ++rows_; }
+    void link(u16 prompt, DMA address) { rlput(nullptr, prompt, u16(rows_), address); }
+    ~Columns()
+    {
+        for (const auto& [prompt, text] : texts_)
+            if (on_screen(prompt)) fdput(nullptr, prompt, 0, text.c_str());
+    }
+
+private:
+    std::map<u16, std::string> texts_;
+    u32 rows_ = 0;
+};
+
+struct Sum {  // of one document
+    const Charge* first;
+    i64 quantity = 0, cost = 0, to_bill = 0;
+    u32 lines = 0, billed = 0;
+};
+
+}  // namespace
+
+std::vector<Charge> charges_to(u16 dbcur, MMD* job) { return Reading(dbcur, job).found; }
+
+BillingSlots billing_slots(Charge::Kind kind)
+{
+    switch (kind) {
+        case Charge::labour:
+            return {rec::tt::bill_date, rec::tt::billed_on};
+        case Charge::items:
+            return {rec::gj::bill_date, rec::gj::billed_on};
+        case Charge::purchase:
+            break;
+    }
+    return {rec::pi::bill_date, rec::pi::billed_on};
+}
+
+void Job::show_charges()
+{
+    const std::vector<Charge> charges = charges_to(dbcur, own_.record);
+    std::vector<Sum> sums;
+    i64 cost = 0, to_bill = 0;
+    for (const Charge& charge : charges) {
+        if (sums.empty() || sums.back().first->document != charge.document) sums.push_back({&charge});
+        Sum& sum = sums.back();
+        sum.quantity += charge.quantity;
+        sum.cost += charge.cost;
+        sum.to_bill += charge.to_bill;
+        ++sum.lines;
+        sum.billed += charge.billed_on != 0;
+        cost += charge.cost;
+        to_bill += charge.to_bill;
+    }
+    const struct {
+        Charge::Kind kind;
+        u16 caption, description, cost, to_bill, billed;
+    } groups[] = {{Charge::labour, p_.p_TT, p_.p_TTD, p_.p_TTC, p_.p_TTA, p_.p_TTB},
+                  {Charge::items, p_.p_GJ, p_.p_GJD, p_.p_GJC, p_.p_GJA, p_.p_GJB},
+                  {Charge::purchase, p_.p_PI, p_.p_PID, p_.p_PIC, p_.p_PIA, p_.p_PIB}};
+    for (const auto& group : groups) {
+        Columns columns;
+        for (const Sum& sum : sums) {
+            if (sum.first->kind != group.kind) continue;
+            columns.begin_row();
+            columns.add(group.caption, sum.first->caption);
+            columns.link(group.caption, sum.first->document);
+            columns.add(group.description, sum.first->description);
+            columns.add(group.cost, std::to_string(sum.cost));
+            columns.add(group.to_bill, std::to_string(sum.to_bill));
+            columns.add(group.billed, sum.billed == sum.lines ? "Yes" : sum.billed ? "Part" : "No");
+            if (group.kind == Charge::labour) columns.add(p_.p_TTH, std::to_string(sum.quantity / 100));
+        }
+    }
+    put_cents(p_.p_AS, 0, cost, "0");
+    put_cents(p_.p_AC, 0, to_bill, "0");
+}
+
+void Job::show_orders()
+{
+    namespace po = rec::po;
+    namespace so = rec::so;
+    MMD* const job = own_.record;
+    const auto names_job = [this](MMD* order) {
+        for (u16 line = 1; line <= rllin(order, po::line_job); ++line)
+            if (rlget(order, po::line_job, line) == own_.address) return true;
+        return false;
+    };
+    Columns bought;
+    for (const bool done : {false, true})  // what is still expected comes first
+        for (u16 n = 1; n <= rllin(job, rj::purchase_orders); ++n) {
+            const DMA address = rlget(job, rj::purchase_orders, n);
+            const Record order(address ? rcredf(dbcur, address, gbl->pofile[dbcur]) : nullptr);
+            const bool is_done = order && fixget<u16>(order, po::status) & (STATUS_VOID | STATUS_CLOSED);
+            if (!order || is_done != done || !names_job(order)) continue;
+            bought.begin_row();
+            bought.add(p_.p_PO, text_in(order, po::number) + "-" + full_name(dbcur, order, po::vendor));
+            bought.link(p_.p_PO, address);
+            bought.add(p_.p_POR, done ? checked_box : open_box);
+        }
+    Columns billed;
+    i64 total = 0;
+    for (u16 n = 1; n <= rllin(job, rj::sales_orders); ++n) {
+        const DMA address = rlget(job, rj::sales_orders, n);
+        const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
+        if (!order) continue;
+        i64 amount = 0;
+        for (u16 line = 1; line <= fdlin(order, so::unit_price); ++line)
+            amount +=
+                price_of_all(s8btd(fdget(order, so::unit_price, line)), quantity_in(fdget(order, so::ordered, line)));
+        billed.begin_row();
+        billed.add(p_.p_SO, text_in(order, so::number));
+        billed.link(p_.p_SO, address);
+        billed.add(p_.p_BA, std::to_string(amount));
+        total += amount;
+    }
+    put_cents(p_.p_AP, 0, total, "0");
+}
+
+// ---- Line by line
+
+void Job::open_details(Charge::Kind kind)
+{
+    if (own_.expanded) return close_details();
+    const struct {
+        u16 source, page, caption, description, quantity, cost, to_bill, billed;
+    } pages[] = {{p_.p_TT, 6, p_.p_TTX, p_.p_TXD, p_.p_TXH, p_.p_TXC, p_.p_TXA, p_.p_TXB},
+                 {p_.p_GJ, 7, p_.p_GJX, p_.p_GXD, p_.p_GXQ, p_.p_GXC, p_.p_GXA, p_.p_GXB},
+                 {p_.p_PI, 8, p_.p_PIX, p_.p_PXD, 0, p_.p_PXC, p_.p_PXA, p_.p_PXB}};
+    const auto& shown = pages[kind];
+    own_.expanded = shown.source;
+    if (own_.record) {
+        Columns columns;
+        for (const Charge& charge : charges_to(dbcur, own_.record)) {
+            if (charge.kind != kind) continue;
+            const Record item(kind == Charge::items && charge.item ? rcred(dbcur, charge.item) : nullptr);
+            columns.begin_row();
+            columns.add(shown.caption, kind == Charge::items ? (item ? text_in(item, 1) : "") : charge.caption);
+            columns.link(shown.caption, kind == Charge::items ? charge.item : charge.document);
+            columns.add(shown.description, charge.description);
+            if (shown.quantity) columns.add(shown.quantity, std::to_string(charge.quantity / 100));
+            columns.add(shown.cost, std::to_string(charge.cost));
+            columns.add(shown.to_bill, std::to_string(charge.to_bill));
+            columns.add(shown.billed, charge.billed_on ? checked_box : open_box);
+        }
+    }
+    page(shown.page);
+}
+
+void Job::close_details()
+{
+    page(charges_page);
+    own_.expanded = 0;
+    pws->G_action = EXIT_NONE;
+}
+
+}  // namespace job

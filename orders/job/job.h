@@ -1,0 +1,139 @@
+// Jobs: screen JOB. What was planned for a customer, what other documents charged to it since, and the sales orders that
+// bill him for it.
+#pragma once
+#include "../../document/kept.h"
+#include "rec/job.h"
+
+namespace job
+{
+
+struct Prompts : document::kept_pmt {
+    u16 p_TI, p_DE, p_PT, p_PTX, p_LO, p_AR, p_GC, p_ST, p_GL, p_MJ, p_SJ, p_PDF;
+    u16 p_PA, p_CA, p_PL, p_IV, p_RE, p_PC, p_AC, p_AS, p_AP;
+    u16 p_QO, p_IN, p_DS, p_UP, p_XP, p_PAR, p_LAB, p_OTH, p_EST;  // the estimate
+    u16 p_TT, p_TTD, p_TTH, p_TTC, p_TTA, p_TTB;                   // what was charged, by document
+    u16 p_GJ, p_GJD, p_GJC, p_GJA, p_GJB;
+    u16 p_PI, p_PID, p_PIC, p_PIA, p_PIB;
+    u16 p_PO, p_POR, p_SO, p_BA;
+    u16 p_TTX, p_TXD, p_TXH, p_TXC, p_TXA, p_TXB;  // and line by line
+    u16 p_GJX, p_GXD, p_GXQ, p_GXC, p_GXA, p_GXB;
+    u16 p_PIX, p_PXD, p_PXC, p_PXA, p_PXB;
+    u16 p_BDT, p_BLN, p_BDC, p_BDS, p_BHR, p_BCS, p_BBA, p_BBL;  // the same to bill
+    u16 p_LAR, p_INR, p_PUR, p_BIR, p_SA;
+};
+
+// A line of another document that names the job. Quantities have 4 decimals, amounts 2.
+struct Charge {
+    enum Kind : u8 { labour, items, purchase } kind;
+    u16 line;  // of the document
+    DMA document, item, billed_on;
+    i64 quantity, cost, to_bill;
+    bool has_own_bill;  // an amount was set for it; otherwise it is billed at to_bill
+    std::string caption, description;
+};
+
+struct Mark {  // a line that the next sales order bills
+    DMA document;
+    u16 line;
+};
+constexpr u32 most_marks = 10000;
+
+enum : u16 { first_page = 1, charges_page = 2, billing_page = 4, comments_page = 5 };
+
+}  // namespace job
+
+struct job_static : document::kept_static {
+    job::Prompts pmt;
+    u16 expanded;       // prompt whose page of details is open
+    u16 shown_topline;  // of the comment, before it was opened
+    job::Mark* marks;   // on the workspace's heap
+    u32 mark_count;
+};
+
+namespace job
+{
+
+class Job final : public document::Kept
+{
+public:
+    explicit Job(PWS* pws);
+
+    document::Counter counter() const override { return {"job", "nu", nullptr, nullptr}; }
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const document::Filed& filed) override;
+    void look_up(u16 prompt) override;
+    void put_defaults() override;
+    void show_own() override;
+    void shown() override;
+    std::string described_by() const override;
+    bool refuses() override;
+    void touches(document::Touched& t) const override;
+    bool write_own() override;
+    bool take_back(document::Fate) override;
+    void keep_copy() override;
+
+    // Prompts
+    void enter_number();
+    void enter_name();
+    void enter_account();
+    void enter_item();
+    void enter_amount();
+    void open_document();
+
+    // Pages
+    void turn_page();
+    void open_comments();
+    void close_comments();
+    template <Charge::Kind Kind>
+    void open_details()
+    {
+        open_details(Kind);
+    }
+    void close_details();
+
+    // Billing
+    void fill_billing();
+    void toggle();
+    void make_order();
+
+private:
+    bool take_job(DMA& found);  // the one typed or chosen under the cursor
+    void enter_master();
+    bool number_was_taken() const;
+    bool may_charge(MMD* customer);
+    void show_estimate();
+    void show_charges();
+    void show_orders();
+    void open_details(Charge::Kind kind);
+
+    void begin_billing();  // all sources, no line marked
+    bool is_marked(const Mark& mark) const;
+    void mark(const Mark& mark, bool on);
+    void fill_billing_lines();
+    void toggle_line(u16 line);
+    void toggle_all();
+    void unbill(u16 line);
+
+    job_static& own_;
+    const Prompts& p_;
+};
+
+// Everything that was charged to the job, document by document. Those that are gone, or name it no more, are left out.
+std::vector<Charge> charges_to(u16 dbcur, MMD* job);
+
+struct BillingSlots {  // of a document that can be billed, line by line
+    int date;
+    u16 order;
+};
+BillingSlots billing_slots(Charge::Kind kind);
+
+// Check boxes and choices are drawn.
+constexpr char open_box[] = "{{c=black,bx14,12}}";
+constexpr char checked_box[] = "{{c=black,bx14,12}}{{h-11,v3,b=checkmark,w.16,d.08}}";
+constexpr char billed_box[] = "{{c=black,bx14,12}}{{h-11,v3,b=checkmark_lightgray,w.16,d.08}}";
+
+job_static* started();  // null until the screen has started
+Job current();
+void ini();
+
+}  // namespace job
