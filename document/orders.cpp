@@ -1,17 +1,15 @@
-// Goods taken from purchase orders and given back, and whether an order is closed.
+// Goods taken from orders and given back, and whether an order is closed.
 #include "orders.h"
 #include <set>
 #include "links.h"
-#include "rec/aux.h"
-#include "rec/inv.h"
-#include "rec/po.h"
 
 namespace document
 {
 
-constexpr u16 part_relations[] = {rec::po::serial, rec::po::lot, rec::po::location};
+static_assert(rec::po::status == rec::so::status && rec::po::f_closed == rec::so::f_closed &&
+              rec::po::last_invoice == rec::so::last_invoice);
 
-bool list_in_goods(u16 dbcur, MMD* order, bool listed)
+bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
 {
     const DMA address = order->MMD_RCD->RCD_mlDMA;
     const auto list = [&](u16 own, u16 relation) {
@@ -20,23 +18,30 @@ bool list_in_goods(u16 dbcur, MMD* order, bool listed)
         return std::all_of(others.begin(), others.end(),
                            [&](DMA other) { return list_in(dbcur, other, relation, address, listed); });
     };
-    return list(rec::po::item, rec::inv::orders_in) &&
-           std::all_of(std::begin(part_relations), std::end(part_relations),
-                       [&](u16 own) { return list(own, rec::aux::orders_in); });
+    return list(lists.item, lists.of_item) && std::all_of(std::begin(lists.parts), std::end(lists.parts),
+                                                          [&](u16 own) { return list(own, lists.of_part); });
 }
 
 namespace
 {
 
-enum class Fit { exactly, loosely };  // loosely: ordered without saying which serial number, lot or place
+enum class Fit {
+    in_words,  // exactly, and under the same description
+    exactly,
+    loosely  // ordered without saying which serial number, lot or place
+};
+constexpr Fit best_first[] = {Fit::in_words, Fit::exactly, Fit::loosely};
 
 class Order
 {
 public:
-    Order(u16 dbcur, DMA address) : dbcur_(dbcur), record_(rcredlf(dbcur, address, rec::po::file)) {}
+    Order(u16 dbcur, DMA address, const OrderKind& kind)
+        : dbcur_(dbcur), kind_(kind), record_(rcredlf(dbcur, address, kind.file))
+    {
+    }
     explicit operator bool() const { return bool(record_); }
 
-    bool is_standing() const { return !is_blank(fdget(record_, rec::po::cycle, 1)); }  // the same goods each time
+    bool is_standing() const { return !is_blank(fdget(record_, kind_.cycle, 1)); }  // the same goods each time
     bool is_closed() const { return fixget<u16>(record_, rec::po::status) & rec::po::f_closed; }
     void close(bool closed)
     {
@@ -44,30 +49,37 @@ public:
         fixput<u16>(record_, rec::po::status, u16(others | (closed ? rec::po::f_closed : 0)));
     }
 
+    void mark_backordered(bool on)
+    {
+        if (!kind_.is_backordered) return;
+        const u16 others = u16(fixget<u16>(record_, rec::po::status) & ~kind_.is_backordered);
+        fixput<u16>(record_, rec::po::status, u16(others | (on ? kind_.is_backordered : 0)));
+    }
+
     // Some orders are for a number of invoices. Those without one hold nothing, 0 or -1.
     void count_invoice()
     {
-        const i16 left = sbtos(fdget(record_, rec::po::invoices_left, 1));
+        const i16 left = sbtos(fdget(record_, kind_.invoices_left, 1));
         if (left <= 0) return;
-        fdput(record_, rec::po::invoices_left, 1, std::to_string(left - 1).c_str());
+        fdput(record_, kind_.invoices_left, 1, std::to_string(left - 1).c_str());
         if (left == 1) close(true);
     }
     void count_back()
     {
-        const uchar* const text = fdget(record_, rec::po::invoices_left, 1);
+        const uchar* const text = fdget(record_, kind_.invoices_left, 1);
         const i16 left = sbtos(text);
         const bool used_up = !left && !is_blank(text) && is_closed();
-        if (left > 0 || used_up) fdput(record_, rec::po::invoices_left, 1, std::to_string(left + 1).c_str());
+        if (left > 0 || used_up) fdput(record_, kind_.invoices_left, 1, std::to_string(left + 1).c_str());
     }
 
     void date_invoice(u16 day) { fixput<u16>(record_, rec::po::last_invoice, day); }
 
-    bool take(const Goods& goods)
+    bool take(const Goods& goods, const std::string& words)
     {
         i64 rest = goods.quantity;
-        for (const Fit fit : {Fit::exactly, Fit::loosely})
+        for (const Fit fit : best_first)
             for (u16 line = 1; line <= lines() && rest > 0; ++line) {
-                const i64 taken = fits(goods, line, fit) ? std::min(rest, open(line)) : 0;
+                const i64 taken = fits(goods, words, line, fit) ? std::min(rest, open(line)) : 0;
                 if (taken <= 0) continue;
                 put_open(line, open(line) - taken);
                 rest -= taken;
@@ -76,15 +88,15 @@ public:
     }
 
     // What came beyond the order was never taken from it.
-    void give_back(const Goods& goods, u16 invoice_line)
+    void give_back(const Goods& goods, const std::string& words, u16 invoice_line)
     {
         i64 rest = goods.quantity;
         const u16 count = lines(), first = invoice_line <= count ? invoice_line : u16(1);
-        for (const Fit fit : {Fit::exactly, Fit::loosely})
+        for (const Fit fit : best_first)
             for (u16 i = 0; i < count && rest > 0; ++i) {
                 const u16 line = u16((first - 1 + i) % count + 1);
-                if (!fits(goods, line, fit)) continue;
-                const i64 room = quantity_in(fdget(record_, rec::po::ordered, line)) - open(line);
+                if (!fits(goods, words, line, fit)) continue;
+                const i64 room = quantity_in(fdget(record_, kind_.ordered, line)) - open(line);
                 const i64 given = std::min(rest, room);
                 if (given <= 0) continue;
                 put_open(line, open(line) + given);
@@ -95,52 +107,60 @@ public:
     bool is_complete() const
     {
         for (u16 line = 1; line <= lines(); ++line) {
-            const bool says_nothing = is_blank(fdget(record_, rec::po::open, line)) && !link(rec::po::item, line);
+            const bool says_nothing = is_blank(fdget(record_, kind_.open, line)) && !link(kind_.lists.item, line);
             if (!says_nothing && open(line)) return false;
         }
         return true;
     }
 
-    bool list(bool listed) { return list_in_goods(dbcur_, record_, listed); }
+    bool list(bool listed) { return list_in_goods(dbcur_, record_, kind_.lists, listed); }
     bool write() { return rcwrt(dbcur_, record_) != 0; }
 
 private:
     DMA link(u16 relation, u16 line) const { return rlget(record_, relation, line); }
-    u16 lines() const { return std::max(fdlin(record_, rec::po::open), rllin(record_, rec::po::item)); }
-    i64 open(u16 line) const { return quantity_in(fdget(record_, rec::po::open, line)); }
-    void put_open(u16 line, i64 quantity) { fdput(record_, rec::po::open, line, quantity_text(quantity).c_str()); }
+    u16 lines() const { return std::max(fdlin(record_, kind_.open), rllin(record_, kind_.lists.item)); }
+    i64 open(u16 line) const { return quantity_in(fdget(record_, kind_.open, line)); }
+    void put_open(u16 line, i64 quantity) { fdput(record_, kind_.open, line, quantity_text(quantity).c_str()); }
 
-    bool fits(const Goods& goods, u16 line, Fit fit) const
+    bool fits(const Goods& goods, const std::string& words, u16 line, Fit fit) const
     {
-        if (link(rec::po::item, line) != goods.item) return false;
+        const std::string ordered_words = text_in(record_, kind_.description, line);
+        if (!goods.item) return fit == Fit::in_words && !link(kind_.lists.item, line) && words == ordered_words;
+        if (fit == Fit::in_words && (words.empty() || !words.starts_with(ordered_words))) return false;
+        if (link(kind_.lists.item, line) != goods.item) return false;
         const DMA parts[] = {goods.serial, goods.lot, goods.place};
         bool same = true;
         for (size_t i = 0; i < std::size(parts); ++i) {
-            const DMA ordered = link(part_relations[i], line);
+            const DMA ordered = link(kind_.lists.parts[i], line);
             if (ordered && ordered != parts[i]) return false;
             same &= ordered == parts[i];
         }
-        return same == (fit == Fit::exactly);
+        return same == (fit != Fit::loosely);
     }
 
     bool come_in(DMA address, i64 quantity)
     {
-        const Record item(quantity ? rcredlf(dbcur_, address, rec::inv::file) : nullptr);
+        const Record item(address && quantity ? rcredlf(dbcur_, address, rec::inv::file) : nullptr);
         if (!item) {
-            if (!quantity || !krt_locked_by()[0]) return true;  // or it was deleted meanwhile
+            if (!address || !quantity || !krt_locked_by()[0]) return true;  // or it was deleted meanwhile
             tell_not_filed(krt_locked_by());
             return false;
         }
-        const i64 before = s8btd(fdget(item, rec::inv::on_order, 1));
+        const i64 before = s8btd(fdget(item, kind_.expected, 1));
         if (before <= 0) return true;
         uchar digits[32];
-        fdput(item, rec::inv::on_order, 1, s8dtb(std::max(before - quantity, i64(0)), digits, 31));
+        fdput(item, kind_.expected, 1, s8dtb(std::max(before - quantity, i64(0)), digits, 31));
         return rcwrt(dbcur_, item) != 0;
     }
 
     u16 dbcur_;
+    const OrderKind& kind_;
     Record record_;
 };
+
+// Lines of words count where the caller says what they read.
+bool draws(const Goods& goods, const std::string& words) { return goods.item || (!words.empty() && goods.quantity); }
+std::string words_of(std::span<const std::string> words, size_t line) { return line < words.size() ? words[line] : ""; }
 
 bool is_held_elsewhere()
 {
@@ -151,30 +171,34 @@ bool is_held_elsewhere()
 
 }  // namespace
 
-Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u16 day)
+Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u16 day, const OrderKind& kind,
+                      std::span<const std::string> words)
 {
-    Order order(dbcur, address);
+    Order order(dbcur, address, kind);
     if (!order) return is_held_elsewhere() ? Drawn::refused : Drawn::wholly;  // deleted meanwhile: nothing is to come
     if (day) order.date_invoice(day);
     order.count_invoice();
     if (order.is_standing()) return order.write() ? Drawn::partly : Drawn::refused;
-    for (const Goods& goods : invoiced)
-        if (goods.item && !order.take(goods)) return Drawn::refused;
+    for (size_t i = 0; i < invoiced.size(); ++i)
+        if (const std::string text = words_of(words, i); draws(invoiced[i], text) && !order.take(invoiced[i], text))
+            return Drawn::refused;
     const bool complete = order.is_complete();
     if (complete) order.close(true);
+    order.mark_backordered(!complete);
     if (!order.write() || (complete && !order.list(false))) return Drawn::refused;
     return complete ? Drawn::wholly : Drawn::partly;
 }
 
-bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced)
+bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, const OrderKind& kind,
+                        std::span<const std::string> words)
 {
-    Order order(dbcur, address);
+    Order order(dbcur, address, kind);
     if (!order) return !is_held_elsewhere();
     order.count_back();
     const bool was_closed = order.is_closed();
-    if (!order.is_standing())
-        for (size_t i = 0; i < invoiced.size(); ++i)
-            if (invoiced[i].item) order.give_back(invoiced[i], u16(i + 1));
+    for (size_t i = 0; i < invoiced.size() && !order.is_standing(); ++i)
+        if (const std::string text = words_of(words, i); draws(invoiced[i], text))
+            order.give_back(invoiced[i], text, u16(i + 1));
     order.close(false);
     return order.write() && (!was_closed || order.list(true));
 }

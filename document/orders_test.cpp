@@ -26,7 +26,7 @@ protected:
         rlput(record, rec::po::item, 3, nail);
         rlput(record, rec::po::lot, 3, lot);
         rcwrt(db, record);
-        ASSERT_TRUE(list_in_goods(db, record, true));
+        ASSERT_TRUE(list_in_goods(db, record, purchase_lists, true));
         krt_commit();
     }
     DMA make(u16 file, const char* number)

@@ -200,10 +200,10 @@ bool Order::write_own()
     for (u16 line = 1; line <= rllin(own_.record, rec::po::line_job); ++line)
         if (!list_in(dbcur, rlget(own_.record, rec::po::line_job, line), rec::job::purchase_orders, own_.address, true))
             return false;
-    return list_in_goods(dbcur, own_.record, true);
+    return list_in_goods(dbcur, own_.record, purchase_lists, true);
 }
 
 // Jobs keep the orders that were made for them.
-bool Order::take_back(Fate) { return list_in_goods(dbcur, own_.record, false); }
+bool Order::take_back(Fate) { return list_in_goods(dbcur, own_.record, purchase_lists, false); }
 
 }  // namespace buyorders

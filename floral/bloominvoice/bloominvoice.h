@@ -1,0 +1,157 @@
+// Sales invoices: screen SI, and the counter's own screen POS. What was sold, to whom, what he owes for it and what left
+// the shelf.
+#pragma once
+#include <map>
+#include "../../document/posted.h"
+#include "../../document/priced_lines.h"
+#include "rec/si.h"
+
+namespace bloominvoice
+{
+
+struct Prompts : document::sales_pmt {  // p_ND: how many are shipped now; p_XP: what they come to
+    u16 p_POUND;                        // the customer's address
+    u16 p_PERCENT;                      // the page
+    u16 p_OO, p_SV, p_PO, p_TR, p_SO, p_SM, p_ST, p_TO, p_OD, p_SD, p_DD, p_RE, p_OB, p_FO, p_T1;
+    u16 p_TN, p_TT, p_TC, p_TA, p_CC, p_CA, p_GT, p_PD, p_XR, p_CU, p_CT, p_CR, p_SID;
+    u16 p_HC, p_HI, p_MARK, p_FP;                                       // columns of the lines
+    u16 p_TE, p_CH, p_AN, p_BY, p_BN, p_CS;                             // how it is paid at the counter
+    u16 p_SU, p_CD, p_DI, p_UD, p_DP, p_OP, p_DN;                       // of the counter's screen
+    u16 p_CCT, p_CCN, p_CN, p_EX, p_CV, p_ZC, p_AD, p_CTR, p_XC, p_CB;  // of a card
+};
+
+}  // namespace bloominvoice
+
+struct invoicedesk_static : document::posted_static {
+    bloominvoice::Prompts pmt;
+    document::SalesTerms terms;
+    GL receivable, receivable2, cost, stock, cash, card, tax, layaway;  // the company's
+    term_struct payment;                                                // terms, as typed
+    i64 credit_limit, balance;                                          // of the customer; 0 = no limit
+    i64 paid;                                                           // by receipts, or as the clerk has typed it
+    DMA place;                                                          // from which he is usually served
+    u16 paid_typed;                                                     // the clerk says how much was paid
+    u16 number_typed;                                                   // the number no longer follows the counter
+    u16 cash_only;                                                      // CASH_
+    u16 po_required, credit_warned, limit_salesman, pos_mode;
+    u32 number_time;  // when the number was last looked up
+};
+
+namespace bloominvoice
+{
+
+constexpr u16 most_lines = 500;
+constexpr char own_cost[] = ",3";  // behind the code of a line: the clerk says what it costs
+
+enum : u16 {  // may he buy on account?
+    CASH_NO = 0,
+    CASH_ALWAYS = 1,  // never
+    CASH_USUALLY = 2  // a supervisor may allow it
+};
+
+class Invoice final : public document::Posted, public document::PricedLines
+{
+public:
+    explicit Invoice(PWS* pws);
+
+    document::Counter counter() const override { return {"si", "si", nullptr, nullptr}; }
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const document::Filed& filed) override;
+    void look_up(u16 prompt) override;
+    bool is_hidden(MMD* invoice) const override;
+    void put_defaults() override;
+    void show_own() override;
+    void shown() override;
+    std::string described_by() const override;
+    bool refuses() override;
+    void touches(document::Touched& t) const override;
+    bool has_effect() const override;
+    bool write_own() override;
+    bool take_back(document::Fate fate) override;
+    bool objects(document::Fate fate) override;
+    void keep_copy() override;
+    void after_filing() override;
+    u16 cursor() const override { return p_.p_NM; }
+    i32 search_own(const document::Filed& filed, u16 prompt) override;
+
+    void show_total() override;
+
+    // Prompts
+    void enter_number();
+    void enter_day();
+    void enter_name();
+    void enter_account();
+    void enter_terms();
+    void enter_flags();
+    void enter_order();
+    void enter_item();
+    void enter_line();  // a column of the lines, tax, deposit, paid amount or tax rate
+    void refresh_number();
+
+private:
+    // The customer
+    void read_customer(MMD* name, MMD* customer);
+    void take_customer(MMD* customer);
+    void show_one_time_address();
+    bool passes_hold(MMD* customer);
+    void sell_for_cash();
+    void take_terms(ctext terms);
+    void show_due();
+    void show_cash_account();
+    void give_back_cash();
+    bool is_paid_by_card() const { return own_.payment.terms_flags & TERMS_CARD; }
+    bool is_paid_at_once() const { return own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD); }
+
+    // Orders and quotes
+    enum class Wanted { any, order, quote };
+    static Wanted wanted_order(std::string& typed);
+    Record order_on_screen() const;
+    DMA choose_order(Wanted wanted);
+    DMA order_numbered(const std::string& number, Wanted wanted) const;
+    bool is_his(MMD* order, bool& lent);
+    void adopt_customer(MMD* order);
+    void take_order_head(MMD* order);
+    void take_order_lines(MMD* order);
+    bool draw_on_order();
+    bool take_quote(DMA address);
+    bool give_back_order(document::Fate fate);
+    void touch_order(document::Touched& t, DMA address) const;
+    void take_order_line(MMD* order, u16 from, u16 line);
+
+    // Lines
+    i64 counted(u16 line) const override { return document::quantity_in(document::text_of(p_.p_ND, line)); }
+    void item_placed(u16 line, MMD* item, const document::PriceAnswer& answer) override;
+    u16 take_item(MMD* item, u16 line) override;
+    DMA usual_place() const override { return own_.place; }
+    void give_stock_accounts(u16 line, MMD* item);
+    bool has_own_cost(u16 line) const;
+    void take_column(u16 column, u16 line);
+    void take_ordered(u16 line);
+    void take_shipped(u16 line);
+    void take_price(u16 line);
+    void take_amount(u16 line);
+    void take_cost(u16 line);
+    void split_line(u16 line, i64 rest);
+    void show_cost();
+    void show_totals(bool tax_typed);
+    i64 owed_more() const;
+    void warn_of_limit();
+
+    // Filing
+    void show_posted(const document::Filed& filed);
+    bool exceeds_limit();
+    void store_status();
+    void map_lines(document::JournalMap& map, const std::vector<document::Goods>& moved);
+    void map_totals(document::JournalMap& map);
+    bool post_deposit(u16 flags);
+
+    std::map<DMA, i64> spoken_before_;  // by the lines on file, until the new ones are known
+    invoicedesk_static& own_;
+    const Prompts& p_;
+};
+
+invoicedesk_static* started();  // null until the screen has started
+Invoice current();
+void ini();
+
+}  // namespace bloominvoice

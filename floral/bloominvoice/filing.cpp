@@ -1,0 +1,232 @@
+// What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
+#include "bloominvoice.h"
+#include "rec/ar.h"
+#include "rec/doc.h"
+#include "rec/inv.h"
+#include "rec/so.h"
+#include "printing.h"
+
+using namespace document;
+
+namespace bloominvoice
+{
+
+namespace si = rec::si;
+
+static constexpr GoodsSlots goods_slots = {si::shipped, si::moved_at, si::item, si::serial, si::lot, si::location, -1};
+
+// ---- Before filing
+
+// Goods should not be gone before somebody has seen that he owes too much.
+bool Invoice::exceeds_limit()
+{
+    const i64 more = owed_more();
+    if (!own_.credit_limit || more <= 0 || own_.balance + more < own_.credit_limit) return false;
+    if (!holds(rights::customers, RIGHT_FULL))
+        return refuse(*this, p_.p_TR, "Customer exceeds credit limit. Redo as {CASH} sale");
+    if (user_agrees("Customer exceeds credit limit - file anyway")) return false;
+    pws->G_control |= GC_STAY;
+    return true;
+}
+
+Record Invoice::order_on_screen() const
+{
+    return Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
+}
+
+bool Invoice::refuses()
+{
+    if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) return refuse(*this, p_.p_NM, "Name error");
+    if (Posted::refuses() || has_too_many()) return true;
+    for (u16 line = 1; line <= lines(); ++line)
+        if (lacks_link(p_.p_IN, line)) return refuse(*this, p_.p_IN, "Inventory error", line);
+    if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
+    show_totals(true);
+    if (exceeds_limit()) return true;
+    const Record order = order_on_screen();
+    if (order && rlget(order, rec::so::customer, 1) != rlget(nullptr, p_.p_NM, 0))
+        return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
+    return own_.po_required && is_blank(text_of(p_.p_PO)) && refuse(*this, p_.p_PO, "Customer requires purchase order");
+}
+
+bool Invoice::objects(Fate fate)
+{
+    const bool is_paid = status() & STATUS_CLOSED && rllin(own_.record, si::payments);
+    return fate != Fate::unvoided && is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue");
+}
+
+void Invoice::touches(Touched& t) const
+{
+    Posted::touches(t);
+    for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
+    touch_order(t, rlget(nullptr, p_.p_SO, 0));
+    if (own_.record) touch_order(t, rlget(own_.record, si::order, 1));
+}
+
+// A layaway does what it does to others while its entry waits outside the books.
+bool Invoice::has_effect() const { return Posted::has_effect() || (status() & si::f_layaway && !is_void()); }
+
+// ---- Goods
+
+// The parts of a kit on the lines below it leave, not the kit. What is put by stays on its shelf.
+static std::vector<Goods> goods_of(MMD* invoice)
+{
+    std::vector<Goods> all = goods_on(invoice, goods_slots);
+    const bool stays = fixget<u16>(invoice, si::status) & si::f_layaway;
+    for (u16 line = 1; line <= all.size(); ++line)
+        if (stays || fdget(invoice, si::line_code, line)[0] == KIT) all[line - 1u].quantity = 0;
+    return all;
+}
+
+// What is spoken for: goods put by, and those that are still to come. Orders speak for theirs themselves.
+static std::map<DMA, i64> spoken_for(MMD* invoice)
+{
+    std::map<DMA, i64> items;
+    const bool put_by = fixget<u16>(invoice, si::status) & si::f_layaway;
+    for (u16 line = 1; line <= rllin(invoice, si::item); ++line) {
+        const i64 shipped = quantity_in(fdget(invoice, si::shipped, line));
+        const i64 ordered = quantity_in(fdget(invoice, si::ordered, line));
+        i64 open = put_by ? shipped : 0;
+        if (!rlget(invoice, si::order, 1)) open += std::max<i64>(ordered - shipped, 0);
+        if (const DMA item = rlget(invoice, si::item, line); item && open) items[item] += open;
+    }
+    return items;
+}
+
+static bool speak_for(const std::map<DMA, i64>& before, const std::map<DMA, i64>& now)
+{
+    std::map<DMA, i64> changes = now;
+    for (const auto& [item, quantity] : before) changes[item] -= quantity;
+    return std::all_of(changes.begin(), changes.end(), [](const auto& change) {
+        DMA item = change.first;
+        i64 quantity = change.second;
+        return !quantity ||
+               invmod(0, &item, nullptr, nullptr, nullptr, nullptr, nullptr, &quantity, nullptr, nullptr, nullptr, 0);
+    });
+}
+
+bool Invoice::take_back(Fate fate)
+{
+    if (!give_back_order(fate)) return false;
+    std::vector<Goods> lines = goods_of(own_.record);
+    const Filed filed{own_.record, own_.entry};
+    for (u16 line = 1; line <= lines.size(); ++line) {  // documents of old say what they cost in the books only
+        Goods& g = lines[line - 1u];
+        if (g.moves() && !g.moved_at) g.cost = price_of_one(posted_amount(filed, si::cost_line, line), -g.quantity);
+    }
+    if (fate != Fate::refiled) return take_back_all(lines) && speak_for(spoken_for(own_.record), {});
+    goods = std::move(lines);
+    spoken_before_ = spoken_for(own_.record);
+    return true;
+}
+
+// ---- Posting
+
+// What one costs, by what left; without goods by what the clerk has typed.
+static i64 cost_on(const Goods& moved, i64 typed)
+{
+    return moved.moves() ? price_of_all(moved.moved_at.value_or(0), -moved.quantity) : typed;
+}
+
+static void keep_line(MMD* invoice, int field, u16 line, u16 entry_line)
+{
+    fdput(invoice, field, line, std::to_string(entry_line).c_str());
+}
+
+void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
+{
+    MMD* const invoice = own_.record;
+    const GL centres = centres_of(*this);
+    for (u16 line = 1; line <= lines(); ++line) {
+        if (const i64 amount = cents_at(p_.p_XP, line))
+            keep_line(invoice, si::income_line, line,
+                      map.add(-amount, with_centres(centres, account_at(p_.p_AC, line))));
+        const i64 typed = has_own_cost(line) ? price_of_all(cents_at(p_.p_UC, line), counted(line)) : 0;
+        const i64 cost = cost_on(line <= moved.size() ? moved[line - 1u] : Goods(), typed);
+        if (!cost) continue;
+        GL cost_account = account_at(p_.p_HC, line), stock_account = account_at(p_.p_HI, line);
+        if (!cost_account.gl) cost_account = own_.cost;
+        if (!stock_account.gl) stock_account = own_.stock;
+        keep_line(invoice, si::cost_line, line, map.add(cost, with_centres(centres, cost_account)));
+        keep_line(invoice, si::stock_line, line, map.add(-cost, with_centres(centres, stock_account)));
+    }
+}
+
+// On account, at once, or in part; an invoice that comes to nothing is posted, too.
+void Invoice::map_totals(JournalMap& map)
+{
+    MMD* const invoice = own_.record;
+    const GL centres = centres_of(*this);
+    const auto add = [&](int field, u16 prompt_number, i64 amount) {
+        keep_line(invoice, field, 1, map.add(amount, with_centres(centres, account_at(prompt_number, 0))));
+    };
+    const i64 owed = cents_at(p_.p_TT, 1), at_once = cents_at(p_.p_CA, 0);
+    add(si::tax_line, p_.p_TC, -cents_at(p_.p_TA, 0));
+    if (owed || !is_paid_at_once()) add(si::total_line, p_.p_TN, owed);
+    if (at_once || is_paid_at_once()) add(si::cash_line, p_.p_CC, at_once);
+}
+
+// What was paid on a layaway waits on an account of its own until the goods are handed over.
+bool Invoice::post_deposit(u16 flags)
+{
+    const i64 deposit = cents_at(p_.p_CA, 0);
+    if (!deposit) return true;
+    const GL centres = centres_of(*this);
+    JournalMap map;
+    map.add(deposit, with_centres(centres, account_at(p_.p_CC, 0)));
+    map.add(-deposit, with_centres(centres, own_.layaway));
+    return map.file(*this, dttos(text_of(p_.p_DT)), u16(TJ_ORDINARY | TJ_SECOND | flags)) != 0;
+}
+
+static bool is_backordered(MMD* invoice)
+{
+    for (u16 line = 1; line <= fdlin(invoice, si::ordered); ++line)
+        if (!is_blank(fdget(invoice, si::ordered, line)) &&
+            quantity_in(fdget(invoice, si::ordered, line)) > quantity_in(fdget(invoice, si::shipped, line)))
+            return true;
+    return false;
+}
+
+void Invoice::store_status()
+{
+    MMD* const invoice = own_.record;
+    const i64 total = cents_at(p_.p_TT, 1) + cents_at(p_.p_CA, 0), paid = cents_at(p_.p_PD, 0);
+    const bool is_settled = total < 0 ? paid <= total : paid >= total;
+    const u32 terms = own_.payment.terms_flags;
+    u16 status = kind.status.of(invoice);
+    const auto put = [&status](int bit, bool holds) { status = u16(holds ? status | bit : status & ~bit); };
+    put(rec::doc::f_paid, is_settled);
+    put(si::f_backordered, is_backordered(invoice));
+    put(si::f_layaway, terms & TERMS_LAYAWAY);
+    kind.status.put(invoice, status);
+    fixput<i64>(invoice, si::paid, paid);
+    fixput<u16>(invoice, si::tax_rate, u16(share(own_.terms.tax_rate, 1, 10)));
+}
+
+bool Invoice::write_own()
+{
+    MMD* const invoice = own_.record;
+    if (!draw_on_order()) return false;
+    store_status();
+    std::vector<Goods> now = goods_of(invoice);
+    if (!exchange_goods(goods, now) || !speak_for(spoken_before_, spoken_for(invoice))) return false;
+    store_goods(invoice, goods_slots, now);
+    JournalMap map;
+    map_lines(map, now);
+    map_totals(map);
+    const bool put_by = status() & si::f_layaway;
+    const u16 paid = status() & rec::doc::f_paid ? u16(TJ_PAID) : u16(0);
+    const u16 flags = u16(TJ_ORDINARY | paid | (put_by ? u16(TJ_OUT_OF_BOOKS) : 0));
+    return map.file(*this, dttos(text_of(p_.p_DT)), flags) && (!put_by || post_deposit(paid));
+}
+
+// ---- On paper
+
+void Invoice::after_filing()
+{
+    uchar wanted[100];
+    if (block.savscreen || !srhc(get_pref(nullptr, -1, "PIM", wanted), '8') || print_form("iat115")) return;
+    message(MSGF_NOTE | MSGF_LOG, "The invoice is filed, but was not printed.");
+}
+
+}  // namespace bloominvoice

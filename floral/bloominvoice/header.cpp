@@ -1,0 +1,246 @@
+// Whom the invoice is for, what his record says of prices, tax and credit, and how he pays.
+#include "bloominvoice.h"
+#include "rec/ar.h"
+#include "rec/company.h"
+#include "rec/doc.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace bloominvoice
+{
+
+void Invoice::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_NM || prompt_number == p_.p_ST || prompt_number == p_.p_SM) enter_name();
+    if (prompt_number == p_.p_IN) enter_item();
+    for (const u16 column : {p_.p_AC, p_.p_HC, p_.p_HI, p_.p_TC, p_.p_TN, p_.p_CC, pmt.p_PC})
+        if (prompt_number == column) enter_account();
+}
+
+// ---- Its number
+
+void Invoice::enter_number()
+{
+    own_.number_typed = !is_blank(pws->G_kout);
+    const DMA found = numbered(pws->G_kout);
+    const Record filed(found && found != own_.address ? rcredf(dbcur, found, file()) : nullptr);
+    const char* const reason = !filed ? nullptr
+                               : kind.status.of(filed) & kind.state_mask
+                                   ? "Can't select a debit/credit memo with this screen"
+                               : is_hidden(filed) ? "This invoice belongs to another\rsalesman. You may not view it."
+                                                  : nullptr;
+    if (!reason) return document::enter_number(*this);
+    message(MSGF_NOTE | MSGF_LOG, reason);
+    pws->G_control &= ~GC_CHANGED;
+    set(p_.p_NO, pws->G_old_kout);
+    go_to(pws, p_.p_NO);
+}
+
+void Invoice::enter_day()
+{
+    enter_date(*this);
+    show_due();
+}
+
+// ---- Terms
+
+void Invoice::take_terms(ctext terms)
+{
+    uchar text[101];
+    cvterms(0, terms, &own_.payment, text, sizeof text);
+    set(p_.p_TR, ucl(text));
+    show_due();
+}
+
+// As long as nobody has typed another day.
+void Invoice::show_due()
+{
+    if (!on_screen(p_.p_DD) || own_.typed_on[p_.p_DD]) return;
+    uchar day[12];
+    stodt2000(dttos(text_of(p_.p_DT)), day);
+    set(p_.p_DD, dttos(day) ? get_duedate(&own_.payment, day) : day);
+}
+
+// Cash and cards have accounts of their own.
+void Invoice::show_cash_account()
+{
+    if (is_paid_at_once()) set_account(p_.p_CC, 0, is_paid_by_card() ? own_.card : own_.cash);
+}
+
+// Without credit every sale is paid at once, by card if he likes.
+void Invoice::enter_terms()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    const std::string typed(ctext(text_of(p_.p_TR)).line());
+    const bool was_paid_at_once = is_paid_at_once();
+    take_terms(typed.c_str());
+    const bool needs_cash =
+        own_.cash_only == CASH_ALWAYS || (own_.cash_only == CASH_USUALLY && !is_paid_at_once() &&
+                                          !(pws->G_10control & GC10_NO_SUPERVISOR) && !sv_password());
+    if (needs_cash && !is_paid_at_once()) take_terms(("CASH," + typed).c_str());
+    if (own_.payment.terms_flags & TERMS_REPAIR && !(own_.payment.terms_flags & TERMS_CREDIT_MEMO))
+        take_terms((std::string(ctext(text_of(p_.p_TR)).line()) + ",CRMEMO").c_str());
+    if (own_.payment.terms_flags & TERMS_LAYAWAY && own_.cash_only) {
+        message(MSGF_NOTE | MSGF_LOG, "Name must be a customer");
+        take_terms("CASH");
+        return go_to(pws, p_.p_TR);
+    }
+    show_cash_account();
+    if (was_paid_at_once && !is_paid_at_once()) give_back_cash();
+    show_totals(true);
+}
+
+// What was paid at once is owed from now on.
+void Invoice::give_back_cash()
+{
+    if (!cents_at(p_.p_CA, 0)) return;
+    if (own_.locked && !yesno(MSGF_BOX | MSGF_QUESTION,
+                              "Invoice shows a {Cash Amount}. Zero\xFE"
+                              "this out and move it to {A/R}"))
+        return;
+    set(p_.p_CA, "");
+}
+
+// ---- The customer
+
+bool Invoice::passes_hold(MMD* customer)
+{
+    if (!(fixget<u16>(customer, rec::ar::flags) & rec::ar::f_hold) || pws->G_auto_mode) return true;
+    const bool has_password = !is_blank(fdget(own_.company_defaults, rec::company::values, rec::company::l_supervisor));
+    if (has_password) return sv_password("This customer has a hold on all activity!") != 0;
+    return noyes(MSGF_BOX | MSGF_QUESTION,
+                 "This customer has a hold on all activity!\xFE"
+                 "Are you authorized to proceed") != 0;
+}
+
+void Invoice::sell_for_cash()
+{
+    take_terms("CASH");
+    own_.credit_limit = 0;
+    own_.cash_only = CASH_ALWAYS;
+    show_cash_account();
+}
+
+// What holds for him as long as the invoice is on the screen; null: a stranger.
+void Invoice::read_customer(MMD* name, MMD* customer)
+{
+    set(p_.p_POUND, name ? address_line(name).c_str() : "");
+    own_.terms.read(dbcur, name ? name->MMD_RCD->RCD_mlDMA : 0, customer);
+    own_.credit_limit = customer ? i64(s8btd(fdget(customer, rec::ar::credit_limit, 1))) : 0;
+    own_.balance = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
+    own_.po_required = customer && fixget<u16>(customer, rec::ar::flags) & rec::ar::f_po_required;
+    own_.place = customer ? rlget(customer, rec::ar::location, 1) : 0;
+}
+
+// What was agreed with him becomes the new invoice's.
+void Invoice::take_customer(MMD* customer)
+{
+    const uchar* const usual = fdget(customer, rec::ar::terms, 1);
+    const uchar* terms = is_blank(usual) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : usual;
+    if (is_blank(terms)) terms = fdget(own_.company_defaults, rec::company::values, rec::company::l_customer_terms);
+    take_terms(terms);
+    own_.cash_only = own_.payment.terms_flags & TERMS_CASH ? CASH_USUALLY : CASH_NO;
+    if (const uchar* via = fdget(customer, rec::ar::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
+    const std::pair<u16, u16> names[] = {{p_.p_ST, rec::ar::ship_to}, {p_.p_SM, rec::ar::salesman}};
+    for (const auto& [prompt_number, relation] : names) {
+        const Record name = linked(dbcur, customer, relation);
+        if (name)
+            set_link(prompt_number, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+        else if (relation == rec::ar::ship_to)
+            set_link(prompt_number, 0, "", 0);
+    }
+    const std::tuple<u16, u16, GL> accounts[] = {{p_.p_TN, rec::ar::receivable_account, own_.receivable},
+                                                 {p_.p_TC, rec::ar::tax_account, own_.tax}};
+    for (const auto& [prompt_number, relation, usual_account] : accounts) {
+        GL account;
+        GetSubrelGL(0, customer, relation, 1, &account, nullptr);
+        set_account(prompt_number, 0, account.gl ? account : usual_account);
+    }
+    if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only) {
+        message(MSGF_ATTENTION | MSGF_TIMED,
+                "Customer may not charge on account.\n"
+                "This will be a CASH sale.");
+        sell_for_cash();
+    }
+    if (own_.payment.terms_flags & TERMS_CASH) own_.credit_limit = 0;
+    show_cash_account();
+}
+
+void Invoice::show_one_time_address()
+{
+    if (rlget(nullptr, p_.p_NM, 0)) return;
+    std::string address(ctext(fdget(nullptr, p_.p_OO, 0)).whole());
+    for (size_t at; (at = address.find('\xFF')) != address.npos;) address.replace(at, 1, ", ");
+    set(p_.p_POUND, address.c_str());
+}
+
+void Invoice::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const u16 prompt_number = pws->G_prompt;
+    if (prompt_number == p_.p_OO) {
+        if (!is_blank(text_of(p_.p_OO))) set_link(p_.p_ST, 0, "", 0);
+        return show_one_time_address();
+    }
+    if (prompt_number != p_.p_NM) {
+        DMA chosen;
+        document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
+        return;
+    }
+    const DMA before = rlget(nullptr, p_.p_NM, 0);
+    const bool is_passed = pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED);
+    if (is_passed && (before || own_.record)) return;
+    Record name;
+    const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
+    if (entry == Entry::only_looked || entry == Entry::refused) return;
+    const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
+    if (customer && name->MMD_RCD->RCD_mlDMA != before && !passes_hold(customer)) return clear(*this);
+    read_customer(name, customer);
+    if (!own_.record || !customer) put_cents(p_.p_XR, 0, own_.terms.tax_rate);
+    if (!customer)
+        sell_for_cash();
+    else if (!own_.record)
+        take_customer(customer);
+    for (u16 line = 1; name && line <= rllin(nullptr, p_.p_IN); ++line) price_again(line);
+    show_total();
+    if (name || pws->G_action != EXIT_ENTER) return;
+    page(ck_whichpage(p_.p_OO));  // whoever buys once has his address here
+    go_to(pws, p_.p_OO);
+}
+
+// ---- Accounts
+
+void Invoice::enter_account()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
+    GL account;
+    const Record record = enter_posted_account(*this, account);
+    if (!record) return;
+    const u32 type = fixget<u32>(record, rec::gl::type);
+    if (prompt_number == p_.p_CC && !(type & rec::gl::f_cash)) {
+        message(MSGF_ATTENTION | MSGF_TIMED, "Account must be cash in bank");
+        return refuse_account(*this, prompt_number, line);
+    }
+    if (prompt_number == p_.p_TN && !(type & rec::gl::f_receivable))
+        message(MSGF_TIMED, "Account is not accounts receivable");
+    put_account(prompt_number, line, account);
+    // The next lines are of the same kind.
+    if (prompt_number == p_.p_AC && !(type & rec::gl::f_receivable)) own_.terms.income = account;
+}
+
+// ---- Flags
+
+void Invoice::enter_flags()
+{
+    document::enter_flags(*this);
+    const u32 typed = btflag(text_of(p_.p_FL));
+    if (!(typed & rec::doc::f_credit_memo) || own_.payment.terms_flags & TERMS_CREDIT_MEMO) return;
+    message(MSGF_TIMED, "You must use Invc to CR field to make credit invoice");
+    set(p_.p_FL, flagtb(typed & ~u32(rec::doc::f_credit_memo)));
+    hold_warned_entry(pws);
+}
+
+}  // namespace bloominvoice

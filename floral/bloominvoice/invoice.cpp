@@ -1,0 +1,331 @@
+// The invoice as a whole: its table of prompts, an empty one, one from file, and how it looks in lists.
+#include "bloominvoice.h"
+#include "rec/ar.h"
+#include "rec/company.h"
+#include "rec/doc.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace bloominvoice
+{
+
+using namespace slots;
+namespace si = rec::si;
+
+static constexpr Prompt prompts[] = {
+    {"SI:9", &Prompts::p_NO, text(si::number)},
+    {"DT", &Prompts::p_DT, entry_date()},
+    {"NM:11", &Prompts::p_NM, entry_name()},
+    {"FL:28", &Prompts::p_FL, status()},
+    {"BV?", &Prompts::p_BV},
+    {"GP+4?", &posted_pmt::p_PC},
+    {"#", &Prompts::p_POUND},
+    {"%?", &Prompts::p_PERCENT},
+    {"OO", &Prompts::p_OO, address(si::one_time_address)},
+    {"SO:12", &Prompts::p_SO, {As::nothing, Find::documents, si::order}},
+    {"PO", &Prompts::p_PO, text(si::customer_po)},
+    {"TR", &Prompts::p_TR, text(si::terms)},
+    {"SV", &Prompts::p_SV, text(si::ship_via)},
+    {"OB?", &Prompts::p_OB, text(si::header)},
+    {"OD", &Prompts::p_OD, day(si::order_date)},
+    {"SD?", &Prompts::p_SD, day(si::ship_date)},
+    {"DD?", &Prompts::p_DD, day(si::due)},
+    {"SM:16?", &Prompts::p_SM, name(si::salesman)},
+    {"ST:13?", &Prompts::p_ST, name(si::ship_to)},
+    {"TO:29?", &Prompts::p_TO, {As::nothing, Find::documents, si::memos}},
+    {"RE?", &Prompts::p_RE, {As::nothing, Find::documents, si::source}},
+    {"CR?", &Prompts::p_CR, {As::nothing, Find::documents, si::payments}},
+    {"FO?", &Prompts::p_FO, text(si::fo)},
+    {"T1?", &Prompts::p_T1, text(si::t1)},
+    {"T2?", text(si::t2)},
+    {"T3?", text(si::t3)},
+    {"XR?", &Prompts::p_XR, own()},
+    {"SID?", &Prompts::p_SID, text(si::station)},
+
+    {"QO:31", &Prompts::p_QO, quantities(si::ordered)},
+    {"QS:32", &Prompts::p_ND, quantities(si::shipped)},
+    {"IN:33+3", &Prompts::p_IN, item(si::item, si::serial, si::lot, si::location)},
+    {"DS:38", &Prompts::p_DS, text(si::description)},
+    {"PC", &Prompts::p_PC, text(si::price_level)},
+    {"UP:40+1", &Prompts::p_UP, prices(si::unit_price)},
+    {"AM+1", &Prompts::p_XP, amounts(si::income_line, -1)},
+    {"AC:52+5", &Prompts::p_AC, posted_account(si::income_line)},
+    {"UC", &Prompts::p_UC, own()},
+    {"KT", &Prompts::p_KT, text(si::line_code)},
+    {"KP", &Prompts::p_KP, numbers(si::part_price)},
+    {"HC:61+5", &Prompts::p_HC, posted_account(si::cost_line)},
+    {"HI:67+5", &Prompts::p_HI, posted_account(si::stock_line)},
+    {"TX", &Prompts::p_TX, text(si::taxable)},
+    {"+-?", &Prompts::p_MARK, text(si::markers)},
+    {"FP?", &Prompts::p_FP, prices(si::fp)},
+
+    {"TA", &Prompts::p_TA, amounts(si::tax_line, -1)},
+    {"TC:77+5", &Prompts::p_TC, posted_account(si::tax_line)},
+    {"TT", &Prompts::p_TT, amounts(si::total_line)},
+    {"TN:88+5", &Prompts::p_TN, posted_account(si::total_line)},
+    {"CA", &Prompts::p_CA, amounts(si::cash_line)},
+    {"CC:97+5", &Prompts::p_CC, posted_account(si::cash_line)},
+    {"GT", &Prompts::p_GT, own()},
+    {"PD", &Prompts::p_PD, own()},
+    {"CT?", &Prompts::p_CT},
+    {"CU?", &Prompts::p_CU},
+
+    {"TE?", &Prompts::p_TE, numbers(si::tender_amount)},
+    {"CH?", &Prompts::p_CH, text(si::tender_ch)},
+    {"AN?", &Prompts::p_AN, text(si::tender_response)},
+    {"BY?", &Prompts::p_BY, text(si::tender_kind)},
+    {"BN?", &Prompts::p_BN, text(si::tender_reference)},
+    {"CS?", &Prompts::p_CS, text(si::tender_cs)},
+    {"SU?", &Prompts::p_SU},
+    {"CD?", &Prompts::p_CD},
+    {"DI?", &Prompts::p_DI},
+    {"UD?", &Prompts::p_UD},
+    {"DP?", &Prompts::p_DP},
+    {"OP?", &Prompts::p_OP},
+    {"DN?", &Prompts::p_DN},
+    {"CCT?", &Prompts::p_CCT, text(si::card_type)},
+    {"CCN?", &Prompts::p_CCN, text(si::card_number)},
+    {"CN?", &Prompts::p_CN, text(si::card_holder)},
+    {"EX?", &Prompts::p_EX},
+    {"CV?", &Prompts::p_CV},
+    {"ZC?", &Prompts::p_ZC, text(si::card_postal_code)},
+    {"AD?", &Prompts::p_AD, text(si::card_address)},
+    {"CTR?", &Prompts::p_CTR, text(si::card_reference)},
+    {"XC?", &Prompts::p_XC},
+    {"CB?", &Prompts::p_CB},
+};
+PROMPTS(prompts)
+
+static constexpr int line_fields[] = {si::income_line, si::cost_line, si::stock_line, si::tax_line,
+                                      si::total_line,  si::cash_line, si::moved_at};
+static constexpr u16 line_relations[] = {si::item, si::serial, si::lot, si::location};
+
+static constexpr Kind invoices = {
+    .screen = "SI",
+    .file_name = "SI",
+    .title = "Sales Invoice",
+    .menu_title = "Sales Ivc",
+    .number_word = "invoice",
+    .right = rights::sales_invoices,
+    .refile_right = RIGHT_REFILE,
+    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+    .file = &GBL::sifile,
+    .index = &GBL::siix1,
+    .number = si::number,
+    .status = {si::status},
+    .state_mask = rec::doc::f_memo,
+    .in_company_money = true,
+    .user = si::user,
+    .entry_kind = TJ_SALES,
+    .line_fields = line_fields,
+    .line_relations = line_relations,
+};
+
+invoicedesk_static* started() { return krt_pws()->sis; }
+Invoice current() { return Invoice(krt_pws()); }
+
+Invoice::Invoice(PWS* p)
+    : Posted(invoices, p, p->G_dbapl, *p->sis, p->sis->pmt),
+      PricedLines(*this, p->sis->pmt, p->sis->terms, "Invoice can't have more than 500 lines"),
+      own_(*p->sis),
+      p_(p->sis->pmt)
+{
+}
+
+void ini()
+{
+    PWS* pws = krt_pws();
+    if (!pws->sis) {
+        pws->sis =
+            static_cast<invoicedesk_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(invoicedesk_static)));
+        version_error("8.2(B)", "INVOICEDESK");
+    }
+    if (cmpb(get_screen_name(0), invoices.screen) != 0) return;
+    invoicedesk_static& b = *pws->sis;
+    if (!start_posted(pws, b, invoices.right)) return;
+    Invoice m(pws);
+    map_prompts(m, prompts);
+    fit_price_decimals(m, b.pmt.p_UP);
+    b.limit_salesman = sees_own_sales_only(b, invoices.right);
+    const std::pair<GL*, int> accounts[] = {
+        {&b.receivable, rec::company::l_receivable}, {&b.receivable2, rec::company::l_receivable2},
+        {&b.cost, rec::company::l_cost_of_goods},    {&b.stock, rec::company::l_inventory},
+        {&b.cash, rec::company::l_receipts_cash},    {&b.card, rec::company::l_card},
+        {&b.tax, rec::company::l_sales_tax},         {&b.layaway, rec::company::l_layaway}};
+    for (const auto& [account, line] : accounts) *account = company_account(b.company_defaults, line);
+    if (!b.receivable2.gl) b.receivable2.gl = b.receivable.gl;
+    if (!b.cash.gl) b.cash = company_account(b.company_defaults, rec::company::l_cash);
+    begin_posted(m);
+}
+
+// ---- An empty one
+
+void Invoice::put_defaults()
+{
+    MMD* const company = own_.company_defaults;
+    own_.credit_limit = own_.balance = own_.paid = 0;
+    own_.paid_typed = own_.number_typed = own_.cash_only = own_.po_required = own_.credit_warned = 0;
+    own_.terms.put_usual(company);
+    set(p_.p_OD, own_.dateS);
+    set(p_.p_SV, fdget(company, rec::company::values, rec::company::l_ship_via));
+    set_account(p_.p_TC, 0, own_.tax);
+    set_account(p_.p_TN, 0, own_.receivable);
+    set_account(p_.p_CC, 0, own_.cash);
+    take_terms(fdget(company, rec::company::values, rec::company::l_customer_terms));
+    put_cents(p_.p_XR, 0, own_.terms.tax_rate);
+    if (on_screen(p_.p_SID)) set(p_.p_SID, gbl->G_station_id);
+}
+
+// Who has sold it and paid it is another matter.
+void Invoice::keep_copy()
+{
+    for (const u16 prompt_number : {p_.p_OD, p_.p_SD, p_.p_DD, p_.p_CR}) set(prompt_number, "");
+    set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(rec::doc::f_paid | si::f_backordered)));
+    own_.paid = own_.paid_typed = 0;
+    show_due();
+    show_totals(true);
+}
+
+void Invoice::refresh_number()
+{
+    constexpr u32 seconds_between = 2;
+    if (own_.record || own_.number_typed || pws->G_prompt == p_.p_NO) return;
+    const auto now = u32(_time64(nullptr));
+    if (now >= own_.number_time && now - own_.number_time <= seconds_between) return;
+    own_.number_time = now;
+    uchar next[102];
+    next_number(dbcur, counter(), next, 99);
+    if (!next[0] || !cmpb(next, text_of(p_.p_NO))) return;
+    set(p_.p_NO, next);
+    prompt(PF_VALUE, p_.p_NO);
+}
+
+// ---- From file
+
+bool Invoice::is_hidden(MMD* invoice) const
+{
+    return own_.limit_salesman && is_sold_by_others(dbcur, invoice, si::salesman);
+}
+
+void Invoice::show_own()
+{
+    const Filed filed{block.record, block.entry};
+    MMD* const invoice = filed.document;
+    const Record name = filed.entry ? show_posted_name(*this, filed) : Record();
+    own_.terms.put_usual(own_.company_defaults);
+    read_customer(name, name ? linked(dbcur, name, rec::name::customer) : Record());
+    own_.credit_warned = own_.paid_typed = own_.cash_only = 0;
+
+    // A sale that was taxed without saying how much is taxed as the customer's others are.
+    const i64 rate = fixget<u16>(invoice, si::tax_rate) * 10;
+    const i64 tax = -posted_amount(filed, si::tax_line, 1);
+    if (rate || !tax) own_.terms.tax_rate = rate;
+    put_cents(p_.p_XR, 0, own_.terms.tax_rate);
+
+    std::string terms = text_in(invoice, si::terms);
+    if (terms.empty()) terms = reinterpret_cast<const char*>(termtb(fixget<u32>(invoice, si::terms_code)));
+    cvterms(0, terms.c_str(), &own_.payment, nullptr, 0);
+    if (filed.entry) show_posted(filed);
+    own_.paid = fixget<i64>(invoice, si::paid) - cents_at(p_.p_CA, 0);
+    put_cents(p_.p_PD, 0, fixget<i64>(invoice, si::paid));
+
+    const std::pair<u16, u16> others[] = {{p_.p_SO, si::order}, {p_.p_TO, si::memos}, {p_.p_CR, si::payments}};
+    for (const auto& [prompt_number, relation] : others)
+        for (u16 line = 1; on_screen(prompt_number) && line <= rllin(invoice, relation); ++line)
+            if (const Record other = linked(dbcur, invoice, relation, line))
+                set_link(prompt_number, line, fdget(other, 1, 1), other->MMD_RCD->RCD_mlDMA);
+}
+
+// What its entry says line by line. Lines without an amount or cost have none there.
+void Invoice::show_posted(const Filed& filed)
+{
+    MMD* const invoice = filed.document;
+    const u16 count = std::max({fdlin(invoice, si::income_line), fdlin(invoice, si::cost_line),
+                                fdlin(invoice, si::description), rllin(invoice, si::item)});
+    i64 sum = 0;
+    for (u16 line = 1; line <= count; ++line) {
+        const i64 amount = -posted_amount(filed, si::income_line, line);
+        put_cents(p_.p_XP, line, amount);
+        sum += amount;
+        show_posted_account(filed, si::income_line, line, p_.p_AC);
+        show_posted_account(filed, si::cost_line, line, p_.p_HC);
+        show_posted_account(filed, si::stock_line, line, p_.p_HI);
+        const i64 quantity = quantity_in(fdget(invoice, si::shipped, line));
+        put_cents(p_.p_UC, line, price_of_one(posted_amount(filed, si::cost_line, line), quantity));
+    }
+    const i64 tax = -posted_amount(filed, si::tax_line, 1);
+    put_cents(p_.p_TA, 0, tax);
+    put_cents(p_.p_GT, 0, sum + tax, "0");
+    put_cents(p_.p_TT, 0, posted_amount(filed, si::total_line, 1));
+    put_cents(p_.p_CA, 0, posted_amount(filed, si::cash_line, 1));
+    const struct {
+        int field;
+        u16 prompt_number;
+        const GL& usual;
+    } accounts[] = {{si::tax_line, p_.p_TC, own_.tax},
+                    {si::total_line, p_.p_TN, own_.receivable},
+                    {si::cash_line, p_.p_CC, is_paid_by_card() ? own_.card : own_.cash}};
+    for (const auto& [field, prompt_number, usual] : accounts) {
+        show_posted_account(filed, field, 1, prompt_number);
+        if (!rlget(nullptr, prompt_number, 0)) set_account(prompt_number, 0, usual);
+    }
+}
+
+// Goods without a cost, or without a price, go on with the accounts of their item.
+void Invoice::shown()
+{
+    show_one_time_address();
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line) {
+        const DMA link = rlget(nullptr, p_.p_IN, line);
+        const Record item(link ? rcredf(dbcur, link, gbl->invfile[dbcur]) : nullptr);
+        if (item) give_stock_accounts(line, item);
+    }
+    show_cost();
+}
+
+std::string Invoice::described_by() const
+{
+    const std::string address = reinterpret_cast<const char*>(text_of(p_.p_POUND));
+    return address.substr(0, address.find(','));
+}
+
+i32 Invoice::search_own(const Filed& filed, u16 prompt_number)
+{
+    KeyTest key(block.sr, dbcur);
+    MMD* const invoice = filed.document;
+    if (prompt_number == p_.p_XR) return key.number(fixget<u16>(invoice, si::tax_rate) * 10);
+    if (prompt_number == p_.p_PD) return key.number(fixget<i64>(invoice, si::paid));
+    if (prompt_number == p_.p_GT)
+        return key.number(posted_amount(filed, si::total_line, 1) + posted_amount(filed, si::cash_line, 1));
+    if (prompt_number != p_.p_UC) return 1;
+    return KeyTest::any_of(fdlin(invoice, si::cost_line), [&](u16 line) {
+        return key.number(
+            price_of_one(posted_amount(filed, si::cost_line, line), quantity_in(fdget(invoice, si::shipped, line))));
+    });
+}
+
+// ---- In lists
+
+PickList Invoice::make_list() const
+{
+    return PickList(pws, {{"Date", COL_DATE, 70},
+                          {"Invoice", COL_ID, 80},
+                          {"Name", COL_TEXT, 150},
+                          {"Description", COL_TEXT, 180},
+                          {"Amount", COL_MONEY, 100}});
+}
+
+void Invoice::list_row(PickList& list, DMA address, const Filed& filed)
+{
+    const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
+    const std::string whom = name ? text_in(name, rec::name::full_name) : text_in(filed.document, si::one_time_address);
+    uchar digits[32], amount[40] = "VOID";
+    const i64 total = posted_amount(filed, si::total_line, 1) + posted_amount(filed, si::cash_line, 1);
+    if (!(kind.status.of(filed.document) & STATUS_VOID))
+        using_(39, "#########^##", amount, s8dtb(total, digits, 31), nullptr);
+    list.add(address, {short_date(date_of(filed)).c_str(), fdget(filed.document, si::number, 1), whom.c_str(),
+                       fdget(filed.document, si::description, 1), amount});
+}
+
+}  // namespace bloominvoice

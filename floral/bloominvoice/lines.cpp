@@ -1,0 +1,226 @@
+// The lines of an invoice: how many are ordered and shipped, what they come to and cost, and what all of it amounts to.
+#include "bloominvoice.h"
+#include "rec/aux.h"
+#include "rec/inv.h"
+
+using namespace document;
+
+namespace bloominvoice
+{
+
+// ---- Items
+
+// Cost and stock account of a line, where nobody has typed others: the item's own, else the company's. Profit centers
+// follow the sale.
+void Invoice::give_stock_accounts(u16 line, MMD* item)
+{
+    const struct {
+        u16 column, of_item;
+        const GL& usual;
+    } accounts[] = {{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}};
+    for (const auto& [column, of_item, usual] : accounts) {
+        if (rlget(nullptr, column, line)) continue;
+        GL account{};
+        account.gl = rlget(item, rec::inv::accounts, of_item);
+        account.pc1 = rlget(item, rec::inv::accounts, u16(of_item + 1));
+        if (!account.gl) account.gl = usual.gl;
+        if (!account.pc1) account.pc1 = rlget(nullptr, u16(p_.p_AC + 1), line);
+        if (!account.pc1) account.pc1 = usual.pc1;
+        set_account(column, line, masked_account(account, own_.terms.account_mask));
+    }
+}
+
+void Invoice::item_placed(u16 line, MMD* item, const PriceAnswer&)
+{
+    const bool has_parts = text_of(p_.p_KT, line)[0] == KIT;  // which cost what they cost
+    if (!has_own_cost(line)) put_cents(p_.p_UC, line, has_parts ? 0 : cost_of(leaving(line)));
+    give_stock_accounts(line, item);
+}
+
+u16 Invoice::take_item(MMD* item, u16 line)
+{
+    for (const u16 column : {p_.p_HC, p_.p_HI}) put_account(column, line, {}, "");  // those of the item before
+    if (has_own_cost(line)) set_line(p_.p_KT, line, "");
+    return PricedLines::take_item(item, line);
+}
+
+void Invoice::enter_item()
+{
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
+        return;
+    if (QuenvaleClient("TORNEL")) {
+        entrypoint("tailorkit", "inventory_invoicedesk_tornel", "");
+        return;
+    }
+    PricedLines::enter_item(LK_NO_FILTER_ITEMS);
+}
+
+// ---- Costs
+
+// Work and words cost what the clerk says; what comes from a shelf costs what was paid for it.
+bool Invoice::has_own_cost(u16 line) const
+{
+    return text_in(nullptr, p_.p_KT, line).find(own_cost) != std::string::npos;
+}
+
+void Invoice::take_cost(u16 line)
+{
+    const DMA link = rlget(nullptr, p_.p_IN, line);
+    const Record item(link ? rcredf(dbcur, link, gbl->invfile[dbcur]) : nullptr);
+    if (item && !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock))
+        return put_cents(p_.p_UC, line, cost_of(leaving(line)));
+    const std::string code = text_in(nullptr, p_.p_KT, line);
+    set_line(p_.p_KT, line, (code.substr(0, code.find(',')) + (cents_at(p_.p_UC, line) ? own_cost : "")).c_str());
+}
+
+// Kits cost what their parts do.
+void Invoice::show_cost()
+{
+    if (!on_screen(p_.p_CT)) return;
+    i64 cost = 0;
+    for (u16 line = 1; line <= lines(); ++line)
+        if (text_of(p_.p_KT, line)[0] != KIT) cost += price_of_all(cents_at(p_.p_UC, line), counted(line));
+    put_cents(p_.p_CT, 0, cost);
+}
+
+// ---- What all of it comes to
+
+void Invoice::show_total() { show_totals(false); }
+
+void Invoice::show_totals(bool tax_typed)
+{
+    screen_totals();  // kits that are sold by their parts cost what those do
+    i64 sum = 0, taxable = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) {
+        const i64 amount = cents_at(p_.p_XP, line);
+        sum += amount;
+        if (text_of(p_.p_TX, line)[0] == 'Y') taxable += amount;
+    }
+    if (!tax_typed) put_cents(p_.p_TA, 0, share(taxable, own_.terms.tax_rate, 1'000'000));
+    const i64 total = sum + cents_at(p_.p_TA, 0);
+    put_cents(p_.p_GT, 0, total, "0");
+    if (is_paid_at_once()) put_cents(p_.p_CA, 0, total);
+    const i64 at_once = cents_at(p_.p_CA, 0);
+    put_cents(p_.p_TT, 0, total - at_once);
+    put_cents(p_.p_PD, 0, own_.paid + (own_.paid_typed ? 0 : at_once));
+    show_cost();
+    warn_of_limit();
+}
+
+// What this invoice adds to what he owes.
+i64 Invoice::owed_more() const
+{
+    const Filed filed{own_.record, own_.entry};
+    const bool stands = own_.record && has_effect();
+    return cents_at(p_.p_TT, 1) - (stands ? posted_amount(filed, rec::si::total_line, 1) : 0);
+}
+
+void Invoice::warn_of_limit()
+{
+    if (own_.credit_warned || !own_.credit_limit || !own_.changed) return;
+    const i64 more = owed_more();
+    if (more <= 0 || own_.balance + more <= own_.credit_limit) return;
+    own_.credit_warned = 1;
+    message(MSGF_ATTENTION | MSGF_TIMED, "Customer exceeds credit limit. Redo as CASH sale");
+}
+
+// ---- What is typed
+
+static std::string text_at(u16 column, u16 line) { return text_in(nullptr, column, line); }
+
+// What is ordered less than before stands on a line of its own.
+void Invoice::split_line(u16 line, i64 rest)
+{
+    const u16 next = u16(line + 1);
+    insert_line(next);
+    const LineRun run{p_.p_QO, u16(p_.p_HI + 5)};
+    for (u16 column = run.first; column <= run.last; ++column) {
+        set_line(column, next, text_at(column, line).c_str());
+        if (const DMA link = rlget(nullptr, column, line)) rlput(nullptr, column, next, link);
+    }
+    set_line(p_.p_TX, next, text_at(p_.p_TX, line).c_str());
+    for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, next, quantity_text(rest).c_str());
+    show_amount(next);
+}
+
+void Invoice::take_ordered(u16 line)
+{
+    const i64 before = is_blank(pws->G_old_kout) ? 0 : quantity_in(pws->G_old_kout),
+              now = quantity_in(text_of(p_.p_QO, line));
+    const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line);
+    if (is_alone && now > 0 && now < before && lines() < most_lines) split_line(line, before - now);
+    set_line(p_.p_ND, line, text_at(p_.p_QO, line).c_str());
+    quantity_typed(line);
+    show_amount(line);
+}
+
+// Of fewer kits fewer parts are shipped. Nothing typed means none where something was ordered.
+void Invoice::take_shipped(u16 line)
+{
+    if (is_blank(text_of(p_.p_ND, line)) && !is_blank(text_of(p_.p_QO, line))) set_line(p_.p_ND, line, "0");
+    const i64 ordered = quantity_in(text_of(p_.p_QO, line)), shipped = counted(line);
+    for (u16 part = u16(line + 1); text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, part)[0]); ++part)
+        set_line(p_.p_ND, part, quantity_text(share(quantity_in(text_of(p_.p_QO, part)), shipped, ordered)).c_str());
+    show_amount(line);
+}
+
+void Invoice::take_price(u16 line)
+{
+    if (text_of(p_.p_KT, line)[0] == PART_PRICED) {
+        put_cents(p_.p_KP, line, price_at(line), "0");
+        set_line(p_.p_UP, line, "");
+        return;
+    }
+    if (price_at(line)) give_defaults(line);
+    show_amount(line);
+    if (!price_at(line) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_XP, line);
+}
+
+// The amount stands as it was typed, whatever one of them costs then.
+void Invoice::take_amount(u16 line)
+{
+    const i64 amount = cents_at(p_.p_XP, line), quantity = counted(line);
+    if (!amount) return show_amount(line);
+    give_defaults(line);
+    put_price(line, price_of_one(amount, quantity ? quantity : one_piece));
+}
+
+void Invoice::take_column(u16 column, u16 line)
+{
+    if (column == p_.p_QO) return take_ordered(line);
+    if (column == p_.p_ND) return take_shipped(line);
+    if (column == p_.p_UP) return take_price(line);
+    if (column == p_.p_XP) return take_amount(line);
+    if (column == p_.p_UC) return take_cost(line);
+    if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);
+    if (column != p_.p_DS || is_blank(text_of(column, line))) return;
+    give_defaults(line);
+    if (pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_UP, line)) && !is_kit_part(text_of(p_.p_KT, line)[0]))
+        go_to(pws, p_.p_UP, line);
+}
+
+void Invoice::enter_line()
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const bool is_column = column >= p_.p_QO && column <= p_.p_TX;
+    if (is_column && pws->G_action == EXIT_DELETE_LINE) {  // it still stands
+        if (!begin_change(*this)) return;
+        for (const u16 gone : {p_.p_UP, p_.p_XP, p_.p_UC, p_.p_KP}) set_line(gone, line, "");
+        return show_total();
+    }
+    if (change_refused(*this)) return;
+    if (is_column) {
+        if (is_beyond_last(line)) return;
+        take_column(column, line);
+    }
+    if (column == p_.p_XR) own_.terms.tax_rate = cents_at(column, 0);
+    if (column == p_.p_PD) {
+        own_.paid_typed = 1;
+        own_.paid = cents_at(column, 0);
+    }
+    if (column == p_.p_TA && cents_at(column, 0) && pws->G_action == EXIT_ENTER && !rlget(nullptr, p_.p_TC, 0))
+        go_to(pws, p_.p_TC);
+    show_totals(column == p_.p_TA || column == p_.p_PD || column == p_.p_CA);
+}
+
+}  // namespace bloominvoice

@@ -1,0 +1,296 @@
+// Sales orders and quotes that become an invoice: found by number or from a list, and copied line by line as far as
+// something is still to come.
+#include "bloominvoice.h"
+#include "rec/ar.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+#include "rec/so.h"
+
+using namespace document;
+
+namespace bloominvoice
+{
+
+namespace so = rec::so;
+
+static u16 status_of(MMD* order) { return fixget<u16>(order, so::status); }
+static bool is_quote(MMD* order) { return status_of(order) & so::f_quote; }
+
+static bool has_expired(MMD* order, u16 today)
+{
+    const u16 last_day = fixget<u16>(order, so::expires);
+    return is_quote(order) && last_day && last_day < today;
+}
+
+// ---- Finding one
+
+// "4001/Q" is the quote of that number, "4001/O" the order; without a mark an order comes before a quote.
+Invoice::Wanted Invoice::wanted_order(std::string& typed)
+{
+    for (const auto& [mark, wanted] : {std::pair{"/O", Wanted::order}, {"/Q", Wanted::quote}}) {
+        const size_t at = typed.find(mark);
+        if (at == typed.npos) continue;
+        typed.resize(at);
+        return wanted;
+    }
+    return Wanted::any;
+}
+
+static bool is_wanted(MMD* order, bool orders, bool quotes) { return is_quote(order) ? quotes : orders; }
+
+// What this customer, or anybody, has open.
+DMA Invoice::choose_order(Wanted wanted)
+{
+    const DMA party = rlget(nullptr, p_.p_NM, 0);
+    PickList list(pws, {{"Order", COL_ID, 80},
+                        {"Date", COL_DATE, 70},
+                        {"O/Q", COL_TEXT, 40},
+                        {"CycleCd", COL_TEXT, 60},
+                        {"Exp", COL_TEXT, 60},
+                        {"Description", COL_TEXT, 220}});
+    const auto add = [&](DMA at) {
+        const Record order(rcredf(dbcur, at, gbl->sofile[dbcur]));
+        if (!order || status_of(order) & (so::f_void | so::f_closed) ||
+            !is_wanted(order, wanted != Wanted::quote, wanted != Wanted::order))
+            return !list.user_is_done();
+        const ctext cycle = fdget(order, so::cycle, 1);
+        list.add(at, {fdget(order, so::number, 1), short_date(fixget<u16>(order, so::date)).c_str(),
+                      is_quote(order) ? "Q" : "O", cycle,
+                      has_expired(order, own_.screen_date) ? "{{c=ired}}expired{{c=}}" : "",
+                      fdget(order, so::description, 1)});
+        return !list.user_is_done();
+    };
+    if (party) {
+        for (Walk his(dbcur, gbl->soix2[dbcur], party); const DMA at : his)
+            if (!add(at)) break;
+    } else {
+        for (Walk all(dbcur, gbl->soix2[dbcur]); const DMA at : all)
+            if (!add(at)) break;
+    }
+    if (!list.empty()) return list.choice();
+    message(MSGF_TIMED, wanted == Wanted::quote ? "Customer has no open quotes" : "Customer has no open orders");
+    return 0;
+}
+
+DMA Invoice::order_numbered(const std::string& number, Wanted wanted) const
+{
+    DMA quote = 0;
+    for (Walk same(dbcur, gbl->soix1[dbcur], ctext(number.c_str())); const DMA at : same) {
+        const bool is_a_quote = same.column<u16>(1) & so::f_quote;
+        if (!is_a_quote && wanted != Wanted::quote) return at;
+        if (is_a_quote && wanted != Wanted::order) quote = at;
+    }
+    return quote;
+}
+
+// ---- Taking it over
+
+// Whose it is; a quote may serve somebody else. Answers false when it is left alone.
+bool Invoice::is_his(MMD* order, bool& lent)
+{
+    const DMA party = rlget(nullptr, p_.p_NM, 0), owner = rlget(order, so::customer, 1);
+    lent = false;
+    if (!party || owner == party) return true;
+    if (is_quote(order) && owner)
+        return lent = noyes(MSGF_BOX | MSGF_QUESTION, "Quote does not belong to customer. Use anyway") != 0;
+    message(MSGF_TIMED, "Order does not belong to customer");
+    return false;
+}
+
+void Invoice::adopt_customer(MMD* order)
+{
+    const Record name = linked(dbcur, order, so::customer);
+    if (!name || rlget(nullptr, p_.p_NM, 0)) return;
+    set_link(p_.p_NM, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+    const Record customer = linked(dbcur, name, rec::name::customer);
+    read_customer(name, customer);
+    put_cents(p_.p_XR, 0, own_.terms.tax_rate);
+    if (customer)
+        take_customer(customer);
+    else
+        sell_for_cash();
+}
+
+// What was agreed on the order holds, not what is usual.
+void Invoice::take_order_head(MMD* order)
+{
+    if (const uchar* terms = fdget(order, so::terms, 1); !is_blank(terms) && own_.cash_only != CASH_ALWAYS) {
+        take_terms(terms);
+        show_cash_account();
+    }
+    const std::pair<u16, int> texts[] = {
+        {p_.p_OO, so::one_time_address}, {p_.p_SV, so::ship_via}, {p_.p_PO, so::customer_po},
+        {p_.p_OB, so::header},           {p_.p_FO, so::fo},       {p_.p_T1, so::tn}};
+    for (const auto& [prompt_number, field] : texts)
+        if (const uchar* text = fdget(order, field, 0); on_screen(prompt_number) && *text)
+            fdput(nullptr, prompt_number, 0, text);
+    for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, so::ship_to}, {p_.p_SM, so::salesman}})
+        if (const Record name = linked(dbcur, order, relation); name && on_screen(prompt_number))
+            set_link(prompt_number, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+    const bool is_standing = !is_blank(fdget(order, so::cycle, 1));
+    const std::tuple<u16, int, bool> days[] = {{p_.p_SD, so::ship_date, true}, {p_.p_OD, so::date, !is_standing}};
+    for (const auto& [prompt_number, place, wanted] : days)
+        if (const u16 day = fixget<u16>(order, place); day && wanted && on_screen(prompt_number))
+            set(prompt_number, stodt2000(day));
+    GL total;
+    GetSubrelGL(0, order, so::total_account, 1, &total, nullptr);
+    if (total.gl) set_account(p_.p_TN, 0, total);
+}
+
+static bool is_to_come(MMD* order, u16 line)
+{
+    const uchar* const open = fdget(order, so::open, line);
+    if (is_blank(open) || quantity_in(open)) return true;
+    const uchar* const ordered = fdget(order, so::ordered, line);
+    const bool counts = !is_blank(ordered) && quantity_in(ordered);
+    return !is_blank(fdget(order, so::cycle, 1)) && !counts;  // goes out each time
+}
+
+void Invoice::take_order_line(MMD* order, u16 from, u16 line)
+{
+    for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, fdget(order, so::open, from));
+    const std::pair<u16, int> texts[] = {{p_.p_DS, so::description}, {p_.p_PC, so::price_level},
+                                         {p_.p_TX, so::taxable},     {p_.p_KT, so::line_code},
+                                         {p_.p_KP, so::part_price},  {p_.p_MARK, so::markers}};
+    for (const auto& [column, field] : texts)
+        if (on_screen(column)) set_line(column, line, text_in(order, field, from).c_str());
+    const uchar* const price = fdget(order, so::unit_price, from);
+    if (!is_blank(price)) put_price(line, s8btd(price));
+
+    const Record item = linked(dbcur, order, so::item, from);
+    GL account{};
+    account.gl = rlget(order, so::line_account, u16(2 * from - 1));
+    account.pc1 = rlget(order, so::line_account, u16(2 * from));
+    account.job = rlget(order, so::line_job, from);
+    if (account.gl) set_account(p_.p_AC, line, account);
+    if (!item) {
+        show_amount(line);
+        if (cents_at(p_.p_XP, line)) give_defaults(line);
+        return;
+    }
+    DMA parts[] = {rlget(order, so::serial, from), rlget(order, so::lot, from), rlget(order, so::location, from)};
+    set_link(p_.p_IN, line, item_text(dbcur, item, parts).c_str(), item->MMD_RCD->RCD_mlDMA);
+    for (u16 i = 0; i < 3; ++i) rlput(nullptr, u16(p_.p_IN + 1 + i), line, parts[i]);
+    if (is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, words_for(item, line).c_str());
+    const bool is_priced = !is_blank(price) || !is_blank(text_of(p_.p_KT, line));
+    if (!is_priced) return price_line(line, item, true);
+    show_amount(line);
+    item_placed(line, item, {});
+    if (!is_kit_part(text_of(p_.p_KT, line)[0])) give_defaults(line);
+}
+
+void Invoice::take_order_lines(MMD* order)
+{
+    if (line_count({p_.p_QO, p_.p_TX})) return;  // the clerk has begun otherwise
+    const u16 count = std::max({rllin(order, so::item), fdlin(order, so::open), fdlin(order, so::description)});
+    u16 line = 0;
+    for (u16 from = 1; from <= count && line < most_lines; ++from)
+        if (is_to_come(order, from)) take_order_line(order, from, ++line);
+}
+
+// ---- What filing the invoice does to them
+
+namespace
+{
+
+struct Shipped {  // lines of the invoice, as the order knows them
+    std::vector<Goods> goods;
+    std::vector<std::string> words;
+    explicit Shipped(MMD* invoice)
+    {
+        namespace si = rec::si;
+        const u16 count = std::max(rllin(invoice, si::item), fdlin(invoice, si::shipped));
+        for (u16 line = 1; line <= count; ++line) {
+            Goods g;
+            g.item = rlget(invoice, si::item, line);
+            g.serial = rlget(invoice, si::serial, line);
+            g.lot = rlget(invoice, si::lot, line);
+            g.place = rlget(invoice, si::location, line);
+            g.quantity = quantity_in(fdget(invoice, si::shipped, line));
+            goods.push_back(g);
+            words.push_back(text_in(invoice, si::description, line));
+        }
+    }
+};
+
+}  // namespace
+
+// A quote is taken by what its own customer buys, and lists it.
+bool Invoice::take_quote(DMA address)
+{
+    const Record quote(rcredlf(dbcur, address, gbl->sofile[dbcur]));
+    if (!quote) return !krt_locked_by()[0];
+    const bool stays_open =
+        status_of(quote) & so::f_keep_open || rlget(quote, so::customer, 1) != rlget(nullptr, p_.p_NM, 0);
+    if (stays_open) return true;
+    fixput<u16>(quote, so::status, u16(status_of(quote) | so::f_closed));
+    return rcwrt(dbcur, quote) && list_in(dbcur, address, so::made, own_.address, true);
+}
+
+bool Invoice::draw_on_order()
+{
+    const DMA address = rlget(nullptr, p_.p_SO, 0);
+    empty_relation(own_.record, rec::si::order);
+    if (!address) return true;
+    rlput(own_.record, rec::si::order, 1, address);
+    if (is_quote(Record(rcredf(dbcur, address, gbl->sofile[dbcur])))) return take_quote(address);
+    const Shipped shipped(own_.record);
+    const u16 day = own_.altered ? u16(0) : dttos(text_of(p_.p_DT));
+    const Drawn drawn = take_from_order(dbcur, address, shipped.goods, day, sales_orders, shipped.words);
+    if (drawn == Drawn::partly) message(MSGF_TIMED, "Sales Order contains backordered items");
+    return drawn != Drawn::refused;
+}
+
+bool Invoice::give_back_order(Fate fate)
+{
+    const DMA address = rlget(own_.record, rec::si::order, 1);
+    const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
+    if (!order) return true;
+    if (is_quote(order)) return fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false);
+    const Shipped shipped(own_.record);
+    return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words);
+}
+
+void Invoice::touch_order(Touched& t, DMA address) const
+{
+    const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
+    if (!order) return;
+    t.address(address);
+    for (const u16 relation : {so::item, so::serial, so::lot, so::location}) t.relation(order, u16(relation));
+}
+
+// ---- What is typed
+
+void Invoice::enter_order()
+{
+    if (is_looked_for(*this) || leads_elsewhere(pws) || pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) return;
+    take_star(pws);
+    if (change_refused(*this)) return;
+    std::string typed(ctext(ucl(pws->G_kout)).line());
+    std::erase(typed, ' ');
+    set_link(p_.p_SO, 0, "", 0);
+    if (typed.empty()) return;
+    const Wanted wanted = wanted_order(typed);
+    const bool asks_list = typed.find('*') != typed.npos;
+    const DMA found = asks_list ? choose_order(wanted) : order_numbered(typed, wanted);
+    const Record order(rcredf(dbcur, found, gbl->sofile[dbcur]));
+    if (!order) {
+        if (!asks_list) message(MSGF_TIMED, wanted == Wanted::quote ? "Quote not found" : "Order not found");
+        return go_to(pws, p_.p_SO);
+    }
+    bool lent;
+    if (!is_his(order, lent)) return go_to(pws, p_.p_SO);
+    const char* const notice =
+        status_of(order) & so::f_closed
+            ? (is_quote(order) ? "This quote has been completed" : "This sales order has been completed")
+        : has_expired(order, own_.screen_date) ? "This quote has expired"
+                                               : nullptr;
+    adopt_customer(order);
+    take_order_head(order);
+    take_order_lines(order);
+    if (!lent) set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
+    show_total();
+    if (notice) message(MSGF_TIMED, notice);
+}
+
+}  // namespace bloominvoice
