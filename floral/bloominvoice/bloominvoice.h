@@ -139,6 +139,7 @@ private:
 
     // Filing
     void show_posted(const document::Filed& filed);
+    void show_deposit_account();
     bool exceeds_limit();
     void store_status();
     void map_lines(document::JournalMap& map, const std::vector<document::Goods>& moved);

@@ -270,6 +270,20 @@ void Invoice::show_posted(const Filed& filed)
         show_posted_account(filed, field, 1, prompt_number);
         if (!rlget(nullptr, prompt_number, 0)) set_account(prompt_number, 0, usual);
     }
+    show_deposit_account();
+}
+
+// What was paid on a layaway lies where its own entry has put it.
+void Invoice::show_deposit_account()
+{
+    const Record deposit(status() & si::f_layaway ? entry_of(dbcur, own_.record, 2) : Record());
+    for (u16 line = 1; deposit && line <= fdlin(deposit, rec::tj::amount); ++line) {
+        if (s8btd(fdget(deposit, rec::tj::amount, line)) <= 0) continue;
+        GL account{};
+        uchar text[101];
+        trnaccount(deposit, line, &account, text, 100, nullptr, 0);
+        return put_account(p_.p_CC, 0, account, text);
+    }
 }
 
 // Goods without a cost, or without a price, go on with the accounts of their item.

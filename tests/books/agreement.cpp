@@ -192,7 +192,12 @@ std::string all_about(DMA document)
     if (!record) return "nothing";
     const bool is_entry = record->MMD_RCD->RCD_fl == rec::gj::file;
     const bool posts = record->MMD_RCD->RCD_fl != rec::po::file;
-    add(record, is_entry ? int(rec::gj::description) : int(rec::cd::description), posts ? 2 : 1);
+    const bool is_sale = record->MMD_RCD->RCD_fl == rec::si::file;
+    add(record,
+        is_entry  ? int(rec::gj::description)
+        : is_sale ? int(rec::si::description)
+                  : int(rec::cd::description),
+        posts ? 2 : 1);
     for (u16 line = 1; posts && line <= rllin(record, 1); ++line)  // an automatic reversal is made anew
         if (const Record entry(rcred(company, rlget(record, 1, line))); entry) add(entry, 0, 1);
     return text + stock_lines();

@@ -180,7 +180,7 @@ std::string Audit::layaway_fault(std::map<DMA, i64>& paid) const
     std::string fault;
     each(rec::si::file, [&](DMA at, MMD* invoice) {
         if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway)
-            put_by += fixget<i64>(invoice, rec::si::paid);
+            put_by += is_void(invoice) ? 0 : fixget<i64>(invoice, rec::si::paid);
         else if (layaways_.contains(at))
             paid.erase(at);
     });

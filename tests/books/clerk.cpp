@@ -93,6 +93,7 @@ document::kept_static& Clerk::block() const
     void* const block = screen_ == "CD"   ? static_cast<void*>(pws_->cds)
                         : screen_ == "CR" ? static_cast<void*>(pws_->crs)
                         : screen_ == "PO" ? static_cast<void*>(pws_->pos)
+                        : screen_ == "SI" ? static_cast<void*>(pws_->sis)
                                           : static_cast<void*>(pws_->gjs);
     return *static_cast<document::kept_static*>(block);
 }
@@ -103,6 +104,7 @@ MMD* Clerk::index() const
     return screen_ == "CD"   ? gbl->cdix1[company]
            : screen_ == "CR" ? gbl->crix1[company]
            : screen_ == "PO" ? gbl->poix1[company]
+           : screen_ == "SI" ? gbl->siix1[company]
                              : gbl->gjix1[company];
 }
 
@@ -159,15 +161,16 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
     pws_->G_lastkey = KEY_ENTER;
     answers.told += "line " + std::to_string(line) + " taken out\n";
     run(function);
-    const document::LineRun run = screen_ == "CD" ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
-                                                  : document::LineRun{prompt("SI"), u16(prompt("IA") + 7)};
+    const document::LineRun run = screen_ == "CD"   ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
+                                  : screen_ == "SI" ? document::LineRun{prompt("QO"), prompt("TX")}
+                                                    : document::LineRun{prompt("SI"), u16(prompt("IA") + 7)};
     document::remove_line(run, line);
 }
 
 void Clerk::show(const std::string& number)
 {
     press("clear");
-    type("NO", 1, number, screen_ == "PO" ? "order" : "number");
+    type("NO", 1, number, screen_ == "PO" ? "order" : screen_ == "SI" ? "invoice" : "number");
 }
 
 // ---- What stands there
@@ -176,7 +179,7 @@ u16 Clerk::prompt(const char* label) const
 {
     sit_down();
     const WithBits quiet(pws_->G_5control, GC5_QUIET_LABELS);
-    const u16 found = pmtlbl(screen_ == "PO" && !cmpb(label, "NO") ? "PO" : label);
+    const u16 found = pmtlbl((screen_ == "PO" || screen_ == "SI") && !cmpb(label, "NO") ? screen_.c_str() : label);
     return found > 1 ? found : u16(0);
 }
 

@@ -23,8 +23,9 @@ static constexpr struct {
              {"journalbook", "GJ", "journalbook_name", nullptr, nullptr},
              {"journalbook", "IC", "journalbook_name", nullptr, nullptr},
              {"journalbook", "INVJOB", "journalbook_name", nullptr, nullptr},
-             {"buyorders", "PO", "name", nullptr, nullptr}};
-constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4, orders = 5;
+             {"buyorders", "PO", "name", nullptr, nullptr},
+             {"bloominvoice", "SI", "name", nullptr, nullptr}};
+constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4, orders = 5, sales = 6;
 
 Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_balances())
 {
@@ -60,12 +61,18 @@ void Day::join()
 {
     const u16 company = get_thread_dbcur();
     deletes_ = false;
-    const std::tuple<size_t, int> files[] = {
-        {checks, rec::cd::file}, {receipts, rec::cr::file}, {journal, rec::gj::file}, {orders, rec::po::file}};
+    const std::tuple<size_t, int> files[] = {{checks, rec::cd::file},
+                                             {receipts, rec::cr::file},
+                                             {journal, rec::gj::file},
+                                             {orders, rec::po::file},
+                                             {sales, rec::si::file}};
     for (const auto& [desk, file] : files)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record record(rcred(company, at));
-            const u16 status = desk == orders ? u16(0) : fixget<u16>(record, rec::gj::status);
+            const u16 status = desk == orders  ? u16(0)
+                               : desk == sales ? fixget<u16>(record, rec::si::status)
+                                               : fixget<u16>(record, rec::gj::status);
+            if (desk == sales && status & rec::doc::f_memo) continue;
             const size_t own = desk != journal                ? desk
                                : status & rec::gj::f_invjob   ? jobs
                                : status & rec::gj::f_transfer ? stock
@@ -177,6 +184,46 @@ void Day::fill_entry(Clerk& at, size_t desk)
     if (chance(20)) at.type("RE", 1, "12312027", "date");
 }
 
+// Goods or work, with the item's own price or another one; not all of it is shipped.
+void Day::fill_sold_line(Clerk& at, u16 line)
+{
+    at.type("QO", line, std::to_string(1 + any(9)), "quantity");
+    if (chance(85))
+        at.type("IN", line, chance(20) ? "TOOLKIT" : one_of(items), "inventory");
+    else
+        at.type("DS", line, "Work", "quantity");
+    if (chance(20)) at.type("QS", line, std::to_string(any(5)), "quantity");
+    if (chance(30)) at.type("UP", line, std::to_string(any(300000)), "quantity");
+    if (chance(20)) at.type("AM", line, std::to_string(any(30000)), "quantity");
+    if (chance(10)) at.type("AC", line, "4000.20", "account");
+}
+
+void Day::fill_sale(Clerk& at)
+{
+    static const std::vector<std::string> terms = {"CASH", "LAYAWAY", "NET 10", "2 % 10 NET 30", "CARD"};
+    std::vector<std::string> names;
+    for (const auto& [name, id] : names_[receipts]) names.push_back(id);
+    at.type("NM", 1, one_of(names), "name");
+    for (u32 n = 1 + any(4); n; --n) fill_sold_line(at, u16(lines_used(at, "AM") + 1));
+    if (chance(40)) at.type("TR", 1, one_of(terms), "terms");
+    if (chance(20)) at.type("CA", 1, std::to_string(any(2000)), "quantity");
+}
+
+void Day::change_sale(Clerk& at)
+{
+    const u16 lines = lines_used(at, "AM"), line = u16(1 + any(std::max<u16>(lines, 1)));
+    switch (any(4)) {
+        case 0:
+            return fill_sold_line(at, u16(lines + 1));
+        case 1:
+            return at.delete_line("AM", line, "quantity");
+        case 2:
+            return at.type("QO", line, std::to_string(1 + any(9)), "quantity");
+        default:
+            return at.type("AM", line, std::to_string(any(30000)), "quantity");
+    }
+}
+
 // ---- What was typed is what must stand in the books
 
 static i64 quantity_that_came(const Clerk& at, u16 line)
@@ -190,6 +237,10 @@ Day::Document Day::on_screen(Clerk& at, size_t desk) const
     Document d{desk, at.text("NO"), at.link("NM", 1), 0, false, false, {}};
     constexpr u16 most = 40;
     if (desk == orders) return d;  // moves nothing
+    if (desk == sales) {
+        take_sale(at, d);
+        return d;
+    }
     const i64 sign = desk == receipts ? -1 : 1;
     if (desk < journal)
         d.cash = at.link("CC", 1);
@@ -218,6 +269,42 @@ Day::Document Day::on_screen(Clerk& at, size_t desk) const
     return d;
 }
 
+// Income, tax, and what is owed or paid. What the goods have cost is known when they have left. Layaways post their
+// deposit only, and nothing leaves.
+void Day::take_sale(Clerk& at, Document& d) const
+{
+    const bool put_by = at.text("TR").find("LAYAWAY") != std::string::npos;
+    d.paid = at.cents("CA", 1);
+    const auto post = [&](DMA account, i64 cents) {
+        if (cents) d.lines.push_back({0, account, cents, 0});
+    };
+    if (put_by) {
+        post(at.link("CC", 1), at.cents("CA", 1));
+        post(layaway_, -at.cents("CA", 1));
+        return;
+    }
+    constexpr u16 most = 60;
+    for (u16 line = 1; line <= most; ++line) {
+        post(at.link("AC", line), -at.cents("AM", line));
+        const DMA item = at.link("IN", line);
+        if (!item || at.text("KT", line) == "1") continue;
+        const std::string shipped = at.text("QS", line);
+        const i64 quantity = shipped.empty() ? 10000 : s8btd(rshift(shipped.c_str(), 4));
+        if (quantity) d.lines.push_back({0, 0, 0, 0, item, -quantity});
+    }
+    post(at.link("TC", 1), -at.cents("TA", 1));
+    post(at.link("TN", 1), at.cents("TT", 1));
+    post(at.link("CC", 1), at.cents("CA", 1));
+}
+
+static DMA invoice_numbered(const std::string& number)
+{
+    uchar key[64] = {};
+    keytext(number.c_str(), key, 20);
+    const u16 company = get_thread_dbcur();
+    return ixexac(company, gbl->siix1[company], key);
+}
+
 static void post(Balances& all, DMA name, DMA account, i64 cents)
 {
     const Record who(rcred(0, name)), record(rcred(0, account));
@@ -225,6 +312,17 @@ static void post(Balances& all, DMA name, DMA account, i64 cents)
     all.kept[account] += cents;
     if (who && type & rec::gl::f_receivable) all.kept[rlget(who, rec::name::customer, 1)] += cents;
     if (who && type & rec::gl::f_payable) all.kept[rlget(who, rec::name::vendor, 1)] += cents;
+}
+
+// What left has cost what the entry says; that it says so rightly is asked of the stock.
+static void post_costs(Balances& all, const std::string& number)
+{
+    const Record invoice(rcred(0, invoice_numbered(number))), entry(rcred(0, rlget(invoice, rec::si::journal, 1)));
+    if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) return;
+    for (const int field : {rec::si::cost_line, rec::si::stock_line})
+        for (u16 line = 1; line <= fdlin(invoice, field); ++line)
+            if (const i16 at = sbtos(fdget(invoice, field, line)); at > 0)
+                post(all, 0, rlget(entry, rec::tj::account, u16(at)), s8btd(fdget(entry, rec::tj::amount, u16(at))));
 }
 
 // A kit that is put together when it is sold moves its parts.
@@ -263,7 +361,9 @@ Balances Day::wanted() const
     post_sold(all);
     const Record company(rcone(0, rec::one::company));
     for (const Document& d : documents_) {
+        if (d.desk == sales) all.paid[invoice_numbered(d.number)] += d.paid;
         if (d.is_void) continue;
+        if (d.desk == sales) post_costs(all, d.number);
         for (const Line& line : d.lines) move_stock(all, line.item, line.quantity);
         if (d.reverses) continue;
         const int discounts = d.desk == checks ? rec::company::l_purchase_discount : rec::company::l_sales_discount;
@@ -317,6 +417,7 @@ static bool is_filed(size_t desk, const std::string& number)
     MMD* const index = desk == checks     ? gbl->cdix1[company]
                        : desk == receipts ? gbl->crix1[company]
                        : desk == orders   ? gbl->poix1[company]
+                       : desk == sales    ? gbl->siix1[company]
                                           : gbl->gjix1[company];
     uchar key[64] = {};
     keytext(number.c_str(), key, 20);
@@ -327,7 +428,9 @@ void Day::file_new(size_t desk)
 {
     Clerk& at = *clerks_[desk];
     at.press("clear");
-    if (desk == orders) {
+    if (desk == sales) {
+        fill_sale(at);
+    } else if (desk == orders) {
         std::vector<std::string> vendors;
         for (const auto& [name, id] : names_[checks]) vendors.push_back(id);
         at.type("NM", 1, one_of(vendors), "name");
@@ -363,7 +466,9 @@ void Day::change(size_t which)
     Document& d = documents_[which];
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
-    if (d.desk == orders) {
+    if (d.desk == sales) {
+        change_sale(at);
+    } else if (d.desk == orders) {
         fill_order_line(at, u16(1 + any(3)));
     } else if (d.desk >= stock) {
         fill_item(at, d.desk, 1);
@@ -397,10 +502,11 @@ void Day::reword(size_t which)
     if (d.is_void) return;
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
+    if (d.desk == sales && at.text("DS").empty()) return;  // words would begin a line
     const DMA address = at.block().address;
     const std::string before = all_about(address);
     const std::string words = chance(50) ? at.text("DS") : "Words " + std::to_string(any(1000));
-    at.type("DS", 1, words, d.desk == orders ? "quantity" : d.desk >= journal ? "amount" : nullptr);
+    at.type("DS", 1, words, d.desk >= orders ? "quantity" : d.desk >= journal ? "amount" : nullptr);
     last_ = std::string("reword ") + desks[d.desk].screen + " " + d.number;
     at.press("file");
     if (const std::string after = all_about(address); after != before)
@@ -425,6 +531,8 @@ void Day::end(size_t which)
 
 void Day::step()
 {
+    // Others are paid, or pay, for the invoice that was refused: it is not kept.
+    if (Clerk& at = *clerks_[sales]; at.block().locked) at.press("clear");
     answers.told.clear();
     answers.says_yes = [this] { return !chance(5); };
     const u32 what = any(100);

@@ -31,6 +31,7 @@ private:
         DMA name, cash;  // cash 0: a journal entry
         bool is_void, reverses;
         std::vector<Line> lines;
+        i64 paid = 0;  // with the sale itself
     };
 
     struct PutBy {
@@ -51,6 +52,10 @@ private:
     void fill_entry(Clerk& at, size_t desk);
     void fill_item(Clerk& at, size_t desk, u16 line);
     void fill_order_line(Clerk& at, u16 line);
+    void fill_sale(Clerk& at);
+    void fill_sold_line(Clerk& at, u16 line);
+    void change_sale(Clerk& at);
+    void take_sale(Clerk& at, Document& d) const;
     static std::string list(const Document& d);
     Document on_screen(Clerk& at, size_t desk) const;
     void file_new(size_t desk);
