@@ -1,5 +1,6 @@
 // What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
 #include "bloominvoice.h"
+#include "../../document/sold.h"
 #include "rec/ar.h"
 #include "rec/doc.h"
 #include "rec/inv.h"
@@ -12,8 +13,6 @@ namespace bloominvoice
 {
 
 namespace si = rec::si;
-
-static constexpr GoodsSlots goods_slots = {si::shipped, si::moved_at, si::item, si::serial, si::lot, si::location, -1};
 
 // ---- Before filing
 
@@ -68,47 +67,10 @@ bool Invoice::has_effect() const { return Posted::has_effect() || (status() & si
 
 // ---- Goods
 
-// The parts of a kit on the lines below it leave, not the kit. What is put by stays on its shelf.
-static std::vector<Goods> goods_of(MMD* invoice)
-{
-    std::vector<Goods> all = goods_on(invoice, goods_slots);
-    const bool stays = fixget<u16>(invoice, si::status) & si::f_layaway;
-    for (u16 line = 1; line <= all.size(); ++line)
-        if (stays || fdget(invoice, si::line_code, line)[0] == KIT) all[line - 1u].quantity = 0;
-    return all;
-}
-
-// What is spoken for: goods put by, and those that are still to come. Orders speak for theirs themselves.
-static std::map<DMA, i64> spoken_for(MMD* invoice)
-{
-    std::map<DMA, i64> items;
-    const bool put_by = fixget<u16>(invoice, si::status) & si::f_layaway;
-    for (u16 line = 1; line <= rllin(invoice, si::item); ++line) {
-        const i64 shipped = quantity_in(fdget(invoice, si::shipped, line));
-        const i64 ordered = quantity_in(fdget(invoice, si::ordered, line));
-        i64 open = put_by ? shipped : 0;
-        if (!rlget(invoice, si::order, 1)) open += std::max<i64>(ordered - shipped, 0);
-        if (const DMA item = rlget(invoice, si::item, line); item && open) items[item] += open;
-    }
-    return items;
-}
-
-static bool speak_for(const std::map<DMA, i64>& before, const std::map<DMA, i64>& now)
-{
-    std::map<DMA, i64> changes = now;
-    for (const auto& [item, quantity] : before) changes[item] -= quantity;
-    return std::all_of(changes.begin(), changes.end(), [](const auto& change) {
-        DMA item = change.first;
-        i64 quantity = change.second;
-        return !quantity ||
-               invmod(0, &item, nullptr, nullptr, nullptr, nullptr, nullptr, &quantity, nullptr, nullptr, nullptr, 0);
-    });
-}
-
 bool Invoice::take_back(Fate fate)
 {
     if (!give_back_order(fate)) return false;
-    std::vector<Goods> lines = goods_of(own_.record);
+    std::vector<Goods> lines = goods_sold(own_.record);
     const Filed filed{own_.record, own_.entry};
     for (u16 line = 1; line <= lines.size(); ++line) {  // documents of old say what they cost in the books only
         Goods& g = lines[line - 1u];
@@ -208,9 +170,9 @@ bool Invoice::write_own()
     MMD* const invoice = own_.record;
     if (!draw_on_order()) return false;
     store_status();
-    std::vector<Goods> now = goods_of(invoice);
+    std::vector<Goods> now = goods_sold(invoice);
     if (!exchange_goods(goods, now) || !speak_for(spoken_before_, spoken_for(invoice))) return false;
-    store_goods(invoice, goods_slots, now);
+    store_goods(invoice, sold_slots, now);
     JournalMap map;
     map_lines(map, now);
     map_totals(map);

@@ -1,8 +1,11 @@
 // A layaway is put by until it is paid: its invoice stays out of the books, and what the customer pays stands on the
 // layaway account. The receipt that pays the last of it turns it into an ordinary, paid invoice.
 #include <set>
+#include "../../document/sold.h"
 #include "cashin.h"
+#include "rec/company.h"
 #include "rec/doc.h"
+#include "rec/inv.h"
 #include "rec/si.h"
 
 using namespace document;
@@ -155,22 +158,41 @@ bool move_to_receivables(Posted& m, const Layaway& l)
     return true;
 }
 
-// The goods leave at the item's cost; they were only spoken for until now.
-void hand_over_goods(Posted& m, MMD* invoice)
+void post_cost(const Posted& m, Layaway& l, u16 line, const Goods& moved)
 {
-    for (u16 line = 1; line <= rllin(invoice, rec::si::item); ++line) {
-        DMA item = rlget(invoice, rec::si::item, line), serial = rlget(invoice, rec::si::serial, line),
-            lot = rlget(invoice, rec::si::lot, line), place = rlget(invoice, rec::si::location, line);
-        if (!item) continue;
-        i64 quantity = -s8btd(rshift(fdget(invoice, rec::si::shipped, line), 4)), cost = 0;
-        if (!quantity) quantity = -one_piece;
-        i64 asked = quantity, committed = quantity;
-        {
-            const WithBits only_cost(m.pws->G_1control, GC1_COST_ONLY);
-            invmod(0, &item, &serial, &lot, &place, &asked, nullptr, nullptr, &cost, nullptr, nullptr, 0);
+    MMD* const invoice = l.invoice;
+    const Record item(rcredf(m.dbcur, moved.item, gbl->invfile[m.dbcur]));
+    const i64 cost = price_of_all(moved.moved_at.value_or(0), -moved.quantity);
+    if (!item || !cost) return;
+    const struct {
+        int field;
+        u16 of_item;
+        int of_company;
+        i64 amount;
+    } sides[] = {{rec::si::cost_line, 3, rec::company::l_cost_of_goods, cost},
+                 {rec::si::stock_line, 1, rec::company::l_inventory, -cost}};
+    for (const auto& [field, of_item, of_company, amount] : sides) {
+        GL account = company_account(m.block.company_defaults, of_company);
+        if (const DMA own = rlget(item, rec::inv::accounts, of_item)) {
+            account.gl = own;
+            account.pc1 = rlget(item, rec::inv::accounts, u16(of_item + 1));
         }
-        invmod(0, &item, &serial, &lot, &place, &quantity, nullptr, &committed, &cost, nullptr, nullptr, 0);
+        const u16 number = u16(fdlin(l.entry, rec::tj::amount) + 1);
+        set_amount(l.entry, number, amount);
+        PutRelGL(0, l.entry, rec::tj::account, number, &account);
+        fdput(invoice, field, line, std::to_string(number).c_str());
     }
+}
+
+// The goods leave at what they cost; they were only spoken for until now.
+bool hand_over_goods(const Posted& m, Layaway& l, const std::map<DMA, i64>& spoken_before)
+{
+    std::vector<Goods> goods = goods_sold(l.invoice);
+    if (!exchange_goods({}, goods) || !speak_for(spoken_before, spoken_for(l.invoice))) return false;
+    store_goods(l.invoice, sold_slots, goods);
+    for (u16 line = 1; line <= goods.size(); ++line)
+        if (goods[line - 1u].moves()) post_cost(m, l, line, goods[line - 1u]);
+    return true;
 }
 
 bool close_layaway(Posted& m, DMA address)
@@ -192,7 +214,9 @@ bool close_layaway(Posted& m, DMA address)
         trnaccount(l.entry, total, &l.receivable, text, 100, nullptr, 0);
     }
     if (!fold_deposit(m, l)) return false;
+    const std::map<DMA, i64> spoken_before = spoken_for(l.invoice);
     forget_layaway_terms(l.invoice);
+    if (!hand_over_goods(m, l, spoken_before)) return false;
     while (rllin(l.invoice, rec::si::journal) > 1) {
         MMD* const deposit = rcredlf(m.dbcur, rlget(l.invoice, rec::si::journal, 2), tjfile(m));
         if (!deposit && krt_locked_by()[0]) {
@@ -204,9 +228,7 @@ bool close_layaway(Posted& m, DMA address)
     }
     fixput<u16>(l.entry, rec::tj::date, dttos(text_of(m.pmt.p_DT)));
     trnpost(m.dbcur, l.entry);
-    if (!move_to_receivables(m, l)) return false;
-    hand_over_goods(m, l.invoice);
-    return rcwrt(m.dbcur, l.invoice) != 0;
+    return move_to_receivables(m, l) && rcwrt(m.dbcur, l.invoice) != 0;
 }
 
 }  // namespace

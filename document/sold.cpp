@@ -1,0 +1,45 @@
+// Goods on the lines of sales invoices.
+#include "sold.h"
+#include "priced_lines.h"
+
+namespace document
+{
+
+namespace si = rec::si;
+
+std::vector<Goods> goods_sold(MMD* invoice)
+{
+    std::vector<Goods> all = goods_on(invoice, sold_slots);
+    const bool stays = fixget<u16>(invoice, si::status) & si::f_layaway;
+    for (u16 line = 1; line <= all.size(); ++line)
+        if (stays || fdget(invoice, si::line_code, line)[0] == KIT) all[line - 1u].quantity = 0;
+    return all;
+}
+
+std::map<DMA, i64> spoken_for(MMD* invoice)
+{
+    std::map<DMA, i64> items;
+    const bool put_by = fixget<u16>(invoice, si::status) & si::f_layaway;
+    for (u16 line = 1; line <= rllin(invoice, si::item); ++line) {
+        const i64 shipped = quantity_in(fdget(invoice, si::shipped, line));
+        const i64 ordered = quantity_in(fdget(invoice, si::ordered, line));
+        i64 open = put_by ? shipped : 0;
+        if (!rlget(invoice, si::order, 1)) open += std::max<i64>(ordered - shipped, 0);
+        if (const DMA item = rlget(invoice, si::item, line); item && open) items[item] += open;
+    }
+    return items;
+}
+
+bool speak_for(const std::map<DMA, i64>& before, const std::map<DMA, i64>& now)
+{
+    std::map<DMA, i64> changes = now;
+    for (const auto& [item, quantity] : before) changes[item] -= quantity;
+    return std::all_of(changes.begin(), changes.end(), [](const auto& change) {
+        DMA item = change.first;
+        i64 quantity = change.second;
+        return !quantity ||
+               invmod(0, &item, nullptr, nullptr, nullptr, nullptr, nullptr, &quantity, nullptr, nullptr, nullptr, 0);
+    });
+}
+
+}  // namespace document

@@ -1,0 +1,23 @@
+// What a sales invoice does to the stock: goods that leave, and those that are spoken for until they do.
+#pragma once
+#include <map>
+#include "goods.h"
+#include "rec/si.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+constexpr GoodsSlots sold_slots = {
+    rec::si::shipped, rec::si::moved_at, rec::si::item, rec::si::serial, rec::si::lot, rec::si::location, -1};
+
+// Line by line. The parts of a kit on the lines below it leave, not the kit; what is put by stays on its shelf.
+std::vector<Goods> goods_sold(MMD* invoice);
+
+// Put by, or still to come; orders speak for theirs themselves. By item, 4 decimals.
+std::map<DMA, i64> spoken_for(MMD* invoice);
+// False: an item could not be written, and the user knows why.
+bool speak_for(const std::map<DMA, i64>& before, const std::map<DMA, i64>& now);
+
+}  // namespace document
+#pragma GCC visibility pop
