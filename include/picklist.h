@@ -1,5 +1,6 @@
 // A pick list that the user can already page and choose from while it is being filled.
 #pragma once
+#include <functional>
 #include <initializer_list>
 #include "workspace.h"
 #include "guards.h"
@@ -53,6 +54,25 @@ public:
         const DMA chosen = state().load() & DIR_CLOSED ? map_.dma : 0;
         state().store(0);
         return chosen;
+    }
+
+    // Several, one after the other: one answers whether more are wanted. Before the first row is added.
+    void take_several() { map_.flags |= DIR_SEVERAL; }
+    void choose(const std::function<bool(DMA row, bool taken)>& one)
+    {
+        std::atomic_ref<u32> flags(map_.flags);
+        flags.fetch_or(DIR_COMPLETE);
+        map_.dma = 0;
+        directory(&map_);
+        state().fetch_or(DIR_FILLED);
+        while (!(state().load() & DIR_CLOSED) && KRT_get_global()->quit != 3) {
+            if (state().load() & DIR_CHOSEN) {
+                if (!one(map_.dma, flags.load() & DIR_TAKEN)) flags.fetch_and(~DIR_OPEN);
+                state().fetch_and(u16(~DIR_CHOSEN));
+            }
+            pause_ms(10);
+        }
+        state().store(0);
     }
 
 private:

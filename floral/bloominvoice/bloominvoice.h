@@ -84,6 +84,7 @@ public:
     void enter_terms();
     void enter_flags();
     void enter_order();
+    void enter_parts();  // serial numbers, lots and locations of the line
     void enter_item();
     void enter_line();  // a column of the lines, tax, deposit, paid amount or tax rate
     void refresh_number();
@@ -132,6 +133,11 @@ private:
     void take_amount(u16 line);
     void take_cost(u16 line);
     void split_line(u16 line, i64 rest);
+    void copy_line(u16 line);  // below it
+    void choose_parts(u16 line);
+    void ask_parts(u16 line);
+    bool lacks_part(u16 line) const;
+    void sell_part(u16 line, DMA part, i64 quantity);
     void show_cost();
     void show_totals(bool tax_typed);
     i64 owed_more() const;

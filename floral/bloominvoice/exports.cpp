@@ -31,6 +31,7 @@ static const krt_export table[] = {
     SHARED_ENTRY(24, delet),
     ENTRY_AS(26, "flag", Shared::run<&Invoice::enter_flags>),
     SHARED_ENTRY(28, did_it_change),
+    ENTRY_AS(29, "invoicedesk_serial", Shared::run<&Invoice::enter_parts>),
     SHARED_ENTRY(35, file),
     SERVICE_AS(38, "invoicedesk_mmd", Shared::next_record),
 };

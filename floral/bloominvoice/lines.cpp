@@ -52,7 +52,9 @@ void Invoice::enter_item()
         entrypoint("tailorkit", "inventory_invoicedesk_tornel", "");
         return;
     }
-    PricedLines::enter_item(LK_NO_FILTER_ITEMS);
+    const u16 line = pws->G_fldlin;
+    PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number is asked below
+    for (u16 own = line; own == line || is_kit_part(text_of(p_.p_KT, own)[0]); ++own) ask_parts(own);
 }
 
 // ---- Costs
@@ -128,19 +130,22 @@ void Invoice::warn_of_limit()
 
 static std::string text_at(u16 column, u16 line) { return text_in(nullptr, column, line); }
 
-// What is ordered less than before stands on a line of its own.
-void Invoice::split_line(u16 line, i64 rest)
+void Invoice::copy_line(u16 line)
 {
     const u16 next = u16(line + 1);
     insert_line(next);
-    const LineRun run{p_.p_QO, u16(p_.p_HI + 5)};
-    for (u16 column = run.first; column <= run.last; ++column) {
+    for (u16 column = p_.p_QO; column <= p_.p_TX; ++column) {
         set_line(column, next, text_at(column, line).c_str());
         if (const DMA link = rlget(nullptr, column, line)) rlput(nullptr, column, next, link);
     }
-    set_line(p_.p_TX, next, text_at(p_.p_TX, line).c_str());
-    for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, next, quantity_text(rest).c_str());
-    show_amount(next);
+}
+
+// What is ordered less than before stands on a line of its own.
+void Invoice::split_line(u16 line, i64 rest)
+{
+    copy_line(line);
+    for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, u16(line + 1), quantity_text(rest).c_str());
+    show_amount(u16(line + 1));
 }
 
 void Invoice::take_ordered(u16 line)

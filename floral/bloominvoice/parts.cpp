@@ -1,0 +1,141 @@
+// Serial numbers, lots and locations: which of an item's are sold. Each has a line of its own.
+#include "bloominvoice.h"
+#include "rec/aux.h"
+#include "rec/inv.h"
+
+using namespace document;
+
+namespace bloominvoice
+{
+
+namespace
+{
+
+struct Part {
+    DMA address;
+    u16 kind;     // bits of its record
+    i64 on_hand;  // 4 decimals
+};
+
+u16 prompts_behind(const Part& part)  // the item: its serial number, lot, location
+{
+    return part.kind & rec::aux::f_serial ? 1 : part.kind & rec::aux::f_location ? 3 : 2;
+}
+
+const char* word_for(const Part& part)
+{
+    return part.kind & rec::aux::f_serial ? ", SN:" : part.kind & rec::aux::f_location ? ", Loc:" : ", Lot:";
+}
+
+// Those that are there. A place may be empty and still be named.
+std::vector<Part> parts_of(u16 dbcur, DMA item)
+{
+    constexpr uchar dormant = 0x1, location = 0x8;
+    std::vector<Part> parts;
+    for (Walk own(dbcur, gbl->invauxix4[dbcur], item); const DMA at : own) {
+        const uchar kind = own.column<uchar>(1);
+        const Record part(kind & dormant ? nullptr : rcredf(dbcur, at, gbl->invauxfile[dbcur]));
+        if (!part) continue;
+        const i64 on_hand = parts_on_hand(part);
+        if (on_hand > 0 || kind & location) parts.push_back({at, fixget<u16>(part, rec::aux::flags), on_hand});
+    }
+    return parts;
+}
+
+std::string shown_quantity(i64 quantity)
+{
+    uchar digits[32], text[40];
+    if (!quantity) return "";
+    return reinterpret_cast<const char*>(
+        using_(39, "########^##", text, s8dtb(share(quantity, 1, 100), digits, 31), nullptr));
+}
+
+}  // namespace
+
+// Of a lot as many as are still wanted, and no more than it has.
+void Invoice::sell_part(u16 line, DMA address, i64 quantity)
+{
+    const Record record(rcredf(dbcur, address, gbl->invauxfile[dbcur]));
+    const Record item(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), gbl->invfile[dbcur]));
+    if (!record || !item) return;
+    const Part part{address, fixget<u16>(record, rec::aux::flags), quantity};
+    for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, quantity_text(quantity).c_str());
+    for (u16 i = 1; i <= 3; ++i) rlput(nullptr, u16(p_.p_IN + i), line, i == prompts_behind(part) ? address : 0);
+    const std::string name = text_in(record, rec::aux::number);
+    set_line(p_.p_IN, line, (text_in(item, rec::inv::number) + "." + name).c_str());
+    std::string words = text_in(nullptr, p_.p_DS, line);
+    for (const char* const word : {", SN:", ", Lot:", ", Loc:"}) words = words.substr(0, words.find(word));
+    set_line(p_.p_DS, line, (words + word_for(part) + name).c_str());
+    if (!has_own_cost(line)) put_cents(p_.p_UC, line, cost_of(leaving(line)));
+    show_amount(line);
+}
+
+void Invoice::choose_parts(u16 line)
+{
+    unhelp();
+    const DMA item = rlget(nullptr, p_.p_IN, line);
+    if (!item) return void(message(MSGF_TIMED, "You must specify an item first"));
+    const std::vector<Part> parts = parts_of(dbcur, item);
+    if (parts.empty()) return void(message(MSGF_NOTE | MSGF_LOG, "No serial/lot/location numbers found"));
+
+    const i64 ordered = quantity_in(text_of(p_.p_QO, line));
+    std::vector<std::pair<DMA, i64>> taken;
+    const auto still_wanted = [&] {
+        i64 rest = ordered;
+        for (const auto& [part, quantity] : taken) rest -= quantity;
+        return rest;
+    };
+    const std::string words = text_in(nullptr, p_.p_DS, line) + " - " + text_in(nullptr, p_.p_IN, line);
+    PickList list(pws,
+                  {{"Serial/Lot #", COL_TEXT, 140}, {"Available", COL_QUANTITY, 90}, {"Description", COL_TEXT, 180}});
+    list.set_title(("Select " + quantity_text(ordered) + ": " + words).c_str());
+    list.take_several();
+    for (const Part& part : parts) {
+        const Record record(rcredf(dbcur, part.address, gbl->invauxfile[dbcur]));
+        if (record)
+            list.add(part.address, {fdget(record, rec::aux::number, 1), shown_quantity(part.on_hand).c_str(),
+                                    fdget(record, rec::aux::description, 1)});
+    }
+    list.choose([&](DMA chosen, bool is_taken) {
+        std::erase_if(taken, [chosen](const auto& t) { return t.first == chosen; });
+        const auto part =
+            std::find_if(parts.begin(), parts.end(), [chosen](const Part& p) { return p.address == chosen; });
+        if (is_taken && part != parts.end()) {
+            const i64 room = part->kind & rec::aux::f_serial ? one_piece : part->on_hand > 0 ? part->on_hand : ordered;
+            taken.emplace_back(chosen, std::min(room, still_wanted()));
+        }
+        return still_wanted() > 0;
+    });
+    for (size_t i = 0; i < taken.size(); ++i) {
+        const u16 own = u16(line + i);
+        if (i) copy_line(u16(own - 1));
+        sell_part(own, taken[i].first, taken[i].second);
+    }
+    show_total();
+}
+
+// Some goods can't be sold without saying which.
+bool Invoice::lacks_part(u16 line) const
+{
+    const DMA link = rlget(nullptr, p_.p_IN, line);
+    const Record item(link ? rcredf(dbcur, link, gbl->invfile[dbcur]) : nullptr);
+    if (!item || !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_needs_part)) return false;
+    return !rlget(nullptr, u16(p_.p_IN + 1), line) && !rlget(nullptr, u16(p_.p_IN + 2), line) &&
+           !rlget(nullptr, u16(p_.p_IN + 3), line);
+}
+
+void Invoice::ask_parts(u16 line)
+{
+    if (!lacks_part(line)) return;
+    choose_parts(line);
+    if (!lacks_part(line)) return;
+    message(MSGF_NOTE | MSGF_LOG, "Auxiliary record required");
+    go_to(pws, p_.p_IN, line);
+}
+
+void Invoice::enter_parts()
+{
+    if (begin_change(*this)) choose_parts(pws->G_fldlin);
+}
+
+}  // namespace bloominvoice
