@@ -190,6 +190,9 @@ struct Mapped {  // a prompt of the running screen
     Slot slot;
 };
 
+// Of records that share a file: the one of a kind that bears the number.
+DMA numbered_as(u16 dbcur, MMD* index, ctext number, u16 state_mask, u16 state);
+
 // ---- The block that the static blocks of all programs begin with
 
 struct kept_static {
@@ -206,6 +209,7 @@ struct kept_static {
     u16 changed;
     u16 load_defs, screen_date;
     u16 IsDeleting;             // what may no longer be changed can still be ended
+    u32 number_time;            // when the next number was last looked up
     u16 searching;              // keys were just set: the next walk begins at the start
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
     uchar header[100], dateS[10];
@@ -341,6 +345,10 @@ bool hold(Kept& m);              // for change; false: another user has it, and 
 void open(Kept& m, DMA record);  // from file, in place of what the screen shows
 void show(Kept& m);
 bool is_mine(const Kept& m, DMA record);  // screens that share a file show their own records only
+// Users whose right is limited see only what their own salesmen have sold, where the company wants it so.
+bool sees_own_sales_only(const kept_static& block, const Right& right);
+bool is_sold_by_others(u16 dbcur, MMD* record, u16 salesman);  // relation
+
 void show_rows(const Kept& m, MMD* record);
 void show_row(const Kept& m, MMD* record, const Mapped& row);
 void store_rows(const Kept& m, MMD* record);
@@ -358,18 +366,21 @@ bool is_sold_by_others(u16 dbcur, MMD* record, u16 salesman);  // relation
 
 // ---- Prompts. An unknown name or a refused account is not filed: it is kept in mind until another one is typed.
 void enter_number(Kept& m);
+void refresh_number(Kept& m);                                   // while nobody types: others file, too
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the record is about
 void enter_own_day(Kept& m);                                    // of a record without an entry
 Entry enter_account(Kept& m, GL& account);                      // the caller keeps a chosen one; others are seen to
 void refuse_account(Kept& m, u16 prompt, u16 line);             // and empties the links
 void mark_bad_account(Kept& m, u16 prompt, u16 line);
+void offer_places(Kept& m, u16 prompt, MMD* party, u16 relation);   // to choose from, when he has several; null: none
 std::string item_text(u16 dbcur, MMD* item, std::span<DMA> parts);  // "HAMMER.S1"; parts that are gone become 0
 
-// ---- Unit prices have four decimals. A prompt that shows two keeps the filed price on the one behind it: what nobody
-// touched stays as it was. twin 0 = there is none.
+// ---- Unit prices have four decimals. A prompt that shows two keeps the filed price on the one behind it, when that has
+// no label of its own: what nobody touched stays as it was.
 bool shows_cents(u16 prompt);
-i64 price_at(u16 prompt, u16 twin, u16 line);
-void put_price(u16 prompt, u16 twin, u16 line, i64 price, ctext zero = "0");
+i64 price_at(u16 prompt, u16 line);
+void put_price(u16 prompt, u16 line, i64 price, ctext zero = "0");
+void show_filed_price(u16 prompt, u16 line, const uchar* filed);
 void fit_price_decimals(Kept& m, u16 prompt);  // to the company's setting, when the screen starts
 
 // ---- Filing

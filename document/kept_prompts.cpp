@@ -1,5 +1,7 @@
 // What is typed on the prompts that all screens of records have: number, names, accounts.
 #include "kept.h"
+#include "rec/name.h"
+#include "rec/screen.h"
 
 namespace document
 {
@@ -27,6 +29,21 @@ void enter_number(Kept& m)
         return;
     }
     open(m, found);
+}
+
+void refresh_number(Kept& m)
+{
+    constexpr u32 seconds_between = 2;
+    kept_static& block = m.block;
+    if (block.record || block.typed_on[m.pmt.p_NO] || m.pws->G_prompt == m.pmt.p_NO) return;
+    const auto now = u32(_time64(nullptr));
+    if (now >= block.number_time && now - block.number_time <= seconds_between) return;
+    block.number_time = now;
+    uchar next[102];
+    next_number(m.dbcur, m.counter(), next, 99);
+    if (!next[0] || !cmpb(next, text_of(m.pmt.p_NO))) return;
+    set(m.pmt.p_NO, next);
+    prompt(PF_VALUE, m.pmt.p_NO);
 }
 
 bool is_looked_for(const Kept& m) { return m.pws->G_lastkey == KEY_F6 + KEY_SHIFT && !m.block.record; }
@@ -73,6 +90,19 @@ Entry enter_account(Kept& m, GL& account)
     refuse_account(m, column, line);
     go_to(m.pws, column, line);
     return Entry::refused;
+}
+
+void offer_places(Kept& m, u16 prompt_number, MMD* party, u16 relation)
+{
+    const u16 places = party ? rllin(party, relation) : u16(0);
+    std::string choices;
+    for (u16 line = 1; places > 1 && line <= places; ++line) {
+        const Record place = linked(m.dbcur, party, relation, line);
+        if (!place) continue;
+        if (!choices.empty()) choices += '\xFE';
+        choices += text_in(place, rec::name::id) + "; - {" + text_in(place, rec::name::full_name) + "}";
+    }
+    if (on_screen(prompt_number)) fdput(m.pws->screenMMD, rec::screen::preset, prompt_number, choices.c_str());
 }
 
 void mark_bad_account(Kept& m, u16 prompt_number, u16 line)

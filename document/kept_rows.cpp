@@ -150,10 +150,7 @@ static void show_prices(MMD* record, const Mapped& row)
     }
     for (u16 line = 1; line <= fdlin(record, field); ++line) {
         const uchar* const filed = fdget(record, field, line);
-        if (is_blank(filed)) continue;
-        put_price(row.prompt, 0, line, s8btd(filed));
-        const bool twin_is_free = !(krt_pws()->G_6control & GC6_FOREIGN_CURRENCY);
-        if (row.links_behind && twin_is_free) set_line(u16(row.prompt + 1), line, filed);
+        if (!is_blank(filed)) show_filed_price(row.prompt, line, filed);
     }
 }
 
@@ -240,11 +237,10 @@ static void store_prices(MMD* record, const Mapped& row)
 {
     fdput(record, row.slot.at, 0, fdget(nullptr, row.prompt, 0));
     if (!shows_cents(row.prompt)) return;
-    const u16 twin = row.links_behind ? u16(row.prompt + 1) : u16(0);
     for (u16 line = 1; line <= fdlin(nullptr, row.prompt); ++line) {
         if (is_blank(text_of(row.prompt, line))) continue;
         uchar digits[32];
-        fdput(record, row.slot.at, line, s8dtb(price_at(row.prompt, twin, line), digits, 31));
+        fdput(record, row.slot.at, line, s8dtb(price_at(row.prompt, line), digits, 31));
     }
 }
 

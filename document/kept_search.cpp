@@ -205,20 +205,22 @@ bool Kept::may_be_mine(const uchar* key) const
     return (state & kind.state_mask) == kind.state;
 }
 
+DMA numbered_as(u16 dbcur, MMD* index, ctext number, u16 state_mask, u16 state)
+{
+    uchar wanted[22];
+    rmvwhite(cpn(number, wanted, 20));
+    if (!wanted[0]) return 0;
+    for (Walk same(dbcur, index, ctext(wanted)); const DMA found : same)
+        if ((same.column<u16>(1) & state_mask) == state) return found;
+    return 0;
+}
+
 DMA Kept::numbered(ctext number) const
 {
-    constexpr size_t length = 20;
-    uchar key[260] = {};
-    rmvwhite(cpn(number, key, length));
-    DMA found = key[0] ? ixexac(dbcur, index(), key) : 0;
-    if (!found || !kind.state_in_key) return found;
-    found = ixbest(dbcur, index(), key);
-    const std::string same(reinterpret_cast<char*>(key), length);
-    while (found && !may_be_mine(key)) {
-        found = ixstep(dbcur, index(), key, 1);
-        if (std::memcmp(key, same.data(), length)) return 0;
-    }
-    return found;
+    if (kind.state_in_key) return numbered_as(dbcur, index(), number, kind.state_mask, kind.state);
+    uchar key[64] = {};
+    rmvwhite(cpn(number, key, 20));
+    return key[0] ? ixexac(dbcur, index(), key) : 0;
 }
 
 bool satisfies(Kept& m, const Filed& filed)

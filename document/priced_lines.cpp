@@ -137,12 +137,8 @@ SalesTotals PricedLines::screen_totals()
 
 // ---- Prices and amounts
 
-i64 PricedLines::price_at(u16 line) const { return document::price_at(c_.p_UP, price_twin(), line); }
-void PricedLines::put_price(u16 line, i64 price, ctext zero)
-{
-    document::put_price(c_.p_UP, price_twin(), line, price, zero);
-}
-u16 PricedLines::price_twin() const { return m_.links_behind(c_.p_UP) ? u16(c_.p_UP + 1) : u16(0); }
+i64 PricedLines::price_at(u16 line) const { return document::price_at(c_.p_UP, line); }
+void PricedLines::put_price(u16 line, i64 price, ctext zero) { document::put_price(c_.p_UP, line, price, zero); }
 
 void PricedLines::show_amount(u16 line)
 {
@@ -196,15 +192,20 @@ static char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
     return answer.taxable ? answer.taxable : 'Y';
 }
 
+PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity) const
+{
+    const Record buyer = customer();
+    return price_for({m_.dbcur, item, buyer, reinterpret_cast<const char*>(text_of(c_.p_PC, line)), quantity,
+                      terms_.after_discount, dttos(text_of(c_.p_DT))});
+}
+
 // The price, cost, account and tax of an item on a line. What was typed there by hand is replaced only when the item is
 // new.
 void PricedLines::price_line(u16 line, MMD* item, bool is_new)
 {
     if (is_blank(text_of(c_.p_PC, line))) set_line(c_.p_PC, line, terms_.price_level);
-    const Record buyer = customer();
     const i64 quantity = quantity_in(text_of(c_.p_QO, line));
-    const PriceAnswer answer = price_for({m_.dbcur, item, buyer, reinterpret_cast<const char*>(text_of(c_.p_PC, line)),
-                                          quantity, terms_.after_discount, dttos(text_of(c_.p_DT))});
+    const PriceAnswer answer = answer_for(line, item, quantity);
     if (answer.is_special && is_new) message(MSGF_TIMED, "Using Special Price for this customer.");
     set_line(c_.p_PC, line, answer.level.c_str());
     place_price(line, answer);
@@ -430,7 +431,23 @@ void PricedLines::quantity_typed(u16 line)
                 if (on_screen(column) && !is_blank(text_of(column, part)))
                     set_line(column, part,
                              quantity_text(share(quantity_in(text_of(column, part)), now, before)).c_str());
-    if (!is_blank(text_of(c_.p_KT, line))) price_again(line);
+    follow_quantity(line, before, now);
+    show_amount(line);
+}
+
+// Who takes more pays less. A price that was typed or agreed stays.
+void PricedLines::follow_quantity(u16 line, i64 before, i64 now)
+{
+    const DMA link = rlget(nullptr, c_.p_IN, line);
+    const Record item(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
+    if (!item) return;
+    const i64 usual = answer_for(line, item, before).price;
+    const PriceAnswer answer = answer_for(line, item, now);
+    const bool is_part = text_of(c_.p_KT, line)[0] == PART_PRICED;
+    const bool is_usual = is_part ? cents_at(c_.p_KP, line) == usual
+                                  : price_at(line) == (shows_cents(c_.p_UP) ? share(usual, 1, 100) * 100 : usual);
+    if (is_usual && answer.price != usual) place_price(line, answer);
+    warn_of_shortage(item, now);
 }
 
 }  // namespace document

@@ -104,11 +104,12 @@ protected:
 
 private:
     void place_price(u16 line, const PriceAnswer& answer);
+    PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
+    void follow_quantity(u16 line, i64 before, i64 now);
     void warn_of_shortage(MMD* item, i64 quantity);
     void remove_parts(u16 line);
     u16 expand_kit(MMD* kit, u16 header);
     std::array<LineRun, 2> runs() const;
-    u16 price_twin() const;
 
     Kept& m_;
     const sales_pmt& c_;

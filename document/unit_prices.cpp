@@ -9,19 +9,37 @@ constexpr i64 cent = 100;  // of the 4 decimals of a price
 
 bool shows_cents(u16 prompt_number) { return action(prompt_number) & PA_DECIMALS_2; }
 
-i64 price_at(u16 prompt_number, u16 twin, u16 line)
+// In another currency that prompt holds what the price is in the company's own.
+static u16 twin_of(u16 prompt_number)
+{
+    const PWS* const pws = krt_pws();
+    const u16 next = u16(prompt_number + 1);
+    const bool is_free = !(pws->G_6control & GC6_FOREIGN_CURRENCY) &&
+                         is_blank(fdget(pws->screenMMD, rec::screen::label, next)) && next <= pws->maxprompt;
+    return is_free ? next : u16(0);
+}
+
+i64 price_at(u16 prompt_number, u16 line)
 {
     const i64 shown = cents_at(prompt_number, line);
     if (!shows_cents(prompt_number)) return shown;
+    const u16 twin = twin_of(prompt_number);
     const i64 filed = twin ? cents_at(twin, line) : 0;
     return filed && share(filed, 1, cent) == shown ? filed : shown * cent;
 }
 
-void put_price(u16 prompt_number, u16 twin, u16 line, i64 price, ctext zero)
+void put_price(u16 prompt_number, u16 line, i64 price, ctext zero)
 {
     const bool rounds = shows_cents(prompt_number);
     put_cents(prompt_number, line, rounds ? share(price, 1, cent) : price, zero);
-    if (rounds && twin) set_line(twin, line, "");
+    if (const u16 twin = rounds ? twin_of(prompt_number) : u16(0); twin) set_line(twin, line, "");
+}
+
+void show_filed_price(u16 prompt_number, u16 line, const uchar* filed)
+{
+    put_price(prompt_number, line, s8btd(filed));
+    if (const u16 twin = shows_cents(prompt_number) ? twin_of(prompt_number) : u16(0); twin)
+        set_line(twin, line, filed);
 }
 
 // On this screen only, not in its record on file.

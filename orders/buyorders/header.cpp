@@ -3,7 +3,6 @@
 #include "rec/ap.h"
 #include "rec/gl.h"
 #include "rec/name.h"
-#include "rec/screen.h"
 
 using namespace document;
 
@@ -23,14 +22,7 @@ void Order::look_up(u16 prompt_number)
 void Order::offer_ship_to(MMD* vendor, bool may_fill)
 {
     const u16 places = vendor ? rllin(vendor, rec::ap::ship_to) : u16(0);
-    std::string choices;
-    for (u16 line = 1; places > 1 && line <= places; ++line) {
-        const Record place = linked(dbcur, vendor, rec::ap::ship_to, line);
-        if (!place) continue;
-        if (!choices.empty()) choices += '\xFE';
-        choices += text_in(place, rec::name::id) + "; - {" + text_in(place, rec::name::full_name) + "}";
-    }
-    fdput(pws->screenMMD, rec::screen::preset, p_.p_ST, choices.c_str());
+    offer_places(*this, p_.p_ST, vendor, rec::ap::ship_to);
     if (!may_fill) return;
     const Record only = places == 1 ? linked(dbcur, vendor, rec::ap::ship_to) : Record();
     if (only)

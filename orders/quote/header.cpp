@@ -1,5 +1,6 @@
 // Whom the quote is for, and what his record says of prices, tax and terms.
 #include "quote.h"
+#include "../../document/sales_orders.h"
 #include "rec/ar.h"
 #include "rec/name.h"
 
@@ -78,69 +79,6 @@ void Quote::enter_name()
     if (!own_.record) take_customer(chosen);
 }
 
-// ---- The customer's own order number
-
-// What he ordered under numbers that begin so and is not yet done.
-DMA Quote::listed_by_customer_order(const uchar* wanted)
-{
-    const DMA party = rlget(nullptr, p_.p_NM, 0);
-    if (!party) {
-        message(MSGF_NOTE | MSGF_LOG, "Customer must be specified");
-        return 0;
-    }
-    PickList list(pws, {{"Date", COL_DATE, 70},
-                        {"Quote No.", COL_ID, 90},
-                        {"Description", COL_TEXT, 220},
-                        {"Balance", COL_MONEY, 100}});
-    uchar key[260] = {};
-    cpn(wanted, key + 1, 20);
-    MMD* const by_order = gbl->soix4[dbcur];
-    for (DMA at = ixbest(dbcur, by_order, key); at && !key[0]; at = ixstep(dbcur, by_order, key, 1)) {
-        const Record filed(rcredf(dbcur, at, file()));
-        if (!filed || rlget(filed, rec::so::customer, 1) != party || is_hidden(filed)) continue;
-        i64 balance = 0;
-        for (u16 line = 1; line <= fdlin(filed, rec::so::unit_price); ++line)
-            balance += price_of_all(s8btd(fdget(filed, rec::so::unit_price, line)),
-                                    quantity_in(fdget(filed, rec::so::ordered, line)));
-        uchar digits[32], amount[40];
-        using_(39, "#########^##", amount, s8dtb(balance, digits, 31), nullptr);
-        list.add(at, {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
-                      fdget(filed, rec::so::description, 1), amount});
-    }
-    if (!list.empty()) return list.choice();
-    message(MSGF_TIMED, "No unpaid orders");
-    return 0;
-}
-
-void Quote::enter_customer_order()
-{
-    if (is_looked_for(*this) || leads_elsewhere(pws)) return;
-    take_star(pws);
-    uchar typed[22];
-    rmvled(cpn(pws->G_kout, typed, 20));
-    if (is_blank(typed)) return;
-    const u16 prompt_number = pws->G_prompt;
-    DMA found = 0;
-    if (uchar* const star = std::find(typed, typed + 21, '*'); star != typed + 21) {
-        *star = 0;
-        found = listed_by_customer_order(typed);
-        if (!found) return go_to(pws, prompt_number);
-    } else {
-        for (uchar done = 0; done < 2 && !found; ++done) {
-            uchar key[64] = {done};
-            cpn(typed, key + 1, 20);
-            found = ixbest(dbcur, gbl->soix4[dbcur], key);
-            if (!(gbl->G_rckav & RES_EXACT) || key[0] != done) found = 0;
-        }
-        const Record filed(found ? rcredf(dbcur, found, file()) : nullptr);
-        if (!filed || found == own_.address || is_hidden(filed)) return;
-        if (!noyes(MSGF_BOX | MSGF_QUESTION,
-                   "Customer PO number has been used.\xFE"
-                   "Examine it."))
-            return;
-    }
-    if (something_typed(*this, prompt_number) && !user_abandons()) return;
-    open(*this, found);
-}
+void Quote::enter_customer_order() { document::enter_customer_order(*this, "Quote No.", OfFile::all); }
 
 }  // namespace quote

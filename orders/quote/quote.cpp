@@ -1,5 +1,6 @@
 // The quote as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
 #include "quote.h"
+#include "../../document/sales_orders.h"
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/si.h"
@@ -188,27 +189,10 @@ std::string Quote::described_by() const
 
 // ---- In lists
 
-PickList Quote::make_list() const
-{
-    return PickList(pws, {{"Date", COL_DATE, 70},
-                          {"Quote No.", COL_ID, 70},
-                          {"Name", COL_TEXT, 150},
-                          {"Description", COL_TEXT, 180},
-                          {"Amount", COL_MONEY, 100}});
-}
-
+PickList Quote::make_list() const { return list_of_sales_orders(pws, "Quote No."); }
 void Quote::list_row(PickList& list, DMA address, const Filed& filed)
 {
-    MMD* const listed = filed.document;
-    const Record name = linked(dbcur, listed, rec::so::customer);
-    const SalesTotals totals = filed_totals(listed);
-    SalesTerms terms{};
-    terms.read(dbcur, rlget(listed, rec::so::customer, 1), nullptr);
-    uchar digits[32], amount[40];
-    using_(39, "#########^##", amount, s8dtb(totals.sum + totals.tax(terms.tax_rate), digits, 31), nullptr);
-    list.add(address, {short_date(date_of(filed)).c_str(), fdget(listed, rec::so::number, 1),
-                       name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""),
-                       fdget(listed, rec::so::description, 1), amount});
+    list_sales_order(*this, list, address, filed.document);
 }
 
 // ---- Filing

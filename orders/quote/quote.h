@@ -63,7 +63,6 @@ private:
     // The customer
     void read_customer(MMD* customer);
     void take_customer(MMD* customer);
-    DMA listed_by_customer_order(const uchar* wanted);
     // Lines
     void show_amount(u16 line) override;  // its profit
     void take_profit(u16 line);

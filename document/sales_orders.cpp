@@ -1,0 +1,111 @@
+// Quotes and sales orders in lists, and by the number under which the customer has ordered.
+#include "sales_orders.h"
+#include "rec/name.h"
+#include "rec/so.h"
+
+namespace document
+{
+
+static std::string money_text(i64 cents)
+{
+    uchar digits[32], text[40];
+    return reinterpret_cast<const char*>(using_(39, "#########^##", text, s8dtb(cents, digits, 31), nullptr));
+}
+
+PickList list_of_sales_orders(PWS* pws, const char* number_title)
+{
+    return PickList(pws, {{"Date", COL_DATE, 70},
+                          {number_title, COL_ID, 70},
+                          {"Name", COL_TEXT, 150},
+                          {"Description", COL_TEXT, 180},
+                          {"Amount", COL_MONEY, 100}});
+}
+
+void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed)
+{
+    const Record name = linked(m.dbcur, filed, rec::so::customer);
+    const SalesTotals totals = filed_totals(filed);
+    SalesTerms terms{};
+    terms.read(m.dbcur, rlget(filed, rec::so::customer, 1), nullptr);
+    list.add(address,
+             {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
+              name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""), fdget(filed, rec::so::description, 1),
+              money_text(totals.sum + totals.tax(terms.tax_rate)).c_str()});
+}
+
+namespace
+{
+
+bool may_be_shown(const Kept& m, MMD* filed, OfFile shown)
+{
+    const bool is_own = (m.kind.status.of(filed) & m.kind.state_mask) == m.kind.state;
+    return (is_own || shown == OfFile::all) && !m.is_hidden(filed);
+}
+
+// What he ordered under numbers that begin so and is not yet done.
+DMA choose(Kept& m, const uchar* wanted, const char* number_title, OfFile shown)
+{
+    const DMA party = rlget(nullptr, m.pmt.p_NM, 0);
+    if (!party) {
+        message(MSGF_NOTE | MSGF_LOG, "Customer must be specified");
+        return 0;
+    }
+    PickList list(m.pws, {{"Date", COL_DATE, 70},
+                          {number_title, COL_ID, 90},
+                          {"Description", COL_TEXT, 220},
+                          {"Balance", COL_MONEY, 100}});
+    uchar key[260] = {}, begins[21] = {};
+    keytext(wanted, begins, 20);
+    std::memcpy(key + 1, begins, 20);
+    const size_t length = std::strlen(reinterpret_cast<char*>(begins));
+    MMD* const by_order = gbl->soix4[m.dbcur];
+    for (DMA at = ixbest(m.dbcur, by_order, key); at && !key[0]; at = ixstep(m.dbcur, by_order, key, 1)) {
+        if (std::memcmp(key + 1, begins, length)) break;
+        const Record filed(rcredf(m.dbcur, at, m.file()));
+        if (!filed || rlget(filed, rec::so::customer, 1) != party || !may_be_shown(m, filed, shown)) continue;
+        list.add(at, {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
+                      fdget(filed, rec::so::description, 1), money_text(filed_totals(filed).sum).c_str()});
+    }
+    if (!list.empty()) return list.choice();
+    message(MSGF_TIMED, "No unpaid orders");
+    return 0;
+}
+
+DMA found_under(const Kept& m, const uchar* typed, OfFile shown)
+{
+    for (const uchar done : {uchar(0), uchar(1)})
+        for (Walk same(m.dbcur, gbl->soix4[m.dbcur], done, ctext(typed)); const DMA at : same) {
+            const Record filed(at == m.block.address ? nullptr : rcredf(m.dbcur, at, m.file()));
+            if (filed && may_be_shown(m, filed, shown)) return at;
+        }
+    return 0;
+}
+
+}  // namespace
+
+void enter_customer_order(Kept& m, const char* number_title, OfFile shown)
+{
+    PWS* const pws = m.pws;
+    if (is_looked_for(m) || leads_elsewhere(pws)) return;
+    take_star(pws);
+    uchar typed[22];
+    rmvled(cpn(pws->G_kout, typed, 20));
+    if (is_blank(typed)) return;
+    const u16 prompt_number = pws->G_prompt;
+    DMA found = 0;
+    if (uchar* const star = std::find(typed, typed + 21, '*'); star != typed + 21) {
+        *star = 0;
+        found = choose(m, typed, number_title, shown);
+        if (!found) return go_to(pws, prompt_number);
+    } else {
+        found = found_under(m, typed, shown);
+        if (!found || !noyes(MSGF_BOX | MSGF_QUESTION,
+                             "Customer PO number has been used.\xFE"
+                             "Examine it."))
+            return;
+    }
+    if (something_typed(m, prompt_number) && !user_abandons()) return;
+    open(m, found);
+}
+
+}  // namespace document

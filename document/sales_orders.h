@@ -1,0 +1,18 @@
+// What quotes and sales orders, which share a file, do alike.
+#pragma once
+#include "priced_lines.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+PickList list_of_sales_orders(PWS* pws, const char* number_title);
+void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed);
+
+// The number under which a customer has ordered: one that is on file already may be looked at, "*" lists what he ordered
+// under numbers that begin so.
+enum class OfFile { own, all };  // only the screen's own records, or those of the other program, too
+void enter_customer_order(Kept& m, const char* number_title, OfFile shown);
+
+}  // namespace document
+#pragma GCC visibility pop

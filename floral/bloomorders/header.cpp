@@ -1,0 +1,241 @@
+// Whom the order is for, what his record says of prices, tax and credit, and the quote that it comes from.
+#include "bloomorders.h"
+#include "../../document/sales_orders.h"
+#include "rec/ar.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+#include "rec/screen.h"
+
+using namespace document;
+
+namespace bloomorders
+{
+
+void Order::look_up(u16 prompt_number)
+{
+    for (const u16 column : {p_.p_NM, p_.p_ST, p_.p_SM, p_.p_BR, p_.p_MA, p_.p_SF, p_.p_XD, p_.p_S2})
+        if (prompt_number == column && on_screen(column)) return enter_name();
+    if (prompt_number == p_.p_IN) enter_item();
+    if (prompt_number == p_.p_AC || prompt_number == p_.p_TA) enter_account();
+}
+
+void Order::enter_number()
+{
+    const DMA found = numbered(pws->G_kout);
+    const Record filed(found && found != own_.address ? rcredf(dbcur, found, file()) : nullptr);
+    if (!filed || !is_hidden(filed)) return document::enter_number(*this);
+    message(MSGF_NOTE | MSGF_LOG, "This order belongs to another\rsalesman. You may not view it.");
+    pws->G_control &= ~GC_CHANGED;
+    set(p_.p_NO, pws->G_old_kout);
+    go_to(pws, p_.p_NO);
+}
+
+// ---- Terms, and the account on which the total will be owed
+
+void Order::show_terms(ctext terms)
+{
+    uchar text[101];
+    term_struct parsed;
+    cvterms(0, terms, &parsed, text, sizeof text);
+    set(p_.p_TR, ucl(text));
+}
+
+void Order::show_receivable()
+{
+    set_account(p_.p_TA, 0, own_.customer_receivable.gl ? own_.customer_receivable : own_.receivable);
+}
+
+void Order::enter_terms()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    show_terms(text_of(p_.p_TR));
+    show_receivable();
+}
+
+// What was typed holds for the next orders and lines, too.
+void Order::enter_account()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const bool of_total = column == p_.p_TA;
+    GL account;
+    if (document::enter_account(*this, account) != Entry::chosen) return;
+    put_account(column, line, account);
+    (of_total ? own_.receivable : own_.terms.income) = account;
+    if (!of_total || account_type(dbcur, account.gl) & rec::gl::f_receivable) return;
+    message(MSGF_TIMED, "That account is not an A/R account.\nAn Account Receivable should be used.");
+}
+
+// ---- The customer
+
+// What holds for him as long as the order is on the screen; null: a stranger.
+void Order::read_customer(MMD* name, MMD* customer)
+{
+    set(p_.p_POUND, name ? address_line(name).c_str() : "");
+    own_.terms.read(dbcur, name ? name->MMD_RCD->RCD_mlDMA : 0, customer);
+    own_.credit_limit = customer ? i64(s8btd(fdget(customer, rec::ar::credit_limit, 1))) : 0;
+    own_.balance = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
+    own_.place = customer ? rlget(customer, rec::ar::location, 1) : 0;
+    own_.customer_receivable = {};
+    if (customer) GetSubrelGL(0, customer, rec::ar::receivable_account, 1, &own_.customer_receivable, nullptr);
+    const u16 flags = customer ? fixget<u16>(customer, rec::ar::flags) : u16(0);
+    own_.po_required = flags & rec::ar::f_po_required && !(flags & rec::ar::f_cash_only);
+    own_.box_pricing = (flags & rec::ar::f_box_pricing) != 0;
+}
+
+bool Order::passes_hold(MMD* customer)
+{
+    const u16 flags = fixget<u16>(customer, rec::ar::flags);
+    if (!(flags & rec::ar::f_hold) || flags & rec::ar::f_cash_only) return true;
+    if (holds(kind.right, RIGHT_CHANGE))
+        return user_agrees(
+            "?Customer has a hold on all activity.\xFE"
+            "Are you authorized to proceed?");
+    message(MSGF_ATTENTION | MSGF_TIMED,
+            "Customer has a hold on all activity.\n"
+            "You are not authorized to proceed.");
+    return false;
+}
+
+// Where he has goods delivered: one place is filled in, several are offered.
+void Order::offer_ship_to(MMD* customer, bool may_fill)
+{
+    offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
+    const Record first = may_fill ? linked(dbcur, customer, rec::ar::ship_to) : Record();
+    if (first)
+        set_link(p_.p_ST, 0, fdget(first, rec::name::id, 1), first->MMD_RCD->RCD_mlDMA);
+    else if (may_fill)
+        set_link(p_.p_ST, 0, "", 0);
+}
+
+// What was agreed with him becomes the new order's; a filed one keeps its own.
+void Order::take_customer(MMD* customer)
+{
+    const u16 flags = fixget<u16>(customer, rec::ar::flags);
+    const uchar* const usual = fdget(customer, rec::ar::terms, 1);
+    set(p_.p_TR, is_blank(usual) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : usual);
+    if (flags & rec::ar::f_cash_only) {
+        message(MSGF_ATTENTION | MSGF_TIMED,
+                "Customer may not charge on account.\n"
+                "This will be a CASH sale.");
+        set(p_.p_TR, "CASH");
+    }
+    set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
+    offer_ship_to(customer, true);
+    if (const Record salesman = linked(dbcur, customer, rec::ar::salesman); salesman)
+        set_link(p_.p_SM, 0, fdget(salesman, rec::name::id, 1), salesman->MMD_RCD->RCD_mlDMA);
+    show_receivable();
+}
+
+void Order::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    if (pws->G_prompt != p_.p_NM) {
+        DMA chosen;
+        document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
+        return;
+    }
+    Record name;
+    const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
+    if (entry == Entry::only_looked || entry == Entry::refused) return;
+    const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
+    const bool is_stranger = name && !customer;
+    if (is_stranger) message(MSGF_TIMED, "Name must be a customer");
+    if (is_stranger || (customer && !own_.record && !passes_hold(customer))) {
+        own_.bad_name = 1;
+        return go_to(pws, p_.p_NM);
+    }
+    read_customer(name, customer);
+    if (customer && !own_.record)
+        take_customer(customer);
+    else
+        offer_ship_to(customer, false);
+    show_total();
+}
+
+// ---- His own order number
+
+void Order::enter_customer_order() { document::enter_customer_order(*this, "Order No.", OfFile::own); }
+
+// "E..." = what can't be delivered now isn't delivered later.
+void Order::enter_interval()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (text_of(p_.p_FR)[0] == 'E') set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) | rec::so::f_no_backorder));
+}
+
+// ---- The quote that it comes from
+
+DMA Order::chosen_quote()
+{
+    PickList list(pws, {{"Quote No.", COL_ID, 90}, {"Date", COL_DATE, 70}, {"Description", COL_TEXT, 260}});
+    const DMA party = rlget(nullptr, p_.p_NM, 0);
+    for (Walk his(dbcur, gbl->soix2[dbcur], party); const DMA at : his) {
+        const u16 flags = his.column<u16>(1);
+        if (!party || !(flags & rec::so::f_quote) || flags & rec::so::f_closed) continue;
+        const Record quote(rcredf(dbcur, at, file()));
+        if (!quote || is_hidden(quote)) continue;
+        const u16 expires = fixget<u16>(quote, rec::so::expires);
+        const bool is_expired = expires && expires < own_.screen_date;
+        const std::string text = text_in(quote, rec::so::description) + (is_expired ? " {{c=ired}}(expired)" : "");
+        list.add(at, {fdget(quote, rec::so::number, 1), short_date(fixget<u16>(quote, rec::so::date)).c_str(),
+                      text.c_str()});
+    }
+    if (!list.empty()) return list.choice();
+    message(MSGF_TIMED, "Customer has no open quotes");
+    return 0;
+}
+
+DMA Order::named_quote()
+{
+    const DMA found = numbered_as(dbcur, index(), pws->G_kout, rec::so::f_quote, rec::so::f_quote);
+    const Record quote(found ? rcredf(dbcur, found, file()) : nullptr);
+    if (quote && !is_hidden(quote)) return found;
+    message(MSGF_TIMED, "Quote not found");
+    return 0;
+}
+
+// Its lines become those of a new order, which keeps the number and the dates that stand on the screen.
+void Order::take_quote(DMA quote)
+{
+    const u16 kept[] = {p_.p_DT, p_.p_SD, p_.p_CD, p_.p_LI, p_.p_NO};
+    const size_t count = std::size(kept) - (own_.record ? 1 : 0);  // the number of one on file stays with that
+    std::string texts[std::size(kept)];
+    for (size_t i = 0; i < std::size(kept); ++i) texts[i] = text_in(nullptr, kept[i]);
+    const u16 agreed[] = {p_.p_PO, p_.p_ST, p_.p_SM, p_.p_BR, p_.p_SV, p_.p_TR};  // where the quote says nothing
+    std::pair<std::string, DMA> values[std::size(agreed)];
+    for (size_t i = 0; !own_.record && i < std::size(agreed); ++i)
+        values[i] = {text_in(nullptr, agreed[i]), rlget(nullptr, agreed[i], 0)};
+    open(*this, quote);
+    if (!own_.record) return;
+    const u16 expires = fixget<u16>(own_.record, rec::so::expires);
+    const std::string number = text_in(own_.record, rec::so::number);
+    keep_as_new(*this);
+    for (size_t i = 0; i < count; ++i) set(kept[i], texts[i].c_str());
+    for (size_t i = 0; i < std::size(agreed); ++i)
+        if (on_screen(agreed[i]) && is_blank(text_of(agreed[i])))
+            set_link(agreed[i], 0, values[i].first.c_str(), values[i].second);
+    set(p_.p_FL, "");
+    set_link(p_.p_QT, 0, number.c_str(), quote);
+    go_to(pws, p_.p_IN);
+    if (expires && expires < own_.screen_date) message(MSGF_TIMED, "Quote has expired. You may still use it");
+}
+
+void Order::enter_quote()
+{
+    if (is_looked_for(*this) || leads_elsewhere(pws) || pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) return;
+    take_star(pws);
+    const std::string typed(ctext(pws->G_kout).line());
+    if (typed.empty()) return rlput(nullptr, p_.p_QT, 0, 0);
+    const u16 prompt_number = pws->G_prompt;
+    const DMA before = rlget(nullptr, prompt_number, 0);
+    const DMA quote = typed.ends_with('*') ? chosen_quote() : named_quote();
+    if (quote && quote == before) return;
+    const bool would_lose = own_.record ? own_.locked : lines() > 0;
+    if (quote && (!would_lose || user_abandons())) return take_quote(quote);
+    set_line(prompt_number, 1, pws->G_old_kout);
+    pws->G_control &= ~GC_CHANGED;
+    go_to(pws, prompt_number);
+}
+
+}  // namespace bloomorders

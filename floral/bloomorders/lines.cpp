@@ -1,0 +1,126 @@
+// The lines of an order: what they come to, how many are still to be delivered, and where their goods come from.
+#include "bloomorders.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace bloomorders
+{
+
+// A line without a quantity counts as one, but says so nowhere.
+void Order::show_amount(u16 line)
+{
+    if (is_blank(text_of(p_.p_QO, line)))
+        set_line(p_.p_XP, line, "");
+    else
+        PricedLines::show_amount(line);
+}
+
+void Order::show_total()
+{
+    const SalesTotals totals = screen_totals();
+    const i64 tax = totals.tax(own_.terms.tax_rate);
+    put_cents(p_.p_SU, 0, totals.sum, "0");
+    put_cents(p_.p_SX, 0, tax);
+    put_cents(p_.p_GT, 0, totals.sum + tax, "0");
+    warn_of_limit();
+}
+
+// Once for each order. Whoever pays cash needs no credit.
+void Order::warn_of_limit()
+{
+    const bool is_edited = own_.locked || (!own_.record && own_.changed);
+    if (!is_edited || own_.credit_warned || !own_.credit_limit) return;
+    if (cents_at(p_.p_GT, 1) + own_.balance <= own_.credit_limit) return;
+    term_struct terms;
+    cvterms(0, text_of(p_.p_TR), &terms, nullptr, 0);
+    if (terms.terms_flags & TERMS_CASH) return;
+    own_.credit_warned = 1;
+    message(MSGF_ATTENTION | MSGF_TIMED, "Customer exceeds credit limit. Redo as CASH sale");
+}
+
+// ---- Items
+
+static bool says(const std::string& text, std::initializer_list<const char*> words)
+{
+    return std::any_of(words.begin(), words.end(), [&text](const char* word) { return text.find(word) != text.npos; });
+}
+
+// Items, or else the parts of a kit, say from whom they come: the first such line that names somebody decides.
+void Order::find_sources(u16 line, MMD* item)
+{
+    const struct {
+        u16 column;
+        std::initializer_list<const char*> words;
+    } wanted[] = {{p_.p_MA, {"NURSERY", "MAKE AT", "MAKEAT"}},
+                  {p_.p_SF, {"SHIP FROM", "SHIPFROM"}},
+                  {p_.p_XD, {"X DOCK", "XDOCK"}}};
+    const auto source_in = [this](MMD* searched, std::initializer_list<const char*> words) -> Record {
+        for (u16 i = 1; i <= fdlin(searched, rec::inv::codes); ++i) {
+            uchar text[200];
+            ucl(cpn(fdget(searched, rec::inv::codes, i), text, 199));
+            if (!says(reinterpret_cast<char*>(text), words)) continue;
+            if (Record source = linked(dbcur, searched, rec::inv::source, i)) return source;
+        }
+        return {};
+    };
+    for (const auto& [column, words] : wanted) {
+        if (!on_screen(column)) continue;
+        Record source = source_in(item, words);
+        for (u16 part = 1; !source && part <= rllin(item, rec::inv::part); ++part)
+            if (const Record record = linked(dbcur, item, rec::inv::part, part)) source = source_in(record, words);
+        if (source) set_link(column, line, fdget(source, rec::name::id, 1), source->MMD_RCD->RCD_mlDMA);
+    }
+}
+
+void Order::item_placed(u16 line, MMD* item, const PriceAnswer&) { find_sources(line, item); }
+
+void Order::enter_item()
+{
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
+        return;
+    PricedLines::enter_item(LK_NO_FILTER_ITEMS);
+}
+
+// ---- What is typed
+
+// As many more or fewer are still to be delivered.
+void Order::take_ordered(u16 line)
+{
+    const auto number = [](const uchar* text) { return is_blank(text) ? 0 : quantity_in(text); };
+    const i64 more = number(text_of(p_.p_QO, line)) - number(pws->G_old_kout);
+    const i64 open = number(text_of(p_.p_ND, line)) + more;
+    set_line(p_.p_ND, line, is_blank(text_of(p_.p_QO, line)) && !open ? "" : quantity_text(open).c_str());
+    quantity_typed(line);
+    if (pws->G_action == EXIT_ENTER && rlget(nullptr, p_.p_IN, line)) go_to(pws, p_.p_IN, u16(line + 1));
+}
+
+void Order::take_column(u16 column, u16 line)
+{
+    if (column == p_.p_QO) return take_ordered(line);
+    if (column == p_.p_XP) return take_amount(line);
+    if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);
+    if (column == p_.p_UP && text_of(p_.p_KT, line)[0] == PART_PRICED) {
+        put_cents(p_.p_KP, line, price_at(line), "0");
+        return set_line(column, line, "");
+    }
+    const bool has_words = column == p_.p_DS && !is_blank(text_of(column, line)) && !is_blank(text_of(p_.p_QO, line));
+    if ((column == p_.p_UP && price_at(line)) || has_words) give_defaults(line);
+    show_amount(line);
+}
+
+void Order::enter_line()
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) {  // it still stands
+        if (!begin_change(*this)) return;
+        for (const u16 gone : {p_.p_QO, p_.p_ND, p_.p_UP, p_.p_XP, p_.p_KP}) set_line(gone, line, "");
+        return show_total();
+    }
+    if (change_refused(*this) || is_beyond_last(line)) return;
+    take_column(column, line);
+    show_total();
+}
+
+}  // namespace bloomorders

@@ -1,0 +1,287 @@
+// The order as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
+#include "bloomorders.h"
+#include "../../document/sales_orders.h"
+#include "places.h"
+#include "printing.h"
+#include "rec/company.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace bloomorders
+{
+
+using namespace slots;
+namespace so = rec::so;
+
+static constexpr Prompt prompts[] = {
+    {"SO:9", &Prompts::p_NO, text(so::number)},
+    {"DT:10", &Prompts::p_DT, day(so::date)},
+    {"NM:14", &Prompts::p_NM, name(so::customer)},
+    {"FL:28", &Prompts::p_FL, status()},
+    {"#", &Prompts::p_POUND},
+    {"%?", &Prompts::p_PERCENT},
+    {"PO:20", &Prompts::p_PO, text(so::customer_po)},
+    {"OO", &Prompts::p_OO, text(so::one_time_address)},
+    {"OB:21?", text(so::header)},
+    {"SM:18?", &Prompts::p_SM, name(so::salesman)},
+    {"ST:17?", &Prompts::p_ST, name(so::ship_to)},
+    {"BR:19?", &Prompts::p_BR, name(so::broker)},
+    {"SV:26", &Prompts::p_SV, text(so::ship_via)},
+    {"TR:27", &Prompts::p_TR, text(so::terms)},
+    {"SD:11", &Prompts::p_SD, day(so::ship_date)},
+    {"CD:13?", &Prompts::p_CD, day(so::expires)},
+    {"LI?", &Prompts::p_LI, day(so::last_invoice)},
+    {"FR?", &Prompts::p_FR, text(so::kind)},
+    {"NC?", &Prompts::p_NC, text(so::invoices_left)},
+    {"CO?", text(so::co)},
+    {"CY:24?", text(so::cycle)},
+    {"FO:25?", text(so::fo)},
+    {"TN:22?", text(so::tn)},
+    {"TL?", text(so::tl)},
+    {"SN?", text(so::sn)},
+    {"QT?", &Prompts::p_QT, {As::nothing, Find::documents, so::made}},
+    {"TA:30+5", &Prompts::p_TA, account(so::total_account)},
+
+    {"IN:38+3", &Prompts::p_IN, item(so::item, so::serial, so::lot, so::location)},
+    {"QO:42", &Prompts::p_QO, quantities(so::ordered)},
+    {"ND:43", &Prompts::p_ND, quantities(so::open)},
+    {"DS:44", &Prompts::p_DS, text(so::description)},
+    {"PC:45", &Prompts::p_PC, text(so::price_level)},
+    {"UP:46", &Prompts::p_UP, prices(so::unit_price)},
+    {"XP", &Prompts::p_XP},
+    {"MA:53?", &Prompts::p_MA, {As::nothing, Find::names, so::nursery}},
+    {"SF:54?", &Prompts::p_SF, {As::nothing, Find::names, so::ship_from}},
+    {"XD:55?", &Prompts::p_XD, {As::nothing, Find::names, so::cross_dock}},
+    {"S2:56?", &Prompts::p_S2, {As::nothing, Find::names, so::second_source}},
+    {"KT", &Prompts::p_KT, text(so::line_code)},
+    {"KP", &Prompts::p_KP, numbers(so::part_price)},
+    {"AC:60+5", &Prompts::p_AC, accounts(so::line_account, so::line_pc2, so::line_pc3, so::line_pc4, so::line_job)},
+    {"TX:65", &Prompts::p_TX, text(so::taxable)},
+    {"+-?", text(so::markers)},
+
+    {"SU", &Prompts::p_SU},
+    {"SX", &Prompts::p_SX},
+    {"GT", &Prompts::p_GT},
+};
+PROMPTS(prompts)
+
+static constexpr Kind orders = {
+    .screen = "SO",
+    .file_name = "SO",
+    .title = "Sales Order",
+    .menu_title = "Sales Ord",
+    .number_word = "order",
+    .right = rights::sales_orders,
+    .end_right = RIGHT_VOID | RIGHT_DELETE,
+    .file = places::sales_orders.file,
+    .index = places::sales_orders.index,
+    .number = places::sales_orders.number,
+    .status = {so::status},
+    .date = so::date,
+    .party = so::customer,
+    .state_mask = so::f_quote,
+    .state_in_key = true,
+    .user = so::user,
+};
+
+orderdesk_static* started() { return krt_pws()->sos; }
+Order current() { return Order(krt_pws()); }
+
+Order::Order(PWS* pws)
+    : Kept(orders, pws, pws->G_dbapl, *pws->sos, pws->sos->pmt),
+      PricedLines(*this, pws->sos->pmt, pws->sos->terms, "Order can't have more than 500 lines"),
+      own_(*pws->sos),
+      p_(pws->sos->pmt)
+{
+}
+
+void ini()
+{
+    PWS* pws = krt_pws();
+    if (!pws->sos) {
+        pws->sos =
+            static_cast<orderdesk_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(orderdesk_static)));
+        version_error("8.2(B)", "ORDERDESK");
+    }
+    if (cmpb(get_screen_name(0), orders.screen) != 0) return;
+    orderdesk_static& b = *pws->sos;
+    if (!start(pws, b, orders.right)) return;
+    Order m(pws);
+    map_prompts(m, prompts);
+    fit_price_decimals(m, b.pmt.p_UP);
+    b.limit_salesman = sees_own_sales_only(b, orders.right);
+    b.receivable = company_account(b.company_defaults, rec::company::l_receivable);
+    begin(m);
+}
+
+// The weights of a shipment are asked on a screen of their own, which learns from this number who opened it.
+void launch_ship()
+{
+    constexpr u16 from_order = 3;
+    gbl->G_rcusr = from_order;
+    screen(SCREEN_BY_NAME, 1, 0, "INVOICEWEIGHT");
+}
+
+// ---- Whose it is
+
+const char* Order::taken_by(ctext number) const
+{
+    const DMA other = numbered(number);  // a quote may bear the same one
+    return other && other != own_.address ? kind.taken_word : nullptr;
+}
+
+bool Order::is_hidden(MMD* order) const { return own_.limit_salesman && is_sold_by_others(dbcur, order, so::salesman); }
+
+// ---- An empty one
+
+void Order::put_defaults()
+{
+    MMD* const company = own_.company_defaults;
+    own_.terms.put_usual(company);
+    own_.customer_receivable = {};
+    own_.credit_limit = own_.balance = 0;
+    own_.place = 0;
+    own_.po_required = own_.credit_warned = own_.box_pricing = own_.written = 0;
+    set(p_.p_SD, own_.dateS);
+    set(p_.p_CD, own_.dateS);
+    set(p_.p_SV, fdget(company, rec::company::values, rec::company::l_ship_via));
+    set(p_.p_TR, fdget(company, rec::company::values, rec::company::l_customer_terms));
+    set_account(p_.p_TA, 0, own_.receivable);
+    offer_ship_to(nullptr, false);
+}
+
+void Order::keep_copy()
+{
+    for (const u16 left_out : {p_.p_SD, p_.p_LI, p_.p_FL}) set(left_out, "");
+    for (u16 line = 1; line <= lines(); ++line) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+}
+
+// ---- From file
+
+// Names that stand beside the lines, each with its own.
+struct Sources {
+    u16 Prompts::*column;
+    u16 relation;
+};
+static constexpr Sources sources[] = {{&Prompts::p_MA, so::nursery},
+                                      {&Prompts::p_SF, so::ship_from},
+                                      {&Prompts::p_XD, so::cross_dock},
+                                      {&Prompts::p_S2, so::second_source}};
+
+void Order::show_own()
+{
+    const Record name = linked(dbcur, own_.record, so::customer);
+    const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
+    own_.terms.put_usual(own_.company_defaults);
+    own_.credit_warned = 0;
+    read_customer(name, customer);
+    offer_ship_to(customer, false);
+    if (const Record quote = linked(dbcur, own_.record, so::made))
+        set_link(p_.p_QT, 0, fdget(quote, so::number, 1), quote->MMD_RCD->RCD_mlDMA);
+    for (const auto& [column, relation] : sources)
+        for (u16 line = 1; on_screen(p_.*column) && line <= rllin(own_.record, relation); ++line)
+            if (const Record source = linked(dbcur, own_.record, relation, line))
+                set_link(p_.*column, line, fdget(source, rec::name::id, 1), source->MMD_RCD->RCD_mlDMA);
+}
+
+void Order::shown()
+{
+    for (u16 line = 1; line <= lines(); ++line) show_amount(line);
+    show_total();
+}
+
+std::string Order::described_by() const
+{
+    const std::string address = reinterpret_cast<const char*>(text_of(p_.p_POUND));
+    return address.substr(0, address.find(','));
+}
+
+// ---- In lists
+
+PickList Order::make_list() const { return list_of_sales_orders(pws, "Order No."); }
+void Order::list_row(PickList& list, DMA address, const Filed& filed)
+{
+    list_sales_order(*this, list, address, filed.document);
+}
+
+// ---- Filing
+
+bool Order::refuses()
+{
+    if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) return refuse(*this, p_.p_NM, "Name error");
+    if (has_too_many()) return true;
+    for (u16 line = 1; line <= lines(); ++line)
+        if (lacks_link(p_.p_IN, line)) return refuse(*this, p_.p_IN, "Inventory error", line);
+    if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Order number error");
+    if (is_blank(text_of(p_.p_SD))) return refuse(*this, p_.p_SD, "Ship date error");
+    const bool exceeds = own_.credit_limit && cents_at(p_.p_GT, 1) + own_.balance > own_.credit_limit;
+    if (exceeds && !user_agrees("?Customer exceeds credit limit - file anyway")) {
+        pws->G_control |= GC_STAY;
+        return true;
+    }
+    if (own_.po_required && is_blank(text_of(p_.p_PO)))
+        return refuse(*this, p_.p_PO, "Customer requires a purchase order");
+    return false;
+}
+
+void Order::touches(Touched& t) const
+{
+    for (u16 i = 0; i < 4; ++i) t.prompt(u16(p_.p_IN + i));
+    t.prompt(p_.p_QT);
+    for (const u16 relation : {so::item, so::serial, so::lot, so::location, so::made})
+        t.relation(own_.record, relation);
+}
+
+// A quote is done once an order was made from it, unless it is to be kept open.
+bool Order::list_on_quote(bool listed)
+{
+    const DMA quote = rlget(own_.record, so::made, 1);
+    if (!quote || !Record(rcredf(dbcur, quote, file()))) return true;
+    if (!list_in(dbcur, quote, so::made, own_.address, listed)) return false;
+    if (!listed) return true;
+    const Record taken(rcredl(dbcur, quote));
+    const u16 flags = taken ? fixget<u16>(taken, so::status) : u16(so::f_closed);
+    if (flags & (so::f_closed | so::f_keep_open)) return true;
+    fixput<u16>(taken, so::status, u16(flags | so::f_closed));
+    return rcwrt(dbcur, taken) != 0;
+}
+
+bool Order::write_own()
+{
+    MMD* const order = own_.record;
+    if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(order, so::invoices_left, 0, "-1");
+    u16 flags = status();
+    if (text_of(p_.p_FR)[0] == 'E') flags |= so::f_no_backorder;
+    kind.status.put(order, flags);
+    for (const auto& [column, relation] : sources) {
+        if (!on_screen(p_.*column)) continue;
+        empty_relation(order, relation);
+        for (u16 line = 1; line <= rllin(nullptr, p_.*column); ++line)
+            if (const DMA source = rlget(nullptr, p_.*column, line)) rlput(order, relation, line, source);
+    }
+    if (on_screen(p_.p_QT)) {
+        empty_relation(order, so::made);
+        if (const DMA quote = rlget(nullptr, p_.p_QT, 0)) rlput(order, so::made, 1, quote);
+    }
+    own_.written = 1;
+    const bool is_open = !(flags & (so::f_void | so::f_closed));
+    return (!is_open || list_in_goods(dbcur, order, sales_lists, true)) && list_on_quote(true);
+}
+
+bool Order::take_back(Fate) { return list_in_goods(dbcur, own_.record, sales_lists, false) && list_on_quote(false); }
+
+// ---- On paper. What was only looked at is not printed again, and a form that doesn't come up changes nothing.
+void Order::after_filing()
+{
+    uchar wanted[100];
+    get_pref(nullptr, -1, "PIM", wanted);
+    if (!std::exchange(own_.written, u16(0)) || own_.savscreen) return;
+    if (!srhc(wanted, '5')) return;
+    if (print_form("iat185"))
+        entrypoint("dorvanelink", "nursery_so_to_si_setup", "");
+    else
+        message(MSGF_NOTE | MSGF_LOG, "The order is filed, but was not printed.");
+}
+
+}  // namespace bloomorders
