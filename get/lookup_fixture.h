@@ -31,6 +31,7 @@ extern "C" {
     handed_over = pws->G_SuperEditDMA;
     pws->G_SuperEditDMA = handed_back;
 }
+[[gnu::visibility("default"), gnu::weak]] u16 pmtlbl(ctext) { return 0; }  // no heading that names lines
 [[gnu::visibility("default"), gnu::weak]] u16 in_dir(dirmap*, DMA value)
 {
     return std::find(row_values.begin(), row_values.end(), value) != row_values.end();
