@@ -26,6 +26,7 @@ std::string called(MMD* record)
                              : file == rec::si::file ? "invoice "
                              : file == rec::pi::file ? "bill "
                              : file == rec::po::file ? "order "
+                             : file == rec::so::file ? "sales order "
                                                      : "";
     return kind + line_of(record, file == rec::pi::file ? int(rec::pi::number) : 1);
 }
@@ -127,7 +128,15 @@ static std::string list_fault(int file, u16 relation, Links wanted, bool keeps_d
 std::string lists_fault()
 {
     const u16 company = get_thread_dbcur();
-    Links items, parts, ordered_for, charged, paid;
+    Links items, parts, ordered_for, charged, paid, sold_items, sold_parts;
+    each(rec::so::file, [&](DMA at, MMD* order) {
+        if (fixget<u16>(order, rec::so::status) & (rec::so::f_void | rec::so::f_closed | rec::so::f_quote)) return;
+        take_links(sold_items, at, order, rec::so::item);
+        Links own;
+        for (const u16 relation : {rec::so::serial, rec::so::lot, rec::so::location})
+            take_links(own, at, order, relation);
+        for (const auto& part : own) sold_parts[part.first].insert(at);
+    });
     each(rec::po::file, [&](DMA at, MMD* order) {
         take_links(items, at, order, rec::po::item);
         take_links(ordered_for, at, order, rec::po::line_job);
@@ -153,6 +162,8 @@ std::string lists_fault()
         });
     return list_fault(rec::inv::file, rec::inv::orders_in, items) +
            list_fault(rec::aux::file, rec::aux::orders_in, parts) +
+           list_fault(rec::inv::file, rec::inv::orders_out, sold_items) +
+           list_fault(rec::aux::file, rec::aux::orders_out, sold_parts) +
            list_fault(rec::job::file, rec::job::purchase_orders, ordered_for, true) +
            list_fault(rec::job::file, rec::job::journals, charged) +
            list_fault(rec::si::file, rec::si::payments, paid, false, named) +
@@ -191,12 +202,14 @@ std::string all_about(DMA document)
     const Record record(rcred(company, document));
     if (!record) return "nothing";
     const bool is_entry = record->MMD_RCD->RCD_fl == rec::gj::file;
-    const bool posts = record->MMD_RCD->RCD_fl != rec::po::file;
+    const u16 file = record->MMD_RCD->RCD_fl;
+    const bool posts = file != rec::po::file && file != rec::so::file;
     const bool is_sale = record->MMD_RCD->RCD_fl == rec::si::file;
     add(record,
-        is_entry  ? int(rec::gj::description)
-        : is_sale ? int(rec::si::description)
-                  : int(rec::cd::description),
+        is_entry                ? int(rec::gj::description)
+        : is_sale               ? int(rec::si::description)
+        : file == rec::so::file ? int(rec::so::description)
+                                : int(rec::cd::description),
         posts ? 2 : 1);
     for (u16 line = 1; posts && line <= rllin(record, 1); ++line)  // an automatic reversal is made anew
         if (const Record entry(rcred(company, rlget(record, 1, line))); entry) add(entry, 0, 1);

@@ -9,6 +9,7 @@
 #include "rec/pi.h"
 #include "rec/po.h"
 #include "rec/si.h"
+#include "rec/so.h"
 #include "rec/tj.h"
 
 bool is_void(MMD* document);

@@ -94,6 +94,7 @@ document::kept_static& Clerk::block() const
                         : screen_ == "CR" ? static_cast<void*>(pws_->crs)
                         : screen_ == "PO" ? static_cast<void*>(pws_->pos)
                         : screen_ == "SI" ? static_cast<void*>(pws_->sis)
+                        : screen_ == "SO" ? static_cast<void*>(pws_->sos)
                                           : static_cast<void*>(pws_->gjs);
     return *static_cast<document::kept_static*>(block);
 }
@@ -105,6 +106,7 @@ MMD* Clerk::index() const
            : screen_ == "CR" ? gbl->crix1[company]
            : screen_ == "PO" ? gbl->poix1[company]
            : screen_ == "SI" ? gbl->siix1[company]
+           : screen_ == "SO" ? gbl->soix1[company]
                              : gbl->gjix1[company];
 }
 
@@ -170,7 +172,7 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
 void Clerk::show(const std::string& number)
 {
     press("clear");
-    type("NO", 1, number, screen_ == "PO" ? "order" : screen_ == "SI" ? "invoice" : "number");
+    type("NO", 1, number, screen_ == "PO" || screen_ == "SO" ? "order" : screen_ == "SI" ? "invoice" : "number");
 }
 
 // ---- What stands there
@@ -179,7 +181,8 @@ u16 Clerk::prompt(const char* label) const
 {
     sit_down();
     const WithBits quiet(pws_->G_5control, GC5_QUIET_LABELS);
-    const u16 found = pmtlbl((screen_ == "PO" || screen_ == "SI") && !cmpb(label, "NO") ? screen_.c_str() : label);
+    const u16 found =
+        pmtlbl((screen_ == "PO" || screen_ == "SI" || screen_ == "SO") && !cmpb(label, "NO") ? screen_.c_str() : label);
     return found > 1 ? found : u16(0);
 }
 

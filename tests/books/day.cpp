@@ -13,6 +13,7 @@
 #include "rec/pi.h"
 #include "rec/po.h"
 #include "rec/si.h"
+#include "rec/so.h"
 #include "rec/tj.h"
 
 // Where the clerks sit, and what their columns are called.
@@ -24,8 +25,10 @@ static constexpr struct {
              {"journalbook", "IC", "journalbook_name", nullptr, nullptr},
              {"journalbook", "INVJOB", "journalbook_name", nullptr, nullptr},
              {"buyorders", "PO", "name", nullptr, nullptr},
-             {"bloominvoice", "SI", "name", nullptr, nullptr}};
-constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4, orders = 5, sales = 6;
+             {"bloominvoice", "SI", "name", nullptr, nullptr},
+             {"bloomorders", "SO", "name", nullptr, nullptr}};
+constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4, orders = 5, sales = 6, sold = 7;
+constexpr bool is_order(size_t desk) { return desk == orders || desk == sold; }  // moves nothing
 
 Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_balances())
 {
@@ -61,18 +64,17 @@ void Day::join()
 {
     const u16 company = get_thread_dbcur();
     deletes_ = false;
-    const std::tuple<size_t, int> files[] = {{checks, rec::cd::file},
-                                             {receipts, rec::cr::file},
-                                             {journal, rec::gj::file},
-                                             {orders, rec::po::file},
-                                             {sales, rec::si::file}};
+    const std::tuple<size_t, int> files[] = {{checks, rec::cd::file},  {receipts, rec::cr::file},
+                                             {journal, rec::gj::file}, {orders, rec::po::file},
+                                             {sales, rec::si::file},   {sold, rec::so::file}};
     for (const auto& [desk, file] : files)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record record(rcred(company, at));
-            const u16 status = desk == orders  ? u16(0)
+            const u16 status = is_order(desk)  ? u16(0)
                                : desk == sales ? fixget<u16>(record, rec::si::status)
                                                : fixget<u16>(record, rec::gj::status);
             if (desk == sales && status & rec::doc::f_memo) continue;
+            if (desk == sold && fixget<u16>(record, rec::so::status) & rec::so::f_quote) continue;
             const size_t own = desk != journal                ? desk
                                : status & rec::gj::f_invjob   ? jobs
                                : status & rec::gj::f_transfer ? stock
@@ -198,6 +200,21 @@ void Day::fill_sold_line(Clerk& at, u16 line)
     if (chance(10)) at.type("AC", line, "4000.20", "account");
 }
 
+// What a customer orders; sometimes fewer or more of it than he first thought.
+void Day::fill_customer_line(Clerk& at)
+{
+    u16 line = 1;
+    while (!at.text("DS", line).empty()) ++line;
+    if (line > 1 && chance(30)) line = u16(1 + any(line - 1u));
+    if (chance(85))
+        at.type("IN", line, chance(20) ? "TOOLKIT" : one_of(items), "inventory");
+    else
+        at.type("DS", line, "Work", "quantity");
+    at.type("QO", line, std::to_string(1 + any(30)), "quantity");
+    if (chance(30)) at.type("UP", line, std::to_string(any(300000)), "quantity");
+    if (chance(10)) at.type("AC", line, "4000.20", "account");
+}
+
 void Day::fill_sale(Clerk& at)
 {
     static const std::vector<std::string> terms = {"CASH", "LAYAWAY", "NET 10", "2 % 10 NET 30", "CARD"};
@@ -236,7 +253,7 @@ Day::Document Day::on_screen(Clerk& at, size_t desk) const
 {
     Document d{desk, at.text("NO"), at.link("NM", 1), 0, false, false, {}};
     constexpr u16 most = 40;
-    if (desk == orders) return d;  // moves nothing
+    if (is_order(desk)) return d;
     if (desk == sales) {
         take_sale(at, d);
         return d;
@@ -418,6 +435,7 @@ static bool is_filed(size_t desk, const std::string& number)
                        : desk == receipts ? gbl->crix1[company]
                        : desk == orders   ? gbl->poix1[company]
                        : desk == sales    ? gbl->siix1[company]
+                       : desk == sold     ? gbl->soix1[company]
                                           : gbl->gjix1[company];
     uchar key[64] = {};
     keytext(number.c_str(), key, 20);
@@ -430,6 +448,11 @@ void Day::file_new(size_t desk)
     at.press("clear");
     if (desk == sales) {
         fill_sale(at);
+    } else if (desk == sold) {
+        std::vector<std::string> customers;
+        for (const auto& [name, id] : names_[receipts]) customers.push_back(id);
+        at.type("NM", 1, one_of(customers), "name");
+        for (u32 n = 1 + any(4); n; --n) fill_customer_line(at);
     } else if (desk == orders) {
         std::vector<std::string> vendors;
         for (const auto& [name, id] : names_[checks]) vendors.push_back(id);
@@ -468,6 +491,8 @@ void Day::change(size_t which)
     at.show(d.number);
     if (d.desk == sales) {
         change_sale(at);
+    } else if (d.desk == sold) {
+        fill_customer_line(at);
     } else if (d.desk == orders) {
         fill_order_line(at, u16(1 + any(3)));
     } else if (d.desk >= stock) {
@@ -518,7 +543,7 @@ void Day::end(size_t which)
     Document& d = documents_[which];
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
-    answers.ending = deletes_ && chance(30) ? 'D' : d.desk == orders ? 'Q' : d.is_void ? 'U' : 'V';
+    answers.ending = deletes_ && chance(30) ? 'D' : is_order(d.desk) ? 'Q' : d.is_void ? 'U' : 'V';
     last_ = std::string(1, answers.ending) + " " + desks[d.desk].screen + " " + d.number;
     if (chance(20) && d.desk < journal) change_payment(at, d.desk);  // typed, and never filed
     at.press("delet");
