@@ -207,15 +207,21 @@ static std::map<DMA, __int128> moved_by_documents()
                 __int128(s8btd(fdget(document, quantity, line))) * s8btd(fdget(document, cost, line));
         }
     };
-    // Invoices keep their quantities as typed, with their point. The parts of a kit leave, not the kit.
+    // Invoices keep their quantities as typed, with their point. Those of old say what the goods cost in the books only.
+    // The parts of a kit leave, not the kit.
     const auto add_sold = [&](MMD* document) {
         if (is_void(document)) return;
-        for (u16 line = 1; line <= fdlin(document, rec::si::moved_at); ++line) {
+        const Record entry(rcred(company, rlget(document, rec::si::journal, 1)));
+        for (u16 line = 1; line <= rllin(document, rec::si::item); ++line) {
             const Record item(rcred(company, rlget(document, rec::si::item, line)));
-            const uchar* const count = fdget(document, rec::si::shipped, line);
-            const i64 cost = s8btd(fdget(document, rec::si::moved_at, line));
-            if (!item || keeps_no_stock(item) || !cost) continue;
-            moved[rlget(item, rec::inv::accounts, 1)] -= __int128(*count ? s8btd(rshift(count, 4)) : one_piece) * cost;
+            if (!item || keeps_no_stock(item)) continue;
+            __int128& sum = moved[rlget(item, rec::inv::accounts, 1)];
+            const uchar *const count = fdget(document, rec::si::shipped, line), *const cost = fdget(
+                                                                                    document, rec::si::moved_at, line);
+            if (*cost && *cost < 254)
+                sum -= __int128(*count ? s8btd(rshift(count, 4)) : one_piece) * s8btd(cost);
+            else if (entry)
+                sum += __int128(amount_named(document, entry, rec::si::stock_line, line)) * 1000000;
         }
     };
     each(rec::gj::file, [&](DMA, MMD* d) { add(d, rec::gj::quantity, rec::gj::moved_at, rec::gj::item); });
