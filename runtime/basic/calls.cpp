@@ -142,6 +142,24 @@ Typed Compiler::exported(const std::string& name)
     return result;
 }
 
+// _PWS.ScreenName, record.MMD_RCD.RCD_fl: read by name while the program runs. What names the structure is on the stack.
+Typed Compiler::member(const std::string& root)
+{
+    std::string path;
+    while (take(".")) path += (path.empty() ? "" : ".") + name("a member");
+    static const auto kind_of_member = reinterpret_cast<u16 (*)(ctext, ctext)>(krt_find("langtables", "member_kind"));
+    const Kind kind = kind_of_member ? Kind(kind_of_member(root.c_str(), path.c_str())) : none;
+    if (kind == none) throw Refused(path + " can't be resolved.");
+    const std::string reader = kind == text ? "MEMBER_TEXT" : kind == real ? "MEMBER_DECIMAL" : "MEMBER_NUMBER";
+    const krt_export* found = find_exported(reader);
+    const auto [number, is_new] = functions_.emplace(reader, u32(out_->functions.size()));
+    if (is_new) out_->functions.push_back({reader, found ? found->script : nullptr});
+    push(root);
+    push(path);
+    emit_call(Op::function, number->second, {{{t_doubleint, 8}, {t_string, 64}, {t_string, 255}}, 0});
+    return type_of(kind);
+}
+
 // ---- Arguments
 
 // A plain variable is handed over itself: the function may write into it.

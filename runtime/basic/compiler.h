@@ -119,6 +119,7 @@ private:
     Typed address();
     Typed text_by_mask();
     Typed exported(const std::string& name);
+    Typed member(const std::string& root);
     void argument(Arguments& list, char kind);
     Arguments arguments(const char* kinds);
     void emit_call(Op op, u32 number, const Arguments& list);

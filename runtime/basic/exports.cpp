@@ -2,17 +2,6 @@
 #include "exports.h"
 #include "compiler.h"
 
-namespace
-{
-
-// What a workspace has declared while its user designs a report.
-struct Designing {
-    std::string declarations;
-    Typed last;
-};
-
-}  // namespace
-
 std::shared_ptr<const program::Program> program::compile(u16 database, std::string_view text,
                                                          std::vector<Fault>& faults)
 {
@@ -25,5 +14,10 @@ std::shared_ptr<const program::Program> program::compile(u16 database, std::stri
 
 u16 find_closing(ctext text, uchar closing) { return u16(closing_of(text.line(), char(closing))); }
 
-static const krt_export table[] = {SERVICE(2, find_closing)};
+static const krt_export table[] = {
+    SERVICE(2, find_closing),
+    SERVICE(6, cmpil),
+    SERVICE(13, release_compiler),
+    SERVICE(15, doldol),
+};
 EXPORTS("basic", 132, 132, table)

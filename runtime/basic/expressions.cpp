@@ -204,7 +204,10 @@ Typed Compiler::named_value()
         const Typed type{found->type, found->size};
         if (!found->count && !word().is("(")) {
             emit(Op::load, number);
-            return type;
+            if (!word().is(".")) return type;
+            Typed handle = type;
+            convert(handle, whole);
+            return member(name);
         }
         if (found->count) {
             expect("(");
@@ -216,6 +219,10 @@ Typed Compiler::named_value()
         }
     }
     if (take("(")) return call(name);
+    if (word().is(".") && (name == "_PWS" || name == "_GBL")) {
+        push(0);
+        return member(name);
+    }
     if (name[0] == '_') return system_value(name);
     throw Refused("\"" + name + "\" is not known.");
 }

@@ -2,6 +2,7 @@
 // which register under the name that users and screens know.
 #include "exports.h"
 #include "machine.h"
+#include "natives.h"
 #include "printing.h"
 #include "screen.h"
 
@@ -20,8 +21,8 @@ static ctext print_from() { return current_run() ? current_run()->print_from.c_s
 static ctext print_to() { return current_run() ? current_run()->print_to.c_str() : ""; }
 
 static const krt_export table[] = {
-    ENTRY(1, run),          ENTRY(2, basic),          SERVICE(4, put_prompt),    ENTRY(14, runcode),
-    ENTRY(23, run_remove),  ENTRY(25, ini_G_run),     SERVICE(101, krt_program), SERVICE(102, print_from),
-    SERVICE(103, print_to), SERVICE(104, print_form),
+    ENTRY(1, run),          ENTRY(2, basic),          SERVICE(4, put_prompt),          ENTRY(14, runcode),
+    ENTRY(23, run_remove),  ENTRY(25, ini_G_run),     SERVICE(101, krt_program),       SERVICE(102, print_from),
+    SERVICE(103, print_to), SERVICE(104, print_form), SERVICE(105, put_launch_prompt), SERVICE(106, put_screen_title),
 };
 EXPORTS("run", 130, 130, table)

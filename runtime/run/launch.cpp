@@ -87,6 +87,18 @@ void put_screen_title(ctext title)
     set_menu_text(title);
 }
 
+// The designer of a report looks at its prompts before there is a program.
+void put_launch_prompt(i32 number, const char* const* texts)
+{
+    Value values[std::size(places) + 1] = {};
+    values[0].number.whole = number;
+    for (size_t i = 0; i < std::size(places); ++i) {
+        values[i + 1].text = texts[i];
+        values[i + 1].size = u32(std::strlen(texts[i]));
+    }
+    put_screen_prompt(values, u32(std::size(values)));
+}
+
 void put_screen_prompt(const Value* values, u32 count)
 {
     PWS* pws = krt_pws();
@@ -114,6 +126,29 @@ void put_launch_keys(u16 last)
     MMD* record = pws->screenMMD;
     if (Run* run = current_run()) run->has_launch_keys = true;
     if (!record) return;
+    if (last < first_prompt) {  // a screen needs a place for the cursor
+        static const std::string action = std::to_string(PA_READ_ONLY | PA_NO_CARET);
+        const char* const texts[std::size(places)] = {"150",
+                                                      "60",
+                                                      "320",
+                                                      "18",
+                                                      "F2 shows the report, F3 prints it.",
+                                                      "150",
+                                                      "40",
+                                                      "12",
+                                                      "18",
+                                                      "*",
+                                                      "12",
+                                                      "",
+                                                      "",
+                                                      action.c_str(),
+                                                      "",
+                                                      "",
+                                                      "",
+                                                      "",
+                                                      ""};
+        return put_launch_prompt(-i32(first_prompt), texts);
+    }
     for (u16 gap = first_prompt; gap < last; ++gap)  // a number that the program leaves out takes no cursor
         if (!len(fdget(record, f::caption, gap)) && !len(fdget(record, f::picture, gap)))
             put_number(record, f::action, gap, PA_DISPLAY | PA_VANISHED);
@@ -123,6 +158,9 @@ void put_launch_keys(u16 last)
         "when (so) run,basic/0",         "when (fn2) run,basic/2", "when (fn3) pagepress,rpt_setup_pf/D",
         "when (fn3) run,basic/2",        "when (fn4) run,basic/2", "when (fn7) run,basic/2",
         "when (fn9,es) screen,popscreen"};
+    if (!current_run())
+        functions = {"when (fn9,es) screen,popscreen", "when (ar) reportsmith,arrow_keys",
+                     "when (ldr) reportsmith,drag_window"};
     put_functions(record, functions);
     for (u16 prompt_no = first_prompt; prompt_no <= last; ++prompt_no) {
         u16 source = 0;

@@ -38,6 +38,14 @@ void put_line(i64 prompt_no, i64 line, const char* text)
     fdputf(nullptr, i32(prompt_no), u16(std::max<i64>(line, 1)), text);
 }
 
+// The last page stays open for what the program prints at its end.
+bool ends_with_totals(const Run& run)
+{
+    i16 is_done;  // _DONE, the first variable
+    std::memcpy(&is_done, run.area() + run.program->variables[0].place, sizeof is_done);
+    return is_done && run.program->finish;
+}
+
 void send_codes(const char* codes)
 {
     static const auto send = reinterpret_cast<void (*)(ctext)>(krt_find("pagepress", "ptr_set_string"));
@@ -69,7 +77,7 @@ const NativeCall native_functions[] = {
     DO(run.page().ftr_line = u16(v[0].number.whole); page_has_changed()),
     DO(run.page().pg_wide = u16(v[0].number.whole); page_has_changed()),
     DO(run.page().line = u16(run.page().line + v[0].number.whole)),
-    DO(print_step(get_thread_dbcur(), 1)),
+    DO(if (!ends_with_totals(run)) print_step(get_thread_dbcur(), 1)),
     DO(),  // texts have no fixed size
 
     close_select,

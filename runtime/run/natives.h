@@ -17,4 +17,5 @@ void open_again(const Selection& from, Selection& to);
 // The launch screen, which a program builds itself: its title, its prompts and the keys that start a run.
 void put_screen_title(ctext title);
 void put_screen_prompt(const Value* values, u32 count);  // prompt, then the fields of the screen record
+void put_launch_prompt(i32 number, const char* const* texts);
 void put_launch_keys(u16 last_prompt);
