@@ -1,0 +1,73 @@
+// The form on which a user designs a report. What it remembers belongs to its workspace, so that several may be open.
+#pragma once
+#include "generator.h"
+
+struct Designer {
+    bool is_started = false, has_changed = false, is_from_file = false;
+    std::vector<std::string> files;         // reports in the folder, by name
+    size_t position = 0;                    // of the shown one, from 1; 0 = none
+    std::string kept_text;                  // that clearing leaves
+    size_t copied = 0;                      // subtotal to paste
+    u32 column_offset = 0, row_offset = 0;  // of the page's picture
+    u16 w1 = 0, w2 = 0;                     // where that stands
+    std::string last_typed;
+    u16 last_prompt = 0, last_page = 0;
+    bool shows_launch = false, has_launch = false;  // the launch screen is being looked at
+};
+Designer& designer();
+void forget_designer();
+
+// Between the form and a report. The field being typed counts as it stands.
+Definition report_on_form();
+void show_report(const Definition& report);
+void show_lines(u16 prompt, const std::string& whole);
+std::string line_on_form(u16 prompt, u16 line = 1);
+void tell(const std::string& text);
+void go_to_complaint(const Complaint& complaint);
+
+// Paths of a report: its folder, its name up to the first point
+std::string folder_on_form();
+std::string report_path(const std::string& folder, const std::string& name, const char* extension);
+bool load_report(const std::string& path, std::string& text);
+std::string save_report(const std::string& path, const std::string& text);  // why it could not be saved
+
+void store_shown_subtotal();
+void show_subtotal(size_t number);
+void paint_picture();
+
+// ---- What screens call
+extern "C" {
+void ini_G_reportsmith();
+void setkey();
+void clear();
+void next();
+void previous();
+void group();
+void delet();
+void quit();
+void file();
+void did_it_change();
+void working_dir();
+void change_margins();
+void paint_page();
+void plus_minus();
+void doldol_res();
+void get_subtot();
+void test_compil();
+void paint_help();
+void enter_help();
+void show_screen();
+void load_screen();
+void prompt_action();
+void filename();
+void nextpage();
+void pg_updn();
+void chk_row_col();
+void did_help_chg();
+void resolve_index();
+void idle_paint();
+void drag_window();
+void arrow_keys();
+void load_sample_screen();
+void green_dot();
+}

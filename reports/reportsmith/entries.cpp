@@ -1,0 +1,320 @@
+// The life of a report on its form: found, shown, changed, filed, run, deleted.
+#include "designer.h"
+#include "keyentry.h"
+#include "named_records.h"
+#include "picklist.h"
+#include "rec/report.h"
+#include "screen.h"
+
+namespace
+{
+
+constexpr char green[] = "{{b=dot_green,h1,v1,w=.115}}";
+
+std::string own_company()
+{
+    return std::string(ctext(gbl->G_dbpath).line()) + std::string(ctext(gbl->G_dbname).line());
+}
+
+void show_mode(const char* mode) { show_lines(rgp_mode, mode); }
+
+void begin_anew()
+{
+    Designer& form = designer();
+    unhelp();
+    show_lines(rgp_fixed_text, form.kept_text);
+    show_lines(rgp_today, std::string(ctext(stodt2000(gbl->G_sys_date)).line()));
+    show_lines(rgp_now, std::string(ctext(string_time()).line()));
+    show_mode("Add:");
+    form.is_from_file = form.has_changed = false;
+    krt_pws()->G_control &= ~GC_CHANGED;
+}
+
+// An empty form that belongs to this company.
+Definition new_report(const std::string& folder, const std::string& name)
+{
+    Definition report;
+    report.put(rgp_directory, 1, folder);
+    report.put(rgp_file_name, 1, name);
+    report.put(rgp_database_names, 1, own_company());
+    report.put(rgp_db_dot, 1, green);
+    report.put(rgp_written, 1, std::string(ctext(stodt2000(gbl->G_sys_date)).line()));
+    report.put(rgp_revised, 1, report.at(rgp_written));
+    report.put(rgp_page_width, 1, "75");
+    report.put(rgp_page_length, 1, "60");
+    report.put(rgp_footer_line, 1, "58");
+    return report;
+}
+
+bool show_file(const std::string& name)
+{
+    const std::string folder = folder_on_form(), path = report_path(folder, name, ".R$G");
+    std::string text;
+    if (!load_report(path, text)) return false;
+    Definition report;
+    if (!read_definition(text, report)) {
+        tell("This is no report, or it is damaged: " + path);
+        return true;
+    }
+    report.put(rgp_directory, 1, folder);
+    report.put(rgp_file_name, 1, trim(name.substr(0, name.find('.'))));
+    report.put(rgp_revised, 1, std::string(ctext(stodt2000(gbl->G_sys_date)).line()));
+    if (!report.count(rgp_database_names)) {
+        report.put(rgp_database_names, 1, own_company());
+        report.put(rgp_db_dot, 1, green);
+    }
+    show_report(report);
+    Designer& form = designer();
+    form.is_from_file = true;
+    form.has_changed = false;
+    krt_pws()->G_control &= ~GC_CHANGED;
+    show_mode("Select:");
+    return true;
+}
+
+bool may_leave_changes()
+{
+    const Designer& form = designer();
+    return !form.has_changed || noyes(0, "Screen changed - Continue without saving");
+}
+
+void step_to(bool forward)
+{
+    if (page(0) != 1 || !may_leave_changes()) return;
+    Designer& form = designer();
+    if (form.files.empty()) working_dir();
+    show_mode("Searching...");
+    const size_t count = form.files.size();
+    form.position =
+        forward ? (form.position >= count ? count + 1 : form.position + 1) : (form.position ? form.position - 1 : 0);
+    if (form.position && form.position <= count) {
+        show_file(form.files[form.position - 1]);
+        return;
+    }
+    form.position = forward ? 0 : count + 1;
+    const std::string folder = folder_on_form();
+    message(MSGF_NOTE, forward ? "There are no more reports." : "This is the first report.");
+    show_report(new_report(folder, ""));
+    begin_anew();
+}
+
+std::string tagged_value(const std::string& text, const char* tag, size_t column)
+{
+    const size_t at = text.find(tag);
+    if (at == text.npos) return {};
+    const size_t from = at + column - 1, end = text.find('\r', at);
+    return from < end ? text.substr(from, std::min(end - from, size_t(60))) : "";
+}
+
+// The program that everybody runs. The one filed before stays until this one compiles.
+bool register_program(const std::string& path, const std::string& title)
+{
+    PWS* pws = krt_pws();
+    cpn(path.c_str(), pws->G_arg, 259);
+    run_remove();
+    if (gbl->G_rcusr1) return false;
+    std::string name = path.substr(path.rfind('\\') + 1);
+    name = name.substr(0, name.find('.'));
+    const u16 db = get_thread_dbcur();
+    const DMA filed = record_named(db, rec::dd::k_report, name.c_str());
+    MMD* record = filed ? rcredl(db, filed) : nullptr;
+    if (!record) return filed != 0;
+    fdputf(record, rec::report::title, 1, title.c_str());
+    return rcwrtd(db, record) != 0;
+}
+
+void run_program(const std::string& name)
+{
+    PWS* pws = krt_pws();
+    krt_commit();
+    cpn((name + "\xFE-L").c_str(), pws->G_arg, 99);
+    pws->launch_run = 0;
+    run();
+}
+
+}  // namespace
+
+void ini_G_reportsmith()
+{
+    Designer& form = designer();
+    version_error("9.0(A)", "REPORTSMITH");
+    form = {};
+    form.is_started = true;
+    form.kept_text = line_on_form(rgp_fixed_text);
+    const WithBits quiet(krt_pws()->G_5control, GC5_QUIET_LABELS);
+    form.w1 = pmtlbl("w1");
+    form.w2 = pmtlbl("w2");
+    release_compiler();
+    std::string folder(ctext(gbl->G_dbpath).line());
+    while (!folder.empty() && folder.back() == '\\') folder.pop_back();
+    show_report(new_report(folder, ""));
+    working_dir();
+    begin_anew();
+}
+
+void setkey() {}
+
+void clear()
+{
+    PWS* pws = krt_pws();
+    if (!may_leave_changes()) return;
+    designer().position = 0;
+    show_report(new_report(folder_on_form(), ""));
+    begin_anew();
+    page(1);
+    pws->G_control |= GC_STAY;
+    pws->G_prompt = rgp_report_name;
+    pws->G_fldlin = 1;
+}
+
+void did_it_change()
+{
+    PWS* pws = krt_pws();
+    if (pws->G_prompt == rgp_report_name || pws->G_prompt == rgp_directory || pws->G_prompt == rgp_file_name) return;
+    Designer& form = designer();
+    form.has_changed = true;
+    if (form.is_from_file) show_mode("Change:");
+}
+
+void next() { step_to(true); }
+void previous() { step_to(false); }
+
+void group()
+{
+    if (page(0) != 1 || !may_leave_changes()) return;
+    Designer& form = designer();
+    working_dir();
+    PickList list(krt_pws(), {{"Report Name", COL_TEXT, 0}, {"File", COL_TEXT, 0}, {"Revised", COL_TEXT, 0}});
+    const std::string folder = folder_on_form();
+    for (size_t i = 0; i < form.files.size() && !list.user_is_done(); ++i) {
+        std::string text;
+        if (!load_report(report_path(folder, form.files[i], ".R$G"), text)) continue;
+        list.add(i + 1, {tagged_value(text, "{B2      }", 13).c_str(), form.files[i].c_str(),
+                         tagged_value(text, "{B6      }", 22).c_str()});
+    }
+    if (const DMA chosen = list.choice(); chosen && chosen <= form.files.size()) {
+        form.position = size_t(chosen);
+        show_file(form.files[form.position - 1]);
+    }
+}
+
+// The reports of the folder, by name.
+void working_dir()
+{
+    Designer& form = designer();
+    form.files.clear();
+    const std::string pattern = folder_on_form() + "\\*.R$G";
+    for (const uchar* name = dir_first(pattern.c_str()); name && *name; name = dir_next()) {
+        const std::string file(ctext(name).line());
+        form.files.push_back(file.substr(0, file.rfind('.')));
+    }
+    std::sort(form.files.begin(), form.files.end());
+}
+
+// The name was typed: a report of that name is shown, another one begins.
+void filename()
+{
+    PWS* pws = krt_pws();
+    const std::string name = trim(line_on_form(rgp_file_name));
+    if (name.empty()) return;
+    const Designer& form = designer();
+    const bool exists = slookup(report_path(folder_on_form(), name, ".R$G").c_str());
+    if (exists && form.has_changed && !yesno(0, "That file exists. Retrieve it")) {
+        message(MSGF_NOTE, "This report will replace existing one.");
+    } else if (exists) {
+        show_file(name);
+    } else if (!form.has_changed && !form.is_from_file) {
+        show_mode("Add:");
+    }
+    pws->G_control &= ~GC_STAY;
+}
+
+void delet()
+{
+    if (page(0) != 1) return;
+    const std::string name = trim(line_on_form(rgp_file_name));
+    if (name.empty()) return tell("You must specify the File Name to delete.");
+    if (!yesno(0, ("Delete " + name).c_str())) return;
+    show_mode("Deleting...");
+    const u16 db = get_thread_dbcur();
+    const std::string folder = folder_on_form(), path = report_path(folder, name, ".R$G");
+    if (const DMA filed = record_named(db, rec::dd::k_report, name.substr(0, name.find('.')).c_str())) {
+        MMD* record = rcredl(db, filed);
+        if (!record) return tell("Somebody else holds the report.");
+        rcdel(db, record);
+        if (slookup(path.c_str()) && noyes(0, "Delete source file from hard disk")) delete_file(path.c_str());
+    } else {
+        message(MSGF_NOTE, "No report found to delete.");
+        if (slookup(path.c_str()) && noyes(0, "Delete source file from hard disk")) delete_file(path.c_str());
+    }
+    working_dir();
+    designer().has_changed = false;
+    clear();
+}
+
+void quit()
+{
+    PWS* pws = krt_pws();
+    const Designer& form = designer();
+    if (form.has_changed && !noyes(0, "Abandon your changes")) {
+        pws->G_control |= GC_STAY;
+        return;
+    }
+    release_compiler();
+    forget_designer();
+    pws->G_control |= GC_LEAVE;
+}
+
+// The key that filed the report says what follows: it is kept, everybody can run it, it runs now.
+void file()
+{
+    PWS* pws = krt_pws();
+    const u16 key = pws->G_lastkey;
+    store_shown_subtotal();
+    Definition report = report_on_form();
+    if (trim(report.at(rgp_file_name)).empty() || folder_on_form().empty()) {
+        tell("You must specify the File Name and Directory.");
+        page(1);
+        pws->G_prompt = rgp_file_name;
+        pws->G_fldlin = 1;
+        pws->G_control |= GC_STAY;
+        return;
+    }
+    show_mode("Filing...");
+    pws->G_control |= GC_STAY;
+    const u16 db = get_thread_dbcur();
+    Written made = written_report(db, report);
+    const bool is_sound = made.complaints.empty(), only_kept = key == KEY_FILE;
+    if (!is_sound) {
+        std::string all;
+        for (size_t i = 0; i < made.complaints.size() && i < 5; ++i)
+            all += (i ? "\xFE" : "") + complaint_text(made.complaints[i]);
+        tell(all);
+        go_to_complaint(made.complaints[0]);
+        if (!only_kept) return show_mode("Change:");
+    }
+    const std::string path = report_path(folder_on_form(), report.at(rgp_file_name), ".R$G");
+    const std::string fault = save_report(path, is_sound ? made.text : written_definition(report));
+    if (!fault.empty()) {
+        tell(fault);
+        return show_mode("Change:");
+    }
+    Designer& form = designer();
+    form.has_changed = false;
+    form.is_from_file = true;
+    pws->G_control &= ~GC_CHANGED;
+    show_lines(rgp_code_listing, report.whole(rgp_code_listing));
+    show_mode("Change:");
+    if (only_kept) {
+        if (is_sound) msg_window("Report Form Is Saved.", 13, 24, 1);
+        return;
+    }
+    const std::string name = path.substr(path.rfind('\\') + 1, path.size() - path.rfind('\\') - 5);
+    const bool is_registered = register_program(path, report.at(rgp_report_name));
+    if (!is_registered) return;
+    if (key == KEY_FILE_STAY) run_program(name);
+    if (key == KEY_FILE_COPY && priv_ok(0x10000000, 0, 0x8000)) {
+        cpn(path.c_str(), pws->G_arg, 259);
+        debug_setup();
+    }
+}

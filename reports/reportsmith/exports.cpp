@@ -1,0 +1,83 @@
+// The report designer: its screen's functions, and what the builder of companies and generated programs call.
+#include "exports.h"
+#include "designer.h"
+#include "shipped.h"
+
+// A report that comes with a company, filed as if its user had designed it. False: "text" says what is wrong.
+static bool build_report(u16 database, const std::string& path, std::string& name, std::string& title,
+                         std::string& text)
+{
+    Definition report;
+    if (!read_shipped(path, report, text)) return false;
+    name = report.at(rgp_file_name);
+    title = report.at(rgp_report_name);
+    Written made = written_report(database, report);
+    text = std::move(made.text);
+    if (made.complaints.empty()) return true;
+    text.clear();
+    for (const Complaint& complaint : made.complaints) text += path + ": " + complaint_text(complaint) + "\n";
+    return false;
+}
+
+// For files whose values stand between quotes.
+static const char* quotes_doubled(ctext text)
+{
+    auto* result = reinterpret_cast<char*>(krt_result_text());
+    size_t size = 0;
+    for (const char c : text.line()) {
+        if (size > 4090) break;
+        if (c == '"') result[size++] = c;
+        result[size++] = c;
+    }
+    result[size] = 0;
+    return result;
+}
+
+static u16 rg_match_pair(ctext text) { return u16(match_pair(text.whole())); }
+
+static void path_between(ctext from, ctext to, uchar* out)
+{
+    const auto names = dictionary_of(get_thread_dbcur());
+    cpn(names->path_between(std::string(from.line()), std::string(to.line())).c_str(), out, 199);
+}
+
+static const krt_export table[] = {
+    ENTRY(1, ini_G_reportsmith),
+    ENTRY(2, setkey),
+    ENTRY(3, clear),
+    ENTRY(4, next),
+    ENTRY(5, previous),
+    ENTRY(6, group),
+    ENTRY(7, delet),
+    ENTRY(8, quit),
+    ENTRY(9, file),
+    ENTRY(10, did_it_change),
+    ENTRY(11, working_dir),
+    ENTRY(12, change_margins),
+    ENTRY(13, paint_page),
+    ENTRY(14, plus_minus),
+    ENTRY(15, doldol_res),
+    ENTRY(16, get_subtot),
+    ENTRY(17, test_compil),
+    ENTRY(18, paint_help),
+    ENTRY(19, enter_help),
+    ENTRY(20, show_screen),
+    ENTRY(21, load_screen),
+    ENTRY(22, prompt_action),
+    SERVICE(25, rg_match_pair),
+    ENTRY(26, filename),
+    ENTRY(27, nextpage),
+    ENTRY(28, chk_row_col),
+    ENTRY(29, did_help_chg),
+    ENTRY(31, resolve_index),
+    ENTRY(32, idle_paint),
+    ENTRY(33, drag_window),
+    ENTRY(34, arrow_keys),
+    ENTRY(35, load_sample_screen),
+    ENTRY(36, green_dot),
+    SERVICE(42, path_between),
+    SERVICE(101, build_report),
+    ENTRY(103, pg_updn),
+    SERVICE(102, quotes_doubled),
+};
+EXPORTS("reportsmith", 73, 73, table)

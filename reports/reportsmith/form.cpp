@@ -1,0 +1,128 @@
+// The designer's form as a report, and a report on the form.
+#include "designer.h"
+#include "screen.h"
+
+namespace
+{
+
+i32 designers_lock;
+std::map<const PWS*, Designer>& designers()
+{
+    static std::map<const PWS*, Designer> all;
+    return all;
+}
+
+constexpr u32 value_alone = 0x2008;
+constexpr u16 not_of_report[] = {rgp_fixed_text, rgp_mode, rgp_today, rgp_now};
+
+std::string whole_of(u16 prompt) { return std::string(ctext(fdget(nullptr, prompt, 0)).whole()); }
+
+}  // namespace
+
+Designer& designer()
+{
+    LockWord lock(designers_lock);
+    return designers()[krt_pws()];
+}
+
+void forget_designer()
+{
+    LockWord lock(designers_lock);
+    designers().erase(krt_pws());
+}
+
+std::string line_on_form(u16 prompt, u16 line) { return std::string(ctext(fdget(nullptr, prompt, line)).line()); }
+
+void show_lines(u16 number, const std::string& whole)
+{
+    if (whole_of(number) == whole) return;
+    fdput(nullptr, number, 0, whole.c_str());
+    const AtPrompt here(krt_pws(), number, 1);
+    prompt(value_alone, number);
+}
+
+void tell(const std::string& text) { message(MSGF_WARNING, text.c_str()); }
+
+Definition report_on_form()
+{
+    Definition report;
+    for (u16 prompt = rgp_report_name; prompt < rgp_code_listing; ++prompt)
+        if (prompt < rgp_subtotal_number || prompt > rgp_sub_justify) report.put_whole(prompt, whole_of(prompt));
+    const u16 stored = fdlin(nullptr, rgp_subtotal_store);
+    for (u16 line = 1; line <= stored; ++line)
+        report.subtotals.push_back(unpacked_subtotal(line_on_form(rgp_subtotal_store, line)));
+    const size_t shown = size_t(std::max(number_in(line_on_form(rgp_subtotal_loaded)), 0));
+    if (shown) {
+        Lines subtotal;
+        for (const u16 part : subtotal_parts) subtotal.put_whole(part, whole_of(part));
+        if (shown > report.subtotals.size() && is_subtotal(subtotal)) report.subtotals.resize(shown);
+        if (shown <= report.subtotals.size()) report.subtotals[shown - 1] = subtotal;
+    }
+    return report;
+}
+
+void show_report(const Definition& report)
+{
+    for (u16 prompt = rgp_report_name; prompt <= rgp_last; ++prompt)
+        if (prompt < rgp_subtotal_number || prompt > rgp_sub_justify)
+            fdput(nullptr, prompt, 0, report.whole(prompt).c_str());
+    std::string store;
+    for (size_t n = 1; n <= report.subtotals.size(); ++n)
+        store += (n > 1 ? "\xFF" : "") + packed_subtotal(report.subtotals[n - 1], n);
+    fdput(nullptr, rgp_subtotal_store, 0, store.c_str());
+    fdput(nullptr, rgp_subtotal_loaded, 1, "");
+    show_subtotal(report.subtotals.empty() ? 0 : 1);
+    krt_pws()->G_control |= GC_REPAINT;
+}
+
+void go_to_complaint(const Complaint& complaint)
+{
+    PWS* pws = krt_pws();
+    if (!complaint.prompt) return;
+    const u16 own = pws->pmtrec[complaint.prompt] ? pws->pmtrec[complaint.prompt]->page : u16(0);
+    if (own) swap_page(own);
+    pws->G_prompt = complaint.prompt;
+    pws->G_fldlin = u16(std::max<size_t>(complaint.line, 1));
+}
+
+// ---- Files
+
+std::string folder_on_form()
+{
+    std::string folder = line_on_form(rgp_directory);
+    while (!folder.empty() && (folder.back() == '\\' || folder.back() == '/')) folder.pop_back();
+    return folder;
+}
+
+std::string report_path(const std::string& folder, const std::string& name, const char* extension)
+{
+    std::string file = trim(name.substr(0, name.find('.')));
+    file.erase(std::remove_if(file.begin(), file.end(), [](char c) { return std::strchr("\\/:*?\"<>|", c); }),
+               file.end());
+    return (folder.empty() ? "" : folder + "\\") + file + extension;
+}
+
+bool load_report(const std::string& path, std::string& text)
+{
+    constexpr size_t largest = 16 << 20;
+    const HANDLE file = open_file(path.c_str(), 0);
+    if (file == 0xFFFFFFFF) return false;
+    char block[16384];
+    i32 size = 0;
+    while (text.size() < largest && (size = read_file(file, block, sizeof block)) > 0) text.append(block, size_t(size));
+    CloseHandle(file);
+    return size == 0;
+}
+
+// Beside the old file first, which goes only when the new one is whole on the disk.
+std::string save_report(const std::string& path, const std::string& text)
+{
+    const std::string beside = path.substr(0, path.size() - 4) + ".S$G";
+    const HANDLE file = open_file(beside.c_str(), 4);
+    if (file == 0xFFFFFFFF) return "Can't create " + beside + ".";
+    const bool is_whole = write_file(file, text.data(), u32(text.size())) == i32(text.size()) && pf_commit(file);
+    CloseHandle(file);
+    if (is_whole && pf_replace(beside.c_str(), path.c_str())) return "";
+    delete_file(beside.c_str());
+    return is_whole ? "The report can't take its place: " + path : "Error writing to disk file.";
+}

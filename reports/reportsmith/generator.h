@@ -1,0 +1,92 @@
+// Writes a report as a program of the report language.
+#pragma once
+#include "layout.h"
+#include "references.h"
+
+struct TypeOf {  // what an expression makes
+    u16 type = 0, size = 0;
+    std::string fault;  // why it makes nothing
+    bool is_text() const { return type == 9 || type == 10; }
+};
+TypeOf type_of(u16 database, const Definition& report, const std::string& expression);
+// Names and sizes of sort columns: "_STRING" 14.
+std::pair<const char*, u16> segment_type(u16 type);
+
+std::string quoted(std::string text);  // as the compiler reads it back, whatever stands in it
+std::vector<std::string> condition_lines(std::string condition);  // parted at its AND and OR
+
+class Generator
+{
+public:
+    // The report's references are resolved; columns of the sort learn their types here.
+    Generator(u16 database, Definition& report, const std::string& select_file);
+    std::string program();  // its lines, each with its tag
+    std::vector<Complaint> complaints;
+
+private:
+    // One after the other, as they stand in the program
+    void set_up();
+    void declare();
+    void open_selection();
+    void start_up();
+    void begin_run();
+    void loop();
+    void collect_sorted();
+    void read_sorted();
+    void read_directly();
+    void print_record();
+    void end_run();
+    void print_data();
+    void print_lines();
+    void export_data();
+    void filter();
+    void breaks();
+    void subtotals();
+    void subtotal(size_t number);
+    void header();
+    void launch_screen();
+
+    void code(const std::string& line);
+    void lines(const std::vector<std::string>& all);
+    void freeform(int section);
+    bool fix_multi(std::string& text, bool use_subfield) const;
+    std::string fixed(std::string text, bool use_subfield) const;
+    std::vector<std::string> end_tests(const std::string& text) const;
+    std::string end_tests(const Lines& lines, std::initializer_list<u16> prompts) const;
+    void test_filter_of_lines();
+    void assign_columns(bool only_lines);
+    void print_detail(bool only_lines);
+    void remember_values();
+    void hot_spot(const std::string& data, const std::string& variable, const std::string& old = "");
+    void open_databases();
+    std::string comparison(const std::string& value, const std::string& how, const std::string& target) const;
+    void subtotal_tests(const char* label, bool headings);
+    bool is_line_column(size_t line) const;
+    std::string header_value(const std::string& translation, bool is_grouped);
+    bool has_role(size_t subtotal, u32 bit) const { return roles_[subtotal - 1] & bit; }
+
+    u16 database_;
+    Definition& report_;
+    std::string select_file_, text_;
+    Layout layout_;
+    std::vector<u32> roles_;                                   // of the subtotals
+    std::vector<std::string> variables_;                       // of the body columns, "dbl_var(1)"
+    std::vector<std::string> remembered_;                      // statements that keep values for OLD()
+    std::vector<std::pair<size_t, size_t>> remembered_links_;  // subtotal and item whose click opens the last record
+    std::string index_file_, index_name_, range_, range_end_, range_start_;
+    u16 range_type_ = 0;
+    bool exports_ = false, wraps_ = false, is_sorted_ = false, has_filters_ = false, has_lines_ = false;
+    bool sorts_lines_ = false, uses_changed_ = false, has_headings_ = false, many_databases_ = false;
+    bool has_index_lines_ = false, prints_lines_ = false;
+    char export_type_ = 0;
+    size_t header_texts_ = 0;
+};
+
+// The report's file: its definition and its program. Without complaints it compiles.
+struct Written {
+    std::string text;
+    std::vector<Complaint> complaints;
+};
+Written written_report(u16 database, Definition& report);
+// The line of the form that a complaint is about, in words.
+std::string complaint_text(const Complaint& complaint);

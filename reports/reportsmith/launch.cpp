@@ -1,0 +1,200 @@
+// The screen that asks before a report runs: laid out on the form, looked at and moved about as it will be.
+#include "designer.h"
+#include "keyentry.h"
+#include "rec/screen.h"
+#include "screen.h"
+
+namespace
+{
+
+constexpr u16 launch_page = 6, in_front = 32;
+constexpr u16 fields[] = {
+    rgp_launch_patch_row,    rgp_launch_patch_col,     rgp_launch_patch_width,   rgp_launch_patch_depth,
+    rgp_launch_patch,        rgp_launch_mask_row,      rgp_launch_mask_col,      rgp_launch_mask_width,
+    rgp_launch_mask_depth,   rgp_launch_mask,          rgp_launch_scroll_width,  rgp_launch_patch_display,
+    rgp_launch_mask_display, rgp_launch_prompt_action, rgp_launch_chars_allowed, rgp_launch_default,
+    rgp_launch_help_row,     rgp_launch_help_col,      rgp_launch_help};
+
+std::string of_form(u16 prompt, u16 line) { return std::string(ctext(fdget(parent_screen, prompt, line)).line()); }
+
+// Only a fixed text can be shown before the report runs.
+std::string shown_default(const std::string& text)
+{
+    const std::string value = trim(text);
+    return value.size() > 1 && value[0] == '"' ? value.substr(1, value.size() - 2) : "";
+}
+
+}  // namespace
+
+void load_sample_screen()
+{
+    if (!line_on_form(rgp_launch_patch_row).empty() && !noyes(0, "Existing screen will be {overwritten}. Continue"))
+        return;
+    const struct {
+        u16 prompt;
+        const char* lines;
+        char mark = ',';
+    } values[] = {
+        {rgp_launch_patch_row, "225,250,275,300"},
+        {rgp_launch_patch_col, "292,292,292,292"},
+        {rgp_launch_patch_width, "140,140,140,140"},
+        {rgp_launch_patch_depth, "25,25,25,25"},
+        {rgp_launch_patch,
+         "                  Starting Date:,                   Ending Date:,           Discount Percent:,"
+         "Shipped From {O}/{A}/{B}oth:"},
+        {rgp_launch_mask_row, "225,250,275,300"},
+        {rgp_launch_mask_col, "432,432,432,432"},
+        {rgp_launch_mask_width, "80,80,80,80"},
+        {rgp_launch_mask_depth, "25,25,25,25"},
+        {rgp_launch_mask, "##/##/####,##/##/####,>###.##\\%,*"},
+        {rgp_launch_patch_display, ",,,"},
+        {rgp_launch_mask_display, ",,,"},
+        {rgp_launch_action_codes, "DTE|DTE|UCS,UNI,DC2|UCS", '|'},
+        {rgp_launch_chars_allowed, ",,0123456789,OBAoba"},
+        {rgp_launch_default, "LM SDATE 8 OF SYSTEM,LM EDATE 8 OF SYSTEM,\"1500\",\"O\""},
+        {rgp_launch_help_row, "284,284,284,284"},
+        {rgp_launch_help_col, "434,434,434,434"},
+        {rgp_launch_help,
+         "{{s=24,v3}}{STARTING DATE:}{{s=,v-3}}\\[line]\\Enter the date of the first invoice\\to include on this "
+         "report.|"
+         "{{s=24,v3}}{ENDING DATE:}{{s=,v-3}}\\[line]\\Enter the date of the last invoice\\to include on this report.|"
+         "{{s=24,v3}}{DISCOUNT PERCENT:}{{s=,v-3}}\\[line]\\If an invoice does not have this discount,\\it will not be "
+         "included on this report.|"
+         "{{s=24,v3}}{SHIPPED FROM:}{{s=,v-3}}\\[line]\\Enter the shipping origin of invoices\\to include on this "
+         "report.",
+         '|'}};
+    for (const auto& value : values) {
+        std::string text = value.lines;
+        std::replace(text.begin(), text.end(), value.mark, line_mark);
+        show_lines(value.prompt, text);
+    }
+    for (u16 line = 1; line <= 4; ++line)
+        fdputf(nullptr, rgp_launch_prompt_action, line,
+               std::to_string(action_bits(line_on_form(rgp_launch_action_codes, line))).c_str());
+    designer().has_changed = true;
+}
+
+void show_screen()
+{
+    if (page(0) != launch_page) return;
+    Designer& form = designer();
+    form.has_launch = false;
+    form.shows_launch = true;
+    screen(0x81, 1, 0, "RG_REPORT");
+    form.shows_launch = form.has_launch = false;
+}
+
+// The launch screen opens below the form: it gets the form's prompts in place of a program's.
+void load_screen()
+{
+    PWS* pws = krt_pws();
+    if (!pws->parentPWS) return;
+    Designer* form;
+    {
+        PutPWS(pws->parentPWS);
+        form = &designer();
+        PutPWS(pws);
+    }
+    if (!form->shows_launch || form->has_launch) return;
+    form->has_launch = true;
+    using Put = void (*)(i32 number, const char* const* values);
+    static const auto put = reinterpret_cast<Put>(krt_find("run", "put_launch_prompt"));
+    static const auto title = reinterpret_cast<void (*)(ctext)>(krt_find("run", "put_screen_title"));
+    if (!put || !title) return;
+    const u16 count = fdlin(parent_screen, rgp_launch_patch_row);
+    title(of_form(rgp_report_name, 1).c_str());
+    for (u16 line = 1; line <= count; ++line) {
+        std::string texts[std::size(fields)];
+        const char* values[std::size(fields)];
+        for (size_t i = 0; i < std::size(fields); ++i) {
+            texts[i] = of_form(fields[i], line);
+            if (fields[i] == rgp_launch_default) texts[i] = shown_default(texts[i]);
+            values[i] = texts[i].c_str();
+        }
+        put(line == count ? -i32(in_front + line) : i32(in_front + line), values);
+    }
+}
+
+// Ctrl and an arrow move the label of the prompt, Alt and an arrow what is typed into.
+void arrow_keys()
+{
+    PWS* pws = krt_pws();
+    const u16 key = pws->G_lastkey, prompt_no = pws->G_prompt;
+    const bool label = key >= KEY_CTRL_LEFT && key < KEY_CTRL_LEFT + 4,
+               value = key >= KEY_ALT_LEFT && key < KEY_ALT_LEFT + 4;
+    if ((!label && !value) || prompt_no <= in_front || !pws->screenMMD) return;
+    constexpr i32 steps[][2] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+    const auto& step = steps[key - (label ? KEY_CTRL_LEFT : KEY_ALT_LEFT)];
+    namespace f = rec::screen;
+    const struct {
+        i32 field;
+        u16 form;
+        i32 by;
+    } places[] = {
+        {label ? f::caption_x : f::value_x, label ? u16(rgp_launch_patch_col) : u16(rgp_launch_mask_col), step[0]},
+        {label ? f::caption_y : f::value_y, label ? u16(rgp_launch_patch_row) : u16(rgp_launch_mask_row), step[1]}};
+    for (const auto& place : places) {
+        const i32 at = std::max(sbtol(fdget(pws->screenMMD, place.field, prompt_no)) + place.by, 0);
+        const std::string text = std::to_string(at);
+        fdputf(pws->screenMMD, place.field, prompt_no, text.c_str());
+        fdputf(parent_screen, place.form, u16(prompt_no - in_front), text.c_str());
+    }
+    prompt(PF_HIDE, prompt_no);
+    pokescreenarrays(pws->screenMMD);
+    prompt(PF_SHOW, prompt_no);
+    pws->G_control |= GC_STAY;
+}
+
+// With the left button held the prompt under the pointer follows it.
+void drag_window()
+{
+    PWS* pws = krt_pws();
+    const u16 prompt_no = pws->G_prompt;
+    if (prompt_no <= in_front || !pws->screenMMD || pws->ScreenName[0] == 0) return;
+    namespace f = rec::screen;
+    const i32 x = pws->G_mouse_x - pws->G_mousedown_x, y = pws->G_mouse_y - pws->G_mousedown_y;
+    pws->G_mousedown_x = pws->G_mouse_x;
+    pws->G_mousedown_y = pws->G_mouse_y;
+    const struct {
+        i32 field;
+        u16 form;
+        i32 by;
+    } places[] = {{f::caption_x, rgp_launch_patch_col, x},
+                  {f::caption_y, rgp_launch_patch_row, y},
+                  {f::value_x, rgp_launch_mask_col, x},
+                  {f::value_y, rgp_launch_mask_row, y}};
+    for (const auto& place : places) {
+        const std::string text =
+            std::to_string(std::max(sbtol(fdget(pws->screenMMD, place.field, prompt_no)) + place.by, 0));
+        fdputf(pws->screenMMD, place.field, prompt_no, text.c_str());
+        fdputf(parent_screen, place.form, u16(prompt_no - in_front), text.c_str());
+    }
+    prompt(PF_HIDE, prompt_no);
+    pokescreenarrays(pws->screenMMD);
+    prompt(PF_SHOW, prompt_no);
+}
+
+// The help text as its box will show it.
+void paint_help()
+{
+    PWS* pws = krt_pws();
+    std::string text(ctext(pws->G_kout).line());
+    if (text == designer().last_typed && pws->G_prompt == designer().last_prompt) return;
+    designer().last_typed = text;
+    designer().last_prompt = pws->G_prompt;
+    std::replace(text.begin(), text.end(), '\\', '\xFE');
+    if (!text.empty()) errmsg(0x100c00, text.c_str(), 2, 2);
+    pws->G_control |= GC_STAY;
+}
+
+void did_help_chg()
+{
+    PWS* pws = krt_pws();
+    if (std::string(ctext(pws->G_kout).line()) == designer().last_typed) pws->G_control |= GC_STAY;
+}
+
+void enter_help()
+{
+    unhelp();
+    krt_pws()->G_control &= ~GC_STAY;
+}

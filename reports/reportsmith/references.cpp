@@ -1,0 +1,535 @@
+// Finds references in what people type, follows them through the links of the files, and writes them as script.
+#include "references.h"
+#include <set>
+
+namespace
+{
+
+constexpr char launch_screen[] = "SCREEN", system_values[] = "SYSTEM";
+constexpr const char* system_names[] = {"TODAY", "LM SDATE 8", "LM EDATE 8", "LM SDATE", "LM EDATE"};
+constexpr const char* compiler_words[] = {"FIELD ", "RELATION ", "PROMPT ", "INDEX "};
+
+bool is_word(char c) { return std::isalnum(uchar(c)) || c == '_'; }
+bool is_of(std::string_view text, size_t at) { return upper(text.substr(at, 4)) == " OF "; }
+
+size_t behind_blanks(std::string_view text, size_t at)
+{
+    while (at < text.size() && text[at] == ' ') ++at;
+    return at;
+}
+
+bool is_number(const std::string& text)
+{
+    return !text.empty() && text.find_first_not_of("0123456789.-") == text.npos &&
+           text.find_first_of("0123456789") != text.npos;
+}
+
+u16 typed_day(const std::string& text)
+{
+    return std::count(text.begin(), text.end(), '/') == 2 ? dttos(text.c_str()) : u16(0);
+}
+
+std::string scaled(const std::string& number, u32 decimals)
+{
+    return std::string(ctext(rshift(number.c_str(), int(decimals))).line());
+}
+
+}  // namespace
+
+size_t match_pair(std::string_view text)
+{
+    if (text.empty()) return 0;
+    const char opening = text[0], closing = opening == '(' ? ')' : opening == '[' ? ']' : opening;
+    u32 depth = 0;
+    for (size_t i = 1; i < text.size(); ++i) {
+        const char c = text[i];
+        if (c == closing && !depth) return i + 1;
+        if (c == '"') {
+            i = text.find('"', i + 1);
+            if (i == text.npos) return 0;
+        } else if (c == '(' || c == '[') {
+            ++depth;
+        } else if ((c == ')' || c == ']') && depth) {
+            --depth;
+        }
+    }
+    return 0;
+}
+
+std::vector<std::pair<size_t, size_t>> references_in(std::string_view text)
+{
+    std::vector<std::pair<size_t, size_t>> found;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] != '"' && text[i] != '$') continue;
+        size_t length = match_pair(text.substr(i));
+        if (!length) break;
+        if (text[i] == '$' && length == 2) {  // "$$prompt 01 of rg_report$ of screen$" holds another one
+            const size_t inner = match_pair(text.substr(i + 1));
+            const size_t outer = inner ? match_pair("$" + std::string(text.substr(i + 1 + inner))) : 0;
+            if (!outer) break;
+            length = inner + outer;
+        }
+        if (text[i] == '$') found.emplace_back(i, i + length - 1);
+        i += length - 1;
+    }
+    return found;
+}
+
+bool is_statement(const std::string& text)
+{
+    const std::string large = upper(text);
+    for (size_t at = large.find("IF "); at != large.npos; at = large.find("IF ", at + 1))
+        if (!at || large[at - 1] == ' ' || large[at - 1] == ':') return true;
+    return large.find("DATA=") != large.npos || large.find("DATA =") != large.npos;
+}
+
+std::string with_data(const std::string& text, const std::string& variable, bool* replaced)
+{
+    const auto is_letter = [](char c) {
+        const uchar u = uchar(c);
+        return is_word(c) || (u >= 128 && u <= 154) || (u >= 160 && u <= 165) || (u >= 224 && u <= 239);
+    };
+    constexpr std::string_view data = "DATA";
+    std::string result;
+    for (size_t i = 0; i < text.size();) {
+        if (text[i] == '"' || text[i] == '$') {
+            const size_t length = std::max<size_t>(match_pair(std::string_view(text).substr(i)), 1);
+            result += text.substr(i, length);
+            i += length;
+        } else if (upper(text.substr(i, data.size())) == data && (!i || !is_letter(text[i - 1])) &&
+                   (i + data.size() == text.size() || !is_letter(text[i + data.size()]))) {
+            result += variable;
+            i += data.size();
+            if (replaced) *replaced = true;
+        } else {
+            result += text[i++];
+        }
+    }
+    return result;
+}
+
+// ---- Finding them
+
+// A known name may hold blanks, "-" and "/"; an unknown one reaches back to the next operator.
+size_t Resolver::phrase_start(const std::string& before, const std::string& file) const
+{
+    size_t end = before.find_last_not_of(' ') + 1;
+    if (end && before[end - 1] == ')')
+        for (u32 depth = 0; end;) {
+            const char c = before[--end];
+            depth += c == ')';
+            if (c == '(' && !--depth) break;
+        }
+    end = before.substr(0, end).find_last_not_of(' ') + 1;
+    const std::string large = upper(before.substr(0, end));
+    size_t longest = 0;
+    const auto try_name = [&](const std::string& name) {
+        if (name.size() > longest && large.ends_with(upper(name)) &&
+            (large.size() == name.size() || !is_word(large[large.size() - name.size() - 1])))
+            longest = name.size();
+    };
+    for (const Variable& v : names_.of_file(file)) try_name(v.name);
+    if (file == system_values)
+        for (const char* name : system_names) try_name(name);
+    try_name("ADDRESS");
+    size_t start = end - longest;
+    if (!longest) {
+        for (start = end; start && !std::strchr("(+-*/$><,|&=%\"#:", before[start - 1]); --start)
+            for (const char* word : {" AND ", " OR ", " IF ", " ELSE ", ":IF "})
+                if (large.substr(0, start).ends_with(word)) return start;
+        if (large.compare(start, 3, "IF ") == 0) start += 3;
+        return behind_blanks(before, start);
+    }
+    for (const char* word : {"FIELD ", "RELATION ", "PROMPT ", "INDEX ", "DATA "})
+        if (large.substr(0, start).ends_with(word)) return start - std::strlen(word);
+    return start;
+}
+
+size_t Resolver::file_end(std::string_view text, size_t from, std::string& file) const
+{
+    from = behind_blanks(text, from);
+    const std::string rest = upper(text.substr(from));
+    std::vector<std::string> known = names_.files();
+    known.insert(known.end(), {launch_screen, system_values, "RG_REPORT"});
+    file.clear();
+    for (const std::string& name : known)
+        if (name.size() > file.size() && rest.starts_with(name) &&
+            (rest.size() == name.size() || !is_word(rest[name.size()])))
+            file = name;
+    if (!file.empty()) return from + file.size();
+    size_t end = from;
+    while (end < text.size() && is_word(text[end])) ++end;
+    file = upper(text.substr(from, end - from));
+    return end;
+}
+
+std::string Resolver::marked(std::string_view text) const
+{
+    std::string out;
+    bool has_reference = false;
+    for (size_t i = 0; i < text.size();) {
+        if (text[i] == '"' || text[i] == '$') {
+            const size_t length = match_pair(text.substr(i));
+            has_reference |= text[i] == '$';
+            out += text.substr(i, length ? length : text.npos);
+            i += length ? length : text.size();
+            continue;
+        }
+        if (!is_of(text, i)) {
+            out += text[i++];
+            continue;
+        }
+        std::string file;
+        size_t end = file_end(text, i + 4, file);
+        const size_t start = phrase_start(out, file);
+        while (text.substr(behind_blanks(text, end), 2) == "->") {
+            size_t of = end;
+            for (u32 depth = 0; of < text.size() && (depth || !is_of(text, of)); ++of)
+                depth += u32(text[of] == '(') - u32(text[of] == ')' && depth);
+            if (of >= text.size()) break;
+            std::string next;
+            end = file_end(text, of + 4, next);
+        }
+        out.insert(start, "$");
+        out += std::string(text.substr(i, end - i)) + "$";
+        i = end;
+        has_reference = true;
+    }
+    const std::string& file = select_file_.empty() ? report_.at(rgp_autoselect_file) : select_file_;
+    if (!has_reference && names_.find(file, trim(text))) return "$" + trim(text) + " OF " + file + "$";
+    return out;
+}
+
+// ---- Writing them as script
+
+void Resolver::complain(const std::string& text)
+{
+    for (const Complaint& known : complaints)
+        if (known.prompt == prompt_ && known.line == line_ && known.text == text) return;
+    complaints.push_back({prompt_, line_, text});
+}
+
+bool Resolver::take_apart(const std::string& text, Wanted& wanted)
+{
+    std::string rest = text;
+    while (!rest.empty()) {
+        size_t end = 0;
+        for (u32 depth = 0; end < rest.size() && (depth || rest.compare(end, 2, "->") != 0); ++end)
+            depth += u32(rest[end] == '(') - u32(rest[end] == ')' && depth);
+        const std::string written = trim(rest.substr(0, end));
+        rest.erase(0, end + 2);
+        size_t of = written.size();
+        for (size_t i = 0, depth = 0; i < written.size(); ++i) {
+            depth += size_t(written[i] == '(') - size_t(written[i] == ')' && depth);
+            if (!depth && is_of(written, i)) of = i;
+        }
+        if (of == written.size()) {
+            complain("FIELD OF FILE not properly specified.");
+            return false;
+        }
+        Step step{trim(written.substr(0, of)), "", upper(trim(written.substr(of + 4)))};
+        const size_t bracket = step.name.find('(');
+        if (bracket != step.name.npos && step.name.back() == ')') {
+            step.subscript = step.name.substr(bracket + 1, step.name.size() - bracket - 2);
+            step.name = trim(step.name.substr(0, bracket));
+            step.has_subscript = true;
+        }
+        wanted.steps.push_back(step);
+    }
+    const auto told = [](const Step& step) {
+        return "$" + step.name + (step.has_subscript ? "()" : "") + " OF " + step.file + "$";
+    };
+    for (size_t i = 0; i + 1 < wanted.steps.size(); ++i) {
+        const Step &step = wanted.steps[i], &next = wanted.steps[i + 1];
+        const Variable* link = names_.find(step.file, step.name);
+        if (!link || !link->is_relation()) {
+            complain((link ? "Not a Relation; " : "Relation not found; ") + told(step) + ".");
+            return false;
+        }
+        const bool leads_there = std::any_of(link->targets.begin(), link->targets.end(), [&](const std::string& line) {
+            const std::string way = upper(line);
+            const size_t arrow = way.find("->"), at = way.find(" OF " + next.file, arrow == way.npos ? 0 : arrow);
+            return at != way.npos;
+        });
+        if (!leads_there) {
+            complain(told(step) + " doesn't point to " + next.file + ".");
+            return false;
+        }
+    }
+    const Step& last = wanted.steps.back();
+    if (last.file == launch_screen || last.file == system_values) return true;
+    wanted.value = names_.find(last.file, last.name);
+    if (wanted.value || upper(last.name) == "ADDRESS") return true;
+    complain("Field not found; " + told(last) + ".");
+    return false;
+}
+
+std::string Resolver::of_screen(const Step& step, Use use, bool stands_alone) const
+{
+    const std::string number = (step.name.size() == 1 ? "0" : "") + step.name;
+    const std::string value = "$$prompt " + number + " of rg_report$" +
+                              (step.has_subscript ? "(" + step.subscript + ")" : "") + " of screen$";
+    const size_t line = size_t(std::max(number_in(step.name), 1));
+    constexpr u32 is_date = 1 << 7;
+    const u32 bits = u32(std::strtoul(report_.at(rgp_launch_prompt_action, line).c_str(), nullptr, 10));
+    return bits & is_date && !(use == Use::printed && stands_alone) ? "jdate(" + value + ")" : value;
+}
+
+std::string Resolver::of_system(const Step& step, Use use, bool stands_alone)
+{
+    std::string name = upper(step.name);
+    if (name.ends_with(" 8")) name.resize(name.size() - 2);  // a date with eight digits
+    if (std::none_of(std::begin(system_names), std::end(system_names), [&](const char* n) { return name == n; })) {
+        complain("Field not found; $" + step.name + " OF SYSTEM$.");
+        return {};
+    }
+    const std::string day = "$" + name + " OF SYSTEM$";
+    return use == Use::printed && stands_alone ? "stodt2000(" + day + ")" : day;
+}
+
+// The record that a click on the printed value opens, and its screen.
+std::string Resolver::hot_spot(const Wanted& wanted, const std::string& way)
+{
+    const Step& last = wanted.steps.back();
+    if (!wanted.value) return "$" + way + "$," + last.file;
+    const std::string screen = wanted.value->hot_screen.empty() ? last.file : wanted.value->hot_screen;
+    if (wanted.value->hot_spot.empty()) return "$" + way + "$," + screen;
+    return marked(wanted.value->hot_spot) + "," + screen;
+}
+
+void Resolver::declare(const std::string& declaration)
+{
+    for (size_t line = 1; line <= report_.count(rgp_declarations); ++line)
+        if (upper(report_.at(rgp_declarations, line)) == upper(declaration)) return;
+    report_.add(rgp_declarations, declaration);
+}
+
+std::string Resolver::reference(const std::string& text, Use use, bool stands_alone)
+{
+    std::string inner = trim(text.substr(1, text.size() - 2));
+    const auto starts_with = [&inner](const char* word) {
+        return begins(inner, word) && !begins(trim(inner.substr(std::strlen(word))), "OF ");
+    };
+    if (inner.empty() || inner[0] == '$') return text;
+    for (const char* word : compiler_words)
+        if (starts_with(word)) return text;
+    if (starts_with("DATA ")) inner = trim(inner.substr(5));
+    Wanted wanted;
+    if (!take_apart(inner, wanted)) return {};
+    const Step& last = wanted.steps.back();
+    if (last.file == launch_screen) return of_screen(last, use, stands_alone);
+    if (last.file == system_values) return of_system(last, use, stands_alone);
+    if (wanted.value)
+        for (const std::string& line : wanted.value->declarations) declare(line);
+
+    // The way from the selected record to the first file named; every link of many is followed line by line.
+    const std::string& first = wanted.steps.front().file;
+    if (!select_file_.empty() && first != select_file_) {
+        const std::string path = names_.path_between(select_file_, first);
+        Wanted way;
+        if (path.empty()) {
+            complain("Can't resolve:\xFE{" + inner + "}\xFEwhen selecting from file: {" + select_file_ + "}");
+            return {};
+        }
+        if (!take_apart(path, way)) return {};
+        wanted.steps.insert(wanted.steps.begin(), way.steps.begin(), way.steps.end());
+    }
+    std::string whole;
+    for (size_t i = 0; i < wanted.steps.size(); ++i) {
+        Step step = wanted.steps[i];
+        const Variable* v = names_.find(step.file, step.name);
+        const std::string asked = upper(step.subscript);
+        if (v && v->is_multi && (!step.has_subscript || asked.empty() || asked == "$SUBFIELD$" || asked == "MULTI")) {
+            step.has_subscript = true;
+            step.subscript = step.file == select_file_ || select_file_.empty() ? "MULTI" : "1";
+        } else if (holds(step.subscript, " OF ")) {
+            step.subscript = translated(step.subscript, Use::compared);
+        }
+        whole +=
+            (i ? "->" : "") + step.name + (step.has_subscript ? "(" + step.subscript + ")" : "") + " OF " + step.file;
+    }
+    if (use == Use::linked) return hot_spot(wanted, whole);
+    const std::string value = "$" + whole + "$";
+    if (!wanted.value) return value;
+    const bool is_read = use == Use::printed && stands_alone;
+    if (wanted.value->is_day() && wanted.value->expansion.empty()) return is_read ? "stodt2000(" + value + ")" : value;
+    return wanted.value->is_date() && !is_read ? "jdate(" + value + ")" : value;
+}
+
+std::string Resolver::translated(const std::string& text, Use use)
+{
+    const std::string with_marks = marked(text);
+    const auto found = references_in(with_marks);
+    if (found.empty() && with_marks.find('$') != with_marks.npos && with_marks.find('"') == with_marks.npos)
+        complain("Missing ending '$'.");
+    if (use == Use::linked && found.empty()) return {};
+    std::string result;
+    size_t at = 0;
+    for (const auto& [from, to] : found) {
+        const std::string written = with_marks.substr(from, to - from + 1);
+        const bool stands_alone = trim(with_marks.substr(0, from)).empty() && trim(with_marks.substr(to + 1)).empty();
+        const std::string script = reference(written, use, stands_alone);
+        if (use == Use::linked) return script;
+        result += with_marks.substr(at, from - at) + script;
+        at = to + 1;
+    }
+    return result + with_marks.substr(at);
+}
+
+// ---- The whole form
+
+// The file whose records reach most of what the report names. The first one named wins a tie.
+void Resolver::choose_select_file()
+{
+    select_file_ = upper(trim(report_.at(rgp_select_file)));
+    if (!select_file_.empty()) return;
+    std::vector<std::string> named;
+    std::set<std::string> wanted;
+    const auto collect = [&](const Lines& lines, std::initializer_list<u16> prompts) {
+        for (const u16 prompt : prompts)
+            for (size_t line = 1; line <= lines.count(prompt); ++line) {
+                const std::string text = marked(lines.at(prompt, line));
+                for (const auto& [from, to] : references_in(text)) {
+                    std::string reference = upper(text.substr(from + 1, to - from - 1));
+                    const size_t arrow = reference.find("->");
+                    reference = trim(reference.substr(0, arrow));
+                    const size_t of = reference.rfind(" OF ");
+                    if (of == reference.npos) continue;
+                    const std::string file = trim(reference.substr(of + 4));
+                    if (!names_.of_file(file).empty() && wanted.insert(file).second) named.push_back(file);
+                }
+            }
+    };
+    collect(report_, {rgp_header_data, rgp_body_data, rgp_index_segments, rgp_filter_data, rgp_filter_target,
+                      rgp_start_index_data, rgp_end_index_data});
+    for (const Lines& subtotal : report_.subtotals)
+        collect(subtotal, {rgp_sub_break_data, rgp_sub_target_data, rgp_sub_data_item});
+    size_t fewest = named.size() + 1;
+    for (const std::string& candidate : named) {
+        const size_t misses = size_t(std::count_if(named.begin(), named.end(), [&](const std::string& file) {
+            return names_.path_between(candidate, file).empty();
+        }));
+        if (misses >= fewest) continue;
+        fewest = misses;
+        select_file_ = candidate;
+    }
+    report_.put(rgp_autoselect_file, 1, select_file_);
+}
+
+void Resolver::translate_lines(Lines& lines, u16 data, u16 translation, Use use)
+{
+    lines.clear(translation);
+    for (size_t line = 1; line <= lines.count(data); ++line) {
+        prompt_ = data;
+        line_ = line;
+        const std::string& text = lines.at(data, line);
+        if (trim(text).empty() || (data == rgp_header_data && begins(text, "TITLE BAR"))) continue;
+        lines.put(translation, line, translated(text, use));
+    }
+}
+
+// What a value is compared with: a date and an amount as people write them, a plain word as a text.
+static std::string compared_text(const std::string& written, const Variable* with, const Definition& report)
+{
+    const std::string text = trim(written);
+    if (const u16 day = typed_day(text)) return std::to_string(day);
+    if (is_number(text) && with && with->implied_decimals()) return scaled(text, with->implied_decimals());
+    if (is_number(text) || text.find_first_of("\"$()") != text.npos) return text;
+    for (const u16 prompt : {rgp_variable_names, rgp_body_total_names})
+        for (size_t line = 1; line <= report.count(prompt); ++line)
+            if (holds("," + report.at(prompt, line) + ",", upper(text))) return text;
+    return "\"" + text + "\"";
+}
+
+bool Resolver::resolve_all()
+{
+    complaints.clear();
+    report_.clear(rgp_declarations);
+    choose_select_file();
+    prompt_ = rgp_select_file;
+    line_ = 1;
+    if (!select_file_.empty() && names_.of_file(select_file_).empty())
+        complain("There is no file \"" + select_file_ + "\".");
+
+    translate_lines(report_, rgp_header_data, rgp_header_translation, Use::printed);
+    translate_lines(report_, rgp_body_data, rgp_body_translation, Use::printed);
+    report_.clear(rgp_body_hotspot_data);
+    for (size_t line = 1; line <= report_.count(rgp_body_data); ++line)
+        if (report_.is_yes(rgp_body_hot_spot, line))
+            report_.put(rgp_body_hotspot_data, line, translated(report_.at(rgp_body_data, line), Use::linked));
+    translate_lines(report_, rgp_index_segments, rgp_segment_translation, Use::compared);
+    translate_lines(report_, rgp_filter_data, rgp_filter_translation, Use::compared);
+    translate_lines(report_, rgp_launch_default, rgp_launch_default_translation, Use::printed);
+
+    const auto only_value = [this](const std::string& data) -> const Variable* {
+        const std::string text = marked(data);
+        const auto found = references_in(text);
+        Wanted wanted;
+        const std::vector<Complaint> before = complaints;
+        const bool is_alone = found.size() == 1 && found[0].first == 0 && found[0].second + 1 == text.size();
+        const bool is_known = is_alone && take_apart(trim(text.substr(1, text.size() - 2)), wanted);
+        complaints = before;
+        return is_known ? wanted.value : nullptr;
+    };
+    const auto targets = [&](Lines& lines, u16 data, u16 target, u16 translation) {
+        lines.clear(translation);
+        for (size_t line = 1; line <= lines.count(target); ++line) {
+            prompt_ = target;
+            line_ = line;
+            const std::string text = marked(lines.at(target, line));
+            if (trim(text).empty()) continue;
+            lines.put(translation, line,
+                      text.find('$') != text.npos
+                          ? translated(text, Use::compared)
+                          : compared_text(text, data ? only_value(lines.at(data, line)) : nullptr, report_));
+        }
+    };
+    targets(report_, rgp_filter_data, rgp_filter_target, rgp_filter_target_translation);
+    targets(report_, 0, rgp_start_index_data, rgp_start_index_translation);
+    targets(report_, 0, rgp_end_index_data, rgp_end_index_translation);
+    for (Lines& subtotal : report_.subtotals) {
+        translate_lines(subtotal, rgp_sub_break_data, rgp_sub_break_translation, Use::compared);
+        targets(subtotal, rgp_sub_break_data, rgp_sub_target_data, rgp_sub_target_translation);
+        translate_lines(subtotal, rgp_sub_data_item, rgp_sub_data_translation, Use::printed);
+        subtotal.clear(rgp_sub_hotspot_data);
+        for (size_t line = 1; line <= subtotal.count(rgp_sub_data_item); ++line)
+            if (subtotal.is_yes(rgp_sub_hot_spot, line))
+                subtotal.put(rgp_sub_hotspot_data, line, translated(subtotal.at(rgp_sub_data_item, line), Use::linked));
+    }
+    return complaints.empty();
+}
+
+std::string Resolver::resolve_line(u16 prompt, size_t line)
+{
+    if (select_file_.empty()) choose_select_file();
+    prompt_ = prompt;
+    line_ = line;
+    const bool is_compared = prompt == rgp_index_segments || prompt == rgp_filter_data || prompt == rgp_filter_target ||
+                             prompt == rgp_start_index_data || prompt == rgp_end_index_data ||
+                             prompt == rgp_sub_break_data || prompt == rgp_sub_target_data;
+    return translated(report_.at(prompt, line), is_compared ? Use::compared : Use::printed);
+}
+
+// An empty mask and an empty title take what the dictionary knows of the value.
+void Resolver::suggest(u16 prompt, size_t line)
+{
+    const u16 mask = prompt == rgp_header_data     ? u16(rgp_header_mask)
+                     : prompt == rgp_body_data     ? u16(rgp_body_mask)
+                     : prompt == rgp_sub_data_item ? u16(rgp_sub_mask)
+                                                   : u16(0);
+    const std::string text = marked(report_.at(prompt, line));
+    const auto found = references_in(text);
+    if (!mask || found.empty()) return;
+    Wanted wanted;
+    const std::vector<Complaint> before = complaints;
+    const bool is_known =
+        take_apart(trim(text.substr(found[0].first + 1, found[0].second - found[0].first - 1)), wanted);
+    complaints = before;
+    if (!is_known) return;
+    const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
+    const std::string file_mask = is_text ? "`" + std::string(20, ' ') + "`" : wanted.value ? wanted.value->mask : "";
+    if (report_.at(mask, line).empty())
+        report_.put(mask, line, !file_mask.empty() ? file_mask : holds(text, "DATE") ? "' /  /   '" : "#,###,###.##");
+    if (prompt == rgp_body_data && report_.at(rgp_body_title, line).empty() && wanted.value)
+        report_.put(rgp_body_title, line, wanted.value->title);
+}

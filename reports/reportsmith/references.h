@@ -1,0 +1,71 @@
+// Data in plain words, "CREDIT LIMIT OF AR", and the script that fetches it.
+#pragma once
+#include "dictionary.h"
+
+// Where the bracket, quote or "$" stands that closes the one at the start of the text, counted from 1; 0 = nowhere.
+size_t match_pair(std::string_view text);
+
+struct Complaint {  // what the user should mend, and where
+    u16 prompt = 0;
+    size_t line = 0;
+    std::string text;
+};
+
+// In a sort, a range or a comparison dates are day numbers; as a title or a value they are read by people.
+enum class Use { printed, compared, linked };
+
+class Resolver
+{
+public:
+    Resolver(const Dictionary& names, Definition& report, u16 database)
+        : names_(names), report_(report), database_(database)
+    {
+    }
+
+    // Chooses the file to select from and fills all translations. False with complaints.
+    bool resolve_all();
+    // One line, as the user leaves it. An empty mask and title take what the dictionary suggests.
+    std::string resolve_line(u16 prompt, size_t line);
+    void suggest(u16 prompt, size_t line);
+
+    std::string marked(std::string_view text) const;  // puts "$" around every reference
+    std::string translated(const std::string& text, Use use);
+
+    const std::string& select_file() const { return select_file_; }
+    void choose_select_file();
+    std::vector<Complaint> complaints;
+
+private:
+    struct Step {
+        std::string name, subscript, file;
+        bool has_subscript = false;
+    };
+    struct Wanted {  // a reference taken apart
+        std::vector<Step> steps;
+        const Variable* value = nullptr;
+    };
+    size_t phrase_start(const std::string& before, const std::string& file) const;
+    size_t file_end(std::string_view text, size_t from, std::string& file) const;
+    std::string reference(const std::string& text, Use use, bool stands_alone);
+    std::string of_screen(const Step& step, Use use, bool stands_alone) const;
+    std::string of_system(const Step& step, Use use, bool stands_alone);
+    std::string hot_spot(const Wanted& wanted, const std::string& way);
+    bool take_apart(const std::string& text, Wanted& wanted);
+    bool is_reached(const std::string& from, const std::string& to) const;
+    std::string target_text(size_t line, u16 data, u16 target, u16 translation);
+    void translate_lines(Lines& lines, u16 data, u16 translation, Use use);
+    void complain(const std::string& text);
+    void declare(const std::string& declaration);
+
+    const Dictionary& names_;
+    Definition& report_;
+    u16 database_;
+    std::string select_file_;
+    u16 prompt_ = 0;  // being translated
+    size_t line_ = 0;
+};
+
+// References in a text that are already between "$": their places, both included.
+std::vector<std::pair<size_t, size_t>> references_in(std::string_view text);
+bool is_statement(const std::string& text);  // works with DATA in place of a value
+std::string with_data(const std::string& text, const std::string& variable, bool* replaced = nullptr);

@@ -1,0 +1,58 @@
+// From the definition of a report to its file.
+#include "generator.h"
+#include "program.h"
+
+namespace
+{
+
+constexpr std::pair<u16, const char*> places[] = {
+    {rgp_header_data, "Heading"},
+    {rgp_body_data, "Column"},
+    {rgp_index_segments, "Sort value"},
+    {rgp_filter_data, "Filter"},
+    {rgp_filter_target, "Filter"},
+    {rgp_start_index_data, "Start of the range"},
+    {rgp_end_index_data, "End of the range"},
+    {rgp_launch_default, "Question"},
+    {rgp_sub_break_data, "Subtotal condition"},
+    {rgp_sub_target_data, "Subtotal condition"},
+    {rgp_sub_data_item, "Subtotal item"},
+    {rgp_freeform_code, "Own code"},
+};
+
+}  // namespace
+
+std::string complaint_text(const Complaint& complaint)
+{
+    for (const auto& [prompt, name] : places)
+        if (prompt == complaint.prompt && complaint.line)
+            return std::string(name) + " " + std::to_string(complaint.line) + ": " + complaint.text;
+    return complaint.text;
+}
+
+Written written_report(u16 database, Definition& report)
+{
+    Written made;
+    const auto names = dictionary_of(database);
+    Resolver resolver(*names, report, database);
+    if (!resolver.resolve_all()) {
+        made.complaints = resolver.complaints;
+        return made;
+    }
+    Generator generator(database, report, resolver.select_file());
+    const std::string program = generator.complaints.empty() ? generator.program() : "";
+    made.complaints = generator.complaints;
+    if (!made.complaints.empty()) return made;
+    report.clear(rgp_code_listing);
+    made.text = written_definition(report) + program;
+    std::vector<program::Fault> faults;
+    if (!program::compile(database, made.text, faults))
+        for (const program::Fault& fault : faults)
+            made.complaints.push_back({0, fault.line, "\"" + fault.text + "\": " + fault.reason});
+    for (size_t from = 0, line = 0; from < program.size();) {
+        const size_t end = program.find("\r\n", from);
+        report.put(rgp_code_listing, ++line, program.substr(from, end - from));
+        from = end + 2;
+    }
+    return made;
+}

@@ -1,0 +1,182 @@
+// Reports as files, their data in plain words, and the programs that are made of them.
+#include "../../runtime/record/company_fixture.h"
+#include "designer.h"
+#include "rec/repvar.h"
+#include "shipped.h"
+
+namespace rv = rec::repvar;
+
+class Designed : public Company
+{
+protected:
+    void SetUp() override
+    {
+        Company::SetUp();
+        variable("SI", "NUMBER", "F1", rv::t_string);
+        variable("SI", "AMOUNT", "F5", rv::t_doubleint, "###,###^##", "Y");
+        variable("SI", "DUE", "B24:2", rv::t_date, "' /  /   '");
+        variable("SI", "CUST", "R2", rv::t_relation, "", "", "CUST OF SI->NAME OF AR");
+        variable("SI", "CUST AND SON", "F9", rv::t_string);
+        variable("AR", "NAME", "F1", rv::t_string);
+        variable("AR", "E-OFF NAME", "F3", rv::t_string);
+        krt_commit();
+    }
+    void variable(const char* file, const char* name, const char* slot, u16 type, const char* mask = "",
+                  const char* multi = "", const char* target = "")
+    {
+        MMD* record = rcalc(db, rv::file);
+        const std::pair<int, const char*> fields[] = {{rv::file_name, file}, {rv::variable, name},
+                                                      {rv::slot, slot},      {rv::mask, mask},
+                                                      {rv::multi, multi},    {rv::targets, target}};
+        for (const auto& [field, text] : fields) fdput(record, field, 1, text);
+        fixput<u16>(record, rv::type, type);
+        fixput<u16>(record, rv::flags, rv::f_in_force);
+        rcwrtd(db, record);
+    }
+    std::string marked(const std::string& text)
+    {
+        const Dictionary names(db);
+        Definition report;
+        report.put(rgp_autoselect_file, 1, "SI");
+        return Resolver(names, report, db).marked(text);
+    }
+    std::string translated(const std::string& text, Use use, std::string* fault = nullptr)
+    {
+        const Dictionary names(db);
+        Definition report;
+        report.put(rgp_select_file, 1, "SI");
+        Resolver resolver(names, report, db);
+        resolver.choose_select_file();
+        const std::string script = resolver.translated(text, use);
+        if (fault) *fault = resolver.complaints.empty() ? "" : resolver.complaints[0].text;
+        return script;
+    }
+    // One line of the program for each line given; "..." stands for any number of others.
+    std::string program(Definition report)
+    {
+        const Written made = written_report(db, report);
+        for (const Complaint& complaint : made.complaints) ADD_FAILURE() << complaint_text(complaint);
+        return made.text;
+    }
+};
+
+TEST_F(Designed, ComeBackWholeFromTheirFiles)
+{
+    Definition report;
+    report.put(rgp_file_name, 1, "STOCK");
+    report.put(rgp_report_name, 1, "What is \"there\"");
+    report.put_whole(rgp_header_row,
+                     "1\xFF\xFF"
+                     "5");
+    report.put(rgp_written_by, 2, "Alice");
+    report.put(rgp_written_by, 1, "Bob");
+    report.put(rgp_comments, 1, std::string(70000, 'x'));
+    report.put(rgp_page_width, 1, "75");
+    report.put(rgp_launch_prompt_action, 1, "72");
+    report.put(rgp_freeform_code, 3, "third");
+    report.put(rgp_freeform_code, 1, "first");
+    report.subtotals.resize(2);
+    report.subtotals[1].put(rgp_sub_mask, 2, "Total:");
+    const std::string text = written_definition(report);
+    EXPECT_NE(text.find("{R1-1    }! 1\4\4"
+                        "5\r\n"),
+              text.npos);
+    Definition read;
+    ASSERT_TRUE(read_definition(text, read));
+    for (const u16 prompt : {rgp_report_name, rgp_header_row, rgp_written_by, rgp_comments, rgp_freeform_code})
+        EXPECT_EQ(read.whole(prompt), report.whole(prompt)) << prompt;
+    EXPECT_EQ(read.at(rgp_launch_action_codes), "UCS,REQ");
+    ASSERT_EQ(read.subtotals.size(), 2u);
+    EXPECT_EQ(read.subtotals[1].at(rgp_sub_mask, 2), "Total:");
+    const Lines unpacked = unpacked_subtotal(packed_subtotal(report.subtotals[1], 2));
+    EXPECT_EQ(unpacked.at(rgp_sub_mask, 2), "Total:");
+    EXPECT_FALSE(read_definition("no report at all", read));
+    EXPECT_FALSE(read_definition(text.substr(100), read));
+}
+
+TEST_F(Designed, FindDataInPlainWords)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"NUMBER OF SI + 1", "$NUMBER OF SI$ + 1"},
+        {"if cust and son of si = 3", "if $cust and son of si$ = 3"},
+        {"CUST OF SI->E-OFF NAME OF AR", "$CUST OF SI->E-OFF NAME OF AR$"},
+        {"\"NAME OF AR\"+NAME OF AR", "\"NAME OF AR\"+$NAME OF AR$"},
+        {"due", "$due OF SI$"},
+        {"something", "something"},
+        {"$FIELD X OF Y$", "$FIELD X OF Y$"},
+        {"f(AMOUNT(2) OF SI,1)", "f($AMOUNT(2) OF SI$,1)"},
+    };
+    for (const auto& [typed, expected] : cases) EXPECT_EQ(marked(typed), expected) << typed;
+    EXPECT_EQ(match_pair("(a(b)c)"), 7u);
+    EXPECT_EQ(match_pair("(\")\""), 0u);
+}
+
+TEST_F(Designed, FollowTheLinksToOtherFiles)
+{
+    std::string fault;
+    const struct {
+        const char* typed;
+        Use use;
+        const char *script, *fault;
+    } cases[] = {
+        {"NAME OF AR", Use::printed, "$CUST OF SI->NAME OF AR$", ""},
+        {"DUE OF SI", Use::printed, "stodt2000($DUE OF SI$)", ""},
+        {"DUE OF SI", Use::compared, "$DUE OF SI$", ""},
+        {"AMOUNT OF SI", Use::printed, "$AMOUNT(MULTI) OF SI$", ""},
+        {"1 OF SCREEN", Use::printed, "$$prompt 01 of rg_report$ of screen$", ""},
+        {"LM SDATE 8 OF SYSTEM", Use::printed, "stodt2000($LM SDATE OF SYSTEM$)", ""},
+        {"NUMBER OF SI", Use::linked, "$NUMBER OF SI$,SI", ""},
+        {"NICE OF SI", Use::printed, "", "Field not found; $NICE OF SI$."},
+        {"NUMBER OF SI->NAME OF AR", Use::printed, "", "Not a Relation; $NUMBER OF SI$."},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(translated(c.typed, c.use, &fault), c.script) << c.typed;
+        EXPECT_EQ(fault, c.fault) << c.typed;
+    }
+}
+
+TEST_F(Designed, GroupConditionsOutsideTexts)
+{
+    const auto joined = [](const std::string& condition) {
+        std::string all;
+        for (const std::string& line : condition_lines(condition)) all += line + "|";
+        return all;
+    };
+    EXPECT_EQ(joined("if x = 1 AND y = 2 OR z = 3 X"), "if (x = 1 AND &|  y = 2) OR &|  (z = 3 )X|");
+    EXPECT_EQ(joined("if n = \"SMITH AND SON\" &"), "if n = \"SMITH AND SON\" &|");
+}
+
+TEST_F(Designed, BecomePrograms)
+{
+    Definition report;
+    report.put(rgp_file_name, 1, "LIST");
+    report.put(rgp_report_name, 1, "The \"best\" ones");
+    report.put(rgp_body_column, 1, "1");
+    report.put(rgp_body_column, 2, "20");
+    report.put(rgp_body_title, 1, "Number");
+    report.put(rgp_body_mask, 1, "`        `");
+    report.put(rgp_body_mask, 2, "###,###^##");
+    report.put(rgp_body_data, 1, "NUMBER OF SI");
+    report.put(rgp_body_data, 2, "AMOUNT OF SI");
+    report.put(rgp_body_total_names, 2, "TOTAL");
+    report.put(rgp_filter_data, 1, "NAME OF AR");
+    report.put(rgp_filter_operator, 1, "$");
+    report.put(rgp_filter_target, 1, "SMITH AND SON");
+    report.subtotals.resize(1);
+    report.subtotals[0].put(rgp_sub_controls, 1, "2");
+    for (const u16 place : {rgp_sub_row, rgp_sub_col}) report.subtotals[0].put(place, 1, "1");
+    report.subtotals[0].put(rgp_sub_mask, 1, "###,###^##");
+    report.subtotals[0].put(rgp_sub_data_item, 1, "TOTAL");
+    const std::string text = program(report);
+    for (const char* line :
+         {"put_scr_title(\"The \"\"best\"\" ones\")", "sel_handle = open_select(SI)", "finish(finish)",
+          "if instr($CUST OF SI->NAME OF AR$,\"SMITH AND SON\") # 0 &", "if reject_data = 1 goto rr10",
+          "for MULT1 = 2 to 32000", "if chr($AMOUNT(MULT1) OF SI$) = chr(0) break", "TOTAL = TOTAL + dint_var(1)"})
+        EXPECT_NE(text.find("{CODE    } " + std::string(line) + "\r\n"), text.npos) << line << "\n" << text;
+
+    report.put(rgp_body_data, 2, "AMOUNT OF SI +");
+    const Written made = written_report(db, report);
+    ASSERT_FALSE(made.complaints.empty());
+    EXPECT_EQ(made.complaints[0].prompt, rgp_body_data);
+    EXPECT_EQ(made.complaints[0].line, 2u);
+}

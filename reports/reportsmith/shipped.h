@@ -1,0 +1,9 @@
+// Reports as texts that come with a company.
+#pragma once
+#include "definition.h"
+
+// False with a fault: where it stands, and what is wrong.
+bool read_shipped(const std::string& path, Definition& report, std::string& fault);
+// One more prompt on the launch screen. kind: text date yes_no number
+void add_question(Definition& report, const std::string& caption, const std::string& kind, const std::string& preset,
+                  const std::string& help);

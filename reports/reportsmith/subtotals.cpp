@@ -1,0 +1,86 @@
+// One subtotal at a time stands on the form; all of them live in one prompt.
+#include "designer.h"
+
+namespace
+{
+
+size_t number_on_form(u16 prompt) { return size_t(std::clamp(number_in(line_on_form(prompt)), 0, 999)); }
+
+void show_count()
+{
+    const u16 count = fdlin(nullptr, rgp_subtotal_store);
+    show_lines(rgp_subtotal_count, count ? std::to_string(count) : "");
+}
+
+}  // namespace
+
+void store_shown_subtotal()
+{
+    const size_t number = number_on_form(rgp_subtotal_loaded);
+    if (!number) return;
+    Lines subtotal;
+    for (const u16 part : subtotal_parts) subtotal.put_whole(part, std::string(ctext(fdget(nullptr, part, 0)).whole()));
+    if (number > fdlin(nullptr, rgp_subtotal_store) && !is_subtotal(subtotal)) return;
+    for (size_t line = 1; line <= subtotal.count(rgp_sub_mask); ++line)
+        for (const u16 place : {rgp_sub_row, rgp_sub_col})
+            if (!subtotal.at(rgp_sub_mask, line).empty() && subtotal.at(place, line).empty())
+                subtotal.put(place, line, "1");
+    fdput(nullptr, rgp_subtotal_store, u16(number), packed_subtotal(subtotal, number).c_str());
+}
+
+void show_subtotal(size_t number)
+{
+    const size_t count = fdlin(nullptr, rgp_subtotal_store);
+    const Lines subtotal =
+        number && number <= count ? unpacked_subtotal(line_on_form(rgp_subtotal_store, u16(number))) : Lines();
+    for (const u16 part : subtotal_parts) show_lines(part, subtotal.whole(part));
+    for (const u16 place : {rgp_subtotal_number, rgp_subtotal_loaded})
+        show_lines(place, number ? std::to_string(number) : "");
+    show_count();
+}
+
+// In G_arg: N the one asked for, 1 next, 0 previous, I insert, D delete, C copy, P paste
+void get_subtot()
+{
+    PWS* pws = krt_pws();
+    Designer& form = designer();
+    store_shown_subtotal();
+    size_t number = number_on_form(rgp_subtotal_number), count = fdlin(nullptr, rgp_subtotal_store);
+    const char verb = char(pws->G_arg[0]);
+    const auto insert_at = [](size_t place) { fdaddb(nullptr, rgp_subtotal_store, u16(place), "\xFE"); };
+    switch (verb) {
+        case '0':
+            if (number < 2) return;
+            --number;
+            break;
+        case 'I':
+            number = std::max<size_t>(number, 1);
+            insert_at(number);
+            break;
+        case 'D':
+            if (number && number <= count) {
+                fddel(nullptr, rgp_subtotal_store, u16(number));
+                --count;
+            }
+            number = std::min(number, count);
+            break;
+        case 'C':
+            form.copied = number;
+            break;
+        case 'P':
+            if (form.copied && form.copied <= count && number)
+                fdput(nullptr, rgp_subtotal_store, u16(number),
+                      line_on_form(rgp_subtotal_store, u16(form.copied)).c_str());
+            break;
+        case '1':
+            ++number;
+            [[fallthrough]];
+        default:
+            number = std::min(std::max<size_t>(number, 1), count + 1);
+    }
+    if (verb != 'C' && verb != '0') form.has_changed |= verb == 'I' || verb == 'D' || verb == 'P';
+    fdput(nullptr, rgp_subtotal_loaded, 1, "");
+    show_subtotal(number);
+    if (pws->G_prompt == rgp_subtotal_number) cpn(std::to_string(number).c_str(), pws->G_kout, 4);
+    paint_picture();
+}

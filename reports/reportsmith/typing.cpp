@@ -1,0 +1,230 @@
+// What happens as the fields of the form are typed: data is looked up and tried out at once.
+#include "designer.h"
+#include "keyentry.h"
+#include "picklist.h"
+#include "rights.h"
+#include "screen.h"
+
+namespace
+{
+
+constexpr u16 data_prompts[] = {rgp_header_data,   rgp_body_data,        rgp_sub_break_data, rgp_sub_target_data,
+                                rgp_sub_data_item, rgp_start_index_data, rgp_end_index_data, rgp_index_segments,
+                                rgp_filter_data,   rgp_filter_target,    rgp_launch_default};
+
+// The report, with the shown subtotal where its columns can be looked up like all others.
+Definition report_with_subtotal()
+{
+    Definition report = report_on_form();
+    for (const u16 part : subtotal_parts) report.put_whole(part, std::string(ctext(fdget(nullptr, part, 0)).whole()));
+    return report;
+}
+
+// Files whose records the user may not see are not offered.
+bool may_see(const std::string& file)
+{
+    const struct {
+        const char* file;
+        u32 areas;
+    } areas[] = {
+        {"AP", 2}, {"AR", 4},        {"BUDGET", 1},        {"CD", 2},   {"CR", 4}, {"EE", 64}, {"EMP", 16}, {"GJ", 1},
+        {"GL", 1}, {"INVENTORY", 8}, {"INVENTORY AUX", 8}, {"NAME", 6}, {"PI", 2}, {"PJ", 16}, {"PO", 2},   {"SI", 4},
+        {"SO", 4}, {"TAXTABLE", 16}, {"TIMETICKET", 16},   {"TJ", 1}};
+    for (const auto& known : areas)
+        if (file == known.file) {
+            const WithBits quiet(krt_pws()->G_control, GC_QUIET);
+            return priv_ok(known.areas, 0, 0x20);
+        }
+    return true;
+}
+
+const char* type_name(u16 type)
+{
+    constexpr const char* names[] = {"",       "BYTE",   "WORD",   "LWORD", "DOUBLEINT", "FLOAT",
+                                     "DOUBLE", "BUFFER", "STRING", "",      "DATE",      "RELATION"};
+    return type < std::size(names) ? names[type] : "";
+}
+
+// First a file, then what it holds: "NAME OF FILE", empty when nothing was chosen.
+std::string picked(const Dictionary& names)
+{
+    PWS* pws = krt_pws();
+    std::vector<std::string> files;
+    for (const std::string& file : names.files())
+        if (may_see(file)) files.push_back(file);
+    size_t file = 0;
+    {
+        PickList list(pws, {{"Filename", COL_TEXT, 0}});
+        for (size_t i = 0; i < files.size() && !list.user_is_done(); ++i) list.add(i + 1, {files[i].c_str()});
+        file = size_t(list.choice());
+    }
+    if (!file || file > files.size()) return {};
+    const std::vector<Variable>& variables = names.of_file(files[file - 1]);
+    PickList list(pws,
+                  {{"Field", COL_TEXT, 0}, {"File", COL_TEXT, 0}, {"Type", COL_TEXT, 0}, {"Description", COL_TEXT, 0}});
+    for (size_t i = 0; i < variables.size() && !list.user_is_done(); ++i)
+        list.add(i + 1, {variables[i].name.c_str(), files[file - 1].c_str(), type_name(variables[i].type),
+                         variables[i].description.c_str()});
+    const size_t chosen = size_t(list.choice());
+    return chosen && chosen <= variables.size() ? variables[chosen - 1].name + " OF " + files[file - 1] : "";
+}
+
+void put_typed(const std::string& text)
+{
+    PWS* pws = krt_pws();
+    cpn(text.c_str(), pws->G_kout, 2049);
+    fdputf(nullptr, pws->G_prompt, pws->G_fldlin, text.c_str());
+    prompt(PF_VALUE, pws->G_prompt);
+}
+
+}  // namespace
+
+// Leaving a field with data: it is looked up in the dictionary. F5 and "*" list what there is.
+void doldol_res()
+{
+    PWS* pws = krt_pws();
+    const u16 prompt = pws->G_prompt, line = pws->G_fldlin;
+    if (std::find(std::begin(data_prompts), std::end(data_prompts), prompt) == std::end(data_prompts)) return;
+    const auto names = dictionary_of(get_thread_dbcur());
+    std::string typed(ctext(pws->G_kout).line());
+    const bool by_key = pws->G_lastkey == KEY_PICKER, by_star = pws->G_lastkey == KEY_STAR;
+    if (by_key || by_star) {
+        reset_ctrlc();
+        const size_t cursor = std::min<size_t>(by_key ? pws->aux_inp.cursor : typed.size(), typed.size());
+        const std::string chosen = picked(*names);
+        pws->G_control |= GC_STAY;
+        if (chosen.empty()) return;
+        typed.insert(cursor, chosen);
+        put_typed(typed);
+        designer().has_changed = true;
+    }
+    Definition report = report_with_subtotal();
+    report.put(prompt, line, typed);
+    if (prompt == rgp_header_data && upper(typed).find("TITLE") == 0 && holds(typed, "BAR")) {
+        put_typed("TITLE BAR");
+        fdputf(nullptr, rgp_header_mask, line, "TITLE BAR");
+        return;
+    }
+    Resolver resolver(*names, report, get_thread_dbcur());
+    const std::string translation = trim(typed).empty() ? "" : resolver.resolve_line(prompt, line);
+    if (!resolver.complaints.empty()) {
+        tell(resolver.complaints[0].text);
+        pws->G_control |= GC_STAY;
+        return;
+    }
+    fdputf(nullptr, prompt + 1, line, translation.c_str());
+    resolver.suggest(prompt, line);
+    for (const u16 suggested : {rgp_header_mask, rgp_body_mask, rgp_body_title, rgp_sub_mask})
+        show_lines(suggested, report.whole(suggested));
+    paint_picture();
+}
+
+// The expression behind the field is tried out, so that a fault shows while the user is still there.
+void test_compil()
+{
+    PWS* pws = krt_pws();
+    const u16 prompt = pws->G_prompt, line = pws->G_fldlin;
+    const bool is_variable = prompt == rgp_variable_names || prompt == rgp_variable_types;
+    const bool is_total = prompt == rgp_body_total_names || prompt == rgp_sub_total_names;
+    const Definition report = report_with_subtotal();
+    if (is_variable || is_total) {
+        const std::string type = is_total ? "double" : report.at(rgp_variable_types, line),
+                          name = report.at(is_total ? prompt : u16(rgp_variable_names), line);
+        if (!type.empty() && !name.empty() && cmpil(get_thread_dbcur(), (type + " " + name).c_str(), 3))
+            pws->G_control |= GC_STAY;
+        return;
+    }
+    std::string text = line_on_form(prompt + 1, line);
+    if (text.empty()) return;
+    const TypeOf type = type_of(get_thread_dbcur(), report, text);
+    if (!type.fault.empty()) {
+        tell(type.fault);
+        pws->G_control |= GC_STAY;
+        return;
+    }
+    if (prompt != rgp_index_segments) return;
+    const auto [name, size] = segment_type(type.type);
+    fdputf(nullptr, rgp_segment_types, line, name);
+    fdputf(nullptr, rgp_segment_sizes, line, std::to_string(size).c_str());
+}
+
+void resolve_index()
+{
+    const std::string index = trim(line_on_form(rgp_select_index));
+    if (index.empty()) return;
+    Definition report = report_on_form();
+    const auto names = dictionary_of(get_thread_dbcur());
+    Resolver resolver(*names, report, get_thread_dbcur());
+    resolver.choose_select_file();
+    std::string file = resolver.select_file(), name = index;
+    const size_t comma = index.find(','), of = upper(index).find(" OF ");
+    if (comma != index.npos) {
+        file = trim(index.substr(0, comma));
+        name = trim(index.substr(comma + 1));
+    } else if (of != index.npos) {
+        name = trim(index.substr(0, of));
+        file = trim(index.substr(of + 4));
+    }
+    std::string fault;
+    if (!doldol(get_thread_dbcur(), ("INDEX " + name + " OF " + file).c_str())) {
+        fault = "Index " + name + " of file " + file + " Doesn't exist.";
+    } else if (upper(file) != resolver.select_file()) {
+        if (names->path_between(upper(file), resolver.select_file()).empty())
+            fault = "No path between " + file + " and " + resolver.select_file() + ".";
+        else if (!report.count(rgp_index_segments))
+            fault =
+                "Index file is different from select\xFE"
+                "file, so you must also set a sort\xFEvalue in {Sort Data On}.";
+    }
+    if (fault.empty()) return;
+    tell(fault);
+    krt_pws()->G_control |= GC_STAY;
+}
+
+// "+" and "-" in a row or column.
+void plus_minus()
+{
+    PWS* pws = krt_pws();
+    i32 number = number_in(line_on_form(pws->G_prompt, pws->G_fldlin));
+    if (pws->G_lastkey == '+') ++number;
+    if (pws->G_lastkey == '-') --number;
+    put_typed(std::to_string(std::max(number, 1)));
+    pws->G_control |= GC_STAY;
+    designer().has_changed = true;
+    paint_picture();
+}
+
+void chk_row_col()
+{
+    PWS* pws = krt_pws();
+    if (!*pws->G_kout) return;
+    for (const u16 place : {rgp_header_row, rgp_header_col})
+        if (line_on_form(place, pws->G_fldlin).empty()) {
+            fdputf(nullptr, place, pws->G_fldlin, "1");
+            prompt(PF_VALUE, place);
+        }
+}
+
+void prompt_action()
+{
+    PWS* pws = krt_pws();
+    const u32 bits = action_bits(ctext(pws->G_kout).line());
+    fdputf(nullptr, rgp_launch_prompt_action, pws->G_fldlin, std::to_string(bits).c_str());
+}
+
+// A green dot marks a company that the report reads.
+void green_dot()
+{
+    PWS* pws = krt_pws();
+    const auto dot = [](const char* colour) { return "{{b=dot_" + std::string(colour) + ",h1,v1,w=.115}}"; };
+    const u16 line = pws->G_fldlin;
+    if (pws->G_prompt == rgp_db_dot) {
+        const bool was_green = holds(line_on_form(rgp_db_dot, line), "GREEN");
+        fdputf(nullptr, rgp_db_dot, line, dot(was_green ? "gray" : "green").c_str());
+        pws->G_prompt = rgp_database_names;
+        pws->G_control |= GC_STAY;
+    } else if (pws->G_control & GC_CHANGED) {
+        fdputf(nullptr, rgp_db_dot, line, dot("green").c_str());
+    }
+    prompt(PF_VALUE, rgp_db_dot);
+}
