@@ -96,16 +96,17 @@ static u16 open_company(const std::string& path)
     return dbcur;
 }
 
-static void build_reports(u16 dbcur, const std::string& source)
+static void build_reports(u16 dbcur, const std::string& source, const std::string& output)
 {
     const std::string own = source + "/dictionary.txt", common = common_texts(source);
     build_dictionary(dbcur, fs::exists(own) ? own : common + "/dictionary.txt");
     krt_commit();  // forms are compiled with these names
     build_forms(dbcur, {common, source});
+    build_lists(dbcur, {common, source}, output);
 }
 
 // A report that a user has filed keeps its path, and its place.
-static void renew_reports(u16 dbcur, const std::string& source)
+static void renew_reports(u16 dbcur, const std::string& source, const std::string& output)
 {
     std::vector<DMA> old;
     for (const u16 file : {u16(rec::repvar::file), u16(rec::dd::file)})
@@ -121,7 +122,7 @@ static void renew_reports(u16 dbcur, const std::string& source)
         if (!record) throw refused("somebody holds a report");
         rcdel(dbcur, record);
     }
-    build_reports(dbcur, source);
+    build_reports(dbcur, source, output);
 }
 
 // Books outlive the texts of their screens: they get the new ones and keep everything else.
@@ -140,7 +141,7 @@ static void renew_screens(const std::string& source, const std::string& output)
     }
     try {
         build_screens(dbcur, source, old);
-        if (fs::path(source).filename() != "library") renew_reports(dbcur, source);
+        if (fs::path(source).filename() != "library") renew_reports(dbcur, source, output);
     } catch (const refused&) {
         krt_rollback();  // all of the new screens or none
         throw;
@@ -170,7 +171,7 @@ static void build_company(const std::string& source, const std::string& output)
     std::vector<std::string> folders = {source};
     if (name != "library") folders.insert(folders.begin(), common_texts(source));
     build_records(dbcur, folders);
-    if (name != "library") build_reports(dbcur, source);
+    if (name != "library") build_reports(dbcur, source, making);
     if (!krt_commit()) throw refused("cannot write " + being_made);
     close_database();
     dbcls(&dbcur);

@@ -118,7 +118,7 @@ static void read_slots(file_text& file, const source_line& line)
     }
     if (word == "value") {
         entry value;
-        value.name = line.words.at(1);
+        value.name = capitals(line.words.at(1));
         value.how = kind_named(line.words.at(2));
         if (!value.how) throw refused(line, "unknown kind " + line.words[2]);
         value.expansion = rest_of(line, 3);

@@ -4,6 +4,7 @@
 #include <iomanip>
 #include <map>
 #include <sstream>
+#include "named_records.h"
 #include "program.h"
 #include "rec/dd.h"
 #include "rec/report.h"
@@ -226,24 +227,57 @@ void file_form(u16 dbcur, const form_text& form)
                     "\n";
         throw refused(told);
     }
-    std::replace(text.begin(), text.end(), '\n', '\xFF');
-    MMD* record = rcalc(dbcur, rec::report::file);
-    fdput(record, rec::report::name, 1, form.name.c_str());
-    fdput(record, rec::report::name, 4, "RG REPORT");
-    fdput(record, rec::report::title, 1, form.title.c_str());
-    fdput(record, rec::report::program, 0, text.c_str());
-    fixput<u16>(record, rec::dd::kind, rec::dd::k_report);
-    if (!rcwrtd(dbcur, record)) throw refused("cannot write the form " + form.name);
+    file_program(dbcur, form.name, form.title, text);
 }
 
 }  // namespace
 
-// A company's own form takes the place of the common one.
-void build_forms(u16 dbcur, const std::vector<std::string>& folders)
+// What a user has filed under that name stays.
+bool file_program(u16 dbcur, const std::string& name, const std::string& title, std::string text)
+{
+    if (record_named(dbcur, rec::dd::k_report, name.c_str())) return false;
+    text.erase(std::remove(text.begin(), text.end(), '\r'), text.end());
+    std::replace(text.begin(), text.end(), '\n', '\xFF');
+    MMD* record = rcalc(dbcur, rec::report::file);
+    fdput(record, rec::report::name, 1, name.c_str());
+    fdput(record, rec::report::name, 4, "RG REPORT");
+    fdput(record, rec::report::title, 1, title.c_str());
+    fdput(record, rec::report::program, 0, text.c_str());
+    fixput<u16>(record, rec::dd::kind, rec::dd::k_report);
+    if (!rcwrtd(dbcur, record)) throw refused("cannot write the report " + name);
+    return true;
+}
+
+// A company's own text takes the place of the common one.
+std::vector<std::string> report_texts(const std::vector<std::string>& folders, const char* extension)
 {
     std::map<std::string, std::string> paths;
     for (const std::string& folder : folders)
-        for (const std::string& path : files_in(folder + "/reports", ".form"))
+        for (const std::string& path : files_in(folder + "/reports", extension))
             paths[path.substr(path.rfind('/') + 1)] = path;
-    for (const auto& [name, path] : paths) file_form(dbcur, read_form(path));
+    std::vector<std::string> texts;
+    for (const auto& [name, path] : paths) texts.push_back(path);
+    return texts;
+}
+
+void build_forms(u16 dbcur, const std::vector<std::string>& folders)
+{
+    for (const std::string& path : report_texts(folders, ".form")) file_form(dbcur, read_form(path));
+}
+
+// Lists are filed by the report designer itself. Their files lie beside the company's, where a user opens them.
+void build_lists(u16 dbcur, const std::vector<std::string>& folders, const std::string& output)
+{
+    using Build = bool (*)(u16, const std::string&, std::string&, std::string&, std::string&);
+    const auto build = reinterpret_cast<Build>(krt_find("reportsmith", "build_report"));
+    if (!build) return;
+    std::string faults;
+    for (const std::string& path : report_texts(folders, ".report")) {
+        std::string name, title, text;
+        if (!build(dbcur, path, name, title, text))
+            faults += text + "\n";
+        else if (file_program(dbcur, name, title, text))
+            std::ofstream(output + "/" + name + ".R$G", std::ios::binary) << text;
+    }
+    if (!faults.empty()) throw refused(faults);
 }

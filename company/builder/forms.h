@@ -5,3 +5,5 @@
 #include <vector>
 
 void build_forms(u16 dbcur, const std::vector<std::string>& folders);
+void build_lists(u16 dbcur, const std::vector<std::string>& folders, const std::string& output);
+bool file_program(u16 dbcur, const std::string& name, const std::string& title, std::string text);

@@ -391,7 +391,8 @@ void screen_builder::check() const
         if (p.caption[0] != '{' && text_pixels(p.caption) > p.caption_box.w + 4 && !p.caption_box.empty())
             fault(p.at, "\"" + p.caption + "\" is wider than its room");
         for (const box* b : {&p.caption_box, &p.value_box}) {
-            if (b->x + b->w > width_ || b->y + b->d > depth_) fault(p.at, "stands outside the screen");
+            const bool is_menu = flags_ & SCRREC_MENU;  // shown as a list that scrolls
+            if (!is_menu && (b->x + b->w > width_ || b->y + b->d > depth_)) fault(p.at, "stands outside the screen");
             for (auto& [other_number, other] : prompts_) {
                 if (other_number <= number || other.decoration || (other.action & PA_VANISHED) || !same_page(p, other))
                     continue;

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <memory>
 #include <vector>
+#include <sqlite3.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -86,4 +87,23 @@ void Paper::refuse(const std::string& folder, bool refuses)
         fs::remove(print);
         if (fs::exists(aside)) fs::rename(aside, print);
     }
+}
+
+std::string amount_in(const std::string& file, const std::string& query)
+{
+    sqlite3* company = nullptr;
+    sqlite3_stmt* statement = nullptr;
+    const bool found = sqlite3_open_v2(file.c_str(), &company, SQLITE_OPEN_READONLY, nullptr) == SQLITE_OK &&
+                       sqlite3_prepare_v2(company, query.c_str(), -1, &statement, nullptr) == SQLITE_OK &&
+                       sqlite3_step(statement) == SQLITE_ROW;
+    const long long cents = found ? sqlite3_column_int64(statement, 0) : 0;
+    const std::string fault = found ? "" : sqlite3_errmsg(company);
+    sqlite3_finalize(statement);
+    sqlite3_close(company);
+    if (!found) throw Miss{query, fault};
+    std::string digits = std::to_string(cents < 0 ? -cents : cents);
+    while (digits.size() < 3) digits.insert(0, "0");
+    digits.insert(digits.size() - 2, ".");
+    for (size_t at = digits.size() - 3; at > 3; at -= 3) digits.insert(at - 3, ",");
+    return (cents < 0 ? "-" : "") + digits;
 }

@@ -14,3 +14,6 @@ public:
 private:
     std::string seen_;  // the newest document that was looked for
 };
+
+// Cents that a query finds in a company's file, as people write them: 1,234.56. Throws a Miss.
+std::string amount_in(const std::string& file, const std::string& query);

@@ -73,6 +73,8 @@ void System::copy_company(const std::string& name, const std::string& display)
     const bool alone = company_ == "LIBRARY.APL";  // the installation's own screens, without a company
     fs::copy_file(made / "LIBRARY.APL", fs::path(folder_) / "LIBRARY.APL");
     if (!alone) fs::copy_file(made / company_, fs::path(folder_) / company_);
+    for (const auto& file : fs::directory_iterator(made))  // the reports that it is delivered with
+        if (!alone && file.path().extension() == ".R$G") fs::copy_file(file, fs::path(folder_) / file.path().filename());
     std::ofstream settings(folder_ + "/kavren.ini");
     settings << "[drives]\nC = " << folder_ << "\n[folders]\ntemp = " << folder_ << "/temp\ndocuments = " << folder_
              << "\n[databases]\n25 = C:\\LIBRARY.APL\n";
