@@ -86,7 +86,7 @@ enum class Find : u8 {
     prices,     // the same, with the decimals of the prompt
     decimals,   // numbers with a point in a field
     date,       // of the record
-    day,        // date in a field
+    day,        // dates in a field
     fixed_day,  // the same in a fixed value
     name,       // whom the record is about
     link,       // another name
@@ -271,6 +271,7 @@ public:
     MMD* index() const;
     u16 status() const { return kind.status.of(block.record); }  // on file; 0 = a new one
     Record take_held(DMA address);                               // empty when it isn't among them
+    virtual std::string place_in_index() const;                  // of what the screen shows: its key
     DMA numbered(ctext number) const;  // this screen's own, where others of the file may bear the same number
 
     // What a program says. Only these four have no default.

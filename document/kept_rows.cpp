@@ -328,7 +328,7 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
         case Find::date:
             return key.date(m.date_of(filed));
         case Find::day:
-            return key.date(dttos(fdget(record, slot.at, 1)));
+            return each([&](u16 line) { return key.date(dttos(fdget(record, slot.at, line))); });
         case Find::fixed_day:
             return key.date(fixget<u16>(record, slot.at));
         case Find::name:

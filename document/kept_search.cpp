@@ -197,6 +197,13 @@ private:
 
 }  // namespace
 
+std::string Kept::place_in_index() const
+{
+    uchar key[21] = {};
+    keytext(text_of(pmt.p_NO), key, 20);
+    return std::string(reinterpret_cast<char*>(key), 20);
+}
+
 bool Kept::may_be_mine(const uchar* key) const
 {
     if (!kind.state_in_key) return true;
@@ -263,7 +270,7 @@ MMD* next_match(Kept& m, u16 restart)
 static DMA find_record(Kept& m, Browse way, bool from_shown)
 {
     const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(m.make_list()) : nullptr);
-    IndexWalk walk(m.pws, m.dbcur, m.index(), m.block.sr, way, text_of(m.pmt.p_NO), from_shown, list.get());
+    IndexWalk walk(m.pws, m.dbcur, m.index(), m.block.sr, way, m.place_in_index(), from_shown, list.get());
     uchar* const key = m.block.sr.index_key;
     const bool back = way == Browse::previous;
     const Narrowed narrowed(m);

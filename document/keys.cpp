@@ -115,7 +115,7 @@ void drop_search(PWS* pws, SRH& sr)
     pws->G_8control &= ~GC8_KEEP_SEARCH;
 }
 
-IndexWalk::IndexWalk(PWS* pws, u16 dbcur, MMD* index, SRH& sr, Browse way, ctext number, bool is_on_file,
+IndexWalk::IndexWalk(PWS* pws, u16 dbcur, MMD* index, SRH& sr, Browse way, const std::string& place, bool is_on_file,
                      const PickList* list)
     : pws_(pws),
       dbcur_(dbcur),
@@ -127,11 +127,12 @@ IndexWalk::IndexWalk(PWS* pws, u16 dbcur, MMD* index, SRH& sr, Browse way, ctext
 {
     const bool from_number = is_on_file || (back_ && !sr.tot_keys);
     if (list || from_number) nulls(key_, sizeof sr.index_key);
-    if (from_number) keytext(number, key_, 20);
+    if (from_number) std::memcpy(key_, place.data(), place.size());
     if (is_on_file) {
-        const DMA place = back_ ? 1 : ~DMA(0);
-        std::memcpy(key_ + index_sig(index), &place, 8);
-        if (!back_) std::memset(key_ + 20, 255, size_t(index_sig(index) - 20));
+        const DMA record = back_ ? 1 : ~DMA(0);
+        const size_t whole = size_t(index_sig(index));
+        std::memcpy(key_ + whole, &record, 8);
+        if (!back_ && whole > place.size()) std::memset(key_ + place.size(), 255, whole - place.size());
     }
     reset_ctrlc();
 }

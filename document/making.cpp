@@ -58,12 +58,18 @@ void Making::claim_number(ctext wished)
 }
 
 // Numbers come last: who waits for them holds all else that changes.
-bool Making::commit(ctext wished)
+bool Making::keep(ctext wished)
 {
     if (!record_) return false;
     const NumberingLock numbers(dbcur_, record_->MMD_RCD->RCD_fl);
     claim_number(wished);
-    is_filed_ = write() && commits();
+    is_filed_ = write() != 0;
+    return is_filed_;
+}
+
+bool Making::commit(ctext wished)
+{
+    is_filed_ = keep(wished) && commits();
     return is_filed_;
 }
 

@@ -20,6 +20,8 @@ public:
     DMA write();                            // as it is so far; what it changes names it by this address
     bool post(const JournalMap&, Heading);  // its next entry; false: refused, and the user knows
     bool commit(ctext wished = "");         // under the first free number from the one wished, or else the counter's
+    bool keep(ctext wished = "");           // the same, as part of what is being filed: that commits
+    DMA address() const { return record_->MMD_RCD->RCD_mlDMA; }
     const std::string& number() const { return number_; }  // once it is on file
 
 private:
