@@ -1,0 +1,268 @@
+// Hours and what they come to: totals, overtime and double time, what a line costs its job.
+#include "rec/inv.h"
+#include "timecards.h"
+
+using namespace document;
+
+namespace timecards
+{
+
+constexpr u32 AMOUNT = 0x1, OVERTIME = 0x2, DOUBLE_TIME = 0x4, TRIPLE_TIME = 0x8, NO_RATE = 0x400;  // pay codes
+constexpr u32 WITHOUT_HOURS = 0xFF0;
+constexpr i64 ONE = 100;  // hours have two decimals
+
+// ---- Lines
+
+i64 Work::factor() const
+{
+    return pay_code & OVERTIME ? 15 : pay_code & DOUBLE_TIME ? 20 : pay_code & TRIPLE_TIME ? 30 : 10;
+}
+
+bool Work::is_regular() const { return !(pay_code & (AMOUNT | OVERTIME | DOUBLE_TIME | TRIPLE_TIME | NO_RATE)); }
+bool Work::is_overtime() const { return pay_code & OVERTIME && !(pay_code & AMOUNT); }
+
+// Some codes make the rate an amount.
+i64 Work::quantity() const { return pay_code & AMOUNT || (!has_hours && pay_code & WITHOUT_HOURS) ? ONE : hours; }
+
+std::vector<u16> Ticket::columns() const
+{
+    std::vector<u16> found;
+    for (const u16 column : {p_.p_DAY, p_.p_TF, p_.p_TT, p_.p_UN, p_.p_RT, p_.p_CD, p_.p_WC, p_.p_CA, p_.p_CW, p_.p_DS,
+                             p_.p_AD, p_.p_JCS, p_.p_JAM, p_.p_JBD})
+        if (on_screen(column)) found.push_back(column);
+    for (u16 i = 0; i < 6; ++i) found.push_back(u16(p_.p_GL + i));
+    return found;
+}
+
+u16 Ticket::last_line() const
+{
+    return std::max({fdlin(nullptr, p_.p_DAY), fdlin(nullptr, p_.p_UN), fdlin(nullptr, p_.p_RT)});
+}
+
+Work Ticket::work(u16 line) const
+{
+    const uchar* const hours = text_of(p_.p_UN, line);
+    Work work;
+    work.has_hours = !is_blank(hours);
+    work.hours = s8btd(hours);
+    work.rate = s8btd(text_of(p_.p_RT, line));
+    work.pay_code = btflag(std::string(ctext(text_of(p_.p_CD, line)).line()).c_str());  // not those of later lines
+    work.day = dttos(text_of(p_.p_DAY, line));
+    return work;
+}
+
+i64 Ticket::scale() const { return in_rate_decimals(1, own_.decimals); }
+
+i64 Ticket::wage(const Work& work) const { return share(work.rate, work.quantity(), ONE * scale()); }
+
+// ---- Sums
+
+// A line that is being deleted still stands while its functions run.
+void Ticket::add_up()
+{
+    const u16 deleted = pws->G_action == EXIT_DELETE_LINE ? pws->G_fldlin : u16(0);
+    i64 hours = 0, cents = 0;
+    for (u16 line = 1; line <= last_line(); ++line) {
+        if (line == deleted) continue;
+        const Work one = work(line);
+        hours += one.hours;
+        cents += wage(one);
+    }
+    put_cents(p_.p_TH, 1, hours, "0");
+    if (on_screen(p_.p_TW)) put_cents(p_.p_TW, 1, cents, "0");
+}
+
+// With a burden an hour costs the same whatever is paid for it, but for the premium of overtime; without one the job
+// costs what is paid.
+void Ticket::value(u16 line)
+{
+    const Work one = work(line);
+    const Wages paid = wages();
+    const i64 base = share(one.rate, 10, one.factor());
+    const i64 cost = paid.burdened ? share(one.hours, one.rate - base + paid.burdened, ONE * scale()) : wage(one);
+    i64 billed_at = paid.billed_at;
+    const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, line), gbl->invfile[dbcur]));
+    if (category && !billed_at) billed_at = share(s8btd(fdget(category, rec::inv::price, 1)), 1, 100);
+    put_cents(p_.p_JCS, line, cost, "0");
+    put_cents(p_.p_JAM, line, share(billed_at, one.hours, ONE));
+}
+
+// ---- Overtime
+
+void Ticket::put_usual_rate(u16 line)
+{
+    const Work one = work(line);
+    if (one.pay_code & NO_RATE || one.rate) return;
+    const Wages paid = wages();
+    if (line == 1 && paid.salary && !own_.typed_rate) {  // the whole of it, whatever hours it was worked in
+        put_cents(p_.p_UN, line, paid.salary_hours);
+        set_line(p_.p_CD, line, flagtb(AMOUNT));
+        put_cents(p_.p_RT, line, paid.salary);
+        return;
+    }
+    const i64 rate = own_.typed_rate ? own_.typed_rate : paid.rate;
+    if (rate) put_cents(p_.p_RT, line, share(rate, one.factor(), 10));
+}
+
+// Hours beyond the limit become a line of their own behind this one, or take its place.
+void Ticket::make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code)
+{
+    const Work before = work(line);
+    const i64 left = before.hours - hours;
+    const u16 added = u16(line + 1);
+    for (const u16 column : columns()) open_line({column, column}, added);
+    const u16 same[] = {p_.p_DAY, p_.p_WC, p_.p_CA, p_.p_CW, p_.p_GL};
+    const u16 same_when_alone[] = {p_.p_TF, p_.p_TT, p_.p_DS};
+    const auto copy = [line, added](u16 column) {
+        if (!on_screen(column)) return;
+        const std::string text(ctext(text_of(column, line)).line());
+        set_line(column, added, text.c_str());
+    };
+    for (const u16 column : same) copy(column);
+    if (!left)
+        for (const u16 column : same_when_alone) copy(column);
+    rlput(nullptr, p_.p_CA, added, rlget(nullptr, p_.p_CA, line));
+    for (u16 i = 0; i < 6; ++i) rlput(nullptr, u16(p_.p_GL + i), added, rlget(nullptr, u16(p_.p_GL + i), line));
+    put_cents(p_.p_UN, line, left);
+    put_cents(p_.p_UN, added, hours);
+    put_cents(p_.p_RT, added, share(before.rate, factor, before.factor()));
+    set_line(p_.p_CD, added, flagtb(pay_code));
+    value(line);
+    value(added);
+    if (!left)
+        for (const u16 column : columns()) remove_line({column, column}, line);
+}
+
+// Asked again each time the hours are left, until the clerk agrees.
+bool Ticket::propose_overtime(u16 line)
+{
+    const Work now = work(line);
+    const u16 start = dttos(text_of(p_.p_DT));
+    const auto week_of = [start](const Work& one) { return (i32(one.day) - start) / 7; };
+    i64 day = 0, week = 0, overtime = 0;
+    for (u16 n = 1; n <= last_line(); ++n) {
+        const Work one = work(n);
+        if (one.is_regular()) {
+            if (one.day == now.day) day += one.quantity();
+            if (week_of(one) == week_of(now)) week += one.quantity();
+        } else if (one.day == now.day && one.pay_code & OVERTIME) {
+            overtime += one.quantity();
+        }
+    }
+    const bool regular = now.is_regular();
+    if (!regular && !now.is_overtime()) return false;
+    const u32 own_code = wages().pay_code;
+    i64 left = now.hours;
+    bool made = false;
+    u16 from = line;
+    const auto offer = [&](i64 excess, const char* question, i64 factor, u32 code) {
+        excess = std::min(excess, left);  // what the lines before are over was declined there
+        if (excess <= 0 || !(noyes(MSGF_BOX, question) & 0xFF)) return false;
+        left -= excess;
+        week -= excess;
+        make_overtime_line(from, excess, factor, own_code | code);
+        return made = true;
+    };
+    const bool doubled =
+        offer(day + overtime - own_.day_until_double, "Doubletime this date - make O/T line", 20, DOUBLE_TIME);
+    if (!regular) return made;
+    if (!doubled) offer(day - own_.day_until_overtime, "Overtime this date - make O/T line", 15, OVERTIME);
+    offer(week - own_.week_until_overtime, "Overtime this week - make O/T line", 15, OVERTIME);
+    return made;
+}
+
+// ---- Prompts of days and times
+
+void Ticket::enter_day()
+{
+    const u16 line = pws->G_fldlin;
+    if (is_looked_for(*this)) return;
+    if (pws->G_prompt == p_.p_DT) return enter_own_day(*this);
+    if (change_refused(*this)) return;
+    if (pws->G_prompt == p_.p_ED) {
+        if (!check_date(pws->G_kout)) return;
+        stodt2000(dttos(pws->G_kout), own_.Send);
+        if (dttos(own_.Send) < dttos(text_of(p_.p_DT))) message(MSGF_TIMED, "End Date can't be less than Start Date");
+        return;
+    }
+    if (pws->G_action == EXIT_DELETE_LINE) return add_up();
+    const bool begins = is_blank(text_of(p_.p_DAY, line)) && rlget(nullptr, p_.p_NM, 0);
+    if (!(pws->G_control & GC_CHANGED) && (!begins || !begin_change(*this))) return;
+    enter_line_date(line);
+    if (is_blank(text_of(p_.p_UN, line))) begin_line(line);
+}
+
+void Ticket::enter_line_date(u16 line)
+{
+    std::string date(ctext(text_of(p_.p_DAY, line)).line());
+    if (date.empty() && line > 1) date = std::string(ctext(text_of(p_.p_DAY, u16(line - 1))).line());
+    if (date.empty()) date = reinterpret_cast<const char*>(stodt2000(gbl->G_sys_date));
+    if (date.size() == 8) date.erase(4, 2);
+    set_line(p_.p_DAY, line, date.c_str());
+}
+
+// As the line above; the first one as the employee's record says.
+void Ticket::begin_line(u16 line)
+{
+    const Wages usual = wages();
+    const auto fill = [line](u16 prompt_number, const std::string& text) {
+        if (!text.empty() && is_blank(text_of(prompt_number, line))) set_line(prompt_number, line, text.c_str());
+    };
+    fill(p_.p_DS, usual.description);
+    if (const Record category = is_blank(text_of(p_.p_CA, line)) ? category_named(usual.category) : Record()) {
+        set_link(p_.p_CA, line, fdget(category, rec::inv::number, 1), category->MMD_RCD->RCD_mlDMA);
+        fill(p_.p_WC, work_code(category));
+    }
+    if (!rlget(nullptr, p_.p_GL, line))
+        set_account(p_.p_GL, line, line > 1 ? account_at(p_.p_GL, u16(line - 1)) : usual.account);
+}
+
+// "P" behind the digits, or a plus, means the afternoon.
+static u16 typed_time(const PWS* pws)
+{
+    const uchar key = uchar(pws->G_lastkey);
+    const std::string typed(ctext(pws->G_kout).line());
+    return tmtos(((key && strchr("+-Pp", key) ? "P" : "") + typed).c_str());
+}
+
+// Enter alone proposes overtime once more, and who has a salary gets it; a ticket that is only looked at stays as it is.
+bool Ticket::goes_on_from_hours(u16 line) const
+{
+    if (own_.record && !own_.locked) return false;
+    return !is_blank(text_of(p_.p_UN, line)) || (line == 1 && wages().salary);
+}
+
+void Ticket::enter_time()
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (pws->G_action == EXIT_DELETE_LINE) return add_up();
+    if (!(pws->G_control & GC_CHANGED) && !goes_on_from_hours(line)) return;
+    if (column != p_.p_UN) {
+        const u16 typed = typed_time(pws);
+        const bool has_text = pws->G_kout[0];
+        if (has_text) set_line(column, line, stotm(typed));
+        const u16 from = tmtos(text_of(p_.p_TF, line)), to = tmtos(text_of(p_.p_TT, line));
+        const i32 minutes = i32(to) - i32(from);
+        if (column == p_.p_TT && (from || to) && minutes <= 0 && has_text) {
+            message(MSGF_TIMED, "Time To must be later than Time From");
+            return;
+        }
+        put_cents(p_.p_UN, line, share(std::max(minutes, 0), ONE, 60));
+    }
+    if (is_blank(text_of(p_.p_DAY, line))) enter_line_date(line);
+    begin_line(line);
+    put_usual_rate(line);
+    bool made = false;
+    if (column == p_.p_UN) {
+        made = propose_overtime(line);
+        if (!made && is_blank(text_of(p_.p_CD, line)))
+            if (const u32 code = wages().pay_code) set_line(p_.p_CD, line, flagtb(code));
+    }
+    value(line);
+    add_up();
+    if (!made && column == p_.p_UN && !(work(line).pay_code & NO_RATE) && is_blank(text_of(p_.p_RT, line)))
+        go_to(pws, p_.p_RT, line);
+}
+
+}  // namespace timecards

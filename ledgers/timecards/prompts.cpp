@@ -1,0 +1,286 @@
+// Who worked, on which account and job, and for what rate.
+#include "../../document/goods.h"
+#include "../../document/named.h"
+#include "rec/emp.h"
+#include "rec/inv.h"
+#include "timecards.h"
+
+using namespace document;
+namespace emp = rec::emp;
+
+namespace timecards
+{
+
+void Ticket::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_NM) enter_employee();
+    if (prompt_number == p_.p_GL) enter_account();
+    if (prompt_number == p_.p_CA) enter_category();
+}
+
+// ---- The employee
+
+Record Ticket::employee() const
+{
+    const Record name(rcredf(dbcur, rlget(nullptr, p_.p_NM, 0), gbl->namefile[dbcur]));
+    return linked(dbcur, name, rec::name::employee);
+}
+
+// What he is exempt from stands on each line of his.
+static u32 marks_of(MMD* employee)
+{
+    static constexpr struct {
+        u16 exempt;
+        u32 mark;
+    } marks[] = {{0x20, 0x2000},   {0x40, 0x20000},   {0x80, 0x80000}, {0x100, 0xC000},
+                 {0x200, 0x10000}, {0x400, 0x100000}, {0x800, 0x40000}};
+    const u16 status = fixget<u16>(employee, emp::status);
+    u32 code = 0;
+    for (const auto& one : marks)
+        if (status & one.exempt) code |= one.mark;
+    return code;
+}
+
+static i64 hourly(const Wages& paid)
+{
+    return paid.rate ? paid.rate : share(paid.salary, 100, paid.salary_hours);  // no hours: nobody knows
+}
+
+// "+2.50" is added to the wage, "*1.25" multiplies it, "23.00" stands for all of it.
+static i64 burdened(const Wages& paid, const std::string& rule, i64 scale)
+{
+    if (rule.empty()) return 0;
+    const bool relative = rule[0] == '+' || rule[0] == '*';
+    uchar number[40];
+    cpn(rule.c_str() + relative, number, 30);
+    const i64 value = s8btd(rshift(number, 2));
+    if (relative && !hourly(paid)) return 0;
+    return rule[0] == '*' ? share(hourly(paid), value, 100) : value * scale + (relative ? hourly(paid) : 0);
+}
+
+Record Ticket::category_named(const std::string& code) const
+{
+    uchar key[64] = {};
+    keytext(code.c_str(), key, 20);
+    Record item(code.empty() ? nullptr : rcredf(dbcur, ixexac(dbcur, gbl->invix1[dbcur], key), gbl->invfile[dbcur]));
+    if (item && !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_labour)) item.reset();
+    return item;
+}
+
+std::string work_code(MMD* category)
+{
+    using namespace rec::inv;
+    const bool plain = cmpb(fdget(category, codes, 1), "LABOR") == 0;
+    const std::string code = text_in(category, codes, plain ? 2 : 1);
+    return code.empty() ? text_in(category, number) : code;
+}
+
+Wages Ticket::wages() const
+{
+    Wages paid;
+    const Record record = employee();
+    if (!record) return paid;
+    paid.rate = fixget<i32>(record, emp::pay_rate);
+    paid.salary = fixget<i32>(record, emp::salary);
+    paid.salary_hours = paid.salary ? fixget<u16>(record, emp::salary_hours) : 0;
+    paid.billed_at = s8btd(fdget(record, emp::bill_rate, 1));
+    paid.pay_code = marks_of(record);
+    paid.description = text_in(record, emp::job_title);
+    paid.category = text_in(record, emp::labour_category);
+    GetSubrelGL(0, record, emp::wage_account, 1, &paid.account, nullptr);
+    if (!paid.rate)
+        if (const Record category = category_named(paid.category))
+            paid.rate = share(fixget<i64>(category, rec::inv::cost), scale(), 100);
+    std::string rule = text_in(record, emp::burden);
+    uchar setting[140];
+    if (rule.empty()) rule = std::string(ctext(get_pref(own_.company_defaults, -1, "BURDEN", setting, 139)).line());
+    paid.burdened = burdened(paid, rule, scale());
+    return paid;
+}
+
+void Ticket::enter_employee()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    Record name;
+    const Entry entry = enter_party(*this, 0, 3, name);
+    if (entry == Entry::only_looked || entry == Entry::refused) return;
+    set(p_.p_POUND, "");
+    if (!name) return;
+    const DMA address = name->MMD_RCD->RCD_mlDMA;
+    if (!rlget(name, rec::name::employee, 1) || is_hidden_employee(name)) {
+        unhelp();
+        message(MSGF_TIMED, "Name must be an employee");
+        own_.bad_name = 1;
+        return go_to(pws, p_.p_NM);
+    }
+    uchar key[260] = {};
+    std::memcpy(key, &address, sizeof address);
+    const DMA open_ticket = ixexac(dbcur, index(), key);
+    if (open_ticket && open_ticket != own_.address) return go_on_with(open_ticket);
+    own_.typed_rate = 0;
+    set(p_.p_POUND, address_line(name).c_str());
+    const Wages paid = wages();
+    if (paid.salary && !paid.salary_hours && !paid.rate)
+        message(MSGF_TIMED, "This employee has a salary, but no hours that it is paid for");
+    go_to(pws, p_.p_DT);
+}
+
+// Who has a ticket gets a new line on it.
+void Ticket::go_on_with(DMA ticket)
+{
+    if (own_.record && own_.locked && !user_abandons()) {
+        set_link(p_.p_NM, 0, fdget(Record(linked(dbcur, own_.record, rec::tt::employee)), rec::name::id, 1),
+                 rlget(own_.record, rec::tt::employee, 1));
+        return;
+    }
+    open(*this, ticket);
+    if (!own_.record || !begin_change(*this)) return;
+    const u16 line = u16(last_line() + 1);
+    set_line(p_.p_DAY, line, stodt(gbl->G_sys_date));
+    go_to(pws, p_.p_DAY, line);
+}
+
+// ---- Lines
+
+void Ticket::enter_account()
+{
+    const u16 line = pws->G_fldlin;
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    take_star(pws);
+    GL account;
+    if (document::enter_account(static_cast<Kept&>(*this), account) == Entry::chosen)
+        put_account(p_.p_GL, line, account);
+}
+
+void Ticket::enter_rate()
+{
+    const u16 line = pws->G_fldlin;
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (work(line).factor() == 10 && !(work(line).pay_code & 1)) own_.typed_rate = work(line).rate;
+    value(line);
+    add_up();
+}
+
+void Ticket::enter_pay_code()
+{
+    const u16 line = pws->G_fldlin;
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    const i64 rate = own_.typed_rate ? own_.typed_rate : wages().rate;
+    if (!rate) return;
+    put_cents(p_.p_RT, line, share(rate, work(line).factor(), 10));
+    value(line);
+    add_up();
+}
+
+// What a labour item says about the lines that name it.
+void Ticket::enter_category()
+{
+    using namespace rec::inv;
+    const u16 line = pws->G_fldlin;
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const bool lists = pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR;
+    if (lists && !pws->G_kout[0]) cpn("LABOR", pws->G_kout, 2049);
+    Goods goods;
+    Record category;
+    const Entry entry = enter_item(pws, lists ? LK_EMPTY_OK : LK_EMPTY_OK | LK_NO_LIST | LK_NO_BOX, 0, goods, category);
+    if (entry == Entry::only_looked) return;
+    if (category && !(fixget<u16>(category, rec::inv::flags) & f_labour)) {
+        message(MSGF_TIMED, "Category must have type of LABOR");
+        set_link(p_.p_CA, line, "", 0);
+        set_line(p_.p_WC, line, "");
+        return go_to(pws, p_.p_CA, line);
+    }
+    if (!category) {
+        set_line(p_.p_WC, line, text_of(p_.p_CA, line));
+        return;
+    }
+    const i64 cost = fixget<i64>(category, rec::inv::cost), paid = own_.typed_rate ? own_.typed_rate : wages().rate;
+    const bool adds = fixget<u32>(category, flags2) & f2_labour_adds;
+    if (is_blank(text_of(p_.p_RT, line)) && paid && cost)
+        put_cents(p_.p_RT, line, adds ? paid + share(cost, scale(), 100) : share(paid, cost, 10000));
+    if (is_blank(text_of(p_.p_RT, line)) && !paid) put_cents(p_.p_RT, line, share(cost, scale(), 100));
+    set_line(p_.p_WC, line, work_code(category).c_str());
+    if (is_blank(text_of(p_.p_GL, line))) {
+        GL account;
+        GetSubrelGL(2, category, accounts, 37, &account, nullptr);
+        if (account.gl) set_account(p_.p_GL, line, account);
+    }
+    if (is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, fdget(category, description, 1));
+    value(line);
+    add_up();
+}
+
+// ---- Wage codes: the employee's own, else those of the company
+
+namespace
+{
+
+struct OwnCode {
+    std::string key, text, rate, pay_code;
+    bool has_code;
+};
+
+std::vector<OwnCode> own_codes(MMD* employee)
+{
+    std::vector<OwnCode> codes;
+    const bool coded = !is_blank(fdget(employee, emp::wage_code, 1));
+    const int field = coded ? emp::wage_code : emp::wage_text;
+    for (u16 line = 1; !is_blank(fdget(employee, field, line)); ++line)
+        codes.push_back({text_in(employee, field, line), text_in(employee, emp::wage_text, line),
+                         text_in(employee, emp::wage_rate, line), text_in(employee, emp::wage_pay_code, line), coded});
+    return codes;
+}
+
+constexpr u16 HEADING = 0x20 | 1, ADD = 4;  // operations of the list box
+
+}  // namespace
+
+void Ticket::offer_wage_codes()
+{
+    const Record record = employee();
+    if (!record || !on_screen(p_.p_CW)) return;
+    const auto begin = [this](const char* heading) {
+        load_listbox(HEADING, p_.p_CW, reinterpret_cast<const uchar*>(heading));
+    };
+    const auto add = [this](const std::string& code, const std::string& text) {
+        const std::string row = (code + (code.empty() ? "" : "; - ") + text).substr(0, 199);
+        load_listbox(ADD, p_.p_CW, reinterpret_cast<const uchar*>(row.c_str()));
+    };
+    if (const std::vector<OwnCode> codes = own_codes(record); !codes.empty()) {
+        begin(codes[0].has_code ? "Wage Code - Desc" : "Wage Code Desc");
+        for (const OwnCode& one : codes) add(one.has_code ? one.key : "", one.text);
+        return;
+    }
+    const std::vector<WageCode> codes = company_wage_codes(dbcur);
+    if (codes.empty()) return;
+    begin("Wage Code - Desc");
+    for (const WageCode& one : codes) add(one.code, one.text);
+}
+
+void Ticket::enter_wage_code()
+{
+    const u16 line = pws->G_fldlin;
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    const Record record = employee();
+    const std::string typed(ctext(pws->G_kout).line());
+    if (!record || typed.empty()) return;
+    const auto take = [&](const std::string& rate, const std::string& text) {
+        set_line(p_.p_RT, line, rate.c_str());
+        set_line(p_.p_DS, line, text.c_str());
+    };
+    if (const std::vector<OwnCode> codes = own_codes(record); !codes.empty()) {
+        const auto one = std::find_if(codes.begin(), codes.end(), [&](const OwnCode& c) { return c.key == typed; });
+        if (one != codes.end()) {
+            take(one->rate, one->text);
+            set_line(p_.p_CD, line, one->pay_code.c_str());
+        }
+    } else {
+        const std::vector<WageCode> all = company_wage_codes(dbcur);
+        const auto one = std::find_if(all.begin(), all.end(), [&](const WageCode& c) { return c.code == typed; });
+        if (one != all.end()) take(std::to_string(in_rate_decimals(one->rate, own_.decimals)), one->text);
+    }
+    value(line);
+    add_up();
+}
+
+}  // namespace timecards

@@ -1,0 +1,140 @@
+// Time tickets: what an employee has worked, line by line, and on which jobs: screen TIMETICKET. Each employee has one
+// open ticket. The labour of jobs stands in the books, with a journal document of its own.
+#pragma once
+#include "../../document/payroll.h"
+#include "../../document/posted.h"
+#include "rec/tt.h"
+
+namespace timecards
+{
+
+struct Prompts : document::posted_pmt {  // p_NM is the employee, p_DT the first day of the ticket
+    u16 p_POUND, p_ED, p_FLAGS, p_FI, p_CH, p_GJ, p_TH, p_TW;
+    u16 p_DAY, p_TF, p_TT, p_UN, p_RT, p_CD, p_WC, p_CA, p_CW, p_DS, p_AD, p_JCS, p_JAM, p_JBD, p_GL;  // lines
+};
+
+}  // namespace timecards
+
+struct timecards_static : document::posted_static {
+    timecards::Prompts pmt;
+    i64 day_until_double, day_until_overtime, week_until_overtime;  // hundredths of hours
+    u16 decimals;                                                   // of pay rates
+    u16 refile_warned;  // a paycheck that was made of a ticket must be made again
+    i64 typed_rate;     // the one that was typed last counts for the lines that follow
+    uchar Send[12];     // the next ticket is about the same days
+    uchar Sgjno[40];    // number of the labour document, while that is made anew
+    GL wip, overhead;
+};
+
+namespace timecards
+{
+
+// What an employee earns and costs, by his record. Rates have the decimals of pay rates.
+struct Wages {
+    i64 rate = 0, salary = 0, salary_hours = 0;
+    i64 burdened = 0;   // an hour with all that it costs beyond the wage; 0: it costs what is paid
+    i64 billed_at = 0;  // cents an hour
+    u32 pay_code = 0;   // marks that his lines bear
+    std::string description, category;
+    GL account{};
+};
+
+struct Work {  // one line
+    i64 hours = 0, rate = 0;
+    u32 pay_code = 0;
+    u16 day = 0;
+    bool has_hours = false;
+    i64 quantity() const;
+    i64 factor() const;  // of the rate, in tenths
+    bool is_regular() const;
+    bool is_overtime() const;
+};
+
+class Ticket final : public document::Posted
+{
+public:
+    explicit Ticket(PWS* pws);
+
+    document::Counter counter() const override { return {"", ""}; }
+    std::string place_in_index() const override;
+    void look_up(u16 prompt) override;
+    bool is_hidden(MMD* ticket) const override;
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const document::Filed& filed) override;
+    void put_defaults() override;
+    void put_further_defaults() override;
+    void show_own() override;
+    void shown() override;
+    std::string described_by() const override;
+    bool refuses() override;
+    void touches(document::Touched& t) const override;
+    bool write_own() override;
+    bool take_back(document::Fate fate) override;
+    i32 search_own(const document::Filed& filed, u16 prompt) override;
+
+    // Its entry stands in the labour document.
+    bool has_effect() const override { return true; }  // jobs name it, also without an entry
+    Record beside(MMD* ticket) const override;
+    void read_beside() override;
+    bool hold_beside() override;
+    u16 date_of(const document::Filed& filed) const override { return Kept::date_of(filed); }
+    DMA party_of(const document::Filed& filed) const override { return Kept::party_of(filed); }
+    std::optional<std::unordered_set<DMA>> about(DMA) const override { return {}; }
+    bool period_allows_filing() override;
+    void empty_lines() override;
+    bool withdraw() override { return true; }
+    void log_refiled(MMD* old_ticket, MMD* old_entry) const override { Kept::log_refiled(old_ticket, old_entry); }
+    void log_ended(u16 event) const override { Kept::log_ended(event); }
+    const document::Ending* choose_ending() override;
+    bool carry_out(const document::Ending& ending) override { return Kept::carry_out(ending); }
+
+    // Prompts
+    void enter_employee();
+    void enter_day();
+    void enter_time();
+    void enter_account();
+    void enter_category();
+    void enter_rate();
+    void enter_pay_code();
+    void offer_wage_codes();
+    void enter_wage_code();
+
+private:
+    // Lines
+    std::vector<u16> columns() const;  // with the links behind them
+    u16 last_line() const;
+    Work work(u16 line) const;
+    i64 wage(const Work& work) const;  // cents
+    void add_up();
+    void value(u16 line);  // what it costs the job, and what is billed for it
+    void enter_line_date(u16 line);
+    void begin_line(u16 line);
+    bool goes_on_from_hours(u16 line) const;
+    void put_usual_rate(u16 line);
+    bool propose_overtime(u16 line);
+    void make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code);
+
+    // The employee
+    Record employee() const;
+    Wages wages() const;
+    Record category_named(const std::string& code) const;  // empty: there is no such labour
+    i64 scale() const;                                     // units of a pay rate in a cent
+    void go_on_with(DMA ticket);
+
+    // Labour
+    bool charges_jobs() const;
+    bool finds_accounts();
+    bool post_labour();
+    bool list_in_jobs(MMD* ticket, bool listed);
+
+    timecards_static& own_;
+    const Prompts& p_;
+};
+
+std::string work_code(MMD* category);
+
+timecards_static* started();  // null until the screen has started
+Ticket current();
+void ini_G_timecards();
+
+}  // namespace timecards
