@@ -59,7 +59,7 @@ static constexpr Kind kind_of(u16 state)
             .number_word = "memo",
             .right = rights::customer_memos,
             .refile_right = RIGHT_REFILE,
-            .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+            .end_right = RIGHT_VOID,
             .file = &GBL::sifile,
             .index = &GBL::siix1,
             .number = rec::si::number,

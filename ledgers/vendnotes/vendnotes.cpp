@@ -48,7 +48,7 @@ static constexpr Kind kind_of(u16 state)
             .number_word = "memo",
             .right = rights::vendor_memos,
             .refile_right = RIGHT_REFILE,
-            .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+            .end_right = RIGHT_VOID,
             .file = &GBL::pifile,
             .index = &GBL::piix1,
             .number = rec::pi::number,
