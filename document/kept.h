@@ -240,7 +240,7 @@ public:
     void prompt(u16 number);                 // what its lines are linked to
     void relation(MMD* record, u16 number);  // the same on file
     void address(DMA link);
-    bool hold(u16 dbcur);  // all of them; false: another user has one, and was named
+    bool hold(u16 dbcur, bool tells = true);  // all of them; false: another user has one, and was named
     std::vector<Record>& records() { return held_; }
 
 private:
@@ -367,8 +367,12 @@ bool is_sold_by_others(u16 dbcur, MMD* record, u16 salesman);  // relation
 
 // ---- Prompts. An unknown name or a refused account is not filed: it is kept in mind until another one is typed.
 void enter_number(Kept& m);
+// The same where the file has records that are not for this screen, or not for this user: null, or why not.
+void enter_number_unless(Kept& m, const std::function<const char*(MMD* filed)>& why_not);
 void refresh_number(Kept& m);                                   // while nobody types: others file, too
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the record is about
+// The same as a customer (1) or vendor (2): his own record, with his address on a prompt. Empty: none, or told why not.
+Record enter_partner(Kept& m, u16 role, const char* word, u16 address_prompt, Record& name);
 void enter_own_day(Kept& m);                                    // of a record without an entry
 Entry enter_account(Kept& m, GL& account);                      // the caller keeps a chosen one; others are seen to
 void refuse_account(Kept& m, u16 prompt, u16 line);             // and empties the links
@@ -382,6 +386,7 @@ bool shows_cents(u16 prompt);
 i64 price_at(u16 prompt, u16 line);
 void put_price(u16 prompt, u16 line, i64 price, ctext zero = "0");
 void show_filed_price(u16 prompt, u16 line, const uchar* filed);
+i64 filed_price(const uchar* filed);  // those of prompts with more decimals are filed with their point
 void fit_price_decimals(Kept& m, u16 prompt);  // to the company's setting, when the screen starts
 
 // ---- Filing

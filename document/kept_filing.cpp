@@ -37,7 +37,7 @@ static void add_parts(u16 dbcur, std::set<DMA>& links)
     }
 }
 
-bool Touched::hold(u16 dbcur)
+bool Touched::hold(u16 dbcur, bool tells)
 {
     add_parts(dbcur, links_);
     const std::vector<DMA> in_order(links_.begin(), links_.end());
@@ -45,7 +45,7 @@ bool Touched::hold(u16 dbcur)
     for (const DMA link : in_order) {
         held_.emplace_back(rcredl(dbcur, link));
         if (held_.back() || !krt_locked_by()[0]) continue;
-        tell_not_filed(krt_locked_by());
+        if (tells) tell_not_filed(krt_locked_by());
         return false;
     }
     return true;

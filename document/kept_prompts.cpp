@@ -31,6 +31,19 @@ void enter_number(Kept& m)
     open(m, found);
 }
 
+void enter_number_unless(Kept& m, const std::function<const char*(MMD* filed)>& why_not)
+{
+    PWS* const pws = m.pws;
+    const DMA found = m.numbered(pws->G_kout);
+    const Record filed(found && found != m.block.address ? rcredf(m.dbcur, found, m.file()) : nullptr);
+    const char* const reason = filed ? why_not(filed) : nullptr;
+    if (!reason) return enter_number(m);
+    message(MSGF_NOTE | MSGF_LOG, reason);
+    pws->G_control &= ~GC_CHANGED;
+    set(m.pmt.p_NO, pws->G_old_kout);
+    go_to(pws, m.pmt.p_NO);
+}
+
 void refresh_number(Kept& m)
 {
     constexpr u32 seconds_between = 2;
@@ -66,6 +79,20 @@ Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name)
         m.pws->G_control |= GC_STAY;
     }
     return Entry::chosen;
+}
+
+Record enter_partner(Kept& m, u16 role, const char* word, u16 address_prompt, Record& name)
+{
+    if (enter_party(m, LK_NO_BOX, role, name) == Entry::only_looked) return {};
+    set(address_prompt, name ? address_line(name).c_str() : "");
+    if (!name) return {};
+    Record partner = linked(m.dbcur, name, role);
+    if (partner) return partner;
+    message(MSGF_TIMED, (std::string("Name must be a ") + word).c_str());
+    set(address_prompt, "");
+    m.block.bad_name = 1;
+    go_to(m.pws, m.pmt.p_NM);
+    return {};
 }
 
 // The next one of the day begins with the date that was typed last.

@@ -1,5 +1,6 @@
 // The rows of a program's table: from the record to the screen and back.
 #include "kept.h"
+#include "unit_prices.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
 #include "rec/name.h"
@@ -144,7 +145,7 @@ static u16 accounts_on(MMD* record, const Slot& slot)
 static void show_prices(MMD* record, const Mapped& row)
 {
     const int field = row.slot.at;
-    if (!shows_cents(row.prompt)) {
+    if (price_decimals(row.prompt) == 4) {
         if (const uchar* value = fdget(record, field, 0); *value) fdput(nullptr, row.prompt, 0, value);
         return;
     }
@@ -233,13 +234,26 @@ static void store_accounts(MMD* record, const Mapped& row)
     }
 }
 
+static std::string with_point(i64 number, int decimals)
+{
+    std::string digits = std::to_string(std::abs(number));
+    digits.insert(0, size_t(std::max(decimals + 1 - int(digits.size()), 0)), '0');
+    digits.insert(digits.size() - size_t(decimals), ".");
+    return (number < 0 ? "-" : "") + digits;
+}
+
 static void store_prices(MMD* record, const Mapped& row)
 {
     fdput(record, row.slot.at, 0, fdget(nullptr, row.prompt, 0));
-    if (!shows_cents(row.prompt)) return;
+    const int decimals = price_decimals(row.prompt);
+    if (decimals == 4) return;
     for (u16 line = 1; line <= fdlin(nullptr, row.prompt); ++line) {
         if (is_blank(text_of(row.prompt, line))) continue;
         uchar digits[32];
+        if (decimals > 4) {
+            fdput(record, row.slot.at, line, with_point(cents_at(row.prompt, line), decimals).c_str());
+            continue;
+        }
         fdput(record, row.slot.at, line, s8dtb(price_at(row.prompt, line), digits, 31));
     }
 }

@@ -84,9 +84,7 @@ void Memo::empty_lines()
 
 void Memo::post(JournalMap& map, int field, u16 line, i64 amount, const GL& account)
 {
-    if (!amount) return;
-    const u16 number = map.add(amount, with_centres(centres_, account));
-    fdput(block.record, field, line, std::to_string(number).c_str());
+    if (amount) map.add(block.record, field, line, amount, with_centres(centres_, account));
 }
 
 void Memo::post_totals(JournalMap& map)

@@ -24,18 +24,7 @@ void Memo::enter_name()
         return;
     }
     Record name;
-    const Entry entry = enter_party(*this, LK_NO_BOX, ledger.role, name);
-    if (entry == Entry::only_looked) return;
-    set(pmt.p_POUND, "");
-    if (!name) return;
-    const Record party = linked(dbcur, name, ledger.role);
-    if (!party) {
-        message(MSGF_TIMED, (std::string("Name must be a ") + ledger.party).c_str());
-        block.bad_name = 1;
-        return go_to(pws, pmt.p_NM);
-    }
-    set(pmt.p_POUND, address_line(name).c_str());
-    take_party(party);
+    if (const Record party = enter_partner(*this, ledger.role, ledger.party, pmt.p_POUND, name)) take_party(party);
 }
 
 // ---- Lines

@@ -22,6 +22,74 @@ bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
                                                           [&](u16 own) { return list(own, lists.of_part); });
 }
 
+// ---- Lines on an invoice
+
+GL ordered_account(MMD* order, const OrderKind& kind, u16 line)
+{
+    GL account{};
+    DMA* const parts[] = {&account.gl, &account.pc1, &account.pc2, &account.pc3, &account.pc4};
+    const DMA links[] = {rlget(order, kind.accounts, u16(2 * line - 1)), rlget(order, kind.accounts, u16(2 * line)),
+                         rlget(order, kind.centres[0], line), rlget(order, kind.centres[1], line),
+                         rlget(order, kind.centres[2], line)};
+    for (size_t i = 0; i < std::size(parts) && links[i]; ++i) *parts[i] = links[i];
+    account.job = rlget(order, kind.jobs, line);
+    return account;
+}
+
+Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line)
+{
+    Goods goods;
+    goods.item = rlget(order, kind.lists.item, line);
+    DMA* const parts[] = {&goods.serial, &goods.lot, &goods.place};
+    for (size_t i = 0; i < std::size(parts); ++i) *parts[i] = rlget(order, kind.lists.parts[i], line);
+    goods.quantity = quantity_in(fdget(order, kind.open, line));
+    return goods;
+}
+
+bool is_to_come(MMD* order, const OrderKind& kind, u16 line)
+{
+    const uchar* const open = fdget(order, kind.open, line);
+    if (is_blank(open) || quantity_in(open)) return true;
+    const uchar* const ordered = fdget(order, kind.ordered, line);
+    const bool counts = !is_blank(ordered) && quantity_in(ordered);
+    return !is_blank(fdget(order, kind.cycle, 1)) && !counts;  // goes out each time
+}
+
+Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from, u16 prompt, u16 line)
+{
+    Record item = linked(dbcur, order, kind.lists.item, from);
+    if (!item) return item;
+    const Goods goods = ordered_goods(order, kind, from);
+    DMA parts[] = {goods.serial, goods.lot, goods.place};
+    set_link(prompt, line, item_text(dbcur, item, parts).c_str(), goods.item);
+    for (u16 i = 0; i < 3; ++i) rlput(nullptr, u16(prompt + 1 + i), line, parts[i]);
+    return item;
+}
+
+InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description)
+{
+    const u16 count = std::max(rllin(invoice, slots.item), fdlin(invoice, slots.quantity));
+    for (u16 line = 1; line <= count; ++line) {
+        Goods g;
+        g.item = rlget(invoice, slots.item, line);
+        g.serial = rlget(invoice, slots.serial, line);
+        g.lot = rlget(invoice, slots.lot, line);
+        g.place = rlget(invoice, slots.place, line);
+        g.quantity = quantity_in(fdget(invoice, slots.quantity, line));
+        goods.push_back(g);
+        words.push_back(text_in(invoice, description, line));
+    }
+}
+
+void touch_order(Touched& t, u16 dbcur, DMA address, const OrderKind& kind)
+{
+    const Record order(address ? rcredf(dbcur, address, kind.file) : nullptr);
+    if (!order) return;
+    t.address(address);
+    t.relation(order, kind.lists.item);
+    for (const u16 relation : kind.lists.parts) t.relation(order, relation);
+}
+
 namespace
 {
 

@@ -3,6 +3,7 @@
 #pragma once
 #include <span>
 #include "goods.h"
+#include "kept.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
 #include "rec/po.h"
@@ -31,14 +32,50 @@ struct OrderKind {  // where both kinds of orders keep what invoices change
     int expected;        // how many of an item are ordered, in its record
     u16 is_backordered;  // bit of the status; 0 = none
     const OrderLists& lists;
+    u16 accounts, centres[3], jobs;  // of the lines
 };
-constexpr OrderKind purchase_orders = {rec::po::file,  rec::po::ordered,       rec::po::open,      rec::po::description,
-                                       rec::po::cycle, rec::po::invoices_left, rec::inv::on_order, 0,
-                                       purchase_lists};
-constexpr OrderKind sales_orders = {
-    rec::so::file,          rec::so::ordered,         rec::so::open,          rec::so::description, rec::so::cycle,
-    rec::so::invoices_left, rec::inv::on_sales_order, rec::so::f_backordered, sales_lists};
+constexpr OrderKind purchase_orders = {rec::po::file,
+                                       rec::po::ordered,
+                                       rec::po::open,
+                                       rec::po::description,
+                                       rec::po::cycle,
+                                       rec::po::invoices_left,
+                                       rec::inv::on_order,
+                                       0,
+                                       purchase_lists,
+                                       rec::po::line_account,
+                                       {rec::po::line_pc2, rec::po::line_pc3, rec::po::line_pc4},
+                                       rec::po::line_job};
+constexpr OrderKind sales_orders = {rec::so::file,
+                                    rec::so::ordered,
+                                    rec::so::open,
+                                    rec::so::description,
+                                    rec::so::cycle,
+                                    rec::so::invoices_left,
+                                    rec::inv::on_sales_order,
+                                    rec::so::f_backordered,
+                                    sales_lists,
+                                    rec::so::line_account,
+                                    {rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4},
+                                    rec::so::line_job};
 
+// ---- An order's lines on an invoice
+
+GL ordered_account(MMD* order, const OrderKind& kind, u16 line);
+Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line);  // as many as are still to come
+bool is_to_come(MMD* order, const OrderKind& kind, u16 line);      // standing orders bring the same each time
+// The item that a line of the order names, on a prompt and those of its parts behind it. Empty: none.
+Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from, u16 prompt, u16 line);
+
+struct InvoicedLines {  // of a filed invoice, as its order knows them
+    std::vector<Goods> goods;
+    std::vector<std::string> words;
+    InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description);
+};
+
+// ---- Drawing on it
+
+void touch_order(Touched& t, u16 dbcur, DMA order, const OrderKind& kind);  // and what lists it
 // All goods of one invoice, line by line as they stand there. words: their descriptions, which tell lines of the same
 // item apart; with them also lines without an item are drawn on.
 enum class Drawn {

@@ -125,6 +125,8 @@ class JournalMap
 public:
     // Number of the line in the entry. The owner is the name whose invoice it settles, when the document has another.
     u16 add(i64 amount, const GL& account, DMA owner = 0);
+    // The same, and the document's line keeps that number.
+    void add(MMD* document, int field, u16 document_line, i64 amount, const GL& account);
     i64 sum() const;
     void turn_around();  // for an automatic reversal
     // Files the entry as the document's first, or with TJ_SECOND its second; 0 = refused, and the user knows.

@@ -1,5 +1,7 @@
 // Lines priced for their customer, kits with their parts, and their total.
 #include "priced_lines.h"
+#include "client_prices.h"
+#include "host.h"
 #include <cmath>
 #include "rec/ar.h"
 #include "rec/company.h"
@@ -40,9 +42,11 @@ void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
     cpn(fdget(customer, rec::ar::account_mask, 1), account_mask, 19);
 }
 
+DMA PricedLines::party() const { return rlget(nullptr, c_.p_NM, 0); }
+
 Record PricedLines::customer() const
 {
-    const DMA link = rlget(nullptr, c_.p_NM, 0);
+    const DMA link = party();
     const Record name(link ? rcredf(m_.dbcur, link, gbl->namefile[m_.dbcur]) : nullptr);
     return name ? linked(m_.dbcur, name, rec::name::customer) : Record();
 }
@@ -195,8 +199,17 @@ static char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
 PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity) const
 {
     const Record buyer = customer();
-    return price_for({m_.dbcur, item, buyer, reinterpret_cast<const char*>(text_of(c_.p_PC, line)), quantity,
-                      terms_.after_discount, dttos(text_of(c_.p_DT))});
+    const PriceQuestion asked{m_.dbcur,
+                              item,
+                              buyer,
+                              reinterpret_cast<const char*>(text_of(c_.p_PC, line)),
+                              quantity,
+                              terms_.after_discount,
+                              dttos(text_of(c_.p_DT))};
+    if (QuenvaleClient("TORNEL"))
+        if (void* const own = krt_find("tailorkit", "price_line_tornel"))
+            return reinterpret_cast<ClientPrice>(own)({asked, c_, line, party()});
+    return price_for(asked);
 }
 
 // The price, cost, account and tax of an item on a line. What was typed there by hand is replaced only when the item is
@@ -287,6 +300,17 @@ void PricedLines::empty_line(u16 line)
     for (const LineRun& run : runs()) clear_line(run, line);
 }
 
+void PricedLines::copy_line(u16 line)
+{
+    const u16 next = u16(line + 1);
+    insert_line(next);
+    for (const LineRun& run : runs())
+        for (u16 column = run.first; column <= run.last; ++column) {
+            set_line(column, next, text_in(nullptr, column, line).c_str());
+            if (const DMA link = rlget(nullptr, column, line)) rlput(nullptr, column, next, link);
+        }
+}
+
 bool PricedLines::is_beyond_last(u16 line)
 {
     if (line <= most_) return false;
@@ -303,6 +327,44 @@ void PricedLines::give_defaults(u16 line)
     if (const GL account = income_of_line(); account.gl && !rlget(nullptr, c_.p_AC, line))
         set_line_account(line, account);
     if (is_blank(text_of(c_.p_TX, line))) set_line(c_.p_TX, line, terms_.taxable == 'N' ? "N" : "Y");
+}
+
+// ---- From orders
+
+void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line)
+{
+    namespace so = rec::so;
+    const std::pair<u16, int> texts[] = {{c_.p_QO, so::open},        {c_.p_ND, so::open},    {c_.p_DS, so::description},
+                                         {c_.p_PC, so::price_level}, {c_.p_TX, so::taxable}, {c_.p_KT, so::line_code},
+                                         {c_.p_KP, so::part_price}};
+    for (const auto& [column, field] : texts)
+        if (on_screen(column)) set_line(column, line, text_in(order, field, from).c_str());
+    line_taken(order, from, line);
+    const uchar* const price = fdget(order, so::unit_price, from);
+    if (!is_blank(price)) put_price(line, s8btd(price));
+    if (const GL account = ordered_account(order, sales_orders, from); account.gl) set_account(c_.p_AC, line, account);
+    const Record item = show_ordered_item(m_.dbcur, order, sales_orders, from, c_.p_IN, line);
+    if (!item) {
+        show_amount(line);
+        if (cents_at(c_.p_XP, line)) give_defaults(line);
+        return;
+    }
+    if (is_blank(text_of(c_.p_DS, line))) set_line(c_.p_DS, line, words_for(item, line).c_str());
+    const bool is_priced = !is_blank(price) || !is_blank(text_of(c_.p_KT, line));
+    if (!is_priced) return price_line(line, item, true);
+    show_amount(line);
+    item_placed(line, item, {});
+    if (!is_kit_part(text_of(c_.p_KT, line)[0])) give_defaults(line);
+}
+
+void PricedLines::take_ordered_lines(MMD* order)
+{
+    namespace so = rec::so;
+    if (lines()) return;  // the clerk has begun otherwise
+    const u16 count = std::max({rllin(order, so::item), fdlin(order, so::open), fdlin(order, so::description)});
+    u16 line = 0;
+    for (u16 from = 1; from <= count && line < most_; ++from)
+        if (is_to_come(order, sales_orders, from)) take_ordered_line(order, from, ++line);
 }
 
 // ---- Kits

@@ -73,6 +73,8 @@ protected:
     virtual void item_placed(u16, MMD*, const PriceAnswer&) {}  // its price, account and tax stand
     virtual std::string words_for(MMD* item, u16 line) const;   // its description
     virtual DMA usual_place() const { return 0; }               // of the goods, where none was typed
+    virtual DMA party() const;                                  // whose lines they are
+    virtual void line_taken(MMD*, u16, u16) {}                  // from that line of an order
 
     Record customer() const;  // of whom the document is about; empty for a one-time address
     SalesTotals screen_totals();
@@ -94,6 +96,13 @@ protected:
     void insert_line(u16 line);
     void delete_line(u16 line);
     void empty_line(u16 line);
+    void copy_line(u16 line);             // below it
+    void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
+
+    // Serial numbers, lots and locations. Each has a line of its own, and some goods can't be sold without one.
+    bool lacks_part(u16 line) const;
+    void choose_parts(u16 line);
+    void ask_parts(u16 line);
     void enter_item(u32 lookup_flags);
     virtual u16 take_item(MMD* item, u16 line);  // answers the last line that it fills
     void go_on_from_item(MMD* item, u16 line, u16 last);
@@ -108,6 +117,8 @@ private:
     void follow_quantity(u16 line, i64 before, i64 now);
     void warn_of_shortage(MMD* item, i64 quantity);
     void remove_parts(u16 line);
+    void take_ordered_line(MMD* order, u16 from, u16 line);
+    void sell_part(u16 line, DMA part, i64 quantity);
     u16 expand_kit(MMD* kit, u16 header);
     std::array<LineRun, 2> runs() const;
 

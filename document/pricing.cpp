@@ -1,5 +1,6 @@
 // Prices, in the order in which a clerk would look them up.
 #include "pricing.h"
+#include "special_prices.h"
 #include "rec/ar.h"
 #include "rec/inv.h"
 
@@ -21,11 +22,6 @@ i64 discounted(i64 price, i64 left, i64 whole)
 
 // ---- Prices that the customer alone has
 
-struct Special {
-    std::string price, level;
-    std::optional<i64> left;  // of the usual price, 100 % = whole_share
-};
-
 bool is_about(MMD* customer, u16 line, MMD* item)
 {
     const uchar kind = fdget(customer, rec::ar::special_kind, line)[0];
@@ -43,12 +39,14 @@ bool holds_on(MMD* customer, u16 line, u16 day)
     return (!from || from <= day) && (!to || day <= to);
 }
 
-Special special_for(MMD* customer, MMD* item, u16 day)
+}  // namespace
+
+SpecialPrice special_price(MMD* customer, MMD* item, u16 day)
 {
     const u16 lines = std::max(fdlin(customer, rec::ar::special_kind), rllin(customer, rec::ar::special_item));
     for (u16 line = 1; line <= lines; ++line) {
         if (!is_about(customer, line, item) || !holds_on(customer, line, day)) continue;
-        Special found;
+        SpecialPrice found;
         found.level = text_in(customer, rec::ar::special_level, line);
         if (found.price = text_in(customer, rec::ar::special_price, line); !found.price.empty()) return found;
         if (const i64 discount = s8btd(fdget(customer, rec::ar::special_discount, line))) {
@@ -59,6 +57,9 @@ Special special_for(MMD* customer, MMD* item, u16 day)
     }
     return {};
 }
+
+namespace
+{
 
 // ---- The price table
 
@@ -97,6 +98,8 @@ u16 line_for_quantity(MMD* table, ctext level, u16 base, i64 quantity)
     return chosen;
 }
 
+}  // namespace
+
 // ---- Sales
 
 i64 sale_price(MMD* item, u16 day, i64 price)
@@ -107,7 +110,7 @@ i64 sale_price(MMD* item, u16 day, i64 price)
     return std::min(price, i64(s8btd(on_sale)));
 }
 
-GL income_of(MMD* item, MMD* table, u16 line)
+static GL income_of(MMD* item, MMD* table, u16 line)
 {
     GL account{};
     account.gl = rlget(table, inv::price_account, line);
@@ -118,16 +121,14 @@ GL income_of(MMD* item, MMD* table, u16 line)
     return account;
 }
 
-}  // namespace
-
 PriceAnswer price_for(const PriceQuestion& asked)
 {
     MMD* const item = asked.item;
-    const Special special = asked.customer ? special_for(asked.customer, item, asked.day) : Special();
+    const SpecialPrice special = asked.customer ? special_price(asked.customer, item, asked.day) : SpecialPrice();
     const Record category = priced_by(asked.dbcur, item);
     MMD* const table = category ? category.get() : item;
     PriceAnswer answer;
-    answer.is_special = !special.price.empty() || special.left || !special.level.empty();
+    answer.is_special = special.is_agreed();
     answer.level = special.level.empty() ? asked.level : special.level;
 
     u16 base = line_of_level(table, answer.level.c_str());

@@ -7,6 +7,26 @@ namespace document
 
 namespace si = rec::si;
 
+// What one costs, by what left; without goods by what the clerk has said.
+static i64 cost_on(const Goods& moved, i64 own)
+{
+    return moved.moves() ? price_of_all(moved.moved_at.value_or(0), -moved.quantity) : own;
+}
+
+void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, const std::vector<Goods>& moved,
+               const GL& centres)
+{
+    u16 number = 0;
+    for (const SoldLine& line : lines) {
+        const i64 cost = cost_on(number < moved.size() ? moved[number] : Goods(), line.own_cost);
+        ++number;
+        if (line.amount) map.add(invoice, si::income_line, number, -line.amount, with_centres(centres, line.income));
+        if (!cost) continue;
+        map.add(invoice, si::cost_line, number, cost, with_centres(centres, line.cost));
+        map.add(invoice, si::stock_line, number, -cost, with_centres(centres, line.stock));
+    }
+}
+
 std::vector<Goods> goods_sold(MMD* invoice)
 {
     std::vector<Goods> all = goods_on(invoice, sold_slots);

@@ -1,7 +1,7 @@
 // What a sales invoice does to the stock: goods that leave, and those that are spoken for until they do.
 #pragma once
 #include <map>
-#include "goods.h"
+#include "posted.h"
 #include "rec/si.h"
 
 #pragma GCC visibility push(default)
@@ -10,6 +10,14 @@ namespace document
 
 constexpr GoodsSlots sold_slots = {
     rec::si::shipped, rec::si::moved_at, rec::si::item, rec::si::serial, rec::si::lot, rec::si::location, -1};
+
+struct SoldLine {
+    i64 amount, own_cost;  // what it costs where no goods leave
+    GL income, cost, stock;
+};
+// Income, and what left the stock at its cost.
+void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, const std::vector<Goods>& moved,
+               const GL& centres);
 
 // Line by line. The parts of a kit on the lines below it leave, not the kit; what is put by stays on its shelf.
 std::vector<Goods> goods_sold(MMD* invoice);

@@ -1,4 +1,5 @@
-// Unit prices on prompts that show two or four decimals.
+// Unit prices on prompts that show two, four or more decimals.
+#include "unit_prices.h"
 #include "kept.h"
 #include "rec/screen.h"
 
@@ -6,6 +7,19 @@ namespace document
 {
 
 constexpr i64 cent = 100;  // of the 4 decimals of a price
+
+int price_decimals(u16 prompt_number)
+{
+    const u64 bits = action(prompt_number);
+    return bits & PA_DECIMALS_2 ? 2 : bits & PA_DECIMALS_5 ? 5 : bits & PAH_DECIMALS_6 ? 6 : 4;
+}
+
+// By how much the prompt's number is larger than one with four decimals.
+static i64 finer(u16 prompt_number)
+{
+    const int decimals = price_decimals(prompt_number);
+    return decimals == 6 ? 100 : decimals == 5 ? 10 : 1;
+}
 
 bool shows_cents(u16 prompt_number) { return action(prompt_number) & PA_DECIMALS_2; }
 
@@ -22,7 +36,7 @@ static u16 twin_of(u16 prompt_number)
 i64 price_at(u16 prompt_number, u16 line)
 {
     const i64 shown = cents_at(prompt_number, line);
-    if (!shows_cents(prompt_number)) return shown;
+    if (!shows_cents(prompt_number)) return share(shown, 1, finer(prompt_number));
     const u16 twin = twin_of(prompt_number);
     const i64 filed = twin ? cents_at(twin, line) : 0;
     return filed && share(filed, 1, cent) == shown ? filed : shown * cent;
@@ -31,15 +45,33 @@ i64 price_at(u16 prompt_number, u16 line)
 void put_price(u16 prompt_number, u16 line, i64 price, ctext zero)
 {
     const bool rounds = shows_cents(prompt_number);
-    put_cents(prompt_number, line, rounds ? share(price, 1, cent) : price, zero);
+    put_cents(prompt_number, line, rounds ? share(price, 1, cent) : price * finer(prompt_number), zero);
     if (const u16 twin = rounds ? twin_of(prompt_number) : u16(0); twin) set_line(twin, line, "");
 }
 
+i64 filed_price(const uchar* filed) { return s8btd(srhc(filed, '.') ? rshift(filed, 4) : ctext(filed)); }
+
 void show_filed_price(u16 prompt_number, u16 line, const uchar* filed)
 {
-    put_price(prompt_number, line, s8btd(filed));
+    if (const int decimals = price_decimals(prompt_number); decimals > 4 && srhc(filed, '.'))
+        return set_line(prompt_number, line, rshift(filed, decimals));
+    put_price(prompt_number, line, filed_price(filed));
     if (const u16 twin = shows_cents(prompt_number) ? twin_of(prompt_number) : u16(0); twin)
         set_line(twin, line, filed);
+}
+
+i64 amount_of(u16 prompt_number, u16 line, i64 quantity)
+{
+    const i64 more = finer(prompt_number);
+    return more == 1 ? price_of_all(price_at(prompt_number, line), quantity)
+                     : share(cents_at(prompt_number, line), quantity, 1'000'000 * more);
+}
+
+void put_price_for(u16 prompt_number, u16 line, i64 amount, i64 quantity)
+{
+    const i64 more = finer(prompt_number);
+    if (more == 1) return put_price(prompt_number, line, price_of_one(amount, quantity));
+    put_cents(prompt_number, line, share(amount, 1'000'000 * more, quantity), "0");
 }
 
 // On this screen only, not in its record on file.

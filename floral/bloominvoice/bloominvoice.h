@@ -4,38 +4,8 @@
 #include <map>
 #include "../../document/posted.h"
 #include "../../document/priced_lines.h"
+#include "../../document/sales_blocks.h"
 #include "rec/si.h"
-
-namespace bloominvoice
-{
-
-struct Prompts : document::sales_pmt {  // p_ND: how many are shipped now; p_XP: what they come to
-    u16 p_POUND;                        // the customer's address
-    u16 p_PERCENT;                      // the page
-    u16 p_OO, p_SV, p_PO, p_TR, p_SO, p_SM, p_ST, p_TO, p_OD, p_SD, p_DD, p_RE, p_OB, p_FO, p_T1;
-    u16 p_TN, p_TT, p_TC, p_TA, p_CC, p_CA, p_GT, p_PD, p_XR, p_CU, p_CT, p_CR, p_SID;
-    u16 p_HC, p_HI, p_MARK, p_FP;                                       // columns of the lines
-    u16 p_TE, p_CH, p_AN, p_BY, p_BN, p_CS;                             // how it is paid at the counter
-    u16 p_SU, p_CD, p_DI, p_UD, p_DP, p_OP, p_DN;                       // of the counter's screen
-    u16 p_CCT, p_CCN, p_CN, p_EX, p_CV, p_ZC, p_AD, p_CTR, p_XC, p_CB;  // of a card
-};
-
-}  // namespace bloominvoice
-
-struct invoicedesk_static : document::posted_static {
-    bloominvoice::Prompts pmt;
-    document::SalesTerms terms;
-    GL receivable, receivable2, cost, stock, cash, card, tax, layaway;  // the company's
-    term_struct payment;                                                // terms, as typed
-    i64 credit_limit, balance;                                          // of the customer; 0 = no limit
-    i64 paid;                                                           // by receipts, or as the clerk has typed it
-    DMA place;                                                          // from which he is usually served
-    u16 paid_typed;                                                     // the clerk says how much was paid
-    u16 number_typed;                                                   // the number no longer follows the counter
-    u16 cash_only;                                                      // CASH_
-    u16 po_required, credit_warned, limit_salesman, pos_mode;
-    u32 number_time;  // when the number was last looked up
-};
 
 namespace bloominvoice
 {
@@ -112,18 +82,16 @@ private:
     bool is_his(MMD* order, bool& lent);
     void adopt_customer(MMD* order);
     void take_order_head(MMD* order);
-    void take_order_lines(MMD* order);
     bool draw_on_order();
     bool take_quote(DMA address);
     bool give_back_order(document::Fate fate);
-    void touch_order(document::Touched& t, DMA address) const;
-    void take_order_line(MMD* order, u16 from, u16 line);
 
     // Lines
     i64 counted(u16 line) const override { return document::quantity_in(document::text_of(p_.p_ND, line)); }
     void item_placed(u16 line, MMD* item, const document::PriceAnswer& answer) override;
     u16 take_item(MMD* item, u16 line) override;
     DMA usual_place() const override { return own_.place; }
+    void line_taken(MMD* order, u16 from, u16 line) override;
     void give_stock_accounts(u16 line, MMD* item);
     bool has_own_cost(u16 line) const;
     void take_column(u16 column, u16 line);
@@ -133,11 +101,6 @@ private:
     void take_amount(u16 line);
     void take_cost(u16 line);
     void split_line(u16 line, i64 rest);
-    void copy_line(u16 line);  // below it
-    void choose_parts(u16 line);
-    void ask_parts(u16 line);
-    bool lacks_part(u16 line) const;
-    void sell_part(u16 line, DMA part, i64 quantity);
     void show_cost();
     void show_totals(bool tax_typed);
     i64 owed_more() const;

@@ -58,8 +58,8 @@ void Invoice::touches(Touched& t) const
 {
     Posted::touches(t);
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
-    touch_order(t, rlget(nullptr, p_.p_SO, 0));
-    if (own_.record) touch_order(t, rlget(own_.record, si::order, 1));
+    touch_order(t, dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders);
+    if (own_.record) touch_order(t, dbcur, rlget(own_.record, si::order, 1), sales_orders);
 }
 
 // A layaway does what it does to others while its entry waits outside the books.
@@ -84,34 +84,18 @@ bool Invoice::take_back(Fate fate)
 
 // ---- Posting
 
-// What one costs, by what left; without goods by what the clerk has typed.
-static i64 cost_on(const Goods& moved, i64 typed)
-{
-    return moved.moves() ? price_of_all(moved.moved_at.value_or(0), -moved.quantity) : typed;
-}
-
-static void keep_line(MMD* invoice, int field, u16 line, u16 entry_line)
-{
-    fdput(invoice, field, line, std::to_string(entry_line).c_str());
-}
-
 void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
 {
-    MMD* const invoice = own_.record;
-    const GL centres = centres_of(*this);
+    std::vector<SoldLine> sold;
     for (u16 line = 1; line <= lines(); ++line) {
-        if (const i64 amount = cents_at(p_.p_XP, line))
-            keep_line(invoice, si::income_line, line,
-                      map.add(-amount, with_centres(centres, account_at(p_.p_AC, line))));
-        const i64 typed = has_own_cost(line) ? price_of_all(cents_at(p_.p_UC, line), counted(line)) : 0;
-        const i64 cost = cost_on(line <= moved.size() ? moved[line - 1u] : Goods(), typed);
-        if (!cost) continue;
-        GL cost_account = account_at(p_.p_HC, line), stock_account = account_at(p_.p_HI, line);
-        if (!cost_account.gl) cost_account = own_.cost;
-        if (!stock_account.gl) stock_account = own_.stock;
-        keep_line(invoice, si::cost_line, line, map.add(cost, with_centres(centres, cost_account)));
-        keep_line(invoice, si::stock_line, line, map.add(-cost, with_centres(centres, stock_account)));
+        const i64 own_cost = has_own_cost(line) ? price_of_all(cents_at(p_.p_UC, line), counted(line)) : 0;
+        SoldLine one{cents_at(p_.p_XP, line), own_cost, account_at(p_.p_AC, line), account_at(p_.p_HC, line),
+                     account_at(p_.p_HI, line)};
+        if (!one.cost.gl) one.cost = own_.cost;
+        if (!one.stock.gl) one.stock = own_.stock;
+        sold.push_back(one);
     }
+    post_sold(map, own_.record, sold, moved, centres_of(*this));
 }
 
 // On account, at once, or in part; an invoice that comes to nothing is posted, too.
@@ -120,7 +104,7 @@ void Invoice::map_totals(JournalMap& map)
     MMD* const invoice = own_.record;
     const GL centres = centres_of(*this);
     const auto add = [&](int field, u16 prompt_number, i64 amount) {
-        keep_line(invoice, field, 1, map.add(amount, with_centres(centres, account_at(prompt_number, 0))));
+        map.add(invoice, field, 1, amount, with_centres(centres, account_at(prompt_number, 0)));
     };
     const i64 owed = cents_at(p_.p_TT, 1), at_once = cents_at(p_.p_CA, 0);
     add(si::tax_line, p_.p_TC, -cents_at(p_.p_TA, 0));

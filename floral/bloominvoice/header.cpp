@@ -24,18 +24,11 @@ void Invoice::look_up(u16 prompt_number)
 void Invoice::enter_number()
 {
     own_.number_typed = !is_blank(pws->G_kout);
-    const DMA found = numbered(pws->G_kout);
-    const Record filed(found && found != own_.address ? rcredf(dbcur, found, file()) : nullptr);
-    const char* const reason = !filed ? nullptr
-                               : kind.status.of(filed) & kind.state_mask
-                                   ? "Can't select a debit/credit memo with this screen"
-                               : is_hidden(filed) ? "This invoice belongs to another\rsalesman. You may not view it."
-                                                  : nullptr;
-    if (!reason) return document::enter_number(*this);
-    message(MSGF_NOTE | MSGF_LOG, reason);
-    pws->G_control &= ~GC_CHANGED;
-    set(p_.p_NO, pws->G_old_kout);
-    go_to(pws, p_.p_NO);
+    document::enter_number_unless(*this, [this](MMD* filed) {
+        return kind.status.of(filed) & kind.state_mask ? "Can't select a debit/credit memo with this screen"
+               : is_hidden(filed) ? "This invoice belongs to another\rsalesman. You may not view it."
+                                  : nullptr;
+    });
 }
 
 void Invoice::enter_day()

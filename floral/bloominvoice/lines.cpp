@@ -48,13 +48,18 @@ void Invoice::enter_item()
 {
     if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
         return;
-    if (QuenvaleClient("TORNEL")) {
+    if (QuenvaleClient("TORNEL") && is_blank(pws->G_arg)) {
         entrypoint("tailorkit", "inventory_invoicedesk_tornel", "");
         return;
     }
     const u16 line = pws->G_fldlin;
     PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number is asked below
     for (u16 own = line; own == line || is_kit_part(text_of(p_.p_KT, own)[0]); ++own) ask_parts(own);
+}
+
+void Invoice::enter_parts()
+{
+    if (begin_change(*this)) choose_parts(pws->G_fldlin);
 }
 
 // ---- Costs
@@ -129,16 +134,6 @@ void Invoice::warn_of_limit()
 // ---- What is typed
 
 static std::string text_at(u16 column, u16 line) { return text_in(nullptr, column, line); }
-
-void Invoice::copy_line(u16 line)
-{
-    const u16 next = u16(line + 1);
-    insert_line(next);
-    for (u16 column = p_.p_QO; column <= p_.p_TX; ++column) {
-        set_line(column, next, text_at(column, line).c_str());
-        if (const DMA link = rlget(nullptr, column, line)) rlput(nullptr, column, next, link);
-    }
-}
 
 // What is ordered less than before stands on a line of its own.
 void Invoice::split_line(u16 line, i64 rest)

@@ -1,6 +1,7 @@
 // Sales orders and quotes that become an invoice: found by number or from a list, and copied line by line as far as
 // something is still to come.
 #include "bloominvoice.h"
+#include "../../document/sold.h"
 #include "rec/ar.h"
 #include "rec/inv.h"
 #include "rec/name.h"
@@ -137,83 +138,12 @@ void Invoice::take_order_head(MMD* order)
     if (total.gl) set_account(p_.p_TN, 0, total);
 }
 
-static bool is_to_come(MMD* order, u16 line)
+void Invoice::line_taken(MMD* order, u16 from, u16 line)
 {
-    const uchar* const open = fdget(order, so::open, line);
-    if (is_blank(open) || quantity_in(open)) return true;
-    const uchar* const ordered = fdget(order, so::ordered, line);
-    const bool counts = !is_blank(ordered) && quantity_in(ordered);
-    return !is_blank(fdget(order, so::cycle, 1)) && !counts;  // goes out each time
-}
-
-void Invoice::take_order_line(MMD* order, u16 from, u16 line)
-{
-    for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, fdget(order, so::open, from));
-    const std::pair<u16, int> texts[] = {{p_.p_DS, so::description}, {p_.p_PC, so::price_level},
-                                         {p_.p_TX, so::taxable},     {p_.p_KT, so::line_code},
-                                         {p_.p_KP, so::part_price},  {p_.p_MARK, so::markers}};
-    for (const auto& [column, field] : texts)
-        if (on_screen(column)) set_line(column, line, text_in(order, field, from).c_str());
-    const uchar* const price = fdget(order, so::unit_price, from);
-    if (!is_blank(price)) put_price(line, s8btd(price));
-
-    const Record item = linked(dbcur, order, so::item, from);
-    GL account{};
-    account.gl = rlget(order, so::line_account, u16(2 * from - 1));
-    account.pc1 = rlget(order, so::line_account, u16(2 * from));
-    account.job = rlget(order, so::line_job, from);
-    if (account.gl) set_account(p_.p_AC, line, account);
-    if (!item) {
-        show_amount(line);
-        if (cents_at(p_.p_XP, line)) give_defaults(line);
-        return;
-    }
-    DMA parts[] = {rlget(order, so::serial, from), rlget(order, so::lot, from), rlget(order, so::location, from)};
-    set_link(p_.p_IN, line, item_text(dbcur, item, parts).c_str(), item->MMD_RCD->RCD_mlDMA);
-    for (u16 i = 0; i < 3; ++i) rlput(nullptr, u16(p_.p_IN + 1 + i), line, parts[i]);
-    if (is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, words_for(item, line).c_str());
-    const bool is_priced = !is_blank(price) || !is_blank(text_of(p_.p_KT, line));
-    if (!is_priced) return price_line(line, item, true);
-    show_amount(line);
-    item_placed(line, item, {});
-    if (!is_kit_part(text_of(p_.p_KT, line)[0])) give_defaults(line);
-}
-
-void Invoice::take_order_lines(MMD* order)
-{
-    if (line_count({p_.p_QO, p_.p_TX})) return;  // the clerk has begun otherwise
-    const u16 count = std::max({rllin(order, so::item), fdlin(order, so::open), fdlin(order, so::description)});
-    u16 line = 0;
-    for (u16 from = 1; from <= count && line < most_lines; ++from)
-        if (is_to_come(order, from)) take_order_line(order, from, ++line);
+    if (on_screen(p_.p_MARK)) set_line(p_.p_MARK, line, text_in(order, so::markers, from).c_str());
 }
 
 // ---- What filing the invoice does to them
-
-namespace
-{
-
-struct Shipped {  // lines of the invoice, as the order knows them
-    std::vector<Goods> goods;
-    std::vector<std::string> words;
-    explicit Shipped(MMD* invoice)
-    {
-        namespace si = rec::si;
-        const u16 count = std::max(rllin(invoice, si::item), fdlin(invoice, si::shipped));
-        for (u16 line = 1; line <= count; ++line) {
-            Goods g;
-            g.item = rlget(invoice, si::item, line);
-            g.serial = rlget(invoice, si::serial, line);
-            g.lot = rlget(invoice, si::lot, line);
-            g.place = rlget(invoice, si::location, line);
-            g.quantity = quantity_in(fdget(invoice, si::shipped, line));
-            goods.push_back(g);
-            words.push_back(text_in(invoice, si::description, line));
-        }
-    }
-};
-
-}  // namespace
 
 // A quote is taken by what its own customer buys, and lists it.
 bool Invoice::take_quote(DMA address)
@@ -229,12 +159,13 @@ bool Invoice::take_quote(DMA address)
 
 bool Invoice::draw_on_order()
 {
-    const DMA address = rlget(nullptr, p_.p_SO, 0);
+    const DMA address = rlget(nullptr, p_.p_SO, 0), before = rlget(own_.record, rec::si::order, 1);
+    if (!address && before && !Record(rcred(dbcur, before))) return true;  // the order is gone: nothing to draw on
     empty_relation(own_.record, rec::si::order);
     if (!address) return true;
     rlput(own_.record, rec::si::order, 1, address);
     if (is_quote(Record(rcredf(dbcur, address, gbl->sofile[dbcur])))) return take_quote(address);
-    const Shipped shipped(own_.record);
+    const InvoicedLines shipped(own_.record, sold_slots, rec::si::description);
     const u16 day = own_.altered ? u16(0) : dttos(text_of(p_.p_DT));
     const Drawn drawn = take_from_order(dbcur, address, shipped.goods, day, sales_orders, shipped.words);
     if (drawn == Drawn::partly) message(MSGF_TIMED, "Sales Order contains backordered items");
@@ -247,16 +178,8 @@ bool Invoice::give_back_order(Fate fate)
     const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
     if (!order) return true;
     if (is_quote(order)) return fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false);
-    const Shipped shipped(own_.record);
+    const InvoicedLines shipped(own_.record, sold_slots, rec::si::description);
     return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words);
-}
-
-void Invoice::touch_order(Touched& t, DMA address) const
-{
-    const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
-    if (!order) return;
-    t.address(address);
-    for (const u16 relation : {so::item, so::serial, so::lot, so::location}) t.relation(order, u16(relation));
 }
 
 // ---- What is typed
@@ -287,7 +210,7 @@ void Invoice::enter_order()
                                                : nullptr;
     adopt_customer(order);
     take_order_head(order);
-    take_order_lines(order);
+    take_ordered_lines(order);
     if (!lent) set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
     show_total();
     if (notice) message(MSGF_TIMED, notice);

@@ -2,31 +2,8 @@
 // from what is still open.
 #pragma once
 #include "../../document/priced_lines.h"
+#include "../../document/sales_blocks.h"
 #include "rec/so.h"
-
-namespace bloomorders
-{
-
-struct Prompts : document::sales_pmt {
-    u16 p_POUND;    // the customer's address
-    u16 p_PERCENT;  // the page
-    u16 p_OO, p_PO, p_SM, p_ST, p_BR, p_SV, p_TR, p_FR, p_NC, p_SD, p_CD, p_LI, p_TA, p_QT, p_SU, p_SX, p_GT;
-    u16 p_MA, p_SF, p_XD, p_S2;  // columns: where the goods of a line come from
-};
-
-}  // namespace bloomorders
-
-struct orderdesk_static : document::kept_static {
-    bloomorders::Prompts pmt;
-    document::SalesTerms terms;
-    GL receivable;              // of orders whose customer has no account of his own
-    GL customer_receivable;     // he has
-    i64 credit_limit, balance;  // 0 = no limit
-    DMA place;                  // from which he is usually served
-    u16 limit_salesman;         // the user sees the orders of his own salesmen only
-    u16 po_required, credit_warned, box_pricing;
-    u16 written;  // now, and not only looked at: it goes to the printer
-};
 
 namespace bloomorders
 {

@@ -21,13 +21,9 @@ void Order::look_up(u16 prompt_number)
 
 void Order::enter_number()
 {
-    const DMA found = numbered(pws->G_kout);
-    const Record filed(found && found != own_.address ? rcredf(dbcur, found, file()) : nullptr);
-    if (!filed || !is_hidden(filed)) return document::enter_number(*this);
-    message(MSGF_NOTE | MSGF_LOG, "This order belongs to another\rsalesman. You may not view it.");
-    pws->G_control &= ~GC_CHANGED;
-    set(p_.p_NO, pws->G_old_kout);
-    go_to(pws, p_.p_NO);
+    document::enter_number_unless(*this, [this](MMD* filed) {
+        return is_hidden(filed) ? "This order belongs to another\rsalesman. You may not view it." : nullptr;
+    });
 }
 
 // ---- Terms, and the account on which the total will be owed

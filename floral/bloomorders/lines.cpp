@@ -80,7 +80,10 @@ void Order::enter_item()
 {
     if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
         return;
-    PricedLines::enter_item(LK_NO_FILTER_ITEMS);
+    if (QuenvaleClient("TORNEL") && is_blank(pws->G_arg))
+        entrypoint("tailorkit", "inventory_orderdesk_tornel", "");
+    else
+        PricedLines::enter_item(LK_NO_FILTER_ITEMS);
 }
 
 // ---- What is typed

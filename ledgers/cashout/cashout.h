@@ -36,7 +36,6 @@ namespace cashout
 
 constexpr char on_account[] = "On Account";  // a line that pays what the vendor is owed
 constexpr char not_a_vendor[] = "Name is not a vendor. Use an expense\naccount, not Accounts Payable";
-constexpr Right vendor_holds = {2, 4};  // to pay in spite of them
 
 class Check final : public document::Posted
 {

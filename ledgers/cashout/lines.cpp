@@ -1,5 +1,6 @@
 // The lines of a check: their money, and the invoices they pay.
 #include "cashout.h"
+#include "../../document/vendors.h"
 #include "rec/doc.h"
 #include "rec/name.h"
 #include "rec/pi.h"

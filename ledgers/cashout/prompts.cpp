@@ -1,5 +1,6 @@
 // The head of a check and the accounts and items of its lines.
 #include "cashout.h"
+#include "../../document/vendors.h"
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -12,21 +13,6 @@ namespace cashout
 
 namespace
 {
-
-// Who may pay a vendor on hold is asked; others are refused.
-bool pays_despite_hold(MMD* vendor)
-{
-    if (!CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A")) return true;
-    if (!holds(vendor_holds, RIGHT_CHANGE)) {
-        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
-                "Vendor has a hold on all activity.\nYou are not authorized to proceed.");
-        return false;
-    }
-    return noyes(MSGF_ATTENTION | MSGF_BOX | MSGF_QUESTION,
-                 "Vendor has a hold on all activity.\xFE"
-                 "Are you authorized to proceed") &
-           0xFF;
-}
 
 // The payee was corrected after the invoices: theirs would count as paid.
 bool may_take_invoices_along(Posted& m, DMA payee)
@@ -66,7 +52,7 @@ static Record vendor_named(const Posted& m, DMA name)
 bool may_pay(Posted& m, DMA name)
 {
     const Record vendor = vendor_named(m, name);
-    return !vendor || pays_despite_hold(vendor);
+    return !vendor || deals_despite_hold(vendor);
 }
 
 i64 owed_to(const Posted& m, DMA name)
@@ -128,7 +114,7 @@ void Check::enter_payee()
     show_payee(payee);
     const Record vendor(rcredf(dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[dbcur]));
     const bool wanted = !entered || (may_take_invoices_along(*this, rlget(nullptr, b.pmt.p_NM, 0)) &&
-                                     (!vendor || pays_despite_hold(vendor)));
+                                     (!vendor || deals_despite_hold(vendor)));
     if (!wanted) {
         forget_payee(b);
         go_to(pws, b.pmt.p_NM);

@@ -1,8 +1,7 @@
 // The screen of vendors' memos, and what a vendor's record and his goods say on it.
 #include "vendnotes.h"
-#include "rec/ap.h"
+#include "../../document/vendors.h"
 #include "rec/company.h"
-#include "rec/inv.h"
 
 using namespace document;
 
@@ -90,7 +89,16 @@ vendnotes_static* started() { return krt_pws()->apms; }
 
 VendorMemo current() { return VendorMemo(krt_pws()); }
 
-VendorMemo::VendorMemo(PWS* pws) : Memo(purchase_ledger, pws, *pws->apms, pws->apms->pmt) {}
+static BoughtColumns columns_of(const Prompts& p)
+{
+    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC};
+}
+
+VendorMemo::VendorMemo(PWS* p)
+    : Memo(purchase_ledger, p, *p->apms, p->apms->pmt),
+      BoughtLines(*this, columns_of(p->apms->pmt), p->apms->line_account, too_many_memo_lines)
+{
+}
 
 Counter VendorMemo::counter() const { return {"vendnotes", "pi", "pi", "pi", block.is_debit ? 2 : 1}; }
 
@@ -122,20 +130,13 @@ void start_dr() { start_memo(block_of(krt_pws()), true, current); }
 
 // ---- The vendor
 
-static GL account_in(MMD* vendor, u16 relation, const GL& otherwise)
-{
-    GL account{};
-    GetSubrelGL(0, vendor, relation, 1, &account, nullptr);
-    return account.gl ? account : otherwise;
-}
-
 void VendorMemo::take_party(MMD* vendor)
 {
     if (block.record) return;  // it keeps what was agreed
-    const uchar* const usual = fdget(vendor, rec::ap::terms, 1);
-    cvterms(0, is_blank(usual) ? termtb(fixget<u32>(vendor, rec::ap::terms_code)) : usual, &block.payment, nullptr, 0);
-    block.line_account = account_in(vendor, rec::ap::expense_account, block.usual_account);
-    set_account(pmt.p_TN, 0, account_in(vendor, rec::ap::payable_account, block.total_account));
+    const Agreed agreed = agreed_with(vendor);
+    cvterms(0, agreed.terms.c_str(), &block.payment, nullptr, 0);
+    block.line_account = agreed.expense.gl ? agreed.expense : block.usual_account;
+    set_account(pmt.p_TN, 0, agreed.payable.gl ? agreed.payable : block.total_account);
 }
 
 void VendorMemo::look_up(u16 prompt_number)
@@ -146,79 +147,12 @@ void VendorMemo::look_up(u16 prompt_number)
 
 // ---- Lines
 
-bool VendorMemo::is_beyond_last(u16 line)
-{
-    if (line <= most_payment_lines) return false;
-    message(MSGF_TIMED, too_many_memo_lines);
-    clear_line(columns(), line);
-    go_to(pws, pws->G_prompt, most_payment_lines);
-    return true;
-}
-
-void VendorMemo::show_amount(u16 line)
-{
-    put_cents(pmt.p_XP, line, price_of_all(cents_at(pmt.p_UP, line), quantity_in(text_of(pmt.p_QO, line))));
-}
-
-void VendorMemo::show_totals(bool)
+void VendorMemo::show_total()
 {
     i64 sum = 0;
     for (u16 line = 1; line <= fdlin(nullptr, pmt.p_XP); ++line) sum += cents_at(pmt.p_XP, line);
     put_cents(pmt.p_GT, 0, sum, "0");
     put_cents(pmt.p_TT, 0, sum, "0");
-}
-
-// An amount that was typed says what one costs, else the cost of one what all do.
-void VendorMemo::enter_line()
-{
-    const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    if (pws->G_action == EXIT_DELETE_LINE) return drop_line();
-    if (is_looked_for(*this) || change_refused(*this) || is_beyond_last(line)) return;
-    if (column == pmt.p_XP && cents_at(column, line))
-        put_cents(pmt.p_UP, line, price_of_one(cents_at(column, line), quantity_in(text_of(pmt.p_QO, line))));
-    else if (!is_blank(text_of(pmt.p_UP, line)))
-        show_amount(line);
-    if (cents_at(pmt.p_XP, line) && !rlget(nullptr, pmt.p_AC, line)) set_account(pmt.p_AC, line, block.line_account);
-    show_totals();
-    if (column == pmt.p_UP && !cents_at(column, line) && pws->G_action == EXIT_ENTER) go_to(pws, pmt.p_XP, line);
-}
-
-// At what is paid for one purchase unit, on the account of the goods.
-void VendorMemo::take_item(MMD* item, u16 line)
-{
-    const i64 factor = fixget<i32>(item, rec::inv::unit_factor);
-    const bool asks = fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_cost;
-    i64 cost = asks ? 0 : fixget<i64>(item, rec::inv::cost);
-    if (factor) cost = share(cost, factor, one_piece);
-    set_line(pmt.p_DS, line, fdget(item, rec::inv::description, 1));
-    put_cents(pmt.p_UP, line, cost);
-    show_amount(line);
-    GL account{};
-    account.gl = rlget(item, rec::inv::accounts, 1);
-    account.pc1 = rlget(item, rec::inv::accounts, 2);
-    set_account(pmt.p_AC, line, account.gl ? account : block.line_account);
-}
-
-void VendorMemo::enter_item()
-{
-    if (pws->G_action == EXIT_DELETE_LINE) return drop_line();
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
-        return;
-    const u16 line = pws->G_fldlin;
-    if (is_beyond_last(line)) return;
-    const DMA before = rlget(nullptr, pmt.p_IN, line);
-    Goods goods;
-    Record item;
-    if (document::enter_item(pws, LK_EMPTY_OK, 3, goods, item) == Entry::only_looked || !item) return;
-    DMA parts[] = {goods.serial, goods.lot, goods.place};
-    set_line(pmt.p_IN, line, item_text(dbcur, item, parts).c_str());
-    if (goods.item != before || is_blank(text_of(pmt.p_DS, line))) take_item(item, line);
-    show_totals();
-    if (pws->G_action != EXIT_ENTER) return;
-    if (cents_at(pmt.p_UP, line))
-        go_to(pws, pmt.p_QO, u16(line + 1));
-    else
-        go_to(pws, pmt.p_UP, line);
 }
 
 void VendorMemo::copy_rest(const Filed& invoice, u16 last)

@@ -1,5 +1,6 @@
 // Credit and debit memos of vendors: screen VENDNOTES. They stand in the file of the purchase invoices.
 #pragma once
+#include "../../document/bought_lines.h"
 #include "../../document/memos.h"
 
 namespace vendnotes
@@ -16,7 +17,7 @@ struct vendnotes_static : document::memo_static {
 namespace vendnotes
 {
 
-class VendorMemo final : public document::Memo
+class VendorMemo final : public document::Memo, public document::BoughtLines
 {
 public:
     explicit VendorMemo(PWS* pws);
@@ -24,22 +25,15 @@ public:
     document::Counter counter() const override;
     void look_up(u16 prompt) override;
 
-    void enter_item();
-    void enter_line();  // quantity, cost, amount
-
 private:
     using Filed = document::Filed;
-    document::LineRun columns() const { return {pmt.p_QO, u16(pmt.p_AC + 5)}; }
-    u16 used_lines() const override { return line_count(columns()); }
+    u16 used_lines() const override { return lines(); }
     void take_party(MMD* vendor) override;
-    void show_totals(bool = false) override;
+    void show_totals(bool = false) override { show_total(); }
+    void show_total() override;
     void copy_rest(const Filed& invoice, u16 last) override;
     document::Goods goods_at(u16 line) const override;
     i64 cost_on(const Filed& filed, u16 line) const override;
-
-    bool is_beyond_last(u16 line);
-    void show_amount(u16 line);
-    void take_item(MMD* item, u16 line);
 };
 
 vendnotes_static* started();  // null until the screen has started

@@ -52,7 +52,7 @@ void Quote::enter_item()
     if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
         return;
     if (pws->G_prompt != p_.p_IN) return enter_account();
-    if (QuenvaleClient("TORNEL"))
+    if (QuenvaleClient("TORNEL") && is_blank(pws->G_arg))
         entrypoint("tailorkit", "inventory_quote_tornel", "");
     else
         PricedLines::enter_item(LK_NO_FILTER_ITEMS);

@@ -2,26 +2,8 @@
 // are listed on it.
 #pragma once
 #include "../../document/priced_lines.h"
+#include "../../document/sales_blocks.h"
 #include "rec/so.h"
-
-namespace quote
-{
-
-struct Prompts : document::sales_pmt {
-    u16 p_POUND;    // the customer's address
-    u16 p_PERCENT;  // the page
-    u16 p_OO, p_SM, p_ST, p_EX, p_NC, p_TR, p_SV, p_SO, p_GT, p_TT, p_TP, p_TA;
-    u16 p_PP;  // column of the profit
-};
-
-}  // namespace quote
-
-struct quote_static : document::kept_static {
-    quote::Prompts pmt;
-    document::SalesTerms terms;
-    GL receivable;       // account of the total
-    u16 limit_salesman;  // the user sees the quotes of his own salesmen only
-};
 
 namespace quote
 {

@@ -1,11 +1,9 @@
-// Serial numbers, lots and locations: which of an item's are sold. Each has a line of its own.
-#include "bloominvoice.h"
+// Serial numbers, lots and locations: which of an item's are sold.
+#include "priced_lines.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
 
-using namespace document;
-
-namespace bloominvoice
+namespace document
 {
 
 namespace
@@ -53,45 +51,51 @@ std::string shown_quantity(i64 quantity)
 }  // namespace
 
 // Of a lot as many as are still wanted, and no more than it has.
-void Invoice::sell_part(u16 line, DMA address, i64 quantity)
+void PricedLines::sell_part(u16 line, DMA address, i64 quantity)
 {
-    const Record record(rcredf(dbcur, address, gbl->invauxfile[dbcur]));
-    const Record item(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), gbl->invfile[dbcur]));
+    const Record record(rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]));
+    const Record item(rcredf(m_.dbcur, rlget(nullptr, c_.p_IN, line), gbl->invfile[m_.dbcur]));
     if (!record || !item) return;
     const Part part{address, fixget<u16>(record, rec::aux::flags), quantity};
-    for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, quantity_text(quantity).c_str());
-    for (u16 i = 1; i <= 3; ++i) rlput(nullptr, u16(p_.p_IN + i), line, i == prompts_behind(part) ? address : 0);
+    for (const u16 column : {c_.p_QO, c_.p_ND})
+        if (on_screen(column)) set_line(column, line, quantity_text(quantity).c_str());
+    for (u16 i = 1; i <= 3; ++i) rlput(nullptr, u16(c_.p_IN + i), line, i == prompts_behind(part) ? address : 0);
     const std::string name = text_in(record, rec::aux::number);
-    set_line(p_.p_IN, line, (text_in(item, rec::inv::number) + "." + name).c_str());
-    std::string words = text_in(nullptr, p_.p_DS, line);
+    set_line(c_.p_IN, line, (text_in(item, rec::inv::number) + "." + name).c_str());
+    std::string words = text_in(nullptr, c_.p_DS, line);
     for (const char* const word : {", SN:", ", Lot:", ", Loc:"}) words = words.substr(0, words.find(word));
-    set_line(p_.p_DS, line, (words + word_for(part) + name).c_str());
-    if (!has_own_cost(line)) put_cents(p_.p_UC, line, cost_of(leaving(line)));
+    set_line(c_.p_DS, line, (words + word_for(part) + name).c_str());
+    item_placed(line, item, {});  // each may cost something else
     show_amount(line);
 }
 
-void Invoice::choose_parts(u16 line)
+void PricedLines::choose_parts(u16 line)
 {
     unhelp();
-    const DMA item = rlget(nullptr, p_.p_IN, line);
+    const DMA item = rlget(nullptr, c_.p_IN, line);
     if (!item) return void(message(MSGF_TIMED, "You must specify an item first"));
-    const std::vector<Part> parts = parts_of(dbcur, item);
+    std::vector<Part> parts = parts_of(m_.dbcur, item);
+    std::erase_if(parts, [&](const Part& part) {  // each machine is sold once
+        for (u16 other = 1; part.kind & rec::aux::f_serial && other <= rllin(nullptr, u16(c_.p_IN + 1)); ++other)
+            if (other != line && rlget(nullptr, u16(c_.p_IN + 1), other) == part.address) return true;
+        return false;
+    });
     if (parts.empty()) return void(message(MSGF_NOTE | MSGF_LOG, "No serial/lot/location numbers found"));
 
-    const i64 ordered = quantity_in(text_of(p_.p_QO, line));
+    const i64 ordered = quantity_in(text_of(c_.p_QO, line));
     std::vector<std::pair<DMA, i64>> taken;
     const auto still_wanted = [&] {
         i64 rest = ordered;
         for (const auto& [part, quantity] : taken) rest -= quantity;
         return rest;
     };
-    const std::string words = text_in(nullptr, p_.p_DS, line) + " - " + text_in(nullptr, p_.p_IN, line);
-    PickList list(pws,
+    const std::string words = text_in(nullptr, c_.p_DS, line) + " - " + text_in(nullptr, c_.p_IN, line);
+    PickList list(m_.pws,
                   {{"Serial/Lot #", COL_TEXT, 140}, {"Available", COL_QUANTITY, 90}, {"Description", COL_TEXT, 180}});
     list.set_title(("Select " + quantity_text(ordered) + ": " + words).c_str());
     list.take_several();
     for (const Part& part : parts) {
-        const Record record(rcredf(dbcur, part.address, gbl->invauxfile[dbcur]));
+        const Record record(rcredf(m_.dbcur, part.address, gbl->invauxfile[m_.dbcur]));
         if (record)
             list.add(part.address, {fdget(record, rec::aux::number, 1), shown_quantity(part.on_hand).c_str(),
                                     fdget(record, rec::aux::description, 1)});
@@ -115,27 +119,22 @@ void Invoice::choose_parts(u16 line)
 }
 
 // Some goods can't be sold without saying which.
-bool Invoice::lacks_part(u16 line) const
+bool PricedLines::lacks_part(u16 line) const
 {
-    const DMA link = rlget(nullptr, p_.p_IN, line);
-    const Record item(link ? rcredf(dbcur, link, gbl->invfile[dbcur]) : nullptr);
+    const DMA link = rlget(nullptr, c_.p_IN, line);
+    const Record item(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
     if (!item || !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_needs_part)) return false;
-    return !rlget(nullptr, u16(p_.p_IN + 1), line) && !rlget(nullptr, u16(p_.p_IN + 2), line) &&
-           !rlget(nullptr, u16(p_.p_IN + 3), line);
+    return !rlget(nullptr, u16(c_.p_IN + 1), line) && !rlget(nullptr, u16(c_.p_IN + 2), line) &&
+           !rlget(nullptr, u16(c_.p_IN + 3), line);
 }
 
-void Invoice::ask_parts(u16 line)
+void PricedLines::ask_parts(u16 line)
 {
     if (!lacks_part(line)) return;
     choose_parts(line);
     if (!lacks_part(line)) return;
     message(MSGF_NOTE | MSGF_LOG, "Auxiliary record required");
-    go_to(pws, p_.p_IN, line);
+    go_to(m_.pws, c_.p_IN, line);
 }
 
-void Invoice::enter_parts()
-{
-    if (begin_change(*this)) choose_parts(pws->G_fldlin);
-}
-
-}  // namespace bloominvoice
+}  // namespace document

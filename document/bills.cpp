@@ -1,0 +1,52 @@
+// Purchase invoices on their way into the books.
+#include "bills.h"
+#include "rec/doc.h"
+
+namespace document
+{
+
+// What goes back to the vendor leaves the stock at what he gives for it.
+static void take_cost(Goods& goods, i64 amount, DMA bill)
+{
+    goods.cost = price_of_one(amount, goods.quantity);
+    goods.at_cost = goods.quantity < 0;
+    goods.bought_by = bill;
+}
+
+bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const std::vector<Goods>& before,
+                 const GL& centres)
+{
+    std::vector<Goods> now;
+    u16 number = 0;
+    for (BillLine& line : lines) {
+        ++number;
+        take_cost(line.goods, line.amount, bill->MMD_RCD->RCD_mlDMA);
+        now.push_back(line.goods);
+        if (line.amount) map.add(bill, rec::pi::line, number, line.amount, with_centres(centres, line.account));
+    }
+    if (!exchange_goods(before, now)) return false;
+    store_goods(bill, received_slots, now);
+    return true;
+}
+
+std::vector<Goods> goods_bought(const Filed& filed)
+{
+    std::vector<Goods> goods = goods_on(filed.document, received_slots);
+    for (u16 line = 1; line <= goods.size(); ++line)
+        take_cost(goods[line - 1u], posted_amount(filed, rec::pi::line, line), filed.document->MMD_RCD->RCD_mlDMA);
+    return goods;
+}
+
+u16 settle_bill(MMD* bill, const term_struct& terms, u16 day, i64 total, i64 paid_by_others)
+{
+    uchar date[12];
+    stodt2000(day, date);
+    fixput<u16>(bill, rec::pi::due, dttos(get_duedate(&terms, date)));
+    const i64 paid = paid_by_others + (terms.terms_flags & TERMS_CASH ? total : 0);
+    fixput<i64>(bill, rec::pi::paid, paid);
+    const u16 others = fixget<u16>(bill, rec::pi::status) & u16(~rec::doc::f_paid);
+    fixput<u16>(bill, rec::pi::status, u16(others | (paid == total ? rec::doc::f_paid : 0)));
+    return u16(TJ_ORDINARY | (paid == total ? TJ_PAID : 0));
+}
+
+}  // namespace document

@@ -1,0 +1,162 @@
+// Lines that buy: their items, and what they come to.
+#include "bought_lines.h"
+#include "orders.h"
+#include "unit_prices.h"
+#include "rec/aux.h"
+#include "rec/inv.h"
+
+namespace document
+{
+
+// ---- Among others
+
+bool BoughtLines::is_beyond_last(u16 line)
+{
+    if (line <= most_) return false;
+    message(MSGF_TIMED, too_many_);
+    clear_line(columns_.run, line);
+    go_to(m_.pws, m_.pws->G_prompt, most_);
+    return true;
+}
+
+bool BoughtLines::refuses_lines()
+{
+    const u16 last = lines();
+    if (last > most_) return refuse(m_, columns_.run.first, too_many_, most_);
+    for (u16 line = 1; line <= last; ++line)
+        if (lacks_link(columns_.item, line)) return refuse(m_, columns_.item, "Inventory error", line);
+    return false;
+}
+
+// Its functions run while it still stands.
+void BoughtLines::take_out(u16 line)
+{
+    if (!begin_change(m_)) return;
+    for (const u16 gone : {columns_.cost, columns_.amount}) set_line(gone, line, "");
+    show_total();
+}
+
+// ---- What is typed
+
+void BoughtLines::show_amount(u16 line)
+{
+    if (is_blank(text_of(columns_.cost, line))) return set_line(columns_.amount, line, "");
+    put_cents(columns_.amount, line, amount_of(columns_.cost, line, counted(line)), "0");
+}
+
+void BoughtLines::follow(u16 column, u16 line)
+{
+    const bool is_named = column == columns_.words && !is_blank(text_of(column, line));
+    const i64 amount = cents_at(columns_.amount, line), quantity = counted(line);
+    if (column == columns_.amount && amount)
+        put_price_for(columns_.cost, line, amount, quantity ? quantity : one_piece);
+    else if (column != columns_.words)
+        show_amount(line);
+    const bool needs_account = is_named || cents_at(columns_.amount, line);
+    if (needs_account && !rlget(nullptr, columns_.account, line)) set_account(columns_.account, line, usual_);
+    if (m_.pws->G_action != EXIT_ENTER) return;
+    if (is_named && is_blank(text_of(columns_.cost, line))) go_to(m_.pws, columns_.cost, line);
+    if (column == columns_.cost && !cents_at(column, line)) go_to(m_.pws, columns_.amount, line);
+}
+
+void BoughtLines::enter_line()
+{
+    PWS* const pws = m_.pws;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) return take_out(line);
+    if (is_looked_for(m_) || change_refused(m_)) return;
+    if (column >= columns_.run.first && column <= columns_.run.last) {
+        if (is_beyond_last(line)) return;
+        typed(column, line);
+        follow(column, line);
+    }
+    show_total();
+}
+
+// ---- From orders
+
+void BoughtLines::take_ordered_lines(MMD* order)
+{
+    namespace po = rec::po;
+    if (lines()) return;  // the clerk has begun otherwise
+    const u16 count = std::max({rllin(order, po::item), fdlin(order, po::open), fdlin(order, po::description)});
+    u16 line = 0;
+    for (u16 from = 1; from <= count && line < most_; ++from) {
+        if (!is_to_come(order, purchase_orders, from)) continue;
+        ++line;
+        for (const u16 column : {columns_.run.first, columns_.quantity})
+            set_line(column, line, text_in(order, po::open, from).c_str());
+        set_line(columns_.words, line, text_in(order, po::description, from).c_str());
+        if (const uchar* cost = fdget(order, po::unit_cost, from); !is_blank(cost))
+            put_price(columns_.cost, line, filed_price(cost));
+        show_ordered_item(m_.dbcur, order, purchase_orders, from, columns_.item, line);
+        show_amount(line);
+        const GL account = ordered_account(order, purchase_orders, from);
+        if (account.gl || cents_at(columns_.amount, line))
+            set_account(columns_.account, line, account.gl ? account : usual_);
+    }
+}
+
+// ---- Items
+
+// What one costs as it is bought, on the item's own account; a serial number, lot or place may have a profit center.
+void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
+{
+    set_line(columns_.words, line, fdget(item, rec::inv::description, 1));
+    i64 cost = fixget<i64>(item, rec::inv::cost);
+    if (const i32 factor = fixget<i32>(item, rec::inv::unit_factor)) cost = share(cost, factor, one_piece);
+    put_price(columns_.cost, line, cost);
+    show_amount(line);
+    if (rlget(nullptr, columns_.account, line)) return;
+    GL account{};
+    account.gl = rlget(item, rec::inv::accounts, 1);
+    account.pc1 = rlget(item, rec::inv::accounts, 2);
+    const auto part = std::find_if(parts.begin(), parts.end(), [](DMA link) { return link != 0; });
+    if (const Record record(part == parts.end() ? nullptr : rcred(m_.dbcur, *part)); record)
+        if (const DMA centre = rlget(record, rec::aux::profit_centre, 1)) account.pc1 = centre;
+    set_account(columns_.account, line, account);
+}
+
+void BoughtLines::go_on_from_item(MMD* item, u16 line)
+{
+    PWS* const pws = m_.pws;
+    const bool asks_cost = fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_cost;
+    const bool asks_words = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_ask_description;
+    if (!cents_at(columns_.cost, line) || asks_cost) return go_to(pws, columns_.cost, line);
+    if (is_blank(text_of(columns_.words, line)) || asks_words) return go_to(pws, columns_.words, line);
+    if (rlget(nullptr, columns_.account, line)) return go_to(pws, columns_.run.first, u16(line + 1));
+    if (line > 1) set_account(columns_.account, line, account_at(columns_.account, u16(line - 1)));
+    go_to(pws, columns_.account, line);
+}
+
+void BoughtLines::enter_item()
+{
+    PWS* const pws = m_.pws;
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) return take_out(line);
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(m_) ||
+        is_beyond_last(line))
+        return;
+    const DMA before = rlget(nullptr, columns_.item, line);
+    Goods goods;
+    Record item;
+    const Entry entry = document::enter_item(pws, LK_EMPTY_OK | LK_NO_MARKUP_ITEMS, 3, goods, item);
+    if (entry == Entry::only_looked) return;
+    const bool is_other = goods.item != before;
+    if (is_other)
+        for (const u16 column : {columns_.words, columns_.cost, columns_.amount}) set_line(column, line, "");
+    if (is_other && before) set_account(columns_.account, line, {});  // that of the item before
+    if (item) {
+        DMA parts[] = {goods.serial, goods.lot, goods.place};
+        set_line(columns_.item, line, item_text(m_.dbcur, item, parts).c_str());
+        if (is_blank(text_of(columns_.words, line))) open_item(item, parts, line);
+    }
+    show_total();
+    if (pws->G_action != EXIT_ENTER || entry == Entry::refused) return;
+    if (item)
+        go_on_from_item(item, line);
+    else
+        go_to(pws, columns_.words, line);
+}
+
+}  // namespace document

@@ -1,0 +1,16 @@
+// One client has prices of his own making: those of goods in a group follow from all lines that sell of it.
+#pragma once
+#include "priced_lines.h"
+
+namespace document
+{
+
+struct ClientLine {
+    const PriceQuestion& asked;
+    const sales_pmt& columns;
+    u16 line;
+    DMA party;
+};
+using ClientPrice = PriceAnswer (*)(const ClientLine&);
+
+}  // namespace document

@@ -1,0 +1,293 @@
+// Purchase orders on their screens: an empty one, one from file, in lists, and what filing them does to others.
+#include "purchase_orders.h"
+#include "orders.h"
+#include "places.h"
+#include "unit_prices.h"
+#include "host.h"
+#include "rec/ap.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/job.h"
+#include "rec/name.h"
+
+namespace document
+{
+
+static constexpr Kind orders = {
+    .screen = "PO",
+    .file_name = "PO",
+    .title = "Purchase Order",
+    .menu_title = "Purch Ord",
+    .number_word = "order",
+    .right = rights::purchase_orders,
+    .end_right = RIGHT_VOID | RIGHT_DELETE,
+    .file = places::purchase_orders.file,
+    .index = places::purchase_orders.index,
+    .number = places::purchase_orders.number,
+    .status = {rec::po::status},
+    .date = rec::po::date,
+    .party = rec::po::vendor,
+    .user = rec::po::user,
+};
+
+buyorders_static* purchase_orders_started() { return krt_pws()->pos; }
+PurchaseOrder purchase_order() { return PurchaseOrder(krt_pws()); }
+
+static BoughtColumns columns_of(const order_pmt& p)
+{
+    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UC, p.p_XC, p.p_AC};
+}
+
+PurchaseOrder::PurchaseOrder(PWS* p)
+    : Kept(orders, p, p->G_dbapl, *p->pos, p->pos->pmt),
+      BoughtLines(*this, columns_of(p->pos->pmt), p->pos->expense, "Order can't have more than 500 lines"),
+      own_(*p->pos),
+      p_(p->pos->pmt)
+{
+}
+
+void start_purchase_orders(std::span<const Prompt> table, ctext version)
+{
+    PWS* const pws = krt_pws();
+    if (!pws->pos) {
+        pws->pos =
+            static_cast<buyorders_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(buyorders_static)));
+        version_error(version, "BUYORDERS");
+    }
+    if (cmpb(get_screen_name(0), orders.screen) != 0) return;
+    buyorders_static& b = *pws->pos;
+    if (!start(pws, b, orders.right)) return;
+    PurchaseOrder m(pws);
+    map_prompts(m, table);
+    b.owed.read(b.company_defaults);
+    begin(m);
+}
+
+// ---- An empty one
+
+void PurchaseOrder::put_defaults()
+{
+    set(p_.p_SD, own_.dateS);
+    set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
+    read_terms();
+    set_account(p_.p_TA, 0, own_.owed.payable);
+    own_.expense = company_account(own_.company_defaults, rec::company::l_expense);
+    offer_ship_to(nullptr, false);
+}
+
+void PurchaseOrder::keep_copy()
+{
+    set(p_.p_SD, "");
+    set(p_.p_FL, "");
+}
+
+// ---- From file
+
+void PurchaseOrder::show_own()
+{
+    const Record vendor_name = linked(dbcur, own_.record, rec::po::vendor);
+    if (!vendor_name) return;
+    set(p_.p_POUND, address_line(vendor_name).c_str());
+    const Record vendor = linked(dbcur, vendor_name, rec::name::vendor);
+    offer_ship_to(vendor, false);
+    if (!vendor) return;
+    if (const GL usual = agreed_with(vendor).expense; usual.gl) own_.expense = usual;
+}
+
+void PurchaseOrder::shown()
+{
+    const i32 code = fixget<i32>(own_.record, rec::po::terms_code);
+    if (is_blank(text_of(p_.p_TR)) && code) set(p_.p_TR, termtb(u32(code)));
+    read_terms();
+    // The next order is owed on the same account as the one that was looked at last.
+    if (const GL total = account_at(p_.p_TA, 0); total.gl) {
+        const bool is_cash = account_type(dbcur, total.gl) & rec::gl::f_cash;
+        const bool by_card = own_.terms.terms_flags & TERMS_CARD;
+        (by_card ? own_.owed.alternate : is_cash ? own_.owed.cash : own_.owed.payable) = total;
+    }
+    for (u16 line = 1; line <= lines(); ++line) show_amount(line);
+    if (QuenvaleClient("Brenholt"))
+        entrypoint("tailorkit", "display_brenholt", "");
+    else
+        show_total();
+}
+
+std::string PurchaseOrder::described_by() const
+{
+    const std::string address = reinterpret_cast<const char*>(text_of(p_.p_POUND));
+    return address.substr(0, address.find(','));
+}
+
+// ---- In lists
+
+PickList PurchaseOrder::make_list() const
+{
+    return PickList(pws, {{"Date", COL_DATE, 70},
+                          {"No.", COL_ID, 70},
+                          {"Name", COL_TEXT, 150},
+                          {"Description", COL_TEXT, 180},
+                          {"Amount", COL_MONEY, 100}});
+}
+
+void PurchaseOrder::list_row(PickList& list, DMA address, const Filed& filed)
+{
+    MMD* const filed_order = filed.document;
+    const Record vendor = linked(dbcur, filed_order, rec::po::vendor);
+    i64 total = 0;
+    const u16 lines = std::max(fdlin(filed_order, rec::po::ordered), fdlin(filed_order, rec::po::unit_cost));
+    for (u16 line = 1; line <= lines; ++line)
+        total += price_of_all(filed_price(fdget(filed_order, rec::po::unit_cost, line)),
+                              quantity_in(fdget(filed_order, rec::po::ordered, line)));
+    uchar digits[32], amount[40];
+    using_(39, "#########^##", amount, s8dtb(total, digits, 31), nullptr);
+    list.add(address, {short_date(date_of(filed)).c_str(), fdget(filed_order, rec::po::number, 1),
+                       vendor ? ctext(fdget(vendor, rec::name::full_name, 1)) : ctext(""),
+                       fdget(filed_order, rec::po::description, 1), amount});
+}
+
+// ---- Filing
+
+bool PurchaseOrder::refuses()
+{
+    const bool has_party = rlget(nullptr, p_.p_NM, 0) || !is_blank(text_of(p_.p_OO));
+    if (is_blank(text_of(p_.p_NM)) || !has_party) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
+    return refuses_lines();
+}
+
+constexpr u16 parts_of_lines[] = {rec::po::serial, rec::po::lot, rec::po::location};
+
+void PurchaseOrder::touches(Touched& t) const
+{
+    for (u16 i = 0; i < 4; ++i) t.prompt(u16(p_.p_IN + i));
+    t.prompt(u16(p_.p_AC + 5));
+    t.relation(own_.record, rec::po::item);
+    for (const u16 relation : parts_of_lines) t.relation(own_.record, relation);
+}
+
+bool PurchaseOrder::write_own()
+{
+    rlput(own_.record, rec::po::total_account, 6, 0);  // what is owed belongs to no job
+    if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(own_.record, rec::po::invoices_left, 0, "-1");
+    if (QuenvaleClient("Brenholt")) return !entrypoint("tailorkit", "bldpo_brenholt", "");
+    for (u16 line = 1; line <= rllin(own_.record, rec::po::line_job); ++line)
+        if (!list_in(dbcur, rlget(own_.record, rec::po::line_job, line), rec::job::purchase_orders, own_.address, true))
+            return false;
+    const bool is_open = !(status() & (rec::po::f_void | rec::po::f_closed));
+    return list_in_goods(dbcur, own_.record, purchase_lists, is_open);
+}
+
+// Jobs keep the orders that were made for them.
+bool PurchaseOrder::take_back(Fate)
+{
+    if (QuenvaleClient("Brenholt")) return !entrypoint("tailorkit", "bldpo_brenholt", "take back");
+    return list_in_goods(dbcur, own_.record, purchase_lists, false);
+}
+
+// ---- Lines
+
+// A line shows what one costs also when none is ordered.
+i64 PurchaseOrder::counted(u16 line) const
+{
+    const i64 quantity = quantity_in(text_of(p_.p_QO, line));
+    return quantity ? quantity : one_piece;
+}
+
+void PurchaseOrder::typed(u16 column, u16 line)
+{
+    if (column == p_.p_QO && is_blank(text_of(p_.p_ND, line))) set_line(p_.p_ND, line, text_of(column, line));
+}
+
+void PurchaseOrder::show_total()
+{
+    i64 total = 0;
+    for (u16 line = 1; line <= lines(); ++line) total += amount_of(p_.p_UC, line, quantity_in(text_of(p_.p_QO, line)));
+    put_cents(p_.p_GT, 0, total, "0");
+}
+
+// ---- Whom it goes to, on which terms, and on which account its total will be owed
+
+void PurchaseOrder::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_NM || prompt_number == p_.p_ST) enter_name();
+    if (prompt_number == p_.p_IN) enter_item();
+    if (prompt_number == p_.p_AC || prompt_number == p_.p_TA) enter_account();
+}
+
+// ---- The vendor
+
+// Where the vendor delivers for us: one place is filled in, several are offered.
+void PurchaseOrder::offer_ship_to(MMD* vendor, bool may_fill)
+{
+    const u16 places = vendor ? rllin(vendor, rec::ap::ship_to) : u16(0);
+    offer_places(*this, p_.p_ST, vendor, rec::ap::ship_to);
+    if (!may_fill) return;
+    const Record only = places == 1 ? linked(dbcur, vendor, rec::ap::ship_to) : Record();
+    if (only)
+        set_link(p_.p_ST, 0, fdget(only, rec::name::id, 1), only->MMD_RCD->RCD_mlDMA);
+    else
+        set_link(p_.p_ST, 0, "", 0);
+}
+
+void PurchaseOrder::take_vendor(MMD* vendor)
+{
+    offer_ship_to(vendor, true);
+    const Agreed agreed = agreed_with(vendor);
+    set(p_.p_TR, agreed.terms.c_str());
+    read_terms();
+    set(p_.p_SV, agreed.ship_via.c_str());
+    if (agreed.expense.gl) own_.expense = agreed.expense;
+    set_account(p_.p_TA, 0, own_.terms.terms_flags & TERMS_CARD ? own_.owed.alternate : own_.owed.payable);
+}
+
+void PurchaseOrder::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    if (pws->G_prompt != p_.p_NM) {
+        DMA chosen;
+        document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
+        return;
+    }
+    Record name;
+    const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
+    if (!vendor) return;
+    if (own_.record)  // an order keeps what was agreed
+        offer_ship_to(vendor, false);
+    else
+        take_vendor(vendor);
+}
+
+// ---- Terms and the account of the total
+
+void PurchaseOrder::read_terms()
+{
+    uchar text[101];
+    cvterms(0, text_of(p_.p_TR), &own_.terms, text, sizeof text);
+    set(p_.p_TR, ucl(text));
+}
+
+void PurchaseOrder::enter_terms()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    read_terms();
+    set_account(p_.p_TA, 0, own_.owed.of(own_.terms));
+}
+
+void PurchaseOrder::enter_account()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const bool of_total = column == p_.p_TA;
+    GL account;
+    if (document::enter_account(*this, account) != Entry::chosen) return;
+    if (of_total && !own_.owed.fits(dbcur, own_.terms, account)) {
+        refuse_account(*this, column, line);
+        return go_to(pws, column, line);
+    }
+    put_account(column, line, account);
+    if (!of_total)
+        own_.expense = account;
+    else if (!(own_.terms.terms_flags & TERMS_CARD))
+        own_.owed.of(own_.terms) = account;
+}
+
+}  // namespace document

@@ -1,0 +1,21 @@
+// What a customer alone pays for an item, for a time.
+#pragma once
+#include <optional>
+#include "document.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+struct SpecialPrice {
+    std::string price, level;
+    std::optional<i64> left;  // of the usual price, 100 % = whole_share
+    bool is_agreed() const { return !price.empty() || left || !level.empty(); }
+};
+SpecialPrice special_price(MMD* customer, MMD* item, u16 day);
+
+// Between two prices of the same thing: he pays the lower one while there is a sale.
+i64 sale_price(MMD* item, u16 day, i64 price);
+
+}  // namespace document
+#pragma GCC visibility pop

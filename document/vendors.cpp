@@ -1,0 +1,58 @@
+// Vendors, as purchases see them.
+#include "vendors.h"
+#include "rec/ap.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+
+namespace document
+{
+
+Agreed agreed_with(MMD* vendor)
+{
+    Agreed agreed{};
+    if (!vendor) return agreed;
+    agreed.terms = text_in(vendor, rec::ap::terms);
+    if (const u32 code = fixget<u32>(vendor, rec::ap::terms_code); agreed.terms.empty() && code)
+        agreed.terms = reinterpret_cast<const char*>(termtb(code));
+    agreed.ship_via = text_in(vendor, rec::ap::ship_via);
+    GetSubrelGL(0, vendor, rec::ap::expense_account, 1, &agreed.expense, nullptr);
+    GetSubrelGL(0, vendor, rec::ap::payable_account, 1, &agreed.payable, nullptr);
+    return agreed;
+}
+
+bool deals_despite_hold(MMD* vendor)
+{
+    if (!CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A")) return true;
+    if (!holds(vendor_holds, RIGHT_CHANGE)) {
+        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
+                "Vendor has a hold on all activity.\nYou are not authorized to proceed.");
+        return false;
+    }
+    return noyes(MSGF_ATTENTION | MSGF_BOX | MSGF_QUESTION,
+                 "Vendor has a hold on all activity.\xFE"
+                 "Are you authorized to proceed") &
+           0xFF;
+}
+
+void PayableAccounts::read(MMD* company)
+{
+    payable = company_account(company, rec::company::l_payable);
+    alternate = company_account(company, rec::company::l_payable_alt);
+    cash = company_account(company, rec::company::l_cash);
+}
+
+GL& PayableAccounts::of(const term_struct& terms)
+{
+    return terms.terms_flags & TERMS_CARD ? alternate : terms.terms_flags & TERMS_CASH ? cash : payable;
+}
+
+bool PayableAccounts::fits(u16 dbcur, const term_struct& terms, const GL& account) const
+{
+    if (terms.terms_flags & TERMS_CARD) return true;
+    const bool at_once = terms.terms_flags & TERMS_CASH;
+    if (account_type(dbcur, account.gl) & (at_once ? rec::gl::f_cash : rec::gl::f_payable)) return true;
+    message(MSGF_TIMED, at_once ? "Account type must be CASH" : "Account type must be ACCOUNTS PAYABLE");
+    return false;
+}
+
+}  // namespace document

@@ -1,0 +1,29 @@
+// What was agreed with a vendor, and on which account we owe him.
+#pragma once
+#include "document.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+struct Agreed {  // empty where he has nothing of his own
+    std::string terms, ship_via;
+    GL expense, payable;
+};
+Agreed agreed_with(MMD* vendor);
+
+constexpr Right vendor_holds = {2, 4};  // to deal with vendors in spite of them
+// Who may do so is asked; others are refused. False: he is left alone.
+bool deals_despite_hold(MMD* vendor);
+
+// Where the total of a purchase stands, by its terms.
+struct PayableAccounts {
+    GL payable, alternate, cash;
+
+    void read(MMD* company);
+    GL& of(const term_struct& terms);
+    bool fits(u16 dbcur, const term_struct& terms, const GL& account) const;  // else told why
+};
+
+}  // namespace document
+#pragma GCC visibility pop
