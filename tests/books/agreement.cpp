@@ -138,8 +138,9 @@ std::string lists_fault()
         for (const auto& part : own) sold_parts[part.first].insert(at);
     });
     each(rec::po::file, [&](DMA at, MMD* order) {
-        take_links(items, at, order, rec::po::item);
         take_links(ordered_for, at, order, rec::po::line_job);
+        if (fixget<u16>(order, rec::po::status) & (rec::po::f_void | rec::po::f_closed)) return;
+        take_links(items, at, order, rec::po::item);
         Links own;
         for (const u16 relation : {rec::po::serial, rec::po::lot, rec::po::location})
             take_links(own, at, order, relation);
@@ -204,10 +205,11 @@ std::string all_about(DMA document)
     const bool is_entry = record->MMD_RCD->RCD_fl == rec::gj::file;
     const u16 file = record->MMD_RCD->RCD_fl;
     const bool posts = file != rec::po::file && file != rec::so::file;
-    const bool is_sale = record->MMD_RCD->RCD_fl == rec::si::file;
+    const bool is_sale = file == rec::si::file, is_bill = file == rec::pi::file;
     add(record,
         is_entry                ? int(rec::gj::description)
         : is_sale               ? int(rec::si::description)
+        : is_bill               ? int(rec::pi::description)
         : file == rec::so::file ? int(rec::so::description)
                                 : int(rec::cd::description),
         posts ? 2 : 1);

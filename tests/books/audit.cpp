@@ -207,26 +207,31 @@ static std::map<DMA, __int128> moved_by_documents()
                 __int128(s8btd(fdget(document, quantity, line))) * s8btd(fdget(document, cost, line));
         }
     };
-    // Invoices keep their quantities as typed, with their point. Those of old say what the goods cost in the books only.
+    // Invoices keep their quantities as typed, with their point. Sales of old say what the goods cost in the books only.
     // The parts of a kit leave, not the kit.
-    const auto add_sold = [&](MMD* document) {
+    const auto add_invoiced = [&](MMD* document, int quantity, int moved_at, u16 items, int sign, int stock_line) {
         if (is_void(document)) return;
         const Record entry(rcred(company, rlget(document, rec::si::journal, 1)));
-        for (u16 line = 1; line <= rllin(document, rec::si::item); ++line) {
-            const Record item(rcred(company, rlget(document, rec::si::item, line)));
+        for (u16 line = 1; line <= rllin(document, items); ++line) {
+            const Record item(rcred(company, rlget(document, items, line)));
             if (!item || keeps_no_stock(item)) continue;
             __int128& sum = moved[rlget(item, rec::inv::accounts, 1)];
-            const uchar *const count = fdget(document, rec::si::shipped, line), *const cost = fdget(
-                                                                                    document, rec::si::moved_at, line);
+            const uchar *const count = fdget(document, quantity, line), *const cost = fdget(document, moved_at, line);
             if (*cost && *cost < 254)
-                sum -= __int128(*count ? s8btd(rshift(count, 4)) : one_piece) * s8btd(cost);
-            else if (entry)
-                sum += __int128(amount_named(document, entry, rec::si::stock_line, line)) * 1000000;
+                sum += sign * __int128(*count ? s8btd(rshift(count, 4)) : one_piece) * s8btd(cost);
+            else if (entry && stock_line)
+                sum += __int128(amount_named(document, entry, stock_line, line)) * 1000000;
         }
     };
     each(rec::gj::file, [&](DMA, MMD* d) { add(d, rec::gj::quantity, rec::gj::moved_at, rec::gj::item); });
     each(rec::cd::file, [&](DMA, MMD* d) { add(d, rec::cd::quantity, rec::cd::moved_at, rec::cd::item); });
-    each(rec::si::file, [&](DMA, MMD* d) { add_sold(d); });
+    each(rec::si::file, [&](DMA, MMD* d) {
+        add_invoiced(d, rec::si::shipped, rec::si::moved_at, rec::si::item, -1, rec::si::stock_line);
+    });
+    each(rec::pi::file, [&](DMA, MMD* d) {
+        const int sign = fixget<u16>(d, rec::pi::status) & rec::doc::f_memo ? -1 : 1;
+        add_invoiced(d, rec::pi::received, rec::pi::moved_at, rec::pi::item, sign, 0);
+    });
     return moved;
 }
 
@@ -254,6 +259,11 @@ static void add_paid_at_once(std::map<DMA, i64>& paid, int sign)
     each(rec::si::file, [&](DMA at, MMD* invoice) {
         const Record entry(rcred(get_thread_dbcur(), rlget(invoice, rec::si::journal, 1)));
         if (entry) paid[at] += sign * amount_named(invoice, entry, rec::si::cash_line);
+    });
+    each(rec::pi::file, [&](DMA at, MMD* bill) {
+        const Record entry(rcred(get_thread_dbcur(), rlget(bill, rec::pi::journal, 1)));
+        const bool at_once = srhs(fdget(bill, rec::pi::terms, 1), "CASH");
+        if (entry && at_once) paid[at] -= sign * amount_named(bill, entry, rec::pi::total_line);
     });
 }
 

@@ -95,6 +95,7 @@ document::kept_static& Clerk::block() const
                         : screen_ == "PO" ? static_cast<void*>(pws_->pos)
                         : screen_ == "SI" ? static_cast<void*>(pws_->sis)
                         : screen_ == "SO" ? static_cast<void*>(pws_->sos)
+                        : screen_ == "PI" ? static_cast<void*>(pws_->Cropbills)
                                           : static_cast<void*>(pws_->gjs);
     return *static_cast<document::kept_static*>(block);
 }
@@ -107,6 +108,7 @@ MMD* Clerk::index() const
            : screen_ == "PO" ? gbl->poix1[company]
            : screen_ == "SI" ? gbl->siix1[company]
            : screen_ == "SO" ? gbl->soix1[company]
+           : screen_ == "PI" ? gbl->piix1[company]
                              : gbl->gjix1[company];
 }
 
@@ -165,6 +167,7 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
     run(function);
     const document::LineRun run = screen_ == "CD"   ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
                                   : screen_ == "SI" ? document::LineRun{prompt("QO"), prompt("TX")}
+                                  : screen_ == "PI" ? document::LineRun{prompt("QO"), u16(prompt("AC") + 5)}
                                                     : document::LineRun{prompt("SI"), u16(prompt("IA") + 7)};
     document::remove_line(run, line);
 }
@@ -172,7 +175,10 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
 void Clerk::show(const std::string& number)
 {
     press("clear");
-    type("NO", 1, number, screen_ == "PO" || screen_ == "SO" ? "order" : screen_ == "SI" ? "invoice" : "number");
+    type("NO", 1, number,
+         screen_ == "PO" || screen_ == "SO"   ? "order"
+         : screen_ == "SI" || screen_ == "PI" ? "invoice"
+                                              : "number");
 }
 
 // ---- What stands there
@@ -181,8 +187,8 @@ u16 Clerk::prompt(const char* label) const
 {
     sit_down();
     const WithBits quiet(pws_->G_5control, GC5_QUIET_LABELS);
-    const u16 found =
-        pmtlbl((screen_ == "PO" || screen_ == "SI" || screen_ == "SO") && !cmpb(label, "NO") ? screen_.c_str() : label);
+    const bool has_own_label = screen_ == "PO" || screen_ == "SI" || screen_ == "SO" || screen_ == "PI";
+    const u16 found = pmtlbl(has_own_label && !cmpb(label, "NO") ? screen_.c_str() : label);
     return found > 1 ? found : u16(0);
 }
 

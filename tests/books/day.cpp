@@ -26,8 +26,9 @@ static constexpr struct {
              {"journalbook", "INVJOB", "journalbook_name", nullptr, nullptr},
              {"buyorders", "PO", "name", nullptr, nullptr},
              {"bloominvoice", "SI", "name", nullptr, nullptr},
-             {"bloomorders", "SO", "name", nullptr, nullptr}};
-constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4, orders = 5, sales = 6, sold = 7;
+             {"bloomorders", "SO", "name", nullptr, nullptr},
+             {"billdesk", "PI", "names", nullptr, nullptr}};
+constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4, orders = 5, sales = 6, sold = 7, bills = 8;
 constexpr bool is_order(size_t desk) { return desk == orders || desk == sold; }  // moves nothing
 
 Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_balances())
@@ -64,22 +65,24 @@ void Day::join()
 {
     const u16 company = get_thread_dbcur();
     deletes_ = false;
-    const std::tuple<size_t, int> files[] = {{checks, rec::cd::file},  {receipts, rec::cr::file},
-                                             {journal, rec::gj::file}, {orders, rec::po::file},
-                                             {sales, rec::si::file},   {sold, rec::so::file}};
+    const std::tuple<size_t, int> files[] = {
+        {checks, rec::cd::file}, {receipts, rec::cr::file}, {journal, rec::gj::file}, {orders, rec::po::file},
+        {sales, rec::si::file},  {sold, rec::so::file},     {bills, rec::pi::file}};
     for (const auto& [desk, file] : files)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record record(rcred(company, at));
-            const u16 status = is_order(desk)  ? u16(0)
-                               : desk == sales ? fixget<u16>(record, rec::si::status)
-                                               : fixget<u16>(record, rec::gj::status);
-            if (desk == sales && status & rec::doc::f_memo) continue;
+            const bool is_invoice = desk == sales || desk == bills;
+            const u16 status = is_order(desk) ? u16(0)
+                               : is_invoice   ? fixget<u16>(record, rec::si::status)
+                                              : fixget<u16>(record, rec::gj::status);
+            if (is_invoice && status & rec::doc::f_memo) continue;
             if (desk == sold && fixget<u16>(record, rec::so::status) & rec::so::f_quote) continue;
             const size_t own = desk != journal                ? desk
                                : status & rec::gj::f_invjob   ? jobs
                                : status & rec::gj::f_transfer ? stock
                                                               : journal;
-            documents_.push_back({own, line_of(record, 1), 0, 0, bool(status & 1), false, {}});
+            const int number = desk == bills ? int(rec::pi::number) : 1;
+            documents_.push_back({own, line_of(record, number), 0, 0, bool(status & 1), false, {}});
         }
     krt_end_read();
 }
@@ -226,6 +229,49 @@ void Day::fill_sale(Clerk& at)
     if (chance(20)) at.type("CA", 1, std::to_string(any(2000)), "quantity");
 }
 
+// What was bought, on an order or without one.
+void Day::fill_bill_line(Clerk& at, u16 line)
+{
+    at.type("QO", line, std::to_string(1 + any(9)), "quantity");
+    if (chance(80))
+        at.type("IN", line, one_of(items), "inventory");
+    else
+        at.type("DS", line, "Work", "quantity");
+    if (chance(40)) at.type("QR", line, std::to_string(any(6)), "quantity");
+    if (chance(30)) at.type("UP", line, std::to_string(any(200000)), "quantity");
+    if (chance(20)) at.type("AM", line, std::to_string(any(30000)), "quantity");
+    if (chance(10)) at.type("AC", line, "6000.20", "account");
+}
+
+void Day::fill_bill(Clerk& at)
+{
+    static const std::vector<std::string> terms = {"CASH", "NET 10", "2 % 10 NET 30", "CARD"};
+    std::vector<std::string> numbers, vendors;
+    for (const Document& d : documents_)
+        if (d.desk == orders) numbers.push_back(d.number);
+    for (const auto& [name, id] : names_[checks]) vendors.push_back(id);
+    if (!numbers.empty() && chance(60)) at.type("PO", 1, one_of(numbers), "order");
+    if (!at.link("NM", 1)) at.type("NM", 1, one_of(vendors), "names");
+    for (u32 n = any(3); n || at.text("DS").empty(); n -= n > 0) fill_bill_line(at, u16(lines_used(at, "AM") + 1));
+    if (chance(20)) at.type("FA", 1, std::to_string(any(3000)), "quantity");
+    if (chance(30)) at.type("TR", 1, one_of(terms), "terms");
+}
+
+void Day::change_bill(Clerk& at)
+{
+    const u16 lines = lines_used(at, "AM"), line = u16(1 + any(std::max<u16>(lines, 1)));
+    switch (any(4)) {
+        case 0:
+            return fill_bill_line(at, u16(lines + 1));
+        case 1:
+            return at.delete_line("AM", line, "quantity");
+        case 2:
+            return at.type("QR", line, std::to_string(any(9)), "quantity");
+        default:
+            return at.type("AM", line, std::to_string(any(30000)), "quantity");
+    }
+}
+
 void Day::change_sale(Clerk& at)
 {
     const u16 lines = lines_used(at, "AM"), line = u16(1 + any(std::max<u16>(lines, 1)));
@@ -256,6 +302,10 @@ Day::Document Day::on_screen(Clerk& at, size_t desk) const
     if (is_order(desk)) return d;
     if (desk == sales) {
         take_sale(at, d);
+        return d;
+    }
+    if (desk == bills) {
+        take_bill(at, d);
         return d;
     }
     const i64 sign = desk == receipts ? -1 : 1;
@@ -314,12 +364,30 @@ void Day::take_sale(Clerk& at, Document& d) const
     post(at.link("CC", 1), at.cents("CA", 1));
 }
 
-static DMA invoice_numbered(const std::string& number)
+void Day::take_bill(Clerk& at, Document& d) const
+{
+    const auto post = [&](DMA account, i64 cents) {
+        if (cents) d.lines.push_back({0, account, cents, 0});
+    };
+    constexpr u16 most = 60;
+    for (u16 line = 1; line <= most; ++line) {
+        post(at.link("AC", line), at.cents("AM", line));
+        const DMA item = at.link("IN", line);
+        const std::string received = at.text("QR", line);
+        const i64 quantity = received.empty() ? 10000 : s8btd(rshift(received.c_str(), 4));
+        if (item && quantity) d.lines.push_back({0, 0, 0, 0, item, quantity});
+    }
+    post(at.link("FC", 1), at.cents("FA", 1));
+    post(at.link("TN", 1), -at.cents("TT", 1));
+    if (at.text("TR").find("CASH") != std::string::npos) d.paid = at.cents("TT", 1);
+}
+
+static DMA invoice_numbered(const std::string& number, size_t desk = sales)
 {
     uchar key[64] = {};
     keytext(number.c_str(), key, 20);
     const u16 company = get_thread_dbcur();
-    return ixexac(company, gbl->siix1[company], key);
+    return ixexac(company, desk == bills ? gbl->piix1[company] : gbl->siix1[company], key);
 }
 
 static void post(Balances& all, DMA name, DMA account, i64 cents)
@@ -378,7 +446,7 @@ Balances Day::wanted() const
     post_sold(all);
     const Record company(rcone(0, rec::one::company));
     for (const Document& d : documents_) {
-        if (d.desk == sales) all.paid[invoice_numbered(d.number)] += d.paid;
+        if (d.desk == sales || d.desk == bills) all.paid[invoice_numbered(d.number, d.desk)] += d.paid;
         if (d.is_void) continue;
         if (d.desk == sales) post_costs(all, d.number);
         for (const Line& line : d.lines) move_stock(all, line.item, line.quantity);
@@ -436,6 +504,7 @@ static bool is_filed(size_t desk, const std::string& number)
                        : desk == orders   ? gbl->poix1[company]
                        : desk == sales    ? gbl->siix1[company]
                        : desk == sold     ? gbl->soix1[company]
+                       : desk == bills    ? gbl->piix1[company]
                                           : gbl->gjix1[company];
     uchar key[64] = {};
     keytext(number.c_str(), key, 20);
@@ -448,6 +517,8 @@ void Day::file_new(size_t desk)
     at.press("clear");
     if (desk == sales) {
         fill_sale(at);
+    } else if (desk == bills) {
+        fill_bill(at);
     } else if (desk == sold) {
         std::vector<std::string> customers;
         for (const auto& [name, id] : names_[receipts]) customers.push_back(id);
@@ -491,6 +562,8 @@ void Day::change(size_t which)
     at.show(d.number);
     if (d.desk == sales) {
         change_sale(at);
+    } else if (d.desk == bills) {
+        change_bill(at);
     } else if (d.desk == sold) {
         fill_customer_line(at);
     } else if (d.desk == orders) {
@@ -527,7 +600,7 @@ void Day::reword(size_t which)
     if (d.is_void) return;
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
-    if (d.desk == sales && at.text("DS").empty()) return;  // words would begin a line
+    if ((d.desk == sales || d.desk == bills) && at.text("DS").empty()) return;  // words would begin a line
     const DMA address = at.block().address;
     const std::string before = all_about(address);
     const std::string words = chance(50) ? at.text("DS") : "Words " + std::to_string(any(1000));

@@ -57,6 +57,10 @@ private:
     void fill_sold_line(Clerk& at, u16 line);
     void change_sale(Clerk& at);
     void take_sale(Clerk& at, Document& d) const;
+    void fill_bill(Clerk& at);
+    void fill_bill_line(Clerk& at, u16 line);
+    void change_bill(Clerk& at);
+    void take_bill(Clerk& at, Document& d) const;
     static std::string list(const Document& d);
     Document on_screen(Clerk& at, size_t desk) const;
     void file_new(size_t desk);

@@ -1,0 +1,191 @@
+// The purchase invoice as a whole: its table of prompts, an empty one, one from file, and how it looks in lists.
+#include "billdesk.h"
+#include "places.h"
+#include "rec/company.h"
+#include "rec/doc.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace billdesk
+{
+
+using namespace slots;
+namespace pi = rec::pi;
+
+static constexpr Prompt prompts[] = {
+    {"PI:9", &Prompts::p_NO, text(pi::number)},
+    {"DT:13", &Prompts::p_DT, entry_date()},
+    {"NM:10", &Prompts::p_NM, entry_name()},
+    {"FL", &Prompts::p_FL, status()},
+    {"BV", &Prompts::p_BV},
+    {"#", &Prompts::p_POUND},
+    {"VI:18", &Prompts::p_VI, text(pi::vendor_number)},
+    {"PO:12", &Prompts::p_PO, documents(pi::order)},
+    {"TR:14", &Prompts::p_TR, text(pi::terms)},
+    {"SV:19", &Prompts::p_SV, text(pi::ship_via)},
+    {"QO:27", &Prompts::p_QO, quantities(pi::ordered)},
+    {"QR:28", &Prompts::p_QR, quantities(pi::received)},
+    {"IN:29+3", &Prompts::p_IN, item(pi::item, pi::serial, pi::lot, pi::location)},
+    {"DS:33", &Prompts::p_DS, text(pi::description)},
+    {"UP:34", &Prompts::p_UP, prices(pi::unit_cost)},
+    {"AM:36", &Prompts::p_AM, amounts(pi::line)},
+    {"AC:37+5", &Prompts::p_AC, posted_account(pi::line)},
+    {"FA:44", &Prompts::p_FA, amounts(pi::freight_line)},
+    {"FC:45+5", &Prompts::p_FC, posted_account(pi::freight_line)},
+    {"TT:51", &Prompts::p_TT, amounts(pi::total_line, -1)},
+    {"TN:52+5", &Prompts::p_TN, posted_account(pi::total_line)},
+    {"PD", &Prompts::p_PD, own()},
+    {"TO:73", Slot()},  // others leave a note there
+};
+PROMPTS(prompts)
+
+static constexpr int line_fields[] = {pi::line, pi::freight_line, pi::total_line, pi::moved_at};
+static constexpr u16 line_relations[] = {pi::item, pi::serial, pi::lot, pi::location};
+
+static constexpr Kind bills = {
+    .screen = "PI",
+    .file_name = "PI",
+    .title = "Purchase Invoice",
+    .menu_title = "Purch Ivc",
+    .number_word = "invoice",
+    .right = rights::purchase_invoices,
+    .refile_right = RIGHT_REFILE,
+    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+    .file = places::purchase_invoices.file,
+    .index = places::purchase_invoices.index,
+    .number = places::purchase_invoices.number,
+    .status = {pi::status},
+    .state_mask = rec::doc::f_memo,
+    .in_company_money = true,
+    .user = pi::user,
+    .entry_kind = TJ_PURCHASE,
+    .line_fields = line_fields,
+    .line_relations = line_relations,
+};
+
+billdesk_static* started() { return block_of(krt_pws()); }
+Bill current() { return Bill(krt_pws()); }
+
+static BoughtColumns columns_of(const Prompts& p)
+{
+    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QR, p.p_IN, p.p_DS, p.p_UP, p.p_AM, p.p_AC};
+}
+
+Bill::Bill(PWS* p)
+    : Posted(bills, p, p->G_dbapl, *block_of(p), block_of(p)->pmt),
+      BoughtLines(*this, columns_of(block_of(p)->pmt), block_of(p)->expense, "Invoice can't have more than 500 lines"),
+      own_(*block_of(p)),
+      p_(own_.pmt)
+{
+}
+
+void ini()
+{
+    PWS* const pws = krt_pws();
+    if (!block_of(pws)) {
+        block_of(pws) =
+            static_cast<billdesk_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(billdesk_static)));
+        version_error("8.2(A)", "BILLDESK");
+    }
+    if (cmpb(get_screen_name(0), bills.screen) != 0) return;
+    billdesk_static& b = *block_of(pws);
+    if (!start_posted(pws, b, bills.right)) return;
+    Bill m(pws);
+    map_prompts(m, prompts);
+    b.usual_expense = company_account(b.company_defaults, rec::company::l_expense);
+    b.freight = company_account(b.company_defaults, rec::company::l_freight);
+    begin_posted(m);
+}
+
+// ---- An empty one
+
+void Bill::put_defaults()
+{
+    own_.paid = 0;
+    own_.expense = own_.usual_expense;
+    own_.owed.read(own_.company_defaults);
+    set_account(p_.p_FC, 0, own_.freight);
+    take_terms(fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
+}
+
+// The next bill has another number of the vendor's, and brings what its own order still lacks.
+void Bill::keep_copy()
+{
+    for (const u16 prompt_number : {p_.p_VI, p_.p_PD}) set(prompt_number, "");
+    set_link(p_.p_PO, 0, "", 0);
+    set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(rec::doc::f_paid)));
+    own_.paid = 0;
+    show_total();
+}
+
+// ---- From file
+
+void Bill::show_own()
+{
+    MMD* const bill = own_.record;
+    const Filed filed{bill, own_.entry};
+    cvterms(0, fdget(bill, pi::terms, 1), &own_.payment, nullptr, 0);
+    const i64 paid = fixget<i64>(bill, pi::paid), total = -posted_amount(filed, pi::total_line, 1);
+    own_.paid = paid - (is_paid_at_once() ? total : 0);
+    put_cents(p_.p_PD, 0, paid);
+    if (const Record order = linked(dbcur, bill, pi::order))
+        set_link(p_.p_PO, 0, fdget(order, rec::po::number, 1), order->MMD_RCD->RCD_mlDMA);
+    own_.expense = own_.usual_expense;
+    own_.owed.read(own_.company_defaults);
+    if (!filed.entry) return;
+    const Record name = show_posted_name(*this, filed);
+    set(p_.p_POUND, address_line(name).c_str());
+    if (name) take_vendor(linked(dbcur, name, rec::name::vendor));
+
+    const u16 last = std::max({fdlin(bill, pi::line), fdlin(bill, pi::description), rllin(bill, pi::item)});
+    for (u16 line = 1; line <= last; ++line) {
+        put_cents(p_.p_AM, line, posted_amount(filed, pi::line, line));
+        show_posted_account(filed, pi::line, line, p_.p_AC);
+    }
+    put_cents(p_.p_FA, 0, posted_amount(filed, pi::freight_line, 1));
+    show_posted_account(filed, pi::freight_line, 1, p_.p_FC);
+    if (!rlget(nullptr, p_.p_FC, 0)) set_account(p_.p_FC, 0, own_.freight);
+    put_cents(p_.p_TT, 0, total, "0");
+    show_posted_account(filed, pi::total_line, 1, p_.p_TN);
+}
+
+std::string Bill::described_by() const
+{
+    const std::string address = reinterpret_cast<const char*>(text_of(p_.p_POUND));
+    return address.substr(0, address.find(','));
+}
+
+i32 Bill::search_own(const Filed& filed, u16 prompt_number)
+{
+    if (prompt_number != p_.p_PD) return 1;
+    return KeyTest(own_.sr, dbcur).number(fixget<i64>(filed.document, pi::paid));
+}
+
+// ---- In lists
+
+PickList Bill::make_list() const
+{
+    return PickList(pws, {{"Date", COL_DATE, 70},
+                          {"Invoice", COL_ID, 80},
+                          {"Name", COL_TEXT, 150},
+                          {"Description", COL_TEXT, 180},
+                          {"", COL_TEXT, 40},
+                          {"Amount", COL_MONEY, 100}});
+}
+
+void Bill::list_row(PickList& list, DMA address, const Filed& filed)
+{
+    MMD* const bill = filed.document;
+    const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
+    const std::string whom = name ? text_in(name, rec::name::full_name) : "", his = text_in(bill, pi::vendor_number);
+    uchar digits[32], amount[40] = "VOID";
+    const i64 total = -posted_amount(filed, pi::total_line, 1);
+    const u16 status = kind.status.of(bill);
+    if (!(status & STATUS_VOID)) using_(39, "#########^##", amount, s8dtb(total, digits, 31), nullptr);
+    list.add(address,
+             {short_date(date_of(filed)).c_str(), his.empty() ? text_in(bill, pi::number).c_str() : his.c_str(),
+              whom.c_str(), fdget(bill, pi::description, 1), status & rec::doc::f_paid ? "PAID" : "OPEN", amount});
+}
+
+}  // namespace billdesk

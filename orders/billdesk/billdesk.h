@@ -1,0 +1,80 @@
+// Purchase invoices: screen PI. What was bought, on which order, what is owed for it and what came into stock.
+#pragma once
+#include "../../document/bought_lines.h"
+#include "../../document/posted.h"
+#include "../../document/vendors.h"
+
+namespace billdesk
+{
+
+struct Prompts : document::posted_pmt {
+    u16 p_POUND;                                   // the vendor's address
+    u16 p_VI, p_PO, p_TR, p_SV;                    // his own number; the order
+    u16 p_QO, p_QR, p_IN, p_DS, p_UP, p_AM, p_AC;  // columns of the lines: ordered, received
+    u16 p_FA, p_FC, p_PD, p_TT, p_TN;              // freight and its account, paid, total and where it is owed
+};
+
+}  // namespace billdesk
+
+struct billdesk_static : document::posted_static {
+    billdesk::Prompts pmt;
+    document::PayableAccounts owed;
+    GL expense, usual_expense, freight;  // of lines without an account; the company's
+    term_struct payment;
+    i64 paid;  // by checks and receipts
+};
+
+namespace billdesk
+{
+
+// A workspace has one program for purchase invoices; which one depends on the edition.
+inline billdesk_static*& block_of(PWS* pws) { return reinterpret_cast<billdesk_static*&>(pws->Cropbills); }
+
+class Bill final : public document::Posted, public document::BoughtLines
+{
+public:
+    explicit Bill(PWS* pws);
+
+    document::Counter counter() const override { return {"pi", "pi", nullptr, nullptr}; }
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const document::Filed& filed) override;
+    void look_up(u16 prompt) override;
+    void put_defaults() override;
+    void show_own() override;
+    std::string described_by() const override;
+    bool refuses() override;
+    void touches(document::Touched& t) const override;
+    bool write_own() override;
+    bool take_back(document::Fate fate) override;
+    bool objects(document::Fate fate) override;
+    void keep_copy() override;
+    i32 search_own(const document::Filed& filed, u16 prompt) override;
+    void show_total() override;
+
+    // Prompts
+    void enter_number();
+    void enter_vendor_number();
+    void enter_name();
+    void enter_terms();
+    void enter_account();
+    void enter_order();
+
+private:
+    void take_terms(ctext terms);
+    void take_vendor(MMD* vendor);
+    void typed(u16 column, u16 line) override;
+    bool is_paid_at_once() const { return own_.payment.terms_flags & TERMS_CASH; }
+
+    DMA choose_order() const;
+    void take_order(MMD* order);
+    bool draw_on_order();
+
+    billdesk_static& own_;
+    const Prompts& p_;
+};
+
+billdesk_static* started();  // null until the screen has started
+Bill current();
+void ini();
+
+}  // namespace billdesk

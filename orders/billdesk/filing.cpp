@@ -1,0 +1,115 @@
+// What a filed purchase invoice posts, and what it does to stock and order.
+#include "billdesk.h"
+#include "../../document/bills.h"
+#include "../../document/orders.h"
+
+using namespace document;
+
+namespace billdesk
+{
+
+namespace pi = rec::pi;
+
+// ---- Lines
+
+// What is ordered has come, as long as nobody says otherwise. Nothing typed means none where something was ordered.
+void Bill::typed(u16 column, u16 line)
+{
+    if (column == p_.p_QO) set_line(p_.p_QR, line, text_in(nullptr, p_.p_QO, line).c_str());
+    if (column == p_.p_QR && is_blank(text_of(column, line)) && !is_blank(text_of(p_.p_QO, line)))
+        set_line(column, line, "0");
+}
+
+void Bill::show_total()
+{
+    i64 total = cents_at(p_.p_FA, 0);
+    if (total && !rlget(nullptr, p_.p_FC, 0)) set_account(p_.p_FC, 0, own_.freight);
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_AM); ++line) total += cents_at(p_.p_AM, line);
+    put_cents(p_.p_TT, 0, total, "0");
+    put_cents(p_.p_PD, 0, own_.paid + (is_paid_at_once() ? total : 0));
+}
+
+// ---- Before filing
+
+bool Bill::refuses()
+{
+    if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error");
+    if (Posted::refuses() || refuses_lines()) return true;
+    for (u16 line = 1; line <= lines(); ++line)
+        if (cents_at(p_.p_AM, line) && !rlget(nullptr, p_.p_AC, line))
+            return refuse(*this, p_.p_AC, "Account error", line);
+    if (lacks_link(p_.p_PO, 1)) return refuse(*this, p_.p_PO, "Purchase order not found");
+    const DMA address = rlget(nullptr, p_.p_PO, 0);
+    const Record order(address ? rcredf(dbcur, address, gbl->pofile[dbcur]) : nullptr);
+    if (order && rlget(order, rec::po::vendor, 1) != rlget(nullptr, p_.p_NM, 0))
+        return refuse(*this, p_.p_PO, "Purchase order doesn't belong to vendor");
+    show_total();
+    if (cents_at(p_.p_FA, 0) && !rlget(nullptr, p_.p_FC, 0)) return refuse(*this, p_.p_FC, "Account error");
+    return !rlget(nullptr, p_.p_TN, 0) && refuse(*this, p_.p_TN, "Account error");
+}
+
+bool Bill::objects(Fate fate)
+{
+    return fate != Fate::unvoided && own_.paid &&
+           !user_agrees("Document is paid. You should un-pay it first. Continue");
+}
+
+void Bill::touches(Touched& t) const
+{
+    Posted::touches(t);
+    for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
+    touch_order(t, dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders);
+    if (own_.record) touch_order(t, dbcur, rlget(own_.record, pi::order, 1), purchase_orders);
+}
+
+// ---- Filing
+
+bool Bill::draw_on_order()
+{
+    const DMA address = rlget(nullptr, p_.p_PO, 0), before = rlget(own_.record, pi::order, 1);
+    if (!address && before && !Record(rcred(dbcur, before))) return true;  // the order is gone: nothing to draw on
+    empty_relation(own_.record, pi::order);
+    if (!address) return true;
+    rlput(own_.record, pi::order, 1, address);
+    const InvoicedLines received(own_.record, received_slots, pi::description);
+    const u16 day = own_.altered ? u16(0) : dttos(text_of(p_.p_DT));
+    const Drawn drawn = take_from_order(dbcur, address, received.goods, day, purchase_orders, received.words);
+    if (drawn == Drawn::partly) message(MSGF_TIMED, "Purchase Order contains backordered items");
+    return drawn != Drawn::refused;
+}
+
+bool Bill::take_back(Fate fate)
+{
+    const InvoicedLines received(own_.record, received_slots, pi::description);
+    const DMA order = rlget(own_.record, pi::order, 1);
+    if (order && !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words)) return false;
+    std::vector<Goods> lines = goods_bought({own_.record, own_.entry});
+    if (fate != Fate::refiled) return take_back_all(lines);
+    goods = std::move(lines);
+    return true;
+}
+
+bool Bill::write_own()
+{
+    MMD* const bill = own_.record;
+    if (!draw_on_order()) return false;
+    std::vector<BillLine> bought;
+    for (u16 line = 1; line <= lines(); ++line) {
+        Goods g;
+        DMA* const parts[] = {&g.item, &g.serial, &g.lot, &g.place};
+        for (u16 i = 0; i < std::size(parts); ++i) *parts[i] = rlget(nullptr, u16(p_.p_IN + i), line);
+        g.quantity = counted(line);
+        bought.push_back({g, cents_at(p_.p_AM, line), account_at(p_.p_AC, line)});
+    }
+    const GL centres = centres_of(*this);
+    JournalMap map;
+    if (!post_bought(map, bill, bought, goods, centres)) return false;
+    if (const i64 freight = cents_at(p_.p_FA, 0))
+        map.add(bill, pi::freight_line, 1, freight, with_centres(centres, account_at(p_.p_FC, 0)));
+    const i64 total = map.sum();
+    map.add(bill, pi::total_line, 1, -total, with_centres(centres, account_at(p_.p_TN, 0)));
+    const u16 day = dttos(text_of(p_.p_DT));
+    return map.file(*this, day, settle_bill(bill, own_.payment, day, total, own_.paid)) != 0;
+}
+
+}  // namespace billdesk

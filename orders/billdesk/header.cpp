@@ -1,0 +1,177 @@
+// Whom it is from, his number and terms, the accounts, and the order whose goods it bills.
+#include "billdesk.h"
+#include "../../document/orders.h"
+#include "rec/company.h"
+#include "rec/doc.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+
+using namespace document;
+
+namespace billdesk
+{
+
+void Bill::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_NM) enter_name();
+    if (prompt_number == p_.p_IN) enter_item();
+    if (prompt_number == p_.p_PO) enter_order();
+    if (prompt_number == p_.p_AC || prompt_number == p_.p_FC || prompt_number == p_.p_TN) enter_account();
+}
+
+// ---- Numbers
+
+void Bill::enter_number()
+{
+    document::enter_number_unless(*this, [this](MMD* filed) {
+        return kind.status.of(filed) & kind.state_mask ? "Can't select a debit/credit memo with this screen" : nullptr;
+    });
+}
+
+// A bill that comes twice would be paid twice.
+void Bill::enter_vendor_number()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    const std::string typed(ctext(text_of(p_.p_VI)).line());
+    const DMA vendor = rlget(nullptr, p_.p_NM, 0);
+    if (typed.empty() || !vendor) return;
+    for (Walk same(dbcur, gbl->piix4[dbcur], ctext(typed.c_str())); const DMA at : same) {
+        const Record other(at == own_.address ? nullptr : rcredf(dbcur, at, file()));
+        if (!other || kind.status.of(other) & (STATUS_VOID | rec::doc::f_memo)) continue;
+        const Record entry = entry_of(dbcur, other);
+        if (!entry || rlget(entry, rec::tj::name, 1) != vendor) continue;
+        const std::string number = text_in(other, rec::pi::number);
+        message(MSGF_TIMED, ("Invoice " + typed + " of this vendor is on file already: " + number).c_str());
+        return;
+    }
+}
+
+// ---- The vendor
+
+// What was agreed with him becomes the new bill's.
+void Bill::take_vendor(MMD* vendor)
+{
+    const Agreed agreed = agreed_with(vendor);
+    own_.expense = agreed.expense.gl ? agreed.expense : own_.usual_expense;
+    own_.owed.read(own_.company_defaults);
+    if (agreed.payable.gl) own_.owed.payable = agreed.payable;
+    if (own_.record) return;
+    take_terms(agreed.terms.empty()
+                   ? ctext(fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms))
+                   : ctext(agreed.terms.c_str()));
+    set(p_.p_SV, agreed.ship_via.c_str());
+}
+
+void Bill::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const DMA before = rlget(nullptr, p_.p_NM, 0);
+    Record name;
+    const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
+    if (!vendor) return;
+    if (name->MMD_RCD->RCD_mlDMA != before && !deals_despite_hold(vendor)) return clear(*this);
+    take_vendor(vendor);
+    show_total();
+}
+
+// ---- Terms and accounts
+
+void Bill::take_terms(ctext terms)
+{
+    uchar text[101];
+    cvterms(0, terms, &own_.payment, text, sizeof text);
+    set(p_.p_TR, ucl(text));
+    set_account(p_.p_TN, 0, own_.owed.of(own_.payment));
+}
+
+void Bill::enter_terms()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    take_terms(text_of(p_.p_TR));
+    show_total();
+}
+
+void Bill::enter_account()
+{
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    GL account;
+    const Record record = enter_posted_account(*this, account);
+    if (!record) return;
+    if (column == p_.p_TN && !own_.owed.fits(dbcur, own_.payment, account)) {
+        refuse_account(*this, column, line);
+        return go_to(pws, column, line);
+    }
+    put_account(column, line, account);
+    if (column == p_.p_AC && !(fixget<u32>(record, rec::gl::type) & rec::gl::f_payable)) own_.expense = account;
+}
+
+// ---- The order
+
+// What this vendor, or anybody, has still to deliver.
+DMA Bill::choose_order() const
+{
+    const DMA vendor = rlget(nullptr, p_.p_NM, 0);
+    PickList list(
+        pws,
+        {{"Order", COL_ID, 80}, {"Date", COL_DATE, 70}, {"Vendor", COL_TEXT, 160}, {"Description", COL_TEXT, 220}});
+    constexpr u16 open = 0;
+    for (Walk orders(dbcur, gbl->poix3[dbcur], open); const DMA at : orders) {
+        if (list.user_is_done()) break;
+        const Record order(rcredf(dbcur, at, gbl->pofile[dbcur]));
+        const Record name = order ? linked(dbcur, order, rec::po::vendor) : Record();
+        if (!name || (vendor && vendor != name->MMD_RCD->RCD_mlDMA)) continue;
+        list.add(at, {fdget(order, rec::po::number, 1), short_date(fixget<u16>(order, rec::po::date)).c_str(),
+                      fdget(name, rec::name::full_name, 1), fdget(order, rec::po::description, 1)});
+    }
+    if (!list.empty()) return list.choice();
+    message(MSGF_TIMED, vendor ? "Vendor has no open orders" : "There are no open orders");
+    return 0;
+}
+
+// What was agreed on the order holds, and what it still lacks is billed now. Lines that the clerk has typed stay.
+void Bill::take_order(MMD* order)
+{
+    if (const uchar* terms = fdget(order, rec::po::terms, 1); !is_blank(terms)) take_terms(terms);
+    if (const uchar* via = fdget(order, rec::po::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
+    GL total;
+    GetSubrelGL(0, order, rec::po::total_account, 1, &total, nullptr);
+    if (total.gl) set_account(p_.p_TN, 0, total);
+    take_ordered_lines(order);
+}
+
+void Bill::enter_order()
+{
+    if (is_looked_for(*this) || leads_elsewhere(pws) || pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) return;
+    take_star(pws);
+    if (change_refused(*this)) return;
+    const std::string typed(ctext(ucl(pws->G_kout)).line());
+    set_link(p_.p_PO, 0, "", 0);
+    if (typed.empty()) return;
+    const bool asks_list = typed.find('*') != typed.npos;
+    const DMA found = asks_list ? choose_order() : numbered_as(dbcur, gbl->poix1[dbcur], typed.c_str(), 0, 0);
+    const Record order(found ? rcredf(dbcur, found, gbl->pofile[dbcur]) : nullptr);
+    if (!order) {
+        if (!asks_list) message(MSGF_TIMED, "Order not found");
+        return go_to(pws, p_.p_PO);
+    }
+    const DMA vendor = rlget(nullptr, p_.p_NM, 0);
+    const Record name = linked(dbcur, order, rec::po::vendor);
+    if (vendor && (!name || name->MMD_RCD->RCD_mlDMA != vendor)) {
+        message(MSGF_TIMED, "Order does not belong to vendor");
+        return go_to(pws, p_.p_PO);
+    }
+    if (name && !vendor) {
+        set_link(p_.p_NM, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+        set(p_.p_POUND, address_line(name).c_str());
+        take_vendor(linked(dbcur, name, rec::name::vendor));
+    }
+    take_order(order);
+    set_link(p_.p_PO, 0, fdget(order, rec::po::number, 1), found);
+    show_total();
+    if (fixget<u16>(order, rec::po::status) & rec::po::f_closed)
+        message(MSGF_TIMED, "This purchase order has been completed");
+}
+
+}  // namespace billdesk
