@@ -1,0 +1,57 @@
+// Open purchase orders that become purchase invoices, many at a time: screen BUYPICK.
+#pragma once
+#include "../../document/bought_lines.h"
+#include "../../document/order_picks.h"
+#include "../../document/vendors.h"
+
+namespace buypick
+{
+
+struct Prompts : document::picks_pmt {
+    u16 p_ID, p_VI, p_VN;  // whose orders; his number of the shown invoice; ours, in the list
+};
+
+}  // namespace buypick
+
+struct buypick_static : document::picks_static {
+    buypick::Prompts pmt;
+    document::PayableAccounts owed;
+    GL stock;  // of lines that have no other account
+};
+
+namespace buypick
+{
+
+class Selection final : public document::OrderPicks, public document::BoughtLines
+{
+public:
+    explicit Selection(PWS* pws);
+
+    document::Counter counter() const override { return {"pi", "pi", nullptr, nullptr}; }
+    void show_total() override;
+    void enter_amount();  // a column of the lines, or the head of the invoice
+
+private:
+    using Picked = document::Picked;
+    u16 role() const override { return 2; }
+    u16 first_prompt() const override { return p_.p_ID; }
+    u16 day_prompt() const override { return p_.p_DT; }
+    std::vector<std::pair<u16, int>> columns() const override;
+    std::vector<std::pair<u16, int>> list_columns() const override;
+    std::vector<u16> links() const override;
+    std::array<u16, 4> goods() const override { return {0, 7, 8, 9}; }
+    Picked take_order(MMD* order) override;
+    void propose_numbers(std::vector<Picked>& list) const override;
+    bool make(const Picked& picked, document::Making& invoice) override;
+    void print() override;
+    void clear_price(u16 line) override;
+
+    void enter_account();
+
+    buypick_static& own_;
+    const Prompts& p_;
+};
+
+void ini_G_buypick();
+
+}  // namespace buypick

@@ -1,0 +1,232 @@
+// Which purchase orders are listed, their lines as they will be billed, and the invoices made of them.
+#include "buypick.h"
+#include "../../document/bills.h"
+#include "printing.h"
+#include "rec/company.h"
+
+using namespace document;
+
+namespace buypick
+{
+
+static constexpr Prompt prompts[] = {
+    {"ED", &Prompts::p_ED},    {"ID", &Prompts::p_ID}, {"SI", &Prompts::p_SI}, {"IV", &Prompts::p_IV},
+    {"CC", &Prompts::p_CYCLE}, {"LD", &Prompts::p_LD}, {"NA", &Prompts::p_NA}, {"VN", &Prompts::p_VN},
+    {"DE", &Prompts::p_DE},    {"IT", &Prompts::p_IT}, {"F1", &Prompts::p_F1}, {"F2", &Prompts::p_F2},
+    {"PO", &Prompts::p_ORDER}, {"DA", &Prompts::p_DT}, {"VI", &Prompts::p_VI}, {"QO", &Prompts::p_QO},
+    {"IN+3", &Prompts::p_IN},  {"DS", &Prompts::p_DS}, {"UC", &Prompts::p_UP}, {"LA", &Prompts::p_XP},
+    {"AC+5", &Prompts::p_AC},  {"GT", &Prompts::p_GT},
+};
+PROMPTS(prompts)
+
+enum : int {  // texts of the list
+    f_header = 50,
+    f_quantities,
+    f_words,
+    f_costs,
+    f_amounts,
+    f_terms,
+    f_date,
+    f_invoice,
+    f_total,
+    f_vendor_number,
+    f_number,
+    f_open
+};
+static constexpr u16 heads[] = {50, 2};  // the order, whom it is about
+
+static constexpr PickKind purchases = {
+    .screen = {.screen = "BUYPICK",
+               .file_name = "PO",
+               .title = "Purchase Orders to Invoices",
+               .menu_title = "Purchase Orders",
+               .right = {2, 29},
+               .file = &GBL::pofile,
+               .index = &GBL::poix3,
+               .number = rec::po::number},
+    .orders = purchase_orders,
+    .type = rec::po::kind,
+    .places = {f_header, f_open, f_date, f_total, f_number, f_words, f_open, heads, 53, 10},
+    .invoices = places::purchase_invoices,
+    .nobody = "This name is not a vendor.\nOnly a vendor name may be used.",
+    .backordered = "Purchase Order contains backordered items",
+};
+
+static BoughtColumns columns_of(const Prompts& p)
+{
+    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC};
+}
+
+Selection::Selection(PWS* p)
+    : OrderPicks(purchases, p, *p->ppos, p->ppos->pmt),
+      BoughtLines(*this, columns_of(p->ppos->pmt), p->ppos->stock, "Invoice can't have more than 500 lines"),
+      own_(*p->ppos),
+      p_(p->ppos->pmt)
+{
+}
+
+void ini_G_buypick()
+{
+    PWS* const pws = krt_pws();
+    if (!pws->ppos) {
+        pws->ppos = static_cast<buypick_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(buypick_static)));
+        version_error("8.2(A)", "BUYPICK");
+    }
+    if (cmpb(get_screen_name(0), purchases.screen.screen) != 0) return;
+    buypick_static& b = *pws->ppos;
+    if (!start_picks(pws, b, purchases.screen.right)) return;
+    Selection m(pws);
+    map_prompts(m, prompts);
+    b.owed.read(b.company_defaults);
+    b.stock = company_account(b.company_defaults, rec::company::l_inventory);
+    begin_picks(m);
+}
+
+// ---- The list
+
+std::vector<std::pair<u16, int>> Selection::columns() const
+{
+    return {{p_.p_QO, f_quantities}, {p_.p_DS, f_words}, {p_.p_UP, f_costs},
+            {p_.p_XP, f_amounts},    {p_.p_DT, f_date},  {p_.p_VI, f_vendor_number}};
+}
+
+std::vector<std::pair<u16, int>> Selection::list_columns() const { return {{p_.p_VN, f_invoice}}; }
+
+std::vector<u16> Selection::links() const
+{
+    std::vector<u16> all = {p_.p_IN};
+    for (u16 i = 0; i < 6; ++i) all.push_back(u16(p_.p_AC + i));
+    for (u16 i = 1; i <= 3; ++i) all.push_back(u16(p_.p_IN + i));
+    return all;
+}
+
+Picked Selection::take_order(MMD* order)
+{
+    namespace po = rec::po;
+    take_ordered_lines(order);
+    Picked picked = read_lines();
+    std::string terms = text_in(order, po::terms);
+    if (const u32 code = fixget<u32>(order, po::terms_code); terms.empty() && code)
+        terms = reinterpret_cast<const char*>(termtb(code));
+    put_text(picked, f_terms, terms);
+    put_text(picked, f_header, text_in(order, po::header));
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) total += cents_at(p_.p_XP, line);
+    if (total) put_text(picked, f_total, std::to_string(total));
+    return picked;
+}
+
+void Selection::propose_numbers(std::vector<Picked>& list) const
+{
+    uchar number[102];
+    cpn(text_of(p_.p_SI), number, 60);
+    for (Picked& picked : list) {
+        put_text(picked, f_invoice, reinterpret_cast<char*>(number));
+        if (number[0]) incdoc(number);
+    }
+}
+
+// ---- Lines
+
+void Selection::show_total()
+{
+    if (!own_.at) return;
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) total += cents_at(p_.p_XP, line);
+    lines_changed(total);
+}
+
+void Selection::clear_price(u16 line)
+{
+    for (const u16 gone : {p_.p_UP, p_.p_XP}) set_line(gone, line, "");
+    show_total();
+}
+
+void Selection::enter_account()
+{
+    const u16 line = pws->G_fldlin;
+    GL account;
+    if (document::enter_account(*this, account) == Entry::chosen) put_account(p_.p_AC, line, account);
+    own_.edited = 1;
+}
+
+void Selection::enter_amount()
+{
+    const u16 column = pws->G_prompt;
+    if (!own_.at) return;
+    if (column == p_.p_DT || column == p_.p_VI) {
+        own_.edited = 1;
+        if (column == p_.p_DT) set_line(p_.p_LD, own_.at, text_of(column));
+        return;
+    }
+    if (column == p_.p_AC) return enter_account();
+    if (column == p_.p_IN) return BoughtLines::enter_item();
+    BoughtLines::enter_line();
+}
+
+// ---- Invoices
+
+bool Selection::make(const Picked& picked, Making& made)
+{
+    namespace pi = rec::pi;
+    MMD* const bill = made.record();
+    const Record order(rcredf(dbcur, picked.order(), gbl->pofile[dbcur]));
+    const u16 day = day_of(picked);
+    const std::pair<int, int> columns[] = {{pi::ordered, f_quantities}, {pi::received, f_quantities},
+                                           {pi::description, f_words},  {pi::unit_cost, f_costs},
+                                           {pi::header, f_header},      {pi::vendor_number, f_vendor_number}};
+    for (const auto& [field, from] : columns) {
+        std::string text = OrderPicks::text(picked, from);
+        std::replace(text.begin(), text.end(), '\xFE', '\xFF');
+        fdput(bill, field, 0, text.c_str());
+    }
+    fdput(bill, pi::ship_via, 0, fdget(order, rec::po::ship_via, 0));
+    rlput(bill, pi::order, 1, picked.order());
+    term_struct terms;
+    uchar shown[101];
+    cvterms(0, text(picked, f_terms).c_str(), &terms, shown, sizeof shown);
+    fdput(bill, pi::terms, 1, ucl(shown));
+    const DMA address = made.write();
+
+    const std::vector<std::string> amounts = lines_of(text(picked, f_amounts)),
+                                   quantities = lines_of(text(picked, f_quantities));
+    std::vector<BillLine> bought;
+    for (size_t line = 0; line < std::max(amounts.size(), picked.links[0].size()); ++line) {
+        const auto link = [&](u16 place) { return line < picked.links[place].size() ? picked.links[place][line] : 0; };
+        BillLine one{};
+        one.goods.item = link(0);
+        one.goods.serial = link(7);
+        one.goods.lot = link(8);
+        one.goods.place = link(9);
+        const std::string quantity = line < quantities.size() ? quantities[line] : "";
+        one.goods.quantity = quantity_in(reinterpret_cast<const uchar*>(quantity.c_str()));
+        one.amount = line < amounts.size() ? i64(s8btd(amounts[line].c_str())) : 0;
+        one.account = GL{{link(1)}, link(2), link(3), link(4), link(5), link(6)};
+        bought.push_back(one);
+    }
+    JournalMap map;
+    GL centres{}, owed{};
+    centres.pc1 = gbl->G_default_PC;
+    std::vector<Goods> drawn;
+    for (const BillLine& one : bought) drawn.push_back(one.goods);
+    if (!address || !post_bought(map, bill, bought, {}, centres)) return false;
+    const Drawn got =
+        take_from_order(dbcur, picked.order(), drawn, day, purchase_orders, lines_of(text(picked, f_words)));
+    if (got == Drawn::refused) return false;
+    is_backordered |= got == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
+    GetSubrelGL(0, order, rec::po::total_account, 1, &owed, nullptr);
+    const i64 total = map.sum();
+    map.add(bill, pi::total_line, 1, -total, with_centres(centres, owed.gl ? owed : own_.owed.of(terms)));
+    Heading heading{dbcur, day, TJ_PURCHASE, picked.party(), address};
+    heading.flags = settle_bill(bill, terms, day, total, 0);
+    return made.post(map, heading);
+}
+
+void Selection::print()
+{
+    uchar wanted[100];
+    if (srhc(get_pref(nullptr, -1, "PIM", wanted), '4') && !print_form("iat134"))
+        message(MSGF_NOTE | MSGF_LOG, "The invoices are filed, but were not printed.");
+}
+
+}  // namespace buypick

@@ -1,0 +1,105 @@
+// An invoice of a listed order: what it says, what leaves the stock, and what it posts.
+#include "salespick.h"
+#include "../../document/sold.h"
+#include "rec/doc.h"
+
+using namespace document;
+
+namespace salespick
+{
+
+namespace si = rec::si;
+
+// Terms say on which account it is owed, or how it was paid.
+struct Total {
+    GL account;
+    int line;  // field of the invoice
+};
+static Total total_of(const salespick_static& b, const Picked& picked, const term_struct& terms)
+{
+    if (terms.terms_flags & TERMS_CASH) return {b.cash, si::cash_line};
+    if (terms.terms_flags & TERMS_CARD) return {b.card, si::cash_line};
+    GL account{};
+    account.gl = picked.heads[h_receivable];
+    account.pc1 = picked.heads[h_receivable_centre];
+    return {account.gl ? account : b.receivable, si::total_line};
+}
+
+bool Selection::make(const Picked& picked, Making& made)
+{
+    MMD* const invoice = made.record();
+    const Record order(rcredf(dbcur, picked.order(), gbl->sofile[dbcur]));
+    const u16 day = day_of(picked);
+    const auto put_lines = [&](int field, int from) {
+        std::string text = OrderPicks::text(picked, from);
+        std::replace(text.begin(), text.end(), '\xFE', '\xFF');
+        fdput(invoice, field, 0, text.c_str());
+    };
+    const std::pair<int, int> columns[] = {
+        {si::ordered, f_quantities}, {si::shipped, f_quantities},     {si::description, f_words},
+        {si::price_level, f_levels}, {si::unit_price, f_prices},      {si::taxable, f_taxable},
+        {si::line_code, f_codes},    {si::part_price, f_part_prices}, {si::ship_via, f_ship_via},
+        {si::header, f_header},      {si::customer_po, f_customer_po}};
+    for (const auto& [field, from] : columns) put_lines(field, from);
+    fdput(invoice, si::one_time_address, 0, fdget(order, rec::so::one_time_address, 0));
+    rlput(invoice, si::order, 1, picked.order());
+    for (const auto& [relation, head] : {std::pair{si::salesman, h_salesman}, {si::ship_to, h_ship_to}})
+        if (picked.heads[head]) rlput(invoice, relation, 1, picked.heads[head]);
+    const std::pair<u16, u16> parts[] = {{si::item, 0}, {si::serial, 19}, {si::lot, 20}, {si::location, 21}};
+    for (const auto& [relation, place] : parts)
+        for (u16 line = 1; line <= picked.links[place].size(); ++line)
+            if (const DMA link = picked.links[place][line - 1u]) rlput(invoice, relation, line, link);
+
+    term_struct terms;
+    uchar shown[101], date[12];
+    cvterms(0, text(picked, f_terms).c_str(), &terms, shown, sizeof shown);
+    fdput(invoice, si::terms, 1, ucl(shown));
+    fixput<u16>(invoice, si::due, dttos(get_duedate(&terms, stodt2000(day, date))));
+    fixput<u16>(invoice, si::order_date, fixget<u16>(order, rec::so::date));
+    fixput<u16>(invoice, si::tax_rate, u16(s8btd(text(picked, f_tax_rate).c_str()) / 10));
+    const i64 tax = s8btd(text(picked, f_tax).c_str()), total = s8btd(text(picked, f_total).c_str());
+    const bool at_once = terms.terms_flags & (TERMS_CASH | TERMS_CARD), is_settled = at_once || !total;
+    fixput<i64>(invoice, si::paid, at_once ? total : 0);
+    fixput<u16>(invoice, si::status, is_settled ? rec::doc::f_paid : 0);
+
+    const DMA address = made.write();
+    const InvoicedLines shipped(invoice, sold_slots, si::description);
+    std::vector<Goods> leaving = goods_sold(invoice);
+    if (!address || !exchange_goods({}, leaving)) return false;
+    const Drawn drawn = take_from_order(dbcur, picked.order(), shipped.goods, day, sales_orders, shipped.words);
+    if (drawn == Drawn::refused) return false;
+    is_backordered |= drawn == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
+    store_goods(invoice, sold_slots, leaving);
+
+    const std::vector<std::string> line_amounts = lines_of(text(picked, f_amounts));
+    std::vector<SoldLine> sold;
+    for (size_t line = 0; line < std::max(line_amounts.size(), leaving.size()); ++line) {
+        const auto account = [&](u16 first) {
+            GL own{};
+            DMA* const members[] = {&own.gl, &own.pc1, &own.pc2, &own.pc3, &own.pc4, &own.job};
+            for (u16 i = 0; i < 6; ++i)
+                if (const auto& links = picked.links[first + i]; line < links.size()) *members[i] = links[line];
+            return own;
+        };
+        SoldLine one{line < line_amounts.size() ? i64(s8btd(line_amounts[line].c_str())) : 0, 0, account(1), account(7),
+                     account(13)};
+        if (!one.cost.gl) one.cost = own_.cost;
+        if (!one.stock.gl) one.stock = own_.stock;
+        sold.push_back(one);
+    }
+    JournalMap map;
+    GL centres{};
+    centres.pc1 = gbl->G_default_PC;
+    post_sold(map, invoice, sold, leaving, centres);
+    GL of_tax{};
+    of_tax.gl = picked.heads[h_tax];
+    of_tax.pc1 = picked.heads[h_tax_centre];
+    if (tax) map.add(invoice, si::tax_line, 1, -tax, with_centres(centres, of_tax));
+    const Total owed = total_of(own_, picked, terms);
+    map.add(invoice, owed.line, 1, -map.sum(), with_centres(centres, owed.account));
+    Heading heading{dbcur, day, TJ_SALES, picked.party(), address};
+    heading.flags = u16(TJ_ORDINARY | (is_settled ? TJ_PAID : 0));
+    return made.post(map, heading);
+}
+
+}  // namespace salespick

@@ -1,0 +1,96 @@
+// Open sales orders that become invoices, many at a time: screen SALESPICK.
+#pragma once
+#include "../../document/order_picks.h"
+#include "../../document/priced_lines.h"
+
+namespace salespick
+{
+
+struct Prompts : document::picks_pmt {
+    u16 p_DI, p_LI;        // date of all invoices; when the shown order was made
+    u16 p_TA, p_HC, p_HI;  // tax in the list; columns: accounts of what the goods cost, and of the stock
+};
+
+}  // namespace salespick
+
+struct salespick_static : document::picks_static {
+    salespick::Prompts pmt;
+    document::SalesTerms terms;                   // of the customer whose order is shown
+    GL receivable, cash, card, cost, stock, tax;  // the company's
+    DMA item;                                     // only orders with it; 0 = all
+    u16 parts_told;                               // that some goods need serial numbers
+};
+
+namespace salespick
+{
+
+// Texts of the list.
+enum : int {
+    f_ship_via = 64,
+    f_header,
+    f_customer_po,
+    f_quantities,
+    f_words,
+    f_levels,
+    f_prices,
+    f_taxable,
+    f_amounts,
+    f_level,
+    f_tax_rate,
+    f_terms,
+    f_tax,
+    f_date,
+    f_total,
+    f_number,
+    f_ordered_on,
+    f_codes,
+    f_part_prices,
+    f_open
+};
+// Relations of the list: the order, whom it is for, salesman, where it goes; accounts of the tax and of the total.
+enum : size_t { h_salesman = 2, h_ship_to, h_tax, h_tax_centre, h_receivable, h_receivable_centre };
+
+class Selection final : public document::OrderPicks, public document::PricedLines
+{
+public:
+    explicit Selection(PWS* pws);
+
+    document::Counter counter() const override { return {"si", "si", nullptr, nullptr}; }
+    void show_total() override;
+    void enter_line();  // a column of the lines, or the date of the invoice
+    void enter_wanted_item();
+
+private:
+    using Picked = document::Picked;
+    // As a list of orders
+    u16 role() const override { return 1; }
+    u16 first_prompt() const override { return p_.p_ED; }
+    u16 day_prompt() const override { return p_.p_DI; }
+    std::vector<std::pair<u16, int>> columns() const override;
+    std::vector<std::pair<u16, int>> list_columns() const override;
+    std::vector<u16> links() const override;
+    std::array<u16, 4> goods() const override { return {0, 19, 20, 21}; }
+    bool takes(MMD* order) const override;
+    Picked take_order(MMD* order) override;
+    void order_opened() override;
+    std::string why_not(const Picked& picked) const override;
+    bool make(const Picked& picked, document::Making& invoice) override;
+    void print() override;
+    void clear_price(u16 line) override;
+    // As lines that sell
+    DMA party() const override { return own_.shown_party; }
+    void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override;
+
+    void enter_account();
+    void read_customer();
+    document::SalesTotals totals();
+    void put_picked_totals(Picked& picked);
+    std::vector<u16> lines_without_parts() const;
+
+    salespick_static& own_;
+    const Prompts& p_;
+};
+
+void ini_G_salespick();
+
+}  // namespace salespick

@@ -1,0 +1,308 @@
+// Which sales orders are listed, and their lines as they will be invoiced.
+#include "salespick.h"
+#include "printing.h"
+#include "rec/ar.h"
+#include "rec/company.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace salespick
+{
+
+using namespace slots;
+
+static constexpr Prompt prompts[] = {
+    {"ED", &Prompts::p_ED},    {"DI", &Prompts::p_DI},   {"SI", &Prompts::p_SI},   {"IV", &Prompts::p_IV},
+    {"CY", &Prompts::p_CYCLE}, {"LD", &Prompts::p_LD},   {"NA", &Prompts::p_NA},   {"DE", &Prompts::p_DE},
+    {"TA", &Prompts::p_TA},    {"IT", &Prompts::p_IT},   {"F1", &Prompts::p_F1},   {"F2", &Prompts::p_F2},
+    {"SO", &Prompts::p_ORDER}, {"LI", &Prompts::p_LI},   {"DA", &Prompts::p_DT},   {"QO", &Prompts::p_QO},
+    {"IN+3", &Prompts::p_IN},  {"DS", &Prompts::p_DS},   {"CD", &Prompts::p_PC},   {"UP", &Prompts::p_UP},
+    {"LA", &Prompts::p_XP},    {"AC+5", &Prompts::p_AC}, {"HC+5", &Prompts::p_HC}, {"HI+5", &Prompts::p_HI},
+    {"KT", &Prompts::p_KT},    {"KP", &Prompts::p_KP},   {"TX", &Prompts::p_TX},   {"GT", &Prompts::p_GT},
+};
+PROMPTS(prompts)
+
+static constexpr u16 heads[] = {64, 2, 3, 4, 76, 77, 78, 79};  // prompt 1 holds nothing
+
+static constexpr PickKind sales = {
+    .screen = {.screen = "SALESPICK",
+               .file_name = "SO",
+               .title = "Sales Orders to Invoices",
+               .menu_title = "Sales Orders",
+               .right = {4, 28},
+               .file = &GBL::sofile,
+               .index = &GBL::soix3,
+               .number = rec::so::number},
+    .orders = sales_orders,
+    .type = rec::so::kind,
+    .places = {f_ship_via, f_open, f_date, f_total, f_number, f_words, f_open, heads, 63, 22},
+    .invoices = places::sales_invoices,
+    .nobody = "This name is not a customer.\nOnly a customer name may be used.",
+    .backordered = "Sales Order contains backordered items",
+};
+
+Selection::Selection(PWS* p)
+    : OrderPicks(sales, p, *p->psos, p->psos->pmt),
+      PricedLines(*this, p->psos->pmt, p->psos->terms, "Invoice can't have more than 500 lines"),
+      own_(*p->psos),
+      p_(p->psos->pmt)
+{
+}
+
+void ini_G_salespick()
+{
+    PWS* const pws = krt_pws();
+    if (!pws->psos) {
+        pws->psos =
+            static_cast<salespick_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(salespick_static)));
+        version_error("8.2(A)", "SALESPICK");
+    }
+    if (cmpb(get_screen_name(0), sales.screen.screen) != 0) return;
+    salespick_static& b = *pws->psos;
+    if (!start_picks(pws, b, sales.screen.right)) return;
+    Selection m(pws);
+    map_prompts(m, prompts);
+    const std::pair<GL*, int> accounts[] = {{&b.receivable, rec::company::l_receivable},
+                                            {&b.cash, rec::company::l_cash},
+                                            {&b.card, rec::company::l_card},
+                                            {&b.cost, rec::company::l_cost_of_goods},
+                                            {&b.stock, rec::company::l_inventory},
+                                            {&b.tax, rec::company::l_sales_tax}};
+    for (const auto& [account, line] : accounts) *account = company_account(b.company_defaults, line);
+    b.item = 0;
+    b.parts_told = 0;
+    begin_picks(m);
+}
+
+// ---- The list
+
+std::vector<std::pair<u16, int>> Selection::columns() const
+{
+    return {{p_.p_QO, f_quantities}, {p_.p_DS, f_words},       {p_.p_PC, f_levels},
+            {p_.p_UP, f_prices},     {p_.p_TX, f_taxable},     {p_.p_XP, f_amounts},
+            {p_.p_KT, f_codes},      {p_.p_KP, f_part_prices}, {p_.p_DT, f_date}};
+}
+
+std::vector<std::pair<u16, int>> Selection::list_columns() const { return {{p_.p_TA, f_tax}}; }
+
+// The item, three accounts with their centres and jobs, and the parts of the item.
+std::vector<u16> Selection::links() const
+{
+    std::vector<u16> all = {p_.p_IN};
+    for (const u16 account : {p_.p_AC, p_.p_HC, p_.p_HI})
+        for (u16 i = 0; i < 6; ++i) all.push_back(u16(account + i));
+    for (u16 i = 1; i <= 3; ++i) all.push_back(u16(p_.p_IN + i));
+    return all;
+}
+
+bool Selection::takes(MMD* order) const
+{
+    namespace so = rec::so;
+    if (fixget<u16>(order, so::status) & (so::f_void | so::f_closed | so::f_quote | so::f_keep_open)) return false;
+    if (!own_.item) return true;
+    for (u16 line = 1; line <= rllin(order, so::item); ++line)
+        if (rlget(order, so::item, line) == own_.item) return true;
+    return false;
+}
+
+void Selection::read_customer()
+{
+    const DMA link = own_.shown_party;
+    const Record name(link ? rcredf(dbcur, link, gbl->namefile[dbcur]) : nullptr);
+    own_.terms.put_usual(own_.company_defaults);
+    own_.terms.read(dbcur, link, name ? linked(dbcur, name, rec::name::customer) : Record());
+}
+
+Picked Selection::take_order(MMD* order)
+{
+    namespace so = rec::so;
+    read_customer();
+    set(p_.p_DT, text_of(p_.p_DI));
+    take_ordered_lines(order);
+    if (!own_.parts_told && !lines_without_parts().empty()) {
+        own_.parts_told = 1;
+        message(MSGF_TIMED,
+                "There are invoices which require serial numbers.\rEnter them as you edit the invoice lines.");
+    }
+    Picked picked = read_lines();
+    const Record buyer = customer();
+    MMD* const company = own_.company_defaults;
+    const auto first_of = [&](int of_order, int of_customer, int of_company) {
+        std::string text = text_in(order, of_order);
+        if (text.empty() && buyer) text = text_in(buyer, of_customer);
+        return text.empty() ? text_in(company, rec::company::values, u16(of_company)) : text;
+    };
+    put_text(picked, f_terms, first_of(so::terms, rec::ar::terms, rec::company::l_customer_terms));
+    put_text(picked, f_ship_via, first_of(so::ship_via, rec::ar::ship_via, rec::company::l_ship_via));
+    put_text(picked, f_header, text_in(order, so::header));
+    put_text(picked, f_customer_po, text_in(order, so::customer_po));
+    put_text(picked, f_level, reinterpret_cast<const char*>(own_.terms.price_level));
+    put_text(picked, f_tax_rate, std::to_string(own_.terms.tax_rate));
+    uchar day[12];
+    put_text(picked, f_ordered_on, reinterpret_cast<char*>(stodt2000(fixget<u16>(order, so::date), day)));
+    put_picked_totals(picked);
+
+    const auto link_of = [&](u16 of_order, u16 of_customer) {
+        const DMA own = rlget(order, of_order, 1);
+        return own || !buyer ? own : rlget(buyer, of_customer, 1);
+    };
+    picked.heads[h_salesman] = link_of(so::salesman, rec::ar::salesman);
+    picked.heads[h_ship_to] = link_of(so::ship_to, rec::ar::ship_to);
+    GL tax{};
+    if (buyer) GetSubrelGL(0, buyer, rec::ar::tax_account, 1, &tax, nullptr);
+    if (!tax.gl) tax = own_.tax;
+    picked.heads[h_tax] = tax.gl;
+    picked.heads[h_tax_centre] = tax.pc1;
+    picked.heads[h_receivable] = rlget(order, so::total_account, 1);
+    picked.heads[h_receivable_centre] = rlget(order, so::total_account, 2);
+    return picked;
+}
+
+// ---- Lines
+
+SalesTotals Selection::totals()
+{
+    SalesTotals all = screen_totals();  // kits that are sold by their parts cost what those do
+    all.sum = all.taxable = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) {
+        const i64 amount = cents_at(p_.p_XP, line);
+        all.sum += amount;
+        if (text_of(p_.p_TX, line)[0] != 'N') all.taxable += amount;
+    }
+    return all;
+}
+
+void Selection::put_picked_totals(Picked& picked)
+{
+    const SalesTotals all = totals();
+    const i64 tax = all.tax(own_.terms.tax_rate);
+    if (!all.sum) return;
+    if (tax) put_text(picked, f_tax, std::to_string(tax));
+    put_text(picked, f_total, std::to_string(all.sum + tax));
+}
+
+void Selection::show_total()
+{
+    if (!own_.at) return;
+    const SalesTotals all = totals();
+    const i64 tax = all.sum ? all.tax(own_.terms.tax_rate) : 0;
+    put_cents(p_.p_TA, own_.at, tax);
+    fdput(nullptr, f_tax, own_.at, text_of(p_.p_TA, own_.at));
+    lines_changed(all.sum + tax);
+}
+
+// Where nobody has said otherwise: the item's own accounts, else the company's. Profit centers follow the sale.
+void Selection::item_placed(u16 line, MMD* item, const PriceAnswer&)
+{
+    const std::tuple<u16, u16, const GL&> accounts[] = {{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}};
+    for (const auto& [column, of_item, usual] : accounts) {
+        GL account{};
+        account.gl = rlget(item, rec::inv::accounts, of_item);
+        account.pc1 = rlget(item, rec::inv::accounts, u16(of_item + 1));
+        if (!account.gl) account.gl = usual.gl;
+        if (!account.pc1) account.pc1 = rlget(nullptr, u16(p_.p_AC + 1), line);
+        if (!account.pc1) account.pc1 = usual.pc1;
+        put_account(column, line, masked_account(account, own_.terms.account_mask));
+    }
+}
+
+std::vector<u16> Selection::lines_without_parts() const
+{
+    std::vector<u16> found;
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line)
+        if (lacks_part(line)) found.push_back(line);
+    return found;
+}
+
+void Selection::order_opened()
+{
+    read_customer();
+    set(p_.p_LI, shown_text(f_ordered_on).c_str());
+    if (lines_without_parts().empty()) return;
+    redisplay();
+    if (!(yesno(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, "This invoice requires serial numbers. Select them now", 19,
+                20) &
+          0xFF))
+        return;
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line)
+        if (lacks_part(line)) choose_parts(line);
+}
+
+void Selection::enter_account()
+{
+    const u16 line = pws->G_fldlin;
+    GL account;
+    if (document::enter_account(*this, account) == Entry::chosen) put_account(p_.p_AC, line, account);
+    own_.edited = 1;
+}
+
+void Selection::clear_price(u16 line)
+{
+    for (const u16 gone : {p_.p_UP, p_.p_XP}) set_line(gone, line, "");
+    show_total();
+}
+
+void Selection::enter_line()
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (!own_.at) return;
+    if (pws->G_action == EXIT_DELETE_LINE) return clear_price(line);
+    if (column == p_.p_DT) {
+        own_.edited = 1;
+        return set_line(p_.p_LD, own_.at, text_of(column));
+    }
+    if (column == p_.p_AC) return enter_account();
+    if (column == p_.p_IN) {
+        if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK) return;
+        PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);
+        return ask_parts(line);
+    }
+    if (is_beyond_last(line)) return;
+    if (column == p_.p_QO) quantity_typed(line);
+    if (column == p_.p_PC && !is_blank(text_of(column, line))) price_again(line);
+    if (column == p_.p_UP) {
+        if (price_at(line)) give_defaults(line);
+        show_amount(line);
+    }
+    if (column == p_.p_XP && cents_at(column, line)) {  // it stands as it was typed, whatever one of them costs then
+        give_defaults(line);
+        const i64 quantity = counted(line);
+        put_price(line, price_of_one(cents_at(column, line), quantity ? quantity : one_piece));
+    }
+    show_total();
+}
+
+void Selection::enter_wanted_item()
+{
+    Goods goods;
+    enter_goods(pws, LK_EMPTY_OK, 0, goods);
+    own_.item = goods.item;
+}
+
+// ---- Invoices
+
+std::string Selection::why_not(const Picked& picked) const
+{
+    for (u16 line = 0; line < picked.links[0].size(); ++line) {
+        const DMA link = picked.links[0][line];
+        const Record item(link ? rcredf(dbcur, link, gbl->invfile[dbcur]) : nullptr);
+        if (!item || !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_needs_part)) continue;
+        const auto has = [&](u16 place) { return line < picked.links[place].size() && picked.links[place][line]; };
+        if (!has(19) && !has(20) && !has(21)) return "needs serial numbers.";
+    }
+    return {};
+}
+
+void Selection::print()
+{
+    uchar wanted[100];
+    get_pref(nullptr, -1, "PIM", wanted);
+    bool is_printed = true;
+    if (srhc(wanted, '8')) is_printed = print_form("iat115");
+    if (srhc(wanted, '9') || srhc(wanted, 'A')) is_printed &= print_form("iat155");
+    if (!is_printed) message(MSGF_NOTE | MSGF_LOG, "The invoices are filed, but were not printed.");
+}
+
+}  // namespace salespick
