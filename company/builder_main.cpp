@@ -20,11 +20,10 @@ namespace fs = std::filesystem;
 
 static std::string edition_of(const std::string& company)
 {
-    if (company == "library") return "STANDARD";
     if (company == "broker") return "BROKERAGE";
-    std::string edition = company;
-    ucl(reinterpret_cast<uchar*>(edition.data()));
-    return edition;
+    for (const char* const other : {"FLORAL", "SEED", "HAY"})
+        if (!cmpbn(company.c_str(), other)) return other;
+    return "STANDARD";  // and firms that have steps of their own
 }
 
 // Screens name libraries by tile; a program record tells the installation which are there.

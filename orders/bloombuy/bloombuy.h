@@ -1,0 +1,10 @@
+// Purchase orders of the floral edition: screen PO, whose lines count boxes, too.
+#pragma once
+#include "../../document/purchase_orders.h"
+
+namespace bloombuy
+{
+
+void ini();
+
+}  // namespace bloombuy

@@ -1,0 +1,138 @@
+// Lines that TORNEL sells. The program's own item step comes first; then what makes no full case gets a line of its own,
+// and all lines of the group follow the new price.
+#include "tailorkit.h"
+#include "../document/sales_blocks.h"
+#include "rec/inv.h"
+
+using namespace document;
+
+namespace tailorkit
+{
+
+namespace
+{
+
+struct Desk {
+    const char* program;
+    const sales_pmt& columns;
+    bool ships;  // an invoice: goods leave now
+
+    u16 shipped() const { return columns.p_ND; }
+};
+
+class Lines
+{
+public:
+    explicit Lines(const Desk& desk) : desk_(desk), c_(desk.columns), pws_(krt_pws()), line_(pws_->G_fldlin) {}
+    void enter();
+
+private:
+    Record item_on(u16 line) const
+    {
+        const DMA link = rlget(nullptr, c_.p_IN, line);
+        return Record(link ? rcredf(pws_->G_dbapl, link, gbl->invfile[pws_->G_dbapl]) : nullptr);
+    }
+    // As if a value had been typed there; the cursor stays where the item step has sent it.
+    void run_column(u16 column, u16 line) const
+    {
+        const AtPrompt there(pws_, column, line);
+        const Keep arrived(pws_->G_action, decltype(pws_->G_action)(EXIT_NONE));
+        const u32 control = pws_->G_control & GC_STAY;
+        entrypoint(desk_.program, "quantity", "");
+        pws_->G_control = (pws_->G_control & ~GC_STAY) | control;
+    }
+    void put_quantity(u16 line, i64 quantity) const
+    {
+        for (const u16 column : {c_.p_QO, desk_.shipped()})
+            if (on_screen(column)) set_line(column, line, quantity_text(quantity).c_str());
+    }
+    void split_cases();
+    void price_group() const;
+    void stop_at_stock() const;
+
+    const Desk& desk_;
+    const sales_pmt& c_;
+    PWS* const pws_;
+    const u16 line_;
+};
+
+// Whole cases stay on the line; the rest goes below it, with all that was said of the goods.
+void Lines::split_cases()
+{
+    const Record item = item_on(line_);
+    if (!item || !(gbl->G_environment & ENV_STOCK_CHECK) || !is_blank(text_of(c_.p_KT, line_))) return;
+    const i64 pack = pack_size_of(item), quantity = quantity_in(text_of(c_.p_QO, line_));
+    if (pack <= 0 || quantity % pack == 0) return;
+    message(MSGF_ATTENTION | MSGF_TIMED, "Broken case");
+    const i64 full = full_cases(quantity, pack) * pack;
+    if (!full) return;
+    const LineRun run{c_.p_QO, c_.p_TX};
+    const u16 rest = u16(line_ + 1);
+    open_line(run, rest);
+    for (u16 column = run.first; column <= run.last; ++column) {
+        set_line(column, rest, text_in(nullptr, column, line_).c_str());
+        if (const DMA link = rlget(nullptr, column, line_)) rlput(nullptr, column, rest, link);
+    }
+    put_quantity(line_, full);
+    put_quantity(rest, quantity - full);
+    if (pws_->G_prompt == c_.p_QO && pws_->G_fldlin == rest) ++pws_->G_fldlin;  // where the next one is typed
+}
+
+void Lines::price_group() const
+{
+    const Record entered = item_on(line_);
+    const std::string group = entered ? group_of(entered) : "";
+    const std::string level = text_in(nullptr, c_.p_PC, line_);
+    for (u16 line = 1; line <= rllin(nullptr, c_.p_IN); ++line) {
+        const Record item = item_on(line);
+        const bool is_entered = line == line_ || line == line_ + 1;
+        const bool is_of_group = !group.empty() && item && group_of(item) == group &&
+                                 text_in(nullptr, c_.p_PC, line) == level && is_blank(text_of(c_.p_KT, line));
+        if (item && (is_entered || is_of_group)) run_column(c_.p_PC, line);
+    }
+}
+
+// Some firms never sell what is not there.
+void Lines::stop_at_stock() const
+{
+    const Record item = item_on(line_);
+    uchar wanted[100];
+    const bool stops = ucl(get_pref(nullptr, 0, "STOP NEGATIVE INVENTORY", wanted))[0] == 'Y';
+    const bool is_counted = item && !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) &&
+                            !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
+    if (!desk_.ships || !stops || !is_counted) return;
+    i64 on_hand = 0;
+    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+        on_hand += s8btd(fdget(item, rec::inv::stock_quantity, line));
+    if (on_hand >= quantity_in(text_of(desk_.shipped(), line_))) return;
+    message(MSGF_NOTE | MSGF_LOG,
+            "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
+    set_line(desk_.shipped(), line_, quantity_text(std::max<i64>(on_hand, 0)).c_str());
+    run_column(desk_.shipped(), line_);
+}
+
+void Lines::enter()
+{
+    entrypoint(desk_.program, "inventory", "standard");
+    if (!rlget(nullptr, c_.p_IN, line_) || pws_->G_action == EXIT_DELETE_LINE) return;
+    split_cases();
+    price_group();
+    stop_at_stock();
+}
+
+}  // namespace
+
+void inventory_invoicedesk_tornel()
+{
+    if (const auto* block = krt_pws()->sis) Lines({"invoicedesk", block->pmt, true}).enter();
+}
+void inventory_orderdesk_tornel()
+{
+    if (const auto* block = krt_pws()->sos) Lines({"orderdesk", block->pmt, false}).enter();
+}
+void inventory_quote_tornel()
+{
+    if (const auto* block = krt_pws()->qus) Lines({"quote", block->pmt, false}).enter();
+}
+
+}  // namespace tailorkit

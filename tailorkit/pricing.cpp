@@ -1,0 +1,226 @@
+// TORNEL's prices: the goods of a group are priced by all that is sold of it on the document, in cases or by what they are
+// worth, at a share of each item's own base price.
+#include "tailorkit.h"
+#include "../document/special_prices.h"
+#include "rec/ar.h"
+#include "rec/inv.h"
+
+using namespace document;
+
+namespace tailorkit
+{
+
+namespace inv = rec::inv;
+
+i64 pack_size_of(MMD* item) { return s8btd(fdget(item, tornel::pack_size, 1)); }
+i64 full_cases(i64 quantity, i64 pack) { return pack > 0 ? quantity / pack : 0; }
+
+std::string group_of(MMD* item)
+{
+    constexpr size_t letters = 4;
+    return text_in(item, inv::category).substr(0, letters);
+}
+
+namespace
+{
+
+// Levels are letters on some items and digits on others: "A" is "1".
+struct Level {
+    char letter = 0, digit = 0;
+    explicit Level(char code)
+    {
+        constexpr char apart = 'A' - '1';
+        const char upper = char(std::toupper(uchar(code)));
+        if (!code || code == ' ') return;
+        letter = std::isalpha(uchar(code)) ? upper : char(code + apart);
+        digit = std::isalpha(uchar(code)) ? char(upper - apart) : code;
+    }
+};
+
+// What the document sells of the group, with four decimals each.
+struct Sold {
+    i64 cases = 0, worth = 0;
+};
+
+class Price
+{
+public:
+    explicit Price(const ClientLine& l) : l_(l), asked_(l.asked), item_(l.asked.item) {}
+    PriceAnswer find();
+
+private:
+    Sold sold_of_group() const;
+    Record table_of_group() const;
+    std::string level_for(MMD* table, bool has_full_case) const;
+    std::optional<i64> own_price() const;
+    u16 row_for(MMD* table, const std::string& level, const Sold& sold, u16 first) const;
+    i64 listed(MMD* table, u16 row, i64 base) const;
+    std::string mode() const { return on_screen(var(2)) ? text_in(nullptr, var(2), l_.line) : std::string(); }
+    u16 var(u16 digit) const { return l_.columns.p_VAR[digit]; }
+    void show(u16 digit, i64 number) const
+    {
+        if (on_screen(var(digit))) put_cents(var(digit), l_.line, number, "0");
+    }
+
+    const ClientLine& l_;
+    const PriceQuestion& asked_;
+    MMD* const item_;
+};
+
+Sold Price::sold_of_group() const
+{
+    Sold sold;
+    const std::string group = group_of(item_);
+    const u16 items = l_.columns.p_IN;
+    for (u16 line = 1; line <= rllin(nullptr, items); ++line) {
+        const DMA link = rlget(nullptr, items, line);
+        const Record other(link ? rcredf(asked_.dbcur, link, gbl->invfile[asked_.dbcur]) : nullptr);
+        if (!other || (line != l_.line && (group.empty() || group_of(other) != group))) continue;
+        const i64 quantity = quantity_in(text_of(l_.columns.p_QO, line));
+        sold.cases += share(quantity, one_piece, pack_size_of(other));
+        sold.worth += price_of_all(std::max<i64>(fixget<i64>(other, inv::base_price), 0), quantity);
+    }
+    return sold;
+}
+
+// The item whose number is the group's own bears the prices of all in it.
+Record Price::table_of_group() const
+{
+    uchar key[64] = {}, found[64] = {};
+    const std::string category = text_in(item_, inv::category);
+    ucl(rmvwhite(cpn(category.c_str(), key, 20)));
+    if (!key[0]) return {};
+    std::memcpy(found, key, sizeof found);
+    const DMA at = ixbest(asked_.dbcur, gbl->invix1[asked_.dbcur], found);
+    const bool begins_so = at && !std::memcmp(found, key, std::strlen(reinterpret_cast<char*>(key)));
+    return Record(begins_so ? rcredf(asked_.dbcur, at, gbl->invfile[asked_.dbcur]) : nullptr);
+}
+
+// A code that the clerk typed stays; else his own for this item, else his usual one. Strangers pay what few pieces cost.
+std::string Price::level_for(MMD* table, bool has_full_case) const
+{
+    const std::string usual = asked_.customer ? text_in(asked_.customer, rec::ar::price_level).substr(0, 1) : "";
+    const std::string typed = asked_.level.substr(0, 1);
+    const Level level(usual.empty() ? char(0) : usual[0]);
+    const bool uses_digits = std::isdigit(fdget(table, inv::price_level, 1)[0]);
+    const char own = uses_digits ? level.digit : level.letter;
+    const Level of_typed(typed.empty() ? char(0) : typed[0]);
+    if (!typed.empty() && typed != "X" && of_typed.letter != level.letter) return asked_.level;
+    if (asked_.customer) {
+        constexpr u16 items_with_levels = 12;
+        constexpr int levels = 15;
+        for (u16 line = rllin(asked_.customer, items_with_levels); line; --line)
+            if (rlget(asked_.customer, items_with_levels, line) == table->MMD_RCD->RCD_mlDMA)
+                return text_in(asked_.customer, levels, line);
+    }
+    if (own) return std::string(1, own);
+    for (u16 row = 1; !has_full_case && row <= fdlin(table, inv::price_level); ++row)
+        if (fdget(table, inv::price_level, row)[0] == 'Z') return "Z";
+    return uses_digits ? "1" : "A";
+}
+
+// Some customers have agreed on a price of this item alone.
+std::optional<i64> Price::own_price() const
+{
+    for (u16 line = 1; l_.party && line <= rllin(item_, tornel::own_customers); ++line)
+        if (rlget(item_, tornel::own_customers, line) == l_.party) return s8btd(fdget(item_, tornel::own_prices, line));
+    return {};
+}
+
+// Each row holds until its break. Of those that the group stays within, the one that ends first.
+u16 Price::row_for(MMD* table, const std::string& level, const Sold& sold, u16 first) const
+{
+    u16 chosen = 0;
+    i64 ends_first = 0;
+    for (u16 row = 1; !is_blank(fdget(table, inv::price_break, row)); ++row) {
+        const std::string of_row = text_in(table, inv::price_level, row);
+        const i64 until = s8btd(fdget(table, inv::price_break, row));
+        const bool by_cases = fdget(table, tornel::break_unit, row)[0] == 'C';
+        const bool is_within = by_cases ? until * 100 >= sold.cases : until >= sold.worth;
+        if ((!of_row.empty() && of_row != level) || !is_within || (chosen && until >= ends_first)) continue;
+        ends_first = until;
+        chosen = row;
+    }
+    return chosen ? chosen : std::max<u16>(first, 1);
+}
+
+i64 Price::listed(MMD* table, u16 row, i64 base) const
+{
+    i64 part = s8btd(fdget(table, inv::price_margin, row));
+    if (!part) part = s8btd(fdget(table, inv::price_margin, 1));
+    return share(base, part ? part : whole_share, whole_share * 100) * 100;  // in whole cents
+}
+
+PriceAnswer Price::find()
+{
+    PriceAnswer answer;
+    answer.level = asked_.level;
+    answer.taxable = fixget<u16>(item_, inv::flags) & inv::f_not_taxable ? 'N' : 'Y';
+    answer.income.gl = rlget(item_, inv::accounts, 5);
+    answer.income.pc1 = rlget(item_, inv::accounts, 6);
+    if (mode().starts_with("C")) {  // the clerk's own price
+        answer.level = "Q";
+        answer.price = price_at(l_.columns.p_UP, l_.line);
+        answer.is_listed = true;
+        return answer;
+    }
+
+    const Sold sold = sold_of_group();
+    const i64 pack = pack_size_of(item_), cases = share(asked_.quantity, one_piece, pack);
+    const i64 weight = s8btd(fdget(item_, tornel::weight_of_case, 1));
+    show(4, gbl->G_environment & ENV_STOCK_CHECK ? full_cases(asked_.quantity, pack) : cases);
+    show(1, share(weight, cases, 100'000'000));
+    show(5, fixget<i64>(item_, inv::cost));
+
+    const SpecialPrice special = asked_.customer ? special_price(asked_.customer, item_, asked_.day) : SpecialPrice();
+    answer.is_special = special.is_agreed();
+    const Record group = table_of_group();
+    MMD* const table = group ? group.get() : item_;
+    answer.level =
+        special.level.empty() ? level_for(table, full_cases(asked_.quantity, pack) > 0) : special.level.substr(0, 1);
+
+    i64 base = fixget<i64>(item_, inv::base_price);
+    if (std::isdigit(uchar(answer.level.empty() ? 0 : answer.level[0])) || (answer.level + " ")[1] == 'W') {
+        const i64 of_level = fixget<i64>(item_, inv::level_price);
+        if (of_level)
+            base = of_level;
+        else if (answer.level.size() == 1 && !std::isdigit(fdget(table, inv::price_level, 1)[0]))
+            message(MSGF_TIMED, "No special pricing for this item");
+    }
+    u16 first = 0;
+    for (u16 row = 1; !first && row <= fdlin(table, inv::price_level); ++row)
+        if (text_in(table, inv::price_level, row) == answer.level) first = row;
+    const u16 row = row_for(table, answer.level, sold, first);
+
+    i64 price = base == -1 ? 0 : listed(table, row, base);
+    if (const std::optional<i64> own = own_price()) {
+        price = *own;
+        answer.level = "X";
+    }
+    if (!special.price.empty())
+        price = s8btd(special.price.c_str());
+    else if (special.left)
+        price = share(price, *special.left, whole_share * 100) * 100;
+    const bool may_discount = !(fixget<u32>(item_, inv::flags2) & inv::f2_no_discount);
+    if (may_discount && asked_.after_discount != undiscounted)
+        price = share(price, asked_.after_discount, undiscounted * 100) * 100;
+    price = sale_price(item_, asked_.day, price);
+    const i64 margin = s8btd(fdget(table, inv::price_margin, row));
+    if (base == -1 && margin < whole_share)  // no price earns the whole of itself
+        price = share(fixget<i64>(item_, inv::cost), whole_share, whole_share - margin);
+
+    answer.price = price;
+    answer.is_listed = price != 0;
+    if (const DMA account = rlget(table, inv::price_account, row)) {
+        answer.income.gl = account;
+        answer.income.pc1 = rlget(table, inv::price_pc, row);
+    }
+    if (std::toupper(fdget(table, inv::price_taxable, row)[0] & 0x7F) == 'N') answer.taxable = 'N';
+    return answer;
+}
+
+}  // namespace
+
+PriceAnswer price_line_tornel(const ClientLine& line) { return Price(line).find(); }
+
+}  // namespace tailorkit
