@@ -150,7 +150,12 @@ static bool block_of(const PWS* pws, u16 prompt, u16& first, u16& last)
 }
 
 // The field editor frames the current cell of a list, and a text has its outer frame: lines inside would be too many.
-static bool is_quiet(const prompt_c& p) { return p.lines > 1; }
+// In the low fields of a small window they would wipe out what hangs down from the letters.
+static bool is_quiet(const prompt_c& p)
+{
+    constexpr i32 room_for_two_frames = 18;
+    return p.lines > 1 || p.value_box.d < room_for_two_frames;
+}
 
 static void touch_line(PWS* pws, u16 flg, u16 prompt, const pcolor& c)
 {

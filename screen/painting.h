@@ -72,7 +72,7 @@ inline bool is_push_button(const prompt_c* p)  // a caption that can be pressed;
 inline bool is_coupled(u64 action) { return is_bar(action) && (action & PA_LIST_ROW); }
 inline bool lies_on_wallpaper(u64 action) { return (action & PA_ON_WALLPAPER) == PA_ON_WALLPAPER; }
 // A value without a frame that nobody types is part of the sheet: titles, modes, clocks.
-inline bool is_on_sheet(const prompt_c* p) { return (p->action & PA_DISPLAY) && !p->value_box.attr; }
+inline bool is_on_sheet(const prompt_c* p) { return (p->action & (PA_DISPLAY | PA_READ_ONLY)) && !p->value_box.attr; }
 bool is_range_at(u16 prompt, u16 line);  // an amount or date that is looked for
 inline bool is_hidden(const prompt_c* p) { return p->vanished == 1 || (p->action & PA_VANISHED); }
 inline bool has_words(const uchar* line) { return *line && *line != 255; }

@@ -155,10 +155,24 @@ void draw_line(i16 thickness, i16 x1, i16 y1, i16 x2, i16 y2)
 {
     PWS* pws = krt_pws();
     DrawingLock drawing(pws);
-    const i32 w = std::abs(x1 - x2), h = std::abs(y1 - y2);
-    draw_twice(pws, [&](HDC dc) {
-        PatBlt(dc, std::min(x1, x2), std::min(y1, y2), w ? w : thickness, h ? h : thickness, PATCOPY);
-    });
+    const i32 w = std::abs(x1 - x2), h = std::abs(y1 - y2), x = std::min(x1, x2), y = std::min(y1, y2);
+    const RECT line{x, y, x + (w ? w : thickness), y + (h ? h : thickness)};
+    const auto paint = [&](RECT part) {
+        if (part.left >= part.right || part.top >= part.bottom) return;
+        draw_twice(pws, [&](HDC dc) {
+            PatBlt(dc, part.left, part.top, part.right - part.left, part.bottom - part.top, PATCOPY);
+        });
+    };
+    const HDC under = pws->hDC == pws->screenDC && pws->G_hlp_w ? box_context(pws) : 0;
+    if (!under) return paint(line);
+    // A message box covers its part of the line, which comes to light when the box goes.
+    const auto& box = *reinterpret_cast<const help_box*>(pws->G_hlpmsgMMD->MMD_buf);
+    const i32 top = std::max(line.top, i32(box.y)), bottom = std::min(line.bottom, i32(box.y + box.d));
+    paint({line.left, line.top, line.right, std::min(line.bottom, i32(box.y))});
+    paint({line.left, std::max(line.top, i32(box.y + box.d)), line.right, line.bottom});
+    paint({line.left, top, std::min(line.right, i32(box.x)), bottom});
+    paint({std::max(line.left, i32(box.x + box.w)), top, line.right, bottom});
+    PatBlt(under, line.left - box.x, line.top - box.y, line.right - line.left, line.bottom - line.top, PATCOPY);
 }
 
 void h_3d_line(u16 flag, i16 x1, i16 y1, i16 x2, i16 y2)

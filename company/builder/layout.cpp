@@ -161,7 +161,7 @@ void screen_builder::end_list(const source_line& at)
     bar.action = PA_CONTROL | PA_LIST_ROW | u64(PAH_SCROLL_BAR);
     bar.group = leader_;
     bar.caption_box = {list_x_, y, bar_width, depth, bar_width, bar_width};
-    bar.value_box = {list_x_ + 1, y + bar_width, bar_width - 2, 30, 16, 16, 9, 9};
+    bar.value_box = {list_x_ + 1, y + bar_width, bar_width - 2, std::min(30, depth - 2 * bar_width), 16, 16, 9, 9};
     bar.value_box.attr = bar.value_box.attr_lit = thumb_frame;
     row_ += double(box_depth + depth + 6) / row_pitch;
     leader_ = 0;

@@ -36,6 +36,7 @@ struct prompt_text {
     std::string label, caption, picture, preset, help, next, page, opens, picture_name, allowed, exits, key_map;
     u64 action = 0;
     int group = 0, text_width = 0, lines = 1, most_lines = 0;
+    bool is_bare = false;
     bool decoration = false;  // background, panels: others may lie on it
     box caption_box, value_box;
     std::vector<function_entry> functions;

@@ -107,6 +107,8 @@ void screen_builder::read_option(prompt_text& p, const std::string& word, int& s
         p.allowed = value;
     } else if (!(value = option(word, "ends")).empty()) {
         p.exits = value;
+    } else if (word == "bare") {  // a mark of its own, without a frame around it
+        p.is_bare = true;
     } else if (word == "lookup") {  // "*" asks for the list
         p.exits = "*";
     } else if (!(value = option(word, "shown")).empty()) {
@@ -268,6 +270,7 @@ void screen_builder::read_prompt(const source_line& line)
         place(p, beside);
     p.text_width = p.value_box.empty() ? 0 : p.value_box.w - p.value_box.left - p.value_box.right - 2 * value_indent;
     if (!p.caption_box.empty() || !p.value_box.empty()) p.value_box.attr = p.value_box.attr_lit = field_frame;
+    if (p.is_bare) p.value_box.attr = p.value_box.attr_lit = 0;
     if (in_list_ && p.number != leader_) p.value_box.attr = p.value_box.attr_lit = field_frame & ~left_edge;
 
     if (p.action & PA_LISTBOX) p.functions.push_back(resolve_function(line, "when (lb) datastore,list_box"));

@@ -450,7 +450,9 @@ void take_number(Posted& m, const std::string& number, u16 line)
         hold_refused_entry(m.pws);
         return;
     }
-    if (last > line && goes_on(m.pws)) go_to(m.pws, started()->pmt.p_SI, u16(last + 1));
+    // While money is left, the next thing typed is another invoice.
+    const bool pays_more = started()->fixed_cr_amount && money_left(m, started()->pmt, 0) > 0;
+    if ((last > line || pays_more) && goes_on(m.pws)) go_to(m.pws, started()->pmt.p_SI, u16(last + 1));
     update_unapplied_line(m);
 }
 

@@ -132,7 +132,7 @@ static constexpr Prompt prompts[] = {
     {"WC1?", &emps_pmt::p_WC1, beside(text(emp::extra_code))},
     {"WC2?", &emps_pmt::p_WC2, beside(text(emp::extra_amount))},
 
-    {"EC:164", &emps_pmt::p_EC, beside(text(emp::comments))},
+    {"EC", &emps_pmt::p_EC, beside(text(emp::comments))},
     {"CD?", &emps_pmt::p_CD, beside(text(emp::comment_dates))},
     {"CI?", &emps_pmt::p_CI, beside(text(emp::comment_marks))},
     {"BC?", &emps_pmt::p_BC},

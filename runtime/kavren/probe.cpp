@@ -97,9 +97,9 @@ RECT box_of(PWS* pws, const Place& place)
     if (prompt->lines <= 1 || !prompt->value_box.w) return {box.x, box.y, box.x + box.w, box.y + box.d};
     const u16 group = prompt->group ? prompt->group : place.prompt;
     const u16 top = std::max<u16>(pws->pmtrec[group] ? pws->pmtrec[group]->topline : 1, 1);
-    const i32 row = place.line - top, inside = box.d - box.top_margin - box.bottom_margin;
-    const i32 y = box.y + box.top_margin;
-    return {box.x, y + row * inside / prompt->lines, box.x + box.w, y + (row + 1) * inside / prompt->lines};
+    const i32 depth = (box.d - box.top_margin - box.bottom_margin) / prompt->lines;  // what is left lies below them all
+    const i32 y = box.y + box.top_margin + (place.line - top) * depth;
+    return {box.x, y, box.x + box.w, y + depth};
 }
 
 i32 answer_with(BUF answer, u32 size, const std::string& text)
