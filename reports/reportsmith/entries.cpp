@@ -5,6 +5,7 @@
 #include "picklist.h"
 #include "rec/report.h"
 #include "screen.h"
+#include "shipped.h"
 
 namespace
 {
@@ -43,6 +44,7 @@ Definition new_report(const std::string& folder, const std::string& name)
     report.put(rgp_page_width, 1, "75");
     report.put(rgp_page_length, 1, "60");
     report.put(rgp_footer_line, 1, "58");
+    add_usual_heading(report);
     return report;
 }
 

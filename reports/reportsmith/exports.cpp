@@ -13,7 +13,14 @@ static bool build_report(u16 database, const std::string& path, std::string& nam
     title = report.at(rgp_report_name);
     Written made = written_report(database, report);
     text = std::move(made.text);
-    if (made.complaints.empty()) return true;
+    if (made.complaints.empty()) {  // opened and filed again without a change it is the same
+        Definition again;
+        const bool is_read = read_definition(text, again);
+        again.put(rgp_file_name, 1, name);
+        if (is_read && written_report(database, again).text == text) return true;
+        text = path + ": the report changes when it is opened and filed again";
+        return false;
+    }
     text.clear();
     for (const Complaint& complaint : made.complaints) text += path + ": " + complaint_text(complaint) + "\n";
     return false;
@@ -31,6 +38,21 @@ static const char* quotes_doubled(ctext text)
     }
     result[size] = 0;
     return result;
+}
+
+// As it stands on the launch screen of the running report.
+static const uchar* report_title()
+{
+    constexpr u16 title = 3;
+    return cpn(fdget(nullptr, title, 1), krt_result_text(), 200);
+}
+
+// The screen that keeps a record; its files bear the names of their screens.
+static const uchar* screen_of(DMA address)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record record(address ? rcred(dbcur, address) : nullptr);
+    return record ? dadname(dbcur, record->MMD_RCD->RCD_fl) : reinterpret_cast<const uchar*>("");
 }
 
 static u16 rg_match_pair(ctext text) { return u16(match_pair(text.whole())); }
@@ -79,5 +101,7 @@ static const krt_export table[] = {
     SERVICE(101, build_report),
     ENTRY(103, pg_updn),
     SERVICE(102, quotes_doubled),
+    SERVICE(104, screen_of),
+    SERVICE(105, report_title),
 };
 EXPORTS("reportsmith", 73, 73, table)

@@ -51,13 +51,12 @@ Definition report_on_form()
     const u16 stored = fdlin(nullptr, rgp_subtotal_store);
     for (u16 line = 1; line <= stored; ++line)
         report.subtotals.push_back(unpacked_subtotal(line_on_form(rgp_subtotal_store, line)));
-    const size_t shown = size_t(std::max(number_in(line_on_form(rgp_subtotal_loaded)), 0));
-    if (shown) {
-        Lines subtotal;
-        for (const u16 part : subtotal_parts) subtotal.put_whole(part, whole_of(part));
-        if (shown > report.subtotals.size() && is_subtotal(subtotal)) report.subtotals.resize(shown);
-        if (shown <= report.subtotals.size()) report.subtotals[shown - 1] = subtotal;
-    }
+    Lines subtotal;
+    for (const u16 part : subtotal_parts) subtotal.put_whole(part, whole_of(part));
+    size_t shown = size_t(std::max(number_in(line_on_form(rgp_subtotal_loaded)), 0));
+    if (!shown) shown = report.subtotals.size() + 1;  // the first one has no number until it is stored
+    if (shown > report.subtotals.size() && is_subtotal(subtotal)) report.subtotals.resize(shown);
+    if (shown <= report.subtotals.size()) report.subtotals[shown - 1] = subtotal;
     return report;
 }
 

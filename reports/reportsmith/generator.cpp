@@ -223,8 +223,12 @@ Generator::Generator(u16 database, Definition& report, const std::string& select
     u16 counts[10] = {};
     report_.clear(rgp_body_types);
     check(report_, rgp_body_data, rgp_body_translation, [&](size_t line, const TypeOf& type) {
-        const u16 kind = type.is_text() ? u16(9) : type.type;
-        report_.put(rgp_body_types, line, std::to_string(kind) + (kind == 9 ? std::to_string(type.size) : ""));
+        // A statement makes what its mask prints.
+        const auto fields = fields_of(report_.at(rgp_body_mask, line));
+        const bool is_text = type.is_text() || (is_statement(report_.at(rgp_body_translation, line)) &&
+                                                !fields.empty() && fields[0].kind != '#');
+        const u16 kind = is_text ? u16(9) : type.type;
+        report_.put(rgp_body_types, line, std::to_string(kind) + (kind == 9 ? "255" : ""));
         const char* name = kind == 9 ? "str_var(" : kind == 8 ? "dbl_var(" : "dint_var(";
         variables_.resize(line);
         if (kind) variables_[line - 1] = name + std::to_string(++counts[kind]) + ")";

@@ -81,7 +81,10 @@ std::vector<std::string> picture_of(const Definition& report, u32 row_offset, u3
     std::map<u32, std::string> lines;
     const i32 right = i32(std::max(layout.max_width, 1u));
     for (const HeaderItem& each : layout.header_items) {
-        const std::string& mask = report.at(rgp_header_mask, each.line);
+        std::string mask = report.at(rgp_header_mask, each.line);
+        if (const size_t place = mask.find('~');
+            place != mask.npos && report.at(rgp_header_data, each.line) == "report_title()")
+            mask.replace(place, 1, report.at(rgp_report_name));
         if (rule_in(mask).length || each.justify == 'A' || each.justify == 'L')
             lines[each.row] += item('L', i32(each.col), mask);
         else if (each.justify == 'R')

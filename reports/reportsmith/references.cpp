@@ -163,6 +163,23 @@ size_t Resolver::file_end(std::string_view text, size_t from, std::string& file)
     return end;
 }
 
+// A variable or total of the report hides a value of the file that is called the same.
+bool Resolver::is_own_name(const std::string& text) const
+{
+    const auto holds_name = [&](const Lines& lines, u16 prompt) {
+        for (size_t line = 1; line <= lines.count(prompt); ++line) {
+            std::string names = "," + upper(lines.at(prompt, line)) + ",";
+            names.erase(std::remove(names.begin(), names.end(), ' '), names.end());
+            const size_t at = names.find("," + upper(text));
+            if (at != names.npos && std::strchr(",[(", names[at + 1 + text.size()])) return true;
+        }
+        return false;
+    };
+    return holds_name(report_, rgp_variable_names) || holds_name(report_, rgp_body_total_names) ||
+           std::any_of(report_.subtotals.begin(), report_.subtotals.end(),
+                       [&](const Lines& subtotal) { return holds_name(subtotal, rgp_sub_total_names); });
+}
+
 std::string Resolver::marked(std::string_view text) const
 {
     std::string out;
@@ -196,7 +213,8 @@ std::string Resolver::marked(std::string_view text) const
         has_reference = true;
     }
     const std::string& file = select_file_.empty() ? report_.at(rgp_autoselect_file) : select_file_;
-    if (!has_reference && names_.find(file, trim(text))) return "$" + trim(text) + " OF " + file + "$";
+    if (!has_reference && names_.find(file, trim(text)) && !is_own_name(trim(text)))
+        return "$" + trim(text) + " OF " + file + "$";
     return out;
 }
 
@@ -292,7 +310,9 @@ std::string Resolver::hot_spot(const Wanted& wanted, const std::string& way)
 {
     const Step& last = wanted.steps.back();
     if (!wanted.value) return "$" + way + "$," + last.file;
-    const std::string screen = wanted.value->hot_screen.empty() ? last.file : wanted.value->hot_screen;
+    // A link that may lead to records of any kind opens the screen of the one it leads to.
+    const bool is_open = wanted.value->is_relation() && wanted.value->targets.empty();
+    const std::string screen = is_open ? "*" : wanted.value->hot_screen.empty() ? last.file : wanted.value->hot_screen;
     if (wanted.value->hot_spot.empty()) return "$" + way + "$," + screen;
     return marked(wanted.value->hot_spot) + "," + screen;
 }
@@ -429,15 +449,12 @@ void Resolver::translate_lines(Lines& lines, u16 data, u16 translation, Use use)
 }
 
 // What a value is compared with: a date and an amount as people write them, a plain word as a text.
-static std::string compared_text(const std::string& written, const Variable* with, const Definition& report)
+static std::string compared_text(const std::string& written, const Variable* with, bool is_own)
 {
     const std::string text = trim(written);
     if (const u16 day = typed_day(text)) return std::to_string(day);
     if (is_number(text) && with && with->implied_decimals()) return scaled(text, with->implied_decimals());
-    if (is_number(text) || text.find_first_of("\"$()") != text.npos) return text;
-    for (const u16 prompt : {rgp_variable_names, rgp_body_total_names})
-        for (size_t line = 1; line <= report.count(prompt); ++line)
-            if (holds("," + report.at(prompt, line) + ",", upper(text))) return text;
+    if (is_own || is_number(text) || text[0] == '_' || text.find_first_of("\"$()") != text.npos) return text;
     return "\"" + text + "\"";
 }
 
@@ -478,10 +495,11 @@ bool Resolver::resolve_all()
             line_ = line;
             const std::string text = marked(lines.at(target, line));
             if (trim(text).empty()) continue;
-            lines.put(translation, line,
-                      text.find('$') != text.npos
-                          ? translated(text, Use::compared)
-                          : compared_text(text, data ? only_value(lines.at(data, line)) : nullptr, report_));
+            lines.put(
+                translation, line,
+                text.find('$') != text.npos
+                    ? translated(text, Use::compared)
+                    : compared_text(text, data ? only_value(lines.at(data, line)) : nullptr, is_own_name(trim(text))));
         }
     };
     targets(report_, rgp_filter_data, rgp_filter_target, rgp_filter_target_translation);

@@ -44,6 +44,7 @@ private:
         std::vector<Step> steps;
         const Variable* value = nullptr;
     };
+    bool is_own_name(const std::string& text) const;
     size_t phrase_start(const std::string& before, const std::string& file) const;
     size_t file_end(std::string_view text, size_t from, std::string& file) const;
     std::string reference(const std::string& text, Use use, bool stands_alone);

@@ -113,8 +113,9 @@ void Generator::hot_spot(const std::string& data, const std::string& variable, c
 {
     const auto [record, screen] = parts_of_link(data);
     const std::string address = old.empty() ? "find_dma(" + record + ")" : "doubleint(old(" + old + "))";
-    code(many_databases_ ? "get_hotspot_ex(" + variable + "," + address + "," + quoted(screen) + ",_DATABASE_ID,0,0)"
-                         : "get_hotspot(" + variable + "," + address + "," + quoted(screen) + ")");
+    const std::string opens = screen == "*" ? "screen_of(" + address + ")" : quoted(screen);
+    code(many_databases_ ? "get_hotspot_ex(" + variable + "," + address + "," + opens + ",_DATABASE_ID,0,0)"
+                         : "get_hotspot(" + variable + "," + address + "," + opens + ")");
 }
 
 void Generator::assign_columns(bool only_lines)

@@ -284,23 +284,30 @@ bool read_shipped(const std::string& path, Definition& report, std::string& faul
         fault = path + ": begins with: report NAME \"Title\"";
         return false;
     }
-    // All lists look alike: title and firm, the page, column heads over a rule.
-    const auto head = [&report](const char* row, const char* column, const std::string& mask, const char* data) {
-        const size_t line = std::max(report.count(rgp_header_mask), report.count(rgp_header_row)) + 1;
-        report.put(rgp_header_row, line, row);
-        report.put(rgp_header_col, line, column);
-        report.put(rgp_header_mask, line, mask);
-        report.put(rgp_header_data, line, data);
-    };
     if (report.at(rgp_page_width).empty()) {
         report.put(rgp_page_width, 1, "75");
         report.put(rgp_page_length, 1, "60");
         report.put(rgp_footer_line, 1, "58");
     }
-    head("1", "1", "<<s=14,a=0>>" + report.at(rgp_report_name), "");
-    head("1", "R", "~", "letterhead(1)");
-    head("3", "R", "Page ~", "_PAGE");
-    head("5", "1", "TITLE BAR", "TITLE BAR");
-    head("6", "1", "LINE(" + report.at(rgp_page_width) + ")", "");
+    add_usual_heading(report);
     return true;
+}
+
+void add_usual_heading(Definition& report)
+{
+    const std::string rule = "LINE(" + report.at(rgp_page_width) + ")";
+    const struct {
+        const char *row, *column, *mask, *data;
+    } items[] = {{"1", "1", "<<s=14,a=0>>~", "report_title()"},
+                 {"1", "R", "~", "letterhead(1)"},
+                 {"3", "R", "Page ~", "_PAGE"},
+                 {"5", "1", "TITLE BAR", "TITLE BAR"},
+                 {"6", "1", rule.c_str(), ""}};
+    for (const auto& item : items) {
+        const size_t line = std::max(report.count(rgp_header_mask), report.count(rgp_header_row)) + 1;
+        report.put(rgp_header_row, line, item.row);
+        report.put(rgp_header_col, line, item.column);
+        report.put(rgp_header_mask, line, item.mask);
+        report.put(rgp_header_data, line, item.data);
+    }
 }

@@ -7,3 +7,5 @@ bool read_shipped(const std::string& path, Definition& report, std::string& faul
 // One more prompt on the launch screen. kind: text date yes_no number
 void add_question(Definition& report, const std::string& caption, const std::string& kind, const std::string& preset,
                   const std::string& help);
+// All lists look alike: title and firm, the page, the titles of the columns over a rule.
+void add_usual_heading(Definition& report);

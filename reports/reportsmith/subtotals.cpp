@@ -16,11 +16,15 @@ void show_count()
 
 void store_shown_subtotal()
 {
-    const size_t number = number_on_form(rgp_subtotal_loaded);
-    if (!number) return;
+    size_t number = number_on_form(rgp_subtotal_loaded);
     Lines subtotal;
     for (const u16 part : subtotal_parts) subtotal.put_whole(part, std::string(ctext(fdget(nullptr, part, 0)).whole()));
-    if (number > fdlin(nullptr, rgp_subtotal_store) && !is_subtotal(subtotal)) return;
+    const size_t count = fdlin(nullptr, rgp_subtotal_store);
+    if ((!number || number > count) && !is_subtotal(subtotal)) return;
+    if (!number) {  // typed before it had a number
+        number = count + 1;
+        for (const u16 place : {rgp_subtotal_number, rgp_subtotal_loaded}) show_lines(place, std::to_string(number));
+    }
     for (size_t line = 1; line <= subtotal.count(rgp_sub_mask); ++line)
         for (const u16 place : {rgp_sub_row, rgp_sub_col})
             if (!subtotal.at(rgp_sub_mask, line).empty() && subtotal.at(place, line).empty())
