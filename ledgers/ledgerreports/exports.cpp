@@ -15,5 +15,6 @@ static const krt_export table[] = {
     SERVICE(13, statement_heads),
     SERVICE(14, statement_period),
     SERVICE(15, statement_day),
+    SERVICE(16, statement_is_wide),
 };
 EXPORTS("ledgerreports", 33, 33, table)

@@ -1,4 +1,5 @@
 #include "ledgerreports.h"
+#include "printed.h"
 #include <cmath>
 #include <map>
 #include <random>
@@ -258,6 +259,44 @@ TEST_F(Statement, AgreesWithTheJournal)
             expected += (expected.empty() ? "" : " ") + std::string(number) + "=" + posted(number, 0, 400) + "/" +
                         posted(number, 401, 700);
         EXPECT_EQ(found, expected) << kinds;
+    }
+}
+
+// Each account of both companies, and what they have together. The second one is a copy of the first.
+TEST_F(Statement, CompaniesAreCombined)
+{
+    post(100, {{"1000", 5000, ""}, {"4000", -5000, ""}});
+    krt_commit();
+    close();
+    std::filesystem::copy_file(path, folder / "OTHER.APL");
+    open();
+    Record list(rctmp());
+    fdput(list, 1, 1, "(THIS COMPANY)");
+    fdput(list, 1, 2, ("Z:" + (folder / "OTHER.APL").string()).c_str());
+    own_statement().company_list = list.release();
+    own_statement().company_count = 2;
+    const Record all = form({{columns, "A"}, {accounts_of, "1000|4000"}, {texts, "a|b"}, {flags, "2|2"}});
+    EXPECT_EQ(run(all, {{0, 200}}), "1000=5000 1000=5000 line 1=10000 4000=-5000 4000=-5000 line 2=-10000");
+    fremod(std::exchange(own_statement().company_list, nullptr));
+    own_statement().company_count = 0;
+}
+
+// Six columns and more have no room on an upright sheet.
+TEST_F(Statement, ManyColumnsTurnTheSheet)
+{
+    post(100, {{"1000", 5000, ""}, {"4000", -5000, ""}});
+    KRT_get_global()->fffile[db] = rec::ff::file;
+    for (const int count : {5, 6}) {
+        Record filed(rcalc(db, rec::ff::file));
+        for (u16 c = 1; c <= count; ++c) fdput(filed, columns, c, "BALANCE");
+        for (const u16 line : {1, 2}) {
+            fdput(filed, accounts_of, line, line == 1 ? "1000" : "4000");
+            fdput(filed, texts, line, "Account");
+            fdput(filed, flags, line, "2");
+        }
+        told.clear();
+        EXPECT_GT(statement(rcwrtd(db, filed.release()), 200), 0) << told;
+        EXPECT_EQ(statement_is_wide(), count == 6);
     }
 }
 

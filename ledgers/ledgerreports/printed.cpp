@@ -11,11 +11,13 @@ namespace
 
 namespace ff = rec::ff;
 
-constexpr int right_edge = 74, column_width = 12, indent = 2;
+constexpr int upright_edge = 74, turned_edge = 99, column_width = 12, indent = 2, most_upright = 5;
 
 struct Printed {
     std::vector<std::string> lines;
     std::string heads, period;
+    int right_edge = upright_edge;
+    int width = column_width;  // of a column of amounts
 };
 thread_local Printed printed;  // of the statement that is printed now
 
@@ -80,7 +82,10 @@ Column column_of_text(const std::string& definition, u16 end)
 }
 
 std::string code(const std::string& elements) { return "{{" + elements + "}}"; }
-std::string at_right(int columns_behind) { return "r" + std::to_string(right_edge - columns_behind * column_width); }
+std::string at_right(int columns_behind)
+{
+    return "r" + std::to_string(printed.right_edge - columns_behind * printed.width);
+}
 
 std::string on_paper(const std::string& text)  // braces that people typed are signs
 {
@@ -112,15 +117,15 @@ public:
 
     void add_marks(u16 marks)
     {
-        const std::string rule = "x" + std::to_string(right_edge - columns_ * column_width + 2) + ",hl" +
-                                 std::to_string(columns_ * column_width - 1) + ",.01";
+        const std::string rule = "x" + std::to_string(printed.right_edge - columns_ * printed.width + 2) + ",hl" +
+                                 std::to_string(columns_ * printed.width - 1) + ",.01";
         if (marks & 3) rule_ = code(rule) + (marks & 2 ? code("v.3," + rule) + code("v-.3") : "");
         if (marks & 4) add_empty();
     }
     void add_empty() { printed.lines.push_back(std::exchange(rule_, "")); }
     void add(const std::string& text, u16 level, bool is_bold, const double* amounts)
     {
-        const int left = std::max(level - 1, 0) * indent, room = right_edge - columns_ * column_width - left;
+        const int left = std::max(level - 1, 0) * indent, room = printed.right_edge - columns_ * printed.width - left;
         std::string line = std::exchange(rule_, "") + code("x" + std::to_string(left) + ",l" + std::to_string(room)) +
                            code(is_bold ? "a=0" : "a=") + on_paper(text);
         for (int column = 0; amounts && column < columns_; ++column)
@@ -198,6 +203,11 @@ i16 statement(DMA address, u16 day)
     }
     printed.period = from ? shown_day(from) + " to " + shown_day(to) : shown_day(to);
     fin_1(database, form);
+    if (fs.amount_columns > most_upright) {  // the names of the accounts keep their room
+        constexpr int names = 24;
+        printed.right_edge = turned_edge;
+        printed.width = std::min(column_width, (turned_edge - names) / fs.amount_columns);
+    }
     if (fs.last_row > 0) {
         for (u16 c = 0; c < fs.column_count; ++c)
             if (const u16 column = fs.column_map[c])
@@ -214,6 +224,7 @@ const char* statement_line(i16 line)
 {
     return line > 0 && size_t(line) <= printed.lines.size() ? printed.lines[size_t(line) - 1].c_str() : "";
 }
+i16 statement_is_wide() { return printed.right_edge != upright_edge; }
 const char* statement_heads() { return printed.heads.c_str(); }
 const char* statement_period() { return printed.period.c_str(); }
 

@@ -8,6 +8,7 @@ extern "C" {
 i16 statement(DMA form, u16 day);
 const char* statement_line(i16 line);
 const char* statement_heads(void);   // of the columns
+i16 statement_is_wide(void);         // more columns than an upright sheet has room for
 const char* statement_period(void);  // "12/01/2026 to 12/31/2026"
 u16 statement_day(void);             // today, or the last day of a period that is over
 }
