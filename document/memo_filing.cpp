@@ -113,7 +113,8 @@ bool Memo::write_own()
     for (u16 line = 1; line <= last; ++line) {
         moved.push_back(goods_at(line));
         const uchar* const quantity = text_of(pmt.p_QO, line);
-        if (is_blank(quantity)) continue;
+        // An empty one is one piece: where pieces count as negative it must be written down.
+        if (is_blank(quantity) && (stored() > 0 || !moved.back().moves())) continue;
         fdput(memo, ledger.quantity, line, quantity_text(stored() * quantity_in(quantity)).c_str());
     }
     fdput(memo, ledger.ordered, 0, fdget(memo, ledger.quantity, 0));
