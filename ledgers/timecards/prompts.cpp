@@ -47,15 +47,17 @@ static i64 hourly(const Wages& paid)
 }
 
 // "+2.50" is added to the wage, "*1.25" multiplies it, "23.00" stands for all of it.
-static i64 burdened(const Wages& paid, const std::string& rule, i64 scale)
+static i64 burdened(const Wages& paid, const std::string& rule, u16 decimals)
 {
     if (rule.empty()) return 0;
     const bool relative = rule[0] == '+' || rule[0] == '*';
     uchar number[40];
     cpn(rule.c_str() + relative, number, 30);
-    const i64 value = s8btd(rshift(number, 2));
-    if (relative && !hourly(paid)) return 0;
-    return rule[0] == '*' ? share(hourly(paid), value, 100) : value * scale + (relative ? hourly(paid) : 0);
+    const i64 value = s8btd(rshift(number, i16(decimals))), one = in_rate_decimals(100, decimals);
+    if (!relative) return value;
+    const i64 wage = hourly(paid);
+    if (!wage) return 0;
+    return rule[0] == '*' ? share(wage, value, one) : wage + value;
 }
 
 Record Ticket::category_named(const std::string& code) const
@@ -94,7 +96,7 @@ Wages Ticket::wages() const
     std::string rule = text_in(record, emp::burden);
     uchar setting[140];
     if (rule.empty()) rule = std::string(ctext(get_pref(own_.company_defaults, -1, "BURDEN", setting, 139)).line());
-    paid.burdened = burdened(paid, rule, scale());
+    paid.burdened = burdened(paid, rule, own_.decimals);
     return paid;
 }
 
