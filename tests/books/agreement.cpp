@@ -2,6 +2,7 @@
 #include "agreement.h"
 #include "rec/inv.h"
 #include "rec/job.h"
+#include "rec/tt.h"
 
 static_assert(rec::cd::line == rec::cr::line && rec::cd::document == rec::cr::document);
 static_assert(rec::si::journal == 1 && rec::pi::journal == 1 && rec::si::paid == rec::pi::paid);
@@ -155,6 +156,17 @@ std::string lists_fault()
         std::multiset<DMA>& payers = paid[invoice->MMD_RCD->RCD_mlDMA];
         if (invoice->MMD_RCD->RCD_fl == rec::si::file || !payers.contains(payer)) payers.insert(payer);
     });
+    Links worked, corrected;
+    each(rec::tt::file, [&](DMA at, MMD* ticket) { take_links(worked, at, ticket, rec::tt::line_job); });
+    // A void memo still says what it was for, but no invoice lists it.
+    static_assert(rec::si::status == rec::pi::status);
+    for (const auto& [file, relation] : {std::pair{rec::si::file, rec::si::memos}, {rec::pi::file, rec::pi::memos}})
+        each(file, [&](DMA at, MMD* memo) {
+            const DMA invoice = rlget(memo, u16(relation), 1);
+            if (!(fixget<u16>(memo, rec::si::status) & rec::doc::f_memo) || !invoice) return;
+            corrected[at].insert(invoice);
+            if (!is_void(memo)) corrected[invoice].insert(at);
+        });
     Links named;
     for (const int file : {rec::cd::file, rec::cr::file})
         each(file, [&](DMA at, MMD* payment) {
@@ -167,6 +179,8 @@ std::string lists_fault()
            list_fault(rec::aux::file, rec::aux::orders_out, sold_parts) +
            list_fault(rec::job::file, rec::job::purchase_orders, ordered_for, true) +
            list_fault(rec::job::file, rec::job::journals, charged) +
+           list_fault(rec::job::file, rec::job::tickets, worked) +
+           list_fault(rec::si::file, rec::si::memos, corrected) + list_fault(rec::pi::file, rec::pi::memos, corrected) +
            list_fault(rec::si::file, rec::si::payments, paid, false, named) +
            list_fault(rec::pi::file, rec::pi::payments, paid, false, named);
 }
@@ -208,6 +222,7 @@ std::string all_about(DMA document)
     const bool is_sale = file == rec::si::file, is_bill = file == rec::pi::file;
     add(record,
         is_entry                ? int(rec::gj::description)
+        : file == rec::pi::file ? int(rec::pi::description)
         : is_sale               ? int(rec::si::description)
         : is_bill               ? int(rec::pi::description)
         : file == rec::so::file ? int(rec::so::description)

@@ -165,6 +165,7 @@ static std::string invoices_fault()
             const std::string which = "invoice " + line_of(invoice, purchase ? rec::pi::number : rec::si::number);
             if (paid != bool(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_paid))
                 fault += which + " and its entry differ about being paid\n";
+            if (!total && status & rec::doc::f_memo) return;  // nobody pays it
             if (open ? paid && (total < 0) == (open < 0) : !paid)
                 fault +=
                     which + " has " + std::to_string(open) + " open and is" + (paid ? "" : " not") + " marked paid\n";
@@ -218,7 +219,7 @@ static std::map<DMA, __int128> moved_by_documents()
             __int128& sum = moved[rlget(item, rec::inv::accounts, 1)];
             const uchar *const count = fdget(document, quantity, line), *const cost = fdget(document, moved_at, line);
             if (*cost && *cost < 254)
-                sum += sign * __int128(*count ? s8btd(rshift(count, 4)) : one_piece) * s8btd(cost);
+                sum += sign * __int128(*count && *count < 254 ? s8btd(rshift(count, 4)) : one_piece) * s8btd(cost);
             else if (entry && stock_line)
                 sum += __int128(amount_named(document, entry, stock_line, line)) * 1000000;
         }

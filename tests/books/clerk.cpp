@@ -1,7 +1,10 @@
 // Types into a program's prompts without a window, and answers its questions.
 #include "clerk.h"
+#include <map>
 #include "accounting.h"
 #include "screen.h"
+#include "rec/doc.h"
+#include "rec/si.h"
 
 thread_local Answers answers;
 
@@ -79,7 +82,7 @@ Clerk::Clerk(const char* program, const char* name) : program_(krt_library_named
     cpn(name, pws_->ScreenName, 80);
     pws_->screenRCD = rctmp();
     pws_->G_prompt = pws_->G_fldlin = 1;
-    press("ini");
+    press(program_->exports[0].name);  // starts the screen
 }
 
 void Clerk::sit_down() const
@@ -90,26 +93,30 @@ void Clerk::sit_down() const
 
 document::kept_static& Clerk::block() const
 {
-    void* const block = screen_ == "CD"   ? static_cast<void*>(pws_->cds)
-                        : screen_ == "CR" ? static_cast<void*>(pws_->crs)
-                        : screen_ == "PO" ? static_cast<void*>(pws_->pos)
-                        : screen_ == "SI" ? static_cast<void*>(pws_->sis)
-                        : screen_ == "SO" ? static_cast<void*>(pws_->sos)
-                        : screen_ == "PI" ? static_cast<void*>(pws_->Cropbills)
-                                          : static_cast<void*>(pws_->gjs);
+    void* const block = screen_ == "CD"           ? static_cast<void*>(pws_->cds)
+                        : screen_ == "CR"         ? static_cast<void*>(pws_->crs)
+                        : screen_ == "PO"         ? static_cast<void*>(pws_->pos)
+                        : screen_ == "SI"         ? static_cast<void*>(pws_->sis)
+                        : screen_ == "SO"         ? static_cast<void*>(pws_->sos)
+                        : screen_ == "PI"         ? static_cast<void*>(pws_->Cropbills)
+                        : screen_ == "CUSTNOTES"  ? static_cast<void*>(pws_->arms)
+                        : screen_ == "VENDNOTES"  ? static_cast<void*>(pws_->apms)
+                        : screen_ == "TIMETICKET" ? static_cast<void*>(pws_->tts)
+                                                  : static_cast<void*>(pws_->gjs);
     return *static_cast<document::kept_static*>(block);
 }
 
 MMD* Clerk::index() const
 {
     const u16 company = pws_->G_dbapl;
-    return screen_ == "CD"   ? gbl->cdix1[company]
-           : screen_ == "CR" ? gbl->crix1[company]
-           : screen_ == "PO" ? gbl->poix1[company]
-           : screen_ == "SI" ? gbl->siix1[company]
-           : screen_ == "SO" ? gbl->soix1[company]
-           : screen_ == "PI" ? gbl->piix1[company]
-                             : gbl->gjix1[company];
+    return screen_ == "CD"                             ? gbl->cdix1[company]
+           : screen_ == "CR"                           ? gbl->crix1[company]
+           : screen_ == "PO"                           ? gbl->poix1[company]
+           : screen_ == "SI"                           ? gbl->siix1[company]
+           : screen_ == "SO"                           ? gbl->soix1[company]
+           : screen_ == "CUSTNOTES"                    ? gbl->siix1[company]
+           : screen_ == "PI" || screen_ == "VENDNOTES" ? gbl->piix1[company]
+                                                       : gbl->gjix1[company];
 }
 
 void Clerk::run(const char* function)
@@ -165,20 +172,30 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
     pws_->G_lastkey = KEY_ENTER;
     answers.told += "line " + std::to_string(line) + " taken out\n";
     run(function);
-    const document::LineRun run = screen_ == "CD"   ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
-                                  : screen_ == "SI" ? document::LineRun{prompt("QO"), prompt("TX")}
-                                  : screen_ == "PI" ? document::LineRun{prompt("QO"), u16(prompt("AC") + 5)}
-                                                    : document::LineRun{prompt("SI"), u16(prompt("IA") + 7)};
+    const document::LineRun run = screen_ == "CD"          ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
+                                  : screen_ == "SI"        ? document::LineRun{prompt("QO"), prompt("TX")}
+                                  : screen_ == "PI"        ? document::LineRun{prompt("QO"), u16(prompt("AC") + 5)}
+                                  : screen_ == "CUSTNOTES" ? document::LineRun{prompt("QA"), prompt("TX")}
+                                  : screen_ == "VENDNOTES" ? document::LineRun{prompt("QA"), u16(prompt("AC") + 5)}
+                                                           : document::LineRun{prompt("SI"), u16(prompt("IA") + 7)};
     document::remove_line(run, line);
+    if (screen_ == "CUSTNOTES") document::remove_line({prompt("LV"), prompt("KP")}, line);
 }
 
 void Clerk::show(const std::string& number)
 {
     press("clear");
+    if (screen_.ends_with("NOTES")) {  // credit and debit memos have a mode each
+        uchar key[64] = {};
+        keytext(number.c_str(), key, 20);
+        const Record memo(rcred(pws_->G_dbapl, ixexac(pws_->G_dbapl, index(), key)));
+        press(fixget<u16>(memo, rec::si::status) & rec::doc::f_debit_memo ? "start_dr" : "start_cr");
+    }
     type("NO", 1, number,
-         screen_ == "PO" || screen_ == "SO"   ? "order"
-         : screen_ == "SI" || screen_ == "PI" ? "invoice"
-                                              : "number");
+         screen_ == "PO" || screen_ == "SO"                                 ? "order"
+         : screen_ == "SI" || screen_ == "PI" || screen_.ends_with("NOTES") ? "invoice"
+         : screen_ == "TIMETICKET"                                          ? "names"
+                                                                            : "number");
 }
 
 // ---- What stands there
@@ -187,8 +204,11 @@ u16 Clerk::prompt(const char* label) const
 {
     sit_down();
     const WithBits quiet(pws_->G_5control, GC5_QUIET_LABELS);
-    const bool has_own_label = screen_ == "PO" || screen_ == "SI" || screen_ == "SO" || screen_ == "PI";
-    const u16 found = pmtlbl(has_own_label && !cmpb(label, "NO") ? screen_.c_str() : label);
+    static const std::map<std::string, const char*> numbers = {
+        {"PO", "PO"},        {"SI", "SI"},        {"SO", "SO"},        {"PI", "PI"},
+        {"CUSTNOTES", "SI"}, {"VENDNOTES", "PI"}, {"TIMETICKET", "NM"}};
+    const auto number = cmpb(label, "NO") ? numbers.end() : numbers.find(screen_);
+    const u16 found = pmtlbl(number == numbers.end() ? label : number->second);
     return found > 1 ? found : u16(0);
 }
 

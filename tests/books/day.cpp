@@ -27,8 +27,14 @@ static constexpr struct {
              {"buyorders", "PO", "name", nullptr, nullptr},
              {"bloominvoice", "SI", "name", nullptr, nullptr},
              {"bloomorders", "SO", "name", nullptr, nullptr},
-             {"billdesk", "PI", "names", nullptr, nullptr}};
+             {"billdesk", "PI", "names", nullptr, nullptr},
+             {"custnotes", "CUSTNOTES", "names", nullptr, nullptr},
+             {"vendnotes", "VENDNOTES", "names", nullptr, nullptr},
+             {"timecards", "TIMETICKET", "names", nullptr, nullptr}};
 constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4, orders = 5, sales = 6, sold = 7, bills = 8;
+constexpr size_t customer_memos = 9, vendor_memos = 10, tickets = 11;
+constexpr bool is_memo(size_t desk) { return desk == customer_memos || desk == vendor_memos; }
+constexpr bool is_invoice(size_t desk) { return desk == sales || desk == bills || is_memo(desk); }
 constexpr bool is_order(size_t desk) { return desk == orders || desk == sold; }  // moves nothing
 
 Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_balances())
@@ -308,6 +314,10 @@ Day::Document Day::on_screen(Clerk& at, size_t desk) const
         take_bill(at, d);
         return d;
     }
+    if (is_memo(desk) || desk == tickets) {
+        is_memo(desk) ? take_memo(at, desk == vendor_memos, d) : take_ticket(at, d);
+        return d;
+    }
     const i64 sign = desk == receipts ? -1 : 1;
     if (desk < journal)
         d.cash = at.link("CC", 1);
@@ -387,7 +397,8 @@ static DMA invoice_numbered(const std::string& number, size_t desk = sales)
     uchar key[64] = {};
     keytext(number.c_str(), key, 20);
     const u16 company = get_thread_dbcur();
-    return ixexac(company, desk == bills ? gbl->piix1[company] : gbl->siix1[company], key);
+    const bool from_vendor = desk == bills || desk == vendor_memos;
+    return ixexac(company, from_vendor ? gbl->piix1[company] : gbl->siix1[company], key);
 }
 
 static void post(Balances& all, DMA name, DMA account, i64 cents)
@@ -446,9 +457,9 @@ Balances Day::wanted() const
     post_sold(all);
     const Record company(rcone(0, rec::one::company));
     for (const Document& d : documents_) {
-        if (d.desk == sales || d.desk == bills) all.paid[invoice_numbered(d.number, d.desk)] += d.paid;
+        if (is_invoice(d.desk)) all.paid[invoice_numbered(d.number, d.desk)] += d.paid;
         if (d.is_void) continue;
-        if (d.desk == sales) post_costs(all, d.number);
+        if (d.desk == sales || d.desk == customer_memos) post_costs(all, d.number);
         for (const Line& line : d.lines) move_stock(all, line.item, line.quantity);
         if (d.reverses) continue;
         const int discounts = d.desk == checks ? rec::company::l_purchase_discount : rec::company::l_sales_discount;
@@ -496,9 +507,11 @@ std::string Day::fault() const
 
 // ---- Filing and what follows
 
-static bool is_filed(size_t desk, const std::string& number)
+static bool is_filed(size_t desk, const std::string& number, DMA name)
 {
     const u16 company = get_thread_dbcur();
+    if (desk == tickets) return name && ixexac(company, gbl->ttix1[company], &name);
+    if (is_memo(desk)) return invoice_numbered(number, desk) != 0;
     MMD* const index = desk == checks     ? gbl->cdix1[company]
                        : desk == receipts ? gbl->crix1[company]
                        : desk == orders   ? gbl->poix1[company]
@@ -519,6 +532,10 @@ void Day::file_new(size_t desk)
         fill_sale(at);
     } else if (desk == bills) {
         fill_bill(at);
+    } else if (is_memo(desk)) {
+        fill_memo(at, desk == vendor_memos);
+    } else if (desk == tickets) {
+        fill_ticket(at);
     } else if (desk == sold) {
         std::vector<std::string> customers;
         for (const auto& [name, id] : names_[receipts]) customers.push_back(id);
@@ -543,11 +560,12 @@ void Day::take_new(Clerk& at, size_t desk)
     last_ = std::string("file ") + desks[desk].screen + " " + d.number;
     answers.told += "on the screen\n" + list(d);
     at.press("file");
-    if (is_filed(desk, d.number)) documents_.push_back(d);
+    if (is_filed(desk, d.number, d.name)) documents_.push_back(d);
 }
 
 void Day::copy(size_t which)
 {
+    if (documents_[which].desk == tickets) return;  // nobody has two
     Clerk& at = *clerks_[documents_[which].desk];
     at.show(documents_[which].number);
     at.press("savefile", KEY_FILE_COPY);
@@ -564,6 +582,10 @@ void Day::change(size_t which)
         change_sale(at);
     } else if (d.desk == bills) {
         change_bill(at);
+    } else if (is_memo(d.desk)) {
+        change_memo(at, d.desk == vendor_memos);
+    } else if (d.desk == tickets) {
+        fill_ticket_line(at);
     } else if (d.desk == sold) {
         fill_customer_line(at);
     } else if (d.desk == orders) {
@@ -597,14 +619,18 @@ void Day::change(size_t which)
 void Day::reword(size_t which)
 {
     const Document& d = documents_[which];
-    if (d.is_void) return;
+    if (d.is_void || d.desk == tickets) return;  // the labour of a ticket is posted anew
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
-    if ((d.desk == sales || d.desk == bills) && at.text("DS").empty()) return;  // words would begin a line
+    if (is_invoice(d.desk) && at.text("DS").empty()) return;  // words would begin a line
     const DMA address = at.block().address;
     const std::string before = all_about(address);
     const std::string words = chance(50) ? at.text("DS") : "Words " + std::to_string(any(1000));
-    at.type("DS", 1, words, d.desk >= orders ? "quantity" : d.desk >= journal ? "amount" : nullptr);
+    at.type("DS", 1, words,
+            is_memo(d.desk)     ? nullptr
+            : d.desk >= orders  ? "quantity"
+            : d.desk >= journal ? "amount"
+                                : nullptr);
     last_ = std::string("reword ") + desks[d.desk].screen + " " + d.number;
     at.press("file");
     if (const std::string after = all_about(address); after != before)
@@ -614,6 +640,7 @@ void Day::reword(size_t which)
 void Day::end(size_t which)
 {
     Document& d = documents_[which];
+    if (d.desk == tickets && !deletes_) return;
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
     answers.ending = deletes_ && chance(30) ? 'D' : is_order(d.desk) ? 'Q' : d.is_void ? 'U' : 'V';
@@ -621,7 +648,7 @@ void Day::end(size_t which)
     if (chance(20) && d.desk < journal) change_payment(at, d.desk);  // typed, and never filed
     at.press("delet");
     if (at.block().address) return;
-    if (answers.ending == 'D')
+    if (answers.ending == 'D' || d.desk == tickets)  // which are never void
         documents_.erase(documents_.begin() + std::ptrdiff_t(which));
     else
         d.is_void = answers.ending == 'V';
@@ -630,7 +657,8 @@ void Day::end(size_t which)
 void Day::step()
 {
     // Others are paid, or pay, for the invoice that was refused: it is not kept.
-    if (Clerk& at = *clerks_[sales]; at.block().locked) at.press("clear");
+    for (const size_t desk : {sales, customer_memos, vendor_memos, tickets})
+        if (Clerk& at = *clerks_[desk]; at.block().locked) at.press("clear");
     answers.told.clear();
     answers.says_yes = [this] { return !chance(5); };
     const u32 what = any(100);

@@ -61,6 +61,13 @@ private:
     void fill_bill_line(Clerk& at, u16 line);
     void change_bill(Clerk& at);
     void take_bill(Clerk& at, Document& d) const;
+    void fill_memo(Clerk& at, bool vendors);
+    void fill_memo_line(Clerk& at, bool vendors);
+    void change_memo(Clerk& at, bool vendors);
+    void take_memo(const Clerk& at, bool vendors, Document& d) const;
+    void fill_ticket(Clerk& at);
+    void fill_ticket_line(Clerk& at);
+    void take_ticket(const Clerk& at, Document& d) const;
     static std::string list(const Document& d);
     Document on_screen(Clerk& at, size_t desk) const;
     void file_new(size_t desk);
