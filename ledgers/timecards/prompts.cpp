@@ -103,6 +103,7 @@ Wages Ticket::wages() const
 void Ticket::enter_employee()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const DMA before = rlget(nullptr, p_.p_NM, 0);
     Record name;
     const Entry entry = enter_party(*this, 0, 3, name);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
@@ -118,7 +119,7 @@ void Ticket::enter_employee()
     uchar key[260] = {};
     std::memcpy(key, &address, sizeof address);
     const DMA open_ticket = ixexac(dbcur, index(), key);
-    if (open_ticket && open_ticket != own_.address) return go_on_with(open_ticket);
+    if (open_ticket && open_ticket != own_.address) return go_on_with(open_ticket, before);
     own_.typed_rate = 0;
     set(p_.p_POUND, address_line(name).c_str());
     const Wages paid = wages();
@@ -128,11 +129,11 @@ void Ticket::enter_employee()
 }
 
 // Who has a ticket gets a new line on it.
-void Ticket::go_on_with(DMA ticket)
+void Ticket::go_on_with(DMA ticket, DMA before)
 {
-    if (own_.record && own_.locked && !user_abandons()) {
-        set_link(p_.p_NM, 0, fdget(Record(linked(dbcur, own_.record, rec::tt::employee)), rec::name::id, 1),
-                 rlget(own_.record, rec::tt::employee, 1));
+    if (something_typed(*this, p_.p_NM) && !user_abandons()) {
+        const Record name(rcredf(dbcur, before, gbl->namefile[dbcur]));
+        set_link(p_.p_NM, 0, (name ? text_in(name, rec::name::id) : "").c_str(), before);
         return;
     }
     open(*this, ticket);

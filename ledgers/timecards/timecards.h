@@ -119,7 +119,7 @@ private:
     Wages wages() const;
     Record category_named(const std::string& code) const;  // empty: there is no such labour
     i64 scale() const;                                     // units of a pay rate in a cent
-    void go_on_with(DMA ticket);
+    void go_on_with(DMA ticket, DMA before);
 
     // Labour
     bool charges_jobs() const;

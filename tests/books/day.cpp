@@ -15,6 +15,7 @@
 #include "rec/si.h"
 #include "rec/so.h"
 #include "rec/tj.h"
+#include "rec/tt.h"
 
 // Where the clerks sit, and what their columns are called.
 static constexpr struct {
@@ -77,11 +78,10 @@ void Day::join()
     for (const auto& [desk, file] : files)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record record(rcred(company, at));
-            const bool is_invoice = desk == sales || desk == bills;
-            const u16 status = is_order(desk) ? u16(0)
-                               : is_invoice   ? fixget<u16>(record, rec::si::status)
-                                              : fixget<u16>(record, rec::gj::status);
-            if (is_invoice && status & rec::doc::f_memo) continue;
+            const u16 status = is_order(desk)     ? u16(0)
+                               : is_invoice(desk) ? fixget<u16>(record, rec::si::status)
+                                                  : fixget<u16>(record, rec::gj::status);
+            if (is_invoice(desk) && status & rec::doc::f_memo) continue;
             if (desk == sold && fixget<u16>(record, rec::so::status) & rec::so::f_quote) continue;
             const size_t own = desk != journal                ? desk
                                : status & rec::gj::f_invjob   ? jobs
@@ -90,6 +90,10 @@ void Day::join()
             const int number = desk == bills ? int(rec::pi::number) : 1;
             documents_.push_back({own, line_of(record, number), 0, 0, bool(status & 1), false, {}});
         }
+    for (DMA at = mlfirst(company, rec::tt::file); at; at = mlget(company, at)) {
+        const Record worker(rcred(company, rlget(Record(rcred(company, at)), rec::tt::employee, 1)));
+        documents_.push_back({tickets, line_of(worker, rec::name::id), 0, 0, false, false, {}});
+    }
     krt_end_read();
 }
 

@@ -101,8 +101,8 @@ void Day::fill_ticket(Clerk& at)
         const u16 flags = fixget<u16>(Record(rcred(0, name)), rec::name::flags);
         const bool works = flags & rec::name::f_employee && !(flags & rec::name::f_inactive_employee);
         const std::string id = works ? id_of(name) : "";
-        if (works && std::none_of(documents_.begin(), documents_.end(), [&](auto& d) { return d.number == id; }))
-            employees.push_back(id);
+        const bool has_ticket = ixexac(get_thread_dbcur(), gbl->ttix1[get_thread_dbcur()], &name);
+        if (works && !has_ticket) employees.push_back(id);
     }
     if (employees.empty()) return;
     at.type("NM", 1, one_of(employees), "names");
