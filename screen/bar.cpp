@@ -126,7 +126,7 @@ void hi_lo_bar(u16 hi_lo, u16 flag)
         const i32 top = leader->topline ? leader->topline : 1, line = pws->bar_line;
         for (u16 i = group; line >= top && line < top + leader->lines && i <= pws->maxprompt; ++i) {
             prompt_c* m = record_of(pws, i);
-            if (!m || (i != group && m->group != group)) break;
+            if (!m || (i != group && m->group != group)) continue;  // other fields may have numbers between
             drop_clip(pws);
             if (!(flag & 0x80) && (is_hidden(m) || (m->action & PAH_SCROLL_BAR))) continue;
             if (clip_beside_last(pws, m->value_box, i)) paint_cell(pws, i, *m, line - top + 1, hi_lo);

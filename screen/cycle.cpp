@@ -38,7 +38,10 @@ static void members(PWS* pws, u16 group, Each&& each)
 {
     for (u16 i = group && group <= pws->maxprompt ? group : 1; i <= pws->maxprompt; ++i) {
         prompt_c* m = record_of(pws, i);
-        if (!m || (m->group != group && i != group)) break;
+        if (!m || (m->group != group && i != group)) {
+            if (!group) break;
+            continue;  // other fields may have numbers between
+        }
         if (!is_bar(m->action)) each(i, *m);
     }
 }
@@ -432,7 +435,7 @@ void Cycle::repaint_list()
     const prompt_c* big = record_of(pws, pws->big_prompt);
     for (u16 i = list; i <= pws->maxprompt; ++i) {
         prompt_c* m = record_of(pws, i);
-        if (!m || (i != list && m->group != list)) break;
+        if (!m || (i != list && m->group != list)) continue;
         const pcoord& box = m->value_box;
         const bool covered = big && i != pws->big_prompt && box.x >= big->value_box.x &&
                              box.x + box.w <= big->value_box.x + big->value_box.w;

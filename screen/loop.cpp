@@ -631,7 +631,8 @@ std::vector<u16> Loop::members(bool whole_row) const
     while (next <= pws->maxprompt && (pws->pmtrec[next]->action & (PA_CONTROL | PAH_SCROLL_BAR))) ++next;
     if (next > pws->maxprompt || pws->pmtrec[next]->group != group) return {pws->G_prompt};
     std::vector<u16> all{group};
-    for (u16 i = u16(group + 1); i <= pws->maxprompt && pws->pmtrec[i]->group == group; ++i) all.push_back(i);
+    for (u16 i = u16(group + 1); i <= pws->maxprompt; ++i)
+        if (pws->pmtrec[i]->group == group) all.push_back(i);
     return all;
 }
 

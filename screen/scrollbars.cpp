@@ -97,7 +97,7 @@ static i32 lines_of_list(const PWS* pws, const prompt_c* bar)
     i32 lines = 0;
     for (u16 i = bar->group; i <= pws->maxprompt; ++i) {
         const prompt_c* m = record_of(pws, i);
-        if (!m || (i != bar->group && m->group != bar->group)) break;
+        if (!m || (i != bar->group && m->group != bar->group)) continue;
         if (!is_bar(m->action) && !is_hidden(m)) lines = std::max<i32>(lines, fdlin(nullptr, i));
     }
     return lines;
@@ -297,7 +297,7 @@ void connect_scrollbar()
     const u16 group = current->group;
     for (u16 i = group; i <= pws->maxprompt; ++i) {
         const prompt_c* m = record_of(pws, i);
-        if (!m || (i != group && m->group != group)) break;
+        if (!m || (i != group && m->group != group)) continue;
         const i32 lines = lines_of_list(pws, m);
         if (lines < 0) continue;
         set_scrollbar_range(i, lines);

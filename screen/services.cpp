@@ -35,9 +35,9 @@ static void repaint_values(PWS* pws)
 static void repaint_group(PWS* pws, u16 pmt, u16 flags)
 {
     const u16 group = pws->pmtrec[pmt]->group;
-    for (u16 p = group; p && p <= pws->maxprompt && pws->pmtrec[p] && (p == group || pws->pmtrec[p]->group == group);
-         ++p) {
-        if (p == pmt || is_bar(pws->pmtrec[p]->action)) continue;
+    for (u16 p = group; p && p <= pws->maxprompt && pws->pmtrec[p]; ++p) {
+        const prompt_c& m = *pws->pmtrec[p];
+        if (p == pmt || is_bar(m.action) || (p != group && m.group != group)) continue;
         AtPrompt member(pws, p, 0);
         display_prompt(flags);
     }

@@ -6,7 +6,7 @@
 namespace
 {
 
-constexpr i32 cell = 8;  // pixels
+constexpr i32 cell = 4;  // pixels: a box may fit to the line between a list and the keys
 enum cost : i32 { EMPTY_FIELD = 1, WORDS = 40, OWN_LINE = 400 };
 
 // What it would cost to cover each part of the window, added up from its upper left corner.

@@ -121,7 +121,8 @@ void arrange()
             screens.add(Line::window, title, "", window);
         }
     if (!shared->entries.empty()) {
-        foot.add(Line::task, "Task line", "Shift+F1", 0);
+        const std::string& unknown = shared->unknown_task;
+        foot.add(Line::task, unknown.empty() ? "Task line" : "There is no " + unknown, "Shift+F1", 0);
         foot.add(Line::sign_out, "Sign out", shared->user, 0);
     }
     RECT area{};
@@ -157,8 +158,10 @@ void paint_list(HDC dc, const List& list, i32 right)
         if (here || &line == lit) fill_area(dc, {8, y, right - 8, y + row}, here ? colours.chosen : colours.lit);
         if (here && line.kind == Line::window) fill_area(dc, {8, y + 5, 11, y + row - 5}, colours.mark);
         const bool is_typed = line.kind == Line::task && in_task;
-        const std::string code = is_typed ? "" : line.code;
-        const i32 code_width = width_of(dc, code, small), end = right - 16;
+        const i32 end = right - 16;
+        const bool has_room = width_of(dc, line.text, plain) + 8 + width_of(dc, line.code, small) <= end - left;
+        const std::string code = is_typed || (line.kind == Line::entry && !has_room) ? "" : line.code;
+        const i32 code_width = width_of(dc, code, small);
         write(dc, left, y + 6, is_typed ? "Task: " + typed + "_" : line.text, plain, colours.ink,
               end - left - code_width - (code_width ? 8 : 0));
         if (code_width) write(dc, end - code_width, y + 8, code, small, colours.quiet, code_width);

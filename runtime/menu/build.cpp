@@ -37,13 +37,29 @@ struct Chosen {
 };
 std::vector<Chosen*> at_work;  // contents_lock
 
+void tell_unknown_task(const std::string& task)
+{
+    {
+        LockWord lock(contents_lock);
+        if (current->unknown_task == task) return;
+        const auto told = std::make_shared<Contents>(*current);
+        told->unknown_task = task;
+        current = told;
+    }
+    SendMessageA(gbl->main_menu_handle, WM_COMMAND, 0, 0);
+}
+
 void run_named_task(PWS* own, const std::string& task)
 {
     u16 source = 0;
     i16 tile = 0;
     u32 entry = 0, when = 0;
     uchar argument[1024]{};
-    if (!func_resolve(task.c_str(), &source, &tile, &entry, &when, argument, 0, 0)) return;
+    if (!func_resolve(task.c_str(), &source, &tile, &entry, &when, argument, 0, 0)) {
+        const bool was_listed = own->dirmap.heading[0][0] != 0;  // and left without a choice
+        if (!was_listed) tell_unknown_task(task);
+        return;
+    }
     sstob(i16(source), own->pmt_sources, 19);
     sstob(tile, own->pmt_tiles, 19);
     sltob(i32(entry & 0x3FFF), own->pmt_entries, 19);
@@ -57,6 +73,7 @@ void run_named_task(PWS* own, const std::string& task)
 void run_chosen(void* given)
 {
     const auto chosen = static_cast<Chosen*>(given);
+    tell_unknown_task("");
     PWS* menu = krt_pws();
     PWS* own = CreatePWS(menu);
     change_use(own, 1);

@@ -25,6 +25,7 @@ struct Entry {
 struct Contents {
     std::string company, user;
     std::vector<Entry> entries;
+    std::string unknown_task;  // what the Task line was asked for in vain, until something else is chosen
 };
 std::shared_ptr<const Contents> contents();  // never null
 void choose(u16 prompt);                     // runs the entry's functions in a thread and workspace of its own
