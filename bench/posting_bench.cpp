@@ -11,8 +11,10 @@
 #include "../tests/books/clerk.h"
 #include "accounting.h"
 #include "rec/cr.h"
+#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/si.h"
+#include "rec/so.h"
 
 namespace fs = std::filesystem;
 using Clock = std::chrono::steady_clock;
@@ -326,6 +328,63 @@ bool stations_together(const fs::path& company)
     return all_there && filed / seconds >= 100;
 }
 
+// ---- Orders that become invoices
+
+constexpr u32 orders = 1000;
+
+void add_orders()
+{
+    namespace so = rec::so;
+    std::vector<DMA> customers, goods;
+    for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name))
+        if (rlget(Record(rcred(0, name)), rec::name::customer, 1)) customers.push_back(name);
+    for (const char* const number : {"HAMMER", "NAILS", "BOLTS", "PAINT"}) {
+        uchar key[64] = {};
+        keytext(number, key, 20);
+        goods.push_back(ixexac(0, gbl->invix1[1], key));
+        Record item(rcredl(0, goods.back()));  // enough of it is there
+        fdput(item, rec::inv::stock_quantity, 1, "100000000000");
+        rcwrtd(0, item.release());
+    }
+    const DMA income = account("4000"), receivable = account("1200");
+    for (u32 n = 0; n < orders; ++n) {
+        Record order(rcalc(0, so::file));
+        fdput(order, so::number, 1, ("Z" + std::to_string(10000 + n)).c_str());
+        fixput<u16>(order, so::date, kav_date());
+        rlput(order, so::customer, 1, customers[n % customers.size()]);
+        rlput(order, so::total_account, 1, receivable);
+        fdput(order, so::invoices_left, 1, "-1");
+        for (u16 line = 1; line <= lines; ++line) {
+            for (const int field : {so::ordered, so::open}) fdput(order, field, line, "1");
+            fdput(order, so::description, line, "Goods");
+            fdput(order, so::price_level, line, "A");
+            fdput(order, so::unit_price, line, "12500");
+            fdput(order, so::taxable, line, "N");
+            rlput(order, so::item, line, goods[line % goods.size()]);
+            rlput(order, so::line_account, u16(2 * line - 1), income);
+        }
+        rcwrtd(0, order.release());
+    }
+    krt_commit();
+}
+
+bool orders_to_invoices(const fs::path& company)
+{
+    open_company(company);
+    add_orders();
+    Clerk clerk("salespick", "SALESPICK");
+    const auto begin = Clock::now();
+    clerk.press("select");
+    const double selecting = ms_since(begin);
+    const auto filing = Clock::now();
+    clerk.press("file");
+    const double each = ms_since(filing) / orders;
+    const bool all_made = clerk.text("SO").empty();
+    std::printf("invoices of %u orders: listed in %.0f ms, %.0f a second (at least 300)%s\n", orders, selecting,
+                1000 / each, all_made ? "" : ", some are left");
+    return all_made && each <= 1000 / 300.0;
+}
+
 }  // namespace
 
 int main()
@@ -344,8 +403,14 @@ int main()
     File(folder / "START.APL").run("pragma wal_checkpoint(truncate)");
     for (const char* name : {"RECORDED.APL", "OURS.APL", "FLOOR.APL", "SHARED.APL"})
         fs::copy_file(folder / "START.APL", folder / name);
+    fs::copy_file(folder / "START.APL", folder / "ORDERS.APL");
+    bool invoiced = true;
+    const pid_t picking = at_station([&] { _exit(!orders_to_invoices(folder / "ORDERS.APL")); });
+    int state = 0;
+    waitpid(picking, &state, 0);
+    invoiced = !state;
     const bool together = stations_together(folder / "SHARED.APL"), quick = receipt_against_floor(folder);
     fs::remove_all(folder);
     std::fflush(stdout);
-    _exit(!(quick && together));
+    _exit(!(quick && together && invoiced));
 }

@@ -482,8 +482,8 @@ void OrderPicks::make_invoices()
 {
     pws->G_control |= GC_STAY;
     if (!block.count) return;
-    uchar answer[4] = {};
-    query(MSGF_BOX | MSGF_PLACED | MSGF_TYPED, "File now (YES/NO)", 10, 30, answer, sizeof answer, "YESNO");
+    uchar answer[8] = {};
+    query(MSGF_BOX | MSGF_PLACED | MSGF_TYPED, "File now (YES/NO)", 10, 30, answer, 3, "YESNO");
     ucl(answer);
     if (cmpb(answer, "YES")) {
         if (answer[0] == 'Y') message(MSGF_TIMED, "Invoices were not created.\rType \"YES\" to create invoices.");

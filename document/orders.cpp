@@ -81,6 +81,19 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
     }
 }
 
+u32 still_to_come(MMD* order, const OrderKind& kind)
+{
+    const u32 state = make_hash(fdget(order, kind.open, 0));
+    return state ? state : 1;
+}
+
+bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u32 taken_over)
+{
+    const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
+    return order && still_to_come(order, kind) != taken_over &&
+           !user_agrees("Somebody else has drawn on this order meanwhile. File anyway");
+}
+
 void touch_order(Touched& t, u16 dbcur, DMA address, const OrderKind& kind)
 {
     const Record order(address ? rcredf(dbcur, address, kind.file) : nullptr);

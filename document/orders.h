@@ -73,6 +73,11 @@ struct InvoicedLines {  // of a filed invoice, as its order knows them
     InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description);
 };
 
+// Two clerks who take over the same order would deliver or receive it twice. What is still to come, as a number that
+// changes with it; the second one is asked. True: he thinks better of it.
+u32 still_to_come(MMD* order, const OrderKind& kind);
+bool was_drawn_on(u16 dbcur, DMA order, const OrderKind& kind, u32 taken_over);
+
 // ---- Drawing on it
 
 void touch_order(Touched& t, u16 dbcur, DMA order, const OrderKind& kind);  // and what lists it

@@ -4,6 +4,7 @@
 #include "places.h"
 #include "unit_prices.h"
 #include "host.h"
+#include "printing.h"
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -181,6 +182,13 @@ bool PurchaseOrder::take_back(Fate)
 {
     if (QuenvaleClient("Brenholt")) return !entrypoint("tailorkit", "bldpo_brenholt", "take back");
     return list_in_goods(dbcur, own_.record, purchase_lists, false);
+}
+
+void PurchaseOrder::after_filing()
+{
+    uchar wanted[100];
+    if (block.savscreen || !srhc(get_pref(nullptr, -1, "PIM", wanted), '3') || print_form("iat173")) return;
+    message(MSGF_NOTE | MSGF_LOG, "The order is filed, but was not printed.");
 }
 
 // ---- Lines

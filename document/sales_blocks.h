@@ -32,7 +32,8 @@ struct invoicedesk_static : document::posted_static {
     u16 number_typed;                                                   // the number no longer follows the counter
     u16 cash_only;                                                      // CASH_
     u16 po_required, credit_warned, limit_salesman, pos_mode;
-    u32 number_time;  // when the number was last looked up
+    u32 number_time;     // when the number was last looked up
+    u32 order_as_taken;  // 0 = none was taken over
 };
 
 // ---- Sales orders

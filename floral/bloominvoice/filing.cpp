@@ -45,7 +45,11 @@ bool Invoice::refuses()
     const Record order = order_on_screen();
     if (order && rlget(order, rec::so::customer, 1) != rlget(nullptr, p_.p_NM, 0))
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
-    return own_.po_required && is_blank(text_of(p_.p_PO)) && refuse(*this, p_.p_PO, "Customer requires purchase order");
+    if (own_.po_required && is_blank(text_of(p_.p_PO)))
+        return refuse(*this, p_.p_PO, "Customer requires purchase order");
+    if (!was_drawn_on(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken)) return false;
+    pws->G_control |= GC_STAY;
+    return true;
 }
 
 bool Invoice::objects(Fate fate)

@@ -164,7 +164,7 @@ void ini()
 void Invoice::put_defaults()
 {
     MMD* const company = own_.company_defaults;
-    own_.credit_limit = own_.balance = own_.paid = 0;
+    own_.credit_limit = own_.balance = own_.paid = own_.order_as_taken = 0;
     own_.paid_typed = own_.number_typed = own_.cash_only = own_.po_required = own_.credit_warned = 0;
     own_.terms.put_usual(company);
     set(p_.p_OD, own_.dateS);
@@ -216,6 +216,7 @@ void Invoice::show_own()
     own_.terms.put_usual(own_.company_defaults);
     read_customer(name, name ? linked(dbcur, name, rec::name::customer) : Record());
     own_.credit_warned = own_.paid_typed = own_.cash_only = 0;
+    own_.order_as_taken = 0;
 
     // A sale that was taxed without saying how much is taxed as the customer's others are.
     const i64 rate = fixget<u16>(invoice, si::tax_rate) * 10;

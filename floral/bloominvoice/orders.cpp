@@ -211,6 +211,7 @@ void Invoice::enter_order()
     adopt_customer(order);
     take_order_head(order);
     take_ordered_lines(order);
+    own_.order_as_taken = own_.record || is_quote(order) ? 0 : still_to_come(order, sales_orders);
     if (!lent) set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
     show_total();
     if (notice) message(MSGF_TIMED, notice);

@@ -45,7 +45,10 @@ bool Bill::refuses()
         return refuse(*this, p_.p_PO, "Purchase order doesn't belong to vendor");
     show_total();
     if (cents_at(p_.p_FA, 0) && !rlget(nullptr, p_.p_FC, 0)) return refuse(*this, p_.p_FC, "Account error");
-    return !rlget(nullptr, p_.p_TN, 0) && refuse(*this, p_.p_TN, "Account error");
+    if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, "Account error");
+    if (!was_drawn_on(dbcur, address, purchase_orders, own_.order_as_taken)) return false;
+    pws->G_control |= GC_STAY;
+    return true;
 }
 
 bool Bill::objects(Fate fate)

@@ -168,6 +168,7 @@ void Bill::enter_order()
         take_vendor(linked(dbcur, name, rec::name::vendor));
     }
     take_order(order);
+    own_.order_as_taken = own_.record ? 0 : still_to_come(order, purchase_orders);
     set_link(p_.p_PO, 0, fdget(order, rec::po::number, 1), found);
     show_total();
     if (fixget<u16>(order, rec::po::status) & rec::po::f_closed)

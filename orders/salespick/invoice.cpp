@@ -94,7 +94,7 @@ bool Selection::make(const Picked& picked, Making& made)
     GL of_tax{};
     of_tax.gl = picked.heads[h_tax];
     of_tax.pc1 = picked.heads[h_tax_centre];
-    if (tax) map.add(invoice, si::tax_line, 1, -tax, with_centres(centres, of_tax));
+    map.add(invoice, si::tax_line, 1, -tax, with_centres(centres, of_tax));
     const Total owed = total_of(own_, picked, terms);
     map.add(invoice, owed.line, 1, -map.sum(), with_centres(centres, owed.account));
     Heading heading{dbcur, day, TJ_SALES, picked.party(), address};

@@ -21,6 +21,11 @@ extern "C" {
 [[gnu::visibility("default")]] u16 noyes(u32, ctext text, u16, u16) { return note(text); }
 [[gnu::visibility("default")]] u16 yesno(u32, ctext text, u16, u16) { return note(text); }
 [[gnu::visibility("default")]] MMD* errmsg(u32, ctext text, u16, u16, ctext, ctext) { return note(text), nullptr; }
+[[gnu::visibility("default")]] uchar* query(u32, ctext text, u16, u16, uchar* reply, u32 size, ctext)
+{
+    note(text);
+    return cpn("YES", reply, size);
+}
 [[gnu::visibility("default")]] uchar qvd(uchar*) { return uchar(answers.ending); }
 [[gnu::visibility("default")]] uchar qud(uchar*) { return uchar(answers.ending); }
 [[gnu::visibility("default")]] uchar qd(uchar*) { return uchar(answers.ending); }

@@ -42,6 +42,8 @@ Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_ba
 {
     const u16 company = get_thread_dbcur();
     for (const auto& desk : desks) clerks_.push_back(std::make_unique<Clerk>(desk.program, desk.screen));
+    sales_picker_ = std::make_unique<Clerk>("salespick", "SALESPICK");
+    purchase_picker_ = std::make_unique<Clerk>("buypick", "BUYPICK");
     for (DMA at = mlfirst(company, rec::name::file); at; at = mlget(company, at)) {
         const Record name(rcred(company, at));
         if (rlget(name, rec::name::vendor, 1)) names_[checks][at] = line_of(name, rec::name::id);
@@ -262,7 +264,8 @@ void Day::fill_bill(Clerk& at)
     for (const auto& [name, id] : names_[checks]) vendors.push_back(id);
     if (!numbers.empty() && chance(60)) at.type("PO", 1, one_of(numbers), "order");
     if (!at.link("NM", 1)) at.type("NM", 1, one_of(vendors), "names");
-    for (u32 n = any(3); n || at.text("DS").empty(); n -= n > 0) fill_bill_line(at, u16(lines_used(at, "AM") + 1));
+    const u32 least = lines_used(at, "AM") ? 0 : 1;
+    for (u32 n = least + any(3); n; --n) fill_bill_line(at, u16(lines_used(at, "AM") + 1));
     if (chance(20)) at.type("FA", 1, std::to_string(any(3000)), "quantity");
     if (chance(30)) at.type("TR", 1, one_of(terms), "terms");
 }
@@ -577,6 +580,51 @@ void Day::copy(size_t which)
     take_new(at, documents_[which].desk);
 }
 
+// As it stands on file: that it follows from the order is asked of the order and the stock.
+Day::Document Day::filed_as(size_t desk, MMD* record)
+{
+    const bool is_sale = desk == sales;
+    const Record entry(rcred(0, rlget(record, 1, 1)));
+    Document d{desk,
+               line_of(record, is_sale ? int(rec::si::number) : int(rec::pi::number)),
+               rlget(entry, rec::tj::name, 1),
+               0,
+               false,
+               false,
+               {}};
+    std::set<i16> of_goods;
+    if (is_sale)
+        for (const int field : {rec::si::cost_line, rec::si::stock_line})
+            for (u16 line = 1; line <= fdlin(record, field); ++line) of_goods.insert(sbtos(fdget(record, field, line)));
+    for (u16 line = 1; line <= fdlin(entry, rec::tj::amount); ++line)
+        if (!of_goods.contains(i16(line)))
+            d.lines.push_back({0, rlget(entry, rec::tj::account, line), s8btd(fdget(entry, rec::tj::amount, line)), 0});
+    const u16 items = is_sale ? rec::si::item : rec::pi::item;
+    for (u16 line = 1; line <= rllin(record, items); ++line) {
+        const bool is_kit = is_sale && line_of(record, rec::si::line_code, line) == "1";
+        const std::string count = line_of(record, is_sale ? int(rec::si::shipped) : int(rec::pi::received), line);
+        const i64 quantity = count.empty() ? 10000 : s8btd(rshift(count.c_str(), 4));
+        const DMA item = rlget(record, items, line);
+        if (item && quantity && !is_kit) d.lines.push_back({0, 0, 0, 0, item, is_sale ? -quantity : quantity});
+    }
+    d.paid = fixget<i64>(record, rec::si::paid);
+    return d;
+}
+
+void Day::pick(size_t desk)
+{
+    const bool is_sale = desk == sales;
+    const u16 file = is_sale ? rec::si::file : rec::pi::file;
+    std::set<DMA> before;
+    for (DMA at = mlfirst(0, file); at; at = mlget(0, at)) before.insert(at);
+    Clerk& at = is_sale ? *sales_picker_ : *purchase_picker_;
+    last_ = std::string("invoice all ") + (is_sale ? "sales" : "purchase") + " orders";
+    for (const char* const key : {"clear", "select", "file", "clear"}) at.press(key);
+    krt_end_read();
+    for (DMA made = mlfirst(0, file); made; made = mlget(0, made))
+        if (!before.contains(made)) documents_.push_back(filed_as(desk, Record(rcred(0, made))));
+}
+
 void Day::change(size_t which)
 {
     Document& d = documents_[which];
@@ -674,6 +722,8 @@ void Day::step()
         copy(any(u32(documents_.size())));
     else if (what < 76)
         reword(any(u32(documents_.size())));
+    else if (what < 79 && trade_ == Trade::everything && deletes_)
+        pick(chance(50) ? sales : bills);
     else
         end(any(u32(documents_.size())));
 }

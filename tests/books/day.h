@@ -69,9 +69,11 @@ private:
     void fill_ticket_line(Clerk& at);
     void take_ticket(const Clerk& at, Document& d) const;
     static std::string list(const Document& d);
+    static Document filed_as(size_t desk, MMD* record);
     Document on_screen(Clerk& at, size_t desk) const;
     void file_new(size_t desk);
     void copy(size_t which);
+    void pick(size_t desk);  // all orders that are open become invoices
     void change(size_t which);
     void reword(size_t which);
     void end(size_t which);
@@ -82,6 +84,7 @@ private:
     const Trade trade_;
     std::mt19937 random_;
     std::vector<std::unique_ptr<Clerk>> clerks_;
+    std::unique_ptr<Clerk> sales_picker_, purchase_picker_;
     std::vector<Document> documents_;
     std::map<DMA, std::string> names_[2], invoices_[2];  // of vendors, of customers
     Balances opening_;
