@@ -58,7 +58,8 @@ std::vector<Goods> Memo::goods_on_file() const
     const bool says_costs = std::any_of(lines.begin(), lines.end(), [](const Goods& g) { return g.moved_at; });
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& g = lines[line - 1u];
-        if (says_costs && !g.moved_at) g.quantity = 0;
+        const bool is_kit = !ledger.purchases && fdget(filed.document, rec::si::line_code, line)[0] == KIT;
+        if (is_kit || (says_costs && !g.moved_at)) g.quantity = 0;
         if (g.moves()) g.cost = cost_on(filed, line);
     }
     return lines;
