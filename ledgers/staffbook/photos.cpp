@@ -94,6 +94,16 @@ static u16 photo_in_argument(const uchar* argument)
     return found ? u16(found - places + 2) : u16(1);
 }
 
+// The place of a mode word is too narrow for the name of a printer.
+static void resize_mode(PWS* pws, u16 prompt_number, int width)
+{
+    using namespace rec::screen;
+    for (const int field : {value_w, text_width})
+        fdput(pws->screenMMD, u16(field), prompt_number, std::to_string(width).c_str());
+    const AtPrompt place(pws, prompt_number, 1);
+    pokescreenarrays(pws->screenMMD);
+}
+
 static void name_printer(const emps_pmt& p)
 {
     uchar text[200] = {};
@@ -122,7 +132,10 @@ void Employee::open_photo_page()
         own_.is_page = page(0);
         own_.is_prompt = action(pws->G_prompt) & PA_LIST_ROW ? pws->last_prompt : pws->G_prompt;  // not on the button
     }
+    constexpr int room_for_printer = 500;
     page(PHOTO_PAGE);
+    if (!own_.mode_width) own_.mode_width = sbtos(fdget(pws->screenMMD, rec::screen::value_w, p_.p_ATSIGN));
+    resize_mode(pws, p_.p_ATSIGN, room_for_printer);
     cpn(text_of(p_.p_ATSIGN), own_.statusS, 99);
     if (!get_current_printer_name()[0]) rpt_setup("D");
     name_printer(p_);
@@ -137,6 +150,7 @@ void Employee::leave_photos()
     if (pws->G_lastkey == KEY_PICKER || pws->G_lastkey == KEY_FILE_STAY) return;
     if (own_.is_page) {
         empty_small_photos();
+        resize_mode(pws, p_.p_ATSIGN, own_.mode_width);
         set(p_.p_ATSIGN, own_.statusS);
         page(std::exchange(own_.is_page, u16(0)));
         if (!(action(own_.is_prompt) & (PA_LIST_ROW | PA_DISPLAY))) go_to(pws, own_.is_prompt);
@@ -193,13 +207,22 @@ void Employee::enter_photo()
 
 // ---- On paper
 
-// The width is typed in the form; a tall picture is made to fit the sheet.
-uchar* print_emppix(uchar* out, uchar* size, uchar*)
+// The form runs in a workspace of its own, opened from that of the employee.
+static const PWS* workspace_of_employee()
+{
+    const PWS* pws = krt_pws();
+    while (pws && !pws->emps) pws = pws->parentPWS;
+    return pws;
+}
+
+// The form says how wide; a tall picture is made to fit the sheet. The buffers answer width and height.
+uchar* print_emppix(uchar* out, uchar* size, uchar* work)
 {
     out[0] = 0;
-    const staffbook_static* const own = started();
-    if (!own || !on_screen(own->pmt.p_PH)) return out;
-    const std::string path(ctext(text_of(own->pmt.p_PH, std::max<u16>(own->shown_photo, 1))).line());
+    const PWS* const pws = workspace_of_employee();
+    if (!pws || !on_screen(pws->emps->pmt.p_PH)) return out;
+    const u16 line = std::max<u16>(pws->emps->shown_photo, 1);
+    const std::string path(ctext(fdget(pws->screenRCD, pws->emps->pmt.p_PH, line)).line());
     const Size picture = size_of(path);
     if (picture.w <= 0 || picture.h <= 0) return out;
     constexpr i64 highest = 10'000;  // thousandths of an inch
@@ -208,14 +231,13 @@ uchar* print_emppix(uchar* out, uchar* size, uchar*)
         height = highest;
         width = picture.w * highest / picture.h;
     }
-    const auto inches = [](i64 thousandths) {
-        char text[32];
-        std::snprintf(text, sizeof text, "%lld.%03lld", static_cast<long long>(thousandths / 1000),
-                      static_cast<long long>(thousandths % 1000));
-        return std::string(text);
+    const auto put_inches = [](i64 thousandths, uchar* text) {
+        const std::string digits = std::to_string(thousandths % 1000 + 1000);
+        cpn((std::to_string(thousandths / 1000) + "." + digits.substr(1)).c_str(), text, 7);
     };
-    const std::string text = "{{b=" + path + ",w=" + inches(width) + ",d=" + inches(height) + "}}";
-    std::memcpy(out, text.c_str(), text.size() + 1);
+    put_inches(width, size);
+    put_inches(height, work);
+    cpcat(299, out, "{{b=", path.c_str(), ",w=", size, ",d=", work, "}}", nullptr);
     return out;
 }
 

@@ -21,6 +21,7 @@ struct staffbook_static : document::named_static {
     u16 is_page;         // to return to from the photo page; 0 = it isn't open
     u16 is_prompt;       // the same
     u16 shown_photo;     // line of the one that is enlarged
+    i16 mode_width;      // of the place where the photo page names the printer
     uchar statusS[100];  // what stood where the photo page names the printer
 };
 

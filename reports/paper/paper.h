@@ -50,3 +50,11 @@ u16 owed_day(i16 line, i16 what);
 i64 owed_cents(i16 line, i16 what);
 i64 owed_since(i16 column);
 const char* name_line(DMA name, i16 line);  // of his own address
+
+// ---- The time ticket of an employee. The first call names him and answers how many lines it has. Line 0: 1 the first
+// day, 2 the last one; all hours.
+i16 worked_by(DMA name);
+const char* worked_text(i16 line, i16 what);  // 1 date, from, to, job, what was done, kind of hours
+i64 worked_hours(i16 line);
+const char* hours_word(i16 kind);  // 1 to 5
+i64 hours_of_kind(i16 kind);

@@ -1,0 +1,78 @@
+// What an employee has worked, as he signs it. What he earns stands elsewhere.
+#include <array>
+#include "../../document/named.h"
+#include "accounting.h"
+#include "paper.h"
+#include "rec/job.h"
+#include "rec/tt.h"
+
+using namespace document;
+namespace tt = rec::tt;
+
+namespace
+{
+
+constexpr std::array kinds_of_hours = {"Regular hours", "Overtime", "Double time", "Triple time", "Fixed amounts"};
+
+struct Worked {
+    std::array<std::string, 6> text;  // date, from, to, job, what was done, kind of hours
+    i64 hours;                        // hundredths
+};
+struct Sheet {
+    std::vector<Worked> lines;
+    std::array<i64, kinds_of_hours.size()> hours{};
+    u16 start = 0, end = 0;
+};
+thread_local Sheet sheet;  // of the employee that is printed now
+
+size_t kind_of(u32 pay_code)
+{
+    constexpr u32 amount = 0x1, overtime = 0x2, twice = 0x4, three_times = 0x8;
+    return pay_code & amount ? 4 : pay_code & overtime ? 1 : pay_code & twice ? 2 : pay_code & three_times ? 3 : 0;
+}
+
+}  // namespace
+
+i16 worked_by(DMA name)
+{
+    const u16 dbcur = get_thread_dbcur();
+    sheet = {};
+    payroll_check_for_admin();
+    const Record worker(rcredf(dbcur, name, gbl->namefile[dbcur]));
+    uchar key[64] = {};
+    std::memcpy(key, &name, sizeof name);
+    const Record ticket(worker ? rcredf(dbcur, ixexac(dbcur, gbl->ttix1[dbcur], key), gbl->ttfile[dbcur]) : nullptr);
+    if (!ticket || is_hidden_employee(worker)) return 0;
+    sheet.start = fixget<u16>(ticket, tt::start);
+    sheet.end = fixget<u16>(ticket, tt::end);
+    for (u16 line = 1; line <= std::max(fdlin(ticket, tt::date), fdlin(ticket, tt::hours)); ++line) {
+        const auto text = [&](int field) { return text_in(ticket, field, line); };
+        const Record job(rcredf(dbcur, rlget(ticket, tt::line_job, line), gbl->jobfile[dbcur]));
+        const size_t kind = kind_of(btflag(text(tt::pay_code).c_str()));
+        const i64 hours = s8btd(text(tt::hours).c_str());
+        sheet.hours[kind] += hours;
+        sheet.lines.push_back(
+            {{day_text(dttos(text(tt::date).c_str())), text(tt::from), text(tt::to),
+              job ? text_in(job, rec::job::number) : "", text(tt::description), kind ? kinds_of_hours[kind] : ""},
+             hours});
+    }
+    return i16(sheet.lines.size());
+}
+
+const char* worked_text(i16 line, i16 what)
+{
+    const bool is_there = line > 0 && size_t(line) <= sheet.lines.size() && what > 0 && what <= 6;
+    if (line == 0) return day_text(what == 1 ? sheet.start : sheet.end);
+    return on_paper(is_there ? sheet.lines[size_t(line) - 1].text[size_t(what) - 1] : "");
+}
+
+i64 worked_hours(i16 line)
+{
+    if (line > 0) return size_t(line) <= sheet.lines.size() ? sheet.lines[size_t(line) - 1].hours : 0;
+    i64 sum = 0;
+    for (const i64 hours : sheet.hours) sum += hours;
+    return sum;
+}
+
+const char* hours_word(i16 kind) { return kind > 0 && kind <= 5 ? kinds_of_hours[size_t(kind) - 1] : ""; }
+i64 hours_of_kind(i16 kind) { return kind > 0 && kind <= 5 ? sheet.hours[size_t(kind) - 1] : 0; }
