@@ -173,7 +173,7 @@ int commit_all(Session& self, std::string& why)
 template <class Use>
 void look_at(MMD& handle, Use&& use)
 {
-    krt_core* const core = handle.MMD_buf ? handle.MMD_core : nullptr;
+    krt_core* const core = std::atomic_ref(handle.MMD_buf).load(std::memory_order_acquire) ? handle.MMD_core : nullptr;
     if (!core) return;
     Hold hold(core);
     if (handle.MMD_buf && handle.MMD_core == core && core->kind == Kind::record) use();

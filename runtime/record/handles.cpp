@@ -200,9 +200,13 @@ MMD* new_twin(MMD* first)
 {
     MMD* handle = free_handle();
     if (!handle) return nullptr;
-    *handle = *first;
-    handle->MMD_handle = u32(handle - table);
-    handle->MMD_twin = first->MMD_twin ? first->MMD_twin : first;
+    MMD twin = *first;
+    twin.MMD_handle = u32(handle - table);
+    twin.MMD_twin = first->MMD_twin ? first->MMD_twin : first;
+    twin.MMD_buf = nullptr;
+    *handle = twin;
+    // Last, since other threads walk through the table: what has bytes is whole.
+    std::atomic_ref(handle->MMD_buf).store(first->MMD_buf, std::memory_order_release);
     first->MMD_twin = handle;
     ++first->MMD_core->handles;
     return handle;

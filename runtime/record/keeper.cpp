@@ -170,8 +170,7 @@ bool is_on_network(const std::string& path)
 // in it the log stays as it is until that is stored.
 static bool hold_log(sqlite3* file)
 {
-    return sqlite3_exec(file,
-                        "insert into meta values('stored', 1) on conflict(name) do update set value = value + 1",
+    return sqlite3_exec(file, "insert into meta values('stored', 1) on conflict(name) do update set value = value + 1",
                         nullptr, nullptr, nullptr) == SQLITE_OK;
 }
 

@@ -48,7 +48,9 @@ bool next_in_file(Connection& file, const Entry& place, bool back, Entry& found)
     cursor.used = ++file.steps;
     if (!stands_there) {
         if (cursor.open) sqlite3_reset(cursor.statement[cursor.back]);
-        if (!statement) sqlite3_prepare_v3(file.file, sql[back], -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
+        if (!statement)
+            file.unprepared =
+                sqlite3_prepare_v3(file.file, sql[back], -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
         cursor.open = true;
         cursor.back = back;
         cursor.ix = place.ix;
@@ -57,7 +59,7 @@ bool next_in_file(Connection& file, const Entry& place, bool back, Entry& found)
         sqlite3_bind_blob(statement, 2, cursor.place.key, place.length, SQLITE_TRANSIENT);
         sqlite3_bind_int64(statement, 3, position(place.address));
     }
-    const int code = sqlite3_step(statement);
+    const int code = statement ? sqlite3_step(statement) : file.unprepared;
     if (code != SQLITE_ROW) {
         sqlite3_reset(statement);
         cursor.open = false;

@@ -117,6 +117,7 @@ const char* reason(int code, sqlite3* file)
             return "the disk is full";
         case SQLITE_BUSY:
         case SQLITE_LOCKED:
+        case SQLITE_PROTOCOL:
             return "another program keeps the file busy";
         case SQLITE_READONLY:
         case SQLITE_PERM:
@@ -261,16 +262,15 @@ sqlite3_stmt* Connection::operator[](Sql what)
 {
     sqlite3_stmt*& statement = statements[size_t(what)];
     if (!statement)
-        sqlite3_prepare_v3(file, books::statements[size_t(what)], -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
+        unprepared = sqlite3_prepare_v3(file, books::statements[size_t(what)], -1, SQLITE_PREPARE_PERSISTENT,
+                                        &statement, nullptr);
     return statement;
 }
 
 void Connection::start_reading()
 {
     read_at = database->locks.commits();
-    sqlite3_stmt* begin = (*this)[Sql::begin_read];
-    const int code = sqlite3_step(begin);
-    sqlite3_reset(begin);
+    const int code = Query(*this, Sql::begin_read).run();
     reading = code == SQLITE_DONE;
     if (!reading) report(code);
 }
@@ -288,13 +288,28 @@ void Connection::end_read()
     reading = false;
 }
 
+// Anything else may work the next time: memory is short, or the file was busy for too long.
+static bool is_damage(int code)
+{
+    switch (code & 0xFF) {
+        case SQLITE_CORRUPT:
+        case SQLITE_NOTADB:
+            return true;
+        case SQLITE_IOERR:
+            return code == SQLITE_IOERR || code == SQLITE_IOERR_READ || code == SQLITE_IOERR_SHORT_READ ||
+                   code == SQLITE_IOERR_CORRUPTFS || code == SQLITE_IOERR_DATA;
+        default:
+            return false;
+    }
+}
+
 // What cannot be read is not missing. The step goes on to its end, but it leaves nothing behind, and a damaged company
 // takes nothing more.
 void Connection::report(int code)
 {
     if (code == SQLITE_OK) return;
     Session& self = session();
-    const bool passes = (code & 0xFF) == SQLITE_BUSY || (code & 0xFF) == SQLITE_LOCKED || (code & 0xFF) == SQLITE_NOMEM;
+    const bool passes = !is_damage(code);
     const bool known = !passes && database->damaged.exchange(true), told = std::exchange(self.unreadable, true);
     if (self.depth) self.failed = true;
     if (told || self.telling) return;

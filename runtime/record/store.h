@@ -95,6 +95,7 @@ struct Connection {
     sqlite3_stmt* statements[size_t(Sql::count)] = {};
     Cursor cursors[4];
     u64 steps = 0;
+    int unprepared = SQLITE_OK;  // why the last statement could not be prepared
     WriteSet writes;
 
     ~Connection();
@@ -128,12 +129,13 @@ public:
     }
     bool row()
     {
-        const int code = sqlite3_step(statement_);
+        const int code = run();
         if (code == SQLITE_ROW) return true;
         if (code != SQLITE_DONE) file_.report(code);
         return false;
     }
-    int run() { return sqlite3_step(statement_); }  // SQLITE_DONE = carried out
+    // SQLITE_DONE = carried out. What kept the statement from being prepared is the reason, not that it is missing.
+    int run() { return statement_ ? sqlite3_step(statement_) : file_.unprepared; }
     i64 number(int column) { return sqlite3_column_int64(statement_, column); }
     const uchar* bytes(int column) { return static_cast<const uchar*>(sqlite3_column_blob(statement_, column)); }
     u32 size(int column) { return u32(sqlite3_column_bytes(statement_, column)); }
