@@ -316,6 +316,7 @@ public:
     virtual i32 search_beside(const Filed&, const Mapped&) { return 1; }
     // All records about a name, where an index tells so before any is read; none = it doesn't.
     virtual std::optional<std::unordered_set<DMA>> about(DMA) const { return {}; }
+    virtual MMD* texts_of(int) const { return nullptr; }  // index of a field's lines, to be released; null = none
     virtual u16 date_of(const Filed& filed) const;
     virtual DMA party_of(const Filed& filed) const;
     virtual bool period_allows_filing() { return true; }

@@ -7,13 +7,6 @@ namespace document
 namespace
 {
 
-Filed read_filed(const Kept& m, DMA address, Record& record, Record& beside)
-{
-    record.reset(rcredf(m.dbcur, address, m.file()));
-    beside = record ? m.beside(record) : Record();
-    return {record, beside};
-}
-
 const Mapped* row_of(const Kept& m, u16 prompt_number)
 {
     for (u16 i = 0; on_screen(prompt_number) && i < m.block.row_count; ++i) {
@@ -91,13 +84,17 @@ public:
         for (u32 i = 1, at = 0; i < std::size(sr.keys) && sr.keys[i]; at += sr.keysize[i++]) {
             const auto same = [&](u32 other) { return other < std::size(sr.keys) && sr.keys[other] == sr.keys[i]; };
             const Mapped* const row = row_of(m, sr.keys[i]);
-            about_beside_ |= row && (row->slot.beside || is_about_beside(row->slot.find));
             if (!row || same(i - 1) || same(i + 1) || (sr.key_modif[i] & 0xF) != KEY_EQUAL) continue;
             if (row->slot.find == Find::name && !(sr.key_modif[i] & KEY_PATTERN) && sr.keysize[i] >= sizeof(DMA))
                 take_name(m, sr.searchkey + at);
-            else if (row->slot.find == Find::text && !row->slot.beside && row->slot.at == m.kind.number)
-                take_number(sr.searchkey + at);
+            else if (row->slot.find != Find::text || row->slot.beside)
+                continue;
+            else if (row->slot.at == m.kind.number)
+                number_ = beginning(sr.searchkey + at);
+            else
+                take_beginning(m, row->slot.at, beginning(sr.searchkey + at));
         }
+        if (records_ && records_->size() <= few) put_in_order(m);
     }
 
     bool is_past(const uchar* key, bool back) const
@@ -110,7 +107,81 @@ public:
         return !std::memcmp(key, number_.data(), number_.size()) && (!records_ || records_->contains(record));
     }
     const std::string& number() const { return number_; }
-    bool needs_beside() const { return about_beside_; }  // a second record for each one
+    MMD* index(const Kept& m) const { return in_order_ ? in_order_.get() : m.index(); }  // that holds all of them
+
+private:
+    static constexpr size_t few = 5000, very_many = 20000;  // then the walk over all is as quick
+
+    static std::string beginning(const uchar* data)  // as keys hold it
+    {
+        const std::string_view typed = ctext(data).line();
+        uchar key[21] = {};
+        keytext(std::string(typed.substr(0, typed.find_first_of("*?"))).c_str(), key, 20);
+        return reinterpret_cast<char*>(key);
+    }
+
+    void take_name(const Kept& m, const uchar* data)
+    {
+        DMA name;
+        std::memcpy(&name, data, sizeof name);
+        if (Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]))) records_ = m.about(name);  // else it is a text
+    }
+
+    void take_beginning(const Kept& m, int field, const std::string& text)
+    {
+        const Record index(records_ || text.empty() ? nullptr : m.texts_of(field));
+        if (!index) return;
+        std::unordered_set<DMA> found;
+        uchar key[64] = {};
+        std::memcpy(key, text.data(), text.size());
+        for (DMA at = ixstep(m.dbcur, index, key, 0); at && !std::memcmp(key, text.data(), text.size());
+             at = ixstep(m.dbcur, index, key, 1)) {
+            if (found.size() == very_many) return;
+            found.insert(at);
+        }
+        records_ = std::move(found);
+    }
+
+    // An index of their own, with the entries that the common one has for them.
+    void put_in_order(const Kept& m)
+    {
+        constexpr size_t number_length = 20;
+        IXD form;
+        std::memcpy(&form, m.index()->MMD_buf, sizeof form);
+        if (form.columns > 2 || form.length[0] != number_length) return;
+        in_order_.reset(ixtmp(form.type[0], form.length[0], form.columns > 1 ? form.type[1] : 0, form.length[1], 0));
+        for (const DMA address : *records_) {
+            const Record record(rcredf(m.dbcur, address, m.file()));
+            if (!record) continue;
+            uchar key[64] = {}, number[number_length] = {};
+            keytext(fdget(record, m.kind.number, 1), number, number_length);
+            std::memcpy(key, number, number_length);
+            DMA at = ixstep(m.dbcur, m.index(), key, 0);
+            while (at && at != address && !std::memcmp(key, number, number_length))
+                at = ixstep(m.dbcur, m.index(), key, 1);
+            if (at == address) ixela(m.dbcur, in_order_, key);
+        }
+    }
+
+    std::optional<std::unordered_set<DMA>> records_;  // of the name that is looked for, or whose text begins so
+    Record in_order_;
+    std::string number_;  // how the number begins
+};
+
+// The second record of each one is read when a key asks for it: most are refused by the first.
+class Seen
+{
+public:
+    Seen(const Kept& m, MMD* record) : m_(m), record_(record) {}
+    Filed whole()
+    {
+        if (!beside_) beside_ = m_.beside(record_);
+        return {record_, beside_};
+    }
+    Filed for_key(const Mapped& row)
+    {
+        return row.slot.beside || is_about_beside(row.slot.find) ? whole() : Filed{record_, beside_};
+    }
 
 private:
     static bool is_about_beside(Find find)
@@ -127,25 +198,24 @@ private:
         }
     }
 
-    void take_name(const Kept& m, const uchar* data)
-    {
-        DMA name;
-        std::memcpy(&name, data, sizeof name);
-        if (Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]))) records_ = m.about(name);  // else it is a text
-    }
-
-    void take_number(const uchar* data)
-    {
-        const std::string_view typed = ctext(data).line();
-        uchar key[21] = {};
-        keytext(std::string(typed.substr(0, typed.find_first_of("*?"))).c_str(), key, 20);
-        number_ = reinterpret_cast<char*>(key);
-    }
-
-    std::optional<std::unordered_set<DMA>> records_;  // of the name that is looked for
-    std::string number_;                              // how the number begins
-    bool about_beside_ = false;
+    const Kept& m_;
+    MMD* record_;
+    Record beside_;
 };
+
+template <class FiledFor>  // what a key's prompt is compared with
+bool satisfies_each(Kept& m, FiledFor filed_for)
+{
+    return satisfies_keys(m.block.sr, [&](u16 prompt_number) -> i32 {
+        const Mapped* const row = row_of(m, prompt_number);
+        return row ? compare(m, filed_for(*row), *row) : 1;
+    });
+}
+
+bool satisfies(Kept& m, Seen& seen)
+{
+    return satisfies_each(m, [&](const Mapped& row) { return seen.for_key(row); });
+}
 
 // Search keys are not looked up. What the prompt names stays linked while its text is looked for, and then stands there
 // again: else a check to one payee would be filed under the name of another.
@@ -232,10 +302,7 @@ DMA Kept::numbered(ctext number) const
 
 bool satisfies(Kept& m, const Filed& filed)
 {
-    return satisfies_keys(m.block.sr, [&](u16 prompt_number) -> i32 {
-        const Mapped* const row = row_of(m, prompt_number);
-        return row ? compare(m, filed, *row) : 1;
-    });
+    return satisfies_each(m, [&](const Mapped&) -> const Filed& { return filed; });
 }
 
 void set_key(Kept& m)
@@ -259,9 +326,10 @@ MMD* next_match(Kept& m, u16 restart)
     while (!ctrlc()) {
         const DMA address = ixstep(m.dbcur, m.index(), key, 1);
         if (!address) return nullptr;
-        Record record, beside;
-        const Filed filed = read_filed(m, address, record, beside);
-        if (record && satisfies(m, filed)) return record.release();
+        Record record(rcredf(m.dbcur, address, m.file()));
+        if (!record) continue;
+        Seen seen(m, record);
+        if (satisfies(m, seen)) return record.release();
     }
     return nullptr;
 }
@@ -270,21 +338,20 @@ MMD* next_match(Kept& m, u16 restart)
 static DMA find_record(Kept& m, Browse way, bool from_shown)
 {
     const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(m.make_list()) : nullptr);
-    IndexWalk walk(m.pws, m.dbcur, m.index(), m.block.sr, way, m.place_in_index(), from_shown, list.get());
+    const Narrowed narrowed(m);
+    IndexWalk walk(m.pws, m.dbcur, narrowed.index(m), m.block.sr, way, m.place_in_index(), from_shown, list.get());
     uchar* const key = m.block.sr.index_key;
     const bool back = way == Browse::previous;
-    const Narrowed narrowed(m);
     if (!back && !key[0]) cpn(narrowed.number().c_str(), key, 20);
     while (const DMA address = walk.next()) {
         if (narrowed.is_past(key, back)) break;
         if (!m.may_be_mine(key) || !narrowed.may_match(key, address)) continue;
         const Record record(rcredf(m.dbcur, address, m.file()));
         if (!record || (m.kind.status.of(record) & m.kind.state_mask) != m.kind.state || m.is_hidden(record)) continue;
-        Record beside = narrowed.needs_beside() ? m.beside(record) : Record();
-        if (!satisfies(m, {record, beside})) continue;
+        Seen seen(m, record);
+        if (!satisfies(m, seen)) continue;
         if (!list) return address;
-        if (!beside) beside = m.beside(record);
-        m.list_row(*list, address, {record, beside});
+        m.list_row(*list, address, seen.whole());
     }
     return list && !list->empty() ? list->choice() : 0;
 }

@@ -96,6 +96,7 @@ public:
     bool write_own() override;
     void keep_copy() override;
     i32 search_own(const Filed& filed, u16 prompt) override;
+    MMD* texts_of(int field) const override;
 
     void release() override;
     void read_beside() override;

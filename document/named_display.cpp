@@ -212,6 +212,12 @@ bool Named::may_be_mine(const uchar* key) const
     return page(0) == 1 || flags & role.role;
 }
 
+MMD* Named::texts_of(int field) const
+{
+    constexpr u16 full_names = 4;
+    return field == rec::name::full_name ? ixopen(dbcur, file(), full_names) : nullptr;
+}
+
 i32 Named::search_own(const Filed& filed, u16 prompt_number)
 {
     KeyTest key(block.sr, dbcur);

@@ -255,8 +255,11 @@ TEST_F(Care, AnOlderVersionFilesNothingOnceANewerOneHasChangedTheCompany)
     EXPECT_TRUE(file_name("JONES"));
 }
 
-TEST_F(Care, ACompanyOfTheFirstLayoutGetsItsPastBalancesAndCentres)
+TEST_F(Care, ACompanyOfTheFirstLayoutGetsItsPastBalancesCentresAndFullNames)
 {
+    MMD* name = rcalc(db, rec::name::file);
+    fdput(name, rec::name::full_name, 2, "Smith & Sons");
+    const DMA smith = rcwrtd(db, name);
     MMD* entry = rcalc(db, rec::tj::file);
     const DMA account = 8192, centre = 8200;
     rlput(entry, rec::tj::pc + 2, 3, centre);
@@ -269,11 +272,13 @@ TEST_F(Care, ACompanyOfTheFirstLayoutGetsItsPastBalancesAndCentres)
     close();
     sqlite3* file;
     ASSERT_EQ(sqlite3_open(path.c_str(), &file), SQLITE_OK);
-    ASSERT_EQ(sqlite3_exec(file,
-                           "drop table stretch; delete from entry where ix = 14 * 16 + 4; update meta set value = 1 "
-                           "where name = 'layout'",
-                           nullptr, nullptr, nullptr),
-              SQLITE_OK);
+    ASSERT_EQ(
+        sqlite3_exec(
+            file,
+            "drop table stretch; delete from entry where ix in (14 * 16 + 4, 4 * 16 + 4); update meta set value = 1 "
+            "where name = 'layout'",
+            nullptr, nullptr, nullptr),
+        SQLITE_OK);
     sqlite3_close(file);
     open();
     EXPECT_EQ(krt_balance_on(db, account, 40001), 500);
@@ -282,6 +287,9 @@ TEST_F(Care, ACompanyOfTheFirstLayoutGetsItsPastBalancesAndCentres)
     uchar key[64] = {};
     std::memcpy(key, &centre, sizeof centre);
     EXPECT_EQ(ixexac(db, index, key), address);
+    const Record names(ixopen(db, rec::name::file, 4));
+    std::memcpy(key, "SMITH&SONS", 11);
+    EXPECT_EQ(ixexac(db, names, key), smith);
 }
 
 // The last filing of a dead station may have landed without being counted.

@@ -38,6 +38,7 @@ void set_current_database(u16 dbcur);
 void end_connections();  // the thread's; what it has written is kept with them
 u16 resolve(u16 dbcur);  // 0 = the thread's current one
 bool rebuild_index(u16 dbcur, u16 file, u16 number);
+i32 rebuilt_percent();  // of what an older company file lacks; -1 = none is being opened
 
 // Texts as keys hold them; reads at most so many bytes.
 void key_form(const uchar* text, u32 limit, uchar* key, u32 width);
@@ -56,7 +57,7 @@ void keys_of(u16 edition, u16 file, DMA address, const uchar* image, const Linke
 void fill_indexes(u16 dbcur);    // handles of GBL
 void forget_indexes(u16 dbcur);  // before the database closes
 constexpr u16 last_file = 35;
-constexpr u32 layout_version = 2;  // raised whenever the table of indexes or those of the ledger change
+constexpr u32 layout_version = 3;        // raised whenever the table of indexes or those of the ledger change
 constexpr u32 first_with_stretches = 2;  // and with journal entries by profit centre
 
 }  // namespace books

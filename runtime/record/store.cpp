@@ -1,6 +1,7 @@
 // One company file and its connections.
 #include "store.h"
 #include <cerrno>
+#include "rec/name.h"
 #include "rec/tj.h"
 
 namespace books
@@ -412,6 +413,14 @@ bool write_meta(u16 dbcur, const char* name, const std::string& value)
 
 // ---- Entries made anew
 
+static std::atomic<i32> made_anew = -1;  // percent; -1 = nothing is
+
+static i64 records_in(sqlite3* file, u16 only_file)
+{
+    return number_of(file, only_file ? ("select count(*) from record where file = " + std::to_string(only_file)).c_str()
+                                     : "select count(*) from record");
+}
+
 static int rebuild(sqlite3* file, u16 edition, u16 only_file, u16 only_number)
 {
     sqlite3_stmt *records = nullptr, *insert = nullptr, *linked = nullptr;
@@ -429,14 +438,18 @@ static int rebuild(sqlite3* file, u16 edition, u16 only_file, u16 only_number)
     int code = execute(file, clear);
     sqlite3_free(clear);
     if (code == SQLITE_OK)
-        code = sqlite3_prepare_v2(file, "select address, file, image from record where ? in (0, file)", -1, &records,
-                                  nullptr);
+        code = sqlite3_prepare_v2(file,
+                                  only_file ? "select address, file, image from record where file = ?"
+                                            : "select address, file, image from record where ? = 0",
+                                  -1, &records, nullptr);
     if (code == SQLITE_OK) code = sqlite3_prepare_v2(file, statements[size_t(Sql::insert_entry)], -1, &insert, nullptr);
     if (code == SQLITE_OK) code = sqlite3_prepare_v2(file, statements[size_t(Sql::read)], -1, &linked, nullptr);
     std::vector<Entry> keys;
     sqlite3_bind_int(records, 1, only_file);
-    while (code == SQLITE_OK && (code = sqlite3_step(records)) == SQLITE_ROW) {
+    const i64 all = records_in(file, only_file);
+    for (i64 done = 0; code == SQLITE_OK && (code = sqlite3_step(records)) == SQLITE_ROW; ++done) {
         code = SQLITE_OK;
+        if (made_anew >= 0) made_anew = i32(done * 100 / std::max<i64>(all, 1));
         const auto* image = static_cast<const uchar*>(sqlite3_column_blob(records, 2));
         if (!image || !image::sound(image, u64(sqlite3_column_bytes(records, 2)))) continue;
         keys.clear();
@@ -456,17 +469,32 @@ static int rebuild(sqlite3* file, u16 edition, u16 only_file, u16 only_number)
     return code == SQLITE_DONE ? SQLITE_OK : code;
 }
 
+// What each layout added to the one before it. Older files get just that.
+static int add_since(sqlite3* file, u16 edition, u32 layout)
+{
+    static constexpr struct {
+        u32 layout;
+        u16 file, index;
+    } indexes[] = {{2, rec::tj::file, 4}, {3, rec::name::file, 4}};
+    if (!layout) return rebuild(file, edition, 0, 0);
+    int code = SQLITE_OK;
+    for (const auto& added : indexes)
+        if (code == SQLITE_OK && layout < added.layout) code = rebuild(file, edition, added.file, added.index);
+    return code;
+}
+
+i32 rebuilt_percent() { return made_anew; }
+
 // Whoever opens the file meanwhile waits here, and then finds the work done.
 static bool rebuild_all(Database& database, std::string& why)
 {
     sqlite3* file = database.keeper;
     int code;
+    made_anew = 0;
     while (((code = execute(file, "begin immediate")) & 0xFF) == SQLITE_BUSY) {}
     const u32 layout = u32(std::atoi(read_meta_of(file, "layout").c_str()));
     if (code == SQLITE_OK && layout < layout_version) {
-        constexpr u16 by_centre = 4;
-        const bool only_new = layout && layout < first_with_stretches;
-        code = rebuild(file, database.edition, only_new ? rec::tj::file : 0, only_new ? by_centre : 0);
+        code = add_since(file, database.edition, layout);
         if (code == SQLITE_OK && layout < first_with_stretches) code = execute(file, add_stretches);
         if (code == SQLITE_OK) {
             const std::string done =
@@ -475,6 +503,7 @@ static bool rebuild_all(Database& database, std::string& why)
         }
     }
     if (code == SQLITE_OK) code = execute(file, "commit");
+    made_anew = -1;
     if (code == SQLITE_OK) database.locks.count_commit();
     if (code == SQLITE_OK) return true;
     why = reason(code, file);
