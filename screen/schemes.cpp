@@ -43,12 +43,9 @@ void shade(pcolor& c)
     c.rgb_bottom30 = rgb_adjust(c.rgb_bottom, -30);
     c.rgb_bottom20 = rgb_adjust(c.rgb_bottom, -20);
 }
-}  // namespace
 
-void color_scheme(u16)
+void mix_colours()
 {
-    const PWS* pws = krt_pws();
-    if (pws->colors_applying || pws->G_patd.rgb_fill) return;
     for (const set_row& row : sets) {
         pcolor& c = gbl->*row.set;
         c = {};
@@ -65,6 +62,26 @@ void color_scheme(u16)
     }
     gbl->G_mskrev.rgb_mask = gbl->G_mskrev.rgb_mask20 = row_bar;
     draw_thin_lines(gbl->G_mskd, gbl->G_mskp, gbl->G_patp, rule);
+}
+}  // namespace
+
+// Other screens paint with these colours meanwhile, so only what differs is written.
+void color_scheme(u16)
+{
+    const PWS* pws = krt_pws();
+    if (pws->colors_applying || pws->G_patd.rgb_fill) return;
+    static i32 lock;
+    static bool mixed;
+    static pcolor standard[std::size(sets)];
+    const LockWord guard(lock);
+    if (!std::exchange(mixed, true)) {
+        mix_colours();
+        for (size_t i = 0; i < std::size(sets); ++i) standard[i] = gbl->*sets[i].set;
+    }
+    for (size_t i = 0; i < std::size(sets); ++i) {
+        pcolor& colours = gbl->*sets[i].set;
+        if (std::memcmp(&colours, &standard[i], sizeof colours) != 0) colours = standard[i];
+    }
 }
 
 // One line around fields and buttons, in the cursor's colour where the cursor is.
