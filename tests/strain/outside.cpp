@@ -98,11 +98,27 @@ void read_program(const Bytes& input)
     program::compile(krt_pws()->G_dbapl, {reinterpret_cast<const char*>(input.data()), input.size()}, faults);
 }
 
+// What is queued for a screen to type.
+void read_macro(const Bytes& input)
+{
+    PWS* const pws = krt_pws();
+    Bytes text(input);
+    text.push_back(0);
+    const Exact queued(text);
+    uchar* const before = std::exchange(pws->G_auto_buf, queued.bytes.get());
+    const uchar mode = pws->G_auto_mode.exchange(4);
+    constexpr u16 keys[] = {KEY_ENTER, KEY_F6, KEY_TO_PROMPT + 12, KEY_TO_LINE + 2};
+    for (const u16 key : keys) remove_auto_spec_key(pws, key, 3);
+    pws->G_auto_mode = mode;
+    pws->G_auto_buf = before;
+}
+
 const struct {
     const char* samples;  // folder of the corpus
     void (*read)(const Bytes&);
 } readers[] = {{"pictures", read_picture}, {"drawings", read_drawing},  {"records", read_record},
-               {"markup", read_markup},    {"settings", read_settings}, {"programs", read_program}};
+               {"markup", read_markup},    {"settings", read_settings}, {"programs", read_program},
+               {"macros", read_macro}};
 
 std::vector<Bytes> samples_of(const char* name)
 {
