@@ -78,16 +78,23 @@ void fill_globals()
     keep_time();
 }
 
-bool open_databases()
+static std::string open_all()  // what went wrong
 {
     char number[40], path[1000];
     for (u32 line = 0; pf_setting_line("databases", line, number, sizeof number, path, sizeof path); ++line) {
         const i32 wanted = std::atoi(number);
         if (wanted < 1 || wanted >= db_slots)
-            return cannot_start("The settings file gives a database the number " + std::string(number) + ".");
-        if (!krt_open_database(path, u16(wanted))) return cannot_start(std::string(krt_open_failure().line()));
+            return "The settings file gives a database the number " + std::string(number) + ".";
+        if (!krt_open_database(path, u16(wanted))) return std::string(krt_open_failure().line());
     }
-    if (!gbl->G_kavlib) return cannot_start("The settings file names no library database (25).");
+    return gbl->G_kavlib ? "" : "The settings file names no library database (25).";
+}
+
+bool open_databases()
+{
+    std::string why;
+    show_waiting([&] { why = open_all(); });
+    if (!why.empty()) return cannot_start(why);
     note_places();
     return true;
 }

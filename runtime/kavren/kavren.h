@@ -3,6 +3,7 @@
 #include "workspace.h"
 #include "guards.h"
 #include "screen.h"
+#include <functional>
 
 namespace host
 {
@@ -15,6 +16,9 @@ void fill_globals();
 bool open_databases();  // those of the settings file; false = the user was told why
 void fill_user(ctext user);
 void keep_time();
+
+// waiting.cpp
+void show_waiting(const std::function<void()>& open);  // runs it; a window tells what an update makes anew meanwhile
 
 // windows.cpp, message-loop thread
 bool make_windows();
