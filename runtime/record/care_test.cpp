@@ -79,6 +79,8 @@ TEST_F(Care, AFileMovedOrReplacedWhileOpenTakesNothingMoreAndStaysAsItIs)
         {"another one in its place", [&] { fs::rename(path, away), fs::copy_file(backup, path); }, 1},
         {"moved", [&] { fs::rename(path, away); }, -1},
         {"its locks removed", [&] { fs::remove(folder / "TEST.locks"); }, 2},
+        {"its log removed", [&] { fs::remove(folder / "TEST.APL-wal"); }, 2},
+        {"the index of its log removed", [&] { fs::remove(folder / "TEST.APL-shm"); }, 2},
     };
     ASSERT_TRUE(file_name("SMITH"));
     close();

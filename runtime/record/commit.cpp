@@ -107,11 +107,14 @@ constexpr int refused = -1;  // trying again would not help
 constexpr const char* moved =
     "The company file was moved or replaced. Nothing was filed. Leave the program and start it again.";
 
+constexpr const char* damaged =
+    "The company file is damaged. Nothing was filed. Call whoever looks after your backups.";
+
 int store(Connection& file, std::string& why)
 {
     Database& database = *file.database;
     if (database.damaged) {
-        why = "The company file is damaged. Nothing was filed. Call whoever looks after your backups.";
+        why = damaged;
         return refused;
     }
     int code = Query(file, Sql::begin_write).run();
@@ -163,6 +166,11 @@ int commit_all(Session& self, std::string& why)
         return done;
     });
     if (code == SQLITE_DONE) return code;
+    if (code != refused && is_damage(code)) {
+        at->database->damaged = true;
+        why = damaged;
+        code = refused;
+    }
     if (code != refused) why = reason(code, at->file);
     for (auto& file : self.open)
         if (file && !file->writes.empty()) roll_back(*file);

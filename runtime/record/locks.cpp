@@ -13,7 +13,7 @@ namespace books
 namespace
 {
 
-constexpr u32 rows = 8191, layout = 0x4B4C0003;
+constexpr u32 rows = 8191, layout = 0x4B4C0004;
 constexpr size_t file_size = sizeof(LockRow) * (rows + 1);
 constexpr u64 free_again = 1;
 constexpr off_t writing_byte = 1, first_process_byte = 2;  // byte 0: see Alone
@@ -148,6 +148,7 @@ bool LockFile::open(const std::string& path, const std::string& company, std::st
         head_->being_written = 0;
         if (place_of(company + "-wal").inode) head_->stored = head_->commits - 1;  // a crash has left documents in it
         note_company();
+        note_log();
     } else if (head_->layout != layout) {
         why = "another version of this program works with it. Leave the program on all stations first";
         return false;
@@ -183,12 +184,19 @@ void LockFile::set_old_log_aside()
     const std::string log = company_ + "-wal";
     const Place now = place_of(company_), left = place_of(log);
     const bool known = head_->layout == layout && head_->own_inode == own_.inode && !head_->being_written;
-    if (!known || !left.inode || stands() || left.changed >= now.changed) return;
+    if (!known || !left.inode || file_stands() || left.changed >= now.changed) return;
     std::rename(log.c_str(), (log + "-of-replaced-file").c_str());
     std::remove((company_ + "-shm").c_str());
 }
 
-bool LockFile::stands() const { return place_of(company_) == Place{head_->device, head_->inode, head_->changed}; }
+bool LockFile::file_stands() const { return place_of(company_) == Place{head_->device, head_->inode, head_->changed}; }
+
+// The log and its index look like leftovers, and people delete them. Whoever comes next would make new ones, and two
+// stations with a log each ruin the company.
+bool LockFile::log_stands() const
+{
+    return place_of(company_ + "-wal").inode == head_->log && place_of(company_ + "-shm").inode == head_->log_index;
+}
 
 void LockFile::note_company()
 {
@@ -198,13 +206,19 @@ void LockFile::note_company()
     head_->changed = now.changed;
 }
 
+void LockFile::note_log()
+{
+    head_->log = place_of(company_ + "-wal").inode;
+    head_->log_index = place_of(company_ + "-shm").inode;
+}
+
 bool LockFile::company_stands()
 {
     if (const Place table = place_of(path_); table.inode != own_.inode || table.device != own_.device) return false;
-    if (stands()) return true;
+    if (file_stands() && log_stands()) return true;
     LockWord guard(writing_);  // it may just be written
     wait_for(file_, writing_byte);
-    const bool same = stands();
+    const bool same = file_stands() && log_stands();
     lock_byte(file_, F_OFD_SETLK, F_UNLCK, writing_byte);
     return same;
 }
@@ -214,14 +228,18 @@ bool LockFile::write_company(const std::function<void()>& work)
     if (!head_) return false;
     LockWord guard(writing_);
     wait_for(file_, writing_byte);
-    const Place table = place_of(path_);
-    const bool same = stands() && table.inode == own_.inode && table.device == own_.device;
+    const Place table = place_of(path_), log = place_of(company_ + "-wal");
+    const bool whole = log_stands();
+    // What stands in a log that was deleted still comes into the file, unless somebody has made another one.
+    const bool same = file_stands() && table.inode == own_.inode && table.device == own_.device &&
+                      (whole || !log.inode || log.inode == head_->log);
     if (same) {
         head_->being_written = 1;
         msync(head_, sizeof(Head), MS_SYNC);
         work();
         if (const Place now = place_of(company_); now.inode == head_->inode && now.device == head_->device)
             head_->changed = now.changed;
+        if (whole) note_log();  // the first station makes it, the last one takes it away
         head_->being_written = 0;
     }
     lock_byte(file_, F_OFD_SETLK, F_UNLCK, writing_byte);

@@ -50,7 +50,7 @@ public:
     // this call, and each time the head notes how it looks afterwards: so any other change shows. False: it was moved
     // or replaced, and nothing may be written any more.
     bool write_company(const std::function<void()>& work);
-    bool company_stands();  // still the file that was opened, and this its table of locks
+    bool company_stands();  // still the file that was opened, with its log, and this its table of locks
 
     // A new record has its lock without a row: nobody else can know its address before the commit, which asks
     // for the rows of those still held.
@@ -75,8 +75,9 @@ private:
         u32 layout, last_process;
         std::atomic<u64> device, inode, changed;  // of the company file
         std::atomic<u64> own_inode, stored;
-        std::atomic<u32> being_written;  // the company file: after a power cut nobody knows how it looks
-        uchar spare[28];
+        std::atomic<u32> being_written;   // the company file: after a power cut nobody knows how it looks
+        std::atomic<u64> log, log_index;  // inodes of what stands beside it
+        uchar spare[8];
     };
     static_assert(sizeof(Head) == sizeof(LockRow));
     struct Held {
@@ -86,8 +87,10 @@ private:
     };
     class Alone;  // the one thread of all processes that changes the table
 
-    bool stands() const;
+    bool file_stands() const;
+    bool log_stands() const;
     void note_company();
+    void note_log();
     void set_old_log_aside();
     LockRow* find(u64 address);
     LockRow* write_row(u64 address, const PWS* pws);

@@ -179,8 +179,10 @@ bool open_company(u16 number, const std::string& path, std::string& why)
     sqlite3*& file = database->keeper;
     const bool stands = locks.write_company([&] {
         code = connect(path, &file);
-        // A backup may come without a log. The others that read it find theirs only in there.
-        if (code == SQLITE_OK) code = execute(file, "select count(*) from meta; pragma journal_mode = wal");
+        // A backup may come without a log. The others that read it find theirs only in there. Reading makes it.
+        constexpr const char* make_log =
+            "select count(*) from meta; pragma journal_mode = wal; select count(*) from meta";
+        if (code == SQLITE_OK) code = execute(file, make_log);
     });
     if (!stands) {
         why = "it was moved or replaced just now";
@@ -290,7 +292,7 @@ void Connection::end_read()
 }
 
 // Anything else may work the next time: memory is short, or the file was busy for too long.
-static bool is_damage(int code)
+bool is_damage(int code)
 {
     switch (code & 0xFF) {
         case SQLITE_CORRUPT:

@@ -177,6 +177,7 @@ std::shared_ptr<Database> open_database(u16 number);
 bool is_on_network(const std::string& path);
 bool ruins_companies(u64 file_system, const std::string& mounted_as);  // see statfs; the second is for FUSE
 const char* reason(int code, sqlite3* file);                           // what a person can do something about
+bool is_damage(int code);
 
 // ---- Locks of records, by the calling thread's workspace
 bool take_lock(Connection& file, DMA address, u32 patience_ms);
