@@ -300,6 +300,7 @@ void Card::start(PWS* pws, acctchart_static& block)
         block.kind = nullptr;
         return;
     }
+    block.screen = pws;
     Card card(pws);
     card.map_slots();
     card.begin_card();

@@ -196,6 +196,7 @@ DMA numbered_as(u16 dbcur, MMD* index, ctext number, u16 state_mask, u16 state);
 // ---- The block that the static blocks of all programs begin with
 
 struct kept_static {
+    PWS* screen;  // that has started it; null = the user lacks the right
     DMA address;  // 0 = a new one
     MMD* record;  // null = a new one
     MMD* company_defaults;

@@ -30,7 +30,8 @@ static void expect_state(const Kept& m, u32 unwritten)
 
 bool start(PWS* pws, kept_static& block, const Right& right)
 {
-    if (!may_start(pws, right)) return false;
+    block.screen = may_start(pws, right) ? pws : nullptr;
+    if (!block.screen) return false;
     if (holds(right, RIGHT_FULL)) pws->G_4control |= GC4_SYSOP;
     if (!block.company_defaults) block.company_defaults = rcone(pws->G_dbapl, rec::one::company);
     title(block.company_defaults);

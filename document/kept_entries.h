@@ -1,22 +1,34 @@
-// Entry functions that every program which keeps records offers alike. Started answers its static block, null until its
-// screen has started; Current the record on the screen.
+// Entry functions that every program which keeps records offers alike. Started answers its static block, null until
+// there is one; Current the record on the screen.
 #pragma once
 #include "exports.h"
 #include "kept.h"
 
 template <auto Started, auto Current>
 struct KeptEntries {
+    // The Task line runs any entry on any screen. Only the program's own has asked for the right to see its records.
+    static auto opened()
+    {
+        auto* const block = Started();
+        return block && block->screen == krt_pws() ? block : nullptr;
+    }
+    static bool may_run()  // whoever lacks the right is told
+    {
+        if (opened()) return true;
+        if (Started()) document::may(Current().kind.right, RIGHT_USE);
+        return false;
+    }
     template <auto Step>
     static void run()  // a function over the record, or a member of the program's class
     {
-        if (!Started()) return;
+        if (!may_run()) return;
         auto m = Current();
         std::invoke(Step, m);
     }
     template <document::Browse Way>
     static void browse()
     {
-        if (!Started()) return;
+        if (!may_run()) return;
         auto m = Current();
         document::browse(m, Way);
     }
@@ -28,14 +40,14 @@ struct KeptEntries {
     static void clear() { run<static_cast<void (*)(document::Kept&)>(document::clear)>(); }
     static void view()
     {
-        if (!Started()) return;
+        if (!may_run()) return;
         auto m = Current();
         list_matches(m, !m.block.record);
     }
     static void delet() { run<static_cast<void (*)(document::Kept&)>(document::end)>(); }
     static void quit()
     {
-        if (Started())
+        if (opened())
             run<document::leave>();
         else
             document::leave_screen(krt_pws());
@@ -44,7 +56,7 @@ struct KeptEntries {
     static void savefile() { run<document::file_and_keep>(); }
     static void savescreen()
     {
-        if (Started() && Started()->record) run<static_cast<void (*)(document::Kept&)>(document::keep_as_new)>();
+        if (opened() && opened()->record) run<static_cast<void (*)(document::Kept&)>(document::keep_as_new)>();
     }
     static void number() { run<document::enter_number>(); }
     static void did_it_change() { run<static_cast<bool (*)(document::Kept&)>(document::begin_change)>(); }

@@ -9,7 +9,7 @@ struct NamedEntries : KeptEntries<Started, Current> {
     template <document::Browse Way>
     static void browse()
     {
-        if (!Started()) return;
+        if (!Kept::may_run()) return;
         auto m = Current();
         document::browse_named(m, Way);
     }
@@ -20,7 +20,7 @@ struct NamedEntries : KeptEntries<Started, Current> {
     static void clear() { Kept::template run<document::clear_named>(); }
     static void quit()
     {
-        if (Started())
+        if (Kept::opened())
             Kept::template run<document::leave_named>();
         else
             document::leave_screen(krt_pws());

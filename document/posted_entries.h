@@ -8,7 +8,7 @@ struct PostedEntries : KeptEntries<Block, Program> {
     using Kept = KeptEntries<Block, Program>;
     static void quit()
     {
-        if (Block())
+        if (Kept::opened())
             Kept::template run<document::leave_posted>();
         else
             document::leave_screen(krt_pws());

@@ -2,17 +2,7 @@
 #include "../../document/named_entries.h"
 #include "custledger.h"
 
-// The Task line runs any entry on any screen. These show customers, so the screen that asks for the right has started.
-static custledger_static* started()
-{
-    if (!block()) return nullptr;
-    if (cmpb(get_screen_name(0), customers.screen) == 0)
-        return krt_pws()->G_1control & GC1_START_REFUSED ? nullptr : block();
-    document::may(customers.right, RIGHT_USE);
-    return nullptr;
-}
-
-using Shared = NamedEntries<started, customer>;
+using Shared = NamedEntries<block, customer>;
 
 static const krt_export table[] = {
     ENTRY(1, ini),
@@ -46,7 +36,7 @@ static const krt_export table[] = {
     ENTRY_AS(29, "pg_updn", Shared::run<&Customer::turn_page>),
     ENTRY_AS(30, "expand_comments", Shared::expand),
     ENTRY_AS(31, "shrink_comments", Shared::shrink),
-    SERVICE_AS(32, "custledger_mmd", (NamedEntries<block, customer>::next_role)),
+    SERVICE_AS(32, "custledger_mmd", Shared::next_role),
     ENTRY_AS(33, "ToggleImportant", Shared::important),
     ENTRY_AS(34, "SortComments", Shared::sort),
     ENTRY_AS(35, "creditPDF", Shared::run<&Customer::open_document>),

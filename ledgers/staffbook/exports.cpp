@@ -8,7 +8,7 @@ using Shared = NamedEntries<started, current>;
 // The list leaves out who is no longer employed.
 static void group()
 {
-    if (!started()) return;
+    if (!Shared::may_run()) return;
     Employee m = current();
     m.for_list = true;
     document::browse_named(m, document::Browse::list);
