@@ -9,6 +9,7 @@
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
+#include "../runtime/menu/menu.h"
 #include "accounting.h"
 #include "get.h"
 #include "keyentry.h"
@@ -112,11 +113,17 @@ void grow()
 
 // ---- The clerk
 
-PWS* screen_named(const char* name)  // when it waits for keys
+PWS* waiting_screen(const char* name)  // for keys
+{
+    for (PWS* pws = KRT_get_global()->firstPWS; pws; pws = pws->nextPWS)
+        if (pws->in_wait && !std::strcmp(reinterpret_cast<char*>(pws->ScreenName), name)) return pws;
+    return nullptr;
+}
+
+PWS* screen_named(const char* name)
 {
     for (int i = 0; i < 20'000; ++i, Sleep(1))
-        for (PWS* pws = KRT_get_global()->firstPWS; pws; pws = pws->nextPWS)
-            if (pws->in_wait && !std::strcmp(reinterpret_cast<char*>(pws->ScreenName), name)) return pws;
+        if (PWS* const pws = waiting_screen(name)) return pws;
     std::printf("no screen %s\n", name);
     std::fflush(stdout);
     _exit(1);
@@ -150,11 +157,15 @@ double time_key(u32 key, u32 bits, const std::function<bool()>& holds)
     return std::chrono::duration<double, std::milli>(Clock::now() - begin).count();
 }
 
+// A list is as high as its rows, so a full page has text on the last one.
 bool shows_page(const PWS* list)
 {
-    const RECT last_row{0, 470, 600, 490};
+    const prompt_c* const rows = list && list->app_handle ? list->pmtrec[1] : nullptr;
+    if (!rows || rows->lines < 5) return false;
+    const pcoord& box = rows->value_box;
+    const RECT last_row{box.x, box.y + box.d * (rows->lines - 1) / rows->lines, box.x + box.w, box.y + box.d};
     char text[200] = {};
-    return list && list->app_handle && pf_test_text_in(list->app_handle, &last_row, text, sizeof text) && *text;
+    return pf_test_text_in(list->app_handle, &last_row, text, sizeof text) && *text;
 }
 
 bool all_fast = true;
@@ -166,8 +177,34 @@ void tell(const char* what, std::vector<double> times, double limit)
     all_fast &= middle <= limit;
 }
 
+void must(bool holds, const char* what)
+{
+    if (!holds) std::printf("not so: %s\n", what);
+    all_fast &= holds;
+}
+
+void close_list(const PWS* screen)
+{
+    pf_test_key(KEY_ESC, 0);
+    const auto stands = [&] { return screen->childPWS && screen->childPWS->app_handle; };
+    for (int i = 0; i < 10'000 && stands(); ++i) Sleep(1);
+    must(!stands(), "the list has closed");
+}
+
+u32 megabytes_in_use()
+{
+    std::ifstream status("/proc/self/status");
+    for (std::string line; std::getline(status, line);)
+        if (line.starts_with("VmRSS:")) return u32(std::atoi(line.c_str() + 6) / 1024);
+    return 0;
+}
+
+Clock::time_point started, first_screen;
+
 void measure()
 {
+    tell("from the start to the first screen",
+         {std::chrono::duration<double, std::milli>(first_screen - started).count()}, 1000);
     std::vector<double> by_id, by_name, list, history;
     set_thread_dbcur(company);
     for (const bool by_search_name : {false, true}) {
@@ -198,6 +235,14 @@ void measure()
         statements.push_back(std::chrono::duration<double, std::milli>(Clock::now() - begin).count());
     }
     tell("a statement of all accounts, this year and last", statements, 1000);
+    std::vector<double> year;
+    for (u16 back = 0; back < 20; ++back) {
+        const auto begin = Clock::now();
+        for (u16 month = 1; month <= 12; ++month)
+            krt_balance_on(company, receivable, u16(kav_date() - back - month * 30));
+        year.push_back(std::chrono::duration<double, std::milli>(Clock::now() - begin).count());
+    }
+    tell("the balances of the twelve months before", year, 50);
     krt_commit();
 
     PWS* ledger = screen_named("AR");
@@ -228,14 +273,13 @@ void measure()
         by_name.push_back(
             time_key(KEY_F6 + KEY_SHIFT, 0, [&] { return ledger->in_wait && shown(ledger, "ID") == id_of(n); }));
     }
-    tell("a name, looked for among all customers", by_name, 300);
+    tell("a name, looked for among all customers", by_name, 50);
 
     for (int n = 0; n < 10; ++n) {
         clear();
         list.push_back(time_key(KEY_F5 + KEY_SHIFT, 0, [&] { return shows_page(ledger->childPWS); }));
         Sleep(100);
-        pf_test_key(KEY_ESC, 0);
-        wait_for([&] { return !ledger->childPWS || !ledger->childPWS->app_handle; });
+        close_list(ledger);
     }
     tell("the list of customers, to its first page", list, 50);
 
@@ -254,6 +298,24 @@ void measure()
     }
     pf_test_shot((folder / "history.png").c_str());
     tell("the history of a customer with 2,000 invoices", history, 200);
+    const u32 memory = megabytes_in_use();
+    std::printf("%-44s %4u MB\n", "memory after all that", memory);
+    must(memory <= 150, "at most 150 MB");
+}
+
+void measure_opening()
+{
+    std::vector<double> opening;
+    for (int n = 0; n < 20; ++n) {
+        pf_test_key(KEY_ESC, 0);
+        for (int i = 0; i < 10'000 && waiting_screen("AR"); ++i) Sleep(1);
+        Sleep(100);
+        const auto begin = Clock::now();
+        menu_open("AR");
+        while (!waiting_screen("AR") && Clock::now() - begin < std::chrono::seconds(10)) {}
+        opening.push_back(std::chrono::duration<double, std::milli>(Clock::now() - begin).count());
+    }
+    tell("the customers' screen, from the menu", opening, 16);
 }
 
 // A receipt from the customer with 2,000 open invoices.
@@ -274,8 +336,7 @@ void measure_receipts()
         Sleep(20);
         list.push_back(time_key('*', 0, [&] { return shows_page(receipt->childPWS); }));
         if (!n) pf_test_shot((folder / "invoices.png").c_str());
-        pf_test_key(KEY_ESC, 0);
-        for (int i = 0; i < 10'000 && receipt->childPWS && receipt->childPWS->app_handle; ++i) Sleep(1);
+        close_list(receipt);
     }
     tell("a customer's open invoices, to the first page", list, 50);
 }
@@ -299,17 +360,24 @@ int main(int count, char** arguments)
     setenv("KAV_SETTINGS", (folder / "kavren.ini").c_str(), 1);
     setenv("KAV_OUT", folder.c_str(), 1);
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    struct Work {
+        const char* screen;
+        void (*run)();
+    };
+    std::vector<Work> all{{"AR", measure}, {"AR", measure_opening}, {"CR", measure_receipts}};
+    if (!fs::exists(grown)) all.insert(all.begin(), {"AR", grow});
     bool well = true;
-    for (const auto& [screen, work] : {std::pair{"AR", &measure}, {"CR", &measure_receipts}}) {
-        std::ofstream(folder / "begin") << "settled 9000\ntext A\nkey 13\nkey 13\nsettled 9000\nopen " << screen
+    for (const Work& work : all) {
+        std::ofstream(folder / "begin") << "settled 9000\ntext A\nkey 13\nkey 13\nsettled 9000\nopen " << work.screen
                                         << "\n";
+        started = Clock::now();
         const pid_t system = fork();
         if (!system) {
-            std::thread clerk([screen, work] {
-                screen_named(screen);
-                if (!fs::exists(grown)) grow();
+            std::thread clerk([&work] {
+                screen_named(work.screen);
+                first_screen = Clock::now();
                 Sleep(500);  // until its window is in front
-                work();
+                work.run();
                 std::fflush(stdout);
                 _exit(!all_fast);
             });

@@ -1,5 +1,5 @@
 // The speed of posting, through the real programs on a company of its own: a receipt over ten invoices against one
-// SQLite transaction that writes the same rows, and four stations that file receipts as fast as they can.
+// SQLite transaction that writes the same rows, and stations that file receipts as fast as they can.
 #include <algorithm>
 #include <chrono>
 #include <cstring>
@@ -23,7 +23,7 @@ GBL* gbl = KRT_get_global();
 namespace
 {
 
-constexpr u32 receipts = 1000, lines = 10, stations = 4, seconds = 5;
+constexpr u32 receipts = 1000, lines = 10, seconds = 5;
 
 double ms_since(Clock::time_point begin)
 {
@@ -251,7 +251,7 @@ struct Station {
 };
 
 // Each receipt pays one cent of an invoice.
-void file_for_a_while(const fs::path& company, u32 number, Station& station)
+void file_for_a_while(const fs::path& company, u32 stations, u32 number, Station& station)
 {
     open_company(company);
     Clerk clerk("cashin", "CR");
@@ -307,13 +307,14 @@ bool receipt_against_floor(const fs::path& folder)
     return ratio <= 1.3;
 }
 
-bool stations_together(const fs::path& company)
+bool stations_together(const fs::path& company, u32 stations)
 {
     auto* all = static_cast<Station*>(
         mmap(nullptr, stations * sizeof(Station), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
     const u32 before = receipts_on_file(company);
     std::vector<pid_t> running;
-    for (u32 n = 0; n < stations; ++n) running.push_back(at_station([&, n] { file_for_a_while(company, n, all[n]); }));
+    for (u32 n = 0; n < stations; ++n)
+        running.push_back(at_station([&, n] { file_for_a_while(company, stations, n, all[n]); }));
     std::for_each(running.begin(), running.end(), wait_for);
     u32 filed = 0;
     double longest = 0;
@@ -404,13 +405,12 @@ int main()
     for (const char* name : {"RECORDED.APL", "OURS.APL", "FLOOR.APL", "SHARED.APL"})
         fs::copy_file(folder / "START.APL", folder / name);
     fs::copy_file(folder / "START.APL", folder / "ORDERS.APL");
-    bool invoiced = true;
     const pid_t picking = at_station([&] { _exit(!orders_to_invoices(folder / "ORDERS.APL")); });
-    int state = 0;
-    waitpid(picking, &state, 0);
-    invoiced = !state;
-    const bool together = stations_together(folder / "SHARED.APL"), quick = receipt_against_floor(folder);
+    int invoiced = 0;  // exit code
+    waitpid(picking, &invoiced, 0);
+    const bool few = stations_together(folder / "SHARED.APL", 4), many = stations_together(folder / "SHARED.APL", 16);
+    const bool quick = receipt_against_floor(folder);
     fs::remove_all(folder);
     std::fflush(stdout);
-    _exit(!(quick && together && invoiced));
+    _exit(!(quick && few && many && !invoiced));
 }
