@@ -5,6 +5,7 @@
 #include <fstream>
 #include <grp.h>
 #include <sqlite3.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include "rec/name.h"
 #include "rec/tj.h"
@@ -343,6 +344,36 @@ TEST_F(Care, AStoppedStationThatKeepsTheLocksIsTold)
     EXPECT_TRUE(file_name("SMITH"));
     EXPECT_NE(told.find("Waiting for another station"), told.npos) << told;
     later.join();
+}
+
+// Whoever brings the log into the company file may wait for a commit that is under way, which asks meanwhile whether the
+// file still stands: neither must wait for the other.
+TEST_F(Care, ACommitDoesNotWaitForTheKeeperThatWaitsForIt)
+{
+    ASSERT_TRUE(file_name("SMITH"));
+    struct stat now;
+    ASSERT_EQ(stat(path.c_str(), &now), 0);
+    const timespec as_it_was[] = {now.st_atim, now.st_mtim}, written[] = {now.st_atim, {now.st_mtim.tv_sec + 1, 0}};
+    const int locks = ::open((folder / "TEST.locks").c_str(), O_RDWR);
+    struct flock writing = {};
+    writing.l_type = F_WRLCK;
+    writing.l_start = writing.l_len = 1;
+    ASSERT_EQ(fcntl(locks, F_OFD_SETLK, &writing), 0);
+    utimensat(AT_FDCWD, path.c_str(), written, 0);
+    int code = SQLITE_ERROR;
+    std::thread keeper([&] {
+        usleep(200000);  // the commit has begun
+        utimensat(AT_FDCWD, path.c_str(), as_it_was, 0);
+        sqlite3* file = nullptr;
+        sqlite3_open(path.c_str(), &file);
+        sqlite3_busy_timeout(file, 3000);
+        code = sqlite3_exec(file, "begin immediate; rollback", nullptr, nullptr, nullptr);
+        sqlite3_close(file);
+        ::close(locks);
+    });
+    EXPECT_TRUE(file_name("JONES"));
+    keeper.join();
+    EXPECT_EQ(code, SQLITE_OK);
 }
 
 TEST(Places, NetworkFoldersAreTold)

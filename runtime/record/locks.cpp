@@ -42,6 +42,13 @@ const uchar* own_name()
     return *global->computer_name ? global->computer_name : reinterpret_cast<const uchar*>("[unknown]");
 }
 
+constexpr int patience_seconds = 10;
+
+void tell_waiting()
+{
+    message(MSGF_TIMED | MSGF_LOG, "Waiting for another station, which keeps the company file and does not answer.");
+}
+
 // Waits for a byte of the file. A process that was stopped while it holds it stops everybody, so they have to know.
 void wait_for(int file, off_t byte)
 {
@@ -58,16 +65,14 @@ void wait_for(int file, off_t byte)
     event._sigev_un._tid = gettid();
     timer_t timer;
     const bool timed = ready && !timer_create(CLOCK_MONOTONIC, &event, &timer);
-    const itimerspec patience = {{10, 0}, {10, 0}};
+    const itimerspec patience = {{patience_seconds, 0}, {patience_seconds, 0}};
     if (timed) timer_settime(timer, 0, &patience, nullptr);
     struct flock lock = {};
     lock.l_type = F_WRLCK;
     lock.l_whence = SEEK_SET;
     lock.l_start = byte;
     lock.l_len = 1;
-    while (fcntl(file, F_OFD_SETLKW, &lock) < 0 && errno == EINTR)
-        message(MSGF_TIMED | MSGF_LOG,
-                "Waiting for another station, which keeps the company file and does not answer.");
+    while (fcntl(file, F_OFD_SETLKW, &lock) < 0 && errno == EINTR) tell_waiting();
     if (timed) timer_delete(timer);
 }
 
@@ -215,12 +220,20 @@ void LockFile::note_log()
 bool LockFile::company_stands()
 {
     if (const Place table = place_of(path_); table.inode != own_.inode || table.device != own_.device) return false;
-    if (file_stands() && log_stands()) return true;
-    LockWord guard(writing_);  // it may just be written
-    wait_for(file_, writing_byte);
-    const bool same = file_stands() && log_stands();
-    lock_byte(file_, F_OFD_SETLK, F_UNLCK, writing_byte);
-    return same;
+    // It may just be written, by a keeper that waits for the very commit that asks here: so this one does not join the
+    // line of those who want to write it, too.
+    for (u32 waited = 1;; ++waited) {
+        if (file_stands() && log_stands()) return true;
+        if (!(pf_lock_try(&writing_) & 1)) {
+            const bool nobody_writes = lock_byte(file_, F_OFD_SETLK, F_WRLCK, writing_byte);
+            const bool same = nobody_writes && file_stands() && log_stands();
+            if (nobody_writes) lock_byte(file_, F_OFD_SETLK, F_UNLCK, writing_byte);
+            pf_lock_free(&writing_);
+            if (nobody_writes) return same;
+        }
+        Sleep(1);
+        if (waited % (patience_seconds * 1000) == 0) tell_waiting();
+    }
 }
 
 bool LockFile::write_company(const std::function<void()>& work)
