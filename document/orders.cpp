@@ -1,5 +1,6 @@
 // Goods taken from orders and given back, and whether an order is closed.
 #include "orders.h"
+#include <map>
 #include <set>
 #include "links.h"
 
@@ -9,8 +10,33 @@ namespace document
 static_assert(rec::po::status == rec::so::status && rec::po::f_closed == rec::so::f_closed &&
               rec::po::last_invoice == rec::so::last_invoice);
 
+// Each item knows how much of it is to come, or to go: what the orders that it lists still lack.
+static bool count_open(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
+{
+    const OrderKind& kind = order->MMD_RCD->RCD_fl == purchase_orders.file ? purchase_orders : sales_orders;
+    std::map<DMA, i64> open;
+    for (u16 line = 1; line <= rllin(order, lists.item); ++line)
+        if (const DMA item = rlget(order, lists.item, line)) open[item] += quantity_in(fdget(order, kind.open, line));
+    return std::all_of(open.begin(), open.end(), [&](const auto& line) {
+        const auto& [address, quantity] = line;
+        const Record item(rcredlf(dbcur, address, rec::inv::file));
+        if (!item && krt_locked_by()[0]) {
+            tell_not_filed(krt_locked_by());
+            return false;
+        }
+        bool is_counted = false;
+        for (u16 at = 1; item && at <= rllin(item, lists.of_item); ++at)
+            is_counted |= rlget(item, lists.of_item, at) == order->MMD_RCD->RCD_mlDMA;
+        if (!item || is_counted == listed) return true;
+        const i64 before = s8btd(fdget(item, kind.expected, 1)), now = before + (listed ? quantity : -quantity);
+        fdput(item, kind.expected, 1, std::to_string(std::max<i64>(now, 0)).c_str());
+        return rcwrt(dbcur, item) != 0;
+    });
+}
+
 bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
 {
+    if (!count_open(dbcur, order, lists, listed)) return false;
     const DMA address = order->MMD_RCD->RCD_mlDMA;
     const auto list = [&](u16 own, u16 relation) {
         std::set<DMA> others;
@@ -117,7 +143,7 @@ class Order
 {
 public:
     Order(u16 dbcur, DMA address, const OrderKind& kind)
-        : dbcur_(dbcur), kind_(kind), record_(rcredlf(dbcur, address, kind.file))
+        : dbcur_(dbcur), kind_(kind), record_(rcredlf(dbcur, address, kind.file)), was_open_(record_ && !is_closed())
     {
     }
     explicit operator bool() const { return bool(record_); }
@@ -169,7 +195,7 @@ public:
     }
 
     // What came beyond the order was never taken from it.
-    void give_back(const Goods& goods, const std::string& words, u16 invoice_line)
+    bool give_back(const Goods& goods, const std::string& words, u16 invoice_line)
     {
         i64 rest = goods.quantity;
         const u16 count = lines(), first = invoice_line <= count ? invoice_line : u16(1);
@@ -183,6 +209,7 @@ public:
                 put_open(line, open(line) + given);
                 rest -= given;
             }
+        return come_in(goods.item, rest - goods.quantity);
     }
 
     bool is_complete() const
@@ -221,6 +248,7 @@ private:
 
     bool come_in(DMA address, i64 quantity)
     {
+        if (!was_open_) return true;
         const Record item(address && quantity ? rcredlf(dbcur_, address, rec::inv::file) : nullptr);
         if (!item) {
             if (!address || !quantity || !krt_locked_by()[0]) return true;  // or it was deleted meanwhile
@@ -228,7 +256,6 @@ private:
             return false;
         }
         const i64 before = s8btd(fdget(item, kind_.expected, 1));
-        if (before <= 0) return true;
         uchar digits[32];
         fdput(item, kind_.expected, 1, s8dtb(std::max(before - quantity, i64(0)), digits, 31));
         return rcwrt(dbcur_, item) != 0;
@@ -237,6 +264,7 @@ private:
     u16 dbcur_;
     const OrderKind& kind_;
     Record record_;
+    const bool was_open_;  // else its items don't count it
 };
 
 // Lines of words count where the caller says what they read.
@@ -259,14 +287,18 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
     if (!order) return is_held_elsewhere() ? Drawn::refused : Drawn::wholly;  // deleted meanwhile: nothing is to come
     if (day) order.date_invoice(day);
     order.count_invoice();
-    if (order.is_standing()) return order.write() ? Drawn::partly : Drawn::refused;
+    if (order.is_standing()) {
+        const bool is_kept = order.write() && (!order.is_closed() || order.list(false));
+        return is_kept ? Drawn::partly : Drawn::refused;
+    }
     for (size_t i = 0; i < invoiced.size(); ++i)
         if (const std::string text = words_of(words, i); draws(invoiced[i], text) && !order.take(invoiced[i], text))
             return Drawn::refused;
     const bool complete = order.is_complete();
     if (complete) order.close(true);
+    const bool is_over = order.is_closed();  // also after the last of its invoices
     order.mark_backordered(!complete);
-    if (!order.write() || (complete && !order.list(false))) return Drawn::refused;
+    if (!order.write() || (is_over && !order.list(false))) return Drawn::refused;
     return complete ? Drawn::wholly : Drawn::partly;
 }
 
@@ -279,7 +311,7 @@ bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced,
     const bool was_closed = order.is_closed();
     for (size_t i = 0; i < invoiced.size() && !order.is_standing(); ++i)
         if (const std::string text = words_of(words, i); draws(invoiced[i], text))
-            order.give_back(invoiced[i], text, u16(i + 1));
+            if (!order.give_back(invoiced[i], text, u16(i + 1))) return false;
     order.close(false);
     return order.write() && (!was_closed || order.list(true));
 }

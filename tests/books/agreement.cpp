@@ -126,6 +126,30 @@ static std::string list_fault(int file, u16 relation, Links wanted, bool keeps_d
     return fault;
 }
 
+// Of each item as much is to come, and to go, as the open orders that name it still lack.
+static std::string expected_fault()
+{
+    std::map<DMA, i64> found, wanted;
+    const std::tuple<int, int, u16, int> files[] = {
+        {rec::po::file, rec::po::open, rec::po::item, rec::inv::on_order},
+        {rec::so::file, rec::so::open, rec::so::item, rec::inv::on_sales_order}};
+    std::string fault;
+    for (const auto& [file, open, items, expected] : files) {
+        found.clear(), wanted.clear();
+        each(u16(file), [&](DMA, MMD* order) {
+            if (fixget<u16>(order, rec::so::status) & (rec::so::f_void | rec::so::f_closed | rec::so::f_quote)) return;
+            for (u16 line = 1; line <= rllin(order, items); ++line) {
+                const std::string count = line_of(order, open, line);
+                if (const DMA item = rlget(order, items, line))
+                    wanted[item] += count.empty() ? 10000 : s8btd(rshift(count.c_str(), 4));
+            }
+        });
+        each(rec::inv::file, [&](DMA at, MMD* item) { found[at] = s8btd(fdget(item, expected, 1)); });
+        fault += unlike(file == rec::po::file ? "ordered quantity" : "quantity on sales orders", found, wanted);
+    }
+    return fault;
+}
+
 std::string lists_fault()
 {
     const u16 company = get_thread_dbcur();
@@ -173,7 +197,7 @@ std::string lists_fault()
             for (u16 line = 1; !is_void(payment) && line <= rllin(payment, rec::cd::document); ++line)
                 named[rlget(payment, rec::cd::document, line)].insert(at);
         });
-    return list_fault(rec::inv::file, rec::inv::orders_in, items) +
+    return expected_fault() + list_fault(rec::inv::file, rec::inv::orders_in, items) +
            list_fault(rec::aux::file, rec::aux::orders_in, parts) +
            list_fault(rec::inv::file, rec::inv::orders_out, sold_items) +
            list_fault(rec::aux::file, rec::aux::orders_out, sold_parts) +
