@@ -146,8 +146,9 @@ void paint_list(HDC dc, const List& list, i32 right)
 {
     for (const Line& line : list.lines) {
         const i32 y = list.place_of(line);
-        constexpr i32 above_text = 6, below_text = 6;  // half a word is none
-        if (y + above_text < list.top || y + row - below_text > list.bottom) continue;
+        constexpr i32 above_text = 6, below_text = 6;  // half a word is none, and no heading without an entry
+        const i32 needs = y + row - below_text + (line.kind == Line::heading ? row - 3 : 0);
+        if (y + above_text < list.top || needs > list.bottom) continue;
         if (line.kind == Line::heading) {
             write(dc, left, y + 7, line.text, small_bold, colours.quiet, right - left - 8);
             continue;
