@@ -76,6 +76,7 @@ TEST_F(Clipboard, KeysSelectCopyCutAndPaste)
 
 TEST_F(Clipboard, PastedTextIsTakenWholeOrRefused)
 {
+    const std::string endless(300'000, '7');
     const struct {
         const char *picture, *clipboard, *after;
         u32 options = 0;
@@ -87,6 +88,7 @@ TEST_F(Clipboard, PastedTextIsTakenWholeOrRefused)
         {">#######.##", "12.345", "", PA_NUMBER | PA_DECIMALS_2},
         {">#######.##", "1.234,50", "", PA_NUMBER | PA_DECIMALS_2},
         {">#######.##", "10 of 20", "", PA_NUMBER | PA_DECIMALS_2},
+        {">#######.##", endless.c_str(), "", PA_NUMBER | PA_DECIMALS_2},
         {"##/##/####", "12/05/2013", "12052013", PA_DATE},
         {"##/##/####", "Jan 5, 2025", "01052025", PA_DATE},
         {"##/##/####", "2025-01-05", "01052025", PA_DATE},

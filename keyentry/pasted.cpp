@@ -59,6 +59,8 @@ static std::optional<std::string> date_in(const std::string& text)
 
 std::optional<std::string> as_typed(const Edit& e, std::string_view pasted)
 {
+    constexpr size_t longest = 100;  // a column copied by mistake would take the whole stack
+    if (pasted.length() > longest) return std::nullopt;
     const std::string text(pasted);
     if (e.is(PA_DATE)) {
         std::optional<std::string> date = date_in(text);
