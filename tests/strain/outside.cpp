@@ -6,6 +6,7 @@
 #include <random>
 #include "keyentry.h"
 #include "program.h"
+#include "rec/name.h"
 #include "screen.h"
 
 namespace fs = std::filesystem;
@@ -113,12 +114,59 @@ void read_macro(const Bytes& input)
     pws->G_auto_buf = before;
 }
 
+const char* const other_company = "C:\\other.apl";
+
+fs::path other_file(const char* end) { return fs::path(std::getenv("KAV_OUT")) / ("other" + std::string(end)); }
+
+void forget_other_company()
+{
+    for (const char* end : {".apl", ".apl-wal", ".apl-shm", ".locks"}) fs::remove(other_file(end));
+}
+
+// Customers are taken over from companies that others send.
+void read_company(const Bytes& input)
+{
+    forget_other_company();
+    std::ofstream(other_file(".apl"), std::ios::binary)
+        .write(reinterpret_cast<const char*>(input.data()), std::streamsize(input.size()));
+    u16 number = 0;
+    if (!dbopn(other_company, &number)) return;
+    const GBL* const gbl = KRT_get_global();
+    uchar key[64] = {};
+    for (u32 n = 0; n < 20; ++n) {
+        const DMA address = ixstep(number, gbl->nameix1[number], key, 1);
+        if (!address) break;
+        const Record name(rcredf(number, address, gbl->namefile[number]));
+        if (name) lenstr(fdget(name, rec::name::full_name, 1));
+    }
+    krt_rollback();
+    dbcls(&number);
+}
+
+Bytes small_company()
+{
+    forget_other_company();
+    u16 number = 0;
+    if (krt_create_database(other_company, "STANDARD") && dbopn(other_company, &number)) {
+        for (const char* id : {"SMITH", "JONES", "MILLER"}) {
+            MMD* const name = rcalc(number, rec::name::file);
+            fdput(name, rec::name::id, 1, id);
+            fdput(name, rec::name::full_name, 1, id);
+            rcwrtd(number, name);
+        }
+        krt_commit();
+        dbcls(&number);
+    }
+    std::ifstream file(other_file(".apl"), std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>()};
+}
+
 const struct {
     const char* samples;  // folder of the corpus
     void (*read)(const Bytes&);
 } readers[] = {{"pictures", read_picture}, {"drawings", read_drawing},  {"records", read_record},
                {"markup", read_markup},    {"settings", read_settings}, {"programs", read_program},
-               {"macros", read_macro}};
+               {"macros", read_macro},     {"companies", read_company}};
 
 std::vector<Bytes> samples_of(const char* name)
 {
@@ -132,6 +180,7 @@ std::vector<Bytes> samples_of(const char* name)
         fremod(record);
         return samples;
     }
+    if (name == std::string_view("companies")) return {small_company()};
     std::vector<fs::path> files;
     for (const auto& file : fs::directory_iterator(fs::path(std::getenv("KAV_SOURCE")) / "tests/strain/corpus" / name))
         files.push_back(file.path());
