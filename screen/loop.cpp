@@ -536,7 +536,10 @@ bool Loop::after_change()
     gbl->G_rckav = RES_CHANGED;
     read_line();
     if (pws->G_action == EXIT_LIST_CHOSEN) {
-        if (!prompt_lists()) return false;
+        clear(pws->G_control, GC_CHANGED);  // that is for the turn of Enter
+        const bool goes_on = prompt_lists();
+        set(pws->G_control, GC_CHANGED);
+        if (!goes_on) return false;
         pws->G_action = EXIT_ENTER;
         if (clicked.prompt) go(std::exchange(clicked, {}));
     }
@@ -558,8 +561,7 @@ void Loop::clicked_list_box()
 bool Loop::take_choice()
 {
     if (pws->G_action != EXIT_LIST_CHOSEN) return true;
-    if (!prompt_lists()) return false;
-    return !changed() || after_change();
+    return changed() ? after_change() : prompt_lists();
 }
 
 bool Loop::run_lists()

@@ -352,7 +352,8 @@ void menu_key_pressed(u16 code)
     size_t next = now;
     if (code == KEY_DOWN) next = now == count ? 0 : (now + 1) % count;
     if (code == KEY_UP) next = now == count || !now ? count - 1 : now - 1;
-    if (code > ' ' && code < 256) next = entry_typed(choices, char(code), now);
+    const bool goes_on = code == ' ' && !typed.empty();  // "aged receivables"
+    if ((code > ' ' && code < 256) || goes_on) next = entry_typed(choices, char(code), now);
     if (next == count) return;
     at_key = u16(choices[next]->what);
     entries.bring_into_view(*choices[next]);
