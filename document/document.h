@@ -174,6 +174,7 @@ void leave_screen(PWS* pws);
 
 // Gives the filed record to the prompt from which this screen was opened. False when nothing waits for it.
 bool hand_back(PWS* pws, ctext text, DMA address);
+bool opener_waits(const PWS* pws);
 
 bool wants_copy(const PWS* pws);  // of the record that is filed and stays on the screen
 void cursor_after_filing(PWS* pws, u16 prompt);
@@ -202,6 +203,8 @@ struct Counter {
 };
 uchar* next_number(u16 dbcur, const Counter& counter, uchar* buffer, int max);
 void move_counter(u16 dbcur, const Counter& counter, ctext filed);
+// Numbers typed far ahead of the counter, or behind it, leave it where it is. The buffer has 102 bytes.
+bool follows_counter(ctext current, ctext filed, uchar* next);
 
 // Raises a number until no other record of the index has it; true when it was changed. The buffer needs room to grow.
 bool make_unique(u16 dbcur, MMD* index, DMA own, uchar* number);

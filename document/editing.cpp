@@ -56,13 +56,17 @@ uchar* next_number(u16 dbcur, const Counter& counter, uchar* buffer, int max)
     return buffer;
 }
 
-// Numbers typed far ahead of the counter, or behind it, leave it where it is.
+bool follows_counter(ctext current, ctext filed, uchar* next)
+{
+    if (is_blank(current) || numval(filed) - numval(current) >= 100) return false;
+    incdoc(cpn(filed, next, 99));
+    return true;
+}
+
 void move_counter(u16 dbcur, const Counter& counter, ctext filed)
 {
     uchar current[100], next[102];
-    next_number(dbcur, counter, current, 99);
-    if (!current[0] || numval(filed) - numval(current) >= 100) return;
-    incdoc(cpn(filed, next, 99));
+    if (!follows_counter(next_number(dbcur, counter, current, 99), filed, next)) return;
     if (!PutModscreenCounter(dbcur, counter.screen, counter.label, counter.subfield, next) && counter.else_screen)
         PutModscreenCounter(dbcur, counter.else_screen, counter.else_label, 0, next);
 }

@@ -57,6 +57,7 @@ struct Kind {               // data only; one constant for each screen
     Taken taken = Taken::raised;    // a number that another record has
     u16 singleton = 0;              // the company's only record of its kind: always shown, never new or ended
     bool read_only = false;         // another program keeps it
+    size_t background = 0;          // size of the static block: the clerk goes on while the record is written
 
     u16 entry_kind = 0;                   // TJ_, of documents that post
     std::span<const int> line_fields;     // filing makes these anew from the screen
@@ -195,6 +196,8 @@ DMA numbered_as(u16 dbcur, MMD* index, ctext number, u16 state_mask, u16 state);
 
 // ---- The block that the static blocks of all programs begin with
 
+class Filing;  // of the record before, in the background
+
 struct kept_static {
     PWS* screen;  // that has started it; null = the user lacks the right
     DMA address;  // 0 = a new one
@@ -217,6 +220,7 @@ struct kept_static {
     uchar date_shown[10];  // dateS when the screen was emptied
     HotPrint hot_print;
     SRH sr;
+    Filing* filing;
 };
 
 // ---- The life
@@ -266,6 +270,7 @@ public:
     kept_static& block;
     kept_pmt& pmt;
     std::vector<Record>* held = nullptr;  // what a new record is about to change, locked and read
+    Filing* worker = nullptr;             // that writes this copy of a screen
 
     virtual u16 file() const;
     virtual MMD* make_record() const;
@@ -302,6 +307,13 @@ public:
     virtual u16 cursor() const { return pmt.p_NO; }   // after filing
     virtual void resolve_key(u16) {}
     virtual i32 search_own(const Filed&, u16) { return 1; }
+    // With Kind::background: the same program over a copy of its block, which it puts into the workspace. Its steps run
+    // there as on the screen, but the clerk is gone: nobody is asked, and nothing is painted.
+    virtual std::unique_ptr<Kept> over(PWS*, kept_static&) const { return nullptr; }
+    virtual bool goes_on() const
+    {
+        return true;
+    }  // false: what follows needs the record on file, its paper for instance
 
     // What a layer says: which records belong to this one.
     virtual bool would_lose() const { return block.locked || block.changed; }   // by going elsewhere
@@ -398,9 +410,17 @@ void file_and_keep(Kept& m);
 void keep_as_new(Kept& m);  // the values on the screen
 void end(Kept& m);          // the delete key
 
+// In the background. Whatever shows, leaves or files the next one waits for the last.
+bool wait_for_filing(Kept& m);        // false: it could not be written, and what was typed waits for an empty screen
+bool bring_back_unfiled(Kept& m);     // true: there it is again
+void propose_behind_filing(Kept& m);  // the number after that one, whose counter moves only when it is written
+
 // Steps of it, for layers. Whatever answers false has told the user why.
 constexpr u16 EVENT_FILED = 1, EVENT_DELETED = 2, EVENT_VOIDED = 8, EVENT_UNVOIDED = 128;  // in the audit log
-bool write_record(Kept& m, u16 flags);  // all that the screen says; what it does not carry stays
+bool write(Kept& m, std::string& notice);  // with all that changes along, in one piece
+bool file_in_background(Kept& m, bool waits, std::string& notice);
+void accept(Kept& m, const std::string& notice);  // locked and numbered: the clerk may go on
+bool write_record(Kept& m, u16 flags);            // all that the screen says; what it does not carry stays
 bool commits();
 void give_up(Kept& m, bool existing);  // as on file, held again for the next try; the prompts keep what was typed
 

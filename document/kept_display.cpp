@@ -98,6 +98,7 @@ void empty_screen(Kept& m)
     if (block.load_defs++) load_defaults(0);
     uchar number[102];
     set(pmt.p_NO, next_number(m.dbcur, m.counter(), number, 99));
+    propose_behind_filing(m);
     m.put_further_defaults();
     m.pws->BaseCurrencyStored = 0;
     block.bad_name = block.bad_account = block.changed = block.locked = 0;
@@ -115,6 +116,7 @@ void clear(Kept& m)
     empty_screen(m);
     page(1);
     cursor_after_filing(m.pws, m.pmt.p_NO);  // the next one begins with its number
+    bring_back_unfiled(m);
 }
 
 void Kept::begin_anew() { clear(*this); }
@@ -123,6 +125,10 @@ bool leave(Kept& m)
 {
     kept_static& block = m.block;
     if (m.would_lose() && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return false;
+    if (!wait_for_filing(m) && gbl->quit != 3) {
+        clear(m);
+        return false;
+    }
     m.release();
     fremod(std::exchange(block.sr.keyid, nullptr));
     fremod(std::exchange(block.company_defaults, nullptr));
@@ -136,6 +142,7 @@ bool leave(Kept& m)
 
 bool hold(Kept& m)
 {
+    wait_for_filing(m);
     MMD* const record = lock_for_change(m.dbcur, m.block.address, m.kind.right);
     if (!record) return false;
     m.release();
@@ -148,6 +155,7 @@ bool hold(Kept& m)
 bool read(Kept& m)
 {
     kept_static& block = m.block;
+    wait_for_filing(m);
     m.release();
     block.record = rcredf(m.dbcur, block.address, m.file());
     if (!block.record) {
@@ -238,6 +246,10 @@ bool begin_change(Kept& m)
     kept_static& block = m.block;
     PWS* pws = m.pws;
     if (!is_edit(pws)) return !block.record || block.locked;
+    if (bring_back_unfiled(m)) {
+        pws->G_control &= ~GC_CHANGED;
+        return false;
+    }
     if (block.record && !block.IsDeleting && m.is_final()) {
         set_line(pws->G_prompt, pws->G_fldlin, pws->G_old_kout);
         pws->G_control &= ~GC_CHANGED;

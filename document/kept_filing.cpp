@@ -156,6 +156,8 @@ void claim_number(Kept& m, std::string& notice)
              reinterpret_cast<char*>(number) + " instead.";
 }
 
+}  // namespace
+
 bool write(Kept& m, std::string& notice)
 {
     kept_static& block = m.block;
@@ -177,6 +179,7 @@ bool write(Kept& m, std::string& notice)
         }
         if (m.kind.taken == Taken::raised) claim_number(m, notice);
         expects(m.kind.taken != Taken::raised || !m.taken_by(text_of(m.pmt.p_NO)), "the number is free");
+        if (m.worker) accept(m, notice);
         if (m.kind.in_company_money) ScreenToBaseCurrency();
         const u32 letters = btflag(text_of(m.pmt.p_FL)) & ~u32(m.kind.state_mask);
         const u16 flags = u16(letters | m.kind.state | (existing ? STATUS_REFILED : 0));
@@ -195,6 +198,9 @@ bool write(Kept& m, std::string& notice)
     if (!written) give_up(m, existing);
     return written;
 }
+
+namespace
+{
 
 // ---- Afterwards
 
@@ -296,6 +302,7 @@ void file(Kept& m)
     kept_static& block = m.block;
     std::string notice;  // shown last, since a cleared screen takes boxes away
     u32 told = 0;
+    bool is_on_file = true;
     const bool unchanged = m.is_as_filed();
     const bool copies_void = m.status() & STATUS_VOID && block.copyscreen;  // the stored one is never written again
     if (!unchanged && !copies_void) {
@@ -306,14 +313,18 @@ void file(Kept& m)
         }
         show_mode(m.pmt.p_ATSIGN, "Filing...");
         unhelp();
-        if (!write(m, notice)) {
-            set(m.pmt.p_ATSIGN, block.altered ? "Change:" : "Add:");
+        const bool existing = block.record != nullptr;
+        const bool in_background = m.kind.background && wait_for_filing(m);
+        const bool waits = block.savscreen || !m.goes_on() || opener_waits(m.pws);
+        is_on_file = !in_background || waits;
+        if (!(in_background ? file_in_background(m, waits, notice) : write(m, notice))) {
+            set(m.pmt.p_ATSIGN, existing ? "Change:" : "Add:");
             m.pws->G_control |= GC_STAY;
             return;
         }
         told = told_while_writing(m);
     }
-    const DMA filed = block.address;
+    const DMA filed = is_on_file ? block.address : 0;
     block.changed = block.locked = 0;
     if (m.kind.print_kind) set_hot_print(m.pws, text_of(m.pmt.p_NO), m.kind.print_kind);
     {
@@ -328,6 +339,7 @@ void file(Kept& m)
     }
     cursor_after_filing(m.pws, m.cursor());
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
+    bring_back_unfiled(m);
 }
 
 void file_and_keep(Kept& m)

@@ -318,6 +318,7 @@ void set_key(Kept& m)
 // Walks on records of its own: a report must not change what the screen files next.
 MMD* next_match(Kept& m, u16 restart)
 {
+    wait_for_filing(m);
     uchar* const key = m.block.sr.index_key;
     if (restart) {
         nulls(key, sizeof m.block.sr.index_key);
@@ -359,6 +360,7 @@ static DMA find_record(Kept& m, Browse way, bool from_shown)
 void browse(Kept& m, Browse way)
 {
     kept_static& block = m.block;
+    wait_for_filing(m);
     const bool new_search = std::exchange(block.searching, u16(0));
     const bool typed_keys = new_search && !block.record;  // what stands on the screen is what to look for
     if (!typed_keys && m.would_lose() && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return;

@@ -153,13 +153,18 @@ private:
 
 }  // namespace
 
+bool opener_waits(const PWS* pws)
+{
+    const PWS* const parent = pws->parentPWS;
+    const u16 prompt_number = parent ? parent->G_SuperEditPrompt : u16(0);
+    return prompt_number && prompt_number == parent->G_prompt && parent->G_SuperEditLine == parent->G_fldlin;
+}
+
 bool hand_back(PWS* pws, ctext text, DMA address)
 {
     PWS* parent = pws->parentPWS;
-    if (!parent || !address) return false;
+    if (!address || !opener_waits(pws)) return false;
     const u16 prompt_number = parent->G_SuperEditPrompt;
-    if (!prompt_number || prompt_number != parent->G_prompt || parent->G_SuperEditLine != parent->G_fldlin)
-        return false;
     const WhileWaiting waiting(parent);
     if (!waiting) return false;
     if (!rlget(parent_screen, prompt_number, parent->G_fldlin)) {

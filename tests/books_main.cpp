@@ -323,7 +323,7 @@ int main(int argc, char** argv)
     if (trial == "corners") {
         open_company(make_company());
         const Audit audit;
-        const std::string faults = corners();
+        const std::string faults = corners() + background();
         failed = report(faults + books_fault(audit), "rare things");
     }
     if (trial == "kill") {

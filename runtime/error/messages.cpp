@@ -60,6 +60,13 @@ MMD* show_help_of_prompt(PWS* pws)
 // In the middle of a filing nobody waits for a key: that would land the half of it. The notice goes by itself.
 bool is_filing() { return krt_unwritten() != 0; }
 
+// It writes what a screen has filed, whose user goes on elsewhere.
+bool files_in_background()
+{
+    const auto* trace = static_cast<krt_trace*>(gbl->tls_trace_handle ? TlsGetValue(gbl->tls_trace_handle) : nullptr);
+    return trace && trace->function[0] == TRACE_FILING;
+}
+
 // What was found for an entry, for whoever wants to make sure: nothing that anybody has to answer.
 bool only_tells(u32 flags)
 {
@@ -100,7 +107,8 @@ u16 message(u32 flags, ctext text)
     const bool objection = flags & MSGF_OBJECTION;
     if (is_quiet(pws)) {
         // Damage found while the menu is read, or behind a quiet search, is told once only: somebody must see it.
-        const bool matters = flags & MSGF_SERIOUS || (is_printing(pws) && is_new_on_paper(text));
+        const bool matters =
+            flags & MSGF_SERIOUS || files_in_background() || (is_printing(pws) && is_new_on_paper(text));
         if (matters && gbl->frame_handle && gbl->quit != 3) tell_later(std::string(text.whole()));
         return 1;
     }

@@ -1,4 +1,5 @@
 // What record offers to screens and other libraries.
+#include "background.h"
 #include "exports.h"
 
 static const krt_export table[] = {
@@ -20,5 +21,6 @@ static const krt_export table[] = {
     SERVICE(140, ixeld),          SERVICE(141, keytext),       SERVICE(142, kavin),
     SERVICE(143, kavout),         SERVICE(144, krt_commit),    SERVICE(145, krt_rollback),
     SERVICE(146, krt_end_read),   SERVICE(147, krt_is_posted), SERVICE(148, krt_lock_ahead),
+    SERVICE(149, krt_take_lock_from),
 };
 EXPORTS("record", 146, 146, table)

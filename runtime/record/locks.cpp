@@ -411,6 +411,16 @@ void LockFile::free(const u64* addresses, const PWS* const* owners, size_t count
     }
 }
 
+void LockFile::hand_over(u64 address, const PWS* from, const PWS* to)
+{
+    Alone alone(*this);
+    const auto held = held_.find(address);
+    if (held == held_.end() || held->second.pws != from) return;
+    LockRow* row = held->second.row;
+    if (ours(row, address, from)) row->workspace = reinterpret_cast<u64>(to);
+    held->second = {to, 1, row};
+}
+
 u32 LockFile::count(u64 address, const PWS* pws)
 {
     LockWord guard(word_);

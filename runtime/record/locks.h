@@ -64,6 +64,7 @@ public:
     std::vector<u64> take_free(const u64* addresses, size_t count, const PWS* pws);
     bool taken(u64 address, const PWS* pws, std::string& holder);  // by somebody else
     void free(const u64* addresses, const PWS* const* owners, size_t count);
+    void hand_over(u64 address, const PWS* from, const PWS* to);  // counted once from now on
     bool lost(u64 address, const PWS* pws);   // we took it, and somebody has cleared the row
     bool holds(u64 address, const PWS* pws);  // and it still stands
     u32 count(u64 address, const PWS* pws);

@@ -1,5 +1,6 @@
 // Reading, writing and locking of records.
 #include "store.h"
+#include "background.h"
 #include "expects.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
@@ -638,6 +639,12 @@ void rcdunlok(u16 dbcur, DMA address, u32)
 {
     Connection* file = address ? connection(dbcur) : nullptr;
     if (file) give_up_lock(file->database, address, krt_pws());
+}
+
+void krt_take_lock_from(PWS* owner, u16 dbcur, DMA address)
+{
+    const Connection* const file = connection(dbcur);
+    if (file && address) file->database->locks.hand_over(address, owner, krt_pws());
 }
 
 void WarnPWSLockSet()

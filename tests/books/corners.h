@@ -1,5 +1,6 @@
-// What hardly ever happens: closed months, funds, serial numbers, other currencies.
+// What hardly ever happens: closed months, funds, serial numbers, other currencies; and filing in the background.
 #pragma once
 #include "clerk.h"
 
 std::string corners();  // what went wrong; empty = nothing
+std::string background();

@@ -1,0 +1,209 @@
+// Filing in the background. A thread with a workspace of its own takes over what was typed, the block and the locks, and
+// writes the record there. The screen waits only until it is locked and numbered: up to then it may be refused.
+#include <atomic>
+#include "background.h"
+#include "kept.h"
+
+namespace document
+{
+
+class Filing
+{
+public:
+    enum State : u8 { starting, seated, given, accepted, done, refused, unwritten };
+
+    Filing(Kept& m, bool is_waited_for) : screen(m.pws), waits(is_waited_for), dbcur(m.dbcur) {}
+    ~Filing()
+    {
+        if (!own) return;
+        PutPWS(own);
+        copy.reset();  // its records go with it
+        fremod(std::exchange(own->screenRCD, nullptr));
+        own->screenMMD = nullptr;  // these are the screen's
+        std::fill(std::begin(own->pmtrec), std::end(own->pmtrec), nullptr);
+        own->maxprompt = 0;
+        lower_use(own);
+        PutPWS(screen);
+    }
+    Filing(const Filing&) = delete;
+    Filing& operator=(const Filing&) = delete;
+
+    void wait_until(State reached) const
+    {
+        krt_end_read();
+        for (u32 ms = 0; state < reached; Sleep(1))
+            if (++ms == 1000) message(MSGF_TIMED, "The previous record is still filing...");
+    }
+
+    PWS* const screen;
+    const bool waits;
+    const u16 dbcur;
+    std::atomic<State> state = starting;
+    PWS* own = nullptr;
+    std::vector<uchar> block;
+    std::unique_ptr<Kept> copy;
+    DMA locks[2] = {};  // of the record and of what stands beside it
+    std::string notice, number;
+    bool is_new = false;
+};
+
+namespace
+{
+
+// All that the steps of filing ask about a screen, but for its window.
+void sit_down(Filing& f)
+{
+    const PWS& screen = *f.screen;
+    PWS& own = *(f.own = CreatePWS(nullptr));
+    raise_use(&own);
+    cpn(screen.ScreenName, own.ScreenName, 80);
+    own.G_dbapl = screen.G_dbapl;
+    own.screenMMD = screen.screenMMD;
+    own.screenPC = screen.screenPC;
+    own.maxprompt = screen.maxprompt;
+    std::copy(std::begin(screen.pmtrec), std::end(screen.pmtrec), own.pmtrec);
+    own.DatePrompt = screen.DatePrompt;
+    own.BaseCurrencyStored = screen.BaseCurrencyStored;
+    cpn(screen.G_CurrentCurrency, own.G_CurrentCurrency, 19);
+    cpn(screen.G_BaseCurrency, own.G_BaseCurrency, 19);
+    for (control_word PWS::*const word : {&PWS::G_1control, &PWS::G_3control, &PWS::G_4control, &PWS::G_5control,
+                                          &PWS::G_6control, &PWS::G_7control, &PWS::G_9control, &PWS::G_11control})
+        own.*word = (screen.*word).load();
+    own.G_prompt = screen.G_prompt;
+    own.G_fldlin = screen.G_fldlin;
+    own.G_lastkey = screen.G_lastkey;
+    own.G_action = screen.G_action;
+    own.screenRCD = rctmp();
+    rccpy(screen.screenRCD, own.screenRCD);
+}
+
+// The record as it stands on file, under the locks that another workspace had. They count once more than its records do.
+bool hold_after(Kept& m, PWS* owner, const DMA (&locks)[2])
+{
+    for (const DMA address : locks) krt_take_lock_from(owner, m.dbcur, address);
+    return hold(m);
+}
+void let_go(Kept& m, const DMA (&locks)[2])
+{
+    for (const DMA address : locks)
+        if (address) rcdunlok(m.dbcur, address);
+}
+
+void write_in_background(void* given)
+{
+    Filing& f = *static_cast<Filing*>(given);
+    pf_guard(
+        [](void* filing) {
+            Filing& f = *static_cast<Filing*>(filing);
+            sit_down(f);
+            f.state = Filing::seated;
+            while (f.state == Filing::seated) Sleep(1);
+            Kept& m = *f.copy;
+            const bool written = (f.is_new || hold_after(m, f.screen, f.locks)) && write(m, f.notice);
+            m.release();
+            if (written) let_go(m, f.locks);
+            f.state = written ? Filing::done : f.state == Filing::accepted ? Filing::unwritten : Filing::refused;
+        },
+        &f, exception_trap);
+    if (f.state >= Filing::done) return;
+    krt_rollback();  // a fault: the log tells where
+    f.state = f.state == Filing::accepted ? Filing::unwritten : Filing::refused;
+}
+
+// What was typed, and the record held for change once more.
+void give_back(Kept& m, Filing& f)
+{
+    kept_static& block = m.block;
+    block.address = f.is_new ? 0 : f.locks[0];
+    if (f.is_new) return;
+    block.locked = hold_after(m, f.own, f.locks);
+    let_go(m, f.locks);
+    if (!block.locked) block.address = 0;
+}
+
+void end_filing(Kept& m) { delete std::exchange(m.block.filing, nullptr); }
+
+}  // namespace
+
+void accept(Kept& m, const std::string& notice)
+{
+    Filing& f = *m.worker;
+    f.notice = notice;
+    f.number = std::string(ctext(text_of(m.pmt.p_NO)).line());
+    f.state = Filing::accepted;
+}
+
+bool file_in_background(Kept& m, bool waits, std::string& notice)
+{
+    kept_static& block = m.block;
+    auto* const f = new Filing(m, waits);
+    block.filing = f;
+    if (!krt_thread(TRACE_FILING, nullptr, write_in_background, f)) {
+        end_filing(m);
+        return write(m, notice);
+    }
+    f->wait_until(Filing::seated);
+    if (f->state != Filing::seated) {
+        end_filing(m);
+        return write(m, notice);
+    }
+    f->is_new = !block.record;
+    if (!f->is_new) f->locks[0] = block.address;
+    if (const MMD* const beside = m.held_beside()) f->locks[1] = beside->MMD_RCD->RCD_mlDMA;
+    m.release();
+    const auto* const bytes = reinterpret_cast<const uchar*>(&block);
+    f->block.assign(bytes, bytes + m.kind.background);
+    auto& copy = *reinterpret_cast<kept_static*>(f->block.data());
+    copy.filing = nullptr;
+    f->copy = m.over(f->own, copy);
+    f->copy->worker = f;
+    f->state = Filing::given;
+    f->wait_until(waits ? Filing::done : Filing::accepted);
+    notice = f->notice;
+    if (f->state < Filing::refused) {
+        if (waits) {
+            block.address = copy.address;
+            end_filing(m);
+        }
+        return true;
+    }
+    give_back(m, *f);
+    end_filing(m);
+    return false;
+}
+
+bool wait_for_filing(Kept& m)
+{
+    const Filing* const f = m.block.filing;
+    if (!f) return true;
+    f->wait_until(Filing::done);
+    if (f->state != Filing::done) return false;
+    end_filing(m);
+    return true;
+}
+
+bool bring_back_unfiled(Kept& m)
+{
+    kept_static& block = m.block;
+    Filing* const f = block.filing;
+    if (!f || f->state != Filing::unwritten || block.record || block.changed) return false;
+    rccpy(f->own->screenRCD, m.pws->screenRCD);
+    block.typed_on = f->copy->block.typed_on;
+    give_back(m, *f);
+    end_filing(m);
+    block.changed = 1;
+    set(m.pmt.p_ATSIGN, block.locked ? "Change:" : "Add:");
+    page(1);
+    message(MSGF_TIMED, "This record could not be written. File it again.");
+    return true;
+}
+
+void propose_behind_filing(Kept& m)
+{
+    const Filing* const f = m.block.filing;
+    if (!f || !f->is_new || f->state == Filing::unwritten) return;
+    uchar next[102];
+    if (follows_counter(text_of(m.pmt.p_NO), f->number.c_str(), next)) set(m.pmt.p_NO, next);
+}
+
+}  // namespace document
