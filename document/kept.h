@@ -189,6 +189,7 @@ struct Prompt {
 struct Mapped {  // a prompt of the running screen
     u16 prompt, links_behind;
     Slot slot;
+    bool only_shown = false;  // the cursor gets there to look for a value, not to change one
 };
 
 // Of records that share a file: the one of a kind that bears the number.

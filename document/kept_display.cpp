@@ -77,8 +77,26 @@ static void rewind_lines(const Kept& m)
     }
 }
 
+// What is only shown can be looked for on an empty screen: a click leads there.
+static void open_shown(const Kept& m, bool open)
+{
+    for (u16 i = 0; i < m.block.row_count; ++i) {
+        prompt_c* const p = m.block.rows[i].only_shown ? m.pws->pmtrec[m.block.rows[i].prompt] : nullptr;
+        if (p) p->action = open ? (p->action & ~u64(PA_DISPLAY)) | PA_SKIP : p->action | PA_DISPLAY;
+    }
+}
+
+// Typed among the values of a record it would look like one of them.
+static bool is_only_shown(const Kept& m, u16 prompt_number)
+{
+    const auto is_here = [&](const Mapped& row) { return row.only_shown && row.prompt == prompt_number; };
+    return std::any_of(m.block.rows, m.block.rows + m.block.row_count, is_here) &&
+           (m.block.record || something_typed(m, prompt_number));
+}
+
 void empty_screen(Kept& m)
 {
+    open_shown(m, true);
     kept_static& block = m.block;
     const kept_pmt& pmt = m.pmt;
     const u32 unwritten = krt_unwritten();
@@ -173,6 +191,7 @@ static void show_record(Kept& m)
     const u32 unwritten = krt_unwritten();
     m.pws->BaseCurrencyStored = 0;
     const std::string currency = reinterpret_cast<const char*>(text_of(pmt.p_MULTICUR));
+    open_shown(m, false);
     rcclr(nullptr);
     show_head(pmt, block.header, currency.c_str());
     m.pws->G_2control |= GC2_RECORD_SHOWN;
@@ -250,7 +269,7 @@ bool begin_change(Kept& m)
         pws->G_control &= ~GC_CHANGED;
         return false;
     }
-    if (block.record && !block.IsDeleting && m.is_final()) {
+    if (is_only_shown(m, pws->G_prompt) || (block.record && !block.IsDeleting && m.is_final())) {
         set_line(pws->G_prompt, pws->G_fldlin, pws->G_old_kout);
         pws->G_control &= ~GC_CHANGED;
         return false;

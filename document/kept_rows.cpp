@@ -55,7 +55,8 @@ void map_prompts(Kept& m, std::span<const Prompt> table)
             const auto [label, behind] = parted(row.label);
             const u16 number = pmtlbl(label.c_str());
             if (row.member) m.pmt.*row.member = number;
-            if (on_screen(number)) add_row(m, {number, behind, row.slot});
+            const bool only_shown = row.slot.find != Find::nothing && action(number) & PA_DISPLAY;
+            if (on_screen(number)) add_row(m, {number, behind, row.slot, only_shown});
         }
     }
     for (u16 d = 0; m.kind.user && d < 10; ++d)

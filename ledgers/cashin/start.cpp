@@ -17,7 +17,7 @@ static constexpr Prompt prompts[] = {
     {"BV", &Prompts::p_BV},
     {"PC+4", &Prompts::p_PC},
     {"OO:12", &Prompts::p_OO, address(rec::cr::name_block)},
-    {"RT", &Prompts::p_RT},
+    {"RT", &Prompts::p_RT, amounts(rec::cr::cash_line)},
     {"CC:15+5", &Prompts::p_CC, posted_account(rec::cr::cash_line)},
     {"CN:13", &Prompts::p_CN, text(rec::cr::customer_check)},
     {"RA:22", &Prompts::p_RA, amounts(rec::cr::cash_line)},
