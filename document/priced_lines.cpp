@@ -212,6 +212,13 @@ PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity) const
     return price_for(asked);
 }
 
+void PricedLines::set_income_account(u16 line, const PriceAnswer& answer)
+{
+    GL income = answer.income.gl ? answer.income : income_of_line();
+    if (!income.pc1) income.pc1 = income_of_line().pc1;
+    set_line_account(line, income);
+}
+
 // The price, cost, account and tax of an item on a line. What was typed there by hand is replaced only when the item is
 // new.
 void PricedLines::price_line(u16 line, MMD* item, bool is_new)
@@ -229,11 +236,7 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
         const i64 cost = code == PART_OF_WHOLE ? 0 : cost_of(leaving(line));
         if (cost || (is_new && code != PART_OF_WHOLE)) put_cents(c_.p_UC, line, cost, "0");
     }
-    if (!priced_with_kit && (is_new || !rlget(nullptr, c_.p_AC, line))) {
-        GL income = answer.income.gl ? answer.income : income_of_line();
-        if (!income.pc1) income.pc1 = income_of_line().pc1;
-        set_line_account(line, income);
-    }
+    if (!priced_with_kit && (is_new || !rlget(nullptr, c_.p_AC, line))) set_income_account(line, answer);
     if (!priced_with_kit && (is_new || is_blank(text_of(c_.p_TX, line)))) {
         const char letter[] = {taxed(terms_, item, answer), 0};
         set_line(c_.p_TX, line, letter);
@@ -324,8 +327,10 @@ bool PricedLines::has_too_many() { return lines() > most_ && refuse(m_, c_.p_QO,
 
 void PricedLines::give_defaults(u16 line)
 {
-    if (const GL account = income_of_line(); account.gl && !rlget(nullptr, c_.p_AC, line))
-        set_line_account(line, account);
+    const DMA link = rlget(nullptr, c_.p_IN, line);
+    const Record item(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
+    if (!rlget(nullptr, c_.p_AC, line))
+        set_income_account(line, item ? answer_for(line, item, counted(line)) : PriceAnswer());
     if (is_blank(text_of(c_.p_TX, line))) set_line(c_.p_TX, line, terms_.taxable == 'N' ? "N" : "Y");
 }
 

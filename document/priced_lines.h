@@ -87,7 +87,7 @@ protected:
 
     void price_line(u16 line, MMD* item, bool is_new);
     void price_again(u16 line);    // its quantity or level changed
-    void give_defaults(u16 line);  // a line of words has an account and a tax, too
+    void give_defaults(u16 line);  // a line has an account and a tax, also one of words
     GL income_of_line() const;
     void set_line_account(u16 line, const GL& account);
 
@@ -114,6 +114,7 @@ protected:
 private:
     void place_price(u16 line, const PriceAnswer& answer);
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
+    void set_income_account(u16 line, const PriceAnswer& answer);
     void follow_quantity(u16 line, i64 before, i64 now);
     void warn_of_shortage(MMD* item, i64 quantity);
     void remove_parts(u16 line);

@@ -100,6 +100,8 @@ void Invoice::show_totals(bool tax_typed)
     i64 sum = 0, taxable = 0;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) {
         const i64 amount = cents_at(p_.p_XP, line);
+        // Lines that came to nothing were posted nowhere. Once they come to something, they need an account again.
+        if (amount && is_blank(text_of(p_.p_AC, line))) give_defaults(line);
         sum += amount;
         if (text_of(p_.p_TX, line)[0] == 'Y') taxable += amount;
     }
@@ -194,7 +196,7 @@ void Invoice::take_column(u16 column, u16 line)
     if (column == p_.p_UC) return take_cost(line);
     if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);
     if (column != p_.p_DS || is_blank(text_of(column, line))) return;
-    give_defaults(line);
+    if (is_blank(pws->G_old_kout)) give_defaults(line);  // other words for the same thing change nothing else
     if (pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_UP, line)) && !is_kit_part(text_of(p_.p_KT, line)[0]))
         go_to(pws, p_.p_UP, line);
 }
