@@ -80,10 +80,15 @@ void Order::enter_item()
 {
     if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
         return;
+    const u16 line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, p_.p_IN, line);
     if (QuenvaleClient("TORNEL") && is_blank(pws->G_arg))
         entrypoint("tailorkit", "inventory_orderdesk_tornel", "");
     else
         PricedLines::enter_item(LK_NO_FILTER_ITEMS);
+    // What went out was the item before.
+    if (before && rlget(nullptr, p_.p_IN, line) != before)
+        set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
 }
 
 // ---- What is typed
@@ -93,7 +98,8 @@ void Order::take_ordered(u16 line)
 {
     const auto number = [](const uchar* text) { return is_blank(text) ? 0 : quantity_in(text); };
     const i64 more = number(text_of(p_.p_QO, line)) - number(pws->G_old_kout);
-    const i64 open = number(text_of(p_.p_ND, line)) + more;
+    i64 open = number(text_of(p_.p_ND, line)) + more;
+    if (number(text_of(p_.p_QO, line)) >= 0) open = std::max(open, i64(0));  // more went out than he wants now
     set_line(p_.p_ND, line, is_blank(text_of(p_.p_QO, line)) && !open ? "" : quantity_text(open).c_str());
     quantity_typed(line);
     if (pws->G_action == EXIT_ENTER && rlget(nullptr, p_.p_IN, line)) go_to(pws, p_.p_IN, u16(line + 1));
@@ -108,8 +114,9 @@ void Order::take_column(u16 column, u16 line)
         put_cents(p_.p_KP, line, price_at(line), "0");
         return set_line(column, line, "");
     }
-    const bool has_words = column == p_.p_DS && !is_blank(text_of(column, line)) && !is_blank(text_of(p_.p_QO, line));
-    if ((column == p_.p_UP && price_at(line)) || has_words) give_defaults(line);
+    const bool begins = column == p_.p_DS && is_blank(pws->G_old_kout) && !is_blank(text_of(column, line)) &&
+                        !is_blank(text_of(p_.p_QO, line));
+    if ((column == p_.p_UP && price_at(line)) || begins) give_defaults(line);
     show_amount(line);
 }
 
