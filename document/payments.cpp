@@ -83,9 +83,10 @@ namespace
 // A line settles its document only where it posts to the kind of account on which the document stands.
 bool settles(u16 dbcur, const Payments& p, const Invoice& invoice, DMA line_account)
 {
-    if (!line_account || !invoice.total_line()) return false;
+    if (!line_account) return false;
     if (line_account == p.layaway_account.gl) return true;
-    if (line_account == rlget(invoice.entry, rec::tj::account, invoice.total_line())) return true;
+    const u16 total = invoice.total_line();  // none: it comes to nothing
+    if (total && line_account == rlget(invoice.entry, rec::tj::account, total)) return true;
     return account_type(dbcur, line_account) & (invoice.purchase ? rec::gl::f_payable : rec::gl::f_receivable);
 }
 
