@@ -1,9 +1,10 @@
 // The books agree, whatever happens: "books steps COUNT SEED [aloud]", "books layaways COUNT SEED [aloud]",
-// "books corners", "books kill TIMES SEED", "books clerks HOW_MANY". The real programs run without windows on a company
-// of their own; the exit code tells whether all held.
+// "books corners", "books beginning", "books kill TIMES SEED", "books clerks HOW_MANY". The real programs run without
+// windows on a company of their own; the exit code tells whether all held.
 #include <csignal>
 #include <filesystem>
 #include <iostream>
+#include <sqlite3.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -15,11 +16,13 @@
 #include "rec/gj.h"
 #include "rec/inv.h"
 #include "rec/name.h"
+#include "rec/one.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 
 namespace fs = std::filesystem;
 GBL* gbl = KRT_get_global();
+constexpr u16 library = 25;  // whatever company is open beside it
 static fs::path folder;
 
 static int report(const std::string& fault, const std::string& when)
@@ -149,14 +152,24 @@ static void add_layaways()
     krt_commit();
 }
 
-static fs::path make_company()
+static fs::path make_company(const std::string& names = "standard")
 {
     const fs::path build = fs::read_symlink("/proc/self/exe").parent_path();
     folder = fs::temp_directory_path() / ("books-" + std::to_string(getpid()));
     fs::create_directories(folder);
-    if (std::system(("'" + (build / "builder").string() + "' '" + folder.string() + "' standard").c_str()))
+    if (std::system(("'" + (build / "builder").string() + "' '" + folder.string() + "' " + names).c_str()))
         std::exit(3);
     return folder / "STANDARD.APL";
+}
+
+// Programs never delete what is there once.
+static void take_out(const fs::path& file, int singleton)
+{
+    sqlite3* database = nullptr;
+    const std::string text = "delete from record where address = " + std::to_string(8 * singleton);
+    if (sqlite3_open(file.c_str(), &database) || sqlite3_exec(database, text.c_str(), nullptr, nullptr, nullptr))
+        std::exit(3);
+    sqlite3_close(database);
 }
 
 static size_t documents_on_file()
@@ -325,6 +338,14 @@ int main(int argc, char** argv)
         const Audit audit;
         const std::string faults = corners() + background();
         failed = report(faults + books_fault(audit), "rare things");
+    }
+    if (trial == "beginning") {
+        const fs::path company = make_company("standard library"), installation = folder / "LIBRARY.APL";
+        take_out(company, rec::one::company);
+        take_out(installation, rec::one::users);
+        open_company(company);
+        krt_open_database(("Z:" + installation.string()).c_str(), library);
+        failed = report(first_settings(), "a new company");
     }
     if (trial == "kill") {
         std::mt19937 random(seed);

@@ -21,14 +21,15 @@ bool is_void(MMD* document) { return fixget<u16>(document, status_of(document->M
 std::string called(MMD* record)
 {
     const int file = record->MMD_RCD->RCD_fl;
-    const char* const kind = file == rec::cd::file   ? "check "
-                             : file == rec::cr::file ? "receipt "
-                             : file == rec::gj::file ? "entry "
-                             : file == rec::si::file ? "invoice "
-                             : file == rec::pi::file ? "bill "
-                             : file == rec::po::file ? "order "
-                             : file == rec::so::file ? "sales order "
-                                                     : "";
+    const char* const kind = file == rec::cd::file                                     ? "check "
+                             : file == rec::cr::file                                   ? "receipt "
+                             : file == rec::gj::file                                   ? "entry "
+                             : file == rec::si::file                                   ? "invoice "
+                             : file == rec::pi::file                                   ? "bill "
+                             : file == rec::po::file                                   ? "order "
+                             : file != rec::so::file                                   ? ""
+                             : fixget<u16>(record, rec::so::status) & rec::so::f_quote ? "quote "
+                                                                                       : "sales order ";
     return kind + line_of(record, file == rec::pi::file ? int(rec::pi::number) : 1);
 }
 
@@ -85,7 +86,8 @@ std::string journal_fault()
         if (!same) fault += "entry " + std::to_string(at) + " stands otherwise in the books\n";
     });
     for (const DMA entry : named) fault += "entry " + std::to_string(entry) + " is gone, its document is there\n";
-    std::erase_if(balances, [](const auto& balance) { return !balance.second; });
+    // A vendor who was deleted for all that leaves his postings behind.
+    std::erase_if(balances, [&](const auto& b) { return !b.second || !Record(rcred(company, b.first)); });
     return fault + unlike("kept balance", read_balances().kept, balances);
 }
 
@@ -209,12 +211,40 @@ std::string lists_fault()
            list_fault(rec::pi::file, rec::pi::payments, paid, false, named);
 }
 
+// What is still to go out was ordered; the rest of it went out with live invoices.
+std::string orders_fault()
+{
+    using namespace rec;
+    const auto quantity_on = [](MMD* document, int field, u16 line) {
+        const uchar* const text = fdget(document, field, line);
+        return *text && *text < 254 ? s8btd(rshift(text, 4)) : one_piece;
+    };
+    std::map<DMA, i64> shipped;
+    each(si::file, [&](DMA, MMD* invoice) {
+        const u16 lines =
+            std::max({fdlin(invoice, si::shipped), fdlin(invoice, si::description), rllin(invoice, si::item)});
+        for (u16 line = 1; !is_void(invoice) && line <= lines; ++line)
+            shipped[rlget(invoice, si::order, 1)] += quantity_on(invoice, si::shipped, line);
+    });
+    std::string fault;
+    each(so::file, [&](DMA at, MMD* order) {
+        if (fixget<u16>(order, so::status) & so::f_quote) return;
+        i64 gone = 0;
+        for (u16 line = 1; line <= fdlin(order, so::ordered); ++line)
+            gone += quantity_on(order, so::ordered, line) - quantity_on(order, so::open, line);
+        if (gone < 0 || gone > shipped[at])
+            fault += called(order) + ": " + std::to_string(gone) + " are no longer open, " +
+                     std::to_string(shipped[at]) + " were shipped\n";
+    });
+    return fault;
+}
+
 // ---- Numbers
 
 std::string doubles_fault()
 {
     std::string fault;
-    for (const int file : {rec::cd::file, rec::cr::file, rec::gj::file, rec::po::file}) {
+    for (const int file : {rec::cd::file, rec::cr::file, rec::gj::file, rec::po::file, rec::so::file}) {
         std::set<std::string> seen;
         each(file, [&](DMA, MMD* document) {
             if (!seen.insert(called(document)).second) fault += called(document) + " stands twice\n";
@@ -230,13 +260,14 @@ std::string all_about(DMA document)
     const u16 company = get_thread_dbcur();
     krt_end_read();
     std::string text;
-    const auto add = [&text](MMD* record, int words, u16 first_relation) {
+    const auto add = [&](MMD* record, int words, u16 first_relation) {
         constexpr int fields = 30, relations = 14;
         for (int field = 1; field <= fields; ++field)
             if (field != words) text += std::string(ctext(fdget(record, field, 0)).whole()) + "|";
         for (u16 relation = first_relation; relation <= relations; ++relation, text += "|")
-            for (u16 line = 1; line <= rllin(record, relation); ++line)
-                text += std::to_string(rlget(record, relation, line)) + " ";
+            for (u16 line = 1; line <= rllin(record, relation); ++line)  // to an order that is gone: none
+                if (const DMA link = rlget(record, relation, line); !link || Record(rcred(company, link)))
+                    text += std::to_string(link) + " ";
     };
     const Record record(rcred(company, document));
     if (!record) return "nothing";

@@ -19,4 +19,5 @@ std::string called(MMD* record);  // "check 1001"
 
 std::string journal_fault();  // documents, their entries, and the balances that follow
 std::string lists_fault();    // in which items, jobs and invoices name documents
+std::string orders_fault();   // what went out of them
 std::string doubles_fault();  // numbers that stand twice

@@ -114,8 +114,9 @@ std::string unlike(const char* what, const std::map<DMA, i64>& found, const std:
 static constexpr struct {
     const char *screen, *prompt;
     int file, series;
-} numbered[] = {{"CD", "NO", rec::cd::file, 1}, {"CR", "NO", rec::cr::file, 0},     {"GJ", "NO", rec::gj::file, 0},
-                {"IC", "NO", rec::gj::file, 0}, {"INVJOB", "NO", rec::gj::file, 0}, {"po", "po", rec::po::file, 0}};
+} numbered[] = {{"CD", "NO", rec::cd::file, 1},    {"CR", "NO", rec::cr::file, 0},     {"GJ", "NO", rec::gj::file, 0},
+                {"IC", "NO", rec::gj::file, 0},    {"INVJOB", "NO", rec::gj::file, 0}, {"po", "po", rec::po::file, 0},
+                {"quote", "qn", rec::so::file, 0}, {"so", "so", rec::so::file, 0}};
 
 static std::string next_number(size_t screen)
 {
@@ -134,6 +135,9 @@ std::string Audit::numbers_fault(bool nothing_deleted) const
         const std::string next = next_number(n);
         bool follows = next == first_numbers_[n], taken = false;
         each(u16(numbered[n].file), [&](DMA, MMD* document) {
+            const bool is_quote =
+                numbered[n].file == rec::so::file && fixget<u16>(document, rec::so::status) & rec::so::f_quote;
+            if (is_quote != !cmpb(numbered[n].screen, "quote")) return;
             const std::string number = line_of(document, 1);
             taken |= number == next;
             uchar raised[100];
@@ -301,7 +305,7 @@ std::string Audit::fault(Numbers numbers) const
     add_paid_at_once(paid, 1);
     const std::string layaways = layaway_fault(paid);
     for (const auto& [invoice, cents] : payments_on_file()) paid[invoice] += cents;
-    return journal_fault() + lists_fault() + doubles_fault() +
+    return journal_fault() + lists_fault() + orders_fault() + doubles_fault() +
            (numbers == Numbers::typed ? "" : numbers_fault(numbers == Numbers::without_gaps)) + invoices_fault() +
            layaways + count_fault() + worth_fault() + unlike("paid amount", read_balances().paid, paid);
 }

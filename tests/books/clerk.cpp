@@ -4,6 +4,7 @@
 #include "accounting.h"
 #include "screen.h"
 #include "rec/doc.h"
+#include "rec/screen.h"
 #include "rec/si.h"
 
 thread_local Answers answers;
@@ -85,6 +86,7 @@ Clerk::Clerk(const char* program, const char* name) : program_(krt_library_named
     sit_down();
     screen(SCREEN_BY_NAME | SCREEN_LOAD_ONLY, 1, 0, name);
     cpn(name, pws_->ScreenName, 80);
+    if (!pws_->maxprompt) pws_->maxprompt = fdlin(pws_->screenMMD, rec::screen::label);
     pws_->screenRCD = rctmp();
     pws_->G_prompt = pws_->G_fldlin = 1;
     press(program_->exports[0].name);  // starts the screen
@@ -103,6 +105,7 @@ document::kept_static& Clerk::block() const
                         : screen_ == "PO"         ? static_cast<void*>(pws_->pos)
                         : screen_ == "SI"         ? static_cast<void*>(pws_->sis)
                         : screen_ == "SO"         ? static_cast<void*>(pws_->sos)
+                        : screen_ == "QUOTE"      ? static_cast<void*>(pws_->qus)
                         : screen_ == "PI"         ? static_cast<void*>(pws_->Cropbills)
                         : screen_ == "CUSTNOTES"  ? static_cast<void*>(pws_->arms)
                         : screen_ == "VENDNOTES"  ? static_cast<void*>(pws_->apms)
@@ -118,7 +121,7 @@ MMD* Clerk::index() const
            : screen_ == "CR"                           ? gbl->crix1[company]
            : screen_ == "PO"                           ? gbl->poix1[company]
            : screen_ == "SI"                           ? gbl->siix1[company]
-           : screen_ == "SO"                           ? gbl->soix1[company]
+           : screen_ == "SO" || screen_ == "QUOTE"     ? gbl->soix1[company]
            : screen_ == "CUSTNOTES"                    ? gbl->siix1[company]
            : screen_ == "PI" || screen_ == "VENDNOTES" ? gbl->piix1[company]
                                                        : gbl->gjix1[company];
@@ -197,7 +200,7 @@ void Clerk::show(const std::string& number)
         press(fixget<u16>(memo, rec::si::status) & rec::doc::f_debit_memo ? "start_dr" : "start_cr");
     }
     type("NO", 1, number,
-         screen_ == "PO" || screen_ == "SO"                                 ? "order"
+         screen_ == "PO" || screen_ == "SO" || screen_ == "QUOTE"           ? "order"
          : screen_ == "SI" || screen_ == "PI" || screen_.ends_with("NOTES") ? "invoice"
          : screen_ == "TIMETICKET"                                          ? "names"
                                                                             : "number");
@@ -210,8 +213,8 @@ u16 Clerk::prompt(const char* label) const
     sit_down();
     const WithBits quiet(pws_->G_5control, GC5_QUIET_LABELS);
     static const std::map<std::string, const char*> numbers = {
-        {"PO", "PO"},        {"SI", "SI"},        {"SO", "SO"},        {"PI", "PI"},
-        {"CUSTNOTES", "SI"}, {"VENDNOTES", "PI"}, {"TIMETICKET", "NM"}};
+        {"PO", "PO"},    {"SI", "SI"},        {"SO", "SO"},        {"PI", "PI"},
+        {"QUOTE", "QN"}, {"CUSTNOTES", "SI"}, {"VENDNOTES", "PI"}, {"TIMETICKET", "NM"}};
     const auto number = cmpb(label, "NO") ? numbers.end() : numbers.find(screen_);
     const u16 found = pmtlbl(number == numbers.end() ? label : number->second);
     return found > 1 ? found : u16(0);

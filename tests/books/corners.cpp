@@ -13,6 +13,7 @@
 #include "rec/rates.h"
 #include "rec/si.h"
 #include "rec/tj.h"
+#include "rec/users.h"
 
 namespace
 {
@@ -521,5 +522,33 @@ std::string corners()
     unknown_goods();
     printed_checks();
     every_function();
+    return faults;
+}
+
+// A new company has no settings, and a new installation nobody whose password is asked.
+std::string first_settings()
+{
+    faults.clear();
+    const struct {
+        const char* screen;
+        u16 dbcur, record;
+        std::vector<std::pair<const char*, const char*>> typed;
+        int field;
+        u16 line;
+        const char* wanted;
+    } cases[] = {
+        {"DEFAULTS", 1, rec::one::company, {{"F2.17", "3000"}}, rec::company::values, 17, "3000"},
+        {"USERS", gbl->G_kavlib, rec::one::users, {{"F1", "ANN"}, {"F4", "everything"}}, rec::users::name, 1, "ANN"}};
+    for (const auto& c : cases) {
+        answers.told.clear();
+        Clerk at("acctchart", c.screen);
+        at.press("ini");
+        for (const auto& [label, text] : c.typed) at.type(label, 1, text, "did_it_change");
+        at.press("file");
+        krt_end_read();
+        const std::string found = line_of(Record(rcone(c.dbcur, c.record)), c.field, c.line);
+        same(std::string("the first record of ") + c.screen + " (" + answers.told + ")", found, c.wanted);
+        at.press("quit");
+    }
     return faults;
 }

@@ -4,3 +4,4 @@
 
 std::string corners();  // what went wrong; empty = nothing
 std::string background();
+std::string first_settings();  // of a company and an installation without any

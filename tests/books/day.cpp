@@ -31,12 +31,14 @@ static constexpr struct {
              {"billdesk", "PI", "names", nullptr, nullptr},
              {"custnotes", "CUSTNOTES", "names", nullptr, nullptr},
              {"vendnotes", "VENDNOTES", "names", nullptr, nullptr},
-             {"timecards", "TIMETICKET", "names", nullptr, nullptr}};
+             {"timecards", "TIMETICKET", "names", nullptr, nullptr},
+             {"quote", "QUOTE", "name", nullptr, nullptr}};
 constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4, orders = 5, sales = 6, sold = 7, bills = 8;
-constexpr size_t customer_memos = 9, vendor_memos = 10, tickets = 11;
+constexpr size_t customer_memos = 9, vendor_memos = 10, tickets = 11, quotes = 12;
 constexpr bool is_memo(size_t desk) { return desk == customer_memos || desk == vendor_memos; }
 constexpr bool is_invoice(size_t desk) { return desk == sales || desk == bills || is_memo(desk); }
-constexpr bool is_order(size_t desk) { return desk == orders || desk == sold; }  // moves nothing
+constexpr bool for_customers(size_t desk) { return desk == sold || desk == quotes; }
+constexpr bool is_order(size_t desk) { return desk == orders || for_customers(desk); }  // moves nothing
 
 Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_balances())
 {
@@ -76,7 +78,7 @@ void Day::join()
     deletes_ = false;
     const std::tuple<size_t, int> files[] = {
         {checks, rec::cd::file}, {receipts, rec::cr::file}, {journal, rec::gj::file}, {orders, rec::po::file},
-        {sales, rec::si::file},  {sold, rec::so::file},     {bills, rec::pi::file}};
+        {sales, rec::si::file},  {sold, rec::so::file},     {bills, rec::pi::file},   {quotes, rec::so::file}};
     for (const auto& [desk, file] : files)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record record(rcred(company, at));
@@ -84,7 +86,8 @@ void Day::join()
                                : is_invoice(desk) ? fixget<u16>(record, rec::si::status)
                                                   : fixget<u16>(record, rec::gj::status);
             if (is_invoice(desk) && status & rec::doc::f_memo) continue;
-            if (desk == sold && fixget<u16>(record, rec::so::status) & rec::so::f_quote) continue;
+            const bool is_quote = for_customers(desk) && fixget<u16>(record, rec::so::status) & rec::so::f_quote;
+            if (is_quote != (desk == quotes)) continue;
             const size_t own = desk != journal                ? desk
                                : status & rec::gj::f_invjob   ? jobs
                                : status & rec::gj::f_transfer ? stock
@@ -216,7 +219,7 @@ void Day::fill_sold_line(Clerk& at, u16 line)
 }
 
 // What a customer orders; sometimes fewer or more of it than he first thought.
-void Day::fill_customer_line(Clerk& at)
+void Day::fill_customer_line(Clerk& at, size_t desk)
 {
     u16 line = 1;
     while (!at.text("DS", line).empty()) ++line;
@@ -227,7 +230,18 @@ void Day::fill_customer_line(Clerk& at)
         at.type("DS", line, "Work", "quantity");
     at.type("QO", line, std::to_string(1 + any(30)), "quantity");
     if (chance(30)) at.type("UP", line, std::to_string(any(300000)), "quantity");
-    if (chance(10)) at.type("AC", line, "4000.20", "account");
+    if (chance(10)) at.type("AC", line, "4000.20", desk == quotes ? "inventory" : "account");
+}
+
+// What was ordered goes out, perhaps not all of it.
+void Day::ship_order(Clerk& at)
+{
+    std::vector<std::string> ordered;
+    for (const Document& d : documents_)
+        if (d.desk == sold) ordered.push_back(d.number);
+    if (ordered.empty()) return;
+    at.type("SO", 1, one_of(ordered) + "/O", "order");
+    if (lines_used(at, "AM") && chance(40)) at.type("QS", 1, std::to_string(any(5)), "quantity");
 }
 
 void Day::fill_sale(Clerk& at)
@@ -235,8 +249,11 @@ void Day::fill_sale(Clerk& at)
     static const std::vector<std::string> terms = {"CASH", "LAYAWAY", "NET 10", "2 % 10 NET 30", "CARD"};
     std::vector<std::string> names;
     for (const auto& [name, id] : names_[receipts]) names.push_back(id);
-    at.type("NM", 1, one_of(names), "name");
-    for (u32 n = 1 + any(4); n; --n) fill_sold_line(at, u16(lines_used(at, "AM") + 1));
+    if (chance(25))
+        ship_order(at);
+    else
+        at.type("NM", 1, one_of(names), "name");
+    for (u32 n = at.link("SO", 1) ? any(2) : 1 + any(4); n; --n) fill_sold_line(at, u16(lines_used(at, "AM") + 1));
     if (chance(40)) at.type("TR", 1, one_of(terms), "terms");
     if (chance(20)) at.type("CA", 1, std::to_string(any(2000)), "quantity");
 }
@@ -519,13 +536,13 @@ static bool is_filed(size_t desk, const std::string& number, DMA name)
     const u16 company = get_thread_dbcur();
     if (desk == tickets) return name && ixexac(company, gbl->ttix1[company], &name);
     if (is_memo(desk)) return invoice_numbered(number, desk) != 0;
-    MMD* const index = desk == checks     ? gbl->cdix1[company]
-                       : desk == receipts ? gbl->crix1[company]
-                       : desk == orders   ? gbl->poix1[company]
-                       : desk == sales    ? gbl->siix1[company]
-                       : desk == sold     ? gbl->soix1[company]
-                       : desk == bills    ? gbl->piix1[company]
-                                          : gbl->gjix1[company];
+    MMD* const index = desk == checks        ? gbl->cdix1[company]
+                       : desk == receipts    ? gbl->crix1[company]
+                       : desk == orders      ? gbl->poix1[company]
+                       : desk == sales       ? gbl->siix1[company]
+                       : for_customers(desk) ? gbl->soix1[company]
+                       : desk == bills       ? gbl->piix1[company]
+                                             : gbl->gjix1[company];
     uchar key[64] = {};
     keytext(number.c_str(), key, 20);
     return ixexac(company, index, key) != 0;
@@ -543,11 +560,11 @@ void Day::file_new(size_t desk)
         fill_memo(at, desk == vendor_memos);
     } else if (desk == tickets) {
         fill_ticket(at);
-    } else if (desk == sold) {
+    } else if (for_customers(desk)) {
         std::vector<std::string> customers;
         for (const auto& [name, id] : names_[receipts]) customers.push_back(id);
         at.type("NM", 1, one_of(customers), "name");
-        for (u32 n = 1 + any(4); n; --n) fill_customer_line(at);
+        for (u32 n = 1 + any(4); n; --n) fill_customer_line(at, desk);
     } else if (desk == orders) {
         std::vector<std::string> vendors;
         for (const auto& [name, id] : names_[checks]) vendors.push_back(id);
@@ -638,8 +655,8 @@ void Day::change(size_t which)
         change_memo(at, d.desk == vendor_memos);
     } else if (d.desk == tickets) {
         fill_ticket_line(at);
-    } else if (d.desk == sold) {
-        fill_customer_line(at);
+    } else if (for_customers(d.desk)) {
+        fill_customer_line(at, d.desk);
     } else if (d.desk == orders) {
         fill_order_line(at, u16(1 + any(3)));
     } else if (d.desk >= stock) {
@@ -674,7 +691,7 @@ void Day::reword(size_t which)
     if (d.is_void || d.desk == tickets) return;  // the labour of a ticket is posted anew
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
-    if (is_invoice(d.desk) && at.text("DS").empty()) return;  // words would begin a line
+    if ((is_invoice(d.desk) || for_customers(d.desk)) && at.text("DS").empty()) return;  // words would begin a line
     const DMA address = at.block().address;
     const std::string before = all_about(address);
     const std::string words = chance(50) ? at.text("DS") : "Words " + std::to_string(any(1000));

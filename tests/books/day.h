@@ -53,7 +53,8 @@ private:
     void fill_item(Clerk& at, size_t desk, u16 line);
     void fill_order_line(Clerk& at, u16 line);
     void fill_sale(Clerk& at);
-    void fill_customer_line(Clerk& at);
+    void ship_order(Clerk& at);
+    void fill_customer_line(Clerk& at, size_t desk);
     void fill_sold_line(Clerk& at, u16 line);
     void change_sale(Clerk& at);
     void take_sale(Clerk& at, Document& d) const;
