@@ -36,6 +36,7 @@ void Memo::touches(Touched& t) const
     Posted::touches(t);
     for (u16 i = 0; i < 4; ++i) t.prompt(u16(pmt.p_IN + i));
     t.prompt(pmt.p_TO);
+    if (block.record) t.relation(block.record, ledger.payments());
 }
 
 // ---- Goods
@@ -68,6 +69,7 @@ std::vector<Goods> Memo::goods_on_file() const
 bool Memo::take_back(Fate fate)
 {
     if (!list_in(dbcur, rlget(block.record, ledger.memos, 1), ledger.memos, block.address, false)) return false;
+    if (fate == Fate::deleted && !leave_payments(*this, ledger.payments())) return false;
     std::vector<Goods> lines = goods_on_file();
     if (fate != Fate::refiled) return take_back_all(lines);
     goods = std::move(lines);

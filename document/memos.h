@@ -38,6 +38,7 @@ struct MemoLedger {  // where it keeps its memos, and what it calls things
     u16 memos;                                  // relation
     GoodsSlots goods;
     const char *invoice, *party;  // "purchase invoice", "vendor"
+    u16 payments() const { return purchases ? rec::pi::payments : rec::si::payments; }
 };
 
 std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one

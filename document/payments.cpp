@@ -238,6 +238,20 @@ bool all_lines_paid(MMD* invoice, MMD* receipt)
     return listed && listed == count(receipt, rec::cr::document, invoice);
 }
 
+// What was paid stays paid, for nothing in particular.
+bool leave_payments(const Posted& m, u16 payments)
+{
+    static_assert(rec::cr::document == rec::cd::document);
+    for (u16 n = 1; n <= rllin(m.block.record, payments); ++n) {
+        const DMA link = rlget(m.block.record, payments, n);
+        const Record payment(link ? rcredl(m.dbcur, link) : nullptr);
+        for (u16 line = 1; payment && line <= rllin(payment, rec::cr::document); ++line)
+            if (rlget(payment, rec::cr::document, line) == m.block.address) rlput(payment, rec::cr::document, line, 0);
+        if (payment && !rcwrt(m.dbcur, payment)) return false;
+    }
+    return true;
+}
+
 bool take_back_payments(Posted& m, const Payments& p)
 {
     const Filed filed{m.block.record, m.block.entry};

@@ -131,6 +131,7 @@ bool pays_again(const Posted& m, const Payments& p, const char* verb, std::strin
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(Posted& m, const Payments& p);
 bool take_back_payments(Posted& m, const Payments& p);
+bool leave_payments(const Posted& m, u16 payments);  // of a document that is deleted, and lists them there
 // Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that did,
 // whatever the accounts are used for by now.
 bool all_lines_paid(MMD* invoice, MMD* receipt);

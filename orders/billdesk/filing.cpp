@@ -2,6 +2,7 @@
 #include "billdesk.h"
 #include "../../document/bills.h"
 #include "../../document/orders.h"
+#include "../../document/payments.h"
 
 using namespace document;
 
@@ -62,7 +63,9 @@ void Bill::touches(Touched& t) const
     Posted::touches(t);
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
     touch_order(t, dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders);
-    if (own_.record) touch_order(t, dbcur, rlget(own_.record, pi::order, 1), purchase_orders);
+    if (!own_.record) return;
+    touch_order(t, dbcur, rlget(own_.record, pi::order, 1), purchase_orders);
+    t.relation(own_.record, pi::payments);
 }
 
 // ---- Filing
@@ -86,6 +89,7 @@ bool Bill::take_back(Fate fate)
     const InvoicedLines received(own_.record, received_slots, pi::description);
     const DMA order = rlget(own_.record, pi::order, 1);
     if (order && !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words)) return false;
+    if (fate == Fate::deleted && !leave_payments(*this, pi::payments)) return false;
     std::vector<Goods> lines = goods_bought({own_.record, own_.entry});
     if (fate != Fate::refiled) return take_back_all(lines);
     goods = std::move(lines);
