@@ -59,7 +59,7 @@ int picture_pixels(const std::string& picture);
 class screen_builder
 {
 public:
-    explicit screen_builder(const std::string& path) : lines_(read_source(path)) {}
+    explicit screen_builder(const std::string& path) : lines_(read_screen(path)) {}
     built_screen build();
 
 private:

@@ -17,6 +17,11 @@
 //   record gl                          prompts may be slots of this record
 //   void_mark                          VOID across the page, while the document is
 //
+// A company whose screen has a few things more says only those:
+//
+//   like ../common/SO.screen           everything that stands there, without the prompts that have a place here
+//   behind UP                          what follows stands behind this prompt
+//
 // Menus are made of  group "Title",  item "Title" SCREEN  and  report "Title" NAME; what has no program yet stays away.
 //
 // Anything else is a prompt: label, caption, value, options. Indented lines belong to it.

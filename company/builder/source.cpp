@@ -60,6 +60,48 @@ std::vector<source_line> read_source(const std::string& path)
     return lines;
 }
 
+static std::string label_of(const source_line& line)
+{
+    return line.indented ? "" : line.words[0].substr(0, line.words[0].find_first_of(":+", 1));
+}
+
+// The line behind a prompt and what belongs to it.
+static size_t end_of(const std::vector<source_line>& lines, size_t at)
+{
+    do ++at;
+    while (at < lines.size() && lines[at].indented);
+    return at;
+}
+
+static size_t find_label(const std::vector<source_line>& lines, const std::string& label)
+{
+    const auto found = std::find_if(lines.begin(), lines.end(), [&](auto& line) { return label_of(line) == label; });
+    return size_t(found - lines.begin());
+}
+
+std::vector<source_line> read_screen(const std::string& path)
+{
+    std::vector<source_line> own = read_source(path);
+    if (own.size() < 2 || own[1].words[0] != "like") return own;
+    const std::filesystem::path folder = std::filesystem::path(path).parent_path();
+    std::vector<source_line> lines = read_source((folder / rest_of(own[1], 1)).string());
+    for (size_t i = 2; i < own.size(); ++i)
+        if (const size_t old = find_label(lines, label_of(own[i])); !own[i].indented && old < lines.size())
+            lines.erase(lines.begin() + long(old), lines.begin() + long(end_of(lines, old)));
+    size_t at = lines.size();
+    for (size_t i = 2; i < own.size(); ++i) {
+        if (own[i].words[0] != "behind") {
+            own[i].number = lines[at - 1].number;  // what stands beside what follows from the order
+            lines.insert(lines.begin() + long(at++), own[i]);
+            continue;
+        }
+        const size_t anchor = find_label(lines, rest_of(own[i], 1));
+        if (anchor == lines.size()) throw refused(own[i], "there is no such prompt");
+        at = end_of(lines, anchor);
+    }
+    return lines;
+}
+
 std::vector<std::string> files_in(const std::string& folder, const std::string& ending)
 {
     std::vector<std::string> files;

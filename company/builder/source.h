@@ -22,6 +22,7 @@ struct refused : std::runtime_error {
 };
 
 std::vector<source_line> read_source(const std::string& path);
+std::vector<source_line> read_screen(const std::string& path);  // with what it takes over from another one
 std::vector<std::string> files_in(const std::string& folder, const std::string& ending);
 int number_of(const source_line& at, const std::string& word);
 
