@@ -6,6 +6,7 @@
 #include "play/books.h"
 #include "play/paper.h"
 #include "play/system.h"
+#include "play/till.h"
 #include "rec/ar.h"
 #include <filesystem>
 #include <fstream>
@@ -62,6 +63,7 @@ private:
     System* system_;
     Books books_;
     Paper paper_;
+    Till till_;
     std::string user_ = "A";
     bool shaking_ = false;  // the pointer moves by a pixel while its button is down
 };
@@ -310,6 +312,8 @@ void Day::expect(std::string_view rest)
         return wait_for("the screen " + std::string(rest), "screen",
                         [&](const std::string& name) { return plain(name) == wanted; });
     }
+    if (what == "pole") return till_.expect_on_pole(rest.substr(std::min<size_t>(rest.size(), 2)));
+    if (what == "drawer") return Till::expect_drawer(system_->folder());
     if (what == "paper") return paper_.expect(system_->folder(), rest);
     if (what == "sum")  // "expect sum SELECT": the amount that the company's file gives stands on paper
         return paper_.expect(system_->folder(), " ~ " + amount_in(system_->company_file(), std::string(rest)));
@@ -430,6 +434,9 @@ void Day::play(const std::string& written)
     std::string_view rest = line;
     const std::string_view what = word(rest);
     if (what == "company") return company(rest);
+    if (what == "setting")
+        return system_->add_setting("station", std::string(rest));  // "setting CC TEST = Y"; before it
+    if (what == "pole") return system_->add_setting("devices", std::string(rest) + " = " + till_.open_pole());
     if (what == "file") {  // "file credit.pdf" lies in the company's folder from now on; "file OTHER.APL" is a company
         if (rest.ends_with(".APL")) return system_->add_company(std::string(rest));
         std::ofstream(system_->folder() + "/" + std::string(rest)) << "a file";

@@ -49,7 +49,7 @@ static std::string layout_name(std::string file)
     const std::string edition(krt_edition(0).line());
     if (edition == "SEED" && (file == "so" || file == "si" || file == "pi" || file == "po" || file == "gj"))
         return "seed_" + file;
-    return file == "inventory" ? "inv" : file == "timeticket" ? "tt" : file;
+    return file == "inventory" ? "inv" : file == "invaux" ? "aux" : file == "timeticket" ? "tt" : file;
 }
 
 DMA Books::find(const std::string& file, const std::string& key)

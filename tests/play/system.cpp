@@ -81,6 +81,7 @@ void System::copy_company(const std::string& name, const std::string& display)
              << "\n[databases]\n25 = C:\\LIBRARY.APL\n";
     if (!alone) settings << "1 = C:\\" << company_ << "\n";
     if (!display.empty()) settings << "[display]\nsize = " << display << "\n";
+    settings << settings_;
     fs::create_directories(folder_ + "/temp");
 }
 

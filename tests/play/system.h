@@ -12,11 +12,15 @@ public:
     explicit System(std::string folder) : folder_(std::move(folder)) {}
     ~System() { cut(); }
 
+    void add_setting(const std::string& section, const std::string& line)
+    {
+        settings_ += "[" + section + "]\n" + line + "\n";
+    }
     // Made by the builder when that has not been done yet; shown on a display of this size, as "1024x768".
     void copy_company(const std::string& name, const std::string& display = "");
-    void share_company(const System& other);     // another station on the same files
-    void add_company(const std::string& file);   // as it was made, beside the one that is open
-    void renew_screens();                        // as a new version does, also while people work
+    void share_company(const System& other);    // another station on the same files
+    void add_company(const std::string& file);  // as it was made, beside the one that is open
+    void renew_screens();                       // as a new version does, also while people work
     void start();
     void fill_disk(bool full);  // no file can grow, or all can again
     void leave();               // as a user who closes the frame
@@ -35,6 +39,7 @@ private:
     bool has_ended();
 
     std::string folder_, company_folder_, company_, unread_;
+    std::string settings_;  // of the workstation, beyond the usual ones
     pid_t process_ = 0;
     int status_ = 0;
     int commands_ = -1, answers_ = -1;

@@ -1,0 +1,48 @@
+// Reads what the system sends to the devices of a till.
+#include "till.h"
+#include "system.h"
+#include <cstdlib>
+#include <filesystem>
+#include <fcntl.h>
+#include <termios.h>
+#include <unistd.h>
+
+constexpr int patience = 80, pause_us = 100'000;
+
+Till::~Till()
+{
+    if (pole_ >= 0) close(pole_);
+}
+
+std::string Till::open_pole()
+{
+    pole_ = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
+    if (pole_ < 0 || grantpt(pole_) || unlockpt(pole_)) throw Miss{"a pseudo-terminal", "there is none"};
+    return ptsname(pole_);
+}
+
+void Till::expect_on_pole(std::string_view part)
+{
+    for (int n = 0; n < patience; ++n, usleep(pause_us)) {
+        char text[4096];
+        for (ssize_t got; (got = read(pole_, text, sizeof text)) > 0;) shown_.append(text, size_t(got));
+        if (shown_.find(part) == shown_.npos) continue;
+        shown_.clear();
+        return;
+    }
+    throw Miss{"on the customer's display: " + std::string(part), shown_};
+}
+
+void Till::expect_drawer(const std::string& folder)
+{
+    namespace fs = std::filesystem;
+    for (int n = 0; n < patience; ++n, usleep(pause_us)) {
+        std::error_code none;
+        for (const auto& entry : fs::directory_iterator(folder + "/print", none))
+            if (entry.path().extension() == ".raw") {
+                fs::rename(entry.path(), entry.path().string() + ".seen");
+                return;
+            }
+    }
+    throw Miss{"an open drawer", "it is closed"};
+}

@@ -1,0 +1,18 @@
+// The devices of a till, as a day at the counter needs them: a pseudo-terminal stands for the customer's display, a raw
+// print job for the drawer.
+#pragma once
+#include <string>
+#include <string_view>
+
+class Till
+{
+public:
+    ~Till();
+    std::string open_pole();                               // the port under which the system finds it
+    void expect_on_pole(std::string_view part);            // what the customer reads now
+    static void expect_drawer(const std::string& folder);  // opened since the last time
+
+private:
+    int pole_ = -1;
+    std::string shown_;
+};
