@@ -17,7 +17,7 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
     const u16 dbcur = get_thread_dbcur();
     if (!Record(rcredf(dbcur, g.item, gbl->invfile[dbcur]))) return cost;  // deleted since
     const DMA moved = invmod(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, nullptr,
-                             nullptr, &cost, nullptr, nullptr, g.bought_by);
+                             nullptr, &cost, nullptr, &g.price, g.bought_by);
     if (!moved) return {};
     return cost;
 }
@@ -27,7 +27,7 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
 bool Goods::moves_like(const Goods& other) const
 {
     return item == other.item && serial == other.serial && lot == other.lot && place == other.place &&
-           quantity == other.quantity &&
+           quantity == other.quantity && price == other.price &&
            ((quantity < 0 && !at_cost) || cost == other.cost);  // what leaves costs what it did
 }
 
@@ -69,7 +69,7 @@ i64 cost_of(const Goods& goods)
     Goods asked = goods;
     i64 quantity = goods.quantity, cost = 0;
     invmod(0, &asked.item, &asked.serial, &asked.lot, goods.has_place ? &asked.place : nullptr, &quantity, nullptr,
-           nullptr, &cost, nullptr, nullptr, goods.bought_by);
+           nullptr, &cost, nullptr, &asked.price, goods.bought_by);
     return cost;
 }
 

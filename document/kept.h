@@ -213,6 +213,7 @@ struct kept_static {
     u16 locked;                          // "Change:"
     u16 changed;
     u16 load_defs, screen_date;
+    u16 sure;                   // nobody is asked whether to file again
     u16 IsDeleting;             // what may no longer be changed can still be ended
     u32 number_time;            // when the next number was last looked up
     u16 searching;              // keys were just set: the next walk begins at the start
@@ -406,6 +407,7 @@ void fit_price_decimals(Kept& m, u16 prompt);  // to the company's setting, when
 
 // ---- Filing
 bool refuse(Kept& m, u16 prompt, const char* text, u16 line = 1);  // always true
+bool may_be_filed(Kept& m);  // all that filing refuses or asks, for what can't be undone once it has begun
 void file(Kept& m);
 void file_and_keep(Kept& m);
 void keep_as_new(Kept& m);  // the values on the screen

@@ -130,7 +130,7 @@ bool lacks_something(Kept& m)
 
 bool user_files_again(const Kept& m)
 {
-    return !m.block.locked || !(gbl->G_environment & ENV_ASK_REFILE) ||
+    return m.block.sure || !m.block.locked || !(gbl->G_environment & ENV_ASK_REFILE) ||
            noyes(MSGF_BOX_STAYS | MSGF_QUESTION, "You've altered this record - refile anyway") & 0xFF;
 }
 
@@ -295,6 +295,14 @@ bool refuse(Kept& m, u16 prompt_number, const char* text, u16 line)
     go_to(m.pws, prompt_number, line);
     message(MSGF_TIMED, text);
     return true;
+}
+
+bool may_be_filed(Kept& m)
+{
+    if (may_file(m) && !lock_was_broken(m) && !lacks_something(m) && CanWeFile(m.dbcur) && m.period_allows_filing())
+        return true;
+    m.pws->G_control |= GC_STAY;
+    return false;
 }
 
 void file(Kept& m)

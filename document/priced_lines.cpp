@@ -133,10 +133,12 @@ SalesTotals PricedLines::screen_totals()
                 text_of(c_.p_KT, line)[0],
                 text_of(c_.p_TX, line)[0] != 'N'};
     };
-    return add_up(lines(), at, [this](u16 line, i64 price) {
+    const SalesTotals totals = add_up(lines(), at, [this](u16 line, i64 price) {
         put_price(line, price);
         show_amount(line);
     });
+    place_boxes();
+    return totals;
 }
 
 // ---- Prices and amounts
@@ -269,7 +271,8 @@ void PricedLines::warn_of_shortage(MMD* item, i64 quantity)
 // The columns of kits may stand apart, behind what follows the lines on the screen.
 std::array<LineRun, 2> PricedLines::runs() const
 {
-    const u16 columns[] = {c_.p_QO, c_.p_ND, c_.p_IN, c_.p_DS, c_.p_PC, c_.p_UP, c_.p_UC, c_.p_XP, c_.p_AC, c_.p_TX};
+    const u16 columns[] = {c_.p_QO, c_.p_ND, c_.p_IN, c_.p_DS, c_.p_PC,  c_.p_UP,
+                           c_.p_UC, c_.p_XP, c_.p_AC, c_.p_TX, c_.p_BOX, c_.p_BOXED, c_.p_MARK};
     LineRun run{0xFFFF, 0};
     for (const u16 column : columns) {
         if (!on_screen(column)) continue;
@@ -459,7 +462,7 @@ void PricedLines::enter_item(u32 lookup_flags)
     PWS* const pws = m_.pws;
     const u16 line = pws->G_fldlin, behind = m_.links_behind(c_.p_IN);
     if (is_beyond_last(line)) return;
-    const DMA before = rlget(nullptr, c_.p_IN, line);
+    for (u16 i = 0; i <= behind; ++i) before_[i] = rlget(nullptr, u16(c_.p_IN + i), line);
     Goods goods;
     Record item;
     const Entry entry = document::enter_item(pws, lookup_flags | LK_EMPTY_OK, behind, goods, item);
@@ -477,8 +480,9 @@ void PricedLines::enter_item(u32 lookup_flags)
     }
     DMA parts[] = {goods.serial, goods.lot, goods.place};
     set_line(c_.p_IN, line, item_text(m_.dbcur, item, std::span(parts, behind)).c_str());
+    if (opens_box(item, line)) return;
     u16 last = line;
-    if (goods.item != before || is_blank(text_of(c_.p_DS, line))) last = take_item(item, line);
+    if (goods.item != before_[0] || is_blank(text_of(c_.p_DS, line))) last = take_item(item, line);
     show_total();
     if (goes_on) go_on_from_item(item, line, last);
 }

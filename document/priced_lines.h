@@ -24,7 +24,9 @@ struct sales_pmt : posted_pmt {  // columns of the lines; 1 = the screen has non
     u16 p_QO;                    // how many are ordered
     u16 p_ND;                    // how many are still to come, or are shipped now
     u16 p_IN, p_DS, p_PC, p_UP, p_UC, p_XP, p_AC, p_TX;
-    u16 p_KT, p_KP;  // the line's code, the price of a kit's part
+    u16 p_KT, p_KP;      // the line's code, the price of a kit's part
+    u16 p_BOX, p_BOXED;  // number of the box it is packed in, and its price with a share of that
+    u16 p_MARK;          // what is folded or hidden
 };
 
 struct SalesTerms {          // what holds for all lines of one customer
@@ -66,6 +68,8 @@ public:
 
     u16 lines() const;  // how many there are
     virtual void show_total() = 0;
+    void choose_box();    // from the list of all boxes
+    void enter_pallet();  // the tag of one
 
 protected:
     // What a program's lines have of their own.
@@ -75,6 +79,7 @@ protected:
     virtual DMA usual_place() const { return 0; }               // of the goods, where none was typed
     virtual DMA party() const;                                  // whose lines they are
     virtual void line_taken(MMD*, u16, u16) {}                  // from that line of an order
+    virtual bool shares_boxes() const { return false; }         // does the customer pay for boxes with what is in them?
 
     Record customer() const;  // of whom the document is about; empty for a one-time address
     SalesTotals screen_totals();
@@ -106,7 +111,9 @@ protected:
     void enter_item(u32 lookup_flags);
     virtual u16 take_item(MMD* item, u16 line);  // answers the last line that it fills
     void go_on_from_item(MMD* item, u16 line, u16 last);
-    void quantity_typed(u16 line);  // prices that depend on it
+    void quantity_typed(u16 line);      // prices that depend on it
+    bool leads_category(MMD* item) const;
+    u16 share_out_category(u16 line);  // among the items for which this one stands; how many lines they take
     Goods leaving(u16 line) const;
 
     SalesTerms& terms_;
@@ -120,6 +127,9 @@ private:
     void remove_parts(u16 line);
     void take_ordered_line(MMD* order, u16 from, u16 line);
     void sell_part(u16 line, DMA part, i64 quantity);
+    bool opens_box(MMD* item, u16 line);
+    void place_boxes();
+    void take_lots(std::span<const std::pair<DMA, i64>> lots, MMD* item, u16 line);
     u16 expand_kit(MMD* kit, u16 header);
     std::array<LineRun, 2> runs() const;
 
@@ -127,6 +137,7 @@ private:
     const sales_pmt& c_;
     const char* const too_many_;
     const u16 most_;
+    std::array<DMA, 4> before_{};  // item and parts that stood where another one was typed
 };
 
 // "GM" of a customer laid over an account's number: "?" keeps a character, "*" the rest, others take its place.

@@ -12,7 +12,7 @@ struct Prompts : document::sales_pmt {  // p_ND: how many are shipped now; p_XP:
     u16 p_PERCENT;                      // the page
     u16 p_OO, p_SV, p_PO, p_TR, p_SO, p_SM, p_ST, p_TO, p_OD, p_SD, p_DD, p_RE, p_OB, p_FO, p_T1;
     u16 p_TN, p_TT, p_TC, p_TA, p_CC, p_CA, p_GT, p_PD, p_XR, p_CU, p_CT, p_CR, p_SID;
-    u16 p_HC, p_HI, p_MARK, p_FP;                                       // columns of the lines
+    u16 p_HC, p_HI, p_FP;                                               // columns of the lines
     u16 p_TE, p_CH, p_AN, p_BY, p_BN, p_CS;                             // how it is paid at the counter
     u16 p_SU, p_CD, p_DI, p_UD, p_DP, p_OP, p_DN;                       // of the counter's screen
     u16 p_CCT, p_CCN, p_CN, p_EX, p_CV, p_ZC, p_AD, p_CTR, p_XC, p_CB;  // of a card
@@ -32,8 +32,12 @@ struct invoicedesk_static : document::posted_static {
     u16 number_typed;                                                   // the number no longer follows the counter
     u16 cash_only;                                                      // CASH_
     u16 po_required, credit_warned, limit_salesman, pos_mode;
-    u32 number_time;     // when the number was last looked up
-    u32 order_as_taken;  // 0 = none was taken over
+    u16 was_sold;           // this screen has filed it
+    u16 scanning;           // the next item comes from the scanner
+    u32 number_time;        // when the number was last looked up
+    u32 order_as_taken;     // 0 = none was taken over
+    uchar card_number[40];  // until the processor is asked
+    uchar charge[20];       // name of the payment that this invoice files
 };
 
 // ---- Sales orders

@@ -1,6 +1,7 @@
 // Goods on the lines of sales invoices.
 #include "sold.h"
 #include "priced_lines.h"
+#include "rec/inv.h"
 
 namespace document
 {
@@ -31,8 +32,15 @@ std::vector<Goods> goods_sold(MMD* invoice)
 {
     std::vector<Goods> all = goods_on(invoice, sold_slots);
     const bool stays = fixget<u16>(invoice, si::status) & si::f_layaway;
-    for (u16 line = 1; line <= all.size(); ++line)
-        if (stays || fdget(invoice, si::line_code, line)[0] == KIT) all[line - 1u].quantity = 0;
+    const u16 dbcur = get_thread_dbcur();
+    for (u16 line = 1; line <= all.size(); ++line) {
+        Goods& g = all[line - 1u];
+        const Record item(g.item ? rcredf(dbcur, g.item, gbl->invfile[dbcur]) : nullptr);
+        const bool follows_price =
+            item && fixget<u32>(item, rec::inv::flags2) & (rec::inv::f2_amount | rec::inv::f2_by_count);
+        if (follows_price) g.price = s8btd(fdget(invoice, si::unit_price, line));
+        if (stays || fdget(invoice, si::line_code, line)[0] == KIT) g.quantity = 0;
+    }
     return all;
 }
 

@@ -7,6 +7,8 @@
 #include "../../document/sales_blocks.h"
 #include "rec/si.h"
 
+struct card_request;
+
 namespace bloominvoice
 {
 
@@ -17,6 +19,15 @@ enum : u16 {  // may he buy on account?
     CASH_NO = 0,
     CASH_ALWAYS = 1,  // never
     CASH_USUALLY = 2  // a supervisor may allow it
+};
+
+struct CardAnswer;
+
+// A way to pay by card.
+struct CardSale {
+    char tender;
+    const char *word, *called, *nothing;
+    void (*client)(card_request*);
 };
 
 class Invoice final : public document::Posted, public document::PricedLines
@@ -58,8 +69,66 @@ public:
     void enter_item();
     void enter_line();  // a column of the lines, tax, deposit, paid amount or tax rate
     void refresh_number();
+    void enter_credited();        // the invoice for which something is given back
+    void enter_customer_order();  // the number under which he has ordered
+    void enter_marks();
+    void enter_tender();
+    void enter_card();
+
+    // Cards
+    void credit_sale(), credit_return(), credit_void(), credit_adjust(), credit_authorize(), debit_sale();
+    void set_up_cards();
+
+    void show_idle_pole();
+    void listen_for_scanner();
+    bool begins_scan();
+
+    // The cursor among the columns
+    void show_line_cost(), change_column(), stay_in_line(), show_box_totals();
+    void compute_line(u16 line);
+    void show_cost();
+    void show_totals(bool tax_typed);
+    void tell_of_open_charges();
 
 private:
+    // At the counter
+    void sell_to_anyone();
+    bool owes_without_credit();
+    struct Tender {
+        char kind;
+        u16 line;  // of the answer
+        i64 cents;
+        std::vector<u16> lines;  // typed for it
+    };
+    char kind_of_tender(u16 line) const;
+    i64 paid_by(char kind) const;
+    u16 next_tender() const;
+    Tender tender_for(char kind) const;
+    void take_tenders(i64 total);
+    void map_tenders(document::JournalMap& map, const GL& centres);
+    bool may_change_price(u16 column, u16 line);
+    void take_discount(u16 column, u16 line);
+    void enter_counter_line(u16 column, u16 line);
+    bool was_sold_before(u16 line);
+    void count_scanned(u16 line);
+    void take_scanned(u16 line);
+    void end_sale();
+    void show_line_on_pole(u16 line);
+    void show_total_on_pole();
+
+    // Cards
+    CardAnswer ask_processor(const char* word, void (*client)(card_request*), i64 cents, const std::string& reference);
+    CardAnswer charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier);
+    void sell_by(const CardSale& sale);
+    bool change_payment(const char* word, void (*client)(card_request*), const char* called);
+    bool may_be_charged(const char* terms);
+    bool is_settled(const char* to_do);
+    void keep_answer(const CardAnswer& answer, const Tender& tender);
+    void tell_declined(const CardAnswer& answer, const char* what);
+    void file_charged(const CardAnswer& answer);
+    void forget_card();
+    u16 add_words(const std::string& text);
+
     // The customer
     void read_customer(MMD* name, MMD* customer);
     void take_customer(MMD* customer);
@@ -101,10 +170,36 @@ private:
     void take_amount(u16 line);
     void take_cost(u16 line);
     void split_line(u16 line, i64 rest);
-    void show_cost();
-    void show_totals(bool tax_typed);
     i64 owed_more() const;
     void warn_of_limit();
+
+    i64 may_leave(MMD* item, u16 line) const;
+    void sell_what_is_there(u16 line);
+    bool exceeds_part(u16 line);
+    void hold_to_certificate(u16 column, u16 line);
+
+    // Marks beside the lines
+    struct Group {
+        u16 first, last;
+        i64 quantity;
+    };
+    bool is_marked(u16 line, const char* mark) const;
+    void mark(u16 line, const char* added, const char* removed);
+    void turn_mark(u16 line);
+    bool is_in_group(u16 line) const;
+    i64 ask_group(u16 group, u16 first) const;
+    std::string words_in_group(u16 line, i64 part) const;
+    void put_summary(u16 line, const Group& group, i64 price, const char* marks);
+    u16 fold_group(const Group& group);
+    void hide_detail(), show_detail();
+
+    // Given back
+    bool gives_back() const;
+    i64 sign() const { return gives_back() ? -1 : 1; }
+    void turn_quantities();
+    bool list_as_credit();
+    DMA choose_unpaid(const std::string& begins);
+    DMA invoiced_under(const std::string& number) const;
 
     // Filing
     void show_posted(const document::Filed& filed);
@@ -123,5 +218,17 @@ private:
 invoicedesk_static* started();  // null until the screen has started
 Invoice current();
 void ini();
+void open_drawer();
+void print_invoice();
+void launch_ship();
+
+// For programs that fill an invoice: a price as its prompt shows it, and back; the current line, and all of them.
+uchar* invoicedesk_putup(PWS* pws, ctext price);
+uchar* invoicedesk_getup(PWS* pws, ctext price);
+void calc_line_invoicedesk(PWS* pws, u16 dbcur);
+void calc_screen_invoicedesk(u16 dbcur, u16 mode);
+
+// The screen that collects scanned serial numbers
+void serial_bar_code(), serial_quit(), serial_file(), serial_ini();
 
 }  // namespace bloominvoice

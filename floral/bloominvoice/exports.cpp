@@ -2,23 +2,40 @@
 #include "../../document/posted_entries.h"
 #include "bloominvoice.h"
 
-using bloominvoice::ini;
-using bloominvoice::Invoice;
-using Shared = PostedEntries<bloominvoice::started, bloominvoice::current>;
+using namespace bloominvoice;
+using Shared = PostedEntries<started, current>;
+
+// What begins a scanned code belongs to no prompt.
+template <auto Step>
+static void typed()
+{
+    if (!started()) return;
+    Invoice m = current();
+    if (!m.begins_scan()) std::invoke(Step, m);
+}
+
+static void quit()
+{
+    Shared::quit();
+    if (started() && krt_pws()->G_control & GC_LEAVE) current().show_idle_pole();
+}
+static void nothing() {}
 
 static const krt_export table[] = {
     ENTRY(1, ini),
-    SHARED_ENTRY(2, quit),
-    ENTRY_AS(3, "invoice", Shared::run<&Invoice::enter_number>),
-    ENTRY_AS(4, "date", Shared::run<&Invoice::enter_day>),
-    ENTRY_AS(5, "name", Shared::run<&Invoice::enter_name>),
+    ENTRY(2, quit),
+    ENTRY_AS(3, "invoice", typed<&Invoice::enter_number>),
+    ENTRY_AS(4, "date", typed<&Invoice::enter_day>),
+    ENTRY_AS(5, "name", typed<&Invoice::enter_name>),
     ENTRY_AS(6, "order", Shared::run<&Invoice::enter_order>),
-    ENTRY_AS(7, "quantity", Shared::run<&Invoice::enter_line>),
-    ENTRY_AS(8, "inventory", Shared::run<&Invoice::enter_item>),
+    ENTRY_AS(7, "quantity", typed<&Invoice::enter_line>),
+    ENTRY_AS(8, "inventory", typed<&Invoice::enter_item>),
     ENTRY_AS(9, "account", Shared::run<&Invoice::enter_account>),
     ENTRY_AS(10, "terms", Shared::run<&Invoice::enter_terms>),
+    ENTRY_AS(11, "show_cost", Shared::run<&Invoice::show_line_cost>),
     SHARED_ENTRY(12, savescreen),
     SHARED_ENTRY(13, savefile),
+    ENTRY(14, launch_ship),
     SHARED_ENTRY(15, superedit_tj),
     ENTRY_AS(16, "update_invoicedesk_no", Shared::run<&Invoice::refresh_number>),
     SHARED_ENTRY(17, say_void),
@@ -29,10 +46,39 @@ static const krt_export table[] = {
     SHARED_ENTRY(22, clear),
     SHARED_ENTRY(23, view),
     SHARED_ENTRY(24, delet),
+    ENTRY_AS(25, "credit_invoice", Shared::run<&Invoice::enter_credited>),
     ENTRY_AS(26, "flag", Shared::run<&Invoice::enter_flags>),
+    ENTRY_AS(27, "purchase_invoice", Shared::run<&Invoice::enter_customer_order>),
     SHARED_ENTRY(28, did_it_change),
     ENTRY_AS(29, "invoicedesk_serial", Shared::run<&Invoice::enter_parts>),
+    ENTRY(30, serial_bar_code),
+    ENTRY(31, serial_quit),
+    ENTRY(32, serial_file),
+    ENTRY(33, serial_ini),
+    ENTRY_AS(34, "cost_price_cols", Shared::run<&Invoice::change_column>),
     SHARED_ENTRY(35, file),
+    ENTRY_AS(36, "clippership", nothing),
+    ENTRY_AS(37, "PalletTag", Shared::run<&Invoice::enter_pallet>),
     SERVICE_AS(38, "invoicedesk_mmd", Shared::next_record),
+    ENTRY_AS(39, "LineCode", Shared::run<&Invoice::enter_marks>),
+    ENTRY_AS(40, "by", Shared::run<&Invoice::enter_tender>),
+    ENTRY_AS(41, "operation", nothing),
+    ENTRY_AS(42, "OpenDrawer", open_drawer),
+    ENTRY_AS(43, "credit_sale", Shared::run<&Invoice::credit_sale>),
+    ENTRY_AS(44, "credit_return", Shared::run<&Invoice::credit_return>),
+    ENTRY_AS(45, "credit_void", Shared::run<&Invoice::credit_void>),
+    ENTRY_AS(46, "credit_adjust", Shared::run<&Invoice::credit_adjust>),
+    ENTRY_AS(47, "credit_authorize", Shared::run<&Invoice::credit_authorize>),
+    ENTRY_AS(48, "debit_sale", Shared::run<&Invoice::debit_sale>),
+    ENTRY_AS(49, "print", print_invoice),
+    ENTRY_AS(50, "cc_setup", Shared::run<&Invoice::set_up_cards>),
+    SERVICE(51, invoicedesk_getup),
+    SERVICE(52, invoicedesk_putup),
+    SERVICE(53, calc_line_invoicedesk),
+    SERVICE(54, calc_screen_invoicedesk),
+    ENTRY_AS(55, "box_list", Shared::run<&Invoice::choose_box>),
+    ENTRY_AS(56, "invoicedesk_qty_totals", Shared::run<&Invoice::show_box_totals>),
+    ENTRY_AS(57, "stay_in_cols", Shared::run<&Invoice::stay_in_line>),
+    ENTRY_AS(58, "card_number", Shared::run<&Invoice::enter_card>),
 };
 EXPORTS("bloominvoice", 83, 83, table)

@@ -1,6 +1,8 @@
 // What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
 #include "bloominvoice.h"
+#include "../../document/payments.h"
 #include "../../document/sold.h"
+#include "charges.h"
 #include "rec/ar.h"
 #include "rec/doc.h"
 #include "rec/inv.h"
@@ -35,13 +37,14 @@ Record Invoice::order_on_screen() const
 
 bool Invoice::refuses()
 {
+    if (own_.pos_mode) sell_to_anyone();
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) return refuse(*this, p_.p_NM, "Name error");
     if (Posted::refuses() || has_too_many()) return true;
     for (u16 line = 1; line <= lines(); ++line)
         if (lacks_link(p_.p_IN, line) || lacks_part(line)) return refuse(*this, p_.p_IN, "Inventory error", line);
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     show_totals(true);
-    if (exceeds_limit()) return true;
+    if (owes_without_credit() || exceeds_limit()) return true;
     const Record order = order_on_screen();
     if (order && rlget(order, rec::so::customer, 1) != rlget(nullptr, p_.p_NM, 0))
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
@@ -62,8 +65,11 @@ void Invoice::touches(Touched& t) const
 {
     Posted::touches(t);
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
+    t.prompt(p_.p_TO);
     touch_order(t, dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders);
-    if (own_.record) touch_order(t, dbcur, rlget(own_.record, si::order, 1), sales_orders);
+    if (!own_.record) return;
+    touch_order(t, dbcur, rlget(own_.record, si::order, 1), sales_orders);
+    t.relation(own_.record, si::payments);
 }
 
 // A layaway does what it does to others while its entry waits outside the books.
@@ -73,7 +79,7 @@ bool Invoice::has_effect() const { return Posted::has_effect() || (status() & si
 
 bool Invoice::take_back(Fate fate)
 {
-    if (!give_back_order(fate)) return false;
+    if (!give_back_order(fate) || (fate == Fate::deleted && !leave_payments(*this, si::payments))) return false;
     std::vector<Goods> lines = goods_sold(own_.record);
     const Filed filed{own_.record, own_.entry};
     for (u16 line = 1; line <= lines.size(); ++line) {  // documents of old say what they cost in the books only
@@ -93,8 +99,8 @@ void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
     std::vector<SoldLine> sold;
     for (u16 line = 1; line <= lines(); ++line) {
         const i64 own_cost = has_own_cost(line) ? price_of_all(cents_at(p_.p_UC, line), counted(line)) : 0;
-        SoldLine one{cents_at(p_.p_XP, line), own_cost, account_at(p_.p_AC, line), account_at(p_.p_HC, line),
-                     account_at(p_.p_HI, line)};
+        SoldLine one{sign() * cents_at(p_.p_XP, line), sign() * own_cost, account_at(p_.p_AC, line),
+                     account_at(p_.p_HC, line), account_at(p_.p_HI, line)};
         if (!one.cost.gl) one.cost = own_.cost;
         if (!one.stock.gl) one.stock = own_.stock;
         sold.push_back(one);
@@ -108,12 +114,13 @@ void Invoice::map_totals(JournalMap& map)
     MMD* const invoice = own_.record;
     const GL centres = centres_of(*this);
     const auto add = [&](int field, u16 prompt_number, i64 amount) {
-        map.add(invoice, field, 1, amount, with_centres(centres, account_at(prompt_number, 0)));
+        map.add(invoice, field, 1, sign() * amount, with_centres(centres, account_at(prompt_number, 0)));
     };
     const i64 owed = cents_at(p_.p_TT, 1), at_once = cents_at(p_.p_CA, 0);
     add(si::tax_line, p_.p_TC, -cents_at(p_.p_TA, 0));
     if (owed || !is_paid_at_once()) add(si::total_line, p_.p_TN, owed);
     if (at_once || is_paid_at_once()) add(si::cash_line, p_.p_CC, at_once);
+    map_tenders(map, centres);
 }
 
 // What was paid on a layaway waits on an account of its own until the goods are handed over.
@@ -145,18 +152,23 @@ void Invoice::store_status()
     const u32 terms = own_.payment.terms_flags;
     u16 status = kind.status.of(invoice);
     const auto put = [&status](int bit, bool holds) { status = u16(holds ? status | bit : status & ~bit); };
-    put(rec::doc::f_paid, is_settled);
+    put(rec::doc::f_paid, gives_back() ? total && paid == total : is_settled);
+    put(rec::doc::f_credit_memo, gives_back());
+    put(rec::doc::f_debit_memo, !gives_back() && terms & TERMS_DEBIT_MEMO);
     put(si::f_backordered, is_backordered(invoice));
     put(si::f_layaway, terms & TERMS_LAYAWAY);
     kind.status.put(invoice, status);
-    fixput<i64>(invoice, si::paid, paid);
+    fixput<i64>(invoice, si::paid, sign() * paid);
     fixput<u16>(invoice, si::tax_rate, u16(share(own_.terms.tax_rate, 1, 10)));
 }
 
 bool Invoice::write_own()
 {
     MMD* const invoice = own_.record;
-    if (!draw_on_order()) return false;
+    if (gives_back()) turn_quantities();
+    if (!draw_on_order() || !list_as_credit()) return false;
+    if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
+    own_.was_sold = 1;
     store_status();
     std::vector<Goods> now = goods_sold(invoice);
     if (!exchange_goods(goods, now) || !speak_for(spoken_before_, spoken_for(invoice))) return false;
@@ -174,6 +186,7 @@ bool Invoice::write_own()
 
 void Invoice::after_filing()
 {
+    end_sale();
     uchar wanted[100];
     if (block.savscreen || !srhc(get_pref(nullptr, -1, "PIM", wanted), '8') || print_form("iat115")) return;
     message(MSGF_NOTE | MSGF_LOG, "The invoice is filed, but was not printed.");

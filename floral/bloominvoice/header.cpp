@@ -198,7 +198,7 @@ void Invoice::enter_name()
         take_customer(customer);
     for (u16 line = 1; name && line <= rllin(nullptr, p_.p_IN); ++line) price_again(line);
     show_total();
-    if (name || pws->G_action != EXIT_ENTER) return;
+    if (name || own_.pos_mode || pws->G_action != EXIT_ENTER) return;
     page(ck_whichpage(p_.p_OO));  // whoever buys once has his address here
     go_to(pws, p_.p_OO);
 }

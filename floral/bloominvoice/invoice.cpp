@@ -1,5 +1,6 @@
 // The invoice as a whole: its table of prompts, an empty one, one from file, and how it looks in lists.
 #include "bloominvoice.h"
+#include "print.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -49,6 +50,8 @@ static constexpr Prompt prompts[] = {
     {"DS:38", &Prompts::p_DS, text(si::description)},
     {"PC", &Prompts::p_PC, text(si::price_level)},
     {"UP:40+1", &Prompts::p_UP, prices(si::unit_price)},
+    {"BXP:42?", &Prompts::p_BOXED},
+    {"BXN:50?", &Prompts::p_BOX},
     {"AM+1", &Prompts::p_XP, amounts(si::income_line, -1)},
     {"AC:52+5", &Prompts::p_AC, posted_account(si::income_line)},
     {"UC", &Prompts::p_UC, own()},
@@ -122,11 +125,21 @@ static constexpr Kind invoices = {
     .line_relations = line_relations,
 };
 
+// The same invoices, rung up at the counter.
+static constexpr Kind counter_sales = [] {
+    Kind kind = invoices;
+    kind.screen = "POS";
+    kind.title = "Counter Sale";
+    kind.menu_title = "Sale";
+    kind.right = rights::counter_sales;
+    return kind;
+}();
+
 invoicedesk_static* started() { return krt_pws()->sis; }
 Invoice current() { return Invoice(krt_pws()); }
 
 Invoice::Invoice(PWS* p)
-    : Posted(invoices, p, p->G_dbapl, *p->sis, p->sis->pmt),
+    : Posted(p->sis->pos_mode ? counter_sales : invoices, p, p->G_dbapl, *p->sis, p->sis->pmt),
       PricedLines(*this, p->sis->pmt, p->sis->terms, "Invoice can't have more than 500 lines"),
       own_(*p->sis),
       p_(p->sis->pmt)
@@ -141,10 +154,12 @@ void ini()
             static_cast<invoicedesk_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(invoicedesk_static)));
         version_error("8.2(B)", "INVOICEDESK");
     }
-    if (cmpb(get_screen_name(0), invoices.screen) != 0) return;
+    const bool at_counter = !cmpb(get_screen_name(0), counter_sales.screen);
+    if (!at_counter && cmpb(get_screen_name(0), invoices.screen) != 0) return;
     invoicedesk_static& b = *pws->sis;
-    if (!start_posted(pws, b, invoices.right)) return;
+    b.pos_mode = at_counter;
     Invoice m(pws);
+    if (!start_posted(pws, b, m.kind.right)) return;
     map_prompts(m, prompts);
     fit_price_decimals(m, b.pmt.p_UP);
     b.limit_salesman = sees_own_sales_only(b, invoices.right);
@@ -156,7 +171,10 @@ void ini()
     for (const auto& [account, line] : accounts) *account = company_account(b.company_defaults, line);
     if (!b.receivable2.gl) b.receivable2.gl = b.receivable.gl;
     if (!b.cash.gl) b.cash = company_account(b.company_defaults, rec::company::l_cash);
+    pos_setup(pws);
+    m.listen_for_scanner();
     begin_posted(m);
+    m.tell_of_open_charges();
 }
 
 // ---- An empty one
@@ -165,8 +183,12 @@ void Invoice::put_defaults()
 {
     MMD* const company = own_.company_defaults;
     own_.credit_limit = own_.balance = own_.paid = own_.order_as_taken = 0;
-    own_.paid_typed = own_.number_typed = own_.cash_only = own_.po_required = own_.credit_warned = 0;
+    own_.paid_typed = own_.number_typed = own_.cash_only = own_.po_required = own_.credit_warned = own_.was_sold =
+        own_.scanning = 0;
     own_.terms.put_usual(company);
+    own_.charge[0] = 0;
+    forget_card();
+    show_idle_pole();
     set(p_.p_OD, own_.dateS);
     set(p_.p_SV, fdget(company, rec::company::values, rec::company::l_ship_via));
     set_account(p_.p_TC, 0, own_.tax);

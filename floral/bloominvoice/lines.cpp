@@ -54,7 +54,14 @@ void Invoice::enter_item()
     }
     const u16 line = pws->G_fldlin;
     PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number is asked below
-    for (u16 own = line; own == line || is_kit_part(text_of(p_.p_KT, own)[0]); ++own) ask_parts(own);
+    if (own_.pos_mode || own_.scanning) take_scanned(line);
+    for (u16 own = line; own == line || is_kit_part(text_of(p_.p_KT, own)[0]); ++own) {
+        ask_parts(own);
+        sell_what_is_there(own);
+        if (exceeds_part(own)) return;
+    }
+    const Record item(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), gbl->invfile[dbcur]));
+    if (item && leads_category(item)) go_to(pws, p_.p_UP, line);  // its price is asked, then it is shared out
 }
 
 void Invoice::enter_parts()
@@ -108,7 +115,11 @@ void Invoice::show_totals(bool tax_typed)
     if (!tax_typed) put_cents(p_.p_TA, 0, share(taxable, own_.terms.tax_rate, 1'000'000));
     const i64 total = sum + cents_at(p_.p_TA, 0);
     put_cents(p_.p_GT, 0, total, "0");
-    if (is_paid_at_once()) put_cents(p_.p_CA, 0, total);
+    if (on_screen(p_.p_SU)) put_cents(p_.p_SU, 0, sum, "0");
+    if (own_.pos_mode)
+        take_tenders(total);
+    else if (is_paid_at_once())
+        put_cents(p_.p_CA, 0, total);
     const i64 at_once = cents_at(p_.p_CA, 0);
     put_cents(p_.p_TT, 0, total - at_once);
     put_cents(p_.p_PD, 0, own_.paid + (own_.paid_typed ? 0 : at_once));
@@ -121,7 +132,7 @@ i64 Invoice::owed_more() const
 {
     const Filed filed{own_.record, own_.entry};
     const bool stands = own_.record && has_effect();
-    return cents_at(p_.p_TT, 1) - (stands ? posted_amount(filed, rec::si::total_line, 1) : 0);
+    return sign() * cents_at(p_.p_TT, 1) - (stands ? posted_amount(filed, rec::si::total_line, 1) : 0);
 }
 
 void Invoice::warn_of_limit()
@@ -152,6 +163,7 @@ void Invoice::take_ordered(u16 line)
     const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line);
     if (is_alone && now > 0 && now < before && lines() < most_lines) split_line(line, before - now);
     set_line(p_.p_ND, line, text_at(p_.p_QO, line).c_str());
+    sell_what_is_there(line);
     quantity_typed(line);
     show_amount(line);
 }
@@ -160,6 +172,7 @@ void Invoice::take_ordered(u16 line)
 void Invoice::take_shipped(u16 line)
 {
     if (is_blank(text_of(p_.p_ND, line)) && !is_blank(text_of(p_.p_QO, line))) set_line(p_.p_ND, line, "0");
+    sell_what_is_there(line);
     const i64 ordered = quantity_in(text_of(p_.p_QO, line)), shipped = counted(line);
     for (u16 part = u16(line + 1); text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, part)[0]); ++part)
         set_line(p_.p_ND, part, quantity_text(share(quantity_in(text_of(p_.p_QO, part)), shipped, ordered)).c_str());
@@ -168,6 +181,15 @@ void Invoice::take_shipped(u16 line)
 
 void Invoice::take_price(u16 line)
 {
+    hold_to_certificate(p_.p_UP, line);
+    const i64 price = price_at(line);
+    if (const u16 members = share_out_category(line)) {  // at the price of the one that stands for them
+        for (u16 own = line; own < line + members; ++own) {
+            put_price(own, price);
+            show_amount(own);
+        }
+        return go_to(pws, p_.p_IN, line);
+    }
     if (text_of(p_.p_KT, line)[0] == PART_PRICED) {
         put_cents(p_.p_KP, line, price_at(line), "0");
         set_line(p_.p_UP, line, "");
@@ -181,6 +203,7 @@ void Invoice::take_price(u16 line)
 // The amount stands as it was typed, whatever one of them costs then.
 void Invoice::take_amount(u16 line)
 {
+    hold_to_certificate(p_.p_XP, line);
     const i64 amount = cents_at(p_.p_XP, line), quantity = counted(line);
     if (!amount) return show_amount(line);
     give_defaults(line);
@@ -211,10 +234,11 @@ void Invoice::enter_line()
         return show_total();
     }
     if (change_refused(*this)) return;
-    if (is_column) {
-        if (is_beyond_last(line)) return;
+    if (is_column && is_beyond_last(line)) return;
+    if (own_.pos_mode)
+        enter_counter_line(column, line);
+    else if (is_column)
         take_column(column, line);
-    }
     if (column == p_.p_XR) own_.terms.tax_rate = cents_at(column, 0);
     if (column == p_.p_PD) {
         own_.paid_typed = 1;

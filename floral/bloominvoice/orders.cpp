@@ -162,7 +162,7 @@ bool Invoice::draw_on_order()
     const DMA address = rlget(nullptr, p_.p_SO, 0), before = rlget(own_.record, rec::si::order, 1);
     if (!address && before && !Record(rcred(dbcur, before))) return true;  // the order is gone: nothing to draw on
     empty_relation(own_.record, rec::si::order);
-    if (!address) return true;
+    if (!address || gives_back()) return true;
     rlput(own_.record, rec::si::order, 1, address);
     if (is_quote(Record(rcredf(dbcur, address, gbl->sofile[dbcur])))) return take_quote(address);
     const InvoicedLines shipped(own_.record, sold_slots, rec::si::description);

@@ -61,6 +61,7 @@ private:
     void show_amount(u16 line) override;
     void item_placed(u16 line, MMD* item, const document::PriceAnswer& answer) override;
     DMA usual_place() const override { return own_.place; }
+    bool shares_boxes() const override { return own_.box_pricing; }
     void take_column(u16 column, u16 line);
     void take_ordered(u16 line);
     void find_sources(u16 line, MMD* item);

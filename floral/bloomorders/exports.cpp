@@ -42,6 +42,8 @@ static const krt_export table[] = {
     ENTRY_AS(25, "quote", Shared::run<&Order::enter_quote>),
     ENTRY_AS(26, "update_orderdesk_no", Shared::run<document::refresh_number>),
     ENTRY(27, version_info),
+    ENTRY_AS(28, "PalletTag", Shared::run<&Order::enter_pallet>),
+    ENTRY_AS(29, "box_list", Shared::run<&Order::choose_box>),
     SERVICE(30, orderdesk_putup),
 };
 EXPORTS("bloomorders", 85, 85, table)

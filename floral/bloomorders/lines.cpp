@@ -101,7 +101,7 @@ void Order::take_ordered(u16 line)
     i64 open = number(text_of(p_.p_ND, line)) + more;
     if (number(text_of(p_.p_QO, line)) >= 0) open = std::max(open, i64(0));  // more went out than he wants now
     set_line(p_.p_ND, line, is_blank(text_of(p_.p_QO, line)) && !open ? "" : quantity_text(open).c_str());
-    quantity_typed(line);
+    if (!share_out_category(line)) quantity_typed(line);
     if (pws->G_action == EXIT_ENTER && rlget(nullptr, p_.p_IN, line)) go_to(pws, p_.p_IN, u16(line + 1));
 }
 

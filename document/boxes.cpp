@@ -1,0 +1,259 @@
+// Goods that are sold in boxes, by the pallet, or by what they have in common: lines that open a box and share its price,
+// tags that stand for all the lots on a pallet, and an item that stands for its whole category.
+#include "priced_lines.h"
+#include "rec/aux.h"
+#include "rec/inv.h"
+
+namespace document
+{
+
+constexpr const char* boxes = "BOX";  // their category
+
+static bool is_box(MMD* item) { return text_in(item, rec::inv::category) == boxes; }
+
+// ---- Boxes
+
+// What stood on the line goes into the box; an empty line becomes its first one.
+bool PricedLines::opens_box(MMD* item, u16 line)
+{
+    if (!on_screen(c_.p_BOX) || !is_box(item)) return false;
+    const DMA link = rlget(nullptr, c_.p_IN, line);
+    if (text_of(c_.p_KT, line)[0] != LINE_BOX && before_[0] && before_[0] != link) {
+        insert_line(line);
+        const Record packed(rcred(m_.dbcur, before_[0]));
+        std::array<DMA, 3> parts{before_[1], before_[2], before_[3]};
+        set_line(c_.p_IN, u16(line + 1), packed ? item_text(m_.dbcur, packed, parts).c_str() : "");
+        for (u16 i = 0; i < 4; ++i) rlput(nullptr, u16(c_.p_IN + i), u16(line + 1), before_[i]);
+        set_link(c_.p_IN, line, fdget(item, rec::inv::number, 1), link);
+    }
+    set_line(c_.p_KT, line, "6");
+    for (const u16 column : {c_.p_QO, c_.p_ND})
+        if (on_screen(column)) set_line(column, line, "1");
+    price_line(line, item, true);
+    show_total();
+    if (m_.pws->G_action == EXIT_ENTER) go_to(m_.pws, c_.p_IN, u16(line + 1));
+    return true;
+}
+
+// Boxes are numbered from the top. Their price is part of what each thing in them costs, where the customer wants it so.
+void PricedLines::place_boxes()
+{
+    if (!on_screen(c_.p_BOX)) return;
+    if (on_screen(c_.p_BOXED)) fdput(nullptr, c_.p_BOXED, 0, fdget(nullptr, c_.p_UP, 0));
+    if (ctext(fdget(nullptr, c_.p_KT, 0)).whole().find(char(LINE_BOX)) == std::string_view::npos) {
+        fddel(nullptr, c_.p_BOX, 0);
+        return;
+    }
+    const u16 count = lines();
+    const auto opens = [this](u16 line) { return text_of(c_.p_KT, line)[0] == LINE_BOX; };
+    u16 box = 0;
+    i64 share_of_one = 0;
+    for (u16 line = 1; line <= count; ++line) {
+        if (opens(line)) {
+            const Record item(rcredf(m_.dbcur, rlget(nullptr, c_.p_IN, line), gbl->invfile[m_.dbcur]));
+            const std::string words = "{{c=_ired}}----------BOX " + std::to_string(++box) + "----------{{c=}} " +
+                                      (item ? text_in(item, rec::inv::description) : "");
+            set_line(c_.p_DS, line, words.c_str());
+            i64 packed = 0;
+            for (u16 n = u16(line + 1); n <= count && !opens(n) && rlget(nullptr, c_.p_IN, n); ++n)
+                packed += quantity_in(text_of(c_.p_QO, n));
+            share_of_one = shares_boxes() ? share(price_at(line), one_piece, packed) : 0;
+        }
+        const bool is_inside = box && rlget(nullptr, c_.p_IN, line);
+        if (!is_inside) share_of_one = 0;
+        set_line(c_.p_BOX, line, is_inside ? std::to_string(box).c_str() : "");
+        if (!on_screen(c_.p_BOXED)) continue;
+        if (opens(line) || !share_of_one) continue;
+        const i64 price = price_at(line) + share_of_one;
+        put_cents(c_.p_BOXED, line, shows_cents(c_.p_UP) ? share(price, 1, 100) : price);
+    }
+}
+
+void PricedLines::choose_box()
+{
+    const u16 line = m_.pws->G_fldlin;
+    PickList list(
+        m_.pws,
+        {{"BoxCode", COL_ID, 90}, {"Dimensions", COL_TEXT, 220}, {"Weight", COL_MONEY, 70}, {"Cost", COL_MONEY, 80}});
+    const auto money = [](i64 hundredths) {
+        uchar digits[32], text[40];
+        return std::string(
+            reinterpret_cast<const char*>(using_(39, "###,###^##", text, s8dtb(hundredths, digits, 31), nullptr)));
+    };
+    for (Walk all(m_.dbcur, gbl->invix2[m_.dbcur], ctext(boxes)); const DMA address : all) {
+        const Record item(rcredf(m_.dbcur, address, gbl->invfile[m_.dbcur]));
+        if (!item) continue;
+        list.add(address, {fdget(item, rec::inv::number, 1), fdget(item, rec::inv::description, 1),
+                           money(s8btd(fdget(item, rec::inv::weight, 1))).c_str(),
+                           money(share(s8btd(fdget(item, rec::inv::price, 1)), 1, 100)).c_str()});
+    }
+    const DMA chosen = list.empty() ? 0 : list.choice();
+    const Record box(chosen ? rcred(m_.dbcur, chosen) : nullptr);
+    if (!box || !begin_change(m_)) return;
+    for (u16 i = 0; i < 4; ++i) before_[i] = rlget(nullptr, u16(c_.p_IN + i), line);
+    set_link(c_.p_IN, line, fdget(box, rec::inv::number, 1), chosen);
+    m_.pws->G_action = EXIT_ENTER;
+    opens_box(box, line);
+}
+
+// ---- Pallets
+
+struct OnPallet {
+    DMA record;
+    i64 quantity;
+};
+// Items or their lots that stand on the pallet with this tag.
+static std::vector<OnPallet> on_pallet(u16 dbcur, MMD* index, const std::string& tag, int quantities)
+{
+    std::vector<OnPallet> all;
+    constexpr size_t most_lots = 10;
+    for (Walk found(dbcur, index, ctext(tag.c_str())); const DMA address : found) {
+        const Record record(rcred(dbcur, address));
+        if (record) all.push_back({address, s8btd(fdget(record, quantities, found.column<u16>(1)))});
+        if (all.size() == most_lots) break;
+    }
+    return all;
+}
+
+static bool refuse_tag(PWS* pws, u16 column, u16 line, const char* why)
+{
+    message(MSGF_TIMED, why);
+    set_line(column, line, "");
+    go_to(pws, column, line);
+    return false;
+}
+
+// "+" is the next tag after the one above, "57" the same one with another end.
+static std::string whole_tag(PWS* pws, u16 column, u16 line)
+{
+    const std::string above = line > 1 ? text_in(nullptr, column, u16(line - 1)) : "";
+    std::string typed(ctext(pws->G_kout).line());
+    const bool wants_next = pws->G_action == EXIT_CHAR && (pws->G_lastkey == '+' || pws->G_lastkey == '-');
+    if (typed.empty() && wants_next && !above.empty()) {
+        uchar next[100];
+        typed = reinterpret_cast<char*>(incdoc(cpn(above.c_str(), next, 90)));
+        pws->G_action = EXIT_ENTER;
+    } else if (!typed.empty() && typed.size() < above.size()) {
+        typed = above.substr(0, above.size() - typed.size()) + typed;
+    }
+    set_line(column, line, typed.c_str());
+    return typed;
+}
+
+// The lots on a pallet, one a line, until what is wanted has been found.
+void PricedLines::take_lots(std::span<const std::pair<DMA, i64>> lots, MMD* item, u16 line)
+{
+    const bool takes_all = is_blank(text_of(c_.p_QO, line));
+    i64 rest = takes_all ? 0 : quantity_in(text_of(c_.p_QO, line));
+    for (size_t i = 0; i < lots.size(); ++i, ++line) {
+        const i64 taken = takes_all ? lots[i].second : std::min(rest, lots[i].second);
+        if (i) insert_line(line);
+        DMA parts[] = {0, lots[i].first};
+        set_link(c_.p_IN, line, item_text(m_.dbcur, item, parts).c_str(), item->MMD_RCD->RCD_mlDMA);
+        rlput(nullptr, u16(c_.p_IN + 2), line, lots[i].first);
+        for (const u16 column : {c_.p_QO, c_.p_ND})
+            if (on_screen(column)) set_line(column, line, quantity_text(taken).c_str());
+        if (i || is_blank(text_of(c_.p_DS, line))) take_item(item, line);
+        show_amount(line);
+        rest -= taken;
+        if (!takes_all && rest <= 0) break;
+    }
+}
+
+void PricedLines::enter_pallet()
+{
+    PWS* const pws = m_.pws;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (leads_elsewhere(pws) || change_refused(m_)) return;
+    const std::string tag = whole_tag(pws, column, line);
+    if (tag.empty()) return;
+    const auto refuse_it = [&](const char* why) { refuse_tag(pws, column, line, why); };
+    const DMA wanted = rlget(nullptr, c_.p_IN, line), wanted_lot = rlget(nullptr, u16(c_.p_IN + 2), line);
+    const auto items = on_pallet(m_.dbcur, gbl->invix5[m_.dbcur], tag, rec::inv::pallet_quantity);
+    const auto found =
+        std::find_if(items.begin(), items.end(), [&](const OnPallet& p) { return !wanted || p.record == wanted; });
+    if (items.empty()) return refuse_it("Pallet is empty");
+    if (found == items.end()) return refuse_it("Pallet doesn't contain this item");
+    if (found->quantity <= 0) return refuse_it("Pallet is empty");
+    std::vector<std::pair<DMA, i64>> lots;
+    i64 sum = 0;
+    for (const OnPallet& lot : on_pallet(m_.dbcur, gbl->invauxix5[m_.dbcur], tag, rec::aux::pallet_quantity)) {
+        sum += lot.quantity;
+        if (!wanted_lot || lot.record == wanted_lot) lots.emplace_back(lot.record, lot.quantity);
+    }
+    if (lots.empty()) return refuse_it(wanted_lot ? "Pallet doesn't contain this lot" : "Pallet tag has no lot");
+    if (wanted_lot && lots[0].second > found->quantity) return refuse_it("Pallet tag has invalid lot quantity");
+    if (!wanted_lot && sum != found->quantity)
+        return refuse_it("This pallet tag's lot quantities\rdon't equal its item quantity");
+    const Record item(rcred(m_.dbcur, found->record));
+    take_lots(lots, item, line);
+    show_total();
+}
+
+// ---- Categories
+
+// An item whose category bears its own number stands for all others of that category: what is ordered of it is shared out
+// among them, by what there is of each.
+bool PricedLines::leads_category(MMD* item) const
+{
+    const std::string category = text_in(item, rec::inv::category);
+    return !category.empty() && !cmpbn(category.c_str(), fdget(item, rec::inv::number, 1));
+}
+
+u16 PricedLines::share_out_category(u16 line)
+{
+    const DMA head = rlget(nullptr, c_.p_IN, line);
+    const Record item(head ? rcredf(m_.dbcur, head, gbl->invfile[m_.dbcur]) : nullptr);
+    if (!item || !leads_category(item)) return 0;
+    const std::string category = text_in(item, rec::inv::category);
+    const i64 wanted = quantity_in(text_of(c_.p_QO, line));
+    struct Member {
+        DMA item;
+        i64 available, quantity;
+    };
+    std::vector<Member> members;
+    i64 available = 0;
+    for (Walk all(m_.dbcur, gbl->invix2[m_.dbcur], ctext(category.c_str())); const DMA address : all) {
+        const Record member(address == head ? nullptr : rcredf(m_.dbcur, address, gbl->invfile[m_.dbcur]));
+        if (!member) continue;
+        i64 left = 0;
+        for (u16 n = 1; n <= fdlin(member, rec::inv::stock_quantity); ++n)
+            left += s8btd(fdget(member, rec::inv::stock_quantity, n));
+        for (u16 n = 1; n <= rllin(nullptr, c_.p_IN); ++n)
+            if (rlget(nullptr, c_.p_IN, n) == address) left -= quantity_in(text_of(c_.p_QO, n));
+        members.push_back({address, left, 0});
+        available += left;
+    }
+    if (available <= 0 || wanted <= 0) {
+        message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
+        return 0;
+    }
+    i64 rest = wanted;  // whole pieces; what rounding leaves goes to the last one
+    for (Member& member : members) {
+        member.quantity = share(share(wanted, member.available, available), 1, one_piece) * one_piece;
+        rest -= std::max<i64>(member.quantity, 0);
+    }
+    std::erase_if(members, [](const Member& member) { return member.quantity <= 0; });
+    if (members.empty()) return 0;
+    members.back().quantity += rest;
+    if (members.back().quantity <= 0) {
+        const i64 missing = one_piece - members.back().quantity;
+        members.back().quantity = one_piece;
+        std::max_element(members.begin(), members.end(), [](const Member& a, const Member& b) {
+            return a.quantity < b.quantity;
+        })->quantity -= missing;
+    }
+    for (size_t i = 0; i < members.size(); ++i, ++line) {
+        if (i) insert_line(line);
+        const Record member(rcred(m_.dbcur, members[i].item));
+        if (!member) continue;
+        for (u16 part = 1; part < 4; ++part) rlput(nullptr, u16(c_.p_IN + part), line, 0);
+        set_link(c_.p_IN, line, fdget(member, rec::inv::number, 1), members[i].item);
+        for (const u16 column : {c_.p_QO, c_.p_ND})
+            if (on_screen(column)) set_line(column, line, quantity_text(members[i].quantity).c_str());
+        take_item(member, line);
+    }
+    return u16(members.size());
+}
+
+}  // namespace document

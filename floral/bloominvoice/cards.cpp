@@ -1,0 +1,402 @@
+// Payments by card for the invoice on the screen. Whatever filing could refuse is asked before the processor is, and of a
+// card only its last four digits outlive the request.
+#include "bloominvoice.h"
+#include "charges.h"
+#include "platform.h"
+#include "print.h"
+#include "rec/doc.h"
+
+using namespace document;
+
+namespace bloominvoice
+{
+
+// ---- The card
+
+// Typed, or swiped with its holder and date: "%B4111...^DOE/JOHN^2612...".
+struct Card {
+    std::string number, holder, expiry;
+};
+static Card read_card(const std::string& typed)
+{
+    Card card;
+    const size_t end = typed.find_first_of("^=");
+    for (const char c : typed.substr(0, end))
+        if (std::isdigit(u8(c))) card.number += c;
+    if (end == typed.npos) return card;
+    const bool has_holder = typed[end] == '^';
+    const size_t second = has_holder ? typed.find('^', end + 1) : end;
+    if (second == typed.npos || typed.size() < second + 5) return card;
+    if (has_holder) card.holder = typed.substr(end + 1, second - end - 1);
+    card.expiry = typed.substr(second + 3, 2) + typed.substr(second + 1, 2);
+    return card;
+}
+
+static std::string last_four(const std::string& number)
+{
+    return number.substr(number.size() - std::min<size_t>(number.size(), 4));
+}
+
+// The number goes into the block's own memory until the processor is asked; the screen keeps its end.
+void Invoice::enter_card()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const Card card = read_card(reinterpret_cast<const char*>(pws->G_kout));
+    nulls(own_.card_number, sizeof own_.card_number);
+    if (card.number.size() > 4) cpn(card.number.c_str(), own_.card_number, sizeof own_.card_number - 1);
+    const std::string shown = last_four(card.number);
+    set(p_.p_CCN, shown.c_str());
+    for (uchar* text : {pws->G_kout, pws->G_old_kout}) {
+        nulls(text, 2049);
+        cpn(shown.c_str(), text, 4);
+    }
+    if (!card.holder.empty() && on_screen(p_.p_CN)) set(p_.p_CN, card.holder.c_str());
+    if (!card.expiry.empty() && on_screen(p_.p_EX)) set(p_.p_EX, card.expiry.c_str());
+}
+
+void Invoice::forget_card()
+{
+    nulls(own_.card_number, sizeof own_.card_number);
+    for (const u16 secret : {p_.p_EX, p_.p_CV})
+        if (on_screen(secret)) set(secret, "");
+}
+
+// ---- The processor
+
+struct CardAnswer {
+    bool accepted = false;
+    std::string response, reference, type, card;
+    i64 cents = 0, cash_back = 0;
+};
+
+static std::string dollars(i64 cents)
+{
+    char text[32];
+    std::snprintf(text, sizeof text, "%lld.%02lld", static_cast<long long>(cents / 100),
+                  static_cast<long long>(std::abs(cents % 100)));
+    return text;
+}
+
+class Request : public card_request
+{
+public:
+    Request() : card_request{} {}
+    ~Request() { explicit_bzero(static_cast<card_request*>(this), sizeof(card_request)); }
+};
+
+template <size_t size>
+static void fill(char (&to)[size], ctext text)
+{
+    cpn(text, reinterpret_cast<uchar*>(to), size - 1);
+}
+
+CardAnswer Invoice::ask_processor(const char* word, void (*client)(card_request*), i64 cents,
+                                  const std::string& reference)
+{
+    const auto typed = [](u16 prompt_number) -> ctext {
+        return on_screen(prompt_number) ? ctext(text_of(prompt_number)) : ctext("");
+    };
+    Request r;
+    fill(r.request, word);
+    fill(r.amount, dollars(cents).c_str());
+    fill(r.reference, reference.c_str());
+    fill(r.invoice, text_of(p_.p_NO));
+    fill(r.address, typed(p_.p_AD));
+    fill(r.postal_code, typed(p_.p_ZC));
+    fill(r.card_holder, typed(p_.p_CN));
+    fill(r.card_type, typed(p_.p_CCT));
+    fill(r.expiry, typed(p_.p_EX));
+    fill(r.card_number, own_.card_number[0] ? ctext(own_.card_number) : typed(p_.p_CCN));
+    CardAnswer answer;
+    if (!cmpbn(word, "DEBITPURCHASE") && on_screen(p_.p_CB)) answer.cash_back = cents_at(p_.p_CB, 0);
+    if (answer.cash_back) fill(r.cash_back, dollars(answer.cash_back).c_str());
+    if (const printers_static* const p = pws->ptrs) {
+        fill(r.user_id, p->cc_user_id);
+        fill(r.merchant_id, p->cc_merchant_id);
+        fill(r.market_type, p->cc_market_type);
+        fill(r.clerk, p->cc_clerk);
+        fill(r.register_id, p->register_id);
+    }
+    get_pref(own_.company_defaults, 0, "CC PASSWORD", reinterpret_cast<uchar*>(r.password), sizeof r.password - 1);
+    client(&r);
+    answer.accepted = !cmpbn(r.response, "ACCEPT");
+    answer.response = !cmpbn(r.response, "NO PROCES") ? "There is no card processor" : r.response;
+    answer.reference = r.reference;
+    answer.type = r.card_type;
+    answer.card = last_four(r.card_number);
+    answer.cents = cents;
+    if (answer.accepted) {
+        const std::pair<u16, const char*> told[] = {
+            {p_.p_CCT, r.card_type}, {p_.p_CN, r.card_holder}, {p_.p_AD, r.address}, {p_.p_ZC, r.postal_code}};
+        for (const auto& [prompt_number, text] : told)
+            if (on_screen(prompt_number)) set(prompt_number, text);
+        if (on_screen(p_.p_CCN)) set(p_.p_CCN, answer.card.c_str());
+    }
+    return answer;
+}
+
+// A payment of which nothing is known but that it was begun is asked for again under its old name, and not made twice.
+CardAnswer Invoice::charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier)
+{
+    Charges charges(dbcur);
+    const std::string card = last_four(reinterpret_cast<const char*>(own_.card_number));
+    Charge charge{charges.new_name(), word, text_in(nullptr, p_.p_NO), card, "", cents};
+    for (const Charge& open : charges.open())
+        if (open.request == word && open.cents == cents && open.card == card) charge = open;
+    charge.invoice = text_in(nullptr, p_.p_NO);
+    CardAnswer answer;
+    answer.response = "The payment could not be noted. Nothing was charged";
+    if (!charges.note(charge)) return answer;
+    answer = ask_processor(word, client, cents, earlier.empty() ? charge.name : earlier);
+    forget_card();
+    if (!answer.accepted) {
+        charges.drop(charge.name);
+        return answer;
+    }
+    charge.reference = answer.reference;
+    charges.note(charge);  // should this fail, its name still leads to it
+    cpn(charge.name.c_str(), own_.charge, sizeof own_.charge - 1);
+    return answer;
+}
+
+void Invoice::tell_declined(const CardAnswer& answer, const char* what)
+{
+    const std::string text = std::string(what) + " was declined: " + answer.response;
+    message(MSGF_NOTE | MSGF_LOG, text.c_str());
+}
+
+// ---- On the invoice
+
+u16 Invoice::add_words(const std::string& text)
+{
+    const u16 line = u16(lines() + 1);
+    set_line(p_.p_DS, line, text.c_str());
+    return line;
+}
+
+void Invoice::keep_answer(const CardAnswer& answer, const Tender& tender)
+{
+    for (const u16 line : tender.lines)  // one payment takes the place of what was typed in parts
+        for (const u16 column : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN})
+            if (on_screen(column)) set_line(column, line, "");
+    const std::string cents = std::to_string(tender.cents);
+    const char letter[] = {tender.kind, 0};
+    const std::pair<u16, const char*> told[] = {{p_.p_AN, answer.response.c_str()},
+                                                {p_.p_TE, cents.c_str()},
+                                                {p_.p_BY, letter},
+                                                {p_.p_BN, answer.reference.c_str()}};
+    for (const auto& [column, text] : told)
+        if (on_screen(column)) set_line(column, tender.line, text);
+    if (on_screen(p_.p_CTR)) set(p_.p_CTR, answer.reference.c_str());
+}
+
+// The money has moved: should filing refuse now after all, the clerk must know.
+void Invoice::file_charged(const CardAnswer& answer)
+{
+    const std::string name(reinterpret_cast<const char*>(own_.charge));
+    {
+        const Keep agreed(own_.sure, u16(1));
+        document::file(*this);
+    }
+    if (!Charges(dbcur).find(name)) return;
+    const std::string text = "The card was charged $" + dollars(answer.cents) + ", reference " + answer.reference +
+                             ",\rbut the invoice is not filed yet. File it again:\rthe card is not charged twice.";
+    message(MSGF_NOTE | MSGF_LOG, text.c_str());
+}
+
+bool Invoice::is_settled(const char* to_do)
+{
+    const u16 flags = own_.record ? status() : u16(0);
+    if (!(flags & (rec::doc::f_paid | rec::doc::f_void))) return false;
+    const std::string text =
+        std::string("Invoice is ") + (flags & rec::doc::f_void ? "voided" : "paid") + ". " + to_do + ".";
+    message(MSGF_NOTE | MSGF_LOG, text.c_str());
+    return true;
+}
+
+constexpr const char* not_paid = "!!! INVOICE NOT PAID !!!";
+constexpr const char* authorized = ";PRE-AUTH";
+
+static bool begins(const std::string& text, const char* with) { return text.starts_with(with); }
+
+// Paid by card as far as filing is concerned; false: it could not be filed, and the clerk was told why.
+bool Invoice::may_be_charged(const char* terms)
+{
+    const std::string before = text_in(nullptr, p_.p_TR);
+    take_terms(terms);
+    show_cash_account();
+    show_totals(true);
+    if (may_be_filed(*this)) return true;
+    take_terms(before.c_str());
+    show_cash_account();
+    show_totals(true);
+    return false;
+}
+
+void Invoice::sell_by(const CardSale& sale)
+{
+    if (!begin_change(*this) || is_settled(sale.nothing)) return;
+    const std::string terms = text_in(nullptr, p_.p_TR);
+    const bool completes = sale.tender == '2' && terms.find(authorized) != terms.npos;
+    u16 open = 0;  // line of what was authorized and not yet paid
+    for (u16 line = 1; completes && line <= lines(); ++line)
+        if (begins(text_in(nullptr, p_.p_DS, line), not_paid)) open = line;
+    Tender tender = tender_for(sale.tender);
+    if (open) tender.cents = std::abs(cents_at(p_.p_XP, open));
+    const i64 cents = tender.cents;
+    if (cents <= 0) {
+        message(MSGF_TIMED,
+                cents_at(p_.p_GT, 1) < 0 ? "Invoice total must be greater than zero for sale." : sale.nothing);
+        return;
+    }
+    const std::string earlier = completes ? text_in(nullptr, p_.p_CTR) : "";
+    if (open) {  // the invoice is worth something again
+        for (const u16 column : {p_.p_UP, p_.p_XP, p_.p_TX}) set_line(column, open, "");
+        put_account(p_.p_AC, open, {}, "");
+    }
+    const auto give_up = [&](const CardAnswer* answer) {
+        if (answer) tell_declined(*answer, sale.called);
+        take_terms(terms.c_str());
+        if (open) {
+            put_cents(p_.p_XP, open, -cents);
+            document::put_price(p_.p_UP, open, -cents * 100);
+            set_line(p_.p_TX, open, "N");
+            give_defaults(open);
+        }
+        show_cash_account();
+        show_totals(true);
+    };
+    if (!may_be_charged("CC")) return give_up(nullptr);
+    const CardAnswer answer = charge(completes ? "FORCE" : sale.word, sale.client, cents, earlier);
+    if (!answer.accepted) return give_up(&answer);
+    keep_answer(answer, tender);
+    const i64 paid = answer.cents + answer.cash_back;
+    const std::string words =
+        "Paid $" + dollars(paid) + " " + (sale.tender == '3' ? "DebitCard" : answer.type) + " " + answer.card;
+    if (open)
+        set_line(p_.p_DS, open, words.c_str());
+    else
+        add_words(words);
+    if (answer.cash_back) {
+        const u16 line = add_words("Received Cash Back $" + dollars(answer.cash_back));
+        put_cents(p_.p_XP, line, answer.cash_back);
+        document::put_price(p_.p_UP, line, answer.cash_back * 100);
+        set_account(p_.p_AC, line, own_.cash);
+        set_line(p_.p_TX, line, "N");
+    }
+    show_totals(true);
+    file_charged(answer);
+    if (!answer.cash_back) return;
+    message(MSGF_NOTE, ("Cash Back Due:\r\r$" + dollars(answer.cash_back)).c_str());
+}
+
+void Invoice::credit_sale()
+{
+    sell_by({'2', "PURCHASE", "The card", "Nothing to charge on credit card", swiped_credit_sale});
+}
+void Invoice::debit_sale()
+{
+    sell_by({'3', "DEBITPURCHASE", "Debit card transaction", "Nothing to charge on debit card", swiped_debit_sale});
+}
+
+// The money is put by on the card. The invoice comes to nothing until a sale takes it.
+void Invoice::credit_authorize()
+{
+    constexpr const char* nothing = "Nothing to pre-authorize on credit card";
+    if (!begin_change(*this) || is_settled(nothing)) return;
+    const Tender tender = tender_for('2');
+    const i64 cents = tender.cents;
+    if (cents <= 0) {
+        message(MSGF_TIMED, nothing);
+        return;
+    }
+    if (!may_be_filed(*this)) return;
+    const CardAnswer answer = charge("PREAUTH", swiped_credit_authorization, cents, "");
+    if (!answer.accepted) return tell_declined(answer, "The pre-authorization");
+    keep_answer(answer, tender);
+    add_words("Pre-authorize $" + dollars(cents) + " " + answer.type + " " + answer.card);
+    const u16 line = add_words(not_paid);
+    put_cents(p_.p_XP, line, -cents);
+    document::put_price(p_.p_UP, line, -cents * 100);
+    give_defaults(line);
+    set_line(p_.p_TX, line, "N");
+    take_terms("CC;PRE-AUTH");
+    show_cash_account();
+    show_totals(true);
+    file_charged(answer);
+    message(MSGF_NOTE,
+            "!!! ATTENTION !!! This merchandise is not yet paid for.\r"
+            "Do a Credit Sale on this invoice to complete and pay it.");
+}
+
+void Invoice::credit_return()
+{
+    const i64 total = cents_at(p_.p_GT, 1);
+    if (total >= 0) {
+        message(MSGF_NOTE | MSGF_LOG, "Invoice total must be less than zero for refund.");
+        return;
+    }
+    if (!begin_change(*this) || !may_be_charged("CC")) return;
+    const CardAnswer answer = charge("RETURN", swiped_credit_refund, -total, "");
+    if (!answer.accepted) return tell_declined(answer, "The refund");
+    Tender tender = tender_for('2');
+    tender.cents = total;
+    keep_answer(answer, tender);
+    add_words("Refund $" + dollars(-total) + " " + answer.type + " " + answer.card);
+    file_charged(answer);
+}
+
+// Both are about an earlier payment, whose reference the invoice keeps.
+bool Invoice::change_payment(const char* word, void (*client)(card_request*), const char* called)
+{
+    const std::string earlier = on_screen(p_.p_CTR) ? text_in(nullptr, p_.p_CTR) : "";
+    const i64 cents = paid_by('2');
+    if (earlier.empty() || !cents) {
+        message(MSGF_TIMED, "This invoice wasn't paid by credit card");
+        return false;
+    }
+    if (!begin_change(*this) || !may_be_filed(*this)) return false;
+    const CardAnswer answer = charge(word, client, cents, earlier);
+    if (!answer.accepted) {
+        tell_declined(answer, called);
+        return false;
+    }
+    keep_answer(answer, {'2', next_tender(), 0, {}});  // what was paid is the same as before
+    add_words(std::string(word[0] == 'V' ? "Void $" : "Adjust $") + dollars(cents) + " " + answer.type + " " +
+              answer.card);
+    const Keep stays(own_.savscreen, u16(word[0] == 'V'));
+    file_charged(answer);
+    return true;
+}
+
+void Invoice::credit_adjust() { change_payment("ADJUSTMENT", tip_adjust, "The adjustment"); }
+void Invoice::credit_void()
+{
+    if (change_payment("VOID", swiped_credit_void, "The void") && own_.record) document::end(*this);
+}
+
+void Invoice::set_up_cards()
+{
+    if (!may(own_.pos_mode ? rights::counter_sales : rights::sales_invoices, RIGHT_FULL)) return leave_screen(pws);
+    ask_processor("SETUP", credit_setup, 0, "");
+}
+
+// ---- What a break has left behind
+
+void Invoice::tell_of_open_charges()
+{
+    Charges charges(dbcur);
+    for (const Charge& open : charges.open()) {
+        const std::string what = "$" + dollars(open.cents) + " on card " + open.card + " for invoice " + open.invoice;
+        const std::string text =
+            open.reference.empty()
+                ? "A payment of " + what +
+                      "\rwas begun and never ended. Ring the sale up again:\ra card that was charged is not charged "
+                      "twice."
+                : what + ", reference " + open.reference +
+                      ",\ris paid but stands in no invoice. Ring the sale up again:\rthe card is not charged twice.";
+        message(MSGF_NOTE | MSGF_LOG, text.c_str());
+    }
+}
+
+}  // namespace bloominvoice

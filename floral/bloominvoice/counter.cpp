@@ -1,0 +1,236 @@
+// Selling at the counter, screen POS: goods are scanned, discounts need a supervisor, and the customer pays in cash, by card
+// and on account, in any mixture.
+#include "bloominvoice.h"
+#include "platform.h"
+#include "print.h"
+#include "rec/ar.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+
+using namespace document;
+
+namespace bloominvoice
+{
+
+constexpr u16 most_counter_lines = 200;
+
+constexpr struct {
+    char kind;
+    const char* terms;
+    bool by_card;
+} tenders[] = {{'0', "CASH", false}, {'1', "CHECK", false}, {'2', "CC", true}, {'3', "DC", true}, {'4', "GC", true}};
+
+static const auto& tender_of(char kind)
+{
+    for (const auto& t : tenders)
+        if (t.kind == kind) return t;
+    return tenders[0];
+}
+
+// ---- Who buys
+
+// Whoever pays and goes has no name. All of them share one, made with the first such sale.
+void Invoice::sell_to_anyone()
+{
+    if (rlget(nullptr, p_.p_NM, 0) || !is_blank(text_of(p_.p_OO))) return;
+    uchar key[64] = {};
+    cpn("CASH", key, 20);
+    DMA buyer = ixexac(dbcur, gbl->nameix1[dbcur], key);
+    if (!buyer) {
+        Record name(rcalc(dbcur, gbl->namefile[dbcur]));
+        fdput(name, rec::name::id, 1, "CASH");
+        fdput(name, rec::name::full_name, 1, "CASH SALE");
+        fdput(name, rec::name::search_names, 1, "CASH");
+        buyer = rcwrt(dbcur, name);
+        if (!buyer || !krt_commit()) return krt_rollback();
+        message(MSGF_TIMED, "Adding a CASH SALE name record...");
+    }
+    set_link(p_.p_NM, 0, "CASH", buyer);
+}
+
+// What is not paid now is owed by somebody who may owe it.
+bool Invoice::owes_without_credit()
+{
+    if (!own_.pos_mode || cents_at(p_.p_TT, 1) <= 0) return false;
+    return (own_.cash_only == CASH_ALWAYS || !customer()) && refuse(*this, p_.p_TE, "This is a CASH customer");
+}
+
+// ---- How it is paid
+
+char Invoice::kind_of_tender(u16 line) const
+{
+    const uchar kind = text_of(p_.p_BY, line)[0];
+    return kind >= '0' && kind <= '4' ? char(kind) : 0;
+}
+
+i64 Invoice::paid_by(char kind) const
+{
+    if (!on_screen(p_.p_TE)) return cents_at(p_.p_GT, 1);
+    i64 sum = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line)
+        if (kind_of_tender(line) == kind) sum += cents_at(p_.p_TE, line);
+    return sum;
+}
+
+u16 Invoice::next_tender() const
+{
+    u16 lines = 0;
+    for (const u16 column : {p_.p_TE, p_.p_AN})
+        if (on_screen(column)) lines = std::max(lines, fdlin(nullptr, column));
+    return u16(lines + 1);
+}
+
+// What a card is to pay: the lines typed for it, else what would be paid in cash, else what would be owed.
+Invoice::Tender Invoice::tender_for(char kind) const
+{
+    Tender tender{kind, next_tender(), cents_at(p_.p_GT, 1), {}};
+    if (!own_.pos_mode) return tender;
+    const auto add_up = [&](auto fits) {
+        tender.cents = 0;
+        tender.lines.clear();
+        for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) {
+            if (!fits(kind_of_tender(line)) || !is_blank(text_of(p_.p_BN, line))) continue;  // paid already
+            tender.cents += cents_at(p_.p_TE, line);
+            tender.lines.push_back(line);
+        }
+        return tender.cents != 0;
+    };
+    if (!add_up([kind](char own) { return own == kind; }) && !add_up([](char own) { return !own || own == '0'; }))
+        tender.cents = cents_at(p_.p_TT, 1);
+    if (!tender.lines.empty()) tender.line = tender.lines.front();
+    return tender;
+}
+
+// Nobody types what is paid when it is what the sale comes to. The rest is owed; what is too much is given back.
+void Invoice::take_tenders(i64 total)
+{
+    const bool is_typed = own_.typed_on[p_.p_TE] || own_.record;
+    if (!is_typed) {
+        for (const u16 column : {p_.p_TE, p_.p_BY}) fddel(nullptr, column, 0);
+        put_cents(p_.p_TE, 1, total);
+        set_line(p_.p_BY, 1, "0");
+    }
+    i64 paid = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) paid += cents_at(p_.p_TE, line);
+    const i64 at_once = total < 0 ? std::max(paid, total) : std::min(paid, total);
+    put_cents(p_.p_CA, 0, at_once);
+    put_cents(p_.p_TT, 0, total - at_once);
+    put_cents(p_.p_CD, 0, total < 0 ? i64(0) : std::max<i64>(paid - total, 0), "000");
+    const Record buyer = customer();
+    if (total != at_once && buyer) {
+        const uchar* const usual = fdget(buyer, rec::ar::terms, 1);
+        if (is_paid_at_once()) take_terms(is_blank(usual) ? termtb(fixget<u32>(buyer, rec::ar::terms_code)) : usual);
+    } else if (const char kind = kind_of_tender(1); !(own_.payment.terms_flags & TERMS_LAYAWAY)) {
+        if (ctext(text_of(p_.p_TR)).line().find(";PRE-AUTH") == std::string_view::npos)
+            take_terms(tender_of(kind).terms);
+    }
+    show_cash_account();
+}
+
+// "+" pays what is still missing.
+void Invoice::enter_tender()
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    own_.typed_on.set(p_.p_TE);
+    if (pws->G_action == EXIT_DELETE_LINE) {
+        for (const u16 gone : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN}) set_line(gone, line, "");
+        return show_totals(false);
+    }
+    if (!kind_of_tender(line)) set_line(p_.p_BY, line, "0");
+    const bool wants_rest = (pws->G_action == EXIT_CHAR && (pws->G_lastkey == '+' || pws->G_lastkey == '-')) ||
+                            (column == p_.p_BY && kind_of_tender(line) != '2' && !cents_at(p_.p_TE, line));
+    if (wants_rest) put_cents(p_.p_TE, line, cents_at(p_.p_TE, line) + cents_at(p_.p_TT, 1));
+    show_totals(false);
+    show_total_on_pole();
+    if (cents_at(p_.p_TT, 1) && own_.cash_only) message(MSGF_TIMED, "This is a CASH customer");
+}
+
+// Cash, cards and certificates go to accounts of their own: what the drawer didn't take is moved from its account.
+void Invoice::map_tenders(JournalMap& map, const GL& centres)
+{
+    const GL drawer = account_at(p_.p_CC, 0);
+    if (!own_.pos_mode || !drawer.gl) return;
+    i64 by_card = 0, in_cash = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line)
+        (tender_of(kind_of_tender(line)).by_card ? by_card : in_cash) += cents_at(p_.p_TE, line);
+    if (!by_card || !in_cash) return;
+    const bool on_cards = drawer.gl == own_.card.gl;
+    const i64 moved = on_cards ? cents_at(p_.p_CA, 0) - by_card : by_card;  // change is given in cash
+    map.add(moved, with_centres(centres, on_cards ? own_.cash : own_.card));
+    map.add(-moved, with_centres(centres, drawer));
+}
+
+// ---- Lines
+
+// Prices and discounts are typed under a supervisor's eyes, where there is one.
+bool Invoice::may_change_price(u16 column, u16 line)
+{
+    if (!(gbl->G_rckav & RES_CHANGED) || sv_password()) return true;
+    set_line(column, line, pws->G_old_kout);
+    return false;
+}
+
+// Amount, discount and its per cent follow from one another.
+void Invoice::take_discount(u16 column, u16 line)
+{
+    const i64 gross = price_of_all(price_at(line), counted(line));
+    i64 off = cents_at(p_.p_UD, line), percent = cents_at(p_.p_DP, line);
+    if (column == p_.p_XP) off = gross - cents_at(p_.p_XP, line);
+    if (column != p_.p_UD && column != p_.p_XP) off = share(gross, percent, whole_share);
+    if (!gross || off < 0 || off > std::abs(gross)) off = 0;
+    if (column == p_.p_XP && !off && cents_at(p_.p_XP, line) != gross)
+        return take_amount(line);  // dearer than the price says
+    percent = column == p_.p_DP ? percent : share(off, whole_share, gross);
+    put_cents(p_.p_UD, line, off);
+    put_cents(p_.p_DP, line, off ? percent : 0);
+    put_cents(p_.p_XP, line, gross - off);
+    if (is_blank(text_of(p_.p_TX, line)) && gross) set_line(p_.p_TX, line, own_.terms.taxable == 'N' ? "N" : "Y");
+}
+
+void Invoice::enter_counter_line(u16 column, u16 line)
+{
+    if (column == p_.p_DI) {
+        if (!may_change_price(column, 0)) return;
+        for (u16 n = 1; n <= lines(); ++n) {
+            if (is_blank(text_of(p_.p_UP, n))) continue;
+            set_line(p_.p_DP, n, text_in(nullptr, p_.p_DI).c_str());
+            take_discount(p_.p_DP, n);
+        }
+        return;
+    }
+    if (line > most_counter_lines && column == p_.p_ND) {
+        message(MSGF_TIMED, "Invoice can't have more than 200 lines");
+        empty_line(line);
+        return go_to(pws, column, most_counter_lines);
+    }
+    const bool is_price = column == p_.p_UP || column == p_.p_XP || column == p_.p_UD || column == p_.p_DP;
+    if (is_price && !may_change_price(column, line)) return;
+    if (column == p_.p_ND) set_line(p_.p_QO, line, text_in(nullptr, p_.p_ND, line).c_str());
+    if (column == p_.p_ND) quantity_typed(line);
+    if (column == p_.p_PC) price_again(line);
+    if (column == p_.p_UP || column == p_.p_XP) hold_to_certificate(column, line);
+    if (column == p_.p_ND) sell_what_is_there(line);
+    if (column == p_.p_UP && price_at(line)) give_defaults(line);
+    if (column == p_.p_DS && !is_blank(text_of(column, line)) && is_blank(text_of(p_.p_UP, line)))
+        go_to(pws, p_.p_UP, line);
+    take_discount(column, line);
+    show_line_on_pole(line);
+}
+
+// ---- The end of a sale
+
+// The drawer opens for cash, and the clerk reads what to give back.
+void Invoice::end_sale()
+{
+    if (!own_.pos_mode || !std::exchange(own_.was_sold, u16(0))) return;
+    const i64 change = cents_at(p_.p_CD, 0);
+    if (change || paid_by('0') || paid_by('1')) open_drawer();
+    if (!change) return;
+    char text[60];
+    std::snprintf(text, sizeof text, "Change due:  $%lld.%02lld", static_cast<long long>(change / 100),
+                  static_cast<long long>(change % 100));
+    message(MSGF_NOTE, text);
+}
+
+}  // namespace bloominvoice

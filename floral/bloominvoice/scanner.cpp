@@ -1,0 +1,87 @@
+// A scanner types what it reads, behind a character that begins every code. Wherever the cursor stands, the code belongs to
+// the next item; the same thing again is one more of it.
+#include "bloominvoice.h"
+#include "print.h"
+#include "rec/screen.h"
+
+using namespace document;
+
+namespace bloominvoice
+{
+
+static char lead_of(const PWS* pws) { return pws->ptrs ? pws->ptrs->scan_lead[0] : char(0); }
+
+void Invoice::listen_for_scanner()
+{
+    const char lead = lead_of(pws);
+    if (!lead) return;
+    const auto listen = [&](u16 prompt_number) {
+        std::string ends = text_in(pws->screenMMD, rec::screen::exits, prompt_number);
+        if (ends.find(lead) == ends.npos)
+            fdput(pws->screenMMD, rec::screen::exits, prompt_number, (lead + ends).c_str());
+    };
+    for (u16 column = p_.p_QO; column <= p_.p_TX; ++column) listen(column);
+    for (const u16 prompt_number : {p_.p_NM, p_.p_NO, p_.p_DT}) listen(prompt_number);
+}
+
+// Who scans before he has named anybody sells for cash.
+bool Invoice::begins_scan()
+{
+    if (pws->G_action != EXIT_CHAR || !lead_of(pws) || pws->G_lastkey != u8(lead_of(pws))) return false;
+    if (change_refused(*this)) return true;
+    if (!own_.record && !rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) {
+        sell_to_anyone();
+        sell_for_cash();
+    }
+    own_.scanning = 1;
+    const bool is_free = pws->G_prompt == p_.p_IN && is_blank(text_of(p_.p_IN, pws->G_fldlin));
+    go_to(pws, p_.p_IN, is_free ? pws->G_fldlin : u16(lines() + 1));
+    return true;
+}
+
+bool Invoice::was_sold_before(u16 line)
+{
+    const auto is_plain = [this](u16 n) {
+        return !rlget(nullptr, u16(p_.p_IN + 1), n) && is_blank(text_of(p_.p_KT, n)) &&
+               (!on_screen(p_.p_DP) || !cents_at(p_.p_DP, n));
+    };
+    const DMA item = rlget(nullptr, p_.p_IN, line);
+    for (u16 n = 1; n < line; ++n) {
+        if (rlget(nullptr, p_.p_IN, n) != item || !is_plain(n) || !is_plain(line)) continue;
+        const std::string more = quantity_text(counted(n) + one_piece);
+        for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, n, more.c_str());
+        quantity_typed(n);
+        count_scanned(n);
+        empty_line(line);
+        return true;
+    }
+    return false;
+}
+
+void Invoice::count_scanned(u16 line)
+{
+    if (own_.pos_mode)
+        take_discount(p_.p_ND, line);
+    else
+        show_amount(line);
+    show_line_on_pole(line);
+}
+
+void Invoice::take_scanned(u16 line)
+{
+    own_.scanning = 0;
+    if (!rlget(nullptr, p_.p_IN, line)) return;
+    const bool is_new = is_blank(text_of(p_.p_ND, line));
+    const bool is_another = !is_new || !was_sold_before(line);
+    if (is_new && is_another) {
+        for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, "1");
+        count_scanned(line);
+    }
+    show_total();
+    if (!is_another)
+        go_to(pws, p_.p_IN, line);
+    else if (pws->G_action == EXIT_ENTER && price_at(line))
+        go_to(pws, p_.p_IN, u16(lines() + 1));
+}
+
+}  // namespace bloominvoice

@@ -1,0 +1,41 @@
+// The screen that collects scanned serial numbers: a price, and codes.
+#include "bloominvoice.h"
+#include "print.h"
+
+using namespace document;
+
+namespace bloominvoice
+{
+
+constexpr u16 shown_price = 3, scanned_codes = 4;
+
+void serial_ini()
+{
+    PWS* const pws = krt_pws();
+    if (!started() || !pws->parentPWS) return;
+    PutPWS(pws->parentPWS);
+    const std::string price = text_in(nullptr, started()->pmt.p_UP);
+    PutPWS(pws);
+    set(shown_price, price.c_str());
+}
+
+void serial_bar_code()
+{
+    const PWS* const pws = krt_pws();
+    const char lead = pws->ptrs ? pws->ptrs->scan_lead[0] : char(0);
+    if (lead && pws->G_kout[0] == u8(lead)) set_line(pws->G_prompt, pws->G_fldlin, pws->G_kout + 1);
+}
+
+void serial_file()
+{
+    unhelp();
+    krt_pws()->G_control |= GC_LEAVE;
+}
+
+void serial_quit()
+{
+    fddel(nullptr, scanned_codes, 0);
+    serial_file();
+}
+
+}  // namespace bloominvoice
