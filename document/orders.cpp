@@ -202,7 +202,8 @@ public:
         for (const Fit fit : best_first)
             for (u16 i = 0; i < count && rest > 0; ++i) {
                 const u16 line = u16((first - 1 + i) % count + 1);
-                if (!fits(goods, words, line, fit)) continue;
+                const bool was_reworded = fit == Fit::loosely && !goods.item && !link(kind_.lists.item, line);
+                if (!was_reworded && !fits(goods, words, line, fit)) continue;
                 const i64 room = quantity_in(fdget(record_, kind_.ordered, line)) - open(line);
                 const i64 given = std::min(rest, room);
                 if (given <= 0) continue;
