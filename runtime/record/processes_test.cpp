@@ -14,6 +14,20 @@
 class Processes : public Company
 {
 protected:
+    std::vector<DMA> four_names()
+    {
+        open();
+        std::vector<DMA> names;
+        for (const char* id : {"ANN", "BEN", "CAT", "DAN"}) {
+            MMD* name = rcalc(db, rec::name::file);
+            fdput(name, rec::name::id, 1, id);
+            names.push_back(rcwrtd(db, name));
+        }
+        krt_commit();
+        close();
+        return names;
+    }
+
     void SetUp() override
     {
         Company::SetUp();
@@ -78,15 +92,7 @@ TEST_F(Processes, LocksHoldAcrossProcessesAndEndWithThem)
 
 TEST_F(Processes, LocksTakenAheadStopAtTheFirstHeldOneAndEndWithTheCommit)
 {
-    open();
-    std::vector<DMA> names;
-    for (const char* id : {"ANN", "BEN", "CAT", "DAN"}) {
-        MMD* name = rcalc(db, rec::name::file);
-        fdput(name, rec::name::id, 1, id);
-        names.push_back(rcwrtd(db, name));
-    }
-    krt_commit();
-    close();
+    const std::vector<DMA> names = four_names();
 
     int ready[2], go[2];
     ASSERT_EQ(pipe(ready), 0);
@@ -114,6 +120,31 @@ TEST_F(Processes, LocksTakenAheadStopAtTheFirstHeldOneAndEndWithTheCommit)
     krt_commit();
     tell(go[1], "look");
     EXPECT_EQ(say(ready[0]), "0000");
+    EXPECT_EQ(end(other), 0);
+}
+
+// One files what the other looks at, while that one waits for what changes along.
+TEST_F(Processes, WhoWaitsForLocksKeepsNoneThatOthersWaitFor)
+{
+    const std::vector<DMA> names = four_names();
+    int ready[2], go[2];
+    ASSERT_EQ(pipe(ready), 0);
+    ASSERT_EQ(pipe(go), 0);
+    const pid_t other = start([&] {
+        open();
+        const Record held(rcredl(db, names[2]));
+        tell(ready[1], "holds one");
+        say(go[0]);
+        usleep(100000);
+        tell(ready[1], Record(rcredl(db, names[0])) ? "has both" : "has one");
+    });
+    ASSERT_EQ(say(ready[0]), "holds one");
+    open();
+    tell(go[1], "wait");
+    krt_lock_ahead(db, names.data(), u32(names.size()));
+    EXPECT_EQ(say(ready[0]), "has both");
+    EXPECT_TRUE(Record(rcredl(db, names[2])));
+    krt_commit();
     EXPECT_EQ(end(other), 0);
 }
 

@@ -385,14 +385,46 @@ MMD* rcredl(u16 dbcur, DMA address)
     return record;
 }
 
+// Some of them are held by others, who will let go of them.
+static bool must_wait(Connection& file, const DMA* addresses, u32 count)
+{
+    const PWS* pws = krt_pws();
+    const std::shared_ptr<Database>& database = file.database;
+    const auto is_given_up = [&](DMA address) {
+        const std::vector<LockTaken>& locks = session().given_up;
+        return std::any_of(locks.begin(), locks.end(),
+                           [&](const LockTaken& lock) { return lock.address == address && lock.database == database; });
+    };
+    std::string holder;
+    bool found = false;
+    for (u32 i = 0; i < count; ++i) {
+        if (!addresses[i] || !database->locks.taken(addresses[i], pws, holder) || is_given_up(addresses[i])) continue;
+        if (held_at_rest(*database, addresses[i])) return false;
+        found = true;
+    }
+    return found;
+}
+
+// Whoever holds one of them may wait for another: he gets it, since none is kept while one is missing.
 void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
 {
     Connection* file = count ? connection(dbcur) : nullptr;
     if (!file) return;
     const PWS* pws = krt_pws();
-    // Given up from the start: they are freed with the commit, and rcredl counts on from them.
-    for (const u64 address : file->database->locks.take_free(addresses, count, pws))
-        session().given_up.push_back({file->database, address, pws});
+    LockFile& locks = file->database->locks;
+    for (u32 waited = 0;; waited += 10) {
+        const std::vector<u64> free = locks.take_free(addresses, count, pws);
+        if (waited < lock_patience && must_wait(*file, addresses, count)) {
+            const std::vector<const PWS*> owners(free.size(), pws);
+            locks.free(free.data(), owners.data(), free.size());
+            krt_end_read();
+            Sleep(10);
+            continue;
+        }
+        // Given up from the start: they are freed with the commit, and rcredl counts on from them.
+        for (const u64 address : free) session().given_up.push_back({file->database, address, pws});
+        return;
+    }
 }
 
 MMD* rcredlf(u16 dbcur, DMA address, u16 file)
