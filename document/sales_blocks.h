@@ -32,6 +32,7 @@ struct invoicedesk_static : document::posted_static {
     u16 number_typed;                                                   // the number no longer follows the counter
     u16 cash_only;                                                      // CASH_
     u16 po_required, credit_warned, limit_salesman, pos_mode;
+    u16 has_started;        // and nothing was told yet of payments that stand in no invoice
     u16 was_sold;           // this screen has filed it
     u16 scanning;           // the next item comes from the scanner
     u32 number_time;        // when the number was last looked up

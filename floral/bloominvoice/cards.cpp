@@ -204,18 +204,20 @@ void Invoice::file_charged(const CardAnswer& answer)
     message(MSGF_NOTE | MSGF_LOG, text.c_str());
 }
 
+constexpr const char* not_paid = "!!! INVOICE NOT PAID !!!";
+constexpr const char* authorized = ";PRE-AUTH";
+
+// What is only put by on the card comes to nothing, and counts as paid everywhere else.
 bool Invoice::is_settled(const char* to_do)
 {
-    const u16 flags = own_.record ? status() : u16(0);
+    u16 flags = own_.record ? status() : u16(0);
+    if (text_in(nullptr, p_.p_TR).find(authorized) != std::string::npos) flags &= u16(~rec::doc::f_paid);
     if (!(flags & (rec::doc::f_paid | rec::doc::f_void))) return false;
     const std::string text =
         std::string("Invoice is ") + (flags & rec::doc::f_void ? "voided" : "paid") + ". " + to_do + ".";
     message(MSGF_NOTE | MSGF_LOG, text.c_str());
     return true;
 }
-
-constexpr const char* not_paid = "!!! INVOICE NOT PAID !!!";
-constexpr const char* authorized = ";PRE-AUTH";
 
 static bool begins(const std::string& text, const char* with) { return text.starts_with(with); }
 
@@ -254,8 +256,22 @@ void Invoice::sell_by(const CardSale& sale)
         for (const u16 column : {p_.p_UP, p_.p_XP, p_.p_TX}) set_line(column, open, "");
         put_account(p_.p_AC, open, {}, "");
     }
+    const auto payments = [this](u16 column) { return std::string(ctext(fdget(nullptr, column, 0)).whole()); };
+    const std::string amounts = own_.pos_mode ? payments(p_.p_TE) : "", kinds = own_.pos_mode ? payments(p_.p_BY) : "";
+    if (own_.pos_mode) {  // what the card is to pay counts as paid when it is asked whether the sale can be filed
+        if (open) fddel(nullptr, p_.p_TE, 0);
+        for (const u16 line : tender.lines) set_line(p_.p_TE, line, "");
+        const char letter[] = {tender.kind, 0};
+        put_cents(p_.p_TE, tender.line, cents);
+        set_line(p_.p_BY, tender.line, letter);
+        own_.typed_on.set(p_.p_TE);
+    }
     const auto give_up = [&](const CardAnswer* answer) {
         if (answer) tell_declined(*answer, sale.called);
+        if (own_.pos_mode) {
+            fdput(nullptr, p_.p_TE, 0, amounts.c_str());
+            fdput(nullptr, p_.p_BY, 0, kinds.c_str());
+        }
         take_terms(terms.c_str());
         if (open) {
             put_cents(p_.p_XP, open, -cents);

@@ -1,5 +1,6 @@
 // The list of card payments that stand in no invoice yet: one named record for each till.
 #include "charges.h"
+#include <random>
 #include "platform.h"
 #include "print.h"
 #include "rec/morph.h"
@@ -54,9 +55,9 @@ std::optional<Charge> Charges::find(const std::string& name) const
 
 std::string Charges::new_name() const
 {
-    char name[20];
-    u32 number = u32(_time64(nullptr));
-    do std::snprintf(name, sizeof name, "#%08X", number++);
+    char name[20];  // never given twice: the processor would answer for the payment that had it before
+    std::random_device random;
+    do std::snprintf(name, sizeof name, "#%08X%08X", u32(_time64(nullptr)), u32(random()));
     while (find(name));
     return name;
 }

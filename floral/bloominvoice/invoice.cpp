@@ -174,7 +174,7 @@ void ini()
     pos_setup(pws);
     m.listen_for_scanner();
     begin_posted(m);
-    m.tell_of_open_charges();
+    b.has_started = 1;
 }
 
 // ---- An empty one
@@ -212,6 +212,7 @@ void Invoice::keep_copy()
 void Invoice::refresh_number()
 {
     constexpr u32 seconds_between = 2;
+    if (std::exchange(own_.has_started, u16(0))) tell_of_open_charges();  // now that the screen can be seen
     if (own_.record || own_.number_typed || pws->G_prompt == p_.p_NO) return;
     const auto now = u32(_time64(nullptr));
     if (now >= own_.number_time && now - own_.number_time <= seconds_between) return;

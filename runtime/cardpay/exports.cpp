@@ -1,5 +1,5 @@
 // Card payments where no processor is connected: every request is declined, so that no invoice is paid by a card that was
-// never charged. With the workstation's setting CC TEST = Y requests are accepted for trials, and remembered as a
+// never charged. With the workstation's setting CC TEST = Y ("Y SLOW": after a while) requests are accepted for trials, and remembered as a
 // processor would, without more of a card than its last four digits.
 #include "accounting.h"
 #include "exports.h"
@@ -90,7 +90,7 @@ void process(card_request* request)
     const std::string digits = digits_of(r.card_number);
     const std::string last_four = digits.substr(digits.size() - std::min<size_t>(digits.size(), 4));
     put(r.card_number, last_four);
-    uchar test[10];
+    uchar test[20];
     get_station_setting("CC TEST", test, sizeof test - 1);
     if (ucl(test)[0] != 'Y') return put(r.response, "NO PROCES");
     const std::string asked = std::string(r.request) + " " + r.amount + " " + r.register_id + " " + r.reference;
@@ -105,6 +105,7 @@ void process(card_request* request)
     const std::string kept = std::string(r.request) + " " + r.amount + " " + last_four;
     if (!remember(approvals, reference.c_str(), kept) || !remember(answers, asked.c_str(), reference))
         return put(r.response, "RETRY");
+    if (ctext(test).line().ends_with("SLOW")) Sleep(12000);  // the money has moved, and nobody has heard of it yet
     if (!r.card_type[0]) put(r.card_type, type_of(digits));
     answer(r, reference, last_four);
 }
