@@ -245,6 +245,16 @@ Generator::Generator(u16 database, Definition& report, const std::string& select
         check(subtotal, rgp_sub_target_data, rgp_sub_target_translation, nothing);
         check(subtotal, rgp_sub_data_item, rgp_sub_data_translation, nothing);
     }
+    // One place for one value: otherwise the following columns would print each other's.
+    const auto check_places = [this](const Lines& lines, u16 mask, u16 translation) {
+        for (size_t line = 1; line <= lines.count(translation); ++line) {
+            const std::string& text = lines.at(mask, line);
+            if (!text.empty() && !lines.at(translation, line).empty() && fields_of(text).size() != 1)
+                complaints.push_back({mask, line, "The mask needs one place for its value: " + text});
+        }
+    };
+    check_places(report_, rgp_body_mask, rgp_body_translation);
+    for (const Lines& subtotal : report_.subtotals) check_places(subtotal, rgp_sub_mask, rgp_sub_data_translation);
     if (select_file_.empty()) complaints.push_back({rgp_select_file, 1, "Select a file to report on."});
 }
 

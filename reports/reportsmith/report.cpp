@@ -18,6 +18,8 @@ constexpr std::pair<u16, const char*> places[] = {
     {rgp_sub_target_data, "Subtotal condition"},
     {rgp_sub_data_item, "Subtotal item"},
     {rgp_freeform_code, "Own code"},
+    {rgp_body_mask, "Column"},
+    {rgp_sub_mask, "Subtotal item"},
 };
 
 }  // namespace

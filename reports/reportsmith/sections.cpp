@@ -290,8 +290,12 @@ void Generator::export_data()
     for (size_t line = 1; line <= std::max(report_.count(rgp_body_translation), report_.count(rgp_body_mask)); ++line) {
         const i32 column = number_in(report_.at(rgp_body_column, line));
         std::string value = report_.at(rgp_body_translation, line);
-        const std::string& mask = report_.at(rgp_body_mask, line);
+        std::string mask = report_.at(rgp_body_mask, line);
         if (column < 1 || (value.empty() && mask.empty())) continue;
+        // A text of a width keeps its whole length where no columns stand.
+        const bool is_padded = is_list && mask.size() > 2 && mask.front() == '`' && mask.back() == '`' &&
+                               mask.find_first_not_of("` ") == mask.npos;
+        if (is_padded) mask = "~";
         const std::string where = is_list ? "" : "[" + std::to_string(column - 1) + "]";
         if (!is_first && is_list) {
             if (!quote.empty()) code(quote);

@@ -76,7 +76,7 @@ const NativeCall native_functions[] = {
     DO(run.page().pg_length = u16(v[0].number.whole); page_has_changed()),
     DO(run.page().ftr_line = u16(v[0].number.whole); page_has_changed()),
     DO(run.page().pg_wide = u16(v[0].number.whole); page_has_changed()),
-    DO(run.page().line = u16(run.page().line + v[0].number.whole)),
+    DO(run.page().line = u16(run.page().line + v[0].number.whole); run.page().col = 0),
     DO(if (!ends_with_totals(run)) print_step(get_thread_dbcur(), 1)),
     DO(),  // texts have no fixed size
 
