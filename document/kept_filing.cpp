@@ -120,7 +120,8 @@ bool lacks_something(Kept& m)
     const kept_static& block = m.block;
     if (ck_required()) return true;
     if (const Mapped* row = find_too_large(m)) return refuse(m, row->prompt, "There is no room for this number");
-    if (block.bad_name || is_deleted_meanwhile(m)) return refuse(m, m.pmt.p_NM, "Name error: this one is not on file");
+    if (block.bad_name || is_deleted_meanwhile(m))
+        return refuse(m, m.pmt.p_NM, "Name error: not on file, or in another role. * lists the names.");
     if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
     if (m.refuses()) return true;
     if (m.kind.singleton || !is_blank(text_of(m.pmt.p_NO))) return false;

@@ -234,7 +234,7 @@ PickList Named::make_list() const
                               {"Name", COL_TEXT, 150},
                               {"Address", COL_TEXT, 150},
                               {"City", COL_TEXT, 100},
-                              {"St", COL_TEXT, 34},
+                              {"St", COL_TEXT, 42},
                               {"Zip", COL_TEXT, 65}});
     return PickList(pws, {{"ID No.", COL_ID, role.list_width},
                           {"", COL_TEXT, 15},

@@ -199,7 +199,7 @@ DMA pick_name(const NameSearch& search, const uchar* text)
                           {"Name", COL_TEXT, 250},
                           {"Address", COL_TEXT, 150},
                           {"City", COL_TEXT, 100},
-                          {"St", COL_TEXT, 34},
+                          {"St", COL_TEXT, 42},
                           {"Zip", COL_TEXT, 65}});
     NameList names(search, list);
     MMD* const indexes[] = {gbl->nameix2[search.dbcur], gbl->nameix1[search.dbcur], gbl->nameix3[search.dbcur]};

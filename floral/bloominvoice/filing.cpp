@@ -38,7 +38,8 @@ Record Invoice::order_on_screen() const
 bool Invoice::refuses()
 {
     if (own_.pos_mode) sell_to_anyone();
-    if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) return refuse(*this, p_.p_NM, "Name error");
+    if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
+        return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (Posted::refuses() || has_too_many()) return true;
     for (u16 line = 1; line <= lines(); ++line)
         if (lacks_link(p_.p_IN, line) || lacks_part(line)) return refuse(*this, p_.p_IN, "Inventory error", line);

@@ -214,7 +214,8 @@ void Order::list_row(PickList& list, DMA address, const Filed& filed)
 
 bool Order::refuses()
 {
-    if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) return refuse(*this, p_.p_NM, "Name error");
+    if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
+        return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (has_too_many()) return true;
     for (u16 line = 1; line <= lines(); ++line)
         if (lacks_link(p_.p_IN, line)) return refuse(*this, p_.p_IN, "Inventory error", line);

@@ -243,8 +243,7 @@ Counter Employee::counter() const { return own_.id_is_ssn ? Counter{"", ""} : Na
 void Employee::put_defaults()
 {
     own_.is_pix = 0;
-    pws->pageprompt[1] = p_.p_MS;  // the payroll page begins there again
-    pws->pageline[1] = 1;
+    pws->pageprompt[1] = 0;  // the payroll page begins at its top again
     Named::put_defaults();
 }
 

@@ -199,7 +199,8 @@ void Quote::list_row(PickList& list, DMA address, const Filed& filed)
 
 bool Quote::refuses()
 {
-    if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) return refuse(*this, p_.p_NM, "Name error");
+    if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
+        return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (has_too_many()) return true;
     for (u16 line = 1; line <= lines(); ++line)
         if (uchar kind = text_of(p_.p_KT, line)[0]; (!kind || kind == KIT) && lacks_link(p_.p_IN, line))

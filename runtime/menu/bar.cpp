@@ -275,7 +275,15 @@ bool begins(const std::string& text, const std::string& with)
            });
 }
 
-// The code counts when it is whole, else the name, and last a code that begins so. From entry "first" on, in a circle.
+bool has_word(const std::string& name, const std::string& with)
+{
+    for (size_t blank = name.find(' '); blank != name.npos; blank = name.find(' ', blank + 1))
+        if (begins(name.substr(blank + 1), with)) return true;
+    return false;
+}
+
+// The code counts when it is whole, else the name, a code that begins so, and last a word within the name. From entry
+// "first" on, in a circle.
 size_t entry_called(const std::vector<const Line*>& choices, const std::string& text, size_t first)
 {
     const auto next = [&](auto is_meant) {
@@ -288,23 +296,23 @@ size_t entry_called(const std::vector<const Line*>& choices, const std::string& 
     });
     if (found == choices.size()) found = next([&](const Line& line) { return begins(line.text, text); });
     if (found == choices.size()) found = next([&](const Line& line) { return begins(line.code, text); });
+    if (found == choices.size() && text.size() > 1)
+        found = next([&](const Line& line) { return has_word(line.text, text); });
     return found;
 }
 
-// What is typed without a pause belongs together; a letter that leads nowhere begins anew.
+// What is typed without a pause belongs together, and means the same wherever one is. One letter again and again leads
+// from entry to entry; a word that no entry has changes nothing.
 size_t entry_typed(const std::vector<const Line*>& choices, char letter, size_t now)
 {
     constexpr u32 pause = 1500;
     const u32 time = timeGetTime();
     if (time - std::exchange(typed_at, time) > pause) typed.clear();
-    const size_t count = choices.size(), here = now == count ? 0 : now;
     typed += letter;
-    size_t found = typed.size() > 1 ? entry_called(choices, typed, here) : count;
-    if (found == count) {
-        typed = letter;
-        found = entry_called(choices, typed, now == count ? 0 : (now + 1) % count);
-    }
-    return found;
+    const size_t count = choices.size(), found = typed.size() > 1 ? entry_called(choices, typed, 0) : count;
+    if (found < count) return found;
+    if (typed.find_first_not_of(letter) != typed.npos) return now;
+    return entry_called(choices, std::string(1, letter), now == count ? 0 : (now + 1) % count);
 }
 
 }  // namespace
@@ -348,6 +356,7 @@ void menu_key_pressed(u16 code)
     const auto found =
         std::find_if(choices.begin(), choices.end(), [](const Line* line) { return line->what == at_key; });
     const size_t count = choices.size(), now = found == choices.end() ? count : size_t(found - choices.begin());
+    if (code == 13) typed.clear();
     if (code == 13 && now < count) return choose(at_key);
     size_t next = now;
     if (code == KEY_DOWN) next = now == count ? 0 : (now + 1) % count;
