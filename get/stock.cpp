@@ -102,7 +102,7 @@ public:
             for (size_t k = 0; missing.quantity < 0 && k < lines.size(); ++k) {
                 const Line& line = lines[k];
                 if (k == i || line.quantity < 0 || !(any_stock || line.same_stock(missing))) continue;
-                if (line.cost == missing.cost || !line.cost) {
+                if (line.cost == missing.cost) {
                     other = k;
                     break;
                 }
@@ -114,20 +114,38 @@ public:
             }
             lines.erase(lines.begin() + i64(i));
             if (i < other) --other;
-            Line& line = lines[other];
-            const bool differ = line.cost != missing.cost && line.cost;
-            const __int128 worth = line.worth() + missing.worth();
-            line.quantity += missing.quantity;
-            line.cost = differ ? i64(worth / line.quantity) : missing.cost;
-            if (differ) raise(other, worth - line.worth());
+            join(other, missing);
             std::erase_if(lines, [](const Line& l) { return !l.quantity; });
             i = 0;
         }
     }
 
+    // Goods that left for nothing made the others dearer. Back again, they make up for that; false: they are alone.
+    bool share_with_others(const Line& back)
+    {
+        size_t other = lines.size();
+        for (size_t k = 0; k < lines.size(); ++k)
+            if (lines[k].quantity > 0 && lines[k].same_stock(back) &&
+                (other == lines.size() || lines[k].quantity > lines[other].quantity))
+                other = k;
+        if (other == lines.size()) return false;
+        join(other, back);
+        return true;
+    }
+
     std::vector<Line> lines;
 
 private:
+    // They stay worth what they were.
+    void join(size_t at, const Line& other)
+    {
+        Line& line = lines[at];
+        const __int128 worth = line.worth() + other.worth();
+        line.quantity += other.quantity;
+        if (line.cost == other.cost) return;
+        line.cost = i64(worth / line.quantity);
+        raise(at, worth - line.worth());
+    }
     // What a cost is rounded by would add up: as many pieces cost the least bit more as make up for it.
     void raise(size_t at, __int128 missing)
     {
@@ -193,6 +211,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     const i64 average = m.flags & AVERAGE ? stock.average() : 0, usual = average > 0 ? average : unit_cost(item);
     const auto price = [&](const Line& line) {
         if (state.cost_by_count) return cost;
+        if (line.quantity < 0 && !average) return line.cost;
         const bool own = !average && m.flags & (UNIT_COST | KEEP_COST);
         return average > 0 ? average : own || line.cost <= 0 || !line.quantity ? unit_cost(item) : line.cost;
     };
@@ -318,7 +337,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
         const auto next = std::find_if(lines.begin(), lines.end(), like);
         if (next != lines.end())
             next->quantity += back.quantity;
-        else
+        else if (back.cost || !stock.share_with_others(back))
             lines.insert(last ? lines.end() : lines.begin(), back);
     }
     m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
@@ -351,11 +370,9 @@ void merge_opposites(MMD* item)
     for (size_t i = 0; i < lines.size(); ++i)
         for (size_t k = i + 1; k < lines.size(); ++k) {
             if (!lines[i].same_stock(lines[k]) || lines[i].source != lines[k].source ||
-                (lines[i].cost != lines[k].cost && lines[i].cost && lines[k].cost) ||
-                (lines[i].quantity < 0) == (lines[k].quantity < 0))
+                lines[i].cost != lines[k].cost || (lines[i].quantity < 0) == (lines[k].quantity < 0))
                 continue;
             lines[i].quantity += lines[k].quantity;
-            if (!lines[i].cost) lines[i].cost = lines[k].cost;
             lines.erase(lines.begin() + i64(k));
             if (!lines[i].quantity) lines.erase(lines.begin() + i64(i));
             changed = true;

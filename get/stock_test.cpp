@@ -75,8 +75,8 @@ TEST_F(Stock, LastFirstAndShortages)
     EXPECT_EQ(move(-7, 0, rec::inv::f_last_first), 543);
     EXPECT_EQ(stock(), "3@400 ");
     move(-5, 0);
-    EXPECT_EQ(stock().substr(0, 3), "-2@");
-    move(2, 0);
+    EXPECT_EQ(stock(), "-2@400 ");
+    move(2, 400);
     EXPECT_EQ(stock(), "");
 }
 
@@ -161,6 +161,20 @@ TEST_F(Stock, PartsThatAreMissingComeBackAtWhatWasPosted)
     EXPECT_EQ(move(3, 0), 700);
     item = part;
     EXPECT_EQ(stock(), "-5@700 ");
+}
+
+// A vendor takes three back and gives nothing for them; that is void, and three are sold.
+TEST_F(Stock, GoodsThatLeftForNothingComeBackForNothing)
+{
+    Record record(rcredl(db, item));
+    fixput<i64>(record, rec::inv::cost, 650);
+    rcwrtd(db, record.release());
+    move(12, 600);
+    take_back(3, 0);
+    EXPECT_EQ(stock(), "9@800 ");
+    take_back(-3, 0);
+    EXPECT_EQ(stock(), "12@600 ");
+    EXPECT_EQ(move(-3, 0), 600);
 }
 
 TEST_F(Stock, RoundedCostsDoNotAddUp)
