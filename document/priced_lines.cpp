@@ -497,11 +497,14 @@ void PricedLines::quantity_typed(u16 line)
     }
     const i64 before = quantity_in(m_.pws->G_old_kout), now = quantity_in(text_of(c_.p_QO, line));
     if (text_of(c_.p_KT, line)[0] == KIT && before && before != now)
-        for (u16 part = u16(line + 1); is_kit_part(text_of(c_.p_KT, part)[0]); ++part)
-            for (const u16 column : {c_.p_QO, c_.p_ND})
-                if (on_screen(column) && !is_blank(text_of(column, part)))
-                    set_line(column, part,
-                             quantity_text(share(quantity_in(text_of(column, part)), now, before)).c_str());
+        for (u16 part = u16(line + 1); is_kit_part(text_of(c_.p_KT, part)[0]); ++part) {
+            if (is_blank(text_of(c_.p_QO, part))) continue;
+            const i64 ordered = quantity_in(text_of(c_.p_QO, part)), wanted = share(ordered, now, before);
+            set_line(c_.p_QO, part, quantity_text(wanted).c_str());
+            if (!on_screen(c_.p_ND) || is_blank(text_of(c_.p_ND, part))) continue;
+            const i64 open = quantity_in(text_of(c_.p_ND, part)) + wanted - ordered;  // what went out stays out
+            set_line(c_.p_ND, part, quantity_text(wanted < 0 ? open : std::max(open, i64(0))).c_str());
+        }
     follow_quantity(line, before, now);
     show_amount(line);
 }

@@ -111,7 +111,8 @@ protected:
     void enter_item(u32 lookup_flags);
     virtual u16 take_item(MMD* item, u16 line);  // answers the last line that it fills
     void go_on_from_item(MMD* item, u16 line, u16 last);
-    void quantity_typed(u16 line);      // prices that depend on it
+    void quantity_typed(u16 line);
+    virtual void follow_quantity(u16 line, i64 before, i64 now);  // prices that depend on it
     bool leads_category(MMD* item) const;
     u16 share_out_category(u16 line);  // among the items for which this one stands; how many lines they take
     Goods leaving(u16 line) const;
@@ -122,7 +123,6 @@ private:
     void place_price(u16 line, const PriceAnswer& answer);
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
     void set_income_account(u16 line, const PriceAnswer& answer);
-    void follow_quantity(u16 line, i64 before, i64 now);
     void warn_of_shortage(MMD* item, i64 quantity);
     void remove_parts(u16 line);
     void take_ordered_line(MMD* order, u16 from, u16 line);

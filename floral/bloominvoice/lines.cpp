@@ -165,7 +165,7 @@ void Invoice::take_ordered(u16 line)
     set_line(p_.p_ND, line, text_at(p_.p_QO, line).c_str());
     sell_what_is_there(line);
     quantity_typed(line);
-    show_amount(line);
+    take_shipped(line);  // all of a kit's parts, too
 }
 
 // Of fewer kits fewer parts are shipped. Nothing typed means none where something was ordered.

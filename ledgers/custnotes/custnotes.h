@@ -60,6 +60,7 @@ private:
     // As lines that sell
     void show_total() override { show_totals(); }
     u16 take_item(MMD* item, u16 line) override;
+    void follow_quantity(u16 line, i64 before, i64 now) override;
     void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override { take_costs(item, line); }
 
     void take_costs(MMD* item, u16 line);

@@ -84,6 +84,12 @@ void CustomerMemo::take_from_invoice(const Invoice& invoice, u16 line)
     show_amount(line);
 }
 
+// Some of what an invoice sold is worth what it was sold at.
+void CustomerMemo::follow_quantity(u16 line, i64 before, i64 now)
+{
+    if (!rlget(nullptr, p_.p_TO, 0)) PricedLines::follow_quantity(line, before, now);
+}
+
 u16 CustomerMemo::take_item(MMD* item, u16 line)
 {
     const u16 last = PricedLines::take_item(item, line);
