@@ -30,7 +30,7 @@ void Invoice::turn_quantities()
 bool Invoice::list_as_credit()
 {
     const DMA credited = on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0;
-    if (own_.altered || !credited) return true;
+    if (own_.altered || !credited || !gives_back()) return true;
     rlput(own_.record, si::memos, 1, credited);
     return list_in(dbcur, credited, si::memos, own_.address, true);
 }

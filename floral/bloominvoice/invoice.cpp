@@ -203,6 +203,8 @@ void Invoice::put_defaults()
 void Invoice::keep_copy()
 {
     for (const u16 prompt_number : {p_.p_OD, p_.p_SD, p_.p_DD, p_.p_CR}) set(prompt_number, "");
+    const LineRun credits{p_.p_TO, p_.p_TO};  // those of the old one
+    for (u16 line = on_screen(p_.p_TO) ? line_count(credits) : u16(0); line; --line) clear_line(credits, line);
     set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(rec::doc::f_paid | si::f_backordered)));
     own_.paid = own_.paid_typed = 0;
     show_due();
