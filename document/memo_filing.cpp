@@ -36,7 +36,6 @@ void Memo::touches(Touched& t) const
     Posted::touches(t);
     for (u16 i = 0; i < 4; ++i) t.prompt(u16(pmt.p_IN + i));
     t.prompt(pmt.p_TO);
-    if (block.record) t.relation(block.record, ledger.payments());
 }
 
 // ---- Goods

@@ -238,13 +238,18 @@ bool all_lines_paid(MMD* invoice, MMD* receipt)
     return listed && listed == count(receipt, rec::cr::document, invoice);
 }
 
-// What was paid stays paid, for nothing in particular.
+// What was paid stays paid, for nothing in particular. Payments are held only here: a clerk who changes one waits for its
+// invoice, and would never get it from another who files that for any other reason.
 bool leave_payments(const Posted& m, u16 payments)
 {
     static_assert(rec::cr::document == rec::cd::document);
     for (u16 n = 1; n <= rllin(m.block.record, payments); ++n) {
         const DMA link = rlget(m.block.record, payments, n);
         const Record payment(link ? rcredl(m.dbcur, link) : nullptr);
+        if (link && !payment && krt_locked_by()[0]) {
+            tell_not_filed(krt_locked_by());
+            return false;
+        }
         for (u16 line = 1; payment && line <= rllin(payment, rec::cr::document); ++line)
             if (rlget(payment, rec::cr::document, line) == m.block.address) rlput(payment, rec::cr::document, line, 0);
         if (payment && !rcwrt(m.dbcur, payment)) return false;

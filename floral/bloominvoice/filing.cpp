@@ -68,9 +68,7 @@ void Invoice::touches(Touched& t) const
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
     t.prompt(p_.p_TO);
     touch_order(t, dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders);
-    if (!own_.record) return;
-    touch_order(t, dbcur, rlget(own_.record, si::order, 1), sales_orders);
-    t.relation(own_.record, si::payments);
+    if (own_.record) touch_order(t, dbcur, rlget(own_.record, si::order, 1), sales_orders);
 }
 
 // A layaway does what it does to others while its entry waits outside the books.

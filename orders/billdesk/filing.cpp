@@ -63,9 +63,7 @@ void Bill::touches(Touched& t) const
     Posted::touches(t);
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
     touch_order(t, dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders);
-    if (!own_.record) return;
-    touch_order(t, dbcur, rlget(own_.record, pi::order, 1), purchase_orders);
-    t.relation(own_.record, pi::payments);
+    if (own_.record) touch_order(t, dbcur, rlget(own_.record, pi::order, 1), purchase_orders);
 }
 
 // ---- Filing
