@@ -1,5 +1,6 @@
 // The one place where a workspace's printer is chosen: for a report, by the user, or by name.
 #include "picklist.h"
+#include "installed_printers.h"
 #include "printers.h"
 
 namespace

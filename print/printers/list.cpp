@@ -1,4 +1,5 @@
 // The printer list: one for the process, made by the host, sorted and changed here.
+#include "installed_printers.h"
 #include "printers.h"
 
 namespace
@@ -63,25 +64,6 @@ std::string without_session(std::string name)
     for (const char* suffix : {" (FROM ", " IN SESSION ", "/SESSION ", " (REDIRECTED "})
         if (const int at = srhsn(name.c_str(), suffix)) name.resize(size_t(at) - 1);
     return name;
-}
-
-std::string system_default_printer()
-{
-    char device[300];
-    GetProfileStringA("windows", "device", ",,,", device, sizeof device);
-    return std::string(device, std::strcspn(device, ","));
-}
-
-std::vector<std::string> system_printers()
-{
-    constexpr u32 all = PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS;
-    u32 needed = 0, count = 0;
-    EnumPrintersA(all, nullptr, 4, nullptr, 0, &needed, &count);
-    std::vector<char> room(needed + sizeof(PRINTER_INFO_4A));
-    if (!EnumPrintersA(all, nullptr, 4, room.data(), u32(room.size()), &needed, &count)) return {};
-    std::vector<std::string> names;
-    for (u32 n = 0; n < count; ++n) names.emplace_back(reinterpret_cast<PRINTER_INFO_4A*>(room.data())[n].pPrinterName);
-    return names;
 }
 
 u16 find_listed(const std::string& device, const std::string& description)

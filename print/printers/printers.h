@@ -49,8 +49,6 @@ private:
 std::string text_of(MMD* record, int field, u16 line);
 u16 lines_of_list();
 std::string without_session(std::string name);  // a printer of a remote session has a suffix that changes every time
-std::string system_default_printer();
-std::vector<std::string> system_printers();
 u16 find_listed(const std::string& device, const std::string& description);  // 0 = none
 u16 find_listed_id(u32 id);
 void sort_list();               // the current line and that of the workspace stay with their printers

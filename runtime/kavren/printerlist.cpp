@@ -1,11 +1,10 @@
 // The printers this station may use: the saved definitions and the system's own, one line each in GBL printer_list.
 // It is made in the background, since some print systems take seconds to answer.
 #include "kavren.h"
+#include "installed_printers.h"
 #include "rec/one.h"
 #include "rec/printerlist.h"
 #include "rec/printers.h"
-
-#pragma weak EnumPrintersA
 
 namespace host
 {
@@ -13,27 +12,6 @@ namespace
 {
 
 namespace listed = rec::listed;
-
-std::vector<std::string> system_printers()
-{
-    if (!EnumPrintersA) return {};
-    u32 needed = 0, count = 0;
-    EnumPrintersA(PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS, nullptr, 4, nullptr, 0, &needed, &count);
-    std::vector<char> room(needed + sizeof(PRINTER_INFO_4A));
-    if (!EnumPrintersA(PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS, nullptr, 4, room.data(), u32(room.size()),
-                       &needed, &count))
-        count = 0;
-    std::vector<std::string> names;
-    for (u32 n = 0; n < count; ++n) names.emplace_back(reinterpret_cast<PRINTER_INFO_4A*>(room.data())[n].pPrinterName);
-    return names;
-}
-
-std::string system_default()
-{
-    char device[300];
-    GetProfileStringA("windows", "device", ",,,", device, sizeof device);
-    return std::string(device, std::strcspn(device, ","));
-}
 
 bool same(ctext a, ctext b) { return !cmpbn(a, b); }
 
@@ -81,7 +59,7 @@ void load_printers()
             fdput(list, field, count, name.c_str());
         fdput(list, listed::state, count, "1");
     }
-    gbl->default_printerID = id_of_default(saved, list, system_default());
+    gbl->default_printerID = id_of_default(saved, list, system_default_printer());
     MMD* old = std::exchange(gbl->printer_list, list);
     gbl->printers_loaded = count;
     gbl->printers_sorted = 0;
