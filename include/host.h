@@ -178,6 +178,12 @@ void put_status(ctext text);
 void put_pageno(ctext text);
 u16 datefunc(u16 operation, u16 day);
 void globalbase_vars(u16 item, uchar* buffer);
+DMA find_gl(ctext number);  // addresses, 0 = none
+DMA find_inv(ctext number);
+DMA find_name(ctext id);
+DMA find_ap(ctext id);
+DMA find_ar(ctext id);
+DMA find_emp(ctext id);
 void put_work_row(const void* first, ...) __attribute__((sentinel));
 
 // ---- basic, langtypes, langcompile: the compiler

@@ -1,6 +1,7 @@
 // What a running job shows of itself, and the days that its selections count from.
 #include "exports.h"
 #include "screen.h"
+#include "rec/name.h"
 
 namespace
 {
@@ -112,10 +113,32 @@ void globalbase_vars(u16 item, uchar* buffer)
     }
 }
 
+// ---- Addresses of records by what people call them; 0 = there is none
+
+static DMA by_key(MMD* index, ctext text)
+{
+    uchar key[64] = {};
+    keytext(text, key, 20);
+    return *key ? ixexac(get_thread_dbcur(), index, key) : 0;
+}
+
+static DMA part_of_name(ctext id, u16 part)
+{
+    const u16 db = get_thread_dbcur();
+    const Record name(rcredf(db, find_name(id), gbl->namefile[db]));
+    return name ? rlget(name, part, 1) : 0;
+}
+
+DMA find_gl(ctext number) { return by_key(gbl->glix1[get_thread_dbcur()], number); }
+DMA find_inv(ctext number) { return by_key(gbl->invix1[get_thread_dbcur()], number); }
+DMA find_name(ctext id) { return by_key(gbl->nameix1[get_thread_dbcur()], id); }
+DMA find_ar(ctext id) { return part_of_name(id, rec::name::customer); }
+DMA find_ap(ctext id) { return part_of_name(id, rec::name::vendor); }
+DMA find_emp(ctext id) { return part_of_name(id, rec::name::employee); }
+
 static const krt_export table[] = {
-    SERVICE(12, put_status),
-    SERVICE(26, datefunc),
-    SERVICE(27, globalbase_vars),
-    SERVICE(68, put_pageno),
+    SERVICE(12, put_status), SERVICE(26, datefunc),  SERVICE(27, globalbase_vars), SERVICE(68, put_pageno),
+    SERVICE(101, find_gl),   SERVICE(102, find_inv), SERVICE(103, find_name),      SERVICE(104, find_ap),
+    SERVICE(105, find_ar),   SERVICE(106, find_emp),
 };
 EXPORTS("reportrunner", 131, 131, table)

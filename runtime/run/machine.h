@@ -68,10 +68,12 @@ public:
     u32 first_at_least(const Value& value, program::Kind kind) const;
     const Column* column_at(u32 place) const;
     std::string value(u32 row, const Column& column) const;
-    i32 line(u32 row) const;  // 0 = no column tells it
+    i32 line(u32 row) const;      // 0 = no column tells it
+    u16 database(u32 row) const;  // the same
 
 private:
     void put(const Column& column, const Value& value, program::Kind kind, char* to) const;
+    i32 number(u32 row, program::Type of) const;
     const char* bytes(u32 row) const { return bytes_.data() + size_t(order_[row]) * width_; }
     std::vector<Column> columns_;
     u32 width_ = 0;

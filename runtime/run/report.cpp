@@ -109,7 +109,7 @@ void end_printing(Run& run, Ended ended)
     if (ended == Ended::by_user) reset_ctrlc();
     if (!run.has_printed || !is_whole) pws->G_10control |= GC10_PRINT_ENDED;
     run.io->ptr_abort = 0;
-    krt_commit();
+    close_all_databases();  // other companies that the program has read; commits
 }
 
 void run_main(const std::shared_ptr<const Program>& code, const std::shared_ptr<Outcome>& outcome = nullptr)

@@ -134,9 +134,12 @@ std::string TemporaryIndex::value(u32 row, const Column& column) const
     return kind_of(column.type) == real ? text_of(real_from(bits)) : std::to_string(i64(bits ^ sign));
 }
 
-i32 TemporaryIndex::line(u32 row) const
+i32 TemporaryIndex::number(u32 row, Type of) const
 {
     for (const Column& column : columns_)
-        if (column.type == t_line) return i32(i64(take_ordered(bytes(row) + column.from) ^ sign));
+        if (column.type == of) return i32(i64(take_ordered(bytes(row) + column.from) ^ sign));
     return 0;
 }
+
+i32 TemporaryIndex::line(u32 row) const { return number(row, t_line); }
+u16 TemporaryIndex::database(u32 row) const { return u16(number(row, t_database)); }

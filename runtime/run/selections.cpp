@@ -57,8 +57,9 @@ DMA next_entry(Run& run, Selection& from)
 {
     if (from.is_temporary) {
         if (from.row >= run.rows.rows()) return 0;
-        const u32 row = from.row++;
-        return run.rows.address(from.backwards ? run.rows.rows() - 1 - row : row);
+        const u32 next = from.row++, row = from.backwards ? run.rows.rows() - 1 - next : next;
+        if (const u16 database = run.rows.database(row)) set_thread_dbcur(database);  // collected from several companies
+        return run.rows.address(row);
     }
     if (!from.index) return from.address = next_filed(from);
     const i32 step = from.backwards ? -1 : from.at_value ? 0 : 1;
@@ -82,6 +83,7 @@ void open_selection(Run& run, Value* values, const Call&, Value& result)
     opened.is_open = true;
     opened.file = u16(values[0].number.whole);
     opened.node = root_of(run, opened.file);
+    if (const u16 db = get_thread_dbcur(); db != run.program->database) opened.file = dadfil(db, values[2].text);
     const i64 order = values[1].number.whole;
     opened.is_temporary = order == temporary;
     if (order && !opened.is_temporary) {
