@@ -317,6 +317,7 @@ void Day::expect(std::string_view rest)
     if (what == "paper") return paper_.expect(system_->folder(), rest);
     if (what == "sum")  // "expect sum SELECT": the amount that the company's file gives stands on paper
         return paper_.expect(system_->folder(), " ~ " + amount_in(system_->company_file(), std::string(rest)));
+    if (what == "file") return Paper::expect_file(system_->folder(), rest);
     if (whole == "no paper") return paper_.expect_none(system_->folder());
     if (what == "message" || whole == "no message") {
         const std::string part(what == "no" ? "" : rest);

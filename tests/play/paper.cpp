@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <memory>
 #include <vector>
 #include <sqlite3.h>
@@ -68,6 +70,22 @@ void Paper::expect(const std::string& folder, std::string_view wanted)
         }
     }
     throw Miss{"on paper: " + std::string(counts ? std::to_string(page) + " pages" : text), found};
+}
+
+// "prices.csv ~ HAMMER": a file for another program, in the folder of the company or in one below it.
+void Paper::expect_file(const std::string& folder, std::string_view wanted)
+{
+    const size_t mark = std::min(wanted.find(" ~ "), wanted.size());
+    const std::string path = folder + "/" + std::string(wanted.substr(0, mark));
+    const std::string_view text = wanted.substr(std::min(mark + 3, wanted.size()));
+    std::string found = "there is no such file";
+    for (int n = 0; n < patience; ++n, usleep(pause_us)) {
+        std::ifstream in(path, std::ios::binary);
+        if (!in) continue;
+        found.assign(std::istreambuf_iterator<char>(in), {});
+        if (found.find(text) != found.npos) return;
+    }
+    throw Miss{"in " + path + ": " + std::string(text), found.substr(0, 3000)};
 }
 
 void Paper::expect_none(const std::string& folder)
