@@ -219,6 +219,43 @@ void screen_builder::page_keys(const source_line& at)
     }
 }
 
+// A report on the screen: the titles that stay, its lines, and the bars that move them across and down. Below them
+// stand the keys that work there.
+void screen_builder::report_view(const source_line& at)
+{
+    if (at.words.size() < 2) throw refused(at, "report_view number");
+    const int x = 2 * unit, y = top_ + int(row_ * row_pitch), across = width_ - 4 * unit - bar_width,
+              down = depth_ - 2 * keys_depth - 14 - bar_width - y;
+    int number = number_of(at, at.words[1]);
+    const auto text = [&](const char* label, int depth) {
+        prompt_text& p = add(at, number++);
+        p.label = label;
+        p.picture = "~";
+        p.action = PA_DISPLAY;
+        p.decoration = true;  // the titles take the upper part of what the lines have
+        p.value_box = {x, y, across, depth, 1, 1, 1, 1};
+        p.text_width = across - 2;
+    };
+    text("@S", 4);
+    text("@R", down);
+    const auto bar = [&](u64 kind, const box& track, const box& thumb) {
+        prompt_text& p = add(at, number++);
+        p.caption = p.picture = " ";
+        p.action = PA_CONTROL | u64(PAH_SCROLL_BAR) | kind;
+        p.caption_box = track;
+        p.value_box = thumb;
+        p.value_box.attr = p.value_box.attr_lit = thumb_frame;
+    };
+    constexpr int w = bar_width, thumb = 30;
+    bar(PA_INSERT, {x, y + down, across, w, 0, 0, w, w}, {x + w, y + down + 1, thumb, w - 2, 9, 9, 16, 16});
+    bar(0, {x + across, y, w, down, w, w}, {x + across + 1, y + w, w - 2, thumb, 16, 16, 9, 9});
+    int left = 2 * unit;
+    const std::pair<const char*, int> keys[] = {
+        {"F6 Search", KEY_F6},     {"F7 Next match", KEY_F7}, {"F8 Match before", KEY_F8}, {"F10 Spreadsheet", KEY_F10},
+        {"F11 Document", KEY_F11}, {"F12 Mail", KEY_F12},     {"F13 PDF", KEY_F13}};
+    for (const auto& [caption, key] : keys) left = place_key(at, caption, key, left);
+}
+
 // A quiet frame with a title around what belongs together.
 void screen_builder::panel(const source_line& line)
 {

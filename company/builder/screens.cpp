@@ -354,6 +354,8 @@ void screen_builder::read_line(const source_line& line)
         line_keys(line);
     } else if (word == "page_keys") {
         page_keys(line);
+    } else if (word == "report_view") {
+        report_view(line);
     } else if (word == "panel") {
         panel(line);
     } else if (word == "button" || word.rfind("button:", 0) == 0) {

@@ -7,6 +7,7 @@
 //   page 1                             what follows stands on this page; "page all": on every one
 //   column 2 11                        from character 2 on, captions 11 characters wide; a third number: from this row
 //   row 5, gap 1                       go on there; leave room (half a row without a number)
+//   report_view 11                     where reports are looked at, from that prompt on
 //   panel "Shipping" 45 6              frame with a title: characters across, rows down
 //   button "Print" beside              pressed, never typed into
 //   list 12 ... end                    columns that share 12 lines, and the bar that scrolls them
