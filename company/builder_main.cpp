@@ -5,6 +5,7 @@
 // Every other folder beside this file becomes a company of that name.
 #include <chrono>
 #include <filesystem>
+#include <optional>
 #include "builder/dictionary.h"
 #include "builder/forms.h"
 #include "builder/functions.h"
@@ -95,17 +96,50 @@ static u16 open_company(const std::string& path)
     return dbcur;
 }
 
-static void build_reports(u16 dbcur, const std::string& source, const std::string& output)
+static u16 create_company(const std::string& path, const std::string& source)
 {
-    const std::string own = source + "/dictionary.txt", common = common_texts(source);
-    build_dictionary(dbcur, fs::exists(own) ? own : common + "/dictionary.txt");
-    krt_commit();  // forms are compiled with these names
-    build_forms(dbcur, {common, source});
-    build_lists(dbcur, {common, source}, output);
+    char place[600];
+    pf_name(path.c_str(), place, sizeof place);
+    if (!krt_create_database(place, edition_of(fs::path(source).filename()).c_str()))
+        throw refused("cannot make " + path);
+    return open_company(path);
 }
 
+static void build_names(u16 dbcur, const std::string& source)
+{
+    const std::string own = source + "/dictionary.txt";
+    build_dictionary(dbcur, fs::exists(own) ? own : common_texts(source) + "/dictionary.txt");
+}
+
+// Forms are compiled with names that are on file. Books in use change as a whole or not at all, so what they will be
+// called is written into a company of its own first.
+class NewNames
+{
+public:
+    NewNames(const std::string& source, const fs::path& output) : folder_(output / "names.making")
+    {
+        fs::remove_all(folder_);
+        fs::create_directories(folder_);
+        database_ = create_company(folder_ / company_file(source), source);
+        build_names(database_, source);
+        krt_commit();
+    }
+    ~NewNames()
+    {
+        dbcls(&database_);
+        fs::remove_all(folder_);
+    }
+    NewNames(const NewNames&) = delete;
+    NewNames& operator=(const NewNames&) = delete;
+    u16 database() const { return database_; }
+
+private:
+    const fs::path folder_;
+    u16 database_ = 0;
+};
+
 // A report that a user has filed keeps its path, and its place.
-static void renew_reports(u16 dbcur, const std::string& source, const std::string& output)
+static void renew_reports(u16 dbcur, const std::string& source, u16 names, const std::string& output)
 {
     std::vector<DMA> old;
     for (const u16 file : {u16(rec::repvar::file), u16(rec::dd::file)})
@@ -121,7 +155,9 @@ static void renew_reports(u16 dbcur, const std::string& source, const std::strin
         if (!record) throw refused("somebody holds a report");
         rcdel(dbcur, record);
     }
-    build_reports(dbcur, source, output);
+    build_names(dbcur, source);
+    build_forms(dbcur, names, {common_texts(source), source});
+    build_lists(dbcur, names, {common_texts(source), source}, output);
 }
 
 // Books outlive the texts of their screens: they get the new ones and keep everything else.
@@ -129,6 +165,8 @@ static void renew_screens(const std::string& source, const std::string& output)
 {
     Step step;
     const std::string company = fs::path(output) / company_file(source);
+    std::optional<NewNames> names;
+    if (fs::path(source).filename() != "library") names.emplace(source, output);
     u16 dbcur = open_company(company);
     std::map<std::string, DMA> old;
     for (DMA address = mlfirst(dbcur, rec::dd::file); address; address = mlget(dbcur, address)) {
@@ -140,7 +178,7 @@ static void renew_screens(const std::string& source, const std::string& output)
     }
     try {
         build_screens(dbcur, source, old);
-        if (fs::path(source).filename() != "library") renew_reports(dbcur, source, output);
+        if (names) renew_reports(dbcur, source, names->database(), output);
     } catch (const refused&) {
         krt_rollback();  // all of the new screens or none
         throw;
@@ -160,17 +198,19 @@ static void build_company(const std::string& source, const std::string& output)
     fs::create_directories(making);
     const std::string being_made = making / company_file(source);
 
-    char place[600];
-    pf_name(being_made.c_str(), place, sizeof place);
-    if (!krt_create_database(place, edition_of(name).c_str())) throw refused("cannot make " + being_made);
-    u16 dbcur = open_company(being_made);
+    u16 dbcur = create_company(being_made, source);
 
     build_screens(dbcur, source);
     build_pictures(dbcur, source + "/pictures");
     std::vector<std::string> folders = {source};
     if (name != "library") folders.insert(folders.begin(), common_texts(source));
     build_records(dbcur, folders);
-    if (name != "library") build_reports(dbcur, source, making);
+    if (name != "library") {
+        build_names(dbcur, source);
+        krt_commit();
+        build_forms(dbcur, dbcur, folders);
+        build_lists(dbcur, dbcur, folders, making);
+    }
     if (!krt_commit()) throw refused("cannot write " + being_made);
     close_database();
     dbcls(&dbcur);

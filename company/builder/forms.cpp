@@ -20,27 +20,52 @@ struct question {  // launch prompt behind the two of the range
     std::string caption, kind, preset, help;
 };
 
+struct piece {  // of a program, from one text
+    std::string path, script;
+    int head_lines = 0;  // up to the empty line that ends the head
+};
+
 struct form_text {
-    std::string path, name, title, file, index, screen = "RG_REPORT";
+    std::string name, title, file, index, screen = "RG_REPORT";
     int lines = 66, right = 0;
-    bool at_once = false;
+    bool at_once = false, is_labels = false;
     std::vector<question> questions;
-    std::string script;
-    int head_lines = 0;
-    bool has(const char* label) const { return script.find(std::string("\n") + label + ":\n") != script.npos; }
+    std::vector<piece> parts;  // that several forms share
+    piece own;
+    bool has(const char* label) const
+    {
+        const auto is_in = [&](const piece& p) {
+            return p.script.find(std::string("\n") + label + ":\n") != p.script.npos;
+        };
+        return is_in(own) || std::any_of(parts.begin(), parts.end(), is_in);
+    }
     // Names are walked in their order, documents by number: as texts, 10002 comes before 9998.
     bool is_of_names() const { return file == "NAME" || file == "FF"; }
 };
 
+piece read_part(const std::vector<std::string>& folders, const std::string& name)
+{
+    piece part;
+    for (const std::string& folder : folders) {  // the company's own takes the place of the common one
+        std::ifstream in(folder + "/reports/" + name + ".part");
+        if (!in) continue;
+        part.path = folder + "/reports/" + name + ".part";
+        part.script = "\n";
+        part.head_lines = -1;
+        for (std::string line; std::getline(in, line);) part.script += line + "\n";
+    }
+    return part;
+}
+
 // The head ends at the first empty line; what follows prints the current document.
-form_text read_form(const std::string& path)
+form_text read_form(const std::vector<std::string>& folders, const std::string& path)
 {
     form_text form;
-    form.path = path;
+    form.own.path = path;
     std::ifstream in(path);
     std::string line;
     while (std::getline(in, line) && !line.empty()) {
-        ++form.head_lines;
+        ++form.own.head_lines;
         std::istringstream words(line);
         std::string word, by;
         words >> word;
@@ -61,13 +86,18 @@ form_text read_form(const std::string& path)
             form.at_once = true;
         } else if (word == "sheet") {
             words >> word;
-            if (word == "letter") form.lines = 60;
+            if (word == "letter" || word == "labels") form.lines = 60;
+            form.is_labels = word == "labels";
+        } else if (word == "with") {
+            words >> word;
+            form.parts.push_back(read_part(folders, word));
+            if (form.parts.back().path.empty()) throw refused(path + ": there is no " + word + ".part");
         } else {
-            throw refused(path + ":" + std::to_string(form.head_lines) + ": unknown word \"" + word + "\"");
+            throw refused(path + ":" + std::to_string(form.own.head_lines) + ": unknown word \"" + word + "\"");
         }
     }
-    form.script = "\n";
-    while (std::getline(in, line)) form.script += line + "\n";
+    form.own.script = "\n";
+    while (std::getline(in, line)) form.own.script += line + "\n";
     if (form.name.empty() || form.file.empty() || form.index.empty())
         throw refused(path + ": begins with: form NAME \"Title\", of FILE by INDEX");
     return form;
@@ -83,6 +113,7 @@ if documents # 0 <begin>
 end
 
 <walk>
+<end of walk>
 if _DONE = 0 put_status("Nothing to print")
 return
 
@@ -90,7 +121,7 @@ sheet:
 _DONE = 1
 if is_void(this) put_status(document_name(this)+" is void"): return
 call document
-formfeed(1)
+<end of sheet>
 return
 
 build_screen:
@@ -107,11 +138,21 @@ screen:
 goto build_screen
 goto preload_pmts
 goto run_report
+)";
 
-document:)";
+// Three columns of ten labels, each an inch high. Who prints one calls for its place first.
+constexpr char labels_frame[] = R"(
+next_label:
+if label_number = 30 label_number = 0: formfeed(1)
+label_row = label_number/3*6
+label_column = label_number%3*27+label_number%3/2
+label_number = label_number+1
+return
+)";
 
 constexpr char walk_documents[] = R"(run_report:
 ini_report()
+<begin of walk>
 number = <from>
 last = <to>
 if last = "" last = number
@@ -129,6 +170,7 @@ next)";
 
 constexpr char walk_names[] = R"-(run_report:
 ini_report()
+<begin of walk>
 number = <from>
 last = <to>
 if number = "(FIRST)" number = ""
@@ -148,10 +190,12 @@ std::string prompt_line(int number, bool is_last, const std::string& caption, co
         const char *name, *picture;
         int width;
         u32 action;
-    } kinds[] = {
-        {"text", "********************", 160, 0}, {"date", "##/##/####", 90, PA_DATE}, {"yes_no", "*", 20, PA_YES_NO}};
+    } kinds[] = {{"text", "********************", 160, 0},
+                 {"letter", "*", 20, 0},
+                 {"date", "##/##/####", 90, PA_DATE},
+                 {"yes_no", "*", 20, PA_YES_NO}};
     const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&](const auto& k) { return kind == k.name; });
-    if (found == std::end(kinds)) throw refused("a form asks for text, date or yes_no, not for " + kind);
+    if (found == std::end(kinds)) throw refused("a form asks for text, letter, date or yes_no, not for " + kind);
     constexpr int first_prompt = 34, top = 150, step = 25, left = 60, value_left = 190;
     const std::string y = std::to_string(top + (number - first_prompt) * step);
     char launch_prompt[40];
@@ -197,9 +241,14 @@ std::string program_of(const form_text& form)
     if (form.has("foot")) text += ": footer(foot)";
     if (form.right)  // the area's number counts from 1
         text += "\nif priv_ok(1L<<" + std::to_string(form.right - 1) + ",0,32) = 0 unhelp(): end";
+    if (form.is_labels) text += "\nword label_number,label_row,label_column";
     text += frame;
+    if (form.is_labels) text += labels_frame;
     const std::pair<std::string, std::string> places[] = {
         {"<walk>", form.is_of_names() ? walk_names : walk_documents},
+        {"<begin of walk>", form.is_labels ? "label_number = 0" : ""},
+        {"<end of walk>", form.is_labels ? "if label_number formfeed(1)" : ""},
+        {"<end of sheet>\n", form.is_labels ? "" : "formfeed(1)\n"},
         {"<begin>", form.at_once ? "call run_report" : "screen(1|64,1,0L,\"" + form.screen + "\")"},
         {"<from>", form.at_once ? "print_from()" : "$$prompt 02 of rg_report$ of screen$"},
         {"<to>", form.at_once ? "print_to()" : "$$prompt 03 of rg_report$ of screen$"},
@@ -214,17 +263,26 @@ std::string program_of(const form_text& form)
     return text;
 }
 
-void file_form(u16 dbcur, const form_text& form)
+void file_form(u16 dbcur, u16 names, const form_text& form)
 {
     std::string text = program_of(form);
-    const int before = int(std::count(text.begin(), text.end(), '\n'));
-    text += form.script;
+    std::map<int, const piece*> begins;  // in which line of the program
+    const auto append = [&](const piece& p) {
+        begins[int(std::count(text.begin(), text.end(), '\n'))] = &p;
+        text += p.script;
+    };
+    for (const piece& part : form.parts) append(part);
+    text += "\ndocument:";
+    append(form.own);
     std::vector<program::Fault> faults;
-    if (!program::compile(dbcur, text, faults)) {
+    if (!program::compile(names, text, faults)) {
         std::string told;
-        for (const program::Fault& fault : faults)
-            told += form.path + ":" + std::to_string(int(fault.line) - before + form.head_lines) + ": " + fault.reason +
-                    "\n";
+        for (const program::Fault& fault : faults) {
+            const auto behind = begins.lower_bound(int(fault.line));
+            const auto& [before, from] = *(behind == begins.begin() ? behind : std::prev(behind));
+            told += from->path + ":" + std::to_string(int(fault.line) - before + from->head_lines) + ": " +
+                    fault.reason + "\n";
+        }
         throw refused(told);
     }
     file_program(dbcur, form.name, form.title, text);
@@ -260,13 +318,13 @@ std::vector<std::string> report_texts(const std::vector<std::string>& folders, c
     return texts;
 }
 
-void build_forms(u16 dbcur, const std::vector<std::string>& folders)
+void build_forms(u16 dbcur, u16 names, const std::vector<std::string>& folders)
 {
-    for (const std::string& path : report_texts(folders, ".form")) file_form(dbcur, read_form(path));
+    for (const std::string& path : report_texts(folders, ".form")) file_form(dbcur, names, read_form(folders, path));
 }
 
 // Lists are filed by the report designer itself. Their files lie beside the company's, where a user opens them.
-void build_lists(u16 dbcur, const std::vector<std::string>& folders, const std::string& output)
+void build_lists(u16 dbcur, u16 names, const std::vector<std::string>& folders, const std::string& output)
 {
     using Build = bool (*)(u16, const std::string&, std::string&, std::string&, std::string&);
     const auto build = reinterpret_cast<Build>(krt_find("reportsmith", "build_report"));
@@ -274,7 +332,7 @@ void build_lists(u16 dbcur, const std::vector<std::string>& folders, const std::
     std::string faults;
     for (const std::string& path : report_texts(folders, ".report")) {
         std::string name, title, text;
-        if (!build(dbcur, path, name, title, text))
+        if (!build(names, path, name, title, text))
             faults += text + "\n";
         else if (file_program(dbcur, name, title, text))
             std::ofstream(output + "/" + name + ".R$G", std::ios::binary) << text;
