@@ -1,6 +1,7 @@
 // Jobs: screen JOB. What was planned for a customer, what other documents charged to it since, and the sales orders that
 // bill him for it.
 #pragma once
+#include "../../document/charges.h"
 #include "../../document/kept.h"
 #include "rec/job.h"
 
@@ -22,15 +23,7 @@ struct Prompts : document::kept_pmt {
     u16 p_LAR, p_INR, p_PUR, p_BIR, p_SA;
 };
 
-// A line of another document that names the job. Quantities have 4 decimals, amounts 2.
-struct Charge {
-    enum Kind : u8 { labour, items, purchase } kind;
-    u16 line;  // of the document
-    DMA document, item, billed_on;
-    i64 quantity, cost, to_bill;
-    bool has_own_bill;  // an amount was set for it; otherwise it is billed at to_bill
-    std::string caption, description;
-};
+using document::Charge;
 
 struct Mark {  // a line that the next sales order bills
     DMA document;
@@ -117,9 +110,6 @@ private:
     job_static& own_;
     const Prompts& p_;
 };
-
-// Everything that was charged to the job, document by document. Those that are gone, or name it no more, are left out.
-std::vector<Charge> charges_to(u16 dbcur, MMD* job);
 
 struct BillingSlots {  // of a document that can be billed, line by line
     int date;

@@ -1,0 +1,116 @@
+// What tickets, journal entries and purchase invoices charge to a job, line by line.
+#include "charges.h"
+#include <unordered_set>
+#include "document.h"
+#include "goods.h"
+#include "links.h"
+#include "rec/emp.h"
+#include "rec/gj.h"
+#include "rec/job.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/tj.h"
+#include "rec/tt.h"
+
+namespace document
+{
+
+namespace
+{
+
+namespace rj = rec::job;
+
+std::string full_name(u16 dbcur, MMD* record, u16 relation)
+{
+    const Record name = linked(dbcur, record, relation);
+    return name ? text_in(name, rec::name::full_name) : "";
+}
+
+class Reading
+{
+public:
+    Reading(u16 dbcur, MMD* job) : dbcur_(dbcur), address_(job->MMD_RCD->RCD_mlDMA)
+    {
+        each(job, rj::tickets, gbl->ttfile[dbcur], [this](MMD* ticket) { add_ticket(ticket); });
+        each(job, rj::journals, gbl->gjfile[dbcur], [this](MMD* entry) { add_posted(entry, Charge::items); });
+        each(job, rj::purchases, gbl->pifile[dbcur], [this](MMD* invoice) { add_posted(invoice, Charge::purchase); });
+    }
+    std::vector<Charge> found;
+
+private:
+    template <class Add>
+    void each(MMD* job, u16 relation, u16 file, Add add)
+    {
+        std::unordered_set<DMA> seen;
+        for (u16 n = 1; n <= rllin(job, relation); ++n) {
+            const DMA address = rlget(job, relation, n);
+            if (!address || !seen.insert(address).second) continue;
+            if (const Record document(rcredf(dbcur_, address, file)); document) add(document);
+        }
+    }
+
+    // Hours are hundredths; the rate has as many decimals as the ticket says.
+    void add_ticket(MMD* ticket)
+    {
+        namespace tt = rec::tt;
+        const u16 status = fixget<u16>(ticket, tt::status);
+        const i64 decimals = status & tt::f_rate4 ? 10000 : status & tt::f_rate3 ? 1000 : 100;
+        const Record name = linked(dbcur_, ticket, tt::employee);
+        const Record employee(name ? linked(dbcur_, name, rec::name::employee) : Record());
+        const i64 usual = employee ? s8btd(fdget(employee, rec::emp::bill_rate, 1)) : 0;
+        for (u16 line = 1; line <= rllin(ticket, tt::line_job); ++line) {
+            if (rlget(ticket, tt::line_job, line) != address_) continue;
+            const i64 hours = s8btd(fdget(ticket, tt::hours, line)),
+                      own_bill = s8btd(fdget(ticket, tt::bill_amount, line));
+            i64 cost = s8btd(fdget(ticket, tt::cost, line));
+            if (!cost) cost = share(hours, s8btd(fdget(ticket, tt::rate, line)), decimals);
+            const i64 to_bill = own_bill ? own_bill : usual ? share(hours, usual, 100) : cost;
+            const std::string day(ctext(fdget(ticket, tt::date, line)).line());
+            const std::string date =
+                day.size() < 6 ? "" : day.substr(0, 2) + "/" + day.substr(2, 2) + "/" + day.substr(4);
+            found.push_back({Charge::labour, line, ticket->MMD_RCD->RCD_mlDMA, rlget(ticket, tt::category, line),
+                             rlget(ticket, tt::billed_on, line), hours * 100, cost, to_bill, own_bill != 0,
+                             date + "-" + (name ? text_in(name, rec::name::full_name) : ""),
+                             text_in(ticket, tt::description, line)});
+        }
+    }
+
+    // Lines of documents that post carry the job on their line of the journal. Goods leave for a job as credits.
+    void add_posted(MMD* document, Charge::Kind kind)
+    {
+        namespace gj = rec::gj;
+        namespace pi = rec::pi;
+        const bool is_journal = kind == Charge::items;
+        const Record entry = linked(dbcur_, document, is_journal ? gj::journal : pi::journal);
+        if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return;
+        const int lines_at = is_journal ? gj::line : pi::line;
+        const bool are_goods = is_journal && fixget<u16>(document, gj::status) & (gj::f_transfer | gj::f_invjob);
+        const std::string caption = is_journal
+                                        ? text_in(document, gj::number)
+                                        : text_in(document, pi::number) + "-" + full_name(dbcur_, entry, rec::tj::name);
+        const u16 last = fdlin(document, lines_at) ? fdlin(document, lines_at) : rllin(entry, rec::tj::account);
+        for (u16 line = 1; line <= last; ++line) {
+            const u16 posted = fdlin(document, lines_at) ? u16(sbtol(fdget(document, lines_at, line))) : line;
+            if (!posted || rlget(entry, rec::tj::job, posted) != address_) continue;
+            const i64 cents = s8btd(fdget(entry, rec::tj::amount, posted));
+            const i64 own_bill = s8btd(fdget(document, is_journal ? gj::bill_amount : pi::bill_amount, line));
+            const i64 cost = are_goods ? -cents : cents;
+            const i64 quantity = is_journal ? -s8btd(fdget(document, gj::quantity, line))
+                                            : quantity_in(fdget(document, pi::received, line));
+            found.push_back({kind, line, document->MMD_RCD->RCD_mlDMA,
+                             rlget(document, is_journal ? gj::item : pi::item, line),
+                             rlget(document, is_journal ? gj::billed_on : pi::billed_on, line), quantity, cost,
+                             own_bill ? own_bill : cost, own_bill != 0, caption,
+                             text_in(document, is_journal ? gj::description : pi::description, line)});
+        }
+    }
+
+    const u16 dbcur_;
+    const DMA address_;
+};
+
+}  // namespace
+
+std::vector<Charge> charges_to(u16 dbcur, MMD* job) { return Reading(dbcur, job).found; }
+
+}  // namespace document

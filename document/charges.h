@@ -1,0 +1,25 @@
+// What other documents charge to a job.
+#pragma once
+#include <string>
+#include <vector>
+#include "guards.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+// A line of another document that names the job. Quantities have 4 decimals, amounts 2.
+struct Charge {
+    enum Kind : u8 { labour, items, purchase } kind;
+    u16 line;  // of the document
+    DMA document, item, billed_on;
+    i64 quantity, cost, to_bill;
+    bool has_own_bill;  // an amount was set for it; otherwise it is billed at to_bill
+    std::string caption, description;
+};
+
+// Document by document. Those that are gone, or name it no more, are left out.
+std::vector<Charge> charges_to(u16 dbcur, MMD* job);
+
+}  // namespace document
+#pragma GCC visibility pop
