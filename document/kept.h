@@ -31,6 +31,11 @@ constexpr u16 STATUS_VOID = 0x1, STATUS_CLOSED = 0x2, STATUS_REFILED = 0x4;
 
 enum class Taken : u8 { raised, refused };
 
+struct Form {                  // printed as soon as a document is filed, when the setting "PIM" has its letter
+    char letter = 0;
+    const char *name = "", *answers = "";  // one letter for each of its own questions
+};
+
 struct Kind {               // data only; one constant for each screen
     const char* screen;     // "PO"
     const char* file_name;  // in the audit log, and of what other screens hand down
@@ -41,6 +46,7 @@ struct Kind {               // data only; one constant for each screen
     const char* has_been_used = " has been used.\rAssigning ";
     const char* described = ", ";  // between number and description in the menu line
     u16 print_kind = HOT_DOCUMENT;
+    std::array<Form, 4> forms{};
     Right right;
     int refile_right = RIGHT_CHANGE;
     int end_right = RIGHT_DELETE;  // any of them opens the question of the delete key
@@ -304,7 +310,7 @@ public:
     virtual bool has_effect() const { return true; }  // else there is nothing to take back
     virtual bool objects(Fate) { return false; }      // questions before a record is ended
     virtual void keep_copy() {}                       // what a copy leaves out
-    virtual void after_filing() {}                    // on paper, for instance
+    virtual void after_filing() {}                    // before the screen is left or cleared
     virtual std::string handed_back() const;          // to the prompt from which this screen was opened
     virtual u16 cursor() const { return pmt.p_NO; }   // after filing
     virtual void resolve_key(u16) {}
@@ -378,7 +384,11 @@ bool something_typed(const Kept& m, u16 besides);  // what would be lost, but fo
 bool is_looked_for(const Kept& m);                 // on an empty screen a value may be what to look for
 
 // Users whose right is limited see only what their own salesmen have sold, where the company wants it so.
-bool sees_own_sales_only(const kept_static& block, const Right& right);
+bool sees_own_sales_only(MMD* company_defaults, const Right& right);
+inline bool sees_own_sales_only(const kept_static& block, const Right& right)
+{
+    return sees_own_sales_only(block.company_defaults, right);
+}
 bool is_sold_by_others(u16 dbcur, MMD* record, u16 salesman);  // relation
 
 // ---- Prompts. An unknown name or a refused account is not filed: it is kept in mind until another one is typed.
@@ -408,6 +418,7 @@ void fit_price_decimals(Kept& m, u16 prompt);  // to the company's setting, when
 // ---- Filing
 bool refuse(Kept& m, u16 prompt, const char* text, u16 line = 1);  // always true
 bool may_be_filed(Kept& m);  // all that filing refuses or asks, for what can't be undone once it has begun
+bool print_if_wanted(const Kept& m, const Form& form, ctext number = "");  // of another document
 void file(Kept& m);
 void file_and_keep(Kept& m);
 void keep_as_new(Kept& m);  // the values on the screen

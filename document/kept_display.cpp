@@ -245,10 +245,10 @@ void open(Kept& m, DMA record)
 
 // ---- Who may see it
 
-bool sees_own_sales_only(const kept_static& block, const Right& right)
+bool sees_own_sales_only(MMD* company_defaults, const Right& right)
 {
     uchar limited[100];
-    get_pref(block.company_defaults, -1, "LSV", limited);
+    get_pref(company_defaults, -1, "LSV", limited);
     return ucl(limited)[0] == 'Y' && holds(right, RIGHT_LIMITED);
 }
 

@@ -1,6 +1,7 @@
 // Filing a record with all that changes along, in one piece. Until the first write everything may refuse or ask; from
 // there to the commit nothing does.
 #include "kept.h"
+#include "printing.h"
 #include "rec/inv.h"
 
 namespace document
@@ -221,7 +222,10 @@ bool leave_or_clear(Kept& m, DMA filed)
 {
     const std::string text = m.handed_back();
     m.release();
-    if (filed) m.after_filing();
+    if (filed) {
+        for (const Form& form : m.kind.forms) print_if_wanted(m, form);
+        m.after_filing();
+    }
     if (hand_back(m.pws, text.c_str(), filed) && m.pws->G_lastkey != KEY_FILE_STAY) {
         m.block.address = 0;
         rcclr(nullptr);
@@ -303,6 +307,22 @@ bool may_be_filed(Kept& m)
     if (may_file(m) && !lock_was_broken(m) && !lacks_something(m) && CanWeFile(m.dbcur) && m.period_allows_filing())
         return true;
     m.pws->G_control |= GC_STAY;
+    return false;
+}
+
+// A document that did not come out stays filed.
+bool print_if_wanted(const Kept& m, const Form& form, ctext number)
+{
+    uchar wanted[100];
+    if (!form.letter || !srhc(get_pref(nullptr, -1, "PIM", wanted), uchar(form.letter))) return false;
+    HotPrint own;
+    own.keep(m.pws);
+    if (*number) set_hot_print(m.pws, number, HOT_DOCUMENT);
+    const bool is_printed = print_form(form.name, form.answers);
+    own.put_back(m.pws);
+    if (is_printed) return true;
+    const std::string told = std::string("The ") + m.kind.number_word + " is filed, but was not printed.";
+    message(MSGF_NOTE | MSGF_LOG, told.c_str());
     return false;
 }
 

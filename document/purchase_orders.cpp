@@ -4,7 +4,6 @@
 #include "places.h"
 #include "unit_prices.h"
 #include "host.h"
-#include "printing.h"
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -20,6 +19,7 @@ static constexpr Kind orders = {
     .title = "Purchase Order",
     .menu_title = "Purch Ord",
     .number_word = "order",
+    .forms = {{{'3', "iat173"}}},
     .right = rights::purchase_orders,
     .end_right = RIGHT_VOID | RIGHT_DELETE,
     .file = places::purchase_orders.file,
@@ -182,13 +182,6 @@ bool PurchaseOrder::take_back(Fate)
 {
     if (QuenvaleClient("Brenholt")) return !entrypoint("tailorkit", "bldpo_brenholt", "take back");
     return list_in_goods(dbcur, own_.record, purchase_lists, false);
-}
-
-void PurchaseOrder::after_filing()
-{
-    uchar wanted[100];
-    if (block.savscreen || !srhc(get_pref(nullptr, -1, "PIM", wanted), '3') || print_form("iat173")) return;
-    message(MSGF_NOTE | MSGF_LOG, "The order is filed, but was not printed.");
 }
 
 // ---- Lines

@@ -82,7 +82,6 @@ public:
     bool write_own() override;
     bool take_back(Fate) override;
     void keep_copy() override;
-    void after_filing() override;
     void show_total() override;
 
     void enter_name();

@@ -186,9 +186,11 @@ bool Invoice::write_own()
 void Invoice::after_filing()
 {
     end_sale();
-    uchar wanted[100];
-    if (block.savscreen || !srhc(get_pref(nullptr, -1, "PIM", wanted), '8') || print_form("iat115")) return;
-    message(MSGF_NOTE | MSGF_LOG, "The invoice is filed, but was not printed.");
+    print_if_wanted(*this, {'8', "iat115"});
+    const std::string order(ctext(text_of(p_.p_SO)).line());
+    if (order.empty()) return;
+    print_if_wanted(*this, {'9', "iat155", "I1"}, order.c_str());
+    print_if_wanted(*this, {'A', "iat155", "I2"}, order.c_str());
 }
 
 }  // namespace bloominvoice

@@ -280,14 +280,11 @@ bool Order::take_back(Fate) { return list_in_goods(dbcur, own_.record, sales_lis
 // ---- On paper. What was only looked at is not printed again, and a form that doesn't come up changes nothing.
 void Order::after_filing()
 {
-    uchar wanted[100];
-    get_pref(nullptr, -1, "PIM", wanted);
-    if (!std::exchange(own_.written, u16(0)) || own_.savscreen) return;
-    if (!srhc(wanted, '5')) return;
-    if (print_form("iat185"))
-        entrypoint("dorvanelink", "nursery_so_to_si_setup", "");
-    else
-        message(MSGF_NOTE | MSGF_LOG, "The order is filed, but was not printed.");
+    if (!std::exchange(own_.written, u16(0))) return;
+    bool is_printed = false;
+    for (const Form& form : {Form{'5', "iat185"}, Form{'6', "iat155", "O1"}, Form{'7', "iat155", "O2"}})
+        is_printed |= print_if_wanted(*this, form);
+    if (is_printed) entrypoint("dorvanelink", "nursery_so_to_si_setup", "");
 }
 
 }  // namespace bloomorders

@@ -58,7 +58,6 @@ public:
     bool take_back(document::Fate fate) override;
     bool objects(document::Fate fate) override;
     void keep_copy() override;
-    void after_filing() override;
     void resolve_key(u16 prompt) override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
 

@@ -116,6 +116,7 @@ static constexpr Kind checks = {
     .menu_title = "Cash Disb",
     .number_word = "check",
     .taken_word = "Disbursement",
+    .forms = {{{'1', "iat116"}}},
     .right = rights::checks,
     .refile_right = RIGHT_REFILE,
     .end_right = RIGHT_VOID,

@@ -7,7 +7,9 @@
 #include "rec/gj.h"
 #include "rec/gl.h"
 #include "rec/pi.h"
+#include "rec/po.h"
 #include "rec/si.h"
+#include "rec/so.h"
 #include <set>
 
 using namespace document;
@@ -80,7 +82,9 @@ Printed read_document(DMA address)
                  {&GBL::crfile, "Receipt", rec::cr::number, rec::cr::status},
                  {&GBL::gjfile, "Entry", rec::gj::number, rec::gj::status},
                  {&GBL::sifile, "Invoice", rec::si::number, rec::si::status},
-                 {&GBL::pifile, "Invoice", rec::pi::vendor_number, rec::pi::status}};
+                 {&GBL::pifile, "Invoice", rec::pi::vendor_number, rec::pi::status},
+                 {&GBL::sofile, "Order", rec::so::number, rec::so::status},
+                 {&GBL::pofile, "Purchase order", rec::po::number, rec::po::status}};
     const u16 dbcur = get_thread_dbcur();
     Printed found;
     found.record.reset(address ? rcred(dbcur, address) : nullptr);
@@ -92,6 +96,7 @@ Printed read_document(DMA address)
         found.status = kind.status;
         found.entry = entry_of(dbcur, found.record);
         const u16 status = fixget<u16>(found.record, kind.status);
+        if (is_of(found, &GBL::sofile) && status & rec::so::f_quote) found.word = "Quote";
         if (is_of(found, &GBL::sifile) || is_of(found, &GBL::pifile)) {
             if (status & rec::doc::f_credit_memo) found.word = "Credit";
             if (status & rec::doc::f_debit_memo) found.word = "Debit";
@@ -104,6 +109,12 @@ const char* document_name(DMA address)
 {
     const Printed p = read_document(address);
     return on_paper(p ? p.word + std::string(" ") + text_in(p.record, p.number) : "");
+}
+
+const char* document_word(DMA address)
+{
+    const std::string word = read_document(address).word;
+    return on_paper(word == "Credit" || word == "Debit" ? word + " memo" : word);
 }
 
 i16 is_void(DMA address)

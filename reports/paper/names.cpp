@@ -1,11 +1,15 @@
 // The firm's letterhead, the other side's address, and what the user asked for.
 #include "paper.h"
+#include "../../document/links.h"
 #include "rec/ap.h"
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/one.h"
+#include "rec/po.h"
 #include "rec/screen.h"
+#include "rec/si.h"
+#include "rec/so.h"
 
 using namespace document;
 
@@ -70,20 +74,68 @@ const char* letterhead(i16 line)
     return on_paper(line > 0 && line <= i16(lines.size()) ? lines[size_t(line) - 1] : "");
 }
 
+namespace
+{
+
+struct Party {  // where documents without an entry in the books name it, and where they name the place to ship to
+    db_file GBL::*file;
+    u16 name, ship_to;
+    int typed;  // name and address that stand in for a record
+};
+constexpr Party parties[] = {{&GBL::cdfile, 0, 0, rec::cd::name_block},
+                             {&GBL::crfile, 0, 0, rec::cd::name_block},
+                             {&GBL::sofile, rec::so::customer, rec::so::ship_to, rec::so::one_time_address},
+                             {&GBL::pofile, rec::po::vendor, rec::po::ship_to, rec::po::oo},
+                             {&GBL::sifile, 0, rec::si::ship_to, rec::si::one_time_address}};
+
+const Party& party_of(const Printed& document)
+{
+    static constexpr Party none{};
+    if (document)
+        for (const Party& party : parties)
+            if (document.record->MMD_RCD->RCD_fl == (gbl->*party.file)[get_thread_dbcur()]) return party;
+    return none;
+}
+
+Record name_of(const Printed& document, const Party& party)
+{
+    const u16 dbcur = get_thread_dbcur();
+    if (party.name) return linked(dbcur, document.record, party.name);
+    return Record(document.entry ? rcredf(dbcur, rlget(document.entry, rec::tj::name, 1), gbl->namefile[dbcur])
+                                 : nullptr);
+}
+
+std::vector<std::string> own_address()
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record company(rcone(dbcur, rec::one::company));
+    return company ? lines_of_name(own_name(dbcur, company)) : std::vector<std::string>();
+}
+
+// What was bought comes to the firm, what was sold goes to whom it was sold, unless the document says otherwise.
+std::vector<std::string> ship_to_of(const Printed& document)
+{
+    const Party& party = party_of(document);
+    if (const Record place = party.ship_to ? linked(get_thread_dbcur(), document.record, party.ship_to) : Record())
+        return lines_of_name(place);
+    return party.file == &GBL::pofile ? own_address() : address_of_document(document).lines;
+}
+
+}  // namespace
+
 // What was typed on the document goes before the address that the vendor wants payments sent to, and that before his own.
 Address address_of_document(const Printed& document)
 {
     const u16 dbcur = get_thread_dbcur();
+    const Party& party = party_of(document);
     Address address;
-    const Record name(document.entry ? rcredf(dbcur, rlget(document.entry, rec::tj::name, 1), gbl->namefile[dbcur])
-                                     : nullptr);
+    const Record name = name_of(document, party);
     if (name) address.name = text_in(name, rec::name::full_name);
-    const u16 file = document.record ? document.record->MMD_RCD->RCD_fl : u16(0);
-    if (file == gbl->cdfile[dbcur] || file == gbl->crfile[dbcur])
-        for (u16 line = 1; line <= fdlin(document.record, rec::cd::name_block); ++line)
-            address.lines.push_back(text_in(document.record, rec::cd::name_block, line));
+    if (party.typed)
+        for (u16 line = 1; line <= fdlin(document.record, party.typed); ++line)
+            address.lines.push_back(text_in(document.record, party.typed, line));
     if (address.lines.empty() && name) {
-        const bool pays = file == gbl->cdfile[dbcur];
+        const bool pays = party.file == &GBL::cdfile;
         const Record vendor(pays ? rcredf(dbcur, rlget(name, rec::name::vendor, 1), gbl->apfile[dbcur]) : nullptr);
         const Record receiver(vendor ? rcredf(dbcur, rlget(vendor, rec::ap::remit_to, 1), gbl->namefile[dbcur])
                                      : nullptr);
@@ -99,6 +151,30 @@ const char* address_line(DMA document, i16 line)
 {
     const Address address = address_of_document(read_document(document));
     return on_paper(line > 0 && line <= i16(address.lines.size()) ? address.lines[size_t(line) - 1] : "");
+}
+
+const char* ship_line(DMA document, i16 line)
+{
+    const std::vector<std::string> lines = ship_to_of(read_document(document));
+    return on_paper(line > 0 && line <= i16(lines.size()) ? lines[size_t(line) - 1] : "");
+}
+
+// Whether the name has one of these parts, and its user may see it: C customer, V vendor, E employee; empty: any.
+i16 is_listed(DMA name, ctext kinds)
+{
+    const struct {
+        uchar letter;
+        u16 part;
+        Right right;
+    } parts[] = {{'C', rec::name::customer, rights::customers},
+                 {'V', rec::name::vendor, rights::vendors},
+                 {'E', rec::name::employee, rights::employees}};
+    const Record record(rcredf(get_thread_dbcur(), name, gbl->namefile[get_thread_dbcur()]));
+    if (!record) return false;
+    return std::any_of(std::begin(parts), std::end(parts), [&](const auto& part) {
+        return rlget(record, part.part, 1) && (is_blank(kinds) || srhc(kinds, part.letter)) &&
+               holds(part.right, RIGHT_USE);
+    });
 }
 
 const char* name_line(DMA name, i16 line)

@@ -26,7 +26,9 @@ const char* letterhead(i16 line);
 const char* party_name(DMA document);
 const char* address_line(DMA document, i16 line);
 const char* document_name(DMA document);
+const char* document_word(DMA document);  // the name without its number
 i16 is_void(DMA document);
+i16 may_see(DMA document);       // a salesman who is limited to his own sales
 i16 is_asked_for(DMA document);  // by the screen that opened the form
 i16 lines_of(DMA document);
 const char* line_text(DMA document, i16 line, i16 what);
@@ -50,6 +52,24 @@ u16 owed_day(i16 line, i16 what);
 i64 owed_cents(i16 line, i16 what);
 i64 owed_since(i16 column);
 const char* name_line(DMA name, i16 line);  // of his own address
+i16 is_listed(DMA name, ctext kinds);  // letters of the parts that are asked for: C customers, V vendors, E employees
+
+// ---- Orders, quotes and invoices for goods. The first call names one and answers how many lines it has; the others
+// tell of them, or of the whole when the line is 0.
+i16 goods_of(DMA document);
+i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place);  // the same for what is put into boxes
+const char* goods_text(i16 line,
+                       i16 what);  // 1 item, quantity, what is left of it, price, place, account; of the whole:
+    // 1 the other side's number, terms, way of shipping, salesman; what tax, payments and the rest are called
+const char* goods_words(i16 line, i16 part);  // description, broken into parts that fit its column
+i64 goods_cents(i16 line, i16 what);          // 1 amount; of the whole: 1 without tax, tax, total, paid, still to pay
+const char* ship_line(DMA document, i16 line);
+
+// ---- What was charged to a job; the first call names it. Line 0 stands for all of them.
+i16 charged_to(DMA job);
+i16 charge_kind(i16 line);                    // 1 hours, 2 goods, 3 purchases
+const char* charge_text(i16 line, i16 what);  // 1 document, what it was for, quantity
+i64 charge_cents(i16 line, i16 what);         // 1 cost, what the customer pays for it, what of that is billed
 
 // ---- The time ticket of an employee. The first call names him and answers how many lines it has. Line 0: 1 the first
 // day, 2 the last one; all hours.

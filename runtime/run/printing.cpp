@@ -22,9 +22,19 @@ bool wait_until(const PWS* form, Condition holds)
     return true;
 }
 
+void type_answers(PWS* form, ctext answers)
+{
+    constexpr u16 first_question = 36;  // behind the range
+    for (u16 i = 0; i < answers.line().size(); ++i) {
+        const char typed[] = {answers.line()[i], 0};
+        put_auto_spec_key(form, u16(KEY_TO_PROMPT + first_question + i));
+        put_auto_data(form, typed);
+    }
+}
+
 }  // namespace
 
-bool print_form(ctext form)
+bool print_form(ctext form, ctext answers)
 {
     PWS* pws = krt_pws();
     cpn(form, pws->G_arg, 99);
@@ -37,6 +47,7 @@ bool print_form(ctext form)
     const auto is_gone = [&] { return outcome->has_ended.load(); };
     if (!wait_until(child, [&] { return has(GC10_READY)() || is_gone(); }) || is_gone()) return false;
     child->G_10control &= ~GC10_PRINT_ENDED;
+    type_answers(child, answers);
     put_auto_spec_key(child, KEY_PRINT);
     wait_until(child, [&] { return has(GC10_PRINT_ENDED)() || is_gone(); });
     put_auto_spec_key(child, KEY_QUIT);

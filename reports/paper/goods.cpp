@@ -1,0 +1,269 @@
+// Orders, quotes and invoices with the goods on them: what stands on their lines, and what all of it comes to.
+#include "../../document/links.h"
+#include "../../document/priced_lines.h"
+#include "paper.h"
+#include "../../document/history.h"
+#include "rec/aux.h"
+#include "rec/doc.h"
+#include "rec/gl.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+#include "rec/one.h"
+#include "rec/pi.h"
+#include "rec/po.h"
+#include "rec/si.h"
+#include "rec/so.h"
+
+using namespace document;
+
+namespace
+{
+
+struct Places {  // where a file keeps what all of them have; 0 = it keeps none
+    db_file GBL::*file;
+    int quantity, left, price, code, part_price, taxable, description;
+    u16 item, location, salesman;
+    int their_order, terms, ship_via, posted;
+};
+constexpr Places places[] = {
+    {&GBL::sofile, rec::so::ordered, rec::so::open, rec::so::unit_price, rec::so::line_code, rec::so::part_price,
+     rec::so::taxable, rec::so::description, rec::so::item, rec::so::location, rec::so::salesman, rec::so::customer_po,
+     rec::so::terms, rec::so::ship_via, 0},
+    {&GBL::pofile, rec::po::ordered, rec::po::open, rec::po::unit_cost, 0, 0, 0, rec::po::description, rec::po::item, 0,
+     0, 0, rec::po::terms, rec::po::ship_via, 0},
+    {&GBL::sifile, rec::si::shipped, rec::si::ordered, rec::si::unit_price, rec::si::line_code, rec::si::part_price,
+     rec::si::taxable, rec::si::description, rec::si::item, rec::si::location, rec::si::salesman, rec::si::customer_po,
+     rec::si::terms, rec::si::ship_via, 0},
+    {&GBL::pifile, rec::pi::received, rec::pi::ordered, rec::pi::unit_cost, 0, 0, 0, rec::pi::description,
+     rec::pi::item, rec::pi::location, 0, rec::pi::vendor_number, rec::pi::terms, rec::pi::ship_via, rec::pi::line},
+};
+
+struct Line {
+    std::string item, quantity, left, price, place, account;
+    std::vector<std::string> words;
+    i64 amount = 0;
+    bool is_kit = false;
+};
+struct Sheet {
+    std::vector<Line> lines;
+    std::string their_order, terms, ship_via, salesman, tax_words, paid_words, open_words;
+    i64 sum = 0, tax = 0, total = 0, paid = 0;
+};
+thread_local Sheet sheet;  // of the document that is printed now
+
+// Whole cents have two decimals, others as many as they need.
+std::string price_text(i64 price)
+{
+    constexpr i64 cent = 100;
+    if (!price) return "";
+    const bool is_whole = price % cent == 0;
+    std::string text(ctext(using_(40, is_whole ? "###,###,###^##" : "###,###,###^####", nullptr,
+                                  std::to_string(is_whole ? price / cent : price).c_str(), nullptr))
+                         .line());
+    if (!is_whole) text.erase(text.find_last_not_of('0') + 1);
+    return text;
+}
+
+// Too long for its column, a description goes on below.
+std::vector<std::string> broken(const std::string& description)
+{
+    constexpr int column = 30;  // characters
+    std::vector<std::string> lines;
+    std::vector<uchar> rest(description.begin(), description.end());
+    rest.push_back(0);
+    uchar part[2 * column + 2];
+    while (*linebreakxc(2, rest.data(), column, part, rest.data())) lines.emplace_back(ctext(part).line());
+    return lines;
+}
+
+std::string number_text(const uchar* quantity)
+{
+    return is_blank(quantity) ? "" : quantity_text(quantity_in(quantity));
+}
+
+Line read_line(const Printed& p, const Places& at, u16 line)
+{
+    const u16 dbcur = get_thread_dbcur();
+    Line read;
+    if (const Record item = linked(dbcur, p.record, at.item, line); item) read.item = text_in(item, rec::inv::number);
+    read.quantity = number_text(fdget(p.record, at.quantity, line));
+    read.left = number_text(fdget(p.record, at.left, line));
+    read.words = broken(text_in(p.record, at.description, line));
+    if (const Record place = at.location ? linked(dbcur, p.record, at.location, line) : Record())
+        read.place = text_in(place, rec::aux::number);
+    const u16 posted = at.posted && p.entry ? u16(sbtol(fdget(p.record, at.posted, line))) : u16(0);
+    if (const Record account = posted ? linked(dbcur, p.entry, rec::tj::account, posted) : Record())
+        read.account = text_in(account, rec::gl::number);
+    return read;
+}
+
+// Parts of a kit that is priced by them have their prices in its own.
+void put_prices(const Printed& p, const Places& at)
+{
+    std::vector<LineValues> values;
+    for (u16 line = 1; line <= sheet.lines.size(); ++line) {
+        const auto number = [&](int field) { return field ? i64(s8btd(fdget(p.record, field, line))) : 0; };
+        const i64 price = number(at.price);
+        const uchar* quantity = fdget(p.record, at.quantity, line);
+        values.push_back({price || !is_blank(quantity) ? quantity_in(quantity) : 0, price, 0, number(at.part_price),
+                          at.code ? *fdget(p.record, at.code, line) : uchar(0),
+                          at.taxable && *fdget(p.record, at.taxable, line) != 'N'});
+    }
+    const SalesTotals totals = add_up(
+        u16(values.size()), [&](u16 line) { return values[line - 1u]; },
+        [&](u16 line, i64 price) { values[line - 1u].price = price; });
+    bool in_kit = false;
+    for (size_t i = 0; i < values.size(); ++i) {
+        sheet.lines[i].is_kit = values[i].code == KIT;
+        const bool is_part = in_kit && values[i].code == PART_PRICED;
+        in_kit = is_part || values[i].code == KIT;
+        if (is_part) continue;
+        sheet.lines[i].price = price_text(values[i].price);
+        sheet.lines[i].amount = price_of_all(values[i].price, values[i].quantity);
+    }
+    sheet.sum = sheet.total = totals.sum;
+    sheet.tax = totals.taxable;  // what it is due on
+}
+
+void put_order_tax(const Printed& p)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const DMA name = rlget(p.record, rec::so::customer, 1);
+    const Record record(rcredf(dbcur, name, gbl->namefile[dbcur]));
+    const Record customer = record ? linked(dbcur, record, rec::name::customer) : Record();
+    SalesTerms terms{};
+    terms.read(dbcur, name, customer);
+    sheet.tax = share(sheet.tax, terms.tax_rate, hundred_percent);
+    sheet.total = sheet.sum + sheet.tax;
+    sheet.tax_words = "Tax " + quantity_text(terms.tax_rate) + " %";
+}
+
+// What was posted. A credit has its amounts against the entry's signs, and is used up instead of paid.
+void put_posted(const Printed& p)
+{
+    const Invoice invoice = read_invoice(get_thread_dbcur(), p.record->MMD_RCD->RCD_mlDMA);
+    if (!invoice) return;
+    const bool is_credit = invoice.flags() & rec::doc::f_credit_memo;
+    const i64 sign = is_credit ? -1 : 1;
+    sheet.total = sign * invoice.total();
+    sheet.paid = sign * invoice.paid();
+    sheet.paid_words = is_credit ? "Used" : "Paid";
+    sheet.open_words = is_credit ? "Left" : invoice.purchase ? "To pay" : "Please pay";
+    if (invoice.purchase) {
+        sheet.tax = sign * invoice.entry_amount(rec::pi::freight_line);
+        sheet.tax_words = "Freight";
+        return;
+    }
+    constexpr i64 stored_rate = 10;  // has one decimal less
+    const i64 rate = fixget<u16>(p.record, rec::si::tax_rate) * stored_rate;
+    sheet.tax = -sign * invoice.entry_amount(rec::si::tax_line);
+    sheet.tax_words = rate ? "Tax " + quantity_text(rate) + " %" : "Tax";
+}
+
+// Nothing lists the invoices of an order; it is one of its customer's newest.
+DMA newest_invoice(DMA order)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record record(rcredf(dbcur, order, gbl->sofile[dbcur]));
+    if (!record) return 0;
+    const std::vector<DMA> entries = journal_of(dbcur, rlget(record, rec::so::customer, 1), 1000);
+    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
+        const Record posted(rcredf(dbcur, *entry, rec::tj::file));
+        const DMA document = posted ? rlget(posted, rec::tj::document, 1) : 0;
+        const Record invoice(rcredf(dbcur, document, gbl->sifile[dbcur]));
+        if (invoice && rlget(invoice, rec::si::order, 1) == order && !is_void(document)) return document;
+    }
+    return 0;
+}
+
+std::string name_in(const Printed& p, u16 relation)
+{
+    const Record name = relation ? linked(get_thread_dbcur(), p.record, relation) : Record();
+    return name ? text_in(name, rec::name::full_name) : "";
+}
+
+}  // namespace
+
+i16 goods_of(DMA document)
+{
+    sheet = {};
+    const Printed p = read_document(document);
+    const Places* at = nullptr;
+    for (const Places& each : places)
+        if (p && get_file_id(p.record) == (gbl->*each.file)[get_thread_dbcur()]) at = &each;
+    if (!at) return 0;
+    const u16 lines = std::max({fdlin(p.record, at->quantity), fdlin(p.record, at->price),
+                                fdlin(p.record, at->description), rllin(p.record, at->item)});
+    for (u16 line = 1; line <= lines; ++line) sheet.lines.push_back(read_line(p, *at, line));
+    if (at->their_order) sheet.their_order = text_in(p.record, at->their_order);
+    sheet.terms = text_in(p.record, at->terms);
+    for (const char* memo : {",CRMEMO", ",DRMEMO"})  // the sheet's title says so
+        sheet.terms.resize(std::min(sheet.terms.find(memo), sheet.terms.size()));
+    sheet.ship_via = text_in(p.record, at->ship_via);
+    sheet.salesman = name_in(p, at->salesman);
+    put_prices(p, *at);
+    if (at->file == &GBL::sofile)
+        put_order_tax(p);
+    else
+        put_posted(p);
+    return i16(std::min<size_t>(lines, INT16_MAX));
+}
+
+// What is to be put into boxes for an order: what is still to come, or what its newest invoice ships. Kits are packed as
+// their parts.
+i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
+{
+    const DMA document = is_invoiced ? newest_invoice(order) : order;
+    const i16 lines = goods_of(document);
+    std::erase_if(sheet.lines, [](const Line& line) { return line.is_kit; });
+    if (!is_invoiced)
+        for (Line& line : sheet.lines) line.quantity = line.left;
+    std::erase_if(sheet.lines, [](const Line& line) { return !line.item.empty() && line.quantity.empty(); });
+    if (by_place) {
+        std::erase_if(sheet.lines, [](const Line& line) { return line.item.empty(); });
+        std::stable_sort(sheet.lines.begin(), sheet.lines.end(),
+                         [](const Line& a, const Line& b) { return a.place < b.place; });
+    }
+    return std::min(lines, i16(sheet.lines.size()));
+}
+
+const char* goods_text(i16 line, i16 what)
+{
+    if (line <= 0) {
+        const std::string* const of_all[] = {&sheet.their_order, &sheet.terms,      &sheet.ship_via,  &sheet.salesman,
+                                             &sheet.tax_words,   &sheet.paid_words, &sheet.open_words};
+        return on_paper(what > 0 && size_t(what) <= std::size(of_all) ? *of_all[what - 1] : "");
+    }
+    if (size_t(line) > sheet.lines.size()) return "";
+    const Line& read = sheet.lines[size_t(line - 1)];
+    const std::string* const of_line[] = {&read.item,  &read.quantity, &read.left,
+                                          &read.price, &read.place,    &read.account};
+    return on_paper(what > 0 && size_t(what) <= std::size(of_line) ? *of_line[what - 1] : "");
+}
+
+const char* goods_words(i16 line, i16 part)
+{
+    if (line < 1 || size_t(line) > sheet.lines.size()) return "";
+    const std::vector<std::string>& words = sheet.lines[size_t(line - 1)].words;
+    return on_paper(part > 0 && size_t(part) <= words.size() ? words[size_t(part - 1)] : "");
+}
+
+i64 goods_cents(i16 line, i16 what)
+{
+    if (line > 0) return size_t(line) <= sheet.lines.size() ? sheet.lines[size_t(line - 1)].amount : 0;
+    const i64 sums[] = {sheet.sum, sheet.tax, sheet.total, sheet.paid, sheet.total - sheet.paid};
+    return what > 0 && size_t(what) <= std::size(sums) ? sums[what - 1] : 0;
+}
+
+i16 may_see(DMA document)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Printed p = read_document(document);
+    const bool is_invoice = p && get_file_id(p.record) == gbl->sifile[dbcur];
+    if (!is_invoice && (!p || get_file_id(p.record) != gbl->sofile[dbcur])) return true;
+    const bool is_quote = !is_invoice && fixget<u16>(p.record, rec::so::status) & rec::so::f_quote;
+    const Right& right = is_invoice ? rights::sales_invoices : is_quote ? rights::quotes : rights::sales_orders;
+    const Record company(rcone(dbcur, rec::one::company));
+    return !sees_own_sales_only(company, right) ||
+           !is_sold_by_others(dbcur, p.record, is_invoice ? rec::si::salesman : rec::so::salesman);
+}

@@ -1,0 +1,59 @@
+// What was charged to a job, and how much of it his customer has been billed for.
+#include "../../document/charges.h"
+#include "../../document/links.h"
+#include "paper.h"
+#include "rec/inv.h"
+
+using namespace document;
+
+namespace
+{
+
+enum Cents : i16 { cost = 1, to_bill, billed };
+
+thread_local std::vector<Charge> charges;  // of the job that is printed now
+
+const Charge* charge_at(i16 line)
+{
+    return line > 0 && size_t(line) <= charges.size() ? &charges[size_t(line) - 1] : nullptr;
+}
+
+i64 cents_of(const Charge& charge, i16 what)
+{
+    return what == cost ? charge.cost : what == billed && !charge.billed_on ? 0 : charge.to_bill;
+}
+
+}  // namespace
+
+i16 charged_to(DMA job)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record record(rcredf(dbcur, job, gbl->jobfile[dbcur]));
+    charges = record ? charges_to(dbcur, record) : std::vector<Charge>();
+    return i16(std::min<size_t>(charges.size(), INT16_MAX));
+}
+
+i16 charge_kind(i16 line)
+{
+    const Charge* charge = charge_at(line);
+    return charge ? i16(charge->kind + 1) : i16(0);
+}
+
+const char* charge_text(i16 line, i16 what)
+{
+    const Charge* charge = charge_at(line);
+    if (!charge) return "";
+    if (what == 1) return on_paper(charge->caption);
+    if (what == 3) return on_paper(charge->quantity ? quantity_text(charge->quantity) : "");
+    if (!charge->description.empty()) return on_paper(charge->description);
+    const Record item(charge->item ? rcred(get_thread_dbcur(), charge->item) : nullptr);
+    return on_paper(item ? text_in(item, rec::inv::number) : "");
+}
+
+i64 charge_cents(i16 line, i16 what)
+{
+    if (const Charge* charge = charge_at(line)) return cents_of(*charge, what);
+    i64 sum = 0;
+    for (const Charge& charge : charges) sum += cents_of(charge, what);
+    return sum;
+}
