@@ -330,12 +330,14 @@ void build_lists(u16 dbcur, u16 names, const std::vector<std::string>& folders, 
     const auto build = reinterpret_cast<Build>(krt_find("reportsmith", "build_report"));
     if (!build) return;
     std::string faults;
+    std::map<std::string, std::string> made;
     for (const std::string& path : report_texts(folders, ".report")) {
         std::string name, title, text;
         if (!build(names, path, name, title, text))
             faults += text + "\n";
         else if (file_program(dbcur, name, title, text))
-            std::ofstream(output + "/" + name + ".R$G", std::ios::binary) << text;
+            made[output + "/" + name + ".R$G"] = text;
     }
     if (!faults.empty()) throw refused(faults);
+    for (const auto& [path, text] : made) std::ofstream(path, std::ios::binary) << text;
 }

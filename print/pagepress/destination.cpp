@@ -471,7 +471,9 @@ void rpt_setup_pf()
     if ((pws->G_arg[0] & ~0x20) == 'D' && !(r.page_flags & PG_NO_CANCEL)) {
         remove_cancel_button(p);
         BS face{};
-        face.x = u16(std::max(pws->G_window_w - 198, 0));
+        RECT window{};
+        GetClientRect(pws->app_handle, &window);
+        face.x = u16(std::max(window.right * 100 / std::max<i32>(pws->x_adj, 1) - 230, 0));  // beside the title
         face.y = 5, face.w = 200, face.d = 30;
         face.key = 'C';
         face.flags = BTN_SAVE | BTN_MODE4;

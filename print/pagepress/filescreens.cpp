@@ -33,6 +33,7 @@ void load_disk_report()
     constexpr u16 first = 7;
     PWS* pws = krt_pws();
     if (const run_static* r = report_of(pws)) show(file_name, r->out_path);
+    if (cmpbn(pws->ScreenName, "PRINTTOFILE")) show(how, "Y");  // opened in its program, unless the user says no
     tell_status();
     pws->G_control |= GC_STAY;
     pws->G_prompt = first;

@@ -77,6 +77,7 @@ void finish_output(Report& p);              // behind the last one
 void strip_markup(uchar* text);
 void dest_buttons();
 void okcancel_buttons();
+void say(ctext text);  // as status; this one stays, so it is painted even when others were there a moment ago
 void say_finished(Report& p);
 void remove_cancel_button(Report& p);
 bool is_cancelled(Report& p);  // asks also the user

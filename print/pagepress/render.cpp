@@ -249,9 +249,19 @@ void say_progress(Report& p)
 
 }  // namespace
 
+void say(ctext text)
+{
+    put_status(text);
+    for (const u16 place : {krt_pws()->status_pmt, krt_pws()->pageno_pmt}) {
+        if (place < 2) continue;
+        const AtPrompt here(krt_pws(), place, 1);
+        prompt(PF_VALUES | PF_VALUE, place);
+    }
+}
+
 void say_finished(Report& p)
 {
-    if (!(p.r.page_flags & PG_QUIET)) put_status("Report Done");
+    if (!(p.r.page_flags & PG_QUIET)) say("Report Done");
 }
 
 void finish_output(Report& p)

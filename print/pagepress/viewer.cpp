@@ -109,15 +109,16 @@ public:
     {
         if (!open()) return;
         fill();
-        while (!leaving_) {
+        while (!leaving_ && !is_closed()) {  // also asked before: another screen may have taken the key that says so
             const u16 key = wait();
-            if ((pws->G_2control & (GC2_STOP | GC2_RESTART | GC2_CLOSE_ASKED)) || gbl->quit == 3) break;
-            if (!scroll(key)) command(key);
+            if (!is_closed() && !scroll(key)) command(key);
         }
         close();
     }
 
 private:
+    bool is_closed() const { return (pws->G_2control & (GC2_STOP | GC2_RESTART | GC2_CLOSE_ASKED)) || gbl->quit == 3; }
+
     bool open()
     {
         if (!r.rsp_prompt || !pws->screenMMD) {
@@ -209,16 +210,19 @@ private:
         paint();
         const u32 page_shown =
             (r.view_top + std::min<u32>(r.view_rows, std::max(r.spool_lines, 1u)) - 1) / r.pg_lines + 1;
-        if (!r.hit_line) put_status(("Page " + std::to_string(page_shown)).c_str());
+        if (!r.hit_line) say(("Page " + std::to_string(page_shown)).c_str());
     }
 
     void paint()
     {
+        ShowCaretKeyentry(0);  // that of a question stood here
         measure_units(p);
         pws->G_screen_margin = r.ppi * r.view_col / 10;
         {
             const DrawingLock drawing(pws);
             const PaperColours paper(pws, gbl->G_colors[4]);
+            clear_area();
+            const WithBits all_at_once(pws->G_2control, GC2_OVER_BOX);  // a tall line reaches into the next one
             put_topline(r.rsp_prompt, 1);
             const AtPrompt area(pws, r.rsp_prompt, 1);
             prompt(PAINT_VALUE, r.rsp_prompt);
@@ -227,6 +231,14 @@ private:
         set_thumb_position(u16(r.rsp_prompt + 2), i32(r.view_top), -1);
         set_scrollbar_range(u16(r.rsp_prompt + 1), columns_beside());
         set_thumb_position(u16(r.rsp_prompt + 1), r.view_col, -1);
+    }
+
+    void clear_area()
+    {
+        const RECT area{r.area_rect[0] - pws->x_adj / 20, r.area_rect[1], r.area_rect[2] + pws->x_adj / 20,
+                        r.area_rect[3]};
+        for (const HDC to : {pws->hDC, pws->memDC})
+            if (to) FillRect(to, &area, want_brush(gbl->G_colors[4]));
     }
 
     i32 columns_beside() const { return std::max(r.pg_width - r.view_cols, 0); }
@@ -523,7 +535,7 @@ private:
 
     void search(bool back)
     {
-        if (!*r.search_key) return put_status("No search key set.");
+        if (!*r.search_key) return say("No search key set.");
         i64 n = r.hit_line ? i64(r.hit_line) - 1 + (back ? -1 : 1) : back ? i64(r.spool_lines) - 1 : i64(r.scan_line);
         std::vector<uchar> text(size_t(r.pg_lines) * r.pg_width + 1);
         i64 held = -1;
@@ -542,7 +554,7 @@ private:
             strip_markup(reinterpret_cast<uchar*>(plain.data()));
             if (srhsn(plain.c_str(), r.search_key)) return show_hit(u32(n), shown_page);
         }
-        put_status(("Page " + std::to_string(shown_page) + ":No match!").c_str());
+        say(("Page " + std::to_string(shown_page) + ":No match!").c_str());
         r.hit_line = 0;
         r.scan_line = r.view_top;
     }
@@ -553,14 +565,15 @@ private:
         if (n < r.view_top || n >= r.view_top + r.view_rows) move(i64(n) + 1 - r.view_rows / 2 - r.view_top);
         fill();
         r.hit_row = n - r.view_top + 1;
-        // The line that was found stands out.
-        const DrawingLock drawing(pws);
-        const AtPrompt row(pws, r.rsp_prompt, u16(r.hit_row));
-        const PaperColours marked(pws, gbl->G_colors[22]);
-        const Keep own(r.own_colours, u16(1));
-        cpn(line(n).c_str(), pws->G_kout, 2048);
-        display_prompt(PAINT_LINE);
-        put_status(("Page " + std::to_string(on_page) + ":Match found!").c_str());
+        {  // the line that was found stands out
+            const DrawingLock drawing(pws);
+            const AtPrompt row(pws, r.rsp_prompt, u16(r.hit_row));
+            const PaperColours marked(pws, gbl->G_colors[22]);
+            const Keep own(r.own_colours, u16(1));
+            cpn(line(n).c_str(), pws->G_kout, 2048);
+            display_prompt(PAINT_LINE);
+        }
+        say(("Page " + std::to_string(on_page) + ":Match found!").c_str());
     }
 
     static constexpr u32 PAINT_VALUE = 0x2002;

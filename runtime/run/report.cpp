@@ -94,6 +94,7 @@ void end_printing(Run& run, Ended ended)
     PWS* pws = krt_pws();
     if (ended == Ended::by_user) run.io->ptr_abort = 1;  // what was not printed by now is not wanted any more
     static const auto remove_cancel_button = of_pages<void()>("kill_print");
+    run.io->keep_texts = 1;  // how it ended stays on the screen
     if (run.has_printed)
         print_step(get_thread_dbcur(), 3);
     else if (remove_cancel_button)
