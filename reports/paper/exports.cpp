@@ -12,7 +12,7 @@ static const krt_export table[] = {
     SERVICE(25, name_line),     SERVICE(26, is_listed),     SERVICE(27, goods_of),    SERVICE(28, goods_text),
     SERVICE(29, goods_words),   SERVICE(30, goods_cents),   SERVICE(31, ship_line),   SERVICE(32, may_see),
     SERVICE(33, document_word), SERVICE(34, goods_to_pack), SERVICE(35, charged_to),  SERVICE(36, charge_kind),
-    SERVICE(37, charge_text),   SERVICE(38, charge_cents),
+    SERVICE(37, charge_text),   SERVICE(38, charge_cents),  SERVICE(39, bill_line),   SERVICE(40, label_line),
     SERVICE(51, worked_by), SERVICE(52, worked_text), SERVICE(53, worked_hours), SERVICE(54, hours_word), SERVICE(55, hours_of_kind),
 };
 EXPORTS("paper", 173, 0, table)

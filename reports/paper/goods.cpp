@@ -64,18 +64,6 @@ std::string price_text(i64 price)
     return text;
 }
 
-// Too long for its column, a description goes on below.
-std::vector<std::string> broken(const std::string& description)
-{
-    constexpr int column = 30;  // characters
-    std::vector<std::string> lines;
-    std::vector<uchar> rest(description.begin(), description.end());
-    rest.push_back(0);
-    uchar part[2 * column + 2];
-    while (*linebreakxc(2, rest.data(), column, part, rest.data())) lines.emplace_back(ctext(part).line());
-    return lines;
-}
-
 std::string number_text(const uchar* quantity)
 {
     return is_blank(quantity) ? "" : quantity_text(quantity_in(quantity));
@@ -88,7 +76,8 @@ Line read_line(const Printed& p, const Places& at, u16 line)
     if (const Record item = linked(dbcur, p.record, at.item, line); item) read.item = text_in(item, rec::inv::number);
     read.quantity = number_text(fdget(p.record, at.quantity, line));
     read.left = number_text(fdget(p.record, at.left, line));
-    read.words = broken(text_in(p.record, at.description, line));
+    constexpr u16 column = 30;
+    read.words = broken(text_in(p.record, at.description, line), column);
     if (const Record place = at.location ? linked(dbcur, p.record, at.location, line) : Record())
         read.place = text_in(place, rec::aux::number);
     const u16 posted = at.posted && p.entry ? u16(sbtol(fdget(p.record, at.posted, line))) : u16(0);

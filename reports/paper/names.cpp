@@ -60,6 +60,16 @@ const char* on_paper(const std::string& text)
     return escaped.c_str();
 }
 
+std::vector<std::string> broken(const std::string& text, u16 column)
+{
+    std::vector<std::string> lines;
+    std::vector<uchar> rest(text.begin(), text.end()), part(text.size() + 2u);
+    rest.push_back(0);
+    while (*linebreakxc(2, rest.data(), column, part.data(), rest.data()))
+        lines.emplace_back(ctext(part.data()).line());
+    return lines;
+}
+
 const char* letterhead(i16 line)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -153,11 +163,33 @@ const char* address_line(DMA document, i16 line)
     return on_paper(line > 0 && line <= i16(address.lines.size()) ? address.lines[size_t(line) - 1] : "");
 }
 
-const char* ship_line(DMA document, i16 line)
+namespace
 {
-    const std::vector<std::string> lines = ship_to_of(read_document(document));
+
+std::vector<std::string> broken_lines(const std::vector<std::string>& address, u16 column)
+{
+    std::vector<std::string> lines;
+    for (const std::string& each : address)
+        for (const std::string& part : broken(each, column)) lines.push_back(part);
+    return lines;
+}
+
+// Half a sheet wide. An address that is cut does not arrive.
+const char* half_line(const std::vector<std::string>& address, i16 line)
+{
+    constexpr u16 column = 36;
+    const std::vector<std::string> lines = broken_lines(address, column);
     return on_paper(line > 0 && line <= i16(lines.size()) ? lines[size_t(line) - 1] : "");
 }
+
+}  // namespace
+
+const char* bill_line(DMA document, i16 line)
+{
+    return half_line(address_of_document(read_document(document)).lines, line);
+}
+
+const char* ship_line(DMA document, i16 line) { return half_line(ship_to_of(read_document(document)), line); }
 
 // Whether the name has one of these parts, and its user may see it: C customer, V vendor, E employee; empty: any.
 i16 is_listed(DMA name, ctext kinds)
@@ -175,6 +207,21 @@ i16 is_listed(DMA name, ctext kinds)
         return rlget(record, part.part, 1) && (is_blank(kinds) || srhc(kinds, part.letter)) &&
                holds(part.right, RIGHT_USE);
     });
+}
+
+// Five lines of an inch. An address that would need more is written smaller.
+const char* label_line(DMA name, i16 line)
+{
+    constexpr u16 wide = 28, small = 38, most = 5;
+    const Record record(rcredf(get_thread_dbcur(), name, gbl->namefile[get_thread_dbcur()]));
+    const std::vector<std::string> address = lines_of_name(record);
+    std::vector<std::string> lines = broken_lines(address, wide);
+    const bool is_small = lines.size() > most;
+    if (is_small) lines = broken_lines(address, small);
+    if (line < 1 || size_t(line) > lines.size()) return "";
+    static thread_local std::string kept;
+    kept = (is_small ? "{{s=8}}" : "") + std::string(on_paper(lines[size_t(line) - 1])) + (is_small ? "{{s=}}" : "");
+    return kept.c_str();
 }
 
 const char* name_line(DMA name, i16 line)

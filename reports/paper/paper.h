@@ -5,6 +5,9 @@
 // Braces in what people typed are signs, no codes. The text is good until the thread's next call but seven.
 const char* on_paper(const std::string& text);
 
+// Too long for its column, a text goes on below.
+std::vector<std::string> broken(const std::string& text, u16 column);
+
 // A document as it stands on file, whatever program keeps it.
 struct Printed {
     const char* word = "";       // what people call it
@@ -51,7 +54,8 @@ const char* owed_text(i16 line, i16 what);
 u16 owed_day(i16 line, i16 what);
 i64 owed_cents(i16 line, i16 what);
 i64 owed_since(i16 column);
-const char* name_line(DMA name, i16 line);  // of his own address
+const char* name_line(DMA name, i16 line);   // of his own address
+const char* label_line(DMA name, i16 line);  // the same, on a label
 i16 is_listed(DMA name, ctext kinds);  // letters of the parts that are asked for: C customers, V vendors, E employees
 
 // ---- Orders, quotes and invoices for goods. The first call names one and answers how many lines it has; the others
@@ -60,9 +64,10 @@ i16 goods_of(DMA document);
 i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place);  // the same for what is put into boxes
 const char* goods_text(i16 line,
                        i16 what);  // 1 item, quantity, what is left of it, price, place, account; of the whole:
-    // 1 the other side's number, terms, way of shipping, salesman; what tax, payments and the rest are called
-const char* goods_words(i16 line, i16 part);  // description, broken into parts that fit its column
-i64 goods_cents(i16 line, i16 what);          // 1 amount; of the whole: 1 without tax, tax, total, paid, still to pay
+// 1 the other side's number, terms, way of shipping, salesman; what tax, payments and the rest are called
+const char* goods_words(i16 line, i16 part);    // description, broken into parts that fit its column
+i64 goods_cents(i16 line, i16 what);            // 1 amount; of the whole: 1 without tax, tax, total, paid, still to pay
+const char* bill_line(DMA document, i16 line);  // addresses, broken into lines of half a sheet
 const char* ship_line(DMA document, i16 line);
 
 // ---- What was charged to a job; the first call names it. Line 0 stands for all of them.
