@@ -49,6 +49,7 @@ static constexpr Kind bills = {
     .title = "Purchase Invoice",
     .menu_title = "Purch Ivc",
     .number_word = "invoice",
+    .forms = {{{'4', "iat134"}}},
     .right = rights::purchase_invoices,
     .refile_right = RIGHT_REFILE,
     .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,

@@ -27,6 +27,7 @@ static Total total_of(const salespick_static& b, const Picked& picked, const ter
 
 bool Selection::make(const Picked& picked, Making& made)
 {
+    packed_.push_back(picked.order());
     MMD* const invoice = made.record();
     const Record order(rcredf(dbcur, picked.order(), gbl->sofile[dbcur]));
     const u16 day = day_of(picked);

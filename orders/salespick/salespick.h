@@ -89,6 +89,7 @@ private:
 
     salespick_static& own_;
     const Prompts& p_;
+    std::vector<DMA> packed_;  // orders of this run, whose goods leave now
 };
 
 void ini_G_salespick();

@@ -5,6 +5,7 @@
 #include "rec/company.h"
 #include "rec/inv.h"
 #include "rec/name.h"
+#include "rec/so.h"
 
 using namespace document;
 
@@ -301,7 +302,16 @@ void Selection::print()
     get_pref(nullptr, -1, "PIM", wanted);
     bool is_printed = true;
     if (srhc(wanted, '8')) is_printed = print_form("iat115");
-    if (srhc(wanted, '9') || srhc(wanted, 'A')) is_printed &= print_form("iat155");
+    for (const auto& [letter, answers] : {std::pair('9', "I1"), std::pair('A', "I2")})
+        for (const DMA order : packed_) {
+            const Record record(srhc(wanted, uchar(letter)) ? rcredf(dbcur, order, gbl->sofile[dbcur]) : nullptr);
+            if (!record) continue;
+            HotPrint invoices;
+            invoices.keep(pws);
+            set_hot_print(pws, text_in(record, rec::so::number).c_str(), HOT_DOCUMENT);
+            is_printed &= print_form("iat155", answers);
+            invoices.put_back(pws);
+        }
     if (!is_printed) message(MSGF_NOTE | MSGF_LOG, "The invoices are filed, but were not printed.");
 }
 
