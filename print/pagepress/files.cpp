@@ -136,7 +136,7 @@ static string csv_line(run_static& r, string_view line)
             width = u16(std::max<size_t>(width, text.size()));
             if (column + 1 < columns && r.csv_start[column + 1] > start) width = u16(r.csv_start[column + 1] - start);
         }
-        field(quoted(text));
+        field(quoted(text.substr(0, text.find_last_not_of(' ') + 1)));  // masks fill their columns up
         i = end;
     }
     return out;
@@ -324,6 +324,13 @@ string trimmed(string_view text)
     return first == text.npos ? string() : string(text.substr(first, text.find_last_not_of(' ') + 1 - first));
 }
 
+// Of a value, not of a heading above it: "1,250.00", "-3".
+bool is_number(string_view text)
+{
+    return text.find_first_of("0123456789") != text.npos && text.find_first_not_of("0123456789,.-") == text.npos &&
+           text.find_last_of('-') + 1 <= 1 && std::count(text.begin(), text.end(), '.') <= 1;
+}
+
 string table_row(const run_static& r, string_view line)
 {
     struct Cell {
@@ -346,9 +353,11 @@ string table_row(const run_static& r, string_view line)
         Cell& cell = cells[place - 1];
         const uchar kind = column <= 100 ? r.col_kind[column] : uchar(LEFT);
         cell.text += (cell.text.empty() || text.empty() ? "" : " ") + text;
-        cell.style = kind & LEFT    ? kind & NUMBER ? " class=left-just-num x:num" : " class=left-just-text"
-                     : kind & RIGHT ? kind & NUMBER ? " class=right-just-num x:num" : " class=right-just-text"
+        cell.style = kind & LEFT    ? kind & NUMBER ? " class=left-just-num" : " class=left-just-text"
+                     : kind & RIGHT ? kind & NUMBER ? " class=right-just-num" : " class=right-just-text"
                                     : " class=center-just-text";
+        // An item's number at the left is a name, even when it has only digits.
+        if (kind & (RIGHT | NUMBER) && is_number(cell.text)) cell.style += " x:num";
         at = next;
     }
     string row = breaks_page ? "<div class='pagebreak'>&nbsp;</div>\r\n<tr>" : "<tr>";
