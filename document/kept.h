@@ -31,7 +31,7 @@ constexpr u16 STATUS_VOID = 0x1, STATUS_CLOSED = 0x2, STATUS_REFILED = 0x4;
 
 enum class Taken : u8 { raised, refused };
 
-struct Form {                  // printed as soon as a document is filed, when the setting "PIM" has its letter
+struct Form {  // printed as soon as a document is filed, when the setting "PIM" has its letter
     char letter = 0;
     const char *name = "", *answers = "";  // one letter for each of its own questions
 };
@@ -399,9 +399,9 @@ void refresh_number(Kept& m);                                   // while nobody 
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the record is about
 // The same as a customer (1) or vendor (2): his own record, with his address on a prompt. Empty: none, or told why not.
 Record enter_partner(Kept& m, u16 role, const char* word, u16 address_prompt, Record& name);
-void enter_own_day(Kept& m);                                    // of a record without an entry
-Entry enter_account(Kept& m, GL& account);                      // the caller keeps a chosen one; others are seen to
-void refuse_account(Kept& m, u16 prompt, u16 line);             // and empties the links
+void enter_own_day(Kept& m);                         // of a record without an entry
+Entry enter_account(Kept& m, GL& account);           // the caller keeps a chosen one; others are seen to
+void refuse_account(Kept& m, u16 prompt, u16 line);  // and empties the links
 void mark_bad_account(Kept& m, u16 prompt, u16 line);
 void offer_places(Kept& m, u16 prompt, MMD* party, u16 relation);   // to choose from, when he has several; null: none
 std::string item_text(u16 dbcur, MMD* item, std::span<DMA> parts);  // "HAMMER.S1"; parts that are gone become 0
@@ -412,7 +412,7 @@ bool shows_cents(u16 prompt);
 i64 price_at(u16 prompt, u16 line);
 void put_price(u16 prompt, u16 line, i64 price, ctext zero = "0");
 void show_filed_price(u16 prompt, u16 line, const uchar* filed);
-i64 filed_price(const uchar* filed);  // those of prompts with more decimals are filed with their point
+i64 filed_price(const uchar* filed);           // those of prompts with more decimals are filed with their point
 void fit_price_decimals(Kept& m, u16 prompt);  // to the company's setting, when the screen starts
 
 // ---- Filing
