@@ -473,9 +473,11 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
 void OrderPicks::tell_left_out(const std::vector<std::string>& reasons)
 {
     if (reasons.empty()) return;
-    const std::string others =
-        reasons.size() > 1 ? "\n" + std::to_string(reasons.size() - 1) + " others: the same or alike." : "";
-    message(MSGF_NOTE | MSGF_LOG, (reasons[0] + "\nIt stays in the list." + others).c_str());
+    const size_t others = reasons.size() - 1;
+    const std::string rest = others == 0   ? "It stays in the list."
+                             : others == 1 ? "This and another order stay in the list."
+                                           : "This and " + std::to_string(others) + " other orders stay in the list.";
+    message(MSGF_NOTE | MSGF_LOG, (reasons[0] + "\n" + rest).c_str());
 }
 
 void OrderPicks::make_invoices()

@@ -476,6 +476,7 @@ struct PWSSTRUCT {
     struct invoicedesk_static* sis;
     struct salespick_static* psos;
     struct buypick_static* ppos;
+    struct billdesk_static* pis;
     struct job_static* jobs;
     struct VarietybookStatic* Varietybook;
     struct LotbookStatic* Lotbook;

@@ -65,7 +65,7 @@ static constexpr Kind bills = {
     .line_relations = line_relations,
 };
 
-billdesk_static* started() { return block_of(krt_pws()); }
+billdesk_static* started() { return krt_pws()->pis; }
 Bill current() { return Bill(krt_pws()); }
 
 static BoughtColumns columns_of(const Prompts& p)
@@ -74,9 +74,9 @@ static BoughtColumns columns_of(const Prompts& p)
 }
 
 Bill::Bill(PWS* p)
-    : Posted(bills, p, p->G_dbapl, *block_of(p), block_of(p)->pmt),
-      BoughtLines(*this, columns_of(block_of(p)->pmt), block_of(p)->expense, "Invoice can't have more than 500 lines"),
-      own_(*block_of(p)),
+    : Posted(bills, p, p->G_dbapl, *p->pis, p->pis->pmt),
+      BoughtLines(*this, columns_of(p->pis->pmt), p->pis->expense, "Invoice can't have more than 500 lines"),
+      own_(*p->pis),
       p_(own_.pmt)
 {
 }
@@ -84,13 +84,13 @@ Bill::Bill(PWS* p)
 void ini()
 {
     PWS* const pws = krt_pws();
-    if (!block_of(pws)) {
-        block_of(pws) =
+    if (!pws->pis) {
+        pws->pis =
             static_cast<billdesk_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(billdesk_static)));
         version_error("8.2(A)", "BILLDESK");
     }
     if (cmpb(get_screen_name(0), bills.screen) != 0) return;
-    billdesk_static& b = *block_of(pws);
+    billdesk_static& b = *pws->pis;
     if (!start_posted(pws, b, bills.right)) return;
     Bill m(pws);
     map_prompts(m, prompts);

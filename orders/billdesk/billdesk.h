@@ -28,9 +28,6 @@ struct billdesk_static : document::posted_static {
 namespace billdesk
 {
 
-// A workspace has one program for purchase invoices; which one depends on the edition.
-inline billdesk_static*& block_of(PWS* pws) { return reinterpret_cast<billdesk_static*&>(pws->Cropbills); }
-
 class Bill final : public document::Posted, public document::BoughtLines
 {
 public:

@@ -106,7 +106,7 @@ document::kept_static& Clerk::block() const
                         : screen_ == "SI"         ? static_cast<void*>(pws_->sis)
                         : screen_ == "SO"         ? static_cast<void*>(pws_->sos)
                         : screen_ == "QUOTE"      ? static_cast<void*>(pws_->qus)
-                        : screen_ == "PI"         ? static_cast<void*>(pws_->Cropbills)
+                        : screen_ == "PI"         ? static_cast<void*>(pws_->pis)
                         : screen_ == "CUSTNOTES"  ? static_cast<void*>(pws_->arms)
                         : screen_ == "VENDNOTES"  ? static_cast<void*>(pws_->apms)
                         : screen_ == "TIMETICKET" ? static_cast<void*>(pws_->tts)
