@@ -53,10 +53,11 @@ static void average(u32 source, u32 result, u32 bytes)
 static void make_translucent(const PWS* pws, const bitmap_c* b)
 {
     const bool paper = pws->hDC && pws->hDC == pws->G_printerDC;
-    const u32 opacity = b->opacity;
+    const bool has_holes = image_bits(b->image) == 32;  // they stay as clear as they are
     uchar* row = image_pixels(b->scaled_image);
     for (i32 y = 0; y < image_depth(b->scaled_image); ++y, row += image_pitch(b->scaled_image))
         for (uchar *p = row, *end = row + 4 * image_width(b->scaled_image); p < end; p += 4) {
+            const u32 opacity = u32(b->opacity) * (has_holes ? p[3] : 255) / 255;
             if (!paper) {
                 p[3] = uchar(opacity * 255 / 100);
                 continue;
