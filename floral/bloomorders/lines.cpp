@@ -86,8 +86,8 @@ void Order::enter_item()
         entrypoint("tailorkit", "inventory_orderdesk_tornel", "");
     else
         PricedLines::enter_item(LK_NO_FILTER_ITEMS);
-    // What went out was the item before.
-    if (before && rlget(nullptr, p_.p_IN, line) != before)
+    // What went out was the item before, or something in words.
+    if (rlget(nullptr, p_.p_IN, line) != before)
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
 }
 

@@ -479,7 +479,7 @@ private:
                 return false;
             else
                 Sleep(1);
-        return true;
+        return !was_given_up();  // who has all he wants closes the list before he clears the mark
     }
 
     PWS* pws_;
