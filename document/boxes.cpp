@@ -75,17 +75,13 @@ void PricedLines::choose_box()
     PickList list(
         m_.pws,
         {{"BoxCode", COL_ID, 90}, {"Dimensions", COL_TEXT, 220}, {"Weight", COL_MONEY, 70}, {"Cost", COL_MONEY, 80}});
-    const auto money = [](i64 hundredths) {
-        uchar digits[32], text[40];
-        return std::string(
-            reinterpret_cast<const char*>(using_(39, "###,###^##", text, s8dtb(hundredths, digits, 31), nullptr)));
-    };
+    constexpr char picture[] = "###,###^##";
     for (Walk all(m_.dbcur, gbl->invix2[m_.dbcur], ctext(boxes)); const DMA address : all) {
         const Record item(rcredf(m_.dbcur, address, gbl->invfile[m_.dbcur]));
         if (!item) continue;
         list.add(address, {fdget(item, rec::inv::number, 1), fdget(item, rec::inv::description, 1),
-                           money(s8btd(fdget(item, rec::inv::weight, 1))).c_str(),
-                           money(share(s8btd(fdget(item, rec::inv::price, 1)), 1, 100)).c_str()});
+                           listed_amount(s8btd(fdget(item, rec::inv::weight, 1)), picture).c_str(),
+                           listed_amount(share(s8btd(fdget(item, rec::inv::price, 1)), 1, 100), picture).c_str()});
     }
     const DMA chosen = list.empty() ? 0 : list.choice();
     const Record box(chosen ? rcred(m_.dbcur, chosen) : nullptr);
@@ -113,14 +109,6 @@ static std::vector<OnPallet> on_pallet(u16 dbcur, MMD* index, const std::string&
         if (all.size() == most_lots) break;
     }
     return all;
-}
-
-static bool refuse_tag(PWS* pws, u16 column, u16 line, const char* why)
-{
-    message(MSGF_TIMED, why);
-    set_line(column, line, "");
-    go_to(pws, column, line);
-    return false;
 }
 
 // "+" is the next tag after the one above, "57" the same one with another end.
@@ -167,7 +155,11 @@ void PricedLines::enter_pallet()
     if (leads_elsewhere(pws) || change_refused(m_)) return;
     const std::string tag = whole_tag(pws, column, line);
     if (tag.empty()) return;
-    const auto refuse_it = [&](const char* why) { refuse_tag(pws, column, line, why); };
+    const auto refuse_it = [&](const char* why) {
+        message(MSGF_TIMED, why);
+        set_line(column, line, "");
+        go_to(pws, column, line);
+    };
     const DMA wanted = rlget(nullptr, c_.p_IN, line), wanted_lot = rlget(nullptr, u16(c_.p_IN + 2), line);
     const auto items = on_pallet(m_.dbcur, gbl->invix5[m_.dbcur], tag, rec::inv::pallet_quantity);
     const auto found =

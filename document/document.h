@@ -71,7 +71,9 @@ void set_line(u16 prompt, u16 line, ctext text);
 void set_link(u16 prompt, u16 line, ctext text, DMA link);
 const uchar* text_of(u16 prompt, u16 line = 1);
 std::string text_in(MMD* record, int field, u16 line = 1);
-std::string short_date(u16 day);  // in lists
+// In lists
+std::string short_date(u16 day);
+std::string listed_amount(i64 cents, const char* picture = "#########^##");
 // The text ends at once, or another line (255) or subfield (254) begins. Bytes below are accented letters.
 inline bool is_blank(const uchar* text) { return text[0] == 0 || text[0] >= 254; }
 void show_mode(u16 prompt, const char* mode);    // "Add:", "Filing..."
@@ -131,7 +133,8 @@ struct AddressBlock {
     std::string name, street, city;
 };
 AddressBlock address_of(MMD* name, const char* behind_city = ", ", const char* behind_state = "  ");
-std::string address_line(MMD* name);  // all of it, parted by commas
+std::string address_line(MMD* name);      // all of it, parted by commas
+std::string name_on(u16 address_prompt);  // with which such a line begins
 
 // Names shown line by line with their links.
 void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt);

@@ -318,10 +318,7 @@ public:
     // With Kind::background: the same program over a copy of its block, which it puts into the workspace. Its steps run
     // there as on the screen, but the clerk is gone: nobody is asked, and nothing is painted.
     virtual std::unique_ptr<Kept> over(PWS*, kept_static&) const { return nullptr; }
-    virtual bool goes_on() const
-    {
-        return true;
-    }  // false: what follows needs the record on file, its paper for instance
+    virtual bool goes_on() const { return true; }  // false: what follows needs the record on file, as its paper does
 
     // What a layer says: which records belong to this one.
     virtual bool would_lose() const { return block.locked || block.changed; }   // by going elsewhere
@@ -368,9 +365,6 @@ bool hold(Kept& m);              // for change; false: another user has it, and 
 void open(Kept& m, DMA record);  // from file, in place of what the screen shows
 void show(Kept& m);
 bool is_mine(const Kept& m, DMA record);  // screens that share a file show their own records only
-// Users whose right is limited see only what their own salesmen have sold, where the company wants it so.
-bool sees_own_sales_only(const kept_static& block, const Right& right);
-bool is_sold_by_others(u16 dbcur, MMD* record, u16 salesman);  // relation
 
 void show_rows(const Kept& m, MMD* record);
 void show_row(const Kept& m, MMD* record, const Mapped& row);

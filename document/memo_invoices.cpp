@@ -34,12 +34,9 @@ DMA Memo::pick_invoice(const std::string& begins)
         if (!invoice || invoice.is_void() || invoice.is_memo() || invoice.flags() & rec::doc::f_paid) continue;
         const std::string number = number_of(invoice);
         if (cmpbn(begins.c_str(), number.substr(0, begins.size()).c_str())) continue;
-        uchar balance[40], cents[32];
-        s8dtb(invoice.total() - invoice.paid(), cents, 31);
-        using_(39, "###,###,###^##-", balance, cents, nullptr);
-        list.add(invoice.address(),
-                 {short_date(invoice.date()).c_str(), number.c_str(),
-                  ((invoice.is_layaway() ? "(LAYAWAY)-" : "") + invoice.description()).c_str(), balance});
+        list.add(invoice.address(), {short_date(invoice.date()).c_str(), number.c_str(),
+                                     ((invoice.is_layaway() ? "(LAYAWAY)-" : "") + invoice.description()).c_str(),
+                                     listed_amount(invoice.total() - invoice.paid(), "###,###,###^##-").c_str()});
     }
     if (!list.empty()) return list.choice();
     message(MSGF_TIMED,

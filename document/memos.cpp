@@ -141,11 +141,7 @@ void Memo::show_own()
     show_posted_account(filed, ledger.total_line, 1, pmt.p_TN);
 }
 
-std::string Memo::described_by() const
-{
-    const std::string address = reinterpret_cast<const char*>(text_of(pmt.p_POUND));
-    return address.substr(0, address.find(','));
-}
+std::string Memo::described_by() const { return name_on(pmt.p_POUND); }
 
 // ---- In lists and searches
 
@@ -161,14 +157,13 @@ PickList Memo::make_list() const
 void Memo::list_row(PickList& list, DMA address, const Filed& filed)
 {
     MMD* const memo = filed.document;
-    uchar digits[32], amount[40];
     const i64 total = posted_amount(filed, ledger.total_line, 1) + posted_amount(filed, ledger.cash_line, 1);
-    using_(39, "###,###,###^##-", amount, s8dtb(total, digits, 31), nullptr);
+    const std::string amount =
+        kind.status.of(memo) & STATUS_VOID ? "      **VOID**" : listed_amount(total, "###,###,###^##-");
     const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
-    list.add(address,
-             {short_date(date_of(filed)).c_str(), fdget(memo, kind.number, 1),
-              name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""), fdget(memo, ledger.description, 1),
-              kind.status.of(memo) & STATUS_VOID ? ctext("      **VOID**") : ctext(amount)});
+    list.add(address, {short_date(date_of(filed)).c_str(), fdget(memo, kind.number, 1),
+                       name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""),
+                       fdget(memo, ledger.description, 1), amount.c_str()});
 }
 
 // Keys are typed as the screen shows amounts.

@@ -253,10 +253,8 @@ void Named::list_row(PickList& list, DMA address, const Filed& filed)
                            fdget(name, city, 1), fdget(name, state, 1), fdget(name, postal_code, 1)});
         return;
     }
-    uchar number[32], text[40];
-    s8dtb(balance(filed.entry), number, 31);
     list.add(address, {fdget(name, id, 1), mark, fdget(name, full_name, 1), fdget(name, city, 1),
-                       using_(39, "###,###,###^##-", text, number, nullptr)});
+                       listed_amount(balance(filed.entry), "###,###,###^##-").c_str()});
 }
 
 void browse_named(Named& m, Browse way)

@@ -10,7 +10,21 @@ namespace document
 static_assert(rec::po::status == rec::so::status && rec::po::f_closed == rec::so::f_closed &&
               rec::po::last_invoice == rec::so::last_invoice);
 
-// Each item knows how much of it is to come, or to go: what the orders that it lists still lack.
+// Each item knows how much of it is to come, or to go. False: somebody holds it, and the user knows who.
+static bool expect(u16 dbcur, DMA address, const OrderKind& kind, i64 more)
+{
+    const Record item(address && more ? rcredlf(dbcur, address, rec::inv::file) : nullptr);
+    if (!item) {
+        if (!address || !more || !krt_locked_by()[0]) return true;  // or it was deleted meanwhile
+        tell_not_filed(krt_locked_by());
+        return false;
+    }
+    const i64 now = s8btd(fdget(item, kind.expected, 1)) + more;
+    fdput(item, kind.expected, 1, std::to_string(std::max<i64>(now, 0)).c_str());
+    return rcwrt(dbcur, item) != 0;
+}
+
+// What the orders that an item lists still lack.
 static bool count_open(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
 {
     const OrderKind& kind = order->MMD_RCD->RCD_fl == purchase_orders.file ? purchase_orders : sales_orders;
@@ -19,18 +33,11 @@ static bool count_open(u16 dbcur, MMD* order, const OrderLists& lists, bool list
         if (const DMA item = rlget(order, lists.item, line)) open[item] += quantity_in(fdget(order, kind.open, line));
     return std::all_of(open.begin(), open.end(), [&](const auto& line) {
         const auto& [address, quantity] = line;
-        const Record item(rcredlf(dbcur, address, rec::inv::file));
-        if (!item && krt_locked_by()[0]) {
-            tell_not_filed(krt_locked_by());
-            return false;
-        }
+        const Record item(rcredf(dbcur, address, rec::inv::file));
         bool is_counted = false;
         for (u16 at = 1; item && at <= rllin(item, lists.of_item); ++at)
             is_counted |= rlget(item, lists.of_item, at) == order->MMD_RCD->RCD_mlDMA;
-        if (!item || is_counted == listed) return true;
-        const i64 before = s8btd(fdget(item, kind.expected, 1)), now = before + (listed ? quantity : -quantity);
-        fdput(item, kind.expected, 1, std::to_string(std::max<i64>(now, 0)).c_str());
-        return rcwrt(dbcur, item) != 0;
+        return is_counted == listed || expect(dbcur, address, kind, listed ? quantity : -quantity);
     });
 }
 
@@ -247,25 +254,13 @@ private:
         return same == (fit != Fit::loosely);
     }
 
-    bool come_in(DMA address, i64 quantity)
-    {
-        if (!was_open_) return true;
-        const Record item(address && quantity ? rcredlf(dbcur_, address, rec::inv::file) : nullptr);
-        if (!item) {
-            if (!address || !quantity || !krt_locked_by()[0]) return true;  // or it was deleted meanwhile
-            tell_not_filed(krt_locked_by());
-            return false;
-        }
-        const i64 before = s8btd(fdget(item, kind_.expected, 1));
-        uchar digits[32];
-        fdput(item, kind_.expected, 1, s8dtb(std::max(before - quantity, i64(0)), digits, 31));
-        return rcwrt(dbcur_, item) != 0;
-    }
+    // Its items count only an order that was open.
+    bool come_in(DMA item, i64 quantity) { return !was_open_ || expect(dbcur_, item, kind_, -quantity); }
 
     u16 dbcur_;
     const OrderKind& kind_;
     Record record_;
-    const bool was_open_;  // else its items don't count it
+    const bool was_open_;
 };
 
 // Lines of words count where the caller says what they read.

@@ -1,5 +1,5 @@
-// Purchase and sales orders, on which the invoices for what was ordered draw. An order is closed once nothing is left to come, and
-// open again when goods are given back to it.
+// Purchase and sales orders, on which the invoices for what was ordered draw. An order is closed once nothing is left to
+// come, and open again when goods are given back to it.
 #pragma once
 #include <span>
 #include "goods.h"

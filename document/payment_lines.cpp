@@ -374,11 +374,9 @@ private:
     {
         const i64 open = open_amount(p_, lines_, invoice);
         if (!open || list_.lists(invoice.address())) return;
-        uchar balance[40], cents[32];
-        s8dtb(open, cents, 31);
         list_.add(invoice.address(),
                   {short_date(wanted_.date(invoice)).c_str(), wanted_.number(invoice).c_str(),
-                   wanted_.description(invoice).c_str(), using_(39, wanted_.balance_mask, balance, cents, nullptr)});
+                   wanted_.description(invoice).c_str(), listed_amount(open, wanted_.balance_mask).c_str()});
         ++wanted_.listed;
     }
 

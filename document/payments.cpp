@@ -312,13 +312,10 @@ ListedPayment listed_payment(const Posted& m, const Payments& p, const Filed& fi
     static_assert(rec::cd::name_block == rec::cr::name_block);
     ListedPayment listed;
     if (filed.entry) {
-        uchar net[40], cents[32];
         const Record name = name_of(m.dbcur, filed.entry);
         if (name) listed.name = text_in(name, rec::name::full_name);
-        s8dtb(-p.sign() * posted_amount(filed, rec::cd::cash_line, 1), cents, 31);
-        using_(39, "#########^##", net, cents, nullptr);
         listed.date = short_date(fixget<u16>(filed.entry, rec::tj::date));
-        listed.net = reinterpret_cast<char*>(net);
+        listed.net = listed_amount(-p.sign() * posted_amount(filed, rec::cd::cash_line, 1));
     }
     if (listed.name.empty()) listed.name = text_in(filed.document, rec::cd::name_block);
     if (m.kind.status.of(filed.document) & STATUS_VOID) listed.net = "   **VOID.**";

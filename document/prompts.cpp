@@ -26,6 +26,12 @@ std::string short_date(u16 day)
     return reinterpret_cast<const char*>(using_(11, "' /  / '", text, stodt(day), nullptr));
 }
 
+std::string listed_amount(i64 cents, const char* picture)
+{
+    uchar digits[32], text[40];
+    return reinterpret_cast<const char*>(using_(39, picture, text, s8dtb(cents, digits, 31), nullptr));
+}
+
 void show_mode(u16 prompt_number, const char* mode)
 {
     set(prompt_number, mode);
@@ -217,6 +223,12 @@ std::string address_line(MMD* name)
     for (const std::string& part : {address.street, address.city})
         if (!part.empty()) text += ", " + part;
     return text;
+}
+
+std::string name_on(u16 address_prompt)
+{
+    const std::string address = reinterpret_cast<const char*>(text_of(address_prompt));
+    return address.substr(0, address.find(','));
 }
 
 void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)

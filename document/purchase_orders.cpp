@@ -113,11 +113,7 @@ void PurchaseOrder::shown()
         show_total();
 }
 
-std::string PurchaseOrder::described_by() const
-{
-    const std::string address = reinterpret_cast<const char*>(text_of(p_.p_POUND));
-    return address.substr(0, address.find(','));
-}
+std::string PurchaseOrder::described_by() const { return name_on(p_.p_POUND); }
 
 // ---- In lists
 
@@ -139,11 +135,9 @@ void PurchaseOrder::list_row(PickList& list, DMA address, const Filed& filed)
     for (u16 line = 1; line <= lines; ++line)
         total += price_of_all(filed_price(fdget(filed_order, rec::po::unit_cost, line)),
                               quantity_in(fdget(filed_order, rec::po::ordered, line)));
-    uchar digits[32], amount[40];
-    using_(39, "#########^##", amount, s8dtb(total, digits, 31), nullptr);
     list.add(address, {short_date(date_of(filed)).c_str(), fdget(filed_order, rec::po::number, 1),
                        vendor ? ctext(fdget(vendor, rec::name::full_name, 1)) : ctext(""),
-                       fdget(filed_order, rec::po::description, 1), amount});
+                       fdget(filed_order, rec::po::description, 1), listed_amount(total).c_str()});
 }
 
 // ---- Filing

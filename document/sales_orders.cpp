@@ -6,12 +6,6 @@
 namespace document
 {
 
-static std::string money_text(i64 cents)
-{
-    uchar digits[32], text[40];
-    return reinterpret_cast<const char*>(using_(39, "#########^##", text, s8dtb(cents, digits, 31), nullptr));
-}
-
 PickList list_of_sales_orders(PWS* pws, const char* number_title)
 {
     return PickList(pws, {{"Date", COL_DATE, 70},
@@ -30,7 +24,7 @@ void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed)
     list.add(address,
              {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
               name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""), fdget(filed, rec::so::description, 1),
-              money_text(totals.sum + totals.tax(terms.tax_rate)).c_str()});
+              listed_amount(totals.sum + totals.tax(terms.tax_rate)).c_str()});
 }
 
 namespace
@@ -64,7 +58,7 @@ DMA choose(Kept& m, const uchar* wanted, const char* number_title, OfFile shown)
         const Record filed(rcredf(m.dbcur, at, m.file()));
         if (!filed || rlget(filed, rec::so::customer, 1) != party || !may_be_shown(m, filed, shown)) continue;
         list.add(at, {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
-                      fdget(filed, rec::so::description, 1), money_text(filed_totals(filed).sum).c_str()});
+                      fdget(filed, rec::so::description, 1), listed_amount(filed_totals(filed).sum).c_str()});
     }
     if (!list.empty()) return list.choice();
     message(MSGF_TIMED, "No unpaid orders");

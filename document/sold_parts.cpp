@@ -42,10 +42,7 @@ std::vector<Part> parts_of(u16 dbcur, DMA item)
 
 std::string shown_quantity(i64 quantity)
 {
-    uchar digits[32], text[40];
-    if (!quantity) return "";
-    return reinterpret_cast<const char*>(
-        using_(39, "########^##", text, s8dtb(share(quantity, 1, 100), digits, 31), nullptr));
+    return quantity ? listed_amount(share(quantity, 1, 100), "########^##") : "";
 }
 
 }  // namespace

@@ -86,11 +86,9 @@ DMA Invoice::choose_unpaid(const std::string& begins)
         const Record entry = entry_of(dbcur, invoice);
         if (!entry || rlget(entry, rec::tj::name, 1) != party) continue;
         const i64 balance = open_balance({invoice, entry});
-        uchar digits[32], amount[40];
-        using_(39, "#########^##", amount, s8dtb(balance, digits, 31), nullptr);
         if (balance)
             list.add(at, {short_date(date_of({invoice, entry})).c_str(), fdget(invoice, si::number, 1),
-                          fdget(invoice, si::description, 1), amount});
+                          fdget(invoice, si::description, 1), listed_amount(balance).c_str()});
     }
     if (!list.empty()) return list.choice();
     message(MSGF_TIMED, "No unpaid orders");

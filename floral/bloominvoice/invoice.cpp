@@ -324,11 +324,7 @@ void Invoice::shown()
     show_cost();
 }
 
-std::string Invoice::described_by() const
-{
-    const std::string address = reinterpret_cast<const char*>(text_of(p_.p_POUND));
-    return address.substr(0, address.find(','));
-}
+std::string Invoice::described_by() const { return name_on(p_.p_POUND); }
 
 i32 Invoice::search_own(const Filed& filed, u16 prompt_number)
 {
@@ -360,12 +356,10 @@ void Invoice::list_row(PickList& list, DMA address, const Filed& filed)
 {
     const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
     const std::string whom = name ? text_in(name, rec::name::full_name) : text_in(filed.document, si::one_time_address);
-    uchar digits[32], amount[40] = "VOID";
     const i64 total = posted_amount(filed, si::total_line, 1) + posted_amount(filed, si::cash_line, 1);
-    if (!(kind.status.of(filed.document) & STATUS_VOID))
-        using_(39, "#########^##", amount, s8dtb(total, digits, 31), nullptr);
+    const std::string amount = kind.status.of(filed.document) & STATUS_VOID ? "VOID" : listed_amount(total);
     list.add(address, {short_date(date_of(filed)).c_str(), fdget(filed.document, si::number, 1), whom.c_str(),
-                       fdget(filed.document, si::description, 1), amount});
+                       fdget(filed.document, si::description, 1), amount.c_str()});
 }
 
 }  // namespace bloominvoice

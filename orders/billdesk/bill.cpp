@@ -152,11 +152,7 @@ void Bill::show_own()
     show_posted_account(filed, pi::total_line, 1, p_.p_TN);
 }
 
-std::string Bill::described_by() const
-{
-    const std::string address = reinterpret_cast<const char*>(text_of(p_.p_POUND));
-    return address.substr(0, address.find(','));
-}
+std::string Bill::described_by() const { return name_on(p_.p_POUND); }
 
 i32 Bill::search_own(const Filed& filed, u16 prompt_number)
 {
@@ -181,13 +177,12 @@ void Bill::list_row(PickList& list, DMA address, const Filed& filed)
     MMD* const bill = filed.document;
     const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
     const std::string whom = name ? text_in(name, rec::name::full_name) : "", his = text_in(bill, pi::vendor_number);
-    uchar digits[32], amount[40] = "VOID";
     const i64 total = -posted_amount(filed, pi::total_line, 1);
     const u16 status = kind.status.of(bill);
-    if (!(status & STATUS_VOID)) using_(39, "#########^##", amount, s8dtb(total, digits, 31), nullptr);
-    list.add(address,
-             {short_date(date_of(filed)).c_str(), his.empty() ? text_in(bill, pi::number).c_str() : his.c_str(),
-              whom.c_str(), fdget(bill, pi::description, 1), status & rec::doc::f_paid ? "PAID" : "OPEN", amount});
+    const std::string amount = status & STATUS_VOID ? "VOID" : listed_amount(total);
+    list.add(address, {short_date(date_of(filed)).c_str(),
+                       his.empty() ? text_in(bill, pi::number).c_str() : his.c_str(), whom.c_str(),
+                       fdget(bill, pi::description, 1), status & rec::doc::f_paid ? "PAID" : "OPEN", amount.c_str()});
 }
 
 }  // namespace billdesk

@@ -181,11 +181,7 @@ void Quote::shown()
     show_total();
 }
 
-std::string Quote::described_by() const
-{
-    const std::string address = reinterpret_cast<const char*>(text_of(p_.p_POUND));
-    return address.substr(0, address.find(','));
-}
+std::string Quote::described_by() const { return name_on(p_.p_POUND); }
 
 // ---- In lists
 
