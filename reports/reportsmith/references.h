@@ -17,10 +17,7 @@ enum class Use { printed, compared, linked };
 class Resolver
 {
 public:
-    Resolver(const Dictionary& names, Definition& report, u16 database)
-        : names_(names), report_(report), database_(database)
-    {
-    }
+    Resolver(const Dictionary& names, Definition& report) : names_(names), report_(report) {}
 
     // Chooses the file to select from and fills all translations. False with complaints.
     bool resolve_all();
@@ -52,15 +49,12 @@ private:
     std::string of_system(const Step& step, Use use, bool stands_alone);
     std::string hot_spot(const Wanted& wanted, const std::string& way);
     bool take_apart(const std::string& text, Wanted& wanted);
-    bool is_reached(const std::string& from, const std::string& to) const;
-    std::string target_text(size_t line, u16 data, u16 target, u16 translation);
     void translate_lines(Lines& lines, u16 data, u16 translation, Use use);
     void complain(const std::string& text);
     void declare(const std::string& declaration);
 
     const Dictionary& names_;
     Definition& report_;
-    u16 database_;
     std::string select_file_;
     u16 prompt_ = 0;  // being translated
     size_t line_ = 0;

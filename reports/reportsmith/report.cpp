@@ -36,7 +36,7 @@ Written written_report(u16 database, Definition& report)
 {
     Written made;
     const auto names = dictionary_of(database);
-    Resolver resolver(*names, report, database);
+    Resolver resolver(*names, report);
     if (!resolver.resolve_all()) {
         made.complaints = resolver.complaints;
         return made;

@@ -38,14 +38,14 @@ protected:
         const Dictionary names(db);
         Definition report;
         report.put(rgp_autoselect_file, 1, "SI");
-        return Resolver(names, report, db).marked(text);
+        return Resolver(names, report).marked(text);
     }
     std::string translated(const std::string& text, Use use, std::string* fault = nullptr)
     {
         const Dictionary names(db);
         Definition report;
         report.put(rgp_select_file, 1, "SI");
-        Resolver resolver(names, report, db);
+        Resolver resolver(names, report);
         resolver.choose_select_file();
         const std::string script = resolver.translated(text, use);
         if (fault) *fault = resolver.complaints.empty() ? "" : resolver.complaints[0].text;

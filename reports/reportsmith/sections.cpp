@@ -24,7 +24,7 @@ std::vector<std::string> value_lines(const std::vector<std::string>& values)
             lines.back() += ", &";
             lines.emplace_back();
         }
-        lines.back() += (lines.back().empty() ? (lines.size() > 1 ? "" : "") : ",") + value;
+        lines.back() += (lines.back().empty() ? "" : ",") + value;
     }
     return lines;
 }

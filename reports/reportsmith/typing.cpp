@@ -105,7 +105,7 @@ void doldol_res()
         fdputf(nullptr, rgp_header_mask, line, "TITLE BAR");
         return;
     }
-    Resolver resolver(*names, report, get_thread_dbcur());
+    Resolver resolver(*names, report);
     const std::string translation = trim(typed).empty() ? "" : resolver.resolve_line(prompt, line);
     if (!resolver.complaints.empty()) {
         tell(resolver.complaints[0].text);
@@ -154,7 +154,7 @@ void resolve_index()
     if (index.empty()) return;
     Definition report = report_on_form();
     const auto names = dictionary_of(get_thread_dbcur());
-    Resolver resolver(*names, report, get_thread_dbcur());
+    Resolver resolver(*names, report);
     resolver.choose_select_file();
     std::string file = resolver.select_file(), name = index;
     const size_t comma = index.find(','), of = upper(index).find(" OF ");
