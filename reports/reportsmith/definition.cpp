@@ -103,6 +103,14 @@ bool is_subtotal(const Lines& subtotal)
                        [&](u16 part) { return subtotal.count(part) != 0; });
 }
 
+WrittenIndex written_index(const std::string& text, const std::string& select_file)
+{
+    const size_t comma = text.find(','), of = upper(text).find(" OF ");
+    if (comma != text.npos) return {trim(text.substr(0, comma)), trim(text.substr(comma + 1))};
+    if (of != text.npos) return {trim(text.substr(of + 4)), trim(text.substr(0, of))};
+    return {select_file, trim(text)};
+}
+
 // ---- Attributes of launch prompts
 
 constexpr const char* attribute_codes[] = {"IMG", "NIP", "NEC", "UCS", "ULC", "INS", "REQ", "DTE", "NRD", "YN",

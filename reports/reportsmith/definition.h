@@ -169,6 +169,12 @@ std::string written_definition(const Definition& report);
 bool read_definition(std::string_view text, Definition& report);
 std::string tag_field(std::string_view name);  // "{PW-1    }"
 
+// An index as people write it: "NUMBER", "NUMBER OF SI" or "SI,NUMBER". Without a file it is one of the selected file.
+struct WrittenIndex {
+    std::string file, name;
+};
+WrittenIndex written_index(const std::string& text, const std::string& select_file);
+
 // The attribute codes of a launch prompt, as letters parted by commas and as bits.
 u32 action_bits(std::string_view codes);
 std::string action_codes(u32 bits);

@@ -392,18 +392,9 @@ void Generator::declare()
 
 void Generator::open_selection()
 {
-    std::string index = trim(report_.at(rgp_select_index));
-    index_file_ = select_file_;
-    const size_t comma = index.find(','), of = upper(index).find(" OF ");
-    if (comma != index.npos) {
-        index_file_ = upper(trim(index.substr(0, comma)));
-        index_name_ = trim(index.substr(comma + 1));
-    } else if (of != index.npos) {
-        index_name_ = trim(index.substr(0, of));
-        index_file_ = upper(trim(index.substr(of + 4)));
-    } else {
-        index_name_ = index;
-    }
+    const WrittenIndex index = written_index(trim(report_.at(rgp_select_index)), select_file_);
+    index_file_ = upper(index.file);
+    index_name_ = index.name;
     const bool has_range = report_.count(rgp_start_index_translation) || report_.count(rgp_end_index_translation);
     if (index_name_.empty() && has_range) index_name_ = "1";  // a range needs an order
     const std::string order = index_name_.empty() ? "" : " by " + index_name_;

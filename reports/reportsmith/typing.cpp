@@ -156,15 +156,7 @@ void resolve_index()
     const auto names = dictionary_of(get_thread_dbcur());
     Resolver resolver(*names, report);
     resolver.choose_select_file();
-    std::string file = resolver.select_file(), name = index;
-    const size_t comma = index.find(','), of = upper(index).find(" OF ");
-    if (comma != index.npos) {
-        file = trim(index.substr(0, comma));
-        name = trim(index.substr(comma + 1));
-    } else if (of != index.npos) {
-        name = trim(index.substr(0, of));
-        file = trim(index.substr(of + 4));
-    }
+    const auto [file, name] = written_index(index, resolver.select_file());
     std::string fault;
     if (!doldol(get_thread_dbcur(), ("INDEX " + name + " OF " + file).c_str())) {
         fault = "Index " + name + " of file " + file + " Doesn't exist.";
