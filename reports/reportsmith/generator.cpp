@@ -6,8 +6,6 @@
 namespace
 {
 
-enum : u32 { role_footer = 2, role_finish = 4, role_heading = 0x80 };  // letters of a subtotal's controls
-
 // What declares the names that a report may use, for trying out its expressions.
 std::string declarations(const Definition& report)
 {
@@ -548,6 +546,17 @@ void Generator::test_filter_of_lines()
     lines({none_may ? "if reject_data = 1 break" : "if reject_data # 1 break", "next", "MULT1 = 1"});
 }
 
+// Passes over entries that stand for no record of their own, or for one of another file. Answers what names the record.
+std::string Generator::skip_others()
+{
+    if (has_index_lines_ && range_end_.empty() && range_ == "sel_handle") code("if _SUBFIELD > 1 continue");
+    if (index_file_ == select_file_) return "selDMA";
+    const std::string record = "$" + dictionary_of(database_)->path_between(index_file_, select_file_) + "$";
+    lines({"if " + record + " = 0 continue", "selMMD = dma(sel_handle," + record + ")",
+           "if get_file_id(selMMD) # selfile_id continue"});
+    return record;
+}
+
 void Generator::collect_sorted()
 {
     std::string columns = "tmpidx(0L, ", row = "tmpidx(";
@@ -565,21 +574,15 @@ void Generator::collect_sorted()
         columns += "_DBNUM,2, ";
         row += "&_DATABASE_ID,2, ";
     }
-    const bool by_index = index_file_ != select_file_;
-    std::string record = "selDMA";
     code(columns + "0L)");
     if (many_databases_) open_databases();
     code("restart(" + range_ + ")");
     freeform(5);
-    lines({"while 1 # 0", std::string("selDMA = select(") + (by_index ? "idx_handle" : "sel_handle") + ")",
+    lines({"while 1 # 0",
+           std::string("selDMA = select(") + (index_file_ != select_file_ ? "idx_handle" : "sel_handle") + ")",
            "if selDMA = 0 break"});
     if (!range_end_.empty()) code(range_end_);
-    if (has_index_lines_ && range_end_.empty() && range_ == "sel_handle") code("if _SUBFIELD > 1 continue");
-    if (by_index) {
-        record = "$" + dictionary_of(database_)->path_between(index_file_, select_file_) + "$";
-        lines({"if " + record + " = 0 continue", "selMMD = dma(sel_handle," + record + ")",
-               "if get_file_id(selMMD) # selfile_id continue"});
-    }
+    const std::string record = skip_others();
     if (sorts_lines_) {
         code("for MULT1 = 1 to 32000");
         freeform(8);
@@ -616,17 +619,11 @@ void Generator::read_directly()
     code("restart(" + range_ + ")");
     if (begins(report_.at(rgp_sort_order), "D")) code("reverse(sel_handle)");
     if (has_headings_) code("group_headings = 0");
-    const bool by_index = index_file_ != select_file_;
-    code(by_index ? "while select(idx_handle) # 0" : "while select(sel_handle) # 0");
+    code(index_file_ != select_file_ ? "while select(idx_handle) # 0" : "while select(sel_handle) # 0");
     freeform(11);
     for (const std::string& test : {range_end_, range_start_})
         if (!test.empty()) code(test);
-    if (has_index_lines_ && range_end_.empty() && range_ == "sel_handle") code("if _SUBFIELD > 1 continue");
-    if (by_index) {
-        const std::string record = "$" + dictionary_of(database_)->path_between(index_file_, select_file_) + "$";
-        lines({"if " + record + " = 0 continue", "selMMD = dma(sel_handle," + record + ")",
-               "if get_file_id(selMMD) # selfile_id continue"});
-    }
+    skip_others();
     if (has_lines_) code("MULT1 = 1");
     if (has_filters_) {
         test_filter_of_lines();

@@ -15,6 +15,17 @@ std::pair<const char*, u16> segment_type(u16 type);
 std::string quoted(std::string text);  // as the compiler reads it back, whatever stands in it
 std::vector<std::string> condition_lines(std::string condition);  // parted at its AND and OR
 
+enum : u32 {  // letters of a subtotal's controls: "1" has the first bit above the lowest
+    role_footer = 0x2,
+    role_finish = 0x4,
+    line_before = 0x8,
+    line_after = 0x10,
+    page_before = 0x20,
+    page_after = 0x40,
+    role_heading = 0x80,
+    clears_totals = 0x100
+};
+
 class Generator
 {
 public:
@@ -53,6 +64,7 @@ private:
     std::string fixed(std::string text, bool use_subfield) const;
     std::vector<std::string> end_tests(const std::string& text) const;
     std::string end_tests(const Lines& lines, std::initializer_list<u16> prompts) const;
+    std::string skip_others();
     void test_filter_of_lines();
     void assign_columns(bool only_lines);
     void print_detail(bool only_lines);

@@ -109,6 +109,14 @@ Rule rule_in(const std::string& mask)
     return {};
 }
 
+std::string rule_codes(const Rule& rule, const std::string& place)
+{
+    const auto line = [&](const char* height) {
+        return "{{" + place + ",y" + height + ",hl" + std::to_string(rule.length) + ",.05}}";
+    };
+    return rule.is_double ? line(".4") + line(".6") : line(".5");
+}
+
 char justification(const Lines& lines, u16 prompt, size_t line)
 {
     const std::string& text = lines.at(prompt, line);

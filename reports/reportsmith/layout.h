@@ -16,7 +16,8 @@ struct Rule {
     u32 length = 0;  // 0 = the text is no rule
     bool is_double = false;
 };
-Rule rule_in(const std::string& mask);  // LINE(30), DOUBLELINE(30)
+Rule rule_in(const std::string& mask);                               // LINE(30), DOUBLELINE(30)
+std::string rule_codes(const Rule& rule, const std::string& place);  // as the program prints it, from "x12" or "r75"
 
 struct HeaderItem {  // one that stands in a line of its own choice
     u32 row, col;

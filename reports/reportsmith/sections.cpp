@@ -4,17 +4,6 @@
 namespace
 {
 
-enum : u32 {  // letters of a subtotal's controls: "1" has the first bit above the lowest
-    role_footer = 0x2,
-    role_finish = 0x4,
-    line_before = 0x8,
-    line_after = 0x10,
-    page_before = 0x20,
-    page_after = 0x40,
-    role_heading = 0x80,
-    clears_totals = 0x100
-};
-
 // Values behind a mask, on lines of their own that stay readable.
 std::vector<std::string> value_lines(const std::vector<std::string>& values)
 {
@@ -466,12 +455,9 @@ void Generator::subtotal(size_t number)
             const char justify = justification(items, rgp_sub_justify, line);
             const bool is_hot = items.is_yes(rgp_sub_hot_spot, line);
             if (const Rule rule = rule_in(text); rule.length) {
-                const std::string length = std::to_string(rule.length);
-                const std::string from = justify == 'C'   ? "{{x" + hundredths(column * 100 - 100, false)
-                                         : justify == 'R' ? "{{r" + std::to_string(column + i32(rule.length) - 2)
-                                                          : "{{x" + std::to_string(column - 1);
-                mask += rule.is_double ? from + ",y.4,hl" + length + ",.05}}" + from + ",y.6,hl" + length + ",.05}}"
-                                       : from + ",y.5,hl" + length + ",.05}}";
+                mask += rule_codes(rule, justify == 'C'   ? "x" + hundredths(column * 100 - 100, false)
+                                         : justify == 'R' ? "r" + std::to_string(column + i32(rule.length) - 2)
+                                                          : "x" + std::to_string(column - 1));
             } else {
                 mask += position_code(justify, column, text) + item_mask(text, is_hot, room_of(justify, layout_));
                 if (!data.empty()) {
@@ -567,13 +553,10 @@ void Generator::header()
         const std::string row = std::to_string(items[i].row - 1), column = std::to_string(items[i].col - 1);
         std::string mask = report_.at(rgp_header_mask, items[i].line);
         const Rule rule = rule_in(mask);
-        const std::string length = std::to_string(rule.length);
         if (items[i].justify == 'A') {
-            if (rule.length)
-                code("??[" + row + ",0]\"{{x" + column +
-                     (rule.is_double ? ",y.4,hl" + length + ",.05}}{{x" + column + ",y.6,hl" : ",y.5,hl") + length +
-                     ",.05}}\"");
-            else {
+            if (rule.length) {
+                code("??[" + row + ",0]" + quoted(rule_codes(rule, "x" + column)));
+            } else {
                 const std::string value = header_value(report_.at(rgp_header_translation, items[i].line), false);
                 code("??[" + row + "," + column + "]" + quoted(with_markup(mask)) + value);
             }
@@ -588,11 +571,10 @@ void Generator::header()
         }
         const char justify = items[i].justify;
         if (rule.length) {
-            const std::string from = justify == 'C' ? "x" + hundredths((right - 1 - i32(rule.length)) * 50, false) + ","
-                                     : justify == 'R' ? "r" + std::to_string(right - 1) + ","
-                                                      : "x0,";
-            code("??[" + row + ",0]\"{{" + from +
-                 (rule.is_double ? "y.4,hl" + length + ",.05}}{{" + from + "y.6,hl" : "y.5,hl") + length + ",.05}}\"");
+            const std::string from = justify == 'C'   ? "x" + hundredths((right - 1 - i32(rule.length)) * 50, false)
+                                     : justify == 'R' ? "r" + std::to_string(right - 1)
+                                                      : "x0";
+            code("??[" + row + ",0]" + quoted(rule_codes(rule, from)));
             continue;
         }
         const std::string where = justify == 'C'   ? "{{cn" + hundredths((right + 1) * 50 - 50, false) + "}}"
