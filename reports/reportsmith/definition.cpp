@@ -69,6 +69,32 @@ void Lines::remove(u16 prompt, size_t line)
 
 bool Lines::is_yes(u16 prompt, size_t line) const { return begins(at(prompt, line), "Y"); }
 
+std::vector<std::string> variable_lines(const Definition& report)
+{
+    std::vector<std::string> lines;
+    std::string type;
+    for (size_t line = 1; line <= report.count(rgp_variable_names); ++line) {
+        if (!report.at(rgp_variable_types, line).empty()) type = report.at(rgp_variable_types, line);
+        if (!type.empty() && !report.at(rgp_variable_names, line).empty())
+            lines.push_back(type + " " + report.at(rgp_variable_names, line));
+    }
+    return lines;
+}
+
+std::vector<std::string> total_names(const Definition& report)
+{
+    std::vector<std::string> names;
+    const auto add = [&names](const Lines& lines, u16 prompt) {
+        for (size_t line = 1; line <= lines.count(prompt); ++line) {
+            const std::string name = trim(lines.at(prompt, line));
+            if (!name.empty() && std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);
+        }
+    };
+    add(report, rgp_body_total_names);
+    for (const Lines& subtotal : report.subtotals) add(subtotal, rgp_sub_total_names);
+    return names;
+}
+
 // ---- Subtotals
 
 std::string packed_subtotal(const Lines& subtotal, size_t number)

@@ -142,6 +142,8 @@ private:
 struct Definition : Lines {
     std::vector<Lines> subtotals;  // their prompts 62 to 78
 };
+std::vector<std::string> variable_lines(const Definition& report);  // "doubleint rest,early"; a type holds on below
+std::vector<std::string> total_names(const Definition& report);     // each once, of columns and subtotals
 
 // All subtotals live in one prompt, a line each.
 constexpr u16 subtotal_parts[] = {rgp_sub_controls,

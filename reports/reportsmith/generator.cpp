@@ -15,18 +15,8 @@ std::string declarations(const Definition& report)
         "which1(),which2(),whichn(),whichbit(),nonblank()\n";
     for (size_t line = 1; line <= report.count(rgp_declarations); ++line)
         text += report.at(rgp_declarations, line) + "\n";
-    for (size_t line = 1; line <= report.count(rgp_variable_names); ++line) {
-        std::string type;
-        for (size_t above = line; above && type.empty(); --above) type = report.at(rgp_variable_types, above);
-        if (!type.empty() && !report.at(rgp_variable_names, line).empty())
-            text += type + " " + report.at(rgp_variable_names, line) + "\n";
-    }
-    const auto totals = [&text](const Lines& lines, u16 prompt) {
-        for (size_t line = 1; line <= lines.count(prompt); ++line)
-            if (!lines.at(prompt, line).empty()) text += "double " + lines.at(prompt, line) + "\n";
-    };
-    totals(report, rgp_body_total_names);
-    for (const Lines& subtotal : report.subtotals) totals(subtotal, rgp_sub_total_names);
+    for (const std::string& line : variable_lines(report)) text += line + "\n";
+    for (const std::string& name : total_names(report)) text += "double " + name + "\n";
     return text;
 }
 
@@ -359,22 +349,8 @@ void Generator::declare()
         if (hot_spots) code("string hot_var(" + std::to_string(hot_spots) + ")[60]");
     }
     // Totals are numbers, whatever is added to them.
-    std::vector<std::string> totals;
-    const auto add_totals = [&totals](const Lines& lines, u16 prompt) {
-        for (size_t line = 1; line <= lines.count(prompt); ++line) {
-            const std::string name = trim(lines.at(prompt, line));
-            if (!name.empty() && std::find(totals.begin(), totals.end(), name) == totals.end()) totals.push_back(name);
-        }
-    };
-    add_totals(report_, rgp_body_total_names);
-    for (const Lines& subtotal : report_.subtotals) add_totals(subtotal, rgp_sub_total_names);
-    for (const std::string& name : totals) code("double " + name);
-    std::string type;
-    for (size_t line = 1; line <= report_.count(rgp_variable_names); ++line) {
-        if (!report_.at(rgp_variable_types, line).empty()) type = report_.at(rgp_variable_types, line);
-        if (!type.empty() && !report_.at(rgp_variable_names, line).empty())
-            code(type + " " + report_.at(rgp_variable_names, line));
-    }
+    for (const std::string& name : total_names(report_)) code("double " + name);
+    lines(variable_lines(report_));
     freeform(1);
     const std::string& module = report_.at(rgp_which_module);
     if (!module.empty() && module[0] != '0') {
@@ -439,12 +415,7 @@ void Generator::begin_run()
         }
     }
     if (has_lines_) lines({"MULTI = 1", "MULT1 = 1"});
-    const auto clear = [this](const Lines& lines, u16 prompt) {
-        for (size_t line = 1; line <= lines.count(prompt); ++line)
-            if (!lines.at(prompt, line).empty()) code(lines.at(prompt, line) + " = 0");
-    };
-    clear(report_, rgp_body_total_names);
-    for (const Lines& subtotal : report_.subtotals) clear(subtotal, rgp_sub_total_names);
+    for (const std::string& name : total_names(report_)) code(name + " = 0");
     freeform(4);
     lines({"data_selected = 0", "changed(0)", "put_status(\"Processing...\")"});
     if (report_.count(rgp_printer_setup)) code("ptr_set_string(" + quoted(report_.at(rgp_printer_setup)) + ")");

@@ -489,20 +489,10 @@ void Generator::subtotal(size_t number)
     if (prints && controls & (line_after | page_after)) code(controls & line_after ? "linefeed(1)" : "formfeed(1)");
 
     // What was printed begins anew, or everything.
-    std::vector<std::string> cleared;
-    const auto clear = [&](const Lines& lines, u16 prompt) {
-        for (size_t line = 1; line <= lines.count(prompt); ++line) {
-            const std::string& name = lines.at(prompt, line);
-            const bool is_due =
-                controls & clears_totals ||
-                std::any_of(printed.begin(), printed.end(), [&](auto& text) { return is_name_in(text, name); });
-            if (!name.empty() && is_due && std::find(cleared.begin(), cleared.end(), name) == cleared.end())
-                cleared.push_back(name);
-        }
-    };
-    clear(report_, rgp_body_total_names);
-    for (const Lines& each : report_.subtotals) clear(each, rgp_sub_total_names);
-    for (const std::string& name : cleared) code(name + " = 0");
+    for (const std::string& name : total_names(report_))
+        if (controls & clears_totals ||
+            std::any_of(printed.begin(), printed.end(), [&](auto& text) { return is_name_in(text, name); }))
+            code(name + " = 0");
     code("return");
 }
 
