@@ -19,6 +19,7 @@ void forget_designer();
 
 // Between the form and a report. The field being typed counts as it stands.
 Definition report_on_form();
+void take_shown_subtotal(Lines& into);
 void show_report(const Definition& report);
 void show_lines(u16 prompt, const std::string& whole);
 std::string line_on_form(u16 prompt, u16 line = 1);

@@ -12,10 +12,7 @@ namespace
 
 constexpr char green[] = "{{b=dot_green,h1,v1,w=.115}}";
 
-std::string own_company()
-{
-    return std::string(ctext(gbl->G_dbpath).line()) + std::string(ctext(gbl->G_dbname).line());
-}
+std::string today() { return std::string(ctext(stodt2000(gbl->G_sys_date)).line()); }
 
 void show_mode(const char* mode) { show_lines(rgp_mode, mode); }
 
@@ -24,7 +21,7 @@ void begin_anew()
     Designer& form = designer();
     unhelp();
     show_lines(rgp_fixed_text, form.kept_text);
-    show_lines(rgp_today, std::string(ctext(stodt2000(gbl->G_sys_date)).line()));
+    show_lines(rgp_today, today());
     show_lines(rgp_now, std::string(ctext(string_time()).line()));
     show_mode("Add:");
     form.is_from_file = form.has_changed = false;
@@ -39,8 +36,8 @@ Definition new_report(const std::string& folder, const std::string& name)
     report.put(rgp_file_name, 1, name);
     report.put(rgp_database_names, 1, own_company());
     report.put(rgp_db_dot, 1, green);
-    report.put(rgp_written, 1, std::string(ctext(stodt2000(gbl->G_sys_date)).line()));
-    report.put(rgp_revised, 1, report.at(rgp_written));
+    report.put(rgp_written, 1, today());
+    report.put(rgp_revised, 1, today());
     report.put(rgp_page_width, 1, "75");
     report.put(rgp_page_length, 1, "60");
     report.put(rgp_footer_line, 1, "58");
@@ -60,7 +57,7 @@ bool show_file(const std::string& name)
     }
     report.put(rgp_directory, 1, folder);
     report.put(rgp_file_name, 1, trim(name.substr(0, name.find('.'))));
-    report.put(rgp_revised, 1, std::string(ctext(stodt2000(gbl->G_sys_date)).line()));
+    report.put(rgp_revised, 1, today());
     if (!report.count(rgp_database_names)) {
         report.put(rgp_database_names, 1, own_company());
         report.put(rgp_db_dot, 1, green);
@@ -244,11 +241,10 @@ void delet()
         MMD* record = rcredl(db, filed);
         if (!record) return tell("Somebody else holds the report.");
         rcdel(db, record);
-        if (slookup(path.c_str()) && noyes(0, "Delete source file from hard disk")) delete_file(path.c_str());
     } else {
         message(MSGF_NOTE, "No report found to delete.");
-        if (slookup(path.c_str()) && noyes(0, "Delete source file from hard disk")) delete_file(path.c_str());
     }
+    if (slookup(path.c_str()) && noyes(0, "Delete source file from hard disk")) delete_file(path.c_str());
     working_dir();
     designer().has_changed = false;
     clear();

@@ -43,6 +43,11 @@ void show_lines(u16 number, const std::string& whole)
 
 void tell(const std::string& text) { message(MSGF_WARNING, text.c_str()); }
 
+void take_shown_subtotal(Lines& into)
+{
+    for (const u16 part : subtotal_parts) into.put_whole(part, whole_of(part));
+}
+
 Definition report_on_form()
 {
     Definition report;
@@ -52,7 +57,7 @@ Definition report_on_form()
     for (u16 line = 1; line <= stored; ++line)
         report.subtotals.push_back(unpacked_subtotal(line_on_form(rgp_subtotal_store, line)));
     Lines subtotal;
-    for (const u16 part : subtotal_parts) subtotal.put_whole(part, whole_of(part));
+    take_shown_subtotal(subtotal);
     size_t shown = size_t(std::max(number_in(line_on_form(rgp_subtotal_loaded)), 0));
     if (!shown) shown = report.subtotals.size() + 1;  // the first one has no number until it is stored
     if (shown > report.subtotals.size() && is_subtotal(subtotal)) report.subtotals.resize(shown);

@@ -52,6 +52,12 @@ TypeOf type_of(u16 database, const Definition& report, const std::string& expres
     return {t_string, 255, ""};
 }
 
+std::string own_company()
+{
+    const GBL* gbl = KRT_get_global();
+    return std::string(ctext(gbl->G_dbpath).line()) + std::string(ctext(gbl->G_dbname).line());
+}
+
 std::pair<const char*, u16> segment_type(u16 type)
 {
     using namespace program;
@@ -187,8 +193,7 @@ Generator::Generator(u16 database, Definition& report, const std::string& select
         for (const u16 prompt : {rgp_sub_break_translation, rgp_sub_target_translation})
             uses_changed_ |= holds(subtotal.whole(prompt), "CHANGED(");
     }
-    const GBL* gbl = KRT_get_global();
-    const std::string own = std::string(ctext(gbl->G_dbpath).line()) + std::string(ctext(gbl->G_dbname).line());
+    const std::string own = own_company();
     many_databases_ = report.count(rgp_database_names) > 1 ||
                       (report.count(rgp_database_names) && !own.empty() && report.at(rgp_database_names) != own);
 

@@ -12,6 +12,7 @@ TypeOf type_of(u16 database, const Definition& report, const std::string& expres
 // Names and sizes of sort columns: "_STRING" 14.
 std::pair<const char*, u16> segment_type(u16 type);
 
+std::string own_company();             // as a report names those that it reads
 std::string quoted(std::string text);  // as the compiler reads it back, whatever stands in it
 std::vector<std::string> condition_lines(std::string condition);  // parted at its AND and OR
 

@@ -24,6 +24,26 @@ std::string shown_default(const std::string& text)
     return value.size() > 1 && value[0] == '"' ? value.substr(1, value.size() - 2) : "";
 }
 
+struct Move {
+    i32 field;  // of the launch screen
+    u16 form;   // prompt that keeps it
+    i32 by;
+};
+
+// What is seen moves, and the form keeps where it stands now.
+void move(u16 prompt_no, std::initializer_list<Move> places)
+{
+    MMD* shown = krt_pws()->screenMMD;
+    for (const Move& place : places) {
+        const std::string text = std::to_string(std::max(sbtol(fdget(shown, place.field, prompt_no)) + place.by, 0));
+        fdputf(shown, place.field, prompt_no, text.c_str());
+        fdputf(parent_screen, place.form, u16(prompt_no - in_front), text.c_str());
+    }
+    prompt(PF_HIDE, prompt_no);
+    pokescreenarrays(shown);
+    prompt(PF_SHOW, prompt_no);
+}
+
 }  // namespace
 
 void load_sample_screen()
@@ -126,22 +146,10 @@ void arrow_keys()
     constexpr i32 steps[][2] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
     const auto& step = steps[key - (label ? KEY_CTRL_LEFT : KEY_ALT_LEFT)];
     namespace f = rec::screen;
-    const struct {
-        i32 field;
-        u16 form;
-        i32 by;
-    } places[] = {
-        {label ? f::caption_x : f::value_x, label ? u16(rgp_launch_patch_col) : u16(rgp_launch_mask_col), step[0]},
-        {label ? f::caption_y : f::value_y, label ? u16(rgp_launch_patch_row) : u16(rgp_launch_mask_row), step[1]}};
-    for (const auto& place : places) {
-        const i32 at = std::max(sbtol(fdget(pws->screenMMD, place.field, prompt_no)) + place.by, 0);
-        const std::string text = std::to_string(at);
-        fdputf(pws->screenMMD, place.field, prompt_no, text.c_str());
-        fdputf(parent_screen, place.form, u16(prompt_no - in_front), text.c_str());
-    }
-    prompt(PF_HIDE, prompt_no);
-    pokescreenarrays(pws->screenMMD);
-    prompt(PF_SHOW, prompt_no);
+    if (label)
+        move(prompt_no, {{f::caption_x, rgp_launch_patch_col, step[0]}, {f::caption_y, rgp_launch_patch_row, step[1]}});
+    else
+        move(prompt_no, {{f::value_x, rgp_launch_mask_col, step[0]}, {f::value_y, rgp_launch_mask_row, step[1]}});
     pws->G_control |= GC_STAY;
 }
 
@@ -155,23 +163,10 @@ void drag_window()
     const i32 x = pws->G_mouse_x - pws->G_mousedown_x, y = pws->G_mouse_y - pws->G_mousedown_y;
     pws->G_mousedown_x = pws->G_mouse_x;
     pws->G_mousedown_y = pws->G_mouse_y;
-    const struct {
-        i32 field;
-        u16 form;
-        i32 by;
-    } places[] = {{f::caption_x, rgp_launch_patch_col, x},
-                  {f::caption_y, rgp_launch_patch_row, y},
-                  {f::value_x, rgp_launch_mask_col, x},
-                  {f::value_y, rgp_launch_mask_row, y}};
-    for (const auto& place : places) {
-        const std::string text =
-            std::to_string(std::max(sbtol(fdget(pws->screenMMD, place.field, prompt_no)) + place.by, 0));
-        fdputf(pws->screenMMD, place.field, prompt_no, text.c_str());
-        fdputf(parent_screen, place.form, u16(prompt_no - in_front), text.c_str());
-    }
-    prompt(PF_HIDE, prompt_no);
-    pokescreenarrays(pws->screenMMD);
-    prompt(PF_SHOW, prompt_no);
+    move(prompt_no, {{f::caption_x, rgp_launch_patch_col, x},
+                     {f::caption_y, rgp_launch_patch_row, y},
+                     {f::value_x, rgp_launch_mask_col, x},
+                     {f::value_y, rgp_launch_mask_row, y}});
 }
 
 // The help text as its box will show it.

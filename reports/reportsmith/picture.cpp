@@ -154,10 +154,8 @@ void pg_updn()
 {
     PWS* pws = krt_pws();
     const i32 number = number_in(std::string(ctext(pws->G_arg).line()));
-    if (number)
-        page(u16(number));
-    else
-        nextpage();
+    if (!number) return nextpage();
+    page(u16(number));
     paint_picture();
 }
 

@@ -18,7 +18,7 @@ void store_shown_subtotal()
 {
     size_t number = number_on_form(rgp_subtotal_loaded);
     Lines subtotal;
-    for (const u16 part : subtotal_parts) subtotal.put_whole(part, std::string(ctext(fdget(nullptr, part, 0)).whole()));
+    take_shown_subtotal(subtotal);
     const size_t count = fdlin(nullptr, rgp_subtotal_store);
     if ((!number || number > count) && !is_subtotal(subtotal)) return;
     if (!number) {  // typed before it had a number

@@ -16,7 +16,7 @@ constexpr u16 data_prompts[] = {rgp_header_data,   rgp_body_data,        rgp_sub
 Definition report_with_subtotal()
 {
     Definition report = report_on_form();
-    for (const u16 part : subtotal_parts) report.put_whole(part, std::string(ctext(fdget(nullptr, part, 0)).whole()));
+    take_shown_subtotal(report);
     return report;
 }
 
