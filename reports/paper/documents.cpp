@@ -20,13 +20,6 @@ namespace
 enum What : i16 { amount = 1, discount, net, debit, credit, still_open };
 enum Text : i16 { paid_document = 1, description, account_number, account_name };
 
-bool is_of(const Printed& p, const db_file GBL::*file)
-{
-    return p.record && p.record->MMD_RCD->RCD_fl == (gbl->*file)[get_thread_dbcur()];
-}
-
-bool is_payment(const Printed& p) { return is_of(p, &GBL::cdfile) || is_of(p, &GBL::crfile); }
-
 // The journal line of a document's line; old journal entries have as many lines as their document.
 u16 posted_line(const Printed& p, int field, u16 line)
 {
@@ -71,6 +64,13 @@ void mark_printed(DMA address)
 }
 
 }  // namespace
+
+bool is_of(const Printed& p, const db_file GBL::*file)
+{
+    return p.record && p.record->MMD_RCD->RCD_fl == (gbl->*file)[get_thread_dbcur()];
+}
+
+bool is_payment(const Printed& p) { return is_of(p, &GBL::cdfile) || is_of(p, &GBL::crfile); }
 
 Printed read_document(DMA address)
 {

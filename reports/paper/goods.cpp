@@ -87,7 +87,7 @@ Line read_line(const Printed& p, const Places& at, u16 line)
 }
 
 // Parts of a kit that is priced by them have their prices in its own.
-void put_prices(const Printed& p, const Places& at)
+SalesTotals put_prices(const Printed& p, const Places& at)
 {
     std::vector<LineValues> values;
     for (u16 line = 1; line <= sheet.lines.size(); ++line) {
@@ -111,10 +111,10 @@ void put_prices(const Printed& p, const Places& at)
         sheet.lines[i].amount = price_of_all(values[i].price, values[i].quantity);
     }
     sheet.sum = sheet.total = totals.sum;
-    sheet.tax = totals.taxable;  // what it is due on
+    return totals;
 }
 
-void put_order_tax(const Printed& p)
+void put_order_tax(const Printed& p, const SalesTotals& totals)
 {
     const u16 dbcur = get_thread_dbcur();
     const DMA name = rlget(p.record, rec::so::customer, 1);
@@ -122,7 +122,7 @@ void put_order_tax(const Printed& p)
     const Record customer = record ? linked(dbcur, record, rec::name::customer) : Record();
     SalesTerms terms{};
     terms.read(dbcur, name, customer);
-    sheet.tax = share(sheet.tax, terms.tax_rate, hundred_percent);
+    sheet.tax = totals.tax(terms.tax_rate);
     sheet.total = sheet.sum + sheet.tax;
     sheet.tax_words = "Tax " + quantity_text(terms.tax_rate) + " %";
 }
@@ -179,7 +179,7 @@ i16 goods_of(DMA document)
     const Printed p = read_document(document);
     const Places* at = nullptr;
     for (const Places& each : places)
-        if (p && get_file_id(p.record) == (gbl->*each.file)[get_thread_dbcur()]) at = &each;
+        if (is_of(p, each.file)) at = &each;
     if (!at) return 0;
     const u16 lines = std::max({fdlin(p.record, at->quantity), fdlin(p.record, at->price),
                                 fdlin(p.record, at->description), rllin(p.record, at->item)});
@@ -190,9 +190,9 @@ i16 goods_of(DMA document)
         sheet.terms.resize(std::min(sheet.terms.find(memo), sheet.terms.size()));
     sheet.ship_via = text_in(p.record, at->ship_via);
     sheet.salesman = name_in(p, at->salesman);
-    put_prices(p, *at);
+    const SalesTotals totals = put_prices(p, *at);
     if (at->file == &GBL::sofile)
-        put_order_tax(p);
+        put_order_tax(p, totals);
     else
         put_posted(p);
     return i16(std::min<size_t>(lines, INT16_MAX));
@@ -223,23 +223,23 @@ const char* goods_text(i16 line, i16 what)
                                              &sheet.tax_words,   &sheet.paid_words, &sheet.open_words};
         return on_paper(what > 0 && size_t(what) <= std::size(of_all) ? *of_all[what - 1] : "");
     }
-    if (size_t(line) > sheet.lines.size()) return "";
-    const Line& read = sheet.lines[size_t(line - 1)];
-    const std::string* const of_line[] = {&read.item,  &read.quantity, &read.left,
-                                          &read.price, &read.place,    &read.account};
+    const Line* read = at_line(sheet.lines, line);
+    if (!read) return "";
+    const std::string* const of_line[] = {&read->item,  &read->quantity, &read->left,
+                                          &read->price, &read->place,    &read->account};
     return on_paper(what > 0 && size_t(what) <= std::size(of_line) ? *of_line[what - 1] : "");
 }
 
 const char* goods_words(i16 line, i16 part)
 {
-    if (line < 1 || size_t(line) > sheet.lines.size()) return "";
-    const std::vector<std::string>& words = sheet.lines[size_t(line - 1)].words;
-    return on_paper(part > 0 && size_t(part) <= words.size() ? words[size_t(part - 1)] : "");
+    const Line* read = at_line(sheet.lines, line);
+    return read ? line_on_paper(read->words, part) : "";
 }
 
 i64 goods_cents(i16 line, i16 what)
 {
-    if (line > 0) return size_t(line) <= sheet.lines.size() ? sheet.lines[size_t(line - 1)].amount : 0;
+    if (const Line* read = at_line(sheet.lines, line)) return read->amount;
+    if (line > 0) return 0;
     const i64 sums[] = {sheet.sum, sheet.tax, sheet.total, sheet.paid, sheet.total - sheet.paid};
     return what > 0 && size_t(what) <= std::size(sums) ? sums[what - 1] : 0;
 }
@@ -248,8 +248,8 @@ i16 may_see(DMA document)
 {
     const u16 dbcur = get_thread_dbcur();
     const Printed p = read_document(document);
-    const bool is_invoice = p && get_file_id(p.record) == gbl->sifile[dbcur];
-    if (!is_invoice && (!p || get_file_id(p.record) != gbl->sofile[dbcur])) return true;
+    const bool is_invoice = is_of(p, &GBL::sifile);
+    if (!is_invoice && !is_of(p, &GBL::sofile)) return true;
     const bool is_quote = !is_invoice && fixget<u16>(p.record, rec::so::status) & rec::so::f_quote;
     const Right& right = is_invoice ? rights::sales_invoices : is_quote ? rights::quotes : rights::sales_orders;
     const Record company(rcone(dbcur, rec::one::company));

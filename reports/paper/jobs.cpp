@@ -13,11 +13,6 @@ enum Cents : i16 { cost = 1, to_bill, billed };
 
 thread_local std::vector<Charge> charges;  // of the job that is printed now
 
-const Charge* charge_at(i16 line)
-{
-    return line > 0 && size_t(line) <= charges.size() ? &charges[size_t(line) - 1] : nullptr;
-}
-
 i64 cents_of(const Charge& charge, i16 what)
 {
     return what == cost ? charge.cost : what == billed && !charge.billed_on ? 0 : charge.to_bill;
@@ -35,13 +30,13 @@ i16 charged_to(DMA job)
 
 i16 charge_kind(i16 line)
 {
-    const Charge* charge = charge_at(line);
+    const Charge* charge = at_line(charges, line);
     return charge ? i16(charge->kind + 1) : i16(0);
 }
 
 const char* charge_text(i16 line, i16 what)
 {
-    const Charge* charge = charge_at(line);
+    const Charge* charge = at_line(charges, line);
     if (!charge) return "";
     if (what == 1) return on_paper(charge->caption);
     if (what == 3) return on_paper(charge->quantity ? quantity_text(charge->quantity) : "");
@@ -52,7 +47,7 @@ const char* charge_text(i16 line, i16 what)
 
 i64 charge_cents(i16 line, i16 what)
 {
-    if (const Charge* charge = charge_at(line)) return cents_of(*charge, what);
+    if (const Charge* charge = at_line(charges, line)) return cents_of(*charge, what);
     i64 sum = 0;
     for (const Charge& charge : charges) sum += cents_of(charge, what);
     return sum;

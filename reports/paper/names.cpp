@@ -60,6 +60,12 @@ const char* on_paper(const std::string& text)
     return escaped.c_str();
 }
 
+const char* line_on_paper(const std::vector<std::string>& lines, i16 line)
+{
+    const std::string* text = at_line(lines, line);
+    return text ? on_paper(*text) : "";
+}
+
 std::vector<std::string> broken(const std::string& text, u16 column)
 {
     std::vector<std::string> lines;
@@ -81,7 +87,7 @@ const char* letterhead(i16 line)
     if (lines.empty()) lines.emplace_back();
     if (!firm.empty()) lines[0] = firm;
     if (name) lines.push_back(telephone(text_in(name, rec::name::phones)));
-    return on_paper(line > 0 && line <= i16(lines.size()) ? lines[size_t(line) - 1] : "");
+    return line_on_paper(lines, line);
 }
 
 namespace
@@ -101,9 +107,8 @@ constexpr Party parties[] = {{&GBL::cdfile, 0, 0, rec::cd::name_block},
 const Party& party_of(const Printed& document)
 {
     static constexpr Party none{};
-    if (document)
-        for (const Party& party : parties)
-            if (document.record->MMD_RCD->RCD_fl == (gbl->*party.file)[get_thread_dbcur()]) return party;
+    for (const Party& party : parties)
+        if (is_of(document, party.file)) return party;
     return none;
 }
 
@@ -159,8 +164,7 @@ const char* party_name(DMA document) { return on_paper(address_of_document(read_
 
 const char* address_line(DMA document, i16 line)
 {
-    const Address address = address_of_document(read_document(document));
-    return on_paper(line > 0 && line <= i16(address.lines.size()) ? address.lines[size_t(line) - 1] : "");
+    return line_on_paper(address_of_document(read_document(document)).lines, line);
 }
 
 namespace
@@ -178,8 +182,7 @@ std::vector<std::string> broken_lines(const std::vector<std::string>& address, u
 const char* half_line(const std::vector<std::string>& address, i16 line)
 {
     constexpr u16 column = 36;
-    const std::vector<std::string> lines = broken_lines(address, column);
-    return on_paper(line > 0 && line <= i16(lines.size()) ? lines[size_t(line) - 1] : "");
+    return line_on_paper(broken_lines(address, column), line);
 }
 
 }  // namespace
@@ -218,9 +221,9 @@ const char* label_line(DMA name, i16 line)
     std::vector<std::string> lines = broken_lines(address, wide);
     const bool is_small = lines.size() > most;
     if (is_small) lines = broken_lines(address, small);
-    if (line < 1 || size_t(line) > lines.size()) return "";
+    if (!at_line(lines, line)) return "";
     static thread_local std::string kept;
-    kept = (is_small ? "{{s=8}}" : "") + std::string(on_paper(lines[size_t(line) - 1])) + (is_small ? "{{s=}}" : "");
+    kept = (is_small ? "{{s=8}}" : "") + std::string(line_on_paper(lines, line)) + (is_small ? "{{s=}}" : "");
     return kept.c_str();
 }
 
@@ -228,8 +231,7 @@ const char* name_line(DMA name, i16 line)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record record(rcredf(dbcur, name, gbl->namefile[dbcur]));
-    const std::vector<std::string> lines = lines_of_name(record);
-    return on_paper(line > 0 && line <= i16(lines.size()) ? lines[size_t(line) - 1] : "");
+    return line_on_paper(lines_of_name(record), line);
 }
 
 // ---- What stands in the prompts of the launch screen

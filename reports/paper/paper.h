@@ -5,6 +5,14 @@
 // Braces in what people typed are signs, no codes. The text is good until the thread's next call but seven.
 const char* on_paper(const std::string& text);
 
+// Forms count lines from 1. Null: there is none.
+template <class T>
+const T* at_line(const std::vector<T>& lines, i16 line)
+{
+    return line > 0 && size_t(line) <= lines.size() ? &lines[size_t(line) - 1] : nullptr;
+}
+const char* line_on_paper(const std::vector<std::string>& lines, i16 line);  // "" behind the last
+
 // Too long for its column, a text goes on below.
 std::vector<std::string> broken(const std::string& text, u16 column);
 
@@ -17,6 +25,8 @@ struct Printed {
     explicit operator bool() const { return record.get() != nullptr; }
 };
 Printed read_document(DMA address);
+bool is_of(const Printed& document, const db_file GBL::*file);
+bool is_payment(const Printed& document);
 
 struct Address {
     std::string name;  // payable to, billed to

@@ -34,9 +34,8 @@ bool is_receivable(AccountTypes& types, MMD* entry, u16 line)
 // Money on account, and what the journal charged: lines that settle no document of their own.
 i64 loose_cents(AccountTypes& types, const Printed& p, MMD* entry)
 {
-    const u16 dbcur = get_thread_dbcur(), file = p.record ? p.record->MMD_RCD->RCD_fl : u16(0);
     std::set<u16> settling;
-    if (file == gbl->crfile[dbcur] || file == gbl->cdfile[dbcur])
+    if (is_payment(p))
         for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line)
             if (rlget(p.record, rec::cd::document, line))
                 for (const int field : {rec::cd::line, rec::cd::disc_line})
@@ -58,7 +57,7 @@ void add_entry(AccountTypes& types, DMA address)
     if (owed.day > day) return;
     owed.document = rlget(entry, rec::tj::document, 1);
     const Printed p = read_document(owed.document);
-    if (p && p.record->MMD_RCD->RCD_fl == gbl->sifile[dbcur]) {
+    if (is_of(p, &GBL::sifile)) {
         const Invoice invoice = read_invoice(dbcur, owed.document);
         if (!invoice || rlget(p.record, rec::si::journal, 1) != address) return;
         owed.amount = invoice.total();
@@ -71,11 +70,6 @@ void add_entry(AccountTypes& types, DMA address)
     if (!owed.open) return;
     owed.name = document_name(owed.document);
     statement.documents.push_back(owed);
-}
-
-const Owed* owed_at(i16 line)
-{
-    return line > 0 && size_t(line) <= statement.documents.size() ? &statement.documents[size_t(line) - 1] : nullptr;
 }
 
 }  // namespace
@@ -95,20 +89,20 @@ i16 owed_documents(DMA name, u16 day)
 
 const char* owed_text(i16 line, i16 what)
 {
-    const Owed* owed = owed_at(line);
+    const Owed* owed = at_line(statement.documents, line);
     return on_paper(!owed ? "" : what == 2 ? owed->order : owed->name);
 }
 
 u16 owed_day(i16 line, i16 what)
 {
-    const Owed* owed = owed_at(line);
+    const Owed* owed = at_line(statement.documents, line);
     return !owed ? u16(0) : what == 2 ? owed->due : owed->day;
 }
 
 i64 owed_cents(i16 line, i16 what)
 {
     i64 sum = 0;
-    if (const Owed* owed = owed_at(line)) return what == 2 ? owed->open : owed->amount;
+    if (const Owed* owed = at_line(statement.documents, line)) return what == 2 ? owed->open : owed->amount;
     for (const Owed& each : statement.documents) sum += what == 2 ? each.open : each.amount;
     return sum;
 }

@@ -15,8 +15,8 @@ namespace
 constexpr std::array kinds_of_hours = {"Regular hours", "Overtime", "Double time", "Triple time", "Fixed amounts"};
 
 struct Worked {
-    std::array<std::string, 6> text;  // date, from, to, job, what was done, kind of hours
-    i64 hours;                        // hundredths
+    std::vector<std::string> text;  // date, from, to, job, what was done, kind of hours
+    i64 hours;                      // hundredths
 };
 struct Sheet {
     std::vector<Worked> lines;
@@ -61,14 +61,15 @@ i16 worked_by(DMA name)
 
 const char* worked_text(i16 line, i16 what)
 {
-    const bool is_there = line > 0 && size_t(line) <= sheet.lines.size() && what > 0 && what <= 6;
     if (line == 0) return day_text(what == 1 ? sheet.start : sheet.end);
-    return on_paper(is_there ? sheet.lines[size_t(line) - 1].text[size_t(what) - 1] : "");
+    const Worked* worked = at_line(sheet.lines, line);
+    return worked ? line_on_paper(worked->text, what) : "";
 }
 
 i64 worked_hours(i16 line)
 {
-    if (line > 0) return size_t(line) <= sheet.lines.size() ? sheet.lines[size_t(line) - 1].hours : 0;
+    if (const Worked* worked = at_line(sheet.lines, line)) return worked->hours;
+    if (line > 0) return 0;
     i64 sum = 0;
     for (const i64 hours : sheet.hours) sum += hours;
     return sum;
