@@ -1,5 +1,6 @@
 // Choosing a font, and the styles a report is offered in.
 #include "lookup.h"
+#include "plain_text.h"
 #include "rec/screen.h"
 
 namespace
@@ -61,12 +62,6 @@ namespace
 struct Style {
     std::string name, description, owner, allowed, refused;
 };
-
-std::string trimmed(std::string text)
-{
-    while (!text.empty() && text.back() == ' ') text.pop_back();
-    return text.substr(std::min(text.find_first_not_of(' '), text.size()));
-}
 
 // "KEY=...@|value|"
 std::string value_behind(const std::string& line)

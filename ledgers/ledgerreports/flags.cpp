@@ -37,12 +37,6 @@ std::string without_blanks(std::string text)
     return text;
 }
 
-std::string trimmed(std::string_view text)
-{
-    const size_t first = text.find_first_not_of(' ');
-    return first == text.npos ? std::string() : std::string(text.substr(first, text.find_last_not_of(' ') - first + 1));
-}
-
 std::vector<std::string> parts_of(std::string_view text, char separator)
 {
     std::vector<std::string> parts;

@@ -8,6 +8,7 @@
 #include "data.h"
 #include "guards.h"
 #include "host.h"
+#include "plain_text.h"
 #include "rec/ff.h"
 #include "rec/gl.h"
 
@@ -177,7 +178,6 @@ void evaluate_formula(finance_struct& fs, const Formula& formula, Place place);
 std::string text_in(MMD* record, i32 field, u16 line, size_t most = 4000);  // one line
 std::string without_blanks(std::string text);
 std::vector<std::string> parts_of(std::string_view text, char separator);
-std::string trimmed(std::string_view text);
 bool is_flag(ctext flags, char letter);
 
 }  // namespace statements

@@ -1,5 +1,6 @@
 // Values on their way into a file: in columns of characters, as cells between marks, or in the columns of a table.
 #include "internal.h"
+#include "plain_text.h"
 
 namespace
 {
@@ -7,13 +8,6 @@ namespace
 using std::string, std::string_view;
 
 enum : uchar { HEADER = 0x1, LEFT = 0x2, RIGHT = 0x4, CENTRE = 0x8, NUMBER = 0x20, ALIGNMENT = LEFT | RIGHT | CENTRE };
-
-string capitals(string_view text)
-{
-    string upper(text);
-    for (char& c : upper) c = char(c >= 'a' && c <= 'z' ? c - 32 : c);
-    return upper;
-}
 
 i32 number(string_view text) { return sbtol(string(text).c_str()); }
 i32 hundredths(string_view text) { return i32(sbtof(string(text).c_str()) * 100); }

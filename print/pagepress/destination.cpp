@@ -1,5 +1,6 @@
 // Where a report goes: asked or told, with the names of its files and the size of its page.
 #include "internal.h"
+#include "plain_text.h"
 
 using std::string, std::string_view;
 
@@ -22,12 +23,6 @@ string company_value(u16 line)
 {
     const Record record(rcone(get_thread_dbcur(), company_defaults));
     return record ? string(ctext(fdget(record, company_values, line)).line()) : string();
-}
-
-string capitals(string text)
-{
-    for (char& c : text) c = char(c >= 'a' && c <= 'z' ? c - 32 : c);
-    return text;
 }
 
 // ---- the argument: letters, and names behind ";"

@@ -1,6 +1,7 @@
 // Lines of a report as a file has them: text in columns of characters, comma-separated values, or the rows of a table
 // that spreadsheets and word processors open.
 #include "internal.h"
+#include "plain_text.h"
 
 using std::string, std::string_view;
 
@@ -316,12 +317,6 @@ string table_head(const Report& p)
                     " style='mso-width-source:userset;width:" + std::to_string(points) + "pt'>\r";
     }
     return head;
-}
-
-string trimmed(string_view text)
-{
-    const size_t first = text.find_first_not_of(' ');
-    return first == text.npos ? string() : string(text.substr(first, text.find_last_not_of(' ') + 1 - first));
 }
 
 // Of a value, not of a heading above it: "1,250.00", "-3".

@@ -1,21 +1,6 @@
 // Reports in memory and in their files.
 #include "definition.h"
 
-std::string upper(std::string_view text)
-{
-    std::string result(text);
-    for (char& c : result)
-        if (c >= 'a' && c <= 'z') c = char(c - 'a' + 'A');
-    return result;
-}
-
-std::string trim(std::string_view text)
-{
-    const size_t first = text.find_first_not_of(' ');
-    if (first == text.npos) return {};
-    return std::string(text.substr(first, text.find_last_not_of(' ') - first + 1));
-}
-
 // ---- Lines
 
 const std::string& Lines::at(u16 prompt, size_t line) const
@@ -86,7 +71,7 @@ std::vector<std::string> total_names(const Definition& report)
     std::vector<std::string> names;
     const auto add = [&names](const Lines& lines, u16 prompt) {
         for (size_t line = 1; line <= lines.count(prompt); ++line) {
-            const std::string name = trim(lines.at(prompt, line));
+            const std::string name = trimmed(lines.at(prompt, line));
             if (!name.empty() && std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);
         }
     };
@@ -131,10 +116,10 @@ bool is_subtotal(const Lines& subtotal)
 
 WrittenIndex written_index(const std::string& text, const std::string& select_file)
 {
-    const size_t comma = text.find(','), of = upper(text).find(" OF ");
-    if (comma != text.npos) return {trim(text.substr(0, comma)), trim(text.substr(comma + 1))};
-    if (of != text.npos) return {trim(text.substr(of + 4)), trim(text.substr(0, of))};
-    return {select_file, trim(text)};
+    const size_t comma = text.find(','), of = capitals(text).find(" OF ");
+    if (comma != text.npos) return {trimmed(text.substr(0, comma)), trimmed(text.substr(comma + 1))};
+    if (of != text.npos) return {trimmed(text.substr(of + 4)), trimmed(text.substr(0, of))};
+    return {select_file, trimmed(text)};
 }
 
 // ---- Attributes of launch prompts
@@ -382,10 +367,10 @@ bool read_definition(std::string_view text, Definition& report)
     while (!text.empty()) {
         const std::string_view line = next_line();
         if (line.size() < 11 || line[0] != '{' || line[9] != '}') {
-            if (!trim(line).empty()) return false;
+            if (!trimmed(line).empty()) return false;
             continue;
         }
-        const std::string tag = trim(line.substr(1, 8));
+        const std::string tag = trimmed(line.substr(1, 8));
         is_program |= tag == "CODE" || line.find("*** Report code begins here. ***") != line.npos;
         if (is_program) {
             report.add(rgp_code_listing, std::string(line));

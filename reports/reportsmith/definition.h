@@ -3,6 +3,7 @@
 #include <map>
 #include <string>
 #include <vector>
+#include "plain_text.h"
 #include "workspace.h"
 
 enum : u16 {  // prompts of the form. A translation stands behind the data that it was made from
@@ -181,11 +182,9 @@ WrittenIndex written_index(const std::string& text, const std::string& select_fi
 u32 action_bits(std::string_view codes);
 std::string action_codes(u32 bits);
 
-std::string upper(std::string_view text);
-std::string trim(std::string_view text);
 inline i32 number_in(const std::string& text) { return i32(std::strtol(text.c_str(), nullptr, 10)); }
 inline bool begins(const std::string& text, std::string_view start)  // letter case ignored
 {
-    return upper(text.substr(0, start.size())) == start;
+    return capitals(text.substr(0, start.size())) == start;
 }
-inline bool holds(const std::string& text, std::string_view part) { return upper(text).find(part) != text.npos; }
+inline bool holds(const std::string& text, std::string_view part) { return capitals(text).find(part) != text.npos; }

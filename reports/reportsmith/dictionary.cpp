@@ -33,22 +33,22 @@ Dictionary::Dictionary(u16 database)
         v.type = fixget<u16>(record, rv::type);
         const std::string multi = text(rv::multi);
         v.is_multi = !multi.empty() && multi[0] != 'N';
-        files_[upper(v.file)].push_back(std::move(v));
+        files_[capitals(v.file)].push_back(std::move(v));
     }
 }
 
 const std::vector<Variable>& Dictionary::of_file(const std::string& file) const
 {
     static const std::vector<Variable> none;
-    const auto found = files_.find(upper(file));
+    const auto found = files_.find(capitals(file));
     return found == files_.end() ? none : found->second;
 }
 
 const Variable* Dictionary::find(const std::string& file, const std::string& name) const
 {
-    const std::string wanted = upper(name);
+    const std::string wanted = capitals(name);
     for (const Variable& v : of_file(file))
-        if (upper(v.name) == wanted) return &v;
+        if (capitals(v.name) == wanted) return &v;
     return nullptr;
 }
 
@@ -61,12 +61,12 @@ std::vector<std::string> Dictionary::files() const
 
 std::string Dictionary::path_between(const std::string& from, const std::string& to) const
 {
-    if (upper(from) == upper(to)) return from;
-    const std::string wanted = " OF " + upper(to);
+    if (capitals(from) == capitals(to)) return from;
+    const std::string wanted = " OF " + capitals(to);
     for (const Variable& v : of_file(from)) {
         if (!v.is_relation()) continue;
         for (const std::string& line : v.targets) {
-            const std::string way = upper(line);
+            const std::string way = capitals(line);
             const size_t at = way.find(wanted), end = at + wanted.size();
             if (at == way.npos || (end < way.size() && way[end] != '-' && way[end] != '|')) continue;
             const size_t arrow = way.rfind("->", at);

@@ -56,7 +56,7 @@ bool show_file(const std::string& name)
         return true;
     }
     report.put(rgp_directory, 1, folder);
-    report.put(rgp_file_name, 1, trim(name.substr(0, name.find('.'))));
+    report.put(rgp_file_name, 1, trimmed(name.substr(0, name.find('.'))));
     report.put(rgp_revised, 1, today());
     if (!report.count(rgp_database_names)) {
         report.put(rgp_database_names, 1, own_company());
@@ -214,7 +214,7 @@ void working_dir()
 void filename()
 {
     PWS* pws = krt_pws();
-    const std::string name = trim(line_on_form(rgp_file_name));
+    const std::string name = trimmed(line_on_form(rgp_file_name));
     if (name.empty()) return;
     const Designer& form = designer();
     const bool exists = slookup(report_path(folder_on_form(), name, ".R$G").c_str());
@@ -231,7 +231,7 @@ void filename()
 void delet()
 {
     if (page(0) != 1) return;
-    const std::string name = trim(line_on_form(rgp_file_name));
+    const std::string name = trimmed(line_on_form(rgp_file_name));
     if (name.empty()) return tell("You must specify the File Name to delete.");
     if (!yesno(0, ("Delete " + name).c_str())) return;
     show_mode("Deleting...");
@@ -270,7 +270,7 @@ void file()
     const u16 key = pws->G_lastkey;
     store_shown_subtotal();
     Definition report = report_on_form();
-    if (trim(report.at(rgp_file_name)).empty() || folder_on_form().empty()) {
+    if (trimmed(report.at(rgp_file_name)).empty() || folder_on_form().empty()) {
         tell("You must specify the File Name and Directory.");
         page(1);
         pws->G_prompt = rgp_file_name;

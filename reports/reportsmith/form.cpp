@@ -100,7 +100,7 @@ std::string folder_on_form()
 
 std::string report_path(const std::string& folder, const std::string& name, const char* extension)
 {
-    std::string file = trim(name.substr(0, name.find('.')));
+    std::string file = trimmed(name.substr(0, name.find('.')));
     file.erase(std::remove_if(file.begin(), file.end(), [](char c) { return std::strchr("\\/:*?\"<>|", c); }),
                file.end());
     return (folder.empty() ? "" : folder + "\\") + file + extension;

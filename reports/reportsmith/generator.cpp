@@ -103,10 +103,10 @@ void Generator::freeform(int section)
     bool is_here = false;
     for (size_t line = 1; line <= report_.count(rgp_freeform_code); ++line) {
         const std::string& where = report_.at(rgp_code_section, line);
-        if (!trim(where).empty()) is_here = trim(where) == number;
+        if (!trimmed(where).empty()) is_here = trimmed(where) == number;
         std::string text = report_.at(rgp_freeform_code, line);
         if (!is_here || text.empty()) continue;
-        if (const size_t tag = text.find("{CODE    }"); tag != text.npos) text = trim(text.substr(tag + 10));
+        if (const size_t tag = text.find("{CODE    }"); tag != text.npos) text = trimmed(text.substr(tag + 10));
         code(indent + text);
     }
 }
@@ -118,7 +118,7 @@ bool Generator::fix_multi(std::string& text, bool use_subfield) const
     bool has_changed = false;
     const auto references = references_in(text);
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
-        const std::string large = upper(std::string_view(text).substr(0, reference->second));
+        const std::string large = capitals(std::string_view(text).substr(0, reference->second));
         const size_t at = large.find("(MULTI", reference->first);
         if (at == large.npos) continue;
         const size_t closing = large.find(')', at);
@@ -371,8 +371,8 @@ void Generator::declare()
 
 void Generator::open_selection()
 {
-    const WrittenIndex index = written_index(trim(report_.at(rgp_select_index)), select_file_);
-    index_file_ = upper(index.file);
+    const WrittenIndex index = written_index(trimmed(report_.at(rgp_select_index)), select_file_);
+    index_file_ = capitals(index.file);
     index_name_ = index.name;
     const bool has_range = report_.count(rgp_start_index_translation) || report_.count(rgp_end_index_translation);
     if (index_name_.empty() && has_range) index_name_ = "1";  // a range needs an order
@@ -415,7 +415,7 @@ void Generator::begin_run()
     for (size_t line = 1; line <= report_.count(rgp_variable_names); ++line) {
         std::string names = report_.at(rgp_variable_names, line) + ",";
         for (size_t end; (end = names.find(',')) != names.npos; names.erase(0, end + 1)) {
-            const std::string name = trim(names.substr(0, std::min(names.find('['), end)));
+            const std::string name = trimmed(names.substr(0, std::min(names.find('['), end)));
             if (!name.empty() && name.find('(') == name.npos) code(name + " = \"\"");
         }
     }

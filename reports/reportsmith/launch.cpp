@@ -20,7 +20,7 @@ std::string of_form(u16 prompt, u16 line) { return std::string(ctext(fdget(paren
 // Only a fixed text can be shown before the report runs.
 std::string shown_default(const std::string& text)
 {
-    const std::string value = trim(text);
+    const std::string value = trimmed(text);
     return value.size() > 1 && value[0] == '"' ? value.substr(1, value.size() - 2) : "";
 }
 

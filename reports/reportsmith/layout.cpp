@@ -101,7 +101,7 @@ std::string hundredths(i32 value, bool short_form)
 
 Rule rule_in(const std::string& mask)
 {
-    std::string text = upper(mask);
+    std::string text = capitals(mask);
     text.erase(std::remove(text.begin(), text.end(), ' '), text.end());
     for (const char* word : {"DOUBLELINE(", "SINGLELINE(", "LINE("})
         if (text.starts_with(word))
@@ -202,11 +202,11 @@ static void measure_body(const Definition& report, Layout& layout)
             const size_t end = std::min(title.find('\\'), title.size());
             const std::string part = title.substr(0, end);
             title.erase(0, end + 1);
-            if (trim(part).empty()) continue;
+            if (trimmed(part).empty()) continue;
             const char justify = justification(report, rgp_title_justification, line);
             // A title stands over the values: their width counts when it ends or is centred with them.
             const std::string& measured = mask.empty() ? part : mask;
-            text += position_code(justify, column, justify == 'L' ? part : measured) + with_markup(trim(part));
+            text += position_code(justify, column, justify == 'L' ? part : measured) + with_markup(trimmed(part));
         }
     }
     u32 behind = layout.title_row;

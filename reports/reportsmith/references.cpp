@@ -10,7 +10,7 @@ constexpr const char* system_names[] = {"TODAY", "LM SDATE 8", "LM EDATE 8", "LM
 constexpr const char* compiler_words[] = {"FIELD ", "RELATION ", "PROMPT ", "INDEX "};
 
 bool is_word(char c) { return std::isalnum(uchar(c)) || c == '_'; }
-bool is_of(std::string_view text, size_t at) { return upper(text.substr(at, 4)) == " OF "; }
+bool is_of(std::string_view text, size_t at) { return capitals(text.substr(at, 4)) == " OF "; }
 
 size_t behind_blanks(std::string_view text, size_t at)
 {
@@ -77,7 +77,7 @@ std::vector<std::pair<size_t, size_t>> references_in(std::string_view text)
 
 bool is_statement(const std::string& text)
 {
-    const std::string large = upper(text);
+    const std::string large = capitals(text);
     for (size_t at = large.find("IF "); at != large.npos; at = large.find("IF ", at + 1))
         if (!at || large[at - 1] == ' ' || large[at - 1] == ':') return true;
     return large.find("DATA=") != large.npos || large.find("DATA =") != large.npos;
@@ -96,7 +96,7 @@ std::string with_data(const std::string& text, const std::string& variable, bool
             const size_t length = std::max<size_t>(match_pair(std::string_view(text).substr(i)), 1);
             result += text.substr(i, length);
             i += length;
-        } else if (upper(text.substr(i, data.size())) == data && (!i || !is_letter(text[i - 1])) &&
+        } else if (capitals(text.substr(i, data.size())) == data && (!i || !is_letter(text[i - 1])) &&
                    (i + data.size() == text.size() || !is_letter(text[i + data.size()]))) {
             result += variable;
             i += data.size();
@@ -121,10 +121,10 @@ size_t Resolver::phrase_start(const std::string& before, const std::string& file
             if (c == '(' && !--depth) break;
         }
     end = before.substr(0, end).find_last_not_of(' ') + 1;
-    const std::string large = upper(before.substr(0, end));
+    const std::string large = capitals(before.substr(0, end));
     size_t longest = 0;
     const auto try_name = [&](const std::string& name) {
-        if (name.size() > longest && large.ends_with(upper(name)) &&
+        if (name.size() > longest && large.ends_with(capitals(name)) &&
             (large.size() == name.size() || !is_word(large[large.size() - name.size() - 1])))
             longest = name.size();
     };
@@ -148,7 +148,7 @@ size_t Resolver::phrase_start(const std::string& before, const std::string& file
 size_t Resolver::file_end(std::string_view text, size_t from, std::string& file) const
 {
     from = behind_blanks(text, from);
-    const std::string rest = upper(text.substr(from));
+    const std::string rest = capitals(text.substr(from));
     std::vector<std::string> known = names_.files();
     known.insert(known.end(), {launch_screen, system_values, "RG_REPORT"});
     file.clear();
@@ -159,7 +159,7 @@ size_t Resolver::file_end(std::string_view text, size_t from, std::string& file)
     if (!file.empty()) return from + file.size();
     size_t end = from;
     while (end < text.size() && is_word(text[end])) ++end;
-    file = upper(text.substr(from, end - from));
+    file = capitals(text.substr(from, end - from));
     return end;
 }
 
@@ -168,9 +168,9 @@ bool Resolver::is_own_name(const std::string& text) const
 {
     const auto holds_name = [&](const Lines& lines, u16 prompt) {
         for (size_t line = 1; line <= lines.count(prompt); ++line) {
-            std::string names = "," + upper(lines.at(prompt, line)) + ",";
+            std::string names = "," + capitals(lines.at(prompt, line)) + ",";
             names.erase(std::remove(names.begin(), names.end(), ' '), names.end());
-            const size_t at = names.find("," + upper(text));
+            const size_t at = names.find("," + capitals(text));
             if (at != names.npos && std::strchr(",[(", names[at + 1 + text.size()])) return true;
         }
         return false;
@@ -213,8 +213,8 @@ std::string Resolver::marked(std::string_view text) const
         has_reference = true;
     }
     const std::string& file = select_file_.empty() ? report_.at(rgp_autoselect_file) : select_file_;
-    if (!has_reference && names_.find(file, trim(text)) && !is_own_name(trim(text)))
-        return "$" + trim(text) + " OF " + file + "$";
+    if (!has_reference && names_.find(file, trimmed(text)) && !is_own_name(trimmed(text)))
+        return "$" + trimmed(text) + " OF " + file + "$";
     return out;
 }
 
@@ -234,7 +234,7 @@ bool Resolver::take_apart(const std::string& text, Wanted& wanted)
         size_t end = 0;
         for (u32 depth = 0; end < rest.size() && (depth || rest.compare(end, 2, "->") != 0); ++end)
             depth += u32(rest[end] == '(') - u32(rest[end] == ')' && depth);
-        const std::string written = trim(rest.substr(0, end));
+        const std::string written = trimmed(rest.substr(0, end));
         rest.erase(0, end + 2);
         size_t of = written.size();
         for (size_t i = 0, depth = 0; i < written.size(); ++i) {
@@ -245,11 +245,11 @@ bool Resolver::take_apart(const std::string& text, Wanted& wanted)
             complain("FIELD OF FILE not properly specified.");
             return false;
         }
-        Step step{trim(written.substr(0, of)), "", upper(trim(written.substr(of + 4)))};
+        Step step{trimmed(written.substr(0, of)), "", capitals(trimmed(written.substr(of + 4)))};
         const size_t bracket = step.name.find('(');
         if (bracket != step.name.npos && step.name.back() == ')') {
             step.subscript = step.name.substr(bracket + 1, step.name.size() - bracket - 2);
-            step.name = trim(step.name.substr(0, bracket));
+            step.name = trimmed(step.name.substr(0, bracket));
             step.has_subscript = true;
         }
         wanted.steps.push_back(step);
@@ -265,7 +265,7 @@ bool Resolver::take_apart(const std::string& text, Wanted& wanted)
             return false;
         }
         const bool leads_there = std::any_of(link->targets.begin(), link->targets.end(), [&](const std::string& line) {
-            const std::string way = upper(line);
+            const std::string way = capitals(line);
             const size_t arrow = way.find("->"), at = way.find(" OF " + next.file, arrow == way.npos ? 0 : arrow);
             return at != way.npos;
         });
@@ -277,7 +277,7 @@ bool Resolver::take_apart(const std::string& text, Wanted& wanted)
     const Step& last = wanted.steps.back();
     if (last.file == launch_screen || last.file == system_values) return true;
     wanted.value = names_.find(last.file, last.name);
-    if (wanted.value || upper(last.name) == "ADDRESS") return true;
+    if (wanted.value || capitals(last.name) == "ADDRESS") return true;
     complain("Field not found; " + told(last) + ".");
     return false;
 }
@@ -295,7 +295,7 @@ std::string Resolver::of_screen(const Step& step, Use use, bool stands_alone) co
 
 std::string Resolver::of_system(const Step& step, Use use, bool stands_alone)
 {
-    std::string name = upper(step.name);
+    std::string name = capitals(step.name);
     if (name.ends_with(" 8")) name.resize(name.size() - 2);  // a date with eight digits
     if (std::none_of(std::begin(system_names), std::end(system_names), [&](const char* n) { return name == n; })) {
         complain("Field not found; $" + step.name + " OF SYSTEM$.");
@@ -320,20 +320,20 @@ std::string Resolver::hot_spot(const Wanted& wanted, const std::string& way)
 void Resolver::declare(const std::string& declaration)
 {
     for (size_t line = 1; line <= report_.count(rgp_declarations); ++line)
-        if (upper(report_.at(rgp_declarations, line)) == upper(declaration)) return;
+        if (capitals(report_.at(rgp_declarations, line)) == capitals(declaration)) return;
     report_.add(rgp_declarations, declaration);
 }
 
 std::string Resolver::reference(const std::string& text, Use use, bool stands_alone)
 {
-    std::string inner = trim(text.substr(1, text.size() - 2));
+    std::string inner = trimmed(text.substr(1, text.size() - 2));
     const auto starts_with = [&inner](const char* word) {
-        return begins(inner, word) && !begins(trim(inner.substr(std::strlen(word))), "OF ");
+        return begins(inner, word) && !begins(trimmed(inner.substr(std::strlen(word))), "OF ");
     };
     if (inner.empty() || inner[0] == '$') return text;
     for (const char* word : compiler_words)
         if (starts_with(word)) return text;
-    if (starts_with("DATA ")) inner = trim(inner.substr(5));
+    if (starts_with("DATA ")) inner = trimmed(inner.substr(5));
     Wanted wanted;
     if (!take_apart(inner, wanted)) return {};
     const Step& last = wanted.steps.back();
@@ -358,7 +358,7 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     for (size_t i = 0; i < wanted.steps.size(); ++i) {
         Step step = wanted.steps[i];
         const Variable* v = names_.find(step.file, step.name);
-        const std::string asked = upper(step.subscript);
+        const std::string asked = capitals(step.subscript);
         if (v && v->is_multi && (!step.has_subscript || asked.empty() || asked == "$SUBFIELD$" || asked == "MULTI")) {
             step.has_subscript = true;
             step.subscript = step.file == select_file_ || select_file_.empty() ? "MULTI" : "1";
@@ -387,7 +387,8 @@ std::string Resolver::translated(const std::string& text, Use use)
     size_t at = 0;
     for (const auto& [from, to] : found) {
         const std::string written = with_marks.substr(from, to - from + 1);
-        const bool stands_alone = trim(with_marks.substr(0, from)).empty() && trim(with_marks.substr(to + 1)).empty();
+        const bool stands_alone =
+            trimmed(with_marks.substr(0, from)).empty() && trimmed(with_marks.substr(to + 1)).empty();
         const std::string script = reference(written, use, stands_alone);
         if (use == Use::linked) return script;
         result += with_marks.substr(at, from - at) + script;
@@ -401,7 +402,7 @@ std::string Resolver::translated(const std::string& text, Use use)
 // The file whose records reach most of what the report names. The first one named wins a tie.
 void Resolver::choose_select_file()
 {
-    select_file_ = upper(trim(report_.at(rgp_select_file)));
+    select_file_ = capitals(trimmed(report_.at(rgp_select_file)));
     if (!select_file_.empty()) return;
     std::vector<std::string> named;
     std::set<std::string> wanted;
@@ -410,12 +411,12 @@ void Resolver::choose_select_file()
             for (size_t line = 1; line <= lines.count(prompt); ++line) {
                 const std::string text = marked(lines.at(prompt, line));
                 for (const auto& [from, to] : references_in(text)) {
-                    std::string reference = upper(text.substr(from + 1, to - from - 1));
+                    std::string reference = capitals(text.substr(from + 1, to - from - 1));
                     const size_t arrow = reference.find("->");
-                    reference = trim(reference.substr(0, arrow));
+                    reference = trimmed(reference.substr(0, arrow));
                     const size_t of = reference.rfind(" OF ");
                     if (of == reference.npos) continue;
-                    const std::string file = trim(reference.substr(of + 4));
+                    const std::string file = trimmed(reference.substr(of + 4));
                     if (!names_.of_file(file).empty() && wanted.insert(file).second) named.push_back(file);
                 }
             }
@@ -443,7 +444,7 @@ void Resolver::translate_lines(Lines& lines, u16 data, u16 translation, Use use)
         prompt_ = data;
         line_ = line;
         const std::string& text = lines.at(data, line);
-        if (trim(text).empty() || (data == rgp_header_data && begins(text, "TITLE BAR"))) continue;
+        if (trimmed(text).empty() || (data == rgp_header_data && begins(text, "TITLE BAR"))) continue;
         lines.put(translation, line, translated(text, use));
     }
 }
@@ -451,7 +452,7 @@ void Resolver::translate_lines(Lines& lines, u16 data, u16 translation, Use use)
 // What a value is compared with: a date and an amount as people write them, a plain word as a text.
 static std::string compared_text(const std::string& written, const Variable* with, bool is_own)
 {
-    const std::string text = trim(written);
+    const std::string text = trimmed(written);
     if (const u16 day = typed_day(text)) return std::to_string(day);
     if (is_number(text) && with && with->implied_decimals()) return scaled(text, with->implied_decimals());
     if (is_own || is_number(text) || text[0] == '_' || text.find_first_of("\"$()") != text.npos) return text;
@@ -484,7 +485,7 @@ bool Resolver::resolve_all()
         Wanted wanted;
         const std::vector<Complaint> before = complaints;
         const bool is_alone = found.size() == 1 && found[0].first == 0 && found[0].second + 1 == text.size();
-        const bool is_known = is_alone && take_apart(trim(text.substr(1, text.size() - 2)), wanted);
+        const bool is_known = is_alone && take_apart(trimmed(text.substr(1, text.size() - 2)), wanted);
         complaints = before;
         return is_known ? wanted.value : nullptr;
     };
@@ -494,12 +495,12 @@ bool Resolver::resolve_all()
             prompt_ = target;
             line_ = line;
             const std::string text = marked(lines.at(target, line));
-            if (trim(text).empty()) continue;
-            lines.put(
-                translation, line,
-                text.find('$') != text.npos
-                    ? translated(text, Use::compared)
-                    : compared_text(text, data ? only_value(lines.at(data, line)) : nullptr, is_own_name(trim(text))));
+            if (trimmed(text).empty()) continue;
+            lines.put(translation, line,
+                      text.find('$') != text.npos
+                          ? translated(text, Use::compared)
+                          : compared_text(text, data ? only_value(lines.at(data, line)) : nullptr,
+                                          is_own_name(trimmed(text))));
         }
     };
     targets(report_, rgp_filter_data, rgp_filter_target, rgp_filter_target_translation);
@@ -541,7 +542,7 @@ void Resolver::suggest(u16 prompt, size_t line)
     Wanted wanted;
     const std::vector<Complaint> before = complaints;
     const bool is_known =
-        take_apart(trim(text.substr(found[0].first + 1, found[0].second - found[0].first - 1)), wanted);
+        take_apart(trimmed(text.substr(found[0].first + 1, found[0].second - found[0].first - 1)), wanted);
     complaints = before;
     if (!is_known) return;
     const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();

@@ -22,9 +22,9 @@ std::vector<std::string> value_lines(const std::vector<std::string>& values)
 std::pair<std::string, std::string> parts_of_link(const std::string& link)
 {
     const size_t comma = link.rfind(',');
-    std::string record = link.substr(0, comma), screen = comma == link.npos ? "" : trim(link.substr(comma + 1));
+    std::string record = link.substr(0, comma), screen = comma == link.npos ? "" : trimmed(link.substr(comma + 1));
     if (screen.empty()) {
-        const size_t of = upper(record).rfind(" OF ");
+        const size_t of = capitals(record).rfind(" OF ");
         if (of != record.npos) screen = record.substr(of + 4, record.size() - of - 4 - (record.back() == '$'));
     }
     return {record, screen};
@@ -47,7 +47,7 @@ size_t find_operator(const std::string& text, std::string_view sign, size_t from
 
 bool is_name_in(const std::string& text, const std::string& name)
 {
-    const std::string large = upper(text), wanted = upper(name);
+    const std::string large = capitals(text), wanted = capitals(name);
     const auto is_letter = [](char c) { return std::isalnum(uchar(c)) || c == '_'; };
     for (size_t at = large.find(wanted); at != large.npos; at = large.find(wanted, at + 1))
         if ((!at || !is_letter(large[at - 1])) &&
@@ -211,7 +211,7 @@ void Generator::remember_values()
             remembered_.push_back(statement);
     };
     const auto collect = [&](const std::string& text) {
-        const std::string large = upper(text);
+        const std::string large = capitals(text);
         for (size_t at = large.find("OLD("); at != large.npos; at = large.find("OLD(", at + 1)) {
             if (at && (std::isalnum(uchar(large[at - 1])) || large[at - 1] == '_')) continue;
             const size_t length = match_pair(std::string_view(text).substr(at + 3));
@@ -341,9 +341,9 @@ void Generator::filter()
         if (report_.at(rgp_filter_translation, line).empty()) continue;
         condition += condition.empty() ? "if " : " " + joiner + " ";
         condition += comparison(fixed(report_.at(rgp_filter_translation, line), false),
-                                trim(report_.at(rgp_filter_operator, line)),
+                                trimmed(report_.at(rgp_filter_operator, line)),
                                 fixed(report_.at(rgp_filter_target_translation, line), false));
-        joiner = upper(trim(report_.at(rgp_filter_and_or, line)));
+        joiner = capitals(trimmed(report_.at(rgp_filter_and_or, line)));
         if (!joiner.empty() && line < last) continue;
         lines(condition_lines(condition + " &"));
         code("  reject_data = 2 else reject_data = 1: return");
@@ -366,11 +366,11 @@ void Generator::subtotal_tests(const char* label, bool headings)
             const std::string target = fixed(subtotal.at(rgp_sub_target_translation, line), sorts_lines_);
             if (value.empty()) continue;
             condition += condition.empty() ? "if " : " " + joiner + " ";
-            condition += comparison(value, trim(subtotal.at(rgp_sub_operator, line)), target);
+            condition += comparison(value, trimmed(subtotal.at(rgp_sub_operator, line)), target);
             if (joiner == "OR")
                 for (const std::string& text : {value, target})
                     if (holds(text, "CHANGED(")) others += "  " + text + ":";
-            joiner = upper(trim(subtotal.at(rgp_sub_and_or, line)));
+            joiner = capitals(trimmed(subtotal.at(rgp_sub_and_or, line)));
             if (joiner.empty()) joiner = "AND";
         }
         if (condition.empty()) continue;

@@ -23,7 +23,7 @@ struct Reader {
     // "text", `text` and 'text' with their quotes but the first kind's, otherwise up to the next blank.
     std::string word()
     {
-        rest = trim(rest);
+        rest = trimmed(rest);
         if (rest.empty()) return {};
         size_t end;
         if (rest[0] == '"') {
@@ -44,7 +44,7 @@ struct Reader {
         rest = before;
         return false;
     }
-    std::string data() { return take("=") ? trim(std::exchange(rest, {})) : ""; }
+    std::string data() { return take("=") ? trimmed(std::exchange(rest, {})) : ""; }
 
     void page();
     void selection();
@@ -68,8 +68,8 @@ void Reader::page()
 void Reader::selection()
 {
     const size_t by = rest.find(" by ");
-    report.put(rgp_select_file, 1, trim(rest.substr(0, by)));
-    if (by != rest.npos) report.put(rgp_select_index, 1, trim(rest.substr(by + 4)));
+    report.put(rgp_select_file, 1, trimmed(rest.substr(0, by)));
+    if (by != rest.npos) report.put(rgp_select_index, 1, trimmed(rest.substr(by + 4)));
 }
 
 void Reader::only()
@@ -77,7 +77,7 @@ void Reader::only()
     const size_t line = report.count(rgp_filter_data) + 1;
     for (const char* joiner : {" and", " or"})
         if (rest.ends_with(joiner)) {
-            report.put(rgp_filter_and_or, line, upper(trim(joiner)));
+            report.put(rgp_filter_and_or, line, capitals(trimmed(joiner)));
             rest = rest.substr(0, rest.rfind(joiner));
         }
     size_t at = rest.size(), length = 0, depth = 0;
@@ -88,10 +88,10 @@ void Reader::only()
         for (const char* known : {"=", "#", "<", ">", "<=", ">=", "$", "#$"})
             if (sign == known) at = i, length = sign.size();
     }
-    report.put(rgp_filter_data, line, trim(rest.substr(0, at)));
+    report.put(rgp_filter_data, line, trimmed(rest.substr(0, at)));
     if (!length) return;
     report.put(rgp_filter_operator, line, rest.substr(at + 1, length));
-    report.put(rgp_filter_target, line, trim(rest.substr(at + 1 + length)));
+    report.put(rgp_filter_target, line, trimmed(rest.substr(at + 1 + length)));
 }
 
 void Reader::question()
@@ -100,7 +100,7 @@ void Reader::question()
     std::string preset, help;
     if (take("=")) {
         const size_t quote = rest.rfind(" \"");
-        preset = trim(rest.substr(0, quote));
+        preset = trimmed(rest.substr(0, quote));
         if (quote != rest.npos) {
             rest.erase(0, quote);
             help = word();
@@ -127,7 +127,7 @@ void Reader::column()
     const std::string title = word();
     if (!title.empty()) report.put(rgp_body_title, line, "<<a=0>>" + title);
     report.put(rgp_body_mask, line, word());
-    while (!trim(rest).empty() && trim(rest)[0] != '=') {
+    while (!trimmed(rest).empty() && trimmed(rest)[0] != '=') {
         const std::string option = word();
         if (option == "total")
             report.put(rgp_body_total_names, line, word());
@@ -144,14 +144,14 @@ void Reader::begin_break()
     subtotal = &report.subtotals.emplace_back();
     std::string controls;
     while (true) {
-        const std::string text = trim(rest);
+        const std::string text = trimmed(rest);
         const size_t blank = text.rfind(' '), from = blank == text.npos ? 0 : blank + 1;
         if (text.empty() || text.find_first_not_of("0123456789", from) != text.npos) break;
         controls = text.substr(from) + controls;
         rest = text.substr(0, from);
     }
     subtotal->put(rgp_sub_controls, 1, controls);
-    subtotal->put(rgp_sub_break_data, 1, trim(rest));
+    subtotal->put(rgp_sub_break_data, 1, trimmed(rest));
 }
 
 void Reader::item()
@@ -161,7 +161,7 @@ void Reader::item()
     subtotal->put(rgp_sub_row, line, word());
     subtotal->put(rgp_sub_col, line, word());
     subtotal->put(rgp_sub_mask, line, word());
-    while (!trim(rest).empty() && trim(rest)[0] != '=') {
+    while (!trimmed(rest).empty() && trimmed(rest)[0] != '=') {
         const std::string option = word();
         if (option == "total")
             subtotal->put(rgp_sub_total_names, line, word());
@@ -175,11 +175,11 @@ void Reader::item()
 
 bool Reader::line(const std::string& text)
 {
-    if (trim(text).empty() || trim(text).starts_with("//")) return true;
+    if (trimmed(text).empty() || trimmed(text).starts_with("//")) return true;
     rest = text;
     if (text[0] == ' ' && !section.empty()) {
         const size_t line = report.count(rgp_freeform_code) + 1;
-        report.put(rgp_freeform_code, line, trim(text));
+        report.put(rgp_freeform_code, line, trimmed(text));
         report.put(rgp_code_section, line, section);
         return true;
     }
@@ -197,12 +197,12 @@ bool Reader::line(const std::string& text)
         selection();
     } else if (what == "range") {
         const size_t to = rest.find(" to ");
-        report.put(rgp_start_index_data, 1, trim(rest.substr(0, to)));
-        if (to != rest.npos) report.put(rgp_end_index_data, 1, trim(rest.substr(to + 4)));
+        report.put(rgp_start_index_data, 1, trimmed(rest.substr(0, to)));
+        if (to != rest.npos) report.put(rgp_end_index_data, 1, trimmed(rest.substr(to + 4)));
     } else if (what == "sort") {
         for (size_t at; !rest.empty(); rest.erase(0, at + 2)) {
             at = std::min(rest.find(", "), rest.size());
-            report.add(rgp_index_segments, trim(rest.substr(0, at)));
+            report.add(rgp_index_segments, trimmed(rest.substr(0, at)));
             if (at == rest.size()) break;
         }
     } else if (what == "descending") {
@@ -222,7 +222,7 @@ bool Reader::line(const std::string& text)
         item();
     } else if (what == "variable") {
         report.add(rgp_variable_types, word());
-        report.put(rgp_variable_names, report.count(rgp_variable_types), trim(rest));
+        report.put(rgp_variable_names, report.count(rgp_variable_types), trimmed(rest));
     } else if (what == "code") {
         section = word();
     } else {
@@ -277,7 +277,7 @@ bool read_shipped(const std::string& path, Definition& report, std::string& faul
     std::string text;
     for (int number = 1; std::getline(in, text); ++number)
         if (!reader.line(text)) {
-            fault = path + ":" + std::to_string(number) + ": unknown line \"" + trim(text) + "\"";
+            fault = path + ":" + std::to_string(number) + ": unknown line \"" + trimmed(text) + "\"";
             return false;
         }
     if (report.at(rgp_file_name).empty()) {

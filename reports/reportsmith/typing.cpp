@@ -100,13 +100,13 @@ void doldol_res()
     }
     Definition report = report_with_subtotal();
     report.put(prompt, line, typed);
-    if (prompt == rgp_header_data && upper(typed).find("TITLE") == 0 && holds(typed, "BAR")) {
+    if (prompt == rgp_header_data && capitals(typed).find("TITLE") == 0 && holds(typed, "BAR")) {
         put_typed("TITLE BAR");
         fdputf(nullptr, rgp_header_mask, line, "TITLE BAR");
         return;
     }
     Resolver resolver(*names, report);
-    const std::string translation = trim(typed).empty() ? "" : resolver.resolve_line(prompt, line);
+    const std::string translation = trimmed(typed).empty() ? "" : resolver.resolve_line(prompt, line);
     if (!resolver.complaints.empty()) {
         tell(resolver.complaints[0].text);
         pws->G_control |= GC_STAY;
@@ -150,7 +150,7 @@ void test_compil()
 
 void resolve_index()
 {
-    const std::string index = trim(line_on_form(rgp_select_index));
+    const std::string index = trimmed(line_on_form(rgp_select_index));
     if (index.empty()) return;
     Definition report = report_on_form();
     const auto names = dictionary_of(get_thread_dbcur());
@@ -160,8 +160,8 @@ void resolve_index()
     std::string fault;
     if (!doldol(get_thread_dbcur(), ("INDEX " + name + " OF " + file).c_str())) {
         fault = "Index " + name + " of file " + file + " Doesn't exist.";
-    } else if (upper(file) != resolver.select_file()) {
-        if (names->path_between(upper(file), resolver.select_file()).empty())
+    } else if (capitals(file) != resolver.select_file()) {
+        if (names->path_between(capitals(file), resolver.select_file()).empty())
             fault = "No path between " + file + " and " + resolver.select_file() + ".";
         else if (!report.count(rgp_index_segments))
             fault =

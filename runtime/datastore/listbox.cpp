@@ -1,5 +1,6 @@
 // The choices of a prompt, shown below its line. They stand in the screen record: "code; - {text}", parted by byte 254.
 #include "table.h"
+#include "plain_text.h"
 #include "rec/screen.h"
 
 namespace
@@ -18,13 +19,6 @@ std::vector<std::string> choices_of(PWS* pws, u16 prompt)
         text.remove_prefix(std::min(end + 1, text.size()));
     }
     return choices;
-}
-
-std::string trimmed(std::string_view text)
-{
-    while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
-    while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
-    return std::string(text);
 }
 
 std::string code_of(const std::string& choice) { return trimmed(std::string_view(choice).substr(0, choice.find(';'))); }

@@ -1,0 +1,18 @@
+// Texts that people and files hold, on their way to being compared. Letters with accents are capitals by ucl() only.
+#pragma once
+#include <string>
+#include <string_view>
+
+inline std::string trimmed(std::string_view text)  // without the blanks around it
+{
+    const size_t first = text.find_first_not_of(' ');
+    return first == text.npos ? std::string() : std::string(text.substr(first, text.find_last_not_of(' ') - first + 1));
+}
+
+inline std::string capitals(std::string_view text)  // a to z
+{
+    std::string result(text);
+    for (char& c : result)
+        if (c >= 'a' && c <= 'z') c = char(c - 'a' + 'A');
+    return result;
+}
