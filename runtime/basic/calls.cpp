@@ -116,6 +116,14 @@ Typed Compiler::native(Native native, const Arguments& given)
     return type_of(natives[native].result);
 }
 
+// Its place among the functions that the program calls.
+u32 Compiler::number_of(const std::string& name, const krt_export* function)
+{
+    const auto [known, is_new] = functions_.emplace(name, u32(out_->functions.size()));
+    if (is_new) out_->functions.push_back({name, function ? function->script : nullptr});
+    return known->second;
+}
+
 Typed Compiler::exported(const std::string& name)
 {
     const auto declared = declared_.find(name);
@@ -124,9 +132,7 @@ Typed Compiler::exported(const std::string& name)
     if (known == functions_.end()) {
         const krt_export* found = find_exported(name);
         if (!found && declared == declared_.end()) throw Refused("There is no function \"" + name + "\".");
-        number = u32(out_->functions.size());
-        out_->functions.push_back({name, found ? found->script : nullptr});
-        functions_[name] = number;
+        number = number_of(name, found);
     }
     const krt_script_fn function = out_->functions[number].call;
     const Arguments given = arguments("?x*");
@@ -151,12 +157,10 @@ Typed Compiler::member(const std::string& root)
     const Kind kind = kind_of_member ? Kind(kind_of_member(root.c_str(), path.c_str())) : none;
     if (kind == none) throw Refused(path + " can't be resolved.");
     const std::string reader = kind == text ? "MEMBER_TEXT" : kind == real ? "MEMBER_DECIMAL" : "MEMBER_NUMBER";
-    const krt_export* found = find_exported(reader);
-    const auto [number, is_new] = functions_.emplace(reader, u32(out_->functions.size()));
-    if (is_new) out_->functions.push_back({reader, found ? found->script : nullptr});
+    const u32 number = number_of(reader, find_exported(reader));
     push(root);
     push(path);
-    emit_call(Op::function, number->second, {{{t_doubleint, 8}, {t_string, 64}, {t_string, 255}}, 0});
+    emit_call(Op::function, number, {{{t_doubleint, 8}, {t_string, 64}, {t_string, 255}}, 0});
     return type_of(kind);
 }
 
@@ -351,8 +355,6 @@ Typed Compiler::text_by_mask()
     if (list.types.size() > 16) throw Refused("A mask takes at most 13 values here.");
     const krt_export* found = find_exported("USING");
     if (!found || list.types.size() < 3) throw Refused("using() needs a size, a mask and a variable.");
-    const auto [number, is_new] = functions_.emplace("USING", u32(out_->functions.size()));
-    if (is_new) out_->functions.push_back({"USING", found->script});
-    emit_call(Op::function, number->second, list);
+    emit_call(Op::function, number_of("USING", found), list);
     return {t_string, 255};
 }

@@ -119,6 +119,7 @@ private:
     Typed address();
     Typed text_by_mask();
     Typed exported(const std::string& name);
+    u32 number_of(const std::string& name, const krt_export* function);
     Typed member(const std::string& root);
     void argument(Arguments& list, char kind);
     Arguments arguments(const char* kinds);
