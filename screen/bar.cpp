@@ -124,13 +124,12 @@ void hi_lo_bar(u16 hi_lo, u16 flag)
     const u16 group = u16(pws->bar_coupled);
     if (const prompt_c* leader = record_of(pws, group)) {
         const i32 top = leader->topline ? leader->topline : 1, line = pws->bar_line;
-        for (u16 i = group; line >= top && line < top + leader->lines && i <= pws->maxprompt; ++i) {
-            prompt_c* m = record_of(pws, i);
-            if (!m || (i != group && m->group != group)) continue;  // other fields may have numbers between
+        const bool is_shown = line >= top && line < top + leader->lines;
+        each_column(pws, is_shown ? group : u16(0), [&](u16 i, prompt_c& m) {
             drop_clip(pws);
-            if (!(flag & 0x80) && (is_hidden(m) || (m->action & PAH_SCROLL_BAR))) continue;
-            if (clip_beside_last(pws, m->value_box, i)) paint_cell(pws, i, *m, line - top + 1, hi_lo);
-        }
+            if (!(flag & 0x80) && (is_hidden(&m) || (m.action & PAH_SCROLL_BAR))) return;
+            if (clip_beside_last(pws, m.value_box, i)) paint_cell(pws, i, m, line - top + 1, hi_lo);
+        });
         drop_clip(pws);
     }
     if (!hi_lo)

@@ -33,19 +33,6 @@ static Light what_happens(PWS* pws, const prompt_c* p, u16 flag)
     return (flag & CF_CURRENT) && !(p->action & PA_LIST_ROW) ? Light::LEAVES : Light::STAYS;
 }
 
-template <class Each>
-static void members(PWS* pws, u16 group, Each&& each)
-{
-    for (u16 i = group && group <= pws->maxprompt ? group : 1; i <= pws->maxprompt; ++i) {
-        prompt_c* m = record_of(pws, i);
-        if (!m || (m->group != group && i != group)) {
-            if (!group) break;
-            continue;  // other fields may have numbers between
-        }
-        if (!is_bar(m->action)) each(i, *m);
-    }
-}
-
 static void unlight(PWS* pws, u16 flag)
 {
     const u16 coupled = pws->G_coupled_group;
@@ -59,7 +46,8 @@ static void unlight(PWS* pws, u16 flag)
     }
     const prompt_c* big = record_of(pws, pws->big_prompt);
     if (big && big->group == coupled) shrink_big_prompt();
-    members(pws, coupled, [&](u16 i, prompt_c&) {
+    each_column(pws, coupled, [&](u16 i, const prompt_c& m) {
+        if (is_bar(m.action)) return;
         pws->G_prompt = i;
         Cycle(pws, member_flag).run();
     });
@@ -75,8 +63,8 @@ static void light(PWS* pws, u16 group, u16 flag)
     WithBits lighting(pws->G_3control, GC3_GROUP_LIGHTING);
     WithBits bar(pws->G_9control, GC9_BAR_ALONE);
     AtPrompt place(pws, current, pws->G_fldlin);
-    members(pws, group, [&](u16 i, prompt_c& m) {
-        if (i == current) return;
+    each_column(pws, group, [&](u16 i, const prompt_c& m) {
+        if (i == current || is_bar(m.action)) return;
         pws->G_prompt = i;
         const u16 value = (m.action & PA_DISPLAY) || pair ? u16(CF_VALUE) : u16(CF_VALUE | CF_LIT_BAR);
         Cycle(pws, u16((flag & (CF_LINE_GIVEN | CF_GROUP_PASS)) | value)).run();
@@ -431,23 +419,17 @@ bool Cycle::scroll_into_view()
 
 void Cycle::repaint_list()
 {
-    const u16 list = leader();
     const prompt_c* big = record_of(pws, pws->big_prompt);
-    for (u16 i = list; i <= pws->maxprompt; ++i) {
-        prompt_c* m = record_of(pws, i);
-        if (!m || (i != list && m->group != list)) continue;
-        const pcoord& box = m->value_box;
+    each_column(pws, leader(), [&](u16 i, prompt_c& m) {
+        const pcoord& box = m.value_box;
         const bool covered = big && i != pws->big_prompt && box.x >= big->value_box.x &&
                              box.x + box.w <= big->value_box.x + big->value_box.w;
-        const bool gone = is_hidden(m) && !(flag & CF_HIDE);
-        if (covered || gone || (m->action & PAH_SCROLL_BAR)) continue;
-        if (i == row) {
-            paint_lines(i, *m, picture, free_length);
-            continue;
-        }
+        const bool gone = is_hidden(&m) && !(flag & CF_HIDE);
+        if (covered || gone || (m.action & PAH_SCROLL_BAR)) return;
+        if (i == row) return paint_lines(i, m, picture, free_length);
         uchar own[600];
-        paint_lines(i, *m, cpn(screen_line(pws, rec::screen::picture, i), own, 599), m->hsize);
-    }
+        paint_lines(i, m, cpn(screen_line(pws, rec::screen::picture, i), own, 599), m.hsize);
+    });
 }
 
 void Cycle::line_colours()

@@ -632,9 +632,8 @@ std::vector<u16> Loop::members(bool whole_row) const
     u16 next = u16(group + 1);
     while (next <= pws->maxprompt && (pws->pmtrec[next]->action & (PA_CONTROL | PAH_SCROLL_BAR))) ++next;
     if (next > pws->maxprompt || pws->pmtrec[next]->group != group) return {pws->G_prompt};
-    std::vector<u16> all{group};
-    for (u16 i = u16(group + 1); i <= pws->maxprompt; ++i)
-        if (pws->pmtrec[i]->group == group) all.push_back(i);
+    std::vector<u16> all;
+    each_column(pws, group, [&](u16 i, const prompt_c&) { all.push_back(i); });
     return all;
 }
 

@@ -89,6 +89,16 @@ inline u16 top_line_of(const PWS* pws, u16 prompt)
     return p && p->topline ? p->topline : 1;
 }
 
+// The columns of a list, from its leader on; other fields may have numbers between.
+template <class Each>
+void each_column(const PWS* pws, u16 leader, Each&& each)
+{
+    for (u16 i = leader; i && i <= pws->maxprompt; ++i) {
+        prompt_c* column = record_of(pws, i);
+        if (column && (i == leader || column->group == leader)) each(i, *column);
+    }
+}
+
 inline i32 percent(i32 value, i32 of) { return value * of / 100; }
 inline u32 low(u64 attributes) { return u32(attributes); }
 inline u32 high(u64 attributes) { return u32(attributes >> 32); }

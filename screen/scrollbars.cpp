@@ -95,11 +95,9 @@ static i32 lines_of_list(const PWS* pws, const prompt_c* bar)
 {
     if (!bar || !is_coupled(bar->action) || (bar->action & PA_TAB_INSERTS) || !record_of(pws, bar->group)) return -1;
     i32 lines = 0;
-    for (u16 i = bar->group; i <= pws->maxprompt; ++i) {
-        const prompt_c* m = record_of(pws, i);
-        if (!m || (i != bar->group && m->group != bar->group)) continue;
-        if (!is_bar(m->action) && !is_hidden(m)) lines = std::max<i32>(lines, fdlin(nullptr, i));
-    }
+    each_column(pws, bar->group, [&](u16 i, const prompt_c& m) {
+        if (!is_bar(m.action) && !is_hidden(&m)) lines = std::max<i32>(lines, fdlin(nullptr, i));
+    });
     return lines;
 }
 
@@ -294,15 +292,12 @@ void connect_scrollbar()
     PWS* pws = krt_pws();
     const prompt_c* current = record_of(pws, pws->G_prompt);
     if (!current || !pws->G_fldlin || !record_of(pws, current->group)) return;
-    const u16 group = current->group;
-    for (u16 i = group; i <= pws->maxprompt; ++i) {
-        const prompt_c* m = record_of(pws, i);
-        if (!m || (i != group && m->group != group)) continue;
-        const i32 lines = lines_of_list(pws, m);
-        if (lines < 0) continue;
+    each_column(pws, current->group, [&](u16 i, const prompt_c& m) {
+        const i32 lines = lines_of_list(pws, &m);
+        if (lines < 0) return;
         set_scrollbar_range(i, lines);
         set_thumb_position(i, pws->G_fldlin - 1, lines);
-    }
+    });
 }
 
 void vert_scrollbar_block()

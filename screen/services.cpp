@@ -34,13 +34,11 @@ static void repaint_values(PWS* pws)
 
 static void repaint_group(PWS* pws, u16 pmt, u16 flags)
 {
-    const u16 group = pws->pmtrec[pmt]->group;
-    for (u16 p = group; p && p <= pws->maxprompt && pws->pmtrec[p]; ++p) {
-        const prompt_c& m = *pws->pmtrec[p];
-        if (p == pmt || is_bar(m.action) || (p != group && m.group != group)) continue;
+    each_column(pws, pws->pmtrec[pmt]->group, [&](u16 p, const prompt_c& m) {
+        if (p == pmt || is_bar(m.action)) return;
         AtPrompt member(pws, p, 0);
         display_prompt(flags);
-    }
+    });
     WithBits cells(pws->G_7control, GC7_BAR_PAINT);
     hi_lo_bar(1, 0x1A00);
 }
