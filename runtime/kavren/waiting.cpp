@@ -51,17 +51,12 @@ struct Opening {
     std::atomic<bool> done = false;
 };
 
-void run(void* given)
+u32 run(void* given)
 {
     auto& opening = *static_cast<Opening*>(given);
     opening.open();
     close_database();  // this thread's connections; others have their own
-}
-
-u32 run_thread(void* given)
-{
-    run(given);
-    static_cast<Opening*>(given)->done = true;
+    opening.done = true;
     return 0;
 }
 
@@ -70,7 +65,7 @@ u32 run_thread(void* given)
 void show_waiting(const std::function<void()>& open)
 {
     Opening opening{open};
-    const HANDLE thread = CreateThread(nullptr, 0, run_thread, &opening, 0, nullptr);
+    const HANDLE thread = CreateThread(nullptr, 0, run, &opening, 0, nullptr);
     if (!thread) return open();
     CloseHandle(thread);
     HWND window = 0;
