@@ -417,12 +417,6 @@ bool write_meta(u16 dbcur, const char* name, const std::string& value)
 
 static std::atomic<i32> made_anew = -1;  // percent; -1 = nothing is
 
-static i64 records_in(sqlite3* file, u16 only_file)
-{
-    return number_of(file, only_file ? ("select count(*) from record where file = " + std::to_string(only_file)).c_str()
-                                     : "select count(*) from record");
-}
-
 static int rebuild(sqlite3* file, u16 edition, u16 only_file, u16 only_number)
 {
     sqlite3_stmt *records = nullptr, *insert = nullptr, *linked = nullptr;
@@ -439,16 +433,13 @@ static int rebuild(sqlite3* file, u16 edition, u16 only_file, u16 only_number)
                             : sqlite3_mprintf("delete from entry");
     int code = execute(file, clear);
     sqlite3_free(clear);
+    const std::string from = " from record" + (only_file ? " where file = " + std::to_string(only_file) : "");
     if (code == SQLITE_OK)
-        code = sqlite3_prepare_v2(file,
-                                  only_file ? "select address, file, image from record where file = ?"
-                                            : "select address, file, image from record where ? = 0",
-                                  -1, &records, nullptr);
+        code = sqlite3_prepare_v2(file, ("select address, file, image" + from).c_str(), -1, &records, nullptr);
     if (code == SQLITE_OK) code = sqlite3_prepare_v2(file, statements[size_t(Sql::insert_entry)], -1, &insert, nullptr);
     if (code == SQLITE_OK) code = sqlite3_prepare_v2(file, statements[size_t(Sql::read)], -1, &linked, nullptr);
     std::vector<Entry> keys;
-    sqlite3_bind_int(records, 1, only_file);
-    const i64 all = records_in(file, only_file);
+    const i64 all = number_of(file, ("select count(*)" + from).c_str());
     for (i64 done = 0; code == SQLITE_OK && (code = sqlite3_step(records)) == SQLITE_ROW; ++done) {
         code = SQLITE_OK;
         if (made_anew >= 0) made_anew = i32(done * 100 / std::max<i64>(all, 1));
