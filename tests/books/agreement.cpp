@@ -140,11 +140,9 @@ static std::string expected_fault()
         found.clear(), wanted.clear();
         each(u16(file), [&](DMA, MMD* order) {
             if (fixget<u16>(order, rec::so::status) & (rec::so::f_void | rec::so::f_closed | rec::so::f_quote)) return;
-            for (u16 line = 1; line <= rllin(order, items); ++line) {
-                const std::string count = line_of(order, open, line);
+            for (u16 line = 1; line <= rllin(order, items); ++line)
                 if (const DMA item = rlget(order, items, line))
-                    wanted[item] += count.empty() ? 10000 : s8btd(rshift(count.c_str(), 4));
-            }
+                    wanted[item] += typed_quantity(line_of(order, open, line));
         });
         each(rec::inv::file, [&](DMA at, MMD* item) { found[at] = s8btd(fdget(item, expected, 1)); });
         fault += unlike(file == rec::po::file ? "ordered quantity" : "quantity on sales orders", found, wanted);
@@ -216,8 +214,7 @@ std::string orders_fault()
 {
     using namespace rec;
     const auto quantity_on = [](MMD* document, int field, u16 line) {
-        const uchar* const text = fdget(document, field, line);
-        return *text && *text < 254 ? s8btd(rshift(text, 4)) : one_piece;
+        return typed_quantity(line_of(document, field, line));
     };
     std::map<DMA, i64> shipped;
     each(si::file, [&](DMA, MMD* invoice) {
@@ -271,15 +268,12 @@ std::string all_about(DMA document)
     };
     const Record record(rcred(company, document));
     if (!record) return "nothing";
-    const bool is_entry = record->MMD_RCD->RCD_fl == rec::gj::file;
     const u16 file = record->MMD_RCD->RCD_fl;
     const bool posts = file != rec::po::file && file != rec::so::file;
-    const bool is_sale = file == rec::si::file, is_bill = file == rec::pi::file;
     add(record,
-        is_entry                ? int(rec::gj::description)
+        file == rec::gj::file   ? int(rec::gj::description)
         : file == rec::pi::file ? int(rec::pi::description)
-        : is_sale               ? int(rec::si::description)
-        : is_bill               ? int(rec::pi::description)
+        : file == rec::si::file ? int(rec::si::description)
         : file == rec::so::file ? int(rec::so::description)
                                 : int(rec::cd::description),
         posts ? 2 : 1);

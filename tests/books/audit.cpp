@@ -8,6 +8,8 @@
 
 std::string line_of(MMD* record, int field, u16 line) { return std::string(ctext(fdget(record, field, line)).line()); }
 
+i64 typed_quantity(const std::string& text) { return text.empty() ? one_piece : s8btd(rshift(text.c_str(), 4)); }
+
 static i64 amount_named(MMD* document, MMD* entry, int field, u16 line = 1)
 {
     const i16 number = sbtos(fdget(document, field, line));
@@ -221,9 +223,9 @@ static std::map<DMA, __int128> moved_by_documents()
             const Record item(rcred(company, rlget(document, items, line)));
             if (!item || keeps_no_stock(item)) continue;
             __int128& sum = moved[rlget(item, rec::inv::accounts, 1)];
-            const uchar *const count = fdget(document, quantity, line), *const cost = fdget(document, moved_at, line);
+            const uchar* const cost = fdget(document, moved_at, line);
             if (*cost && *cost < 254)
-                sum += sign * __int128(*count && *count < 254 ? s8btd(rshift(count, 4)) : one_piece) * s8btd(cost);
+                sum += sign * __int128(typed_quantity(line_of(document, quantity, line))) * s8btd(cost);
             else if (entry && stock_line)
                 sum += __int128(amount_named(document, entry, stock_line, line)) * 1000000;
         }

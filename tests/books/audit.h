@@ -15,6 +15,7 @@ struct Balances {
 };
 Balances read_balances();
 std::string line_of(MMD* record, int field, u16 line = 1);
+i64 typed_quantity(const std::string& text);  // with its point; an empty one is one piece
 std::string unlike(const char* what, const std::map<DMA, i64>& found, const std::map<DMA, i64>& wanted);
 
 // Cents by which the goods of each inventory account are worth more than the account says; 0 left out.

@@ -376,43 +376,30 @@ void Day::take_sale(Clerk& at, Document& d) const
 {
     const bool put_by = at.text("TR").find("LAYAWAY") != std::string::npos;
     d.paid = at.cents("CA", 1);
-    const auto post = [&](DMA account, i64 cents) {
-        if (cents) d.lines.push_back({0, account, cents, 0});
-    };
     if (put_by) {
-        post(at.link("CC", 1), at.cents("CA", 1));
-        post(layaway_, -at.cents("CA", 1));
+        d.post(at.link("CC", 1), at.cents("CA", 1));
+        d.post(layaway_, -at.cents("CA", 1));
         return;
     }
     constexpr u16 most = 60;
     for (u16 line = 1; line <= most; ++line) {
-        post(at.link("AC", line), -at.cents("AM", line));
-        const DMA item = at.link("IN", line);
-        if (!item || at.text("KT", line) == "1") continue;
-        const std::string shipped = at.text("QS", line);
-        const i64 quantity = shipped.empty() ? 10000 : s8btd(rshift(shipped.c_str(), 4));
-        if (quantity) d.lines.push_back({0, 0, 0, 0, item, -quantity});
+        d.post(at.link("AC", line), -at.cents("AM", line));
+        if (at.text("KT", line) != "1") d.move(at.link("IN", line), -typed_quantity(at.text("QS", line)));
     }
-    post(at.link("TC", 1), -at.cents("TA", 1));
-    post(at.link("TN", 1), at.cents("TT", 1));
-    post(at.link("CC", 1), at.cents("CA", 1));
+    d.post(at.link("TC", 1), -at.cents("TA", 1));
+    d.post(at.link("TN", 1), at.cents("TT", 1));
+    d.post(at.link("CC", 1), at.cents("CA", 1));
 }
 
 void Day::take_bill(Clerk& at, Document& d) const
 {
-    const auto post = [&](DMA account, i64 cents) {
-        if (cents) d.lines.push_back({0, account, cents, 0});
-    };
     constexpr u16 most = 60;
     for (u16 line = 1; line <= most; ++line) {
-        post(at.link("AC", line), at.cents("AM", line));
-        const DMA item = at.link("IN", line);
-        const std::string received = at.text("QR", line);
-        const i64 quantity = received.empty() ? 10000 : s8btd(rshift(received.c_str(), 4));
-        if (item && quantity) d.lines.push_back({0, 0, 0, 0, item, quantity});
+        d.post(at.link("AC", line), at.cents("AM", line));
+        d.move(at.link("IN", line), typed_quantity(at.text("QR", line)));
     }
-    post(at.link("FC", 1), at.cents("FA", 1));
-    post(at.link("TN", 1), -at.cents("TT", 1));
+    d.post(at.link("FC", 1), at.cents("FA", 1));
+    d.post(at.link("TN", 1), -at.cents("TT", 1));
     if (at.text("TR").find("CASH") != std::string::npos) d.paid = at.cents("TT", 1);
 }
 
@@ -619,10 +606,9 @@ Day::Document Day::filed_as(size_t desk, MMD* record)
     const u16 items = is_sale ? rec::si::item : rec::pi::item;
     for (u16 line = 1; line <= rllin(record, items); ++line) {
         const bool is_kit = is_sale && line_of(record, rec::si::line_code, line) == "1";
-        const std::string count = line_of(record, is_sale ? int(rec::si::shipped) : int(rec::pi::received), line);
-        const i64 quantity = count.empty() ? 10000 : s8btd(rshift(count.c_str(), 4));
-        const DMA item = rlget(record, items, line);
-        if (item && quantity && !is_kit) d.lines.push_back({0, 0, 0, 0, item, is_sale ? -quantity : quantity});
+        const int field = is_sale ? int(rec::si::shipped) : int(rec::pi::received);
+        const i64 quantity = typed_quantity(line_of(record, field, line));
+        if (!is_kit) d.move(rlget(record, items, line), is_sale ? -quantity : quantity);
     }
     d.paid = fixget<i64>(record, rec::si::paid);
     return d;

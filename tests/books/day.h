@@ -32,6 +32,15 @@ private:
         bool is_void, reverses;
         std::vector<Line> lines;
         i64 paid = 0;  // with the sale itself
+
+        void post(DMA account, i64 cents)
+        {
+            if (cents) lines.push_back({0, account, cents, 0});
+        }
+        void move(DMA item, i64 quantity)
+        {
+            if (item && quantity) lines.push_back({0, 0, 0, 0, item, quantity});
+        }
     };
 
     struct PutBy {

@@ -60,21 +60,15 @@ void Day::change_memo(Clerk& at, bool vendors)
 void Day::take_memo(const Clerk& at, bool vendors, Document& d) const
 {
     const i64 owed = at.text("DC")[0] == 'D' ? 1 : -1, sign = vendors ? -owed : owed;
-    const auto post = [&d](DMA account, i64 cents) {
-        if (cents) d.lines.push_back({0, account, cents, 0});
-    };
     for (u16 line = 1; line < 60; ++line) {
-        post(at.link("AC", line), -sign * at.cents("AM", line));
-        const DMA item = at.link("IN", line);
-        if (!item || (!vendors && at.text("KT", line) == "1")) continue;
-        const std::string count = at.text("QA", line);
-        const i64 quantity = count.empty() ? 10000 : s8btd(rshift(count.c_str(), 4));
-        if (quantity) d.lines.push_back({0, 0, 0, 0, item, -sign * quantity});
+        d.post(at.link("AC", line), -sign * at.cents("AM", line));
+        if (vendors || at.text("KT", line) != "1")
+            d.move(at.link("IN", line), -sign * typed_quantity(at.text("QA", line)));
     }
-    post(at.link("TN", 1), sign * at.cents("TT", 1));
+    d.post(at.link("TN", 1), sign * at.cents("TT", 1));
     if (vendors) return;
-    post(at.link("TC", 1), -sign * at.cents("TA", 1));
-    post(at.link("CC", 1), sign * at.cents("CA", 1));
+    d.post(at.link("TC", 1), -sign * at.cents("TA", 1));
+    d.post(at.link("CC", 1), sign * at.cents("CA", 1));
     d.paid = owed * at.cents("CA", 1);
 }
 
