@@ -474,11 +474,7 @@ private:
         else
             list_.flags().fetch_and(~DIR_TAKEN);
         list_.state().fetch_or(DIR_CHOSEN);
-        while (list_.state().load() & DIR_CHOSEN)
-            if (was_given_up())
-                return false;
-            else
-                Sleep(1);
+        while (list_.state().load() & DIR_CHOSEN && !was_given_up()) Sleep(1);
         return !was_given_up();  // who has all he wants closes the list before he clears the mark
     }
 
