@@ -368,20 +368,19 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
     return true;
 }
 
-std::vector<u64> LockFile::take_free(const u64* addresses, size_t count, const PWS* pws)
+bool LockFile::take_free(const u64* addresses, size_t count, const PWS* pws, std::vector<u64>& found)
 {
-    std::vector<u64> found;
     for (size_t i = 0; i < count; ++i) __builtin_prefetch(rows_ + start_of(addresses[i]), 1);
     Alone alone(*this);
     for (size_t i = 0; i < count; ++i) {
         const auto held = held_.find(addresses[i]);
         if (addresses[i] <= free_again || (held != held_.end() && held->second.pws == pws)) continue;
         LockRow* row = held != held_.end() || find(addresses[i]) ? nullptr : write_row(addresses[i], pws);
-        if (!row) break;
+        if (!row) return false;
         held_[addresses[i]] = {pws, 1, row};
         found.push_back(addresses[i]);
     }
-    return found;
+    return true;
 }
 
 bool LockFile::taken(u64 address, const PWS* pws, std::string& holder)

@@ -60,8 +60,8 @@ public:
     // Takes the lock, or counts it once more when the workspace has it. Otherwise the holder's name comes back.
     // `free_here` locks count as free: the calling thread has given them up and only waits for its commit.
     bool take(u64 address, const PWS* pws, std::string& holder, bool free_here = false);
-    // Takes them in their order up to the first one that somebody else has, and answers which are new.
-    std::vector<u64> take_free(const u64* addresses, size_t count, const PWS* pws);
+    // Takes them in their order up to the first one that somebody else has; false = there is one. `found` are the new.
+    bool take_free(const u64* addresses, size_t count, const PWS* pws, std::vector<u64>& found);
     bool taken(u64 address, const PWS* pws, std::string& holder);  // by somebody else
     void free(const u64* addresses, const PWS* const* owners, size_t count);
     void hand_over(u64 address, const PWS* from, const PWS* to);  // counted once from now on

@@ -413,8 +413,9 @@ void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
     const PWS* pws = krt_pws();
     LockFile& locks = file->database->locks;
     for (u32 waited = 0;; waited += 10) {
-        const std::vector<u64> free = locks.take_free(addresses, count, pws);
-        if (waited < lock_patience && must_wait(*file, addresses, count)) {
+        std::vector<u64> free;
+        const bool has_all = locks.take_free(addresses, count, pws, free);
+        if (!has_all && waited < lock_patience && must_wait(*file, addresses, count)) {
             const std::vector<const PWS*> owners(free.size(), pws);
             locks.free(free.data(), owners.data(), free.size());
             krt_end_read();
