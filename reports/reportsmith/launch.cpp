@@ -98,10 +98,18 @@ void show_screen()
 {
     if (page(0) != launch_page) return;
     Designer& form = designer();
+    const auto places = [] {
+        std::string all;
+        for (const u16 place : {rgp_launch_patch_row, rgp_launch_patch_col, rgp_launch_mask_row, rgp_launch_mask_col})
+            all += report_on_form().whole(place) + "\xFE";
+        return all;
+    };
+    const std::string before = places();
     form.has_launch = false;
     form.shows_launch = true;
     screen(0x81, 1, 0, "RG_REPORT");
     form.shows_launch = form.has_launch = false;
+    form.has_changed |= places() != before;
 }
 
 // The launch screen opens below the form: it gets the form's prompts in place of a program's.
@@ -117,6 +125,7 @@ void load_screen()
     }
     if (!form->shows_launch || form->has_launch) return;
     form->has_launch = true;
+    pws->G_3control |= GC3_ARROWS_TO_SCREEN;
     using Put = void (*)(i32 number, const char* const* values);
     static const auto put = reinterpret_cast<Put>(krt_find("run", "put_launch_prompt"));
     static const auto title = reinterpret_cast<void (*)(ctext)>(krt_find("run", "put_screen_title"));
@@ -139,7 +148,12 @@ void load_screen()
 void arrow_keys()
 {
     PWS* pws = krt_pws();
-    const u16 key = pws->G_lastkey, prompt_no = pws->G_prompt;
+    const u16 key = u16(pws->l_keyhit), prompt_no = pws->G_prompt;
+    constexpr u16 cursor_moves[] = {EXIT_BACK, EXIT_NEXT, EXIT_UP, EXIT_DOWN};
+    if (key >= KEY_LEFT && key < KEY_LEFT + std::size(cursor_moves)) {
+        pws->G_action = cursor_moves[key - KEY_LEFT];
+        return;
+    }
     const bool label = key >= KEY_CTRL_LEFT && key < KEY_CTRL_LEFT + 4,
                value = key >= KEY_ALT_LEFT && key < KEY_ALT_LEFT + 4;
     if ((!label && !value) || prompt_no <= in_front || !pws->screenMMD) return;
