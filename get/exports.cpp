@@ -2,14 +2,6 @@
 #include "exports.h"
 #include "get.h"
 
-// This is the standard library: no client's own stands in its place.
-static void version_info()
-{
-    entrypoint("GET", "", "");
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 1;
-}
-
 static const krt_export table[] = {
     SERVICE(1, ini_G_get),
     ENTRY(2, version_info),

@@ -136,6 +136,13 @@ constexpr bool takes_nothing(Function)
 
 }  // namespace script
 
+// An entry function of the libraries in whose place a client may have his own. These are the standard ones.
+inline void version_info()
+{
+    cpn("NONE", gbl->G_version, 9);
+    gbl->G_version_flag |= 1;
+}
+
 #define ENTRY(ordinal, function) ENTRY_AS(ordinal, #function, function)
 #define ENTRY_AS(ordinal, name, function)                                                          \
     {                                                                                              \

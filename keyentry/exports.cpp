@@ -10,13 +10,6 @@ void ini_G_keyentry()
     version_error("9.0(A)", "KEYENTRY");
 }
 
-void version_info()
-{
-    entrypoint("KEYENTRY", "", "");
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 1;
-}
-
 static const krt_export table[] = {
     ENTRY(1, version_info),
     ENTRY(2, mousehelp),

@@ -31,5 +31,3 @@ void fill_field_box(PWS* pws, INP* field, pcoord* line, HBRUSH brush);
 // ---- editing half
 // Works out lit_before, pad_before, decimals and slot_cursor from the cursor and the compiled picture.
 void count_positions(PWS* pws, INP* field);
-
-extern "C" void version_info(void);  // entry

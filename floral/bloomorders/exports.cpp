@@ -7,13 +7,6 @@ using bloomorders::launch_ship;
 using bloomorders::Order;
 using Shared = KeptEntries<bloomorders::started, bloomorders::current>;
 
-static void version_info()
-{
-    entrypoint("ORDERDESK", "", "");
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 1;
-}
-
 // A unit price as its prompt shows it, for programs that fill an order or a quote.
 static uchar* orderdesk_putup(PWS*, ctext price)
 {

@@ -97,7 +97,6 @@ void get_header_gl(u16 database, u16 which, MMD** account, uchar* number, uchar*
                    uchar* company_heading);
 i32 get_units(u16 n, uchar* text);
 u32 line_flag(ctext text);
-void version_info(void);
 }
 #pragma GCC visibility pop
 

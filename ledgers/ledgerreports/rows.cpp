@@ -319,11 +319,3 @@ i32 get_units(u16 n, uchar* text)
     if (text) cpn(is_one ? fs.unit_texts[n] : nullptr, text, 19);
     return is_one ? fs.unit_values[n] : 0;
 }
-
-void version_info(void)
-{
-    GBL* gbl = KRT_get_global();
-    entrypoint("LEDGERREPORTS", "", "");
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 1;
-}

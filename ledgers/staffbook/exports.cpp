@@ -14,14 +14,6 @@ static void group()
     document::browse_named(m, document::Browse::list);
 }
 
-// This is the standard library: no client's own stands in its place.
-static void version_info()
-{
-    entrypoint("STAFFBOOK", "", "");
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 1;
-}
-
 // For screens whose photo page comes behind the comments: the page keys pass it by.
 static void ck_page()
 {

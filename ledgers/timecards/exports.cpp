@@ -5,14 +5,6 @@
 using namespace timecards;
 using Shared = KeptEntries<started, current>;
 
-// This is the standard library: no client's own stands in its place.
-static void version_info()
-{
-    entrypoint("TIMECARDS", "", "");
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 1;
-}
-
 static MMD* timecards_mmd(u16, u16 restart) { return Shared::next_record(0, restart); }
 
 static const krt_export table[] = {

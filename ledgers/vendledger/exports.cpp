@@ -6,14 +6,6 @@ using Shared = NamedEntries<started, vendor>;
 
 static void reenter_screen() {}  // screens of older companies name it
 
-// This is the standard library: no client's own stands in its place.
-static void version_info()
-{
-    entrypoint("VENDLEDGER", "", "");
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 1;
-}
-
 static const krt_export table[] = {
     ENTRY(1, ini_G_vendledger),
     SHARED_ENTRY(2, next),

@@ -5,13 +5,6 @@
 using buypick::ini_G_buypick;
 using buypick::Selection;
 
-static void version_info()
-{
-    entrypoint("BUYPICK", "", "");
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 0x1;
-}
-
 template <auto Step>
 static void run()
 {

@@ -7,14 +7,6 @@ using job::ini;
 using job::Job;
 using Shared = KeptEntries<job::started, job::current>;
 
-static void version_info()
-{
-    entrypoint("JOB", "", "");
-    GBL* const gbl = KRT_get_global();
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 1;
-}
-
 static const krt_export table[] = {
     STANDARD_ENTRIES,
     ENTRY_AS(11, "names", Shared::run<&Job::enter_name>),

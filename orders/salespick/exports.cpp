@@ -5,13 +5,6 @@
 using salespick::ini_G_salespick;
 using salespick::Selection;
 
-static void version_info()
-{
-    entrypoint("SALESPICK", "", "");
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 0x1;
-}
-
 template <auto Step>
 static void run()
 {

@@ -14,13 +14,6 @@ void ini_G_printers()
     if (gbl->G_MMD_base) pws->ptrs->cur_MMD = rctmp();
 }
 
-static void version_info()
-{
-    entrypoint("PRINTERS", "", "");
-    cpn("NONE", gbl->G_version, 9);
-    gbl->G_version_flag |= 1;
-}
-
 static void check_port() {}
 
 static const krt_export table[] = {
