@@ -242,9 +242,7 @@ bool leave_or_clear(Kept& m, DMA filed)
 
 const char* Kept::taken_by(ctext number) const
 {
-    uchar key[64] = {};
-    cpn(number, key, 20);
-    const DMA other = ixexac(dbcur, index(), key);
+    const DMA other = find_text(dbcur, index(), number);
     return other && other != block.address ? kind.taken_word : nullptr;
 }
 

@@ -47,11 +47,7 @@ DMA Memo::pick_invoice(const std::string& begins)
 // Vendors number their bills alike: that of the memo's own is meant.
 DMA Memo::find_invoice(const std::string& number)
 {
-    if (!ledger.purchases) {
-        uchar key[64] = {};
-        keytext(number.c_str(), key, 20);
-        return ixexac(dbcur, gbl->siix1[dbcur], key);
-    }
+    if (!ledger.purchases) return find_text(dbcur, gbl->siix1[dbcur], number.c_str());
     DMA first = 0;
     for (MMD* const index : {gbl->piix1[dbcur], gbl->piix4[dbcur]})
         for (Walk bills(dbcur, index, ctext(number.c_str())); const DMA address : bills) {

@@ -184,13 +184,6 @@ bool pick(Named& m)
     return false;
 }
 
-DMA find_id(const Named& m, const uchar* id)
-{
-    uchar key[64] = {};
-    keytext(id, key, 20);
-    return id[0] ? ixexac(m.dbcur, gbl->nameix1[m.dbcur], key) : 0;
-}
-
 }  // namespace
 
 bool is_of_other_ledger(const Named& m, MMD* name)
@@ -222,7 +215,7 @@ void enter_id(Named& m)
         if (block.record && cmpb(pws->G_kout, fdget(block.record, rec::name::id, 1)) == 0) return;
     }
     if (is_pattern(pws->G_kout) && !pick(m)) return;
-    const DMA name = find_id(m, pws->G_kout);
+    const DMA name = find_text(m.dbcur, gbl->nameix1[m.dbcur], pws->G_kout);
     if (!name) {
         remember_key(m, pws->G_kout);
         return;

@@ -1,5 +1,6 @@
 // Account references: an account, up to four profit centres and a job, as text and in the relations of a record.
 #include "lookup.h"
+#include "walk.h"
 #include "rec/gl.h"
 #include "rec/job.h"
 #include "rec/tj.h"
@@ -68,14 +69,6 @@ void add_job(u16 dbcur, GL* gl, Text text)
     text.add(fdget(job, rec::job::number, 1));
 }
 
-DMA find_exactly(u16 dbcur, MMD* index, const std::string& number)
-{
-    uchar key[64] = {};
-    if (number.empty()) return 0;
-    cpn(number.c_str(), key, 29);
-    return ixexac(dbcur, index, key);
-}
-
 }  // namespace
 
 uchar* dspaccount(GL* gl, uchar* string, u16 szstring)
@@ -97,15 +90,15 @@ DMA defaccount(ctext string, GL* gl)
     *gl = {};
     std::string text(string.line().substr(0, 99));
     if (const size_t plus = text.find('+'); plus != std::string::npos) {
-        gl->job = find_exactly(dbcur, gbl->jobix1[dbcur], text.substr(plus + 1, 39));
+        gl->job = find_text(dbcur, gbl->jobix1[dbcur], text.substr(plus + 1, 39).c_str());
         text.resize(plus);
     }
     size_t point = text.find('.');
-    gl->gl = find_exactly(dbcur, gbl->glix1[dbcur], text.substr(0, point));
+    gl->gl = find_text(dbcur, gbl->glix1[dbcur], text.substr(0, point).c_str());
     const Chain chain(gl);
     for (int i = 0; i < 4 && point != std::string::npos; ++i) {
         const size_t next = text.find('.', point + 1);
-        *chain.part[i] = find_exactly(dbcur, gbl->glix1[dbcur], text.substr(point, next - point));
+        *chain.part[i] = find_text(dbcur, gbl->glix1[dbcur], text.substr(point, next - point).c_str());
         point = next;
     }
     return gl->gl;

@@ -1,5 +1,6 @@
 // Name entry: an ID, a name or a pattern becomes a customer, vendor or employee, or the cursor stays.
 #include "names.h"
+#include "walk.h"
 
 static constexpr int kinds_by_letter(uchar letter)
 {
@@ -29,9 +30,7 @@ static void take_kind_suffix(NameSearch& search, uchar* text)
 // "A/C" may be somebody's own ID.
 static bool is_id(u16 dbcur, const uchar* text)
 {
-    uchar key[64] = {};
-    keytext(text, key, 20);
-    return lenstr(text) <= 20 && ixexac(dbcur, gbl->nameix1[dbcur], key);
+    return lenstr(text) <= 20 && find_text(dbcur, gbl->nameix1[dbcur], text);
 }
 
 static DMA find_name(NameSearch& search)

@@ -64,12 +64,7 @@ std::string typed_text(const PWS* pws)
     return reinterpret_cast<char*>(ucl(rmvwhite(cpn(pws->G_kout, text, 99))));
 }
 
-DMA find(u16 dbcur, MMD* index, const std::string& text)
-{
-    uchar key[64] = {};
-    keytext(text.c_str(), key, 20);
-    return text.empty() || !index ? 0 : ixexac(dbcur, index, key);
-}
+DMA find(u16 dbcur, MMD* index, const std::string& text) { return find_text(dbcur, index, text.c_str()); }
 
 // The first entry at or behind the text: a part is rarely typed whole.
 DMA find_nearest(u16 dbcur, MMD* index, const std::string& text)

@@ -68,3 +68,12 @@ private:
     size_t size_ = 0;
     uchar key_[300] = {}, wanted_[300] = {};
 };
+
+// The first record with that text in the first column of its key, as people type numbers and IDs. 0 = none, also for an
+// empty text.
+inline DMA find_text(u16 dbcur, MMD* index, ctext text)
+{
+    uchar key[300] = {};
+    if (index) keytext(text, key, reinterpret_cast<const IXD*>(index->MMD_buf)->length[0]);
+    return ixexac(dbcur, index, key);
+}

@@ -2,6 +2,7 @@
 #include "painting.h"
 #include "host.h"
 #include "print.h"
+#include "walk.h"
 #include "rec/one.h"
 #include "rec/screen.h"
 
@@ -247,9 +248,7 @@ static void classify(PWS* pws, DMA& address, u16 db)
         Record process;
         MMD* shown = record;
         if (!IsFromFile(db, record, "PROCESS")) {
-            uchar key[64] = {};
-            cpn(fdget(record, 1, 1), key, 20);
-            const DMA found = ixexac(db, gbl->procix1[db], key);
+            const DMA found = find_text(db, gbl->procix1[db], fdget(record, 1, 1));
             if (!found) return;
             process.reset(rcred(db, found));
             address = found;

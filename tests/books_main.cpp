@@ -59,11 +59,7 @@ static void open_company(const fs::path& file)
 // A hammer and two pounds of nails, put together when they are asked for.
 static void add_kit()
 {
-    const auto item = [](const char* number) {
-        uchar key[64] = {};
-        keytext(number, key, 20);
-        return ixexac(1, gbl->invix1[1], key);
-    };
+    const auto item = [](const char* number) { return find_text(1, gbl->invix1[1], number); };
     Record kit(rcalc(0, rec::inv::file));
     fdput(kit, rec::inv::number, 1, "BOXED");
     fdput(kit, rec::inv::description, 1, "Hammer with nails");

@@ -3,6 +3,7 @@
 #include <random>
 #include "platform.h"
 #include "print.h"
+#include "walk.h"
 #include "rec/morph.h"
 
 using namespace document;
@@ -25,9 +26,7 @@ Charges::Charges(u16 dbcur) : dbcur_(dbcur), till_(till_of(krt_pws())) {}
 
 static DMA address_of_list(u16 dbcur, const std::string& name)
 {
-    uchar key[64] = {};
-    keytext(name.c_str(), key, 30);
-    return gbl->morphix1[dbcur] ? ixexac(dbcur, gbl->morphix1[dbcur], key) : 0;
+    return find_text(dbcur, gbl->morphix1[dbcur], name.c_str());
 }
 
 static Charge charge_on(MMD* list, u16 line)

@@ -33,9 +33,7 @@ static const auto& tender_of(char kind)
 void Invoice::sell_to_anyone()
 {
     if (rlget(nullptr, p_.p_NM, 0) || !is_blank(text_of(p_.p_OO))) return;
-    uchar key[64] = {};
-    cpn("CASH", key, 20);
-    DMA buyer = ixexac(dbcur, gbl->nameix1[dbcur], key);
+    DMA buyer = find_text(dbcur, gbl->nameix1[dbcur], "CASH");
     if (!buyer) {
         Record name(rcalc(dbcur, gbl->namefile[dbcur]));
         fdput(name, rec::name::id, 1, "CASH");

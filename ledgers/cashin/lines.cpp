@@ -431,9 +431,7 @@ DMA bill_numbered(const Posted& m, ctext number, DMA customer)
 
 Invoice invoice_numbered(Posted& m, const std::string& number)
 {
-    uchar key[64] = {};
-    keytext(number.c_str(), key, 20);
-    DMA found = ixexac(m.dbcur, gbl->siix1[m.dbcur], key);
+    DMA found = find_text(m.dbcur, gbl->siix1[m.dbcur], number.c_str());
     const DMA customer = rlget(nullptr, m.pmt.p_NM, 0);
     if (!found && customer) found = bill_numbered(m, number.c_str(), customer);  // a customer who is a vendor too
     return read_invoice(m.dbcur, found);

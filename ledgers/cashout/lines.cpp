@@ -239,9 +239,7 @@ std::vector<DMA> invoices_numbered(Posted& m, const std::string& number, u16 lin
 // A customer's invoice is taken only when it is the payee's own.
 Invoice sales_invoice(Posted& m, const std::string& number)
 {
-    uchar key[64] = {};
-    keytext(number.c_str(), key, 20);
-    Invoice invoice = read_invoice(m.dbcur, ixexac(m.dbcur, gbl->siix1[m.dbcur], key));
+    Invoice invoice = read_invoice(m.dbcur, find_text(m.dbcur, gbl->siix1[m.dbcur], number.c_str()));
     const DMA payee = rlget(nullptr, m.pmt.p_NM, 0);
     return invoice && payee && invoice.name() == payee ? std::move(invoice) : Invoice();
 }

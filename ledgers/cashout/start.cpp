@@ -45,10 +45,8 @@ Counter Check::counter() const { return {"cd", "no", nullptr, nullptr, started()
 const char* Check::taken_by(ctext number) const
 {
     if (const char* const own = Kept::taken_by(number)) return own;
-    uchar key[64] = {};
-    cpn(number, key, 20);
     const bool shared = gbl->G_environment & ENV_CHECKS_WITH_PAYROLL;
-    return shared && ixexac(dbcur, gbl->pjix1[dbcur], key) ? "Paycheck" : nullptr;
+    return shared && find_text(dbcur, gbl->pjix1[dbcur], number) ? "Paycheck" : nullptr;
 }
 
 void Check::put_defaults()

@@ -57,12 +57,7 @@ bool copy_customer(u16 dbcur, MMD* other_name, MMD* other_customer)
     return true;
 }
 
-bool is_known(u16 dbcur, ctext id)
-{
-    uchar key[64] = {};
-    keytext(id, key, 20);
-    return ixexac(dbcur, gbl->nameix1[dbcur], key) != 0;
-}
+bool is_known(u16 dbcur, ctext id) { return find_text(dbcur, gbl->nameix1[dbcur], id) != 0; }
 
 }  // namespace
 

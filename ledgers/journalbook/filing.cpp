@@ -52,9 +52,7 @@ bool number_is_taken(Journal& m)
 {
     if (!(gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS) || m.block.record || started()->gj_ic != GJ_PLAIN)
         return false;
-    uchar key[64] = {};
-    keytext(text_of(m.pmt.p_NO), key, 20);
-    return ixexac(m.dbcur, m.index(), key) && refuse(m, m.pmt.p_NO, "Document number has been used");
+    return find_text(m.dbcur, m.index(), text_of(m.pmt.p_NO)) && refuse(m, m.pmt.p_NO, "Document number has been used");
 }
 
 // ---- Work in process

@@ -81,9 +81,7 @@ i32 Journal::search_own(const Filed& filed, u16 prompt_number)
 // Documents of the mill number their entries themselves, and are looked at there.
 bool Journal::is_hidden(MMD* document) const
 {
-    uchar key[64] = {};
-    keytext(fdget(document, rec::gj::number, 1), key, 20);
-    return ixexac(dbcur, gbl->procix1[dbcur], key) != 0;
+    return find_text(dbcur, gbl->procix1[dbcur], fdget(document, rec::gj::number, 1)) != 0;
 }
 
 void Journal::touches(Touched& t) const

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include "ledgerreports.h"
+#include "walk.h"
 
 namespace statements
 {
@@ -225,11 +226,8 @@ private:
         std::string text = row ? units_of(row->detail, n) : "";
         if (text.empty())
             if (const std::string centre = text_in(fs_.form, rec::ff::column_pcs, u16(place_.column + 1));
-                !centre.empty()) {
-                uchar key[64] = {};
-                keytext(centre.c_str(), key, 20);
-                text = units_of(ixexac(fs_.database, KRT_get_global()->glix1[fs_.database], key), n);
-            }
+                !centre.empty())
+                text = units_of(find_text(fs_.database, KRT_get_global()->glix1[fs_.database], centre.c_str()), n);
         if (text.empty() && n >= 1 && n <= most_units && fs_.unit_values[n]) return fs_.unit_values[n] / 10000.0;
         if (text.empty() && row) text = units_of(row->account, n);
         return std::strtod(text.c_str(), nullptr);

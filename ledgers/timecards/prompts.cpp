@@ -62,9 +62,7 @@ static i64 burdened(const Wages& paid, const std::string& rule, u16 decimals)
 
 Record Ticket::category_named(const std::string& code) const
 {
-    uchar key[64] = {};
-    keytext(code.c_str(), key, 20);
-    Record item(code.empty() ? nullptr : rcredf(dbcur, ixexac(dbcur, gbl->invix1[dbcur], key), gbl->invfile[dbcur]));
+    Record item(rcredf(dbcur, find_text(dbcur, gbl->invix1[dbcur], code.c_str()), gbl->invfile[dbcur]));
     if (item && !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_labour)) item.reset();
     return item;
 }

@@ -40,9 +40,8 @@ std::vector<std::string> lines_of_name(MMD* name)
 
 Record own_name(u16 dbcur, MMD* company)
 {
-    uchar key[64] = {};
-    keytext(fdget(company, rec::company::values, rec::company::l_own_id), key, 20);
-    return Record(*key ? rcredf(dbcur, ixexac(dbcur, gbl->nameix1[dbcur], key), gbl->namefile[dbcur]) : nullptr);
+    const ctext id = fdget(company, rec::company::values, rec::company::l_own_id);
+    return Record(rcredf(dbcur, find_text(dbcur, gbl->nameix1[dbcur], id), gbl->namefile[dbcur]));
 }
 
 }  // namespace

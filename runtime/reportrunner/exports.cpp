@@ -1,6 +1,7 @@
 // What a running job shows of itself, and the days that its selections count from.
 #include "exports.h"
 #include "screen.h"
+#include "walk.h"
 #include "rec/name.h"
 
 namespace
@@ -115,12 +116,7 @@ void globalbase_vars(u16 item, uchar* buffer)
 
 // ---- Addresses of records by what people call them; 0 = there is none
 
-static DMA by_key(MMD* index, ctext text)
-{
-    uchar key[64] = {};
-    keytext(text, key, 20);
-    return *key ? ixexac(get_thread_dbcur(), index, key) : 0;
-}
+static DMA by_key(MMD* index, ctext text) { return find_text(get_thread_dbcur(), index, text); }
 
 static DMA part_of_name(ctext id, u16 part)
 {

@@ -108,9 +108,7 @@ public:
 std::string words_of(const std::string& number)
 {
     krt_end_read();
-    uchar key[64] = {};
-    keytext(number.c_str(), key, 20);
-    const Record slip(rcred(1, ixexac(1, gbl->poix1[1], key)));
+    const Record slip(rcred(1, find_text(1, gbl->poix1[1], number.c_str())));
     return slip ? line_of(slip, rec::po::description) : "not on file";
 }
 

@@ -69,10 +69,8 @@ extern "C" {
 
 DMA account_numbered(const char* number)
 {
-    uchar key[64] = {};
-    keytext(number, key, 20);
     const u16 company = get_thread_dbcur();
-    return ixexac(company, gbl->glix1[company], key);
+    return find_text(company, gbl->glix1[company], number);
 }
 
 // ---- The screen
@@ -194,9 +192,7 @@ void Clerk::show(const std::string& number)
 {
     press("clear");
     if (screen_.ends_with("NOTES")) {  // credit and debit memos have a mode each
-        uchar key[64] = {};
-        keytext(number.c_str(), key, 20);
-        const Record memo(rcred(pws_->G_dbapl, ixexac(pws_->G_dbapl, index(), key)));
+        const Record memo(rcred(pws_->G_dbapl, find_text(pws_->G_dbapl, index(), number.c_str())));
         press(fixget<u16>(memo, rec::si::status) & rec::doc::f_debit_memo ? "start_dr" : "start_cr");
     }
     type("NO", 1, number,

@@ -103,9 +103,7 @@ void add_invoice(bool purchase, const char* number, const char* name, const Line
 MMD* filed(const Clerk& at, const std::string& number)
 {
     krt_end_read();
-    uchar key[64] = {};
-    keytext(number.c_str(), key, 20);
-    return rcred(1, ixexac(1, at.index(), key));
+    return rcred(1, find_text(1, at.index(), number.c_str()));
 }
 
 // "6000.10:5000 1000:-5000"

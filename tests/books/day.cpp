@@ -405,11 +405,9 @@ void Day::take_bill(Clerk& at, Document& d) const
 
 static DMA invoice_numbered(const std::string& number, size_t desk = sales)
 {
-    uchar key[64] = {};
-    keytext(number.c_str(), key, 20);
     const u16 company = get_thread_dbcur();
     const bool from_vendor = desk == bills || desk == vendor_memos;
-    return ixexac(company, from_vendor ? gbl->piix1[company] : gbl->siix1[company], key);
+    return find_text(company, from_vendor ? gbl->piix1[company] : gbl->siix1[company], number.c_str());
 }
 
 static void post(Balances& all, DMA name, DMA account, i64 cents)
@@ -530,9 +528,7 @@ static bool is_filed(size_t desk, const std::string& number, DMA name)
                        : for_customers(desk) ? gbl->soix1[company]
                        : desk == bills       ? gbl->piix1[company]
                                              : gbl->gjix1[company];
-    uchar key[64] = {};
-    keytext(number.c_str(), key, 20);
-    return ixexac(company, index, key) != 0;
+    return find_text(company, index, number.c_str()) != 0;
 }
 
 void Day::file_new(size_t desk)
