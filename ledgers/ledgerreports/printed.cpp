@@ -21,29 +21,14 @@ struct Printed {
 };
 thread_local Printed printed;  // of the statement that is printed now
 
-struct Date {
-    int year, month, day;
-};
-Date date_of(u16 day)
+enum : u16 { month_start = 2, month_end = 3, year_start = 6 };  // of datefunc
+
+u16 years_before(u16 day, int years)  // the end of a month stays one, also of February
 {
-    const std::string text(ctext(stodt2000(day)).line());  // MMDDYYYY
-    return {std::atoi(text.c_str() + 4), std::atoi(text.substr(0, 2).c_str()), std::atoi(text.substr(2, 2).c_str())};
+    const std::string expression = std::string(ctext(stodt2000(day)).line()) + "-" + std::to_string(years) + "Y";
+    const u16 same_day = dtexptos(expression.c_str());
+    return datefunc(month_end, day) == day ? datefunc(month_end, same_day) : same_day;
 }
-u16 day_of(Date date)
-{
-    char text[40];
-    std::snprintf(text, sizeof text, "%02d%02d%04d", date.month, date.day, date.year);
-    return dttos(text);
-}
-u16 years_before(u16 day, int years, bool is_month_end)
-{
-    Date date = date_of(day);
-    date.year -= years;
-    if (is_month_end) return u16(day_of({date.year + date.month / 12, date.month % 12 + 1, 1}) - 1);
-    if (date.month == 2 && date.day == 29 && years % 4) date.day = 28;
-    return day_of(date);
-}
-bool ends_month(u16 day) { return date_of(u16(day + 1)).day == 1; }
 
 std::string shown_day(u16 day)
 {
@@ -58,8 +43,8 @@ struct Column {
 // "BALANCE", "MONTH" and "YTD", with a number of years behind them, or a date "TO" another one.
 Column column_of_text(const std::string& definition, u16 end)
 {
-    static constexpr const char* months[] = {"January", "February", "March",     "April",   "May",      "June",
-                                             "July",    "August",   "September", "October", "November", "December"};
+    static constexpr const char* months[] = {"",     "January", "February",  "March",   "April",    "May",     "June",
+                                             "July", "August",  "September", "October", "November", "December"};
     if (const size_t at = definition.find(" TO "); at != definition.npos) {
         const u16 from = dttos(trimmed(definition.substr(0, at)).c_str()),
                   to = dttos(trimmed(definition.substr(at + 4)).c_str());
@@ -68,16 +53,12 @@ Column column_of_text(const std::string& definition, u16 end)
     const size_t blank = std::min(definition.find(' '), definition.size());
     const std::string word = definition.substr(0, blank);
     const int years = std::abs(std::atoi(definition.c_str() + blank));
-    const u16 to = years ? years_before(end, years, ends_month(end)) : end;
-    const Date date = date_of(to);
+    const u16 to = years ? years_before(end, years) : end;
+    const ctext date = stodt2000(to);  // MMDDYYYY
+    const std::string year(ctext(sinstr(date, 5, 8)).line());
     if (word == "MONTH")
-        return {day_of({date.year, date.month, 1}), to,
-                std::string(months[date.month - 1]) + (years ? " " + std::to_string(date.year) : "")};
-    if (word == "YTD")
-        return {day_of({date.year, 1, 1}), to,
-                years == 0   ? "Year"
-                : years == 1 ? "Last year"
-                             : std::to_string(date.year)};
+        return {datefunc(month_start, to), to, months[sbtos(sinstr(date, 1, 2))] + (years ? " " + year : "")};
+    if (word == "YTD") return {datefunc(year_start, to), to, years == 0 ? "Year" : years == 1 ? "Last year" : year};
     return {0, to, shown_day(to)};
 }
 
