@@ -21,11 +21,23 @@ namespace gl = rec::gl;
 namespace tj = rec::tj;
 
 constexpr int leave_out_answer = 37;  // on the statement's screen: "Y" leaves marked journal entries out
-constexpr u8 only_positive = 1, only_negative = 2;
 constexpr u8 kind_bit(u16 kind) { return kind < 8 ? u8(1 << kind) : u8(0); }
 constexpr u8 second_entries = 0x80;  // digit 7: entries of the journal that move goods, too
 
 u32 hash_of(DMA account) { return u32(account & 0x7FF) >> 1; }
+
+// Rows are found by their accounts.
+void chain_rows(finance_struct& fs)
+{
+    nulls(fs.row_hash, sizeof fs.row_hash);
+    const auto rows = rows_of(fs);
+    for (size_t r = rows.size(); r--;) {
+        if (!rows[r].account || rows[r].detail == line_total) continue;
+        u32& first = fs.row_hash[hash_of(rows[r].account)];
+        rows[r].hash_next = first;
+        first = u32(r) + 1;
+    }
+}
 
 template <class Take>  // every row of the account
 void for_rows(const finance_struct& fs, DMA account, Take take)
@@ -111,10 +123,7 @@ private:
             if (positive || negative)
                 signs_[line] = positive == negative ? u8(0) : positive ? only_positive : only_negative;
             const ctext digits = fdget(fs_.form, rec::ff::line_kinds, line);
-            if (!len(digits)) continue;
-            kinds_[line] = 0;
-            for (char digit = '1'; digit <= '7' && !is_flag(digits, '0'); ++digit)
-                if (is_flag(digits, digit)) kinds_[line] |= kind_bit(u16(digit - '0'));
+            if (len(digits)) kinds_[line] = kinds_in(digits);
         }
     }
 
@@ -357,8 +366,17 @@ bool follows_from_balances(const finance_struct& fs, u32 column)
 
 }  // namespace
 
+u8 kinds_in(ctext digits)
+{
+    u8 kinds = 0;
+    for (char digit = '1'; digit <= '7' && !is_flag(digits, '0'); ++digit)
+        if (is_flag(digits, digit)) kinds |= kind_bit(u16(digit - '0'));
+    return kinds;
+}
+
 void fill_columns(finance_struct& fs)
 {
+    chain_rows(fs);
     const auto posted_until = [&](DMA account, i32 day) {
         return day < 0 ? 0 : krt_balance_on(fs.database, account, u16(day));
     };

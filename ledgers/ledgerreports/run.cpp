@@ -186,11 +186,8 @@ void set_columns(finance_struct& fs)
             flags |= COLUMN_WIDENED;
         const size_t k = fs.amount_columns - 1u;
         fs.amount_flags[k] = flags;
-        fs.column_mark[k] = is_flag(letters, 'Y') ? 1 : is_flag(letters, 'Z') ? 2 : 0;
-        fs.column_digits[k] = 0;
-        const ctext digits = fdget(fs.form, ff::column_kinds, c);
-        for (char digit = '1'; digit <= '7' && !is_flag(digits, '0'); ++digit)
-            if (is_flag(digits, digit)) fs.column_digits[k] |= u8(1 << (digit - '0'));
+        fs.column_mark[k] = is_flag(letters, 'Y') ? only_positive : is_flag(letters, 'Z') ? only_negative : u8(0);
+        fs.column_digits[k] = kinds_in(fdget(fs.form, ff::column_kinds, c));
         fs.column_accounts[k] = len(fdget(fs.form, ff::column_pcs, c)) ? u8(c) : u8(0);
         fs.column_number[k] = u8(c);
         fs.detail_marks |= fs.column_mark[k] != 0;
@@ -201,19 +198,6 @@ void set_columns(finance_struct& fs)
             is_flag(fdget(fs.form, ff::line_flags, line), 'U') || is_flag(fdget(fs.form, ff::line_flags, line), 'V');
     for (u16 line = 1; line <= fdlin(fs.form, ff::line_kinds); ++line)
         fs.digit_marks |= len(fdget(fs.form, ff::line_kinds, line)) > 0;
-}
-
-// Rows are found by their accounts.
-void chain_rows(finance_struct& fs)
-{
-    nulls(fs.row_hash, sizeof fs.row_hash);
-    const auto rows = rows_of(fs);
-    for (size_t r = rows.size(); r--;) {
-        if (!rows[r].account || rows[r].detail == line_total) continue;
-        u32& first = fs.row_hash[(rows[r].account & 0x7FF) >> 1];
-        rows[r].hash_next = first;
-        first = u32(r) + 1;
-    }
 }
 
 void refuse(finance_struct& fs, ctext why, u16 column)
@@ -269,7 +253,6 @@ void make(finance_struct& fs)
     replace_buffer(fs.amount_table, cells.data(), cells.size() * sizeof(statement_amount));
     if (!fs.row_table || !fs.amount_table || !fs.z_registers)
         return refuse(fs, "There is no memory for the statement.", 18);
-    chain_rows(fs);
     fill_columns(fs);
     if (fs.broken_off) {  // figures of a part of the entries look like those of all
         fs.last_row = -1;
