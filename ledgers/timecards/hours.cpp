@@ -194,11 +194,9 @@ void Ticket::enter_day()
 
 void Ticket::enter_line_date(u16 line)
 {
-    std::string date(ctext(text_of(p_.p_DAY, line)).line());
-    if (date.empty() && line > 1) date = std::string(ctext(text_of(p_.p_DAY, u16(line - 1))).line());
-    if (date.empty()) date = reinterpret_cast<const char*>(stodt2000(gbl->G_sys_date));
-    if (date.size() == 8) date.erase(4, 2);
-    set_line(p_.p_DAY, line, date.c_str());
+    std::string date = without_century(text_of(p_.p_DAY, line));
+    if (date.empty() && line > 1) date = without_century(text_of(p_.p_DAY, u16(line - 1)));
+    set_line(p_.p_DAY, line, date.empty() ? ctext(stodt(gbl->G_sys_date)) : ctext(date.c_str()));
 }
 
 // As the line above; the first one as the employee's record says.

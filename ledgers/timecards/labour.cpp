@@ -45,14 +45,6 @@ bool Ticket::finds_accounts()
     return false;
 }
 
-static std::string dated(const uchar* date)
-{
-    std::string text(ctext(date).line());
-    if (text.size() == 8) text.erase(4, 2);
-    if (text.size() != 6) return text;
-    return text.substr(0, 2) + "/" + text.substr(2, 2) + "/" + text.substr(4);
-}
-
 bool Ticket::post_labour()
 {
     const Record worker = this->employee();
@@ -74,7 +66,7 @@ bool Ticket::post_labour()
         for (const u16 posted : {first, second, third})
             fdput(labour.record(), rec::gj::line, posted, std::to_string(posted).c_str());
         fdput(labour.record(), rec::gj::description, first,
-              ("From timeticket dated:" + dated(text_of(p_.p_DAY, line))).c_str());
+              ("From timeticket dated:" + short_date(dttos(text_of(p_.p_DAY, line)))).c_str());
     }
     const Heading heading{dbcur, dttos(text_of(p_.p_DT)), TJ_JOURNAL, rlget(nullptr, p_.p_NM, 0), 0};
     if (!labour.post(map, heading) || !labour.keep(own_.Sgjno)) return false;

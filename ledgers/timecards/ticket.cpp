@@ -169,7 +169,7 @@ bool Ticket::hold_beside()
 
 // ---- Showing
 
-static std::string without_century(const uchar* date)
+std::string without_century(const uchar* date)
 {
     std::string text(ctext(date).line());
     if (text.size() == 8) text.erase(4, 2);

@@ -132,6 +132,7 @@ private:
 };
 
 std::string work_code(MMD* category);
+std::string without_century(const uchar* date);  // as lines show their day
 
 timecards_static* started();  // null until the screen has started
 Ticket current();
