@@ -44,18 +44,10 @@ DMA Memo::pick_invoice(const std::string& begins)
     return 0;
 }
 
-// Vendors number their bills alike: that of the memo's own is meant.
 DMA Memo::find_invoice(const std::string& number)
 {
     if (!ledger.purchases) return find_text(dbcur, gbl->siix1[dbcur], number.c_str());
-    DMA first = 0;
-    for (MMD* const index : {gbl->piix1[dbcur], gbl->piix4[dbcur]})
-        for (Walk bills(dbcur, index, ctext(number.c_str())); const DMA address : bills) {
-            const Invoice bill = read_invoice(dbcur, address);
-            if (bill && bill.name() == rlget(nullptr, pmt.p_NM, 0) && !bill.is_memo()) return address;
-            if (!first) first = address;
-        }
-    return first;
+    return bill_numbered(dbcur, number.c_str(), rlget(nullptr, pmt.p_NM, 0), false);
 }
 
 bool Memo::may_correct(const Invoice& invoice)

@@ -75,6 +75,18 @@ Invoice read_invoice(u16 dbcur, DMA address)
     return invoice;
 }
 
+DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo)
+{
+    DMA first = 0;
+    for (MMD* const index : {gbl->piix1[dbcur], gbl->piix4[dbcur]})
+        for (Walk bills(dbcur, index, number); const DMA address : bills) {
+            if (!first) first = address;
+            const Invoice bill = read_invoice(dbcur, address);
+            if (bill && bill.name() == name && (may_be_memo || !bill.is_memo())) return address;
+        }
+    return first;
+}
+
 // ---- Paying
 
 namespace

@@ -30,6 +30,8 @@ struct Invoice {
     int memos() const;  // relation
 };
 Invoice read_invoice(u16 dbcur, DMA address);
+// By our own number or the vendor's. Vendors number their bills alike: those of the given name come first. 0 = none.
+DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo = true);
 
 constexpr u16 most_payment_lines = 500;
 constexpr i64 hundred_percent = 1000000;

@@ -416,24 +416,11 @@ void pick_invoices(Posted& m, u16 line)
     update_unapplied_line(m);
 }
 
-// Vendors number their bills alike: those of the customer come first.
-DMA bill_numbered(const Posted& m, ctext number, DMA customer)
-{
-    DMA first = 0;
-    for (MMD* index : {gbl->piix1[m.dbcur], gbl->piix4[m.dbcur]})
-        for (Walk bills(m.dbcur, index, number); const DMA address : bills) {
-            if (!first) first = address;
-            const Invoice bill = read_invoice(m.dbcur, address);
-            if (bill && bill.name() == customer) return address;
-        }
-    return first;
-}
-
 Invoice invoice_numbered(Posted& m, const std::string& number)
 {
     DMA found = find_text(m.dbcur, gbl->siix1[m.dbcur], number.c_str());
     const DMA customer = rlget(nullptr, m.pmt.p_NM, 0);
-    if (!found && customer) found = bill_numbered(m, number.c_str(), customer);  // a customer who is a vendor too
+    if (!found && customer) found = bill_numbered(m.dbcur, number.c_str(), customer);  // a customer who is a vendor too
     return read_invoice(m.dbcur, found);
 }
 
