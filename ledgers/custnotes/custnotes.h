@@ -25,6 +25,8 @@ struct custnotes_static : document::memo_static {
 namespace custnotes
 {
 
+constexpr i64 filed_rate = 10;  // memos keep five decimals of a tax rate
+
 class CustomerMemo final : public document::Memo, public document::PricedLines
 {
 public:

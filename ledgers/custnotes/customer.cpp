@@ -10,8 +10,6 @@ using namespace document;
 namespace custnotes
 {
 
-constexpr i64 filed_rate = 10;  // memos keep five decimals of a tax rate
-
 bool CustomerMemo::is_hidden(MMD* memo) const
 {
     return own_.limit_salesman && is_sold_by_others(dbcur, memo, rec::si::salesman);

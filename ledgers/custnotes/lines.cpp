@@ -134,7 +134,7 @@ void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
 {
     const i64 in_cash = posted_amount(invoice, rec::si::cash_line, 1);
     const bool was_cash = own_.payment.terms_flags & TERMS_CASH;
-    own_.terms.tax_rate = fixget<u16>(invoice.document, rec::si::tax_rate) * i64(10);
+    own_.terms.tax_rate = fixget<u16>(invoice.document, rec::si::tax_rate) * filed_rate;
     put_cents(p_.p_TA, 0, -posted_amount(invoice, rec::si::tax_line, 1));
     show_posted_account(invoice, rec::si::tax_line, 1, p_.p_TC);
     own_.all_in_cash = was_cash || (in_cash && !posted_amount(invoice, rec::si::total_line, 1));
