@@ -69,6 +69,7 @@ constexpr u16 HOT_DOCUMENT = 1, HOT_NAME = 2;
 void set(u16 prompt, ctext text);  // whole prompt, one line of text
 void set_line(u16 prompt, u16 line, ctext text);
 void set_link(u16 prompt, u16 line, ctext text, DMA link);
+void set_name(u16 prompt, u16 line, MMD* name);  // its ID
 const uchar* text_of(u16 prompt, u16 line = 1);
 std::string text_in(MMD* record, int field, u16 line = 1);
 // In lists

@@ -3,7 +3,6 @@
 #include "unit_prices.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
-#include "rec/name.h"
 
 namespace document
 {
@@ -182,7 +181,7 @@ void show_row(const Kept& m, MMD* record, const Mapped& row)
             break;
         case As::name:
             if (const Record name = linked(m.dbcur, record, u16(at)))
-                set_link(row.prompt, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+                set_name(row.prompt, 0, name);
             break;
         case As::names:
             show_names(m.dbcur, record, u16(at), row.prompt);

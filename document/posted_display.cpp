@@ -1,7 +1,6 @@
 // A posting document on its screen: its journal entry beside it, and the mark of a void one.
 #include "posted.h"
 #include "rec/gl.h"
-#include "rec/name.h"
 
 namespace document
 {
@@ -87,7 +86,7 @@ DMA Posted::party_of(const Filed& filed) const { return filed.entry ? rlget(file
 Record show_posted_name(const Posted& m, const Filed& filed)
 {
     Record name = name_of(m.dbcur, filed.entry);
-    if (name) set_link(m.pmt.p_NM, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+    if (name) set_name(m.pmt.p_NM, 0, name);
     return name;
 }
 

@@ -16,6 +16,11 @@ void set_link(u16 prompt_number, u16 line, ctext text, DMA link)
     rlput(nullptr, prompt_number, line, link);
 }
 
+void set_name(u16 prompt_number, u16 line, MMD* name)
+{
+    set_link(prompt_number, line, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+}
+
 const uchar* text_of(u16 prompt_number, u16 line) { return fdget(nullptr, prompt_number, line); }
 
 std::string text_in(MMD* record, int field, u16 line) { return std::string(ctext(fdget(record, field, line)).line()); }
@@ -236,7 +241,7 @@ void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)
     if (!on_screen(prompt_number)) return;
     for (u16 line = 1; const DMA link = rlget(record, relation, line); ++line) {
         const Record name(rcredf(dbcur, link, gbl->namefile[dbcur]));
-        if (name) set_link(prompt_number, line, fdget(name, rec::name::id, 1), link);
+        if (name) set_name(prompt_number, line, name);
     }
 }
 

@@ -218,7 +218,7 @@ void PurchaseOrder::offer_ship_to(MMD* vendor, bool may_fill)
     if (!may_fill) return;
     const Record only = places == 1 ? linked(dbcur, vendor, rec::ap::ship_to) : Record();
     if (only)
-        set_link(p_.p_ST, 0, fdget(only, rec::name::id, 1), only->MMD_RCD->RCD_mlDMA);
+        set_name(p_.p_ST, 0, only);
     else
         set_link(p_.p_ST, 0, "", 0);
 }

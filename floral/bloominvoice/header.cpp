@@ -140,7 +140,7 @@ void Invoice::take_customer(MMD* customer)
     for (const auto& [prompt_number, relation] : names) {
         const Record name = linked(dbcur, customer, relation);
         if (name)
-            set_link(prompt_number, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+            set_name(prompt_number, 0, name);
         else if (relation == rec::ar::ship_to)
             set_link(prompt_number, 0, "", 0);
     }

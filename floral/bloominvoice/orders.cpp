@@ -102,7 +102,7 @@ void Invoice::adopt_customer(MMD* order)
 {
     const Record name = linked(dbcur, order, so::customer);
     if (!name || rlget(nullptr, p_.p_NM, 0)) return;
-    set_link(p_.p_NM, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+    set_name(p_.p_NM, 0, name);
     const Record customer = linked(dbcur, name, rec::name::customer);
     read_customer(name, customer);
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
@@ -127,7 +127,7 @@ void Invoice::take_order_head(MMD* order)
             fdput(nullptr, prompt_number, 0, text);
     for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, so::ship_to}, {p_.p_SM, so::salesman}})
         if (const Record name = linked(dbcur, order, relation); name && on_screen(prompt_number))
-            set_link(prompt_number, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+            set_name(prompt_number, 0, name);
     const bool is_standing = !is_blank(fdget(order, so::cycle, 1));
     const std::tuple<u16, int, bool> days[] = {{p_.p_SD, so::ship_date, true}, {p_.p_OD, so::date, !is_standing}};
     for (const auto& [prompt_number, place, wanted] : days)

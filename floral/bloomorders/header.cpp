@@ -99,7 +99,7 @@ void Order::offer_ship_to(MMD* customer, bool may_fill)
     offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
     const Record first = may_fill ? linked(dbcur, customer, rec::ar::ship_to) : Record();
     if (first)
-        set_link(p_.p_ST, 0, fdget(first, rec::name::id, 1), first->MMD_RCD->RCD_mlDMA);
+        set_name(p_.p_ST, 0, first);
     else if (may_fill)
         set_link(p_.p_ST, 0, "", 0);
 }
@@ -119,7 +119,7 @@ void Order::take_customer(MMD* customer)
     set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
     offer_ship_to(customer, true);
     if (const Record salesman = linked(dbcur, customer, rec::ar::salesman); salesman)
-        set_link(p_.p_SM, 0, fdget(salesman, rec::name::id, 1), salesman->MMD_RCD->RCD_mlDMA);
+        set_name(p_.p_SM, 0, salesman);
     show_receivable();
 }
 

@@ -1,7 +1,6 @@
 // The lines of an order: what they come to, how many are still to be delivered, and where their goods come from.
 #include "bloomorders.h"
 #include "rec/inv.h"
-#include "rec/name.h"
 
 using namespace document;
 
@@ -70,7 +69,7 @@ void Order::find_sources(u16 line, MMD* item)
         Record source = source_in(item, words);
         for (u16 part = 1; !source && part <= rllin(item, rec::inv::part); ++part)
             if (const Record record = linked(dbcur, item, rec::inv::part, part)) source = source_in(record, words);
-        if (source) set_link(column, line, fdget(source, rec::name::id, 1), source->MMD_RCD->RCD_mlDMA);
+        if (source) set_name(column, line, source);
     }
 }
 

@@ -187,7 +187,7 @@ void Order::show_own()
     for (const auto& [column, relation] : sources)
         for (u16 line = 1; on_screen(p_.*column) && line <= rllin(own_.record, relation); ++line)
             if (const Record source = linked(dbcur, own_.record, relation, line))
-                set_link(p_.*column, line, fdget(source, rec::name::id, 1), source->MMD_RCD->RCD_mlDMA);
+                set_name(p_.*column, line, source);
 }
 
 void Order::shown()

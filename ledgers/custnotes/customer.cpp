@@ -65,7 +65,7 @@ void CustomerMemo::take_party(MMD* customer)
     set_account(p_.p_TC, 0, district.gl ? district : account_in(customer, rec::ar::tax_account, own_.tax));
     set_account(p_.p_TN, 0, account_in(customer, rec::ar::receivable_account, own_.total_account));
     if (const Record salesman = linked(dbcur, customer, rec::ar::salesman))
-        set_link(p_.p_SM, 0, fdget(salesman, rec::name::id, 1), salesman->MMD_RCD->RCD_mlDMA);
+        set_name(p_.p_SM, 0, salesman);
     show_totals(false);
 }
 

@@ -182,7 +182,7 @@ void Ticket::show_own()
     const Record name(rcredf(dbcur, rlget(own_.record, tt::employee, 1), gbl->namefile[dbcur]));
     own_.bad_name = !name;
     if (name) {
-        set_link(p_.p_NM, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+        set_name(p_.p_NM, 0, name);
         set(p_.p_POUND, address_line(name).c_str());
     }
     const auto show_link = [&](u16 prompt_number, u16 relation) {

@@ -163,7 +163,7 @@ void Bill::enter_order()
         return go_to(pws, p_.p_PO);
     }
     if (name && !vendor) {
-        set_link(p_.p_NM, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+        set_name(p_.p_NM, 0, name);
         set(p_.p_POUND, address_line(name).c_str());
         take_vendor(linked(dbcur, name, rec::name::vendor));
     }

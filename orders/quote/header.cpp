@@ -52,7 +52,7 @@ void Quote::take_customer(MMD* customer)
     const std::pair<u16, u16> names[] = {{p_.p_ST, rec::ar::ship_to}, {p_.p_SM, rec::ar::salesman}};
     for (const auto& [prompt_number, relation] : names)
         if (const Record name = linked(dbcur, customer, relation); name)
-            set_link(prompt_number, 0, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
+            set_name(prompt_number, 0, name);
     read_customer(customer);
 }
 
