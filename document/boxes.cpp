@@ -50,7 +50,7 @@ void PricedLines::place_boxes()
     i64 share_of_one = 0;
     for (u16 line = 1; line <= count; ++line) {
         if (opens(line)) {
-            const Record item(rcredf(m_.dbcur, rlget(nullptr, c_.p_IN, line), gbl->invfile[m_.dbcur]));
+            const Record item = item_at(line);
             const std::string words = "{{c=_ired}}----------BOX " + std::to_string(++box) + "----------{{c=}} " +
                                       (item ? text_in(item, rec::inv::description) : "");
             set_line(c_.p_DS, line, words.c_str());
@@ -195,7 +195,7 @@ bool PricedLines::leads_category(MMD* item) const
 u16 PricedLines::share_out_category(u16 line)
 {
     const DMA head = rlget(nullptr, c_.p_IN, line);
-    const Record item(head ? rcredf(m_.dbcur, head, gbl->invfile[m_.dbcur]) : nullptr);
+    const Record item = item_at(line);
     if (!item || !leads_category(item)) return 0;
     const std::string category = text_in(item, rec::inv::category);
     const i64 wanted = quantity_in(text_of(c_.p_QO, line));

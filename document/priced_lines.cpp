@@ -51,6 +51,12 @@ Record PricedLines::customer() const
     return name ? linked(m_.dbcur, name, rec::name::customer) : Record();
 }
 
+Record PricedLines::item_at(u16 line) const
+{
+    const DMA link = rlget(nullptr, c_.p_IN, line);
+    return Record(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
+}
+
 GL masked_account(const GL& account, ctext mask)
 {
     const std::string_view pattern = mask.line();
@@ -250,8 +256,7 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
 
 void PricedLines::price_again(u16 line)
 {
-    const DMA link = rlget(nullptr, c_.p_IN, line);
-    const Record item(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
+    const Record item = item_at(line);
     if (item) price_line(line, item, false);
 }
 
@@ -271,8 +276,8 @@ void PricedLines::warn_of_shortage(MMD* item, i64 quantity)
 // The columns of kits may stand apart, behind what follows the lines on the screen.
 std::array<LineRun, 2> PricedLines::runs() const
 {
-    const u16 columns[] = {c_.p_QO, c_.p_ND, c_.p_IN, c_.p_DS, c_.p_PC,  c_.p_UP,
-                           c_.p_UC, c_.p_XP, c_.p_AC, c_.p_TX, c_.p_BOX, c_.p_BOXED, c_.p_MARK};
+    const u16 columns[] = {c_.p_QO, c_.p_ND, c_.p_IN, c_.p_DS,  c_.p_PC,    c_.p_UP,  c_.p_UC,
+                           c_.p_XP, c_.p_AC, c_.p_TX, c_.p_BOX, c_.p_BOXED, c_.p_MARK};
     LineRun run{0xFFFF, 0};
     for (const u16 column : columns) {
         if (!on_screen(column)) continue;
@@ -330,8 +335,7 @@ bool PricedLines::has_too_many() { return lines() > most_ && refuse(m_, c_.p_QO,
 
 void PricedLines::give_defaults(u16 line)
 {
-    const DMA link = rlget(nullptr, c_.p_IN, line);
-    const Record item(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
+    const Record item = item_at(line);
     if (!rlget(nullptr, c_.p_AC, line))
         set_income_account(line, item ? answer_for(line, item, counted(line)) : PriceAnswer());
     if (is_blank(text_of(c_.p_TX, line))) set_line(c_.p_TX, line, terms_.taxable == 'N' ? "N" : "Y");
@@ -512,8 +516,7 @@ void PricedLines::quantity_typed(u16 line)
 // Who takes more pays less. A price that was typed or agreed stays.
 void PricedLines::follow_quantity(u16 line, i64 before, i64 now)
 {
-    const DMA link = rlget(nullptr, c_.p_IN, line);
-    const Record item(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
+    const Record item = item_at(line);
     if (!item) return;
     const i64 usual = answer_for(line, item, before).price;
     const PriceAnswer answer = answer_for(line, item, now);

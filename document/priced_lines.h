@@ -82,6 +82,7 @@ protected:
     virtual bool shares_boxes() const { return false; }         // does the customer pay for boxes with what is in them?
 
     Record customer() const;  // of whom the document is about; empty for a one-time address
+    Record item_at(u16 line) const;
     SalesTotals screen_totals();
 
     // The price column shows two or four decimals; all computing is done with four.

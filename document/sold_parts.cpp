@@ -51,7 +51,7 @@ std::string shown_quantity(i64 quantity)
 void PricedLines::sell_part(u16 line, DMA address, i64 quantity)
 {
     const Record record(rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]));
-    const Record item(rcredf(m_.dbcur, rlget(nullptr, c_.p_IN, line), gbl->invfile[m_.dbcur]));
+    const Record item = item_at(line);
     if (!record || !item) return;
     const Part part{address, fixget<u16>(record, rec::aux::flags), quantity};
     for (const u16 column : {c_.p_QO, c_.p_ND})
@@ -118,8 +118,7 @@ void PricedLines::choose_parts(u16 line)
 // Some goods can't be sold without saying which.
 bool PricedLines::lacks_part(u16 line) const
 {
-    const DMA link = rlget(nullptr, c_.p_IN, line);
-    const Record item(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
+    const Record item = item_at(line);
     if (!item || !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_needs_part)) return false;
     return !rlget(nullptr, u16(c_.p_IN + 1), line) && !rlget(nullptr, u16(c_.p_IN + 2), line) &&
            !rlget(nullptr, u16(c_.p_IN + 3), line);

@@ -91,9 +91,6 @@ void Invoice::show_box_totals()
 {
     const u16 totals = pmtlbl("QT");
     if (!on_screen(totals)) return;
-    const auto item_at = [this](u16 line) {
-        return Record(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), gbl->invfile[dbcur]));
-    };
     const auto is_box = [](MMD* item) { return text_in(item, rec::inv::category) == "BOX"; };
     i64 here = 0, boxes = 0, others = 0;
     u16 first = pws->G_fldlin;

@@ -60,7 +60,7 @@ void Invoice::enter_item()
         sell_what_is_there(own);
         if (exceeds_part(own)) return;
     }
-    const Record item(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), gbl->invfile[dbcur]));
+    const Record item = item_at(line);
     if (item && leads_category(item)) go_to(pws, p_.p_UP, line);  // its price is asked, then it is shared out
 }
 
@@ -79,8 +79,7 @@ bool Invoice::has_own_cost(u16 line) const
 
 void Invoice::take_cost(u16 line)
 {
-    const DMA link = rlget(nullptr, p_.p_IN, line);
-    const Record item(link ? rcredf(dbcur, link, gbl->invfile[dbcur]) : nullptr);
+    const Record item = item_at(line);
     if (item && !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock))
         return put_cents(p_.p_UC, line, cost_of(leaving(line)));
     const std::string code = text_in(nullptr, p_.p_KT, line);

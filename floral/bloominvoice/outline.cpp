@@ -52,7 +52,7 @@ i64 Invoice::ask_group(u16 group, u16 first) const
 
 std::string Invoice::words_in_group(u16 line, i64 part) const
 {
-    const Record item(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), gbl->invfile[dbcur]));
+    const Record item = item_at(line);
     std::string unit = item ? text_in(item, rec::inv::unit) : "";
     std::transform(unit.begin(), unit.end(), unit.begin(), [](char c) { return char(std::tolower(u8(c))); });
     return quantity_text(part) + " " + (unit.empty() ? "ea" : unit) + " " +

@@ -34,7 +34,7 @@ void Invoice::sell_what_is_there(u16 line)
 {
     uchar wanted[100];
     if (get_pref(own_.company_defaults, -1, "STOP NEGATIVE INVENTORY", wanted)[0] != 'Y') return;
-    const Record item(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), gbl->invfile[dbcur]));
+    const Record item = item_at(line);
     if (!item || !is_counted(item) || text_of(p_.p_KT, line)[0] == KIT) return;
     const i64 there = std::max<i64>(may_leave(item, line), 0);
     if (counted(line) <= there) return;
@@ -46,7 +46,7 @@ void Invoice::sell_what_is_there(u16 line)
 // A lot or a place holds what it holds.
 bool Invoice::exceeds_part(u16 line)
 {
-    const Record item(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), gbl->invfile[dbcur]));
+    const Record item = item_at(line);
     if (!item || !is_counted(item) || own_.record) return false;
     for (const u16 behind : {2, 3}) {
         const Record part(rcredf(dbcur, rlget(nullptr, u16(p_.p_IN + behind), line), gbl->invauxfile[dbcur]));
@@ -61,7 +61,7 @@ bool Invoice::exceeds_part(u16 line)
 // One certificate a line. It pays no more than is left of it.
 void Invoice::hold_to_certificate(u16 column, u16 line)
 {
-    const Record item(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), gbl->invfile[dbcur]));
+    const Record item = item_at(line);
     if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount)) return;
     for (const u16 quantity : {p_.p_QO, p_.p_ND}) set_line(quantity, line, "1");
     const i64 asked = column == p_.p_XP ? cents_at(column, line) * 100 : price_at(line);
