@@ -317,9 +317,8 @@ void Invoice::shown()
 {
     show_one_time_address();
     for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line) {
-        const DMA link = rlget(nullptr, p_.p_IN, line);
-        const Record item(link ? rcredf(dbcur, link, gbl->invfile[dbcur]) : nullptr);
-        if (item) give_stock_accounts(line, item);
+        if (rlget(nullptr, p_.p_HC, line) && rlget(nullptr, p_.p_HI, line)) continue;
+        if (const Record item = item_at(line)) give_stock_accounts(line, item);
     }
     show_cost();
 }
