@@ -208,9 +208,7 @@ u16 PricedLines::share_out_category(u16 line)
     for (Walk all(m_.dbcur, gbl->invix2[m_.dbcur], ctext(category.c_str())); const DMA address : all) {
         const Record member(address == head ? nullptr : rcredf(m_.dbcur, address, gbl->invfile[m_.dbcur]));
         if (!member) continue;
-        i64 left = 0;
-        for (u16 n = 1; n <= fdlin(member, rec::inv::stock_quantity); ++n)
-            left += s8btd(fdget(member, rec::inv::stock_quantity, n));
+        i64 left = pieces_in_stock(member);
         for (u16 n = 1; n <= rllin(nullptr, c_.p_IN); ++n)
             if (rlget(nullptr, c_.p_IN, n) == address) left -= quantity_in(text_of(c_.p_QO, n));
         members.push_back({address, left, 0});

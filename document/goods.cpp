@@ -31,6 +31,20 @@ bool Goods::moves_like(const Goods& other) const
            ((quantity < 0 && !at_cost) || cost == other.cost);  // what leaves costs what it did
 }
 
+bool may_run_out(MMD* item)
+{
+    return !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) &&
+           !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
+}
+
+i64 pieces_in_stock(MMD* item)
+{
+    i64 pieces = 0;
+    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+        pieces += s8btd(fdget(item, rec::inv::stock_quantity, line));
+    return pieces;
+}
+
 Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item)
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin, dbcur = get_thread_dbcur();

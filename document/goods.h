@@ -21,6 +21,9 @@ struct Goods {
     bool moves_like(const Goods& other) const;
 };
 
+bool may_run_out(MMD* item);     // somebody counts it, and wants to be told
+i64 pieces_in_stock(MMD* item);  // 4 decimals
+
 i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point; an empty one is one piece
 std::string quantity_text(i64 quantity);
 

@@ -262,13 +262,8 @@ void PricedLines::price_again(u16 line)
 
 void PricedLines::warn_of_shortage(MMD* item, i64 quantity)
 {
-    const bool is_counted = !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) &&
-                            !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
-    if (!(gbl->G_environment & ENV_STOCK_CHECK) || !is_counted || m_.pws->G_auto_mode) return;
-    i64 on_hand = 0;
-    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
-        on_hand += s8btd(fdget(item, rec::inv::stock_quantity, line));
-    if (quantity > on_hand) message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
+    if (!(gbl->G_environment & ENV_STOCK_CHECK) || !may_run_out(item) || m_.pws->G_auto_mode) return;
+    if (quantity > pieces_in_stock(item)) message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
 }
 
 // ---- Lines among others

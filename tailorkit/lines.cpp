@@ -2,7 +2,6 @@
 // and all lines of the group follow the new price.
 #include "tailorkit.h"
 #include "../document/sales_blocks.h"
-#include "rec/inv.h"
 
 using namespace document;
 
@@ -98,12 +97,8 @@ void Lines::stop_at_stock() const
     const Record item = item_on(line_);
     uchar wanted[100];
     const bool stops = ucl(get_pref(nullptr, 0, "STOP NEGATIVE INVENTORY", wanted))[0] == 'Y';
-    const bool is_counted = item && !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) &&
-                            !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
-    if (!desk_.ships || !stops || !is_counted) return;
-    i64 on_hand = 0;
-    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
-        on_hand += s8btd(fdget(item, rec::inv::stock_quantity, line));
+    if (!desk_.ships || !stops || !item || !may_run_out(item)) return;
+    const i64 on_hand = pieces_in_stock(item);
     if (on_hand >= quantity_in(text_of(desk_.shipped(), line_))) return;
     message(MSGF_NOTE | MSGF_LOG,
             "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");

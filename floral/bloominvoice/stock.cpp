@@ -9,19 +9,11 @@ using namespace document;
 namespace bloominvoice
 {
 
-static bool is_counted(MMD* item)
-{
-    return !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) &&
-           !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
-}
-
 // What stands on file has left already, and comes back when the invoice is filed again.
 i64 Invoice::may_leave(MMD* item, u16 line) const
 {
     const DMA address = item->MMD_RCD->RCD_mlDMA;
-    i64 there = 0;
-    for (u16 n = 1; n <= fdlin(item, rec::inv::stock_quantity); ++n)
-        there += s8btd(fdget(item, rec::inv::stock_quantity, n));
+    i64 there = pieces_in_stock(item);
     if (own_.record && has_effect())
         for (const Goods& g : goods_sold(own_.record))
             if (g.item == address) there -= g.quantity;
@@ -35,7 +27,7 @@ void Invoice::sell_what_is_there(u16 line)
     uchar wanted[100];
     if (get_pref(own_.company_defaults, -1, "STOP NEGATIVE INVENTORY", wanted)[0] != 'Y') return;
     const Record item = item_at(line);
-    if (!item || !is_counted(item) || text_of(p_.p_KT, line)[0] == KIT) return;
+    if (!item || !may_run_out(item) || text_of(p_.p_KT, line)[0] == KIT) return;
     const i64 there = std::max<i64>(may_leave(item, line), 0);
     if (counted(line) <= there) return;
     message(MSGF_NOTE | MSGF_LOG,
@@ -47,7 +39,7 @@ void Invoice::sell_what_is_there(u16 line)
 bool Invoice::exceeds_part(u16 line)
 {
     const Record item = item_at(line);
-    if (!item || !is_counted(item) || own_.record) return false;
+    if (!item || !may_run_out(item) || own_.record) return false;
     for (const u16 behind : {2, 3}) {
         const Record part(rcredf(dbcur, rlget(nullptr, u16(p_.p_IN + behind), line), gbl->invauxfile[dbcur]));
         if (!part || parts_on_hand(part) >= counted(line)) continue;
