@@ -57,7 +57,8 @@ Record PricedLines::item_at(u16 line) const
     return Record(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
 }
 
-GL masked_account(const GL& account, ctext mask)
+// "GM" of a customer laid over an account's number: "?" keeps a character, "*" the rest, others take its place.
+static GL masked_account(const GL& account, ctext mask)
 {
     const std::string_view pattern = mask.line();
     const Record record(account.gl && !pattern.empty() ? rcred(get_thread_dbcur(), account.gl) : nullptr);
@@ -196,6 +197,17 @@ GL PricedLines::income_of_line() const
 void PricedLines::set_line_account(u16 line, const GL& account)
 {
     set_account(c_.p_AC, line, masked_account(account, terms_.account_mask));
+}
+
+GL PricedLines::goods_account(MMD* item, u16 of_item, const GL& usual, u16 line) const
+{
+    GL account{};
+    account.gl = rlget(item, rec::inv::accounts, of_item);
+    account.pc1 = rlget(item, rec::inv::accounts, u16(of_item + 1));
+    if (!account.gl) account.gl = usual.gl;
+    if (!account.pc1) account.pc1 = rlget(nullptr, u16(c_.p_AC + 1), line);
+    if (!account.pc1) account.pc1 = usual.pc1;
+    return masked_account(account, terms_.account_mask);
 }
 
 static char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)

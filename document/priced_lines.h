@@ -96,6 +96,8 @@ protected:
     void give_defaults(u16 line);  // a line has an account and a tax, also one of words
     GL income_of_line() const;
     void set_line_account(u16 line, const GL& account);
+    // Of cost (3) or stock (1): the item's own, else the usual one. Profit centers follow the sale.
+    GL goods_account(MMD* item, u16 of_item, const GL& usual, u16 line) const;
 
     bool is_beyond_last(u16 line);
     bool has_too_many();  // pasted ones; told so
@@ -140,9 +142,6 @@ private:
     const u16 most_;
     std::array<DMA, 4> before_{};  // item and parts that stood where another one was typed
 };
-
-// "GM" of a customer laid over an account's number: "?" keeps a character, "*" the rest, others take its place.
-GL masked_account(const GL& account, ctext mask);
 
 }  // namespace document
 #pragma GCC visibility pop

@@ -1,6 +1,5 @@
 // The lines of an invoice: how many are ordered and shipped, what they come to and cost, and what all of it amounts to.
 #include "bloominvoice.h"
-#include "rec/aux.h"
 #include "rec/inv.h"
 
 using namespace document;
@@ -10,24 +9,11 @@ namespace bloominvoice
 
 // ---- Items
 
-// Cost and stock account of a line, where nobody has typed others: the item's own, else the company's. Profit centers
-// follow the sale.
+// Where nobody has typed others.
 void Invoice::give_stock_accounts(u16 line, MMD* item)
 {
-    const struct {
-        u16 column, of_item;
-        const GL& usual;
-    } accounts[] = {{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}};
-    for (const auto& [column, of_item, usual] : accounts) {
-        if (rlget(nullptr, column, line)) continue;
-        GL account{};
-        account.gl = rlget(item, rec::inv::accounts, of_item);
-        account.pc1 = rlget(item, rec::inv::accounts, u16(of_item + 1));
-        if (!account.gl) account.gl = usual.gl;
-        if (!account.pc1) account.pc1 = rlget(nullptr, u16(p_.p_AC + 1), line);
-        if (!account.pc1) account.pc1 = usual.pc1;
-        set_account(column, line, masked_account(account, own_.terms.account_mask));
-    }
+    if (!rlget(nullptr, p_.p_HC, line)) set_account(p_.p_HC, line, goods_account(item, 3, own_.cost, line));
+    if (!rlget(nullptr, p_.p_HI, line)) set_account(p_.p_HI, line, goods_account(item, 1, own_.stock, line));
 }
 
 void Invoice::item_placed(u16 line, MMD* item, const PriceAnswer&)

@@ -1,7 +1,6 @@
 // What a line may not promise: more than there is, where the firm says so, and more than a gift certificate is worth.
 #include "bloominvoice.h"
 #include "../../document/sold.h"
-#include "rec/aux.h"
 #include "rec/inv.h"
 
 using namespace document;

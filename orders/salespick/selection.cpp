@@ -194,19 +194,10 @@ void Selection::show_total()
     lines_changed(all.sum + tax);
 }
 
-// Where nobody has said otherwise: the item's own accounts, else the company's. Profit centers follow the sale.
 void Selection::item_placed(u16 line, MMD* item, const PriceAnswer&)
 {
-    const std::tuple<u16, u16, const GL&> accounts[] = {{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}};
-    for (const auto& [column, of_item, usual] : accounts) {
-        GL account{};
-        account.gl = rlget(item, rec::inv::accounts, of_item);
-        account.pc1 = rlget(item, rec::inv::accounts, u16(of_item + 1));
-        if (!account.gl) account.gl = usual.gl;
-        if (!account.pc1) account.pc1 = rlget(nullptr, u16(p_.p_AC + 1), line);
-        if (!account.pc1) account.pc1 = usual.pc1;
-        put_account(column, line, masked_account(account, own_.terms.account_mask));
-    }
+    put_account(p_.p_HC, line, goods_account(item, 3, own_.cost, line));
+    put_account(p_.p_HI, line, goods_account(item, 1, own_.stock, line));
 }
 
 std::vector<u16> Selection::lines_without_parts() const
