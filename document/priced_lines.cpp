@@ -42,6 +42,12 @@ void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
     cpn(fdget(customer, rec::ar::account_mask, 1), account_mask, 19);
 }
 
+const uchar* agreed_terms(MMD* customer)
+{
+    const uchar* const words = fdget(customer, rec::ar::terms, 1);
+    return is_blank(words) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : words;
+}
+
 DMA PricedLines::party() const { return rlget(nullptr, c_.p_NM, 0); }
 
 Record PricedLines::customer() const

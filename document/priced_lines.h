@@ -42,6 +42,8 @@ struct SalesTerms {          // what holds for all lines of one customer
     void read(u16 dbcur, DMA name, MMD* customer);  // null: the usual ones
 };
 
+const uchar* agreed_terms(MMD* customer);
+
 // One column each, read by line; both the screen's and a filed document's.
 struct SalesTotals {
     i64 sum = 0, taxable = 0, cost = 0;

@@ -3,7 +3,6 @@
 #include "bloominvoice.h"
 #include "platform.h"
 #include "print.h"
-#include "rec/ar.h"
 #include "rec/inv.h"
 #include "rec/name.h"
 
@@ -116,8 +115,7 @@ void Invoice::take_tenders(i64 total)
     put_cents(p_.p_CD, 0, total < 0 ? i64(0) : std::max<i64>(paid - total, 0), "000");
     const Record buyer = customer();
     if (total != at_once && buyer) {
-        const uchar* const usual = fdget(buyer, rec::ar::terms, 1);
-        if (is_paid_at_once()) take_terms(is_blank(usual) ? termtb(fixget<u32>(buyer, rec::ar::terms_code)) : usual);
+        if (is_paid_at_once()) take_terms(agreed_terms(buyer));
     } else if (const char kind = kind_of_tender(1); !(own_.payment.terms_flags & TERMS_LAYAWAY)) {
         if (ctext(text_of(p_.p_TR)).line().find(";PRE-AUTH") == std::string_view::npos)
             take_terms(tender_of(kind).terms);

@@ -130,8 +130,7 @@ void Invoice::read_customer(MMD* name, MMD* customer)
 // What was agreed with him becomes the new invoice's.
 void Invoice::take_customer(MMD* customer)
 {
-    const uchar* const usual = fdget(customer, rec::ar::terms, 1);
-    const uchar* terms = is_blank(usual) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : usual;
+    const uchar* terms = agreed_terms(customer);
     if (is_blank(terms)) terms = fdget(own_.company_defaults, rec::company::values, rec::company::l_customer_terms);
     take_terms(terms);
     own_.cash_only = own_.payment.terms_flags & TERMS_CASH ? CASH_USUALLY : CASH_NO;

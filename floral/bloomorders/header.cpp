@@ -108,8 +108,7 @@ void Order::offer_ship_to(MMD* customer, bool may_fill)
 void Order::take_customer(MMD* customer)
 {
     const u16 flags = fixget<u16>(customer, rec::ar::flags);
-    const uchar* const usual = fdget(customer, rec::ar::terms, 1);
-    set(p_.p_TR, is_blank(usual) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : usual);
+    set(p_.p_TR, agreed_terms(customer));
     if (flags & rec::ar::f_cash_only) {
         message(MSGF_ATTENTION | MSGF_TIMED,
                 "Customer may not charge on account.\n"
@@ -118,8 +117,7 @@ void Order::take_customer(MMD* customer)
     }
     set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
     offer_ship_to(customer, true);
-    if (const Record salesman = linked(dbcur, customer, rec::ar::salesman); salesman)
-        set_name(p_.p_SM, 0, salesman);
+    if (const Record salesman = linked(dbcur, customer, rec::ar::salesman); salesman) set_name(p_.p_SM, 0, salesman);
     show_receivable();
 }
 

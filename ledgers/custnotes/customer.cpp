@@ -57,15 +57,13 @@ void CustomerMemo::take_party(MMD* customer)
         own_.terms.tax_rate = rate;
         return;
     }
-    const uchar* const usual = fdget(customer, rec::ar::terms, 1);
-    cvterms(0, is_blank(usual) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : usual, &own_.payment, nullptr, 0);
+    cvterms(0, agreed_terms(customer), &own_.payment, nullptr, 0);
     GL district;
     GetTaxratesRate(dbcur, rlget(nullptr, p_.p_NM, 0), 0, dttos(text_of(p_.p_DT)), &district, nullptr,
                     own_.tax_district, 9);
     set_account(p_.p_TC, 0, district.gl ? district : account_in(customer, rec::ar::tax_account, own_.tax));
     set_account(p_.p_TN, 0, account_in(customer, rec::ar::receivable_account, own_.total_account));
-    if (const Record salesman = linked(dbcur, customer, rec::ar::salesman))
-        set_name(p_.p_SM, 0, salesman);
+    if (const Record salesman = linked(dbcur, customer, rec::ar::salesman)) set_name(p_.p_SM, 0, salesman);
     show_totals(false);
 }
 

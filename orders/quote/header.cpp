@@ -46,13 +46,11 @@ void Quote::read_customer(MMD* customer)
 // What was agreed with him becomes the new quote's; a filed one keeps its own.
 void Quote::take_customer(MMD* customer)
 {
-    const uchar* const usual = fdget(customer, rec::ar::terms, 1);
-    set(p_.p_TR, is_blank(usual) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : usual);
+    set(p_.p_TR, agreed_terms(customer));
     set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
     const std::pair<u16, u16> names[] = {{p_.p_ST, rec::ar::ship_to}, {p_.p_SM, rec::ar::salesman}};
     for (const auto& [prompt_number, relation] : names)
-        if (const Record name = linked(dbcur, customer, relation); name)
-            set_name(prompt_number, 0, name);
+        if (const Record name = linked(dbcur, customer, relation); name) set_name(prompt_number, 0, name);
     read_customer(customer);
 }
 
