@@ -164,10 +164,15 @@ void PricedLines::show_amount(u16 line)
     if (on_screen(c_.p_XP)) put_cents(c_.p_XP, line, price_of_all(price_at(line), counted(line)));
 }
 
-void PricedLines::take_amount(u16 line)
+void PricedLines::price_from_amount(u16 line)
 {
     const i64 quantity = counted(line);
     put_price(line, price_of_one(cents_at(c_.p_XP, line), quantity ? quantity : one_piece));
+}
+
+void PricedLines::take_amount(u16 line)
+{
+    price_from_amount(line);
     show_amount(line);
 }
 

@@ -91,7 +91,8 @@ protected:
     i64 price_at(u16 line) const;
     void put_price(u16 line, i64 price, ctext zero = "0");
     virtual void show_amount(u16 line);  // from the price
-    void take_amount(u16 line);          // the price from a typed amount
+    void price_from_amount(u16 line);    // the amount stands as it was typed, whatever one of them costs then
+    void take_amount(u16 line);          // the same, and the amount follows that price
 
     void price_line(u16 line, MMD* item, bool is_new);
     void price_again(u16 line);    // its quantity or level changed

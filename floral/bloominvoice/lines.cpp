@@ -131,8 +131,6 @@ void Invoice::warn_of_limit()
 
 // ---- What is typed
 
-static std::string text_at(u16 column, u16 line) { return text_in(nullptr, column, line); }
-
 // What is ordered less than before stands on a line of its own.
 void Invoice::split_line(u16 line, i64 rest)
 {
@@ -147,7 +145,7 @@ void Invoice::take_ordered(u16 line)
               now = quantity_in(text_of(p_.p_QO, line));
     const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line);
     if (is_alone && now > 0 && now < before && lines() < most_lines) split_line(line, before - now);
-    set_line(p_.p_ND, line, text_at(p_.p_QO, line).c_str());
+    set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     sell_what_is_there(line);
     quantity_typed(line);
     take_shipped(line);  // all of a kit's parts, too
@@ -185,14 +183,12 @@ void Invoice::take_price(u16 line)
     if (!price_at(line) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_XP, line);
 }
 
-// The amount stands as it was typed, whatever one of them costs then.
 void Invoice::take_amount(u16 line)
 {
     hold_to_certificate(p_.p_XP, line);
-    const i64 amount = cents_at(p_.p_XP, line), quantity = counted(line);
-    if (!amount) return show_amount(line);
+    if (!cents_at(p_.p_XP, line)) return show_amount(line);
     give_defaults(line);
-    put_price(line, price_of_one(amount, quantity ? quantity : one_piece));
+    price_from_amount(line);
 }
 
 void Invoice::take_column(u16 column, u16 line)

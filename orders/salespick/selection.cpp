@@ -258,10 +258,9 @@ void Selection::enter_line()
         if (price_at(line)) give_defaults(line);
         show_amount(line);
     }
-    if (column == p_.p_XP && cents_at(column, line)) {  // it stands as it was typed, whatever one of them costs then
+    if (column == p_.p_XP && cents_at(column, line)) {
         give_defaults(line);
-        const i64 quantity = counted(line);
-        put_price(line, price_of_one(cents_at(column, line), quantity ? quantity : one_piece));
+        price_from_amount(line);
     }
     show_total();
 }
