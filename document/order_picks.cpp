@@ -35,6 +35,11 @@ static std::string exchanged(std::string text, char from, char to)
     return text;
 }
 
+void OrderPicks::store_text(MMD* invoice, int field, const Picked& picked, int from) const
+{
+    fdput(invoice, field, 0, exchanged(text(picked, from), line_in_list, line_end).c_str());
+}
+
 std::vector<std::string> OrderPicks::lines_of(const std::string& text) { return parted(text, line_in_list); }
 
 // ---- Start and end
@@ -239,6 +244,20 @@ void OrderPicks::lines_changed(i64 total)
     put_cents(pmt.p_IT, block.at, total);
     fdput(nullptr, picks.places.total, block.at, text_of(pmt.p_IT, block.at));
     show_sum();
+}
+
+void OrderPicks::clear_price(u16 line)
+{
+    for (const u16 gone : {pmt.p_UP, pmt.p_XP}) set_line(gone, line, "");
+    show_total();
+}
+
+void OrderPicks::enter_account()
+{
+    const u16 line = pws->G_fldlin;
+    GL account;
+    if (document::enter_account(*this, account) == Entry::chosen) put_account(pmt.p_AC, line, account);
+    block.edited = 1;
 }
 
 // ---- Which orders

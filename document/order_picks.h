@@ -45,10 +45,16 @@ struct PickKind {
 struct Picked {
     std::vector<std::string> texts;
     std::vector<DMA> heads;
-    std::vector<std::vector<DMA>> links;  // by place in the block, then by line
+    std::vector<std::vector<DMA>> links;  // by place in the block, then by line; both count from 0
 
     DMA order() const { return heads[0]; }
     DMA party() const { return heads[1]; }
+    DMA link(size_t place, size_t line) const { return line < links[place].size() ? links[place][line] : 0; }
+    GL account(size_t first, size_t line) const
+    {
+        return {{link(first, line)},   link(first + 1, line), link(first + 2, line),
+                link(first + 3, line), link(first + 4, line), link(first + 5, line)};
+    }
 };
 
 class OrderPicks : public Kept
@@ -99,7 +105,7 @@ protected:
     virtual std::string why_not(const Picked&) const { return {}; }  // it can't be invoiced as it is
     virtual bool make(const Picked& picked, Making& invoice) = 0;    // false: refused, and the user knows
     virtual void print() = 0;                                        // what was made
-    virtual void clear_price(u16 line) = 0;
+    virtual void show_total() = 0;                                   // of the lines that are shown
 
     int place(int field) const { return field - picks.places.first_text; }
     const std::string& text(const Picked& picked, int field) const { return picked.texts[size_t(place(field))]; }
@@ -107,10 +113,13 @@ protected:
     {
         picked.texts[size_t(place(field))] = std::move(text);
     }
+    void store_text(MMD* invoice, int field, const Picked& picked, int from) const;  // all lines
     static std::vector<std::string> lines_of(const std::string& text);
     std::string shown_text(int field) const { return text_in(nullptr, field, block.at); }  // of the order that is shown
     Picked read_lines() const;
     void lines_changed(i64 total);  // of the order that is shown; what it comes to now
+    void clear_price(u16 line);
+    void enter_account();
     u16 day_of(const Picked& picked) const { return dttos(text(picked, picks.places.date).c_str()); }
 
     bool is_backordered = false;  // an order of this run

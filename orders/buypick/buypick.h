@@ -44,9 +44,6 @@ private:
     void propose_numbers(std::vector<Picked>& list) const override;
     bool make(const Picked& picked, document::Making& invoice) override;
     void print() override;
-    void clear_price(u16 line) override;
-
-    void enter_account();
 
     buypick_static& own_;
     const Prompts& p_;

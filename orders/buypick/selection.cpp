@@ -136,20 +136,6 @@ void Selection::show_total()
     lines_changed(total);
 }
 
-void Selection::clear_price(u16 line)
-{
-    for (const u16 gone : {p_.p_UP, p_.p_XP}) set_line(gone, line, "");
-    show_total();
-}
-
-void Selection::enter_account()
-{
-    const u16 line = pws->G_fldlin;
-    GL account;
-    if (document::enter_account(*this, account) == Entry::chosen) put_account(p_.p_AC, line, account);
-    own_.edited = 1;
-}
-
 void Selection::enter_amount()
 {
     const u16 column = pws->G_prompt;
@@ -175,11 +161,7 @@ bool Selection::make(const Picked& picked, Making& made)
     const std::pair<int, int> columns[] = {{pi::ordered, f_quantities}, {pi::received, f_quantities},
                                            {pi::description, f_words},  {pi::unit_cost, f_costs},
                                            {pi::header, f_header},      {pi::vendor_number, f_vendor_number}};
-    for (const auto& [field, from] : columns) {
-        std::string text = OrderPicks::text(picked, from);
-        std::replace(text.begin(), text.end(), '\xFE', '\xFF');
-        fdput(bill, field, 0, text.c_str());
-    }
+    for (const auto& [field, from] : columns) store_text(bill, field, picked, from);
     fdput(bill, pi::ship_via, 0, fdget(order, rec::po::ship_via, 0));
     rlput(bill, pi::order, 1, picked.order());
     term_struct terms;
@@ -192,16 +174,15 @@ bool Selection::make(const Picked& picked, Making& made)
                                    quantities = lines_of(text(picked, f_quantities));
     std::vector<BillLine> bought;
     for (size_t line = 0; line < std::max(amounts.size(), picked.links[0].size()); ++line) {
-        const auto link = [&](u16 place) { return line < picked.links[place].size() ? picked.links[place][line] : 0; };
         BillLine one{};
-        one.goods.item = link(0);
-        one.goods.serial = link(7);
-        one.goods.lot = link(8);
-        one.goods.place = link(9);
+        one.goods.item = picked.link(0, line);
+        one.goods.serial = picked.link(7, line);
+        one.goods.lot = picked.link(8, line);
+        one.goods.place = picked.link(9, line);
         const std::string quantity = line < quantities.size() ? quantities[line] : "";
         one.goods.quantity = quantity_in(reinterpret_cast<const uchar*>(quantity.c_str()));
         one.amount = line < amounts.size() ? i64(s8btd(amounts[line].c_str())) : 0;
-        one.account = GL{{link(1)}, link(2), link(3), link(4), link(5), link(6)};
+        one.account = picked.account(1, line);
         bought.push_back(one);
     }
     JournalMap map;

@@ -31,17 +31,12 @@ bool Selection::make(const Picked& picked, Making& made)
     MMD* const invoice = made.record();
     const Record order(rcredf(dbcur, picked.order(), gbl->sofile[dbcur]));
     const u16 day = day_of(picked);
-    const auto put_lines = [&](int field, int from) {
-        std::string text = OrderPicks::text(picked, from);
-        std::replace(text.begin(), text.end(), '\xFE', '\xFF');
-        fdput(invoice, field, 0, text.c_str());
-    };
     const std::pair<int, int> columns[] = {
         {si::ordered, f_quantities}, {si::shipped, f_quantities},     {si::description, f_words},
         {si::price_level, f_levels}, {si::unit_price, f_prices},      {si::taxable, f_taxable},
         {si::line_code, f_codes},    {si::part_price, f_part_prices}, {si::ship_via, f_ship_via},
         {si::header, f_header},      {si::customer_po, f_customer_po}};
-    for (const auto& [field, from] : columns) put_lines(field, from);
+    for (const auto& [field, from] : columns) store_text(invoice, field, picked, from);
     fdput(invoice, si::one_time_address, 0, fdget(order, rec::so::one_time_address, 0));
     rlput(invoice, si::order, 1, picked.order());
     for (const auto& [relation, head] : {std::pair{si::salesman, h_salesman}, {si::ship_to, h_ship_to}})
@@ -75,15 +70,8 @@ bool Selection::make(const Picked& picked, Making& made)
     const std::vector<std::string> line_amounts = lines_of(text(picked, f_amounts));
     std::vector<SoldLine> sold;
     for (size_t line = 0; line < std::max(line_amounts.size(), leaving.size()); ++line) {
-        const auto account = [&](u16 first) {
-            GL own{};
-            DMA* const members[] = {&own.gl, &own.pc1, &own.pc2, &own.pc3, &own.pc4, &own.job};
-            for (u16 i = 0; i < 6; ++i)
-                if (const auto& links = picked.links[first + i]; line < links.size()) *members[i] = links[line];
-            return own;
-        };
-        SoldLine one{line < line_amounts.size() ? i64(s8btd(line_amounts[line].c_str())) : 0, 0, account(1), account(7),
-                     account(13)};
+        SoldLine one{line < line_amounts.size() ? i64(s8btd(line_amounts[line].c_str())) : 0, 0,
+                     picked.account(1, line), picked.account(7, line), picked.account(13, line)};
         if (!one.cost.gl) one.cost = own_.cost;
         if (!one.stock.gl) one.stock = own_.stock;
         sold.push_back(one);

@@ -76,12 +76,10 @@ private:
     std::string why_not(const Picked& picked) const override;
     bool make(const Picked& picked, document::Making& invoice) override;
     void print() override;
-    void clear_price(u16 line) override;
     // As lines that sell
     DMA party() const override { return own_.shown_party; }
     void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override;
 
-    void enter_account();
     void read_customer();
     document::SalesTotals totals();
     void put_picked_totals(Picked& picked);

@@ -222,20 +222,6 @@ void Selection::order_opened()
         if (lacks_part(line)) choose_parts(line);
 }
 
-void Selection::enter_account()
-{
-    const u16 line = pws->G_fldlin;
-    GL account;
-    if (document::enter_account(*this, account) == Entry::chosen) put_account(p_.p_AC, line, account);
-    own_.edited = 1;
-}
-
-void Selection::clear_price(u16 line)
-{
-    for (const u16 gone : {p_.p_UP, p_.p_XP}) set_line(gone, line, "");
-    show_total();
-}
-
 void Selection::enter_line()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
@@ -280,8 +266,7 @@ std::string Selection::why_not(const Picked& picked) const
         const DMA link = picked.links[0][line];
         const Record item(link ? rcredf(dbcur, link, gbl->invfile[dbcur]) : nullptr);
         if (!item || !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_needs_part)) continue;
-        const auto has = [&](u16 place) { return line < picked.links[place].size() && picked.links[place][line]; };
-        if (!has(19) && !has(20) && !has(21)) return "needs serial numbers.";
+        if (!picked.link(19, line) && !picked.link(20, line) && !picked.link(21, line)) return "needs serial numbers.";
     }
     return {};
 }
