@@ -70,6 +70,14 @@ Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& 
     return item ? Entry::chosen : is_blank(text_of(column, line)) ? Entry::none : Entry::refused;
 }
 
+Goods linked_goods(u16 prompt_number, u16 line, u16 prompts_behind)
+{
+    Goods goods;
+    DMA* const links[] = {&goods.item, &goods.serial, &goods.lot, &goods.place};
+    for (u16 i = 0; i <= prompts_behind; ++i) *links[i] = rlget(nullptr, u16(prompt_number + i), line);
+    return goods;
+}
+
 Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods)
 {
     Record item;

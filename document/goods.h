@@ -41,7 +41,8 @@ struct GoodsSlots {
 Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item);
 // The same for programs that go on only with another item. Empty: none.
 Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods);
-i64 cost_of(const Goods& goods);  // of one, were they moved now
+Goods linked_goods(u16 prompt, u16 line, u16 prompts_behind = 3);  // as they were entered there
+i64 cost_of(const Goods& goods);                                   // of one, were they moved now
 
 // Nothing: somebody else holds what must change. The clerk was told, and nothing may be filed.
 std::optional<i64> move_goods(Goods& goods);

@@ -43,9 +43,7 @@ void Memo::touches(Touched& t) const
 // A customer's come back with a credit memo; a vendor gets his own back.
 Goods Memo::goods_at(u16 line) const
 {
-    Goods goods;
-    DMA* const parts[] = {&goods.item, &goods.serial, &goods.lot, &goods.place};
-    for (u16 i = 0; i < std::size(parts); ++i) *parts[i] = rlget(nullptr, u16(pmt.p_IN + i), line);
+    Goods goods = linked_goods(pmt.p_IN, line);
     goods.quantity = -stored() * quantity_in(text_of(pmt.p_QO, line));
     return goods;
 }

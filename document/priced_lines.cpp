@@ -189,10 +189,7 @@ void PricedLines::place_price(u16 line, const PriceAnswer& answer)
 
 Goods PricedLines::leaving(u16 line) const
 {
-    Goods goods;
-    DMA* const links[] = {&goods.item, &goods.serial, &goods.lot, &goods.place};
-    const u16 behind = m_.links_behind(c_.p_IN);
-    for (u16 i = 0; i <= behind; ++i) *links[i] = rlget(nullptr, u16(c_.p_IN + i), line);
+    Goods goods = linked_goods(c_.p_IN, line, m_.links_behind(c_.p_IN));
     goods.quantity = -counted(line);
     return goods;
 }

@@ -196,12 +196,7 @@ i64 quantity_at(u16 line)
 
 Goods goods_at(u16 line)
 {
-    const u16 item = started()->pmt.p_IN;
-    Goods goods;
-    goods.item = rlget(nullptr, item, line);
-    goods.serial = rlget(nullptr, u16(item + 1), line);
-    goods.lot = rlget(nullptr, u16(item + 2), line);
-    goods.place = rlget(nullptr, u16(item + 3), line);
+    Goods goods = linked_goods(started()->pmt.p_IN, line);
     goods.quantity = quantity_at(line);
     return goods;
 }

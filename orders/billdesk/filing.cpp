@@ -105,9 +105,7 @@ bool Bill::write_own()
     if (!draw_on_order()) return false;
     std::vector<BillLine> bought;
     for (u16 line = 1; line <= lines(); ++line) {
-        Goods g;
-        DMA* const parts[] = {&g.item, &g.serial, &g.lot, &g.place};
-        for (u16 i = 0; i < std::size(parts); ++i) *parts[i] = rlget(nullptr, u16(p_.p_IN + i), line);
+        Goods g = linked_goods(p_.p_IN, line);
         g.quantity = counted(line);
         bought.push_back({g, cents_at(p_.p_AM, line), account_at(p_.p_AC, line)});
     }
