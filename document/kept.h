@@ -390,6 +390,7 @@ void enter_number(Kept& m);
 // The same where the file has records that are not for this screen, or not for this user: null, or why not.
 void enter_number_unless(Kept& m, const std::function<const char*(MMD* filed)>& why_not);
 void refresh_number(Kept& m);                                   // while nobody types: others file, too
+void show_next_number(Kept& m);                                 // the same, whoever has typed
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the record is about
 // The same as a customer (1) or vendor (2): his own record, with his address on a prompt. Empty: none, or told why not.
 Record enter_partner(Kept& m, u16 role, const char* word, u16 address_prompt, Record& name);

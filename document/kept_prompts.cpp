@@ -46,9 +46,13 @@ void enter_number_unless(Kept& m, const std::function<const char*(MMD* filed)>& 
 
 void refresh_number(Kept& m)
 {
+    if (!m.block.record && !m.block.typed_on[m.pmt.p_NO] && m.pws->G_prompt != m.pmt.p_NO) show_next_number(m);
+}
+
+void show_next_number(Kept& m)
+{
     constexpr u32 seconds_between = 2;
     kept_static& block = m.block;
-    if (block.record || block.typed_on[m.pmt.p_NO] || m.pws->G_prompt == m.pmt.p_NO) return;
     const auto now = u32(_time64(nullptr));
     if (now >= block.number_time && now - block.number_time <= seconds_between) return;
     block.number_time = now;

@@ -213,17 +213,8 @@ void Invoice::keep_copy()
 
 void Invoice::refresh_number()
 {
-    constexpr u32 seconds_between = 2;
     if (std::exchange(own_.has_started, u16(0))) tell_of_open_charges();  // now that the screen can be seen
-    if (own_.record || own_.number_typed || pws->G_prompt == p_.p_NO) return;
-    const auto now = u32(_time64(nullptr));
-    if (now >= own_.number_time && now - own_.number_time <= seconds_between) return;
-    own_.number_time = now;
-    uchar next[102];
-    next_number(dbcur, counter(), next, 99);
-    if (!next[0] || !cmpb(next, text_of(p_.p_NO))) return;
-    set(p_.p_NO, next);
-    prompt(PF_VALUE, p_.p_NO);
+    if (!own_.record && !own_.number_typed && pws->G_prompt != p_.p_NO) show_next_number(*this);
 }
 
 // ---- From file
