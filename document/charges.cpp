@@ -20,12 +20,6 @@ namespace
 
 namespace rj = rec::job;
 
-std::string full_name(u16 dbcur, MMD* record, u16 relation)
-{
-    const Record name = linked(dbcur, record, relation);
-    return name ? text_in(name, rec::name::full_name) : "";
-}
-
 class Reading
 {
 public:
@@ -85,9 +79,9 @@ private:
         if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return;
         const int lines_at = is_journal ? gj::line : pi::line;
         const bool are_goods = is_journal && fixget<u16>(document, gj::status) & (gj::f_transfer | gj::f_invjob);
-        const std::string caption = is_journal
-                                        ? text_in(document, gj::number)
-                                        : text_in(document, pi::number) + "-" + full_name(dbcur_, entry, rec::tj::name);
+        const std::string caption =
+            is_journal ? text_in(document, gj::number)
+                       : text_in(document, pi::number) + "-" + linked_name(dbcur_, entry, rec::tj::name);
         const u16 last = fdlin(document, lines_at) ? fdlin(document, lines_at) : rllin(entry, rec::tj::account);
         for (u16 line = 1; line <= last; ++line) {
             const u16 posted = fdlin(document, lines_at) ? u16(sbtol(fdget(document, lines_at, line))) : line;

@@ -1,5 +1,6 @@
 // Links between records, and lists that two records keep of each other.
 #include "links.h"
+#include "rec/name.h"
 
 namespace document
 {
@@ -8,6 +9,12 @@ Record linked(u16 dbcur, MMD* record, u16 relation, u16 line)
 {
     const DMA link = record ? rlget(record, relation, line) : 0;
     return Record(link ? rcred(dbcur, link) : nullptr);
+}
+
+std::string linked_name(u16 dbcur, MMD* record, u16 relation)
+{
+    const Record name = linked(dbcur, record, relation);
+    return name ? text_in(name, rec::name::full_name) : "";
 }
 
 void empty_relation(MMD* record, u16 relation)

@@ -8,6 +8,7 @@ namespace document
 {
 
 Record linked(u16 dbcur, MMD* record, u16 relation, u16 line = 1);  // empty when there is none, or it is gone
+std::string linked_name(u16 dbcur, MMD* record, u16 relation);      // of whom it is about, in full; or nothing
 void empty_relation(MMD* record, u16 relation);
 
 // Keeps the list in which another record names this one: once and without gaps, or not at all. False: it could not be

@@ -129,14 +129,13 @@ PickList PurchaseOrder::make_list() const
 void PurchaseOrder::list_row(PickList& list, DMA address, const Filed& filed)
 {
     MMD* const filed_order = filed.document;
-    const Record vendor = linked(dbcur, filed_order, rec::po::vendor);
     i64 total = 0;
     const u16 lines = std::max(fdlin(filed_order, rec::po::ordered), fdlin(filed_order, rec::po::unit_cost));
     for (u16 line = 1; line <= lines; ++line)
         total += price_of_all(filed_price(fdget(filed_order, rec::po::unit_cost, line)),
                               quantity_in(fdget(filed_order, rec::po::ordered, line)));
     list.add(address, {short_date(date_of(filed)).c_str(), fdget(filed_order, rec::po::number, 1),
-                       vendor ? ctext(fdget(vendor, rec::name::full_name, 1)) : ctext(""),
+                       linked_name(dbcur, filed_order, rec::po::vendor).c_str(),
                        fdget(filed_order, rec::po::description, 1), listed_amount(total).c_str()});
 }
 

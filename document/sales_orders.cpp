@@ -1,6 +1,5 @@
 // Quotes and sales orders in lists, and by the number under which the customer has ordered.
 #include "sales_orders.h"
-#include "rec/name.h"
 #include "rec/so.h"
 
 namespace document
@@ -17,14 +16,12 @@ PickList list_of_sales_orders(PWS* pws, const char* number_title)
 
 void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed)
 {
-    const Record name = linked(m.dbcur, filed, rec::so::customer);
     const SalesTotals totals = filed_totals(filed);
     SalesTerms terms{};
     terms.read(m.dbcur, rlget(filed, rec::so::customer, 1), nullptr);
-    list.add(address,
-             {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
-              name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""), fdget(filed, rec::so::description, 1),
-              listed_amount(totals.sum + totals.tax(terms.tax_rate)).c_str()});
+    list.add(address, {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
+                       linked_name(m.dbcur, filed, rec::so::customer).c_str(), fdget(filed, rec::so::description, 1),
+                       listed_amount(totals.sum + totals.tax(terms.tax_rate)).c_str()});
 }
 
 namespace

@@ -2,7 +2,6 @@
 #include "job.h"
 #include "../../document/orders.h"
 #include "rec/gj.h"
-#include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/po.h"
 #include "rec/so.h"
@@ -18,12 +17,6 @@ namespace
 {
 
 namespace rj = rec::job;
-
-std::string full_name(u16 dbcur, MMD* record, u16 relation)
-{
-    const Record name = linked(dbcur, record, relation);
-    return name ? text_in(name, rec::name::full_name) : "";
-}
 
 // Columns are put whole: line by line, a job with thousands of charges would take seconds.
 class Columns
@@ -127,7 +120,7 @@ void Job::show_orders()
             const bool is_done = order && fixget<u16>(order, po::status) & (STATUS_VOID | STATUS_CLOSED);
             if (!order || is_done != done || !names_job(order)) continue;
             bought.begin_row();
-            bought.add(p_.p_PO, text_in(order, po::number) + "-" + full_name(dbcur, order, po::vendor));
+            bought.add(p_.p_PO, text_in(order, po::number) + "-" + linked_name(dbcur, order, po::vendor));
             bought.link(p_.p_PO, address);
             bought.add(p_.p_POR, done ? checked_box : open_box);
         }

@@ -202,9 +202,8 @@ PickList Job::make_list() const
 
 void Job::list_row(PickList& list, DMA address, const Filed& filed)
 {
-    const Record customer = linked(dbcur, filed.document, rj::customer);
     list.add(address, {fdget(filed.document, rj::number, 1), fdget(filed.document, rj::title, 1),
-                       customer ? ctext(fdget(customer, rec::name::full_name, 1)) : ctext("")});
+                       linked_name(dbcur, filed.document, rj::customer).c_str()});
 }
 
 // ---- Filing
