@@ -219,8 +219,6 @@ bool Invoice::is_settled(const char* to_do)
     return true;
 }
 
-static bool begins(const std::string& text, const char* with) { return text.starts_with(with); }
-
 // Paid by card as far as filing is concerned; false: it could not be filed, and the clerk was told why.
 bool Invoice::may_be_charged(const char* terms)
 {
@@ -242,7 +240,7 @@ void Invoice::sell_by(const CardSale& sale)
     const bool completes = sale.tender == '2' && terms.find(authorized) != terms.npos;
     u16 open = 0;  // line of what was authorized and not yet paid
     for (u16 line = 1; completes && line <= lines(); ++line)
-        if (begins(text_in(nullptr, p_.p_DS, line), not_paid)) open = line;
+        if (text_in(nullptr, p_.p_DS, line).starts_with(not_paid)) open = line;
     Tender tender = tender_for(sale.tender);
     if (open) tender.cents = std::abs(cents_at(p_.p_XP, open));
     const i64 cents = tender.cents;

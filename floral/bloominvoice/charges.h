@@ -28,7 +28,6 @@ public:
     bool cross_out(const std::string& name);  // with what the caller is filing
 
 private:
-    Record held() const;
     bool write(const std::function<void(MMD*)>& change, bool makes);
 
     u16 dbcur_;

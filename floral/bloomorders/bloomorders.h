@@ -49,7 +49,6 @@ private:
     void take_customer(MMD* customer);
     bool passes_hold(MMD* customer);
     void offer_ship_to(MMD* customer, bool may_fill);
-    void take_tax_rate();
     void show_terms(ctext terms);
     void show_receivable();
     // Where an order comes from
