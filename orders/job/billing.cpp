@@ -39,18 +39,15 @@ void Job::begin_billing()
 
 bool Job::is_marked(const Mark& mark) const
 {
-    return std::any_of(own_.marks, own_.marks + own_.mark_count,
-                       [&mark](const Mark& m) { return m.document == mark.document && m.line == mark.line; });
+    Mark* const end = own_.marks + own_.mark_count;
+    return std::find(own_.marks, end, mark) != end;
 }
 
 void Job::mark(const Mark& mark, bool on)
 {
     if (is_marked(mark) == on) return;
     if (!on) {
-        const auto end = std::remove_if(own_.marks, own_.marks + own_.mark_count, [&mark](const Mark& m) {
-            return m.document == mark.document && m.line == mark.line;
-        });
-        own_.mark_count = u32(end - own_.marks);
+        own_.mark_count = u32(std::remove(own_.marks, own_.marks + own_.mark_count, mark) - own_.marks);
         return;
     }
     if (!own_.marks) own_.marks = static_cast<Mark*>(HeapAlloc(pws->heap_handle, 0, most_marks * sizeof(Mark)));

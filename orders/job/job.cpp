@@ -228,11 +228,7 @@ void Job::touches(Touched& t) const
 // Whoever filed the same number since it was asked for has it: two jobs of one number would be charged for one another.
 bool Job::number_was_taken() const
 {
-    uchar key[64] = {}, wanted[21] = {};
-    keytext(text_of(p_.p_NO), wanted, 20);
-    std::memcpy(key, wanted, 20);
-    for (DMA other = ixstep(dbcur, index(), key, 0); other && !std::memcmp(key, wanted, 20);
-         other = ixstep(dbcur, index(), key, 1))
+    for (Walk same(dbcur, index(), ctext(text_of(p_.p_NO))); const DMA other : same)
         if (other != own_.address) return true;
     return false;
 }

@@ -28,6 +28,7 @@ using document::Charge;
 struct Mark {  // a line that the next sales order bills
     DMA document;
     u16 line;
+    bool operator==(const Mark&) const = default;
 };
 constexpr u32 most_marks = 10000;
 
