@@ -56,35 +56,32 @@ void Job::mark(const Mark& mark, bool on)
 
 void Job::fill_billing_lines()
 {
-    const u16 columns[] = {p_.p_BDT, p_.p_BLN, p_.p_BDC, p_.p_BDS, p_.p_BHR, p_.p_BCS, p_.p_BBA, p_.p_BBL};
     for (u16 line = rllin(nullptr, p_.p_BDC); line; --line) rlput(nullptr, p_.p_BDC, line, 0);
-    std::string texts[std::size(columns)];
-    u16 row = 0;
+    for (const u16 column : {p_.p_BDT, p_.p_BLN, p_.p_BDC, p_.p_BDS, p_.p_BHR, p_.p_BCS, p_.p_BBA, p_.p_BBL})
+        fdput(nullptr, column, 0, "");
     const struct {
         u16 chosen;
         const char* name;
     } sources[] = {{p_.p_LAR, "Labr"}, {p_.p_INR, "Invt"}, {p_.p_PUR, "Prch"}};
     const bool lists_billed = shows(p_.p_BIR, "dot");
-    for (const Charge& charge : own_.record ? charges_to(dbcur, own_.record) : std::vector<Charge>()) {
-        if (!shows(sources[charge.kind].chosen, "dot") || (charge.billed_on && !lists_billed)) continue;
-        const char* const box = charge.billed_on                            ? billed_box
-                                : is_marked({charge.document, charge.line}) ? checked_box
-                                                                            : open_box;
-        const std::string values[] = {sources[charge.kind].name,
-                                      std::to_string(charge.line),
-                                      charge.caption,
-                                      charge.description,
-                                      std::to_string(charge.quantity),
-                                      std::to_string(charge.cost),
-                                      std::to_string(charge.to_bill),
-                                      box};
-        if (row++)
-            for (std::string& text : texts) text += '\xFF';
-        for (size_t column = 0; column < std::size(columns); ++column) texts[column] += values[column];
-        rlput(nullptr, p_.p_BDC, row, charge.document);
+    {
+        Columns columns;
+        for (const Charge& charge : own_.record ? charges_to(dbcur, own_.record) : std::vector<Charge>()) {
+            if (!shows(sources[charge.kind].chosen, "dot") || (charge.billed_on && !lists_billed)) continue;
+            columns.begin_row();
+            columns.link(p_.p_BDC, charge.document);
+            columns.add(p_.p_BDT, sources[charge.kind].name);
+            columns.add(p_.p_BLN, std::to_string(charge.line));
+            columns.add(p_.p_BDC, charge.caption);
+            columns.add(p_.p_BDS, charge.description);
+            columns.add(p_.p_BHR, std::to_string(charge.quantity));
+            columns.add(p_.p_BCS, std::to_string(charge.cost));
+            columns.add(p_.p_BBA, std::to_string(charge.to_bill));
+            columns.add(p_.p_BBL, charge.billed_on                            ? billed_box
+                                  : is_marked({charge.document, charge.line}) ? checked_box
+                                                                              : open_box);
+        }
     }
-    for (size_t column = 0; column < std::size(columns); ++column)
-        fdput(nullptr, columns[column], 0, texts[column].c_str());
     pws->G_control &= ~GC_CHANGED;
 }
 

@@ -18,29 +18,6 @@ namespace
 
 namespace rj = rec::job;
 
-// Columns are put whole: line by line, a job with thousands of charges would take seconds.
-class Columns
-{
-public:
-    void add(u16 prompt, const std::string& text)
-    {
-        std::string& column = texts_[prompt];
-        if (rows_ > 1) column += '\xFF';
-        column += text;
-    }
-    void begin_row() { ++rows_; }
-    void link(u16 prompt, DMA address) { rlput(nullptr, prompt, u16(rows_), address); }
-    ~Columns()
-    {
-        for (const auto& [prompt, text] : texts_)
-            if (on_screen(prompt)) fdput(nullptr, prompt, 0, text.c_str());
-    }
-
-private:
-    std::map<u16, std::string> texts_;
-    u32 rows_ = 0;
-};
-
 struct Sum {  // of one document
     const Charge* first;
     i64 quantity = 0, cost = 0, to_bill = 0;

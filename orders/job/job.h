@@ -112,6 +112,29 @@ private:
     const Prompts& p_;
 };
 
+// Columns are put whole: line by line, a job with thousands of charges would take seconds.
+class Columns
+{
+public:
+    void add(u16 prompt, const std::string& text)
+    {
+        std::string& column = texts_[prompt];
+        if (rows_ > 1) column += '\xFF';
+        column += text;
+    }
+    void begin_row() { ++rows_; }
+    void link(u16 prompt, DMA address) { rlput(nullptr, prompt, u16(rows_), address); }
+    ~Columns()
+    {
+        for (const auto& [prompt, text] : texts_)
+            if (document::on_screen(prompt)) fdput(nullptr, prompt, 0, text.c_str());
+    }
+
+private:
+    std::map<u16, std::string> texts_;
+    u32 rows_ = 0;
+};
+
 struct BillingSlots {  // of a document that can be billed, line by line
     int date;
     u16 order;
