@@ -1,6 +1,6 @@
 // What other documents charge to a job, and what was ordered for it.
 #include "job.h"
-#include "../../document/orders.h"
+#include "../../document/priced_lines.h"
 #include "rec/gj.h"
 #include "rec/pi.h"
 #include "rec/po.h"
@@ -107,10 +107,7 @@ void Job::show_orders()
         const DMA address = rlget(job, rj::sales_orders, n);
         const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
         if (!order) continue;
-        i64 amount = 0;
-        for (u16 line = 1; line <= fdlin(order, so::unit_price); ++line)
-            amount +=
-                price_of_all(s8btd(fdget(order, so::unit_price, line)), quantity_in(fdget(order, so::ordered, line)));
+        const i64 amount = filed_totals(order).sum;
         billed.begin_row();
         billed.add(p_.p_SO, text_in(order, so::number));
         billed.link(p_.p_SO, address);
