@@ -4,7 +4,6 @@
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/inv.h"
-#include "rec/name.h"
 #include "rec/so.h"
 
 using namespace document;
@@ -110,10 +109,8 @@ bool Selection::takes(MMD* order) const
 
 void Selection::read_customer()
 {
-    const DMA link = own_.shown_party;
-    const Record name(link ? rcredf(dbcur, link, gbl->namefile[dbcur]) : nullptr);
     own_.terms.put_usual(own_.company_defaults);
-    own_.terms.read(dbcur, link, name ? linked(dbcur, name, rec::name::customer) : Record());
+    own_.terms.read(dbcur, party(), customer());
 }
 
 Picked Selection::take_order(MMD* order)
