@@ -20,16 +20,13 @@ void Quote::enter_number()
 {
     uchar key[64] = {};
     rmvwhite(cpn(pws->G_kout, key, 20));
-    if (!key[0]) return;
-    if (const DMA found = numbered(key)) {
-        const Record filed(rcredf(dbcur, found, file()));
-        if (!filed || !is_hidden(filed)) return document::enter_number(*this);
-        message(MSGF_NOTE | MSGF_LOG, "This quote belongs to another\rsalesman. You may not view it.");
-    } else if (own_.record || something_typed(*this, p_.p_NO) || !ixexac(dbcur, index(), key)) {
-        return;
-    } else {
-        message(MSGF_NOTE | MSGF_LOG, "That is a Sales Order number.\nThis screen can only display Quotes.");
-    }
+    const bool asks_order =
+        key[0] && !numbered(key) && !own_.record && !something_typed(*this, p_.p_NO) && ixexac(dbcur, index(), key);
+    if (!asks_order)
+        return document::enter_number_unless(*this, [this](MMD* filed) {
+            return is_hidden(filed) ? "This quote belongs to another\rsalesman. You may not view it." : nullptr;
+        });
+    tell_order();
     pws->G_control &= ~GC_CHANGED;
     set(p_.p_NO, pws->G_old_kout);
     go_to(pws, p_.p_NO);

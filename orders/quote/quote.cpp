@@ -122,7 +122,7 @@ bool Quote::is_hidden(MMD* filed) const
 
 bool Quote::is_order() const { return own_.record && !(status() & rec::so::f_quote); }
 
-static void tell_order()
+void tell_order()
 {
     message(MSGF_NOTE | MSGF_LOG, "That is a Sales Order number.\nThis screen can only display Quotes.");
 }

@@ -59,5 +59,6 @@ quote_static* started();  // null until the screen has started
 Quote current();
 void ini();
 void launch_ship();
+void tell_order();  // that a number is that of one
 
 }  // namespace quote
