@@ -21,16 +21,13 @@ struct Named {
     }
     void add(u16 dbcur, DMA address)
     {
-        if (!address) return;
+        const Record record(rcred(dbcur, address));
         const auto take = [&](std::string& into, u32 file, u16 field) {
-            if (!into.empty()) return false;
-            const Record record(rcredf(dbcur, address, file));
-            if (record) into = ctext(fdget(record, field, 1)).line();
-            return bool(record);
+            if (record && record->MMD_RCD->RCD_fl == file && into.empty()) into = ctext(fdget(record, field, 1)).line();
         };
-        take(item, gbl->invfile[dbcur], rec::inv::description) ||
-            take(account, gbl->glfile[dbcur], rec::gl::description) ||
-            take(name, gbl->namefile[dbcur], rec::name::full_name);
+        take(item, gbl->invfile[dbcur], rec::inv::description);
+        take(account, gbl->glfile[dbcur], rec::gl::description);
+        take(name, gbl->namefile[dbcur], rec::name::full_name);
     }
 };
 
