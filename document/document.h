@@ -22,6 +22,17 @@ bool holds(const Right& right, int bits);  // silent
 // False, and the screen closes, when the user lacks the right or the screen has no record.
 bool may_start(PWS* pws, const Right& right, int bits = RIGHT_USE);
 
+// A program's static block in the workspace, made zeroed by its first screen there.
+template <class Block>
+Block& block_in(PWS* pws, Block* PWS::*place, ctext version, ctext library)
+{
+    if (!(pws->*place)) {
+        pws->*place = static_cast<Block*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(Block)));
+        version_error(version, library);
+    }
+    return *(pws->*place);
+}
+
 // Labels of a program's screen and the members that keep their prompt numbers. A label that the screen lacks reads
 // as prompt 1, which holds no data; whoever works on prompts behind a label asks on_screen first.
 template <class Prompts>

@@ -50,13 +50,8 @@ PurchaseOrder::PurchaseOrder(PWS* p)
 void start_purchase_orders(std::span<const Prompt> table, ctext version)
 {
     PWS* const pws = krt_pws();
-    if (!pws->pos) {
-        pws->pos =
-            static_cast<buyorders_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(buyorders_static)));
-        version_error(version, "BUYORDERS");
-    }
+    buyorders_static& b = block_in(pws, &PWS::pos, version, "BUYORDERS");
     if (cmpb(get_screen_name(0), orders.screen) != 0) return;
-    buyorders_static& b = *pws->pos;
     if (!start(pws, b, orders.right)) return;
     PurchaseOrder m(pws);
     map_prompts(m, table);

@@ -149,14 +149,9 @@ Invoice::Invoice(PWS* p)
 void ini()
 {
     PWS* pws = krt_pws();
-    if (!pws->sis) {
-        pws->sis =
-            static_cast<invoicedesk_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(invoicedesk_static)));
-        version_error("8.2(B)", "INVOICEDESK");
-    }
+    invoicedesk_static& b = block_in(pws, &PWS::sis, "8.2(B)", "INVOICEDESK");
     const bool at_counter = !cmpb(get_screen_name(0), counter_sales.screen);
     if (!at_counter && cmpb(get_screen_name(0), invoices.screen) != 0) return;
-    invoicedesk_static& b = *pws->sis;
     b.pos_mode = at_counter;
     Invoice m(pws);
     if (!start_posted(pws, b, m.kind.right)) return;

@@ -104,13 +104,8 @@ Order::Order(PWS* pws)
 void ini()
 {
     PWS* pws = krt_pws();
-    if (!pws->sos) {
-        pws->sos =
-            static_cast<orderdesk_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(orderdesk_static)));
-        version_error("8.2(B)", "ORDERDESK");
-    }
+    orderdesk_static& b = block_in(pws, &PWS::sos, "8.2(B)", "ORDERDESK");
     if (cmpb(get_screen_name(0), orders.screen) != 0) return;
-    orderdesk_static& b = *pws->sos;
     if (!start(pws, b, orders.right)) return;
     Order m(pws);
     map_prompts(m, prompts);

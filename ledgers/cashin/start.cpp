@@ -153,12 +153,8 @@ Payments payments()
 void ini()
 {
     PWS* pws = krt_pws();
-    if (!pws->crs) {
-        pws->crs = static_cast<cashin_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(cashin_static)));
-        version_error("9.0(A)", "CASHIN");
-    }
+    cashin_static& b = block_in(pws, &PWS::crs, "9.0(A)", "CASHIN");
     if (cmpb(get_screen_name(0), receipts.screen) != 0) return;
-    cashin_static& b = *pws->crs;
     if (!start_posted(pws, b, receipts.right)) return;
     Receipt m(pws);
     map_prompts(m, prompts);

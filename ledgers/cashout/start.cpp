@@ -198,12 +198,8 @@ void take_number_of_account(Posted& m)
 void ini()
 {
     PWS* pws = krt_pws();
-    if (!pws->cds) {
-        pws->cds = static_cast<cashout_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(cashout_static)));
-        version_error("9.0(A)", "CASHOUT");
-    }
+    cashout_static& b = block_in(pws, &PWS::cds, "9.0(A)", "CASHOUT");
     if (cmpb(get_screen_name(0), checks.screen) != 0) return;
-    cashout_static& b = *pws->cds;
     if (!start_posted(pws, b, checks.right)) return;
     Check m(pws);
     map_prompts(m, prompts);

@@ -149,12 +149,9 @@ constexpr u16 ITEMS_OF_CLIENT = 164, CATEGORY_ITEMS = 12, FURTHER_ITEMS = 14;
 void ini()
 {
     PWS* pws = krt_pws();
-    if (!pws->ars) {
-        pws->ars = static_cast<custledger_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(custledger_static)));
-        version_error("9.0(A)", "CUSTLEDGER");
-    }
+    custledger_static& own = block_in(pws, &PWS::ars, "9.0(A)", "CUSTLEDGER");
     if (cmpb(get_screen_name(0), customers.screen) != 0) return;
-    if (!start(pws, *pws->ars, customers.right)) return;
+    if (!start(pws, own, customers.right)) return;
     payroll_check_for_admin();
     uchar limited[100];
     get_pref(pws->ars->company_defaults, -1, "LSV", limited);

@@ -108,14 +108,7 @@ CustomerMemo::CustomerMemo(PWS* pws)
 
 Counter CustomerMemo::counter() const { return {"custnotes", "si", "si", "si", own_.is_debit ? 2 : 1}; }
 
-static custnotes_static& block_of(PWS* pws)
-{
-    if (!pws->arms) {
-        pws->arms = static_cast<custnotes_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(custnotes_static)));
-        version_error("9.0(A)", "CUSTNOTES");
-    }
-    return *pws->arms;
-}
+static custnotes_static& block_of(PWS* pws) { return block_in(pws, &PWS::arms, "9.0(A)", "CUSTNOTES"); }
 
 void ini()
 {

@@ -154,16 +154,13 @@ Journal::Journal(PWS* pws) : Posted(kinds[pws->gjs->gj_ic], pws, pws->G_dbapl, *
 void ini()
 {
     PWS* pws = krt_pws();
-    if (!pws->gjs) {
-        pws->gjs = static_cast<journalbook_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(journalbook_static)));
-        pws->gjs->glwip.gl = END_OF_MAP;
-        version_error("9.0(A)", "JOURNALBOOK");
-    }
+    const bool is_first = !pws->gjs;
+    journalbook_static& b = block_in(pws, &PWS::gjs, "9.0(A)", "JOURNALBOOK");
+    if (is_first) b.glwip.gl = END_OF_MAP;
     const uchar* const name = get_screen_name(0);
     const auto kind =
         std::find_if(std::begin(kinds), std::end(kinds), [name](const Kind& k) { return cmpb(name, k.screen) == 0; });
     if (kind == std::end(kinds)) return;
-    journalbook_static& b = *pws->gjs;
     b.gj_ic = u16(kind - kinds);
     if (!start_posted(pws, b, kind->right)) return;
     Journal m(pws);

@@ -217,11 +217,7 @@ static void choose_decimals(PWS* pws, staffbook_static& own)
 void ini_G_staffbook()
 {
     PWS* pws = krt_pws();
-    if (!pws->emps) {
-        pws->emps = static_cast<staffbook_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(staffbook_static)));
-        version_error("8.2(B)", "STAFFBOOK");
-    }
-    staffbook_static& own = *pws->emps;
+    staffbook_static& own = block_in(pws, &PWS::emps, "8.2(B)", "STAFFBOOK");
     if (cmpb(get_screen_name(0), employees.screen) != 0) return;
     if (!start(pws, own, employees.right)) return;
     payroll_check_for_admin();

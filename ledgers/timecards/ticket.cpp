@@ -108,11 +108,7 @@ static bool year_is_open(MMD* company)
 void ini_G_timecards()
 {
     PWS* pws = krt_pws();
-    if (!pws->tts) {
-        pws->tts = static_cast<timecards_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(timecards_static)));
-        version_error("8.2(B)", "TIMECARDS");
-    }
-    timecards_static& own = *pws->tts;
+    timecards_static& own = block_in(pws, &PWS::tts, "8.2(B)", "TIMECARDS");
     if (cmpb(get_screen_name(0), tickets.screen) != 0) return;
     if (!start_posted(pws, own, tickets.right)) return;
     payroll_check_for_admin();

@@ -102,12 +102,9 @@ Vendor::Vendor(PWS* pws) : Named(vendors, role_of_vendors, pws, *pws->aps, pws->
 void ini_G_vendledger()
 {
     PWS* pws = krt_pws();
-    if (!pws->aps) {
-        pws->aps = static_cast<vendledger_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(vendledger_static)));
-        version_error("8.2(B)", "VENDLEDGER");
-    }
+    vendledger_static& own = block_in(pws, &PWS::aps, "8.2(B)", "VENDLEDGER");
     if (cmpb(get_screen_name(0), vendors.screen) != 0) return;
-    if (!start(pws, *pws->aps, vendors.right)) return;  // a refusal closes the screen: only this program's own
+    if (!start(pws, own, vendors.right)) return;  // a refusal closes the screen: only this program's own
     payroll_check_for_admin();
     Vendor m(pws);
     start_named(m, prompts);

@@ -102,14 +102,7 @@ VendorMemo::VendorMemo(PWS* p)
 
 Counter VendorMemo::counter() const { return {"vendnotes", "pi", "pi", "pi", block.is_debit ? 2 : 1}; }
 
-static vendnotes_static& block_of(PWS* pws)
-{
-    if (!pws->apms) {
-        pws->apms = static_cast<vendnotes_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(vendnotes_static)));
-        version_error("8.3(A)", "VENDNOTES");
-    }
-    return *pws->apms;
-}
+static vendnotes_static& block_of(PWS* pws) { return block_in(pws, &PWS::apms, "8.3(A)", "VENDNOTES"); }
 
 void ini()
 {

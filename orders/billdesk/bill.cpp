@@ -84,13 +84,8 @@ Bill::Bill(PWS* p)
 void ini()
 {
     PWS* const pws = krt_pws();
-    if (!pws->pis) {
-        pws->pis =
-            static_cast<billdesk_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(billdesk_static)));
-        version_error("8.2(A)", "BILLDESK");
-    }
+    billdesk_static& b = block_in(pws, &PWS::pis, "8.2(A)", "BILLDESK");
     if (cmpb(get_screen_name(0), bills.screen) != 0) return;
-    billdesk_static& b = *pws->pis;
     if (!start_posted(pws, b, bills.right)) return;
     Bill m(pws);
     map_prompts(m, prompts);

@@ -68,12 +68,8 @@ Selection::Selection(PWS* p)
 void ini_G_buypick()
 {
     PWS* const pws = krt_pws();
-    if (!pws->ppos) {
-        pws->ppos = static_cast<buypick_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(buypick_static)));
-        version_error("8.2(A)", "BUYPICK");
-    }
+    buypick_static& b = block_in(pws, &PWS::ppos, "8.2(A)", "BUYPICK");
     if (cmpb(get_screen_name(0), purchases.screen.screen) != 0) return;
-    buypick_static& b = *pws->ppos;
     if (!start_picks(pws, b, purchases.screen.right)) return;
     Selection m(pws);
     map_prompts(m, prompts);

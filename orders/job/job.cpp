@@ -130,12 +130,9 @@ Job::Job(PWS* pws) : Kept(jobs, pws, pws->G_dbapl, *pws->jobs, pws->jobs->pmt), 
 void ini()
 {
     PWS* pws = krt_pws();
-    if (!pws->jobs) {
-        pws->jobs = static_cast<job_static*>(HeapAlloc(pws->heap_handle, 8, sizeof(job_static)));
-        version_error("9.0(A)", "JOB");
-    }
+    job_static& own = block_in(pws, &PWS::jobs, "9.0(A)", "JOB");
     if (cmpb(get_screen_name(0), jobs.screen) != 0) return;
-    if (!start(pws, *pws->jobs, jobs.right)) return;
+    if (!start(pws, own, jobs.right)) return;
     Job m(pws);
     map_prompts(m, prompts);
     begin(m);

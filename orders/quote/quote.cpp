@@ -85,12 +85,8 @@ Quote::Quote(PWS* pws)
 void ini()
 {
     PWS* pws = krt_pws();
-    if (!pws->qus) {
-        pws->qus = static_cast<quote_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(quote_static)));
-        version_error("8.3(A)", "QUOTE");
-    }
+    quote_static& b = block_in(pws, &PWS::qus, "8.3(A)", "QUOTE");
     if (cmpb(get_screen_name(0), quotes.screen) != 0) return;
-    quote_static& b = *pws->qus;
     if (!start(pws, b, quotes.right)) return;
     Quote m(pws);
     map_prompts(m, prompts);

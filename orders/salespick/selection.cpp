@@ -54,13 +54,8 @@ Selection::Selection(PWS* p)
 void ini_G_salespick()
 {
     PWS* const pws = krt_pws();
-    if (!pws->psos) {
-        pws->psos =
-            static_cast<salespick_static*>(HeapAlloc(pws->heap_handle, HEAP_ZERO_MEMORY, sizeof(salespick_static)));
-        version_error("8.2(A)", "SALESPICK");
-    }
+    salespick_static& b = block_in(pws, &PWS::psos, "8.2(A)", "SALESPICK");
     if (cmpb(get_screen_name(0), sales.screen.screen) != 0) return;
-    salespick_static& b = *pws->psos;
     if (!start_picks(pws, b, sales.screen.right)) return;
     Selection m(pws);
     map_prompts(m, prompts);
