@@ -54,7 +54,7 @@ void Job::mark(const Mark& mark, bool on)
     if (own_.mark_count < most_marks) own_.marks[own_.mark_count++] = mark;
 }
 
-void Job::fill_billing_lines()
+void Job::fill_billing_lines(const std::vector<Charge>& charges)
 {
     for (u16 line = rllin(nullptr, p_.p_BDC); line; --line) rlput(nullptr, p_.p_BDC, line, 0);
     for (const u16 column : {p_.p_BDT, p_.p_BLN, p_.p_BDC, p_.p_BDS, p_.p_BHR, p_.p_BCS, p_.p_BBA, p_.p_BBL})
@@ -66,7 +66,7 @@ void Job::fill_billing_lines()
     const bool lists_billed = shows(p_.p_BIR, "dot");
     {
         Columns columns;
-        for (const Charge& charge : own_.record ? charges_to(dbcur, own_.record) : std::vector<Charge>()) {
+        for (const Charge& charge : charges) {
             if (!shows(sources[charge.kind].chosen, "dot") || (charge.billed_on && !lists_billed)) continue;
             columns.begin_row();
             columns.link(p_.p_BDC, charge.document);
@@ -89,7 +89,7 @@ void Job::fill_billing_lines()
 void Job::fill_billing()
 {
     if (would_lose()) file_and_keep(*this);
-    fill_billing_lines();
+    fill_billing_lines(all_charges());
 }
 
 // ---- The mouse, or the space bar
@@ -149,7 +149,7 @@ void Job::toggle()
     } else if (prompt == p_.p_LAR || prompt == p_.p_INR || prompt == p_.p_PUR || prompt == p_.p_BIR) {
         set(prompt, shows(prompt, "dot") ? not_chosen : chosen);
         set(p_.p_SA, all_box);
-        fill_billing_lines();
+        fill_billing_lines(all_charges());
     } else {
         return;
     }
@@ -254,7 +254,7 @@ void Job::make_order()
         for (u16 line = 1; line <= fdlin(own_.record, rj::description); ++line)
             bill.add_text(text_in(own_.record, rj::description, line));
         bill.skip_line();
-        std::vector<Charge> charges = charges_to(dbcur, own_.record);
+        std::vector<Charge> charges = all_charges();
         std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked({c.document, c.line}); });
         std::set<DMA> changing{own_.address};
         for (const Charge& charge : charges) changing.insert(charge.document);

@@ -39,9 +39,13 @@ BillingSlots billing_slots(Charge::Kind kind)
     return {rec::pi::bill_date, rec::pi::billed_on};
 }
 
-void Job::show_charges()
+std::vector<Charge> Job::all_charges() const
 {
-    const std::vector<Charge> charges = charges_to(dbcur, own_.record);
+    return own_.record ? charges_to(dbcur, own_.record) : std::vector<Charge>();
+}
+
+void Job::show_charges(const std::vector<Charge>& charges)
+{
     std::vector<Sum> sums;
     i64 cost = 0, to_bill = 0;
     for (const Charge& charge : charges) {
@@ -129,9 +133,9 @@ void Job::open_details(Charge::Kind kind)
                  {p_.p_PI, 8, p_.p_PIX, p_.p_PXD, 0, p_.p_PXC, p_.p_PXA, p_.p_PXB}};
     const auto& shown = pages[kind];
     own_.expanded = shown.source;
-    if (own_.record) {
+    {
         Columns columns;
-        for (const Charge& charge : charges_to(dbcur, own_.record)) {
+        for (const Charge& charge : all_charges()) {
             if (charge.kind != kind) continue;
             const Record item(kind == Charge::items && charge.item ? rcred(dbcur, charge.item) : nullptr);
             columns.begin_row();

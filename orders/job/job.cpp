@@ -183,9 +183,10 @@ void Job::shown()
     own_.expanded = 0;
     begin_billing();
     show_estimate();
-    show_charges();
+    const std::vector<Charge> charges = all_charges();
+    show_charges(charges);
     show_orders();
-    if (page(0) == billing_page && !own_.IsDeleting) fill_billing_lines();
+    if (page(0) == billing_page && !own_.IsDeleting) fill_billing_lines(charges);
 }
 
 std::string Job::described_by() const { return std::string(ctext(text_of(p_.p_TI)).line()); }

@@ -96,14 +96,15 @@ private:
     bool number_was_taken() const;
     bool may_charge(MMD* customer);
     void show_estimate();
-    void show_charges();
+    std::vector<Charge> all_charges() const;  // reads every document that names the job
+    void show_charges(const std::vector<Charge>& charges);
     void show_orders();
     void open_details(Charge::Kind kind);
 
     void begin_billing();  // all sources, no line marked
     bool is_marked(const Mark& mark) const;
     void mark(const Mark& mark, bool on);
-    void fill_billing_lines();
+    void fill_billing_lines(const std::vector<Charge>& charges);
     void toggle_line(u16 line);
     void toggle_all();
     void unbill(u16 line);
