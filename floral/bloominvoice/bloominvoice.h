@@ -218,6 +218,7 @@ private:
 invoicedesk_static* started();  // null until the screen has started
 Invoice current();
 void ini();
+std::string dollars(i64 cents);  // "1250.00"
 void open_drawer();
 void print_invoice();
 void launch_ship();

@@ -69,7 +69,7 @@ struct CardAnswer {
     i64 cents = 0, cash_back = 0;
 };
 
-static std::string dollars(i64 cents)
+std::string dollars(i64 cents)
 {
     char text[32];
     std::snprintf(text, sizeof text, "%lld.%02lld", static_cast<long long>(cents / 100),

@@ -223,10 +223,7 @@ void Invoice::end_sale()
     const i64 change = cents_at(p_.p_CD, 0);
     if (change || paid_by('0') || paid_by('1')) open_drawer();
     if (!change) return;
-    char text[60];
-    std::snprintf(text, sizeof text, "Change due:  $%lld.%02lld", static_cast<long long>(change / 100),
-                  static_cast<long long>(change % 100));
-    message(MSGF_NOTE, text);
+    message(MSGF_NOTE, ("Change due:  $" + dollars(change)).c_str());
 }
 
 }  // namespace bloominvoice

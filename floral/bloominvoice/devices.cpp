@@ -66,7 +66,7 @@ static std::string padded(std::string text, size_t width, Side side)
     return text;
 }
 
-static std::string dollars(i64 cents)
+static std::string price_on_pole(i64 cents)
 {
     uchar digits[32], text[40];
     rmvwhite(using_(39, "$$###,###,###^##", text, s8dtb(cents, digits, 31), nullptr));
@@ -95,7 +95,7 @@ void Invoice::show_line_on_pole(u16 line)
 {
     const std::string words = text_in(nullptr, p_.p_DS, line), quantity = text_in(nullptr, p_.p_ND, line);
     if (words.empty()) return;
-    const std::string price = dollars(share(price_at(line), 1, 100));
+    const std::string price = price_on_pole(share(price_at(line), 1, 100));
     const size_t width = pole_width(pws);
     show_on_pole(pws, padded(words, width, Side::left),
                  padded(quantity.empty() ? price : quantity + " @ " + price, width, Side::right));
@@ -105,8 +105,8 @@ void Invoice::show_total_on_pole()
 {
     const size_t width = pole_width(pws);
     const i64 tax = cents_at(p_.p_TA, 0);
-    show_on_pole(pws, padded(tax ? "Sales Tax " + dollars(tax) : "", width, Side::right),
-                 padded("Total " + dollars(cents_at(p_.p_GT, 0)), width, Side::right));
+    show_on_pole(pws, padded(tax ? "Sales Tax " + price_on_pole(tax) : "", width, Side::right),
+                 padded("Total " + price_on_pole(cents_at(p_.p_GT, 0)), width, Side::right));
 }
 
 void Invoice::show_idle_pole()
