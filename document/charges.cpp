@@ -63,7 +63,7 @@ private:
             const std::string date =
                 day.size() < 6 ? "" : day.substr(0, 2) + "/" + day.substr(2, 2) + "/" + day.substr(4);
             found.push_back({Charge::labour, line, ticket->MMD_RCD->RCD_mlDMA, rlget(ticket, tt::category, line),
-                             rlget(ticket, tt::billed_on, line), hours * 100, cost, to_bill, own_bill != 0,
+                             rlget(ticket, tt::billed_on, line), hours * 100, cost, to_bill,
                              date + "-" + (name ? text_in(name, rec::name::full_name) : ""),
                              text_in(ticket, tt::description, line)});
         }
@@ -94,7 +94,7 @@ private:
             found.push_back({kind, line, document->MMD_RCD->RCD_mlDMA,
                              rlget(document, is_journal ? gj::item : pi::item, line),
                              rlget(document, is_journal ? gj::billed_on : pi::billed_on, line), quantity, cost,
-                             own_bill ? own_bill : cost, own_bill != 0, caption,
+                             own_bill ? own_bill : cost, caption,
                              text_in(document, is_journal ? gj::description : pi::description, line)});
         }
     }

@@ -14,7 +14,6 @@ struct Charge {
     u16 line;  // of the document
     DMA document, item, billed_on;
     i64 quantity, cost, to_bill;
-    bool has_own_bill;  // an amount was set for it; otherwise it is billed at to_bill
     std::string caption, description;
 };
 

@@ -38,9 +38,8 @@ enum : u16 { first_page = 1, charges_page = 2, billing_page = 4, comments_page =
 
 struct job_static : document::kept_static {
     job::Prompts pmt;
-    u16 expanded;       // prompt whose page of details is open
-    u16 shown_topline;  // of the comment, before it was opened
-    job::Mark* marks;   // on the workspace's heap
+    u16 expanded;      // prompt whose page of details is open
+    job::Mark* marks;  // on the workspace's heap
     u32 mark_count;
 };
 

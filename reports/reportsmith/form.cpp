@@ -13,7 +13,6 @@ std::map<const PWS*, Designer>& designers()
 }
 
 constexpr u32 value_alone = 0x2008;
-constexpr u16 not_of_report[] = {rgp_fixed_text, rgp_mode, rgp_today, rgp_now};
 
 std::string whole_of(u16 prompt) { return std::string(ctext(fdget(nullptr, prompt, 0)).whole()); }
 
