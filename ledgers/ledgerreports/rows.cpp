@@ -60,6 +60,12 @@ void end_of_report(finance_struct& fs)
     statcalc_clear_MMD();
 }
 
+void tell_company(MMD* list, u16 company, uchar* name, uchar* heading)  // 0 = all together
+{
+    cpn(company ? ctext(fdget(list, 3, company)) : ctext("Combined"), name, 58);
+    cpn(company ? ctext(fdget(list, 4, company)) : ctext("COMBINED"), heading, 38);
+}
+
 // One call of get_famt.
 class Hand
 {
@@ -110,14 +116,8 @@ private:
             return;
         }
         if (company == fs_.current_company) return;
-        if (company) {
-            if (const u16 opened = open_company(fs_, company)) database_ = opened;
-            cpn(fdget(fs_.company_list, 3, company), name_, 58);
-            cpn(fdget(fs_.company_list, 4, company), heading_, 38);
-        } else {
-            cpn("Combined", name_, 58);
-            cpn("COMBINED", heading_, 38);
-        }
+        if (const u16 opened = company ? open_company(fs_, company) : u16(0)) database_ = opened;
+        tell_company(fs_.company_list, company, name_, heading_);
         fs_.current_company = company;
     }
 
@@ -303,13 +303,7 @@ void get_header_gl(u16 database, u16 which, MMD** account, uchar* number, uchar*
         cpn(fdget(*account, rec::gl::number, 1), number, longest_number);
         cpn(fdget(*account, rec::gl::description, 1), name, longest_name);
     }
-    if (row.company && fs.company_list) {
-        cpn(fdget(fs.company_list, 3, row.company), company_name, 58);
-        cpn(fdget(fs.company_list, 4, row.company), company_heading, 38);
-    } else if (fs.company_list) {
-        cpn("Combined", company_name, 58);
-        cpn("COMBINED", company_heading, 38);
-    }
+    if (fs.company_list) tell_company(fs.company_list, row.company, company_name, company_heading);
 }
 
 i32 get_units(u16 n, uchar* text)
