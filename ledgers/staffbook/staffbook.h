@@ -5,12 +5,12 @@
 #include "rec/emp.h"
 
 struct emps_pmt : document::named_pmt {
-    u16 p_SS, p_FLAGS, p_MS, p_WI, p_DE, p_EX, p_94, p_EI, p_Y1;    // person, withholding
-    u16 p_PR, p_SL, p_UP, p_PE, p_PS, p_HD, p_HI, p_CA;             // pay
-    u16 p_YG, p_YP, p_YB, p_YI, p_YE, p_YN;                         // this year
-    u16 p_GD, p_TG, p_DF, p_DQ, p_DW, p_TX, p_DC, p_DG, p_CG;       // payroll accounts, deductions
-    u16 p_WC, p_WD, p_CP, p_WR, p_WGL, p_WC1, p_WC2, p_DD4, p_DD5;  // wage codes, direct deposit
-    u16 p_CD, p_CI, p_EC, p_PH, p_X1, p_X2, p_X3;                   // comments, photos
+    u16 p_SS, p_FLAGS, p_MS, p_WI, p_DE, p_EX, p_94, p_EI, p_Y1;  // person, withholding
+    u16 p_PR, p_SL, p_UP, p_PE, p_PS, p_HD, p_CA;                 // pay
+    u16 p_YG, p_YP, p_YB, p_YI, p_YE, p_YN;                       // this year
+    u16 p_GD, p_TG, p_DF, p_DQ, p_DW, p_TX, p_DC, p_DG, p_CG;     // payroll accounts, deductions
+    u16 p_WC, p_WR, p_WGL, p_DD4, p_DD5;                          // wage codes, direct deposit
+    u16 p_CD, p_CI, p_EC, p_PH, p_X1, p_X2, p_X3;                 // comments, photos
 };
 
 struct staffbook_static : document::named_static {
