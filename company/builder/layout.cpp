@@ -94,18 +94,24 @@ int picture_pixels(const std::string& picture)
 // Figures stand at the right edge: they keep off the frame there.
 static void keep_off_frame(prompt_text& p) { p.value_box.indent = p.picture[0] == '>' ? -value_indent : value_indent; }
 
+const prompt_text& screen_builder::neighbour_of(const prompt_text& p, bool may_be_button) const
+{
+    const prompt_text* before = nullptr;
+    for (const auto& [number, other] : prompts_)
+        if (other.order < p.order && !other.decoration && (may_be_button || !other.value_box.empty()) &&
+            (!before || other.order > before->order))
+            before = &other;
+    if (!before) throw refused(p.at, "nothing to stand beside");
+    return *before;
+}
+
 void screen_builder::place(prompt_text& p, bool beside)
 {
     int x = column_ * unit, y;
     if (beside) {
-        const prompt_text* before = nullptr;
-        for (auto& [number, other] : prompts_)
-            if (&other != &p && !other.decoration && !other.value_box.empty() && other.at.number < p.at.number &&
-                (!before || other.at.number > before->at.number))
-                before = &other;
-        if (!before) throw refused(p.at, "nothing to stand beside");
-        y = before->value_box.y;
-        x = before->value_box.x + before->value_box.w + unit;
+        const box& neighbour = neighbour_of(p, false).value_box;
+        y = neighbour.y;
+        x = neighbour.x + neighbour.w + unit;
         int caption = p.caption.empty() ? 0 : text_pixels(p.caption) + 10;
         if (caption) p.caption_box = {x, y, caption, box_depth, 1, 1, 2, 2};
         x += caption;
@@ -288,15 +294,10 @@ void screen_builder::button(const source_line& line)
     p.caption_box.attr_lit = button_lit;
     for (size_t i = 2; i < line.words.size(); ++i)
         if (line.words[i] == "beside") {
-            const prompt_text* before = nullptr;
-            for (auto& [number, other] : prompts_)
-                if (&other != &p && !other.decoration && other.at.number < line.number &&
-                    (!before || other.at.number > before->at.number))
-                    before = &other;
-            if (!before) throw refused(line, "nothing to stand beside");
-            const box& neighbour = before->value_box.empty() ? before->caption_box : before->value_box;
+            const prompt_text& before = neighbour_of(p, true);
+            const box& neighbour = before.value_box.empty() ? before.caption_box : before.value_box;
             p.caption_box.x = neighbour.x + neighbour.w + unit;
-            p.caption_box.y = neighbour.y - (before->value_box.empty() ? 0 : 2);
+            p.caption_box.y = neighbour.y - (before.value_box.empty() ? 0 : 2);
             return;
         }
     row_ += 1.3;

@@ -32,7 +32,7 @@ struct box {
 
 struct prompt_text {
     source_line at;
-    int number = 0;
+    int number = 0, order = 0;  // in which it was read
     std::string label, caption, picture, preset, help, next, page, opens, picture_name, allowed, exits, key_map;
     u64 action = 0;
     int group = 0, text_width = 0, lines = 1, most_lines = 0;
@@ -99,6 +99,7 @@ private:
     void read_option(prompt_text& p, const std::string& word, int& shown, bool& beside);
     std::string slot_label(const source_line& at, const std::string& name) const;
     void place(prompt_text& p, bool beside);
+    const prompt_text& neighbour_of(const prompt_text& p, bool may_be_button) const;
     void place_in_list(prompt_text& p);
     void end_list(const source_line& at);
     int place_key(const source_line& at, const std::string& caption, int key, int x, bool right = false);

@@ -82,6 +82,7 @@ prompt_text& screen_builder::add(const source_line& at, int number)
     prompt_text& p = prompts_[number];
     p.at = at;
     p.number = number;
+    p.order = int(prompts_.size());
     p.page = page_;
     last_ = &p;
     return p;

@@ -20,7 +20,7 @@
 //
 // A company whose screen has a few things more says only those:
 //
-//   like ../common/SO.screen           everything that stands there, without the prompts that have a place here
+//   like ../common/SO.screen           everything that stands there, without the prompts and keys that stand here
 //   behind UP                          what follows stands behind this prompt
 //
 // Menus are made of  group "Title",  item "Title" SCREEN  and  report "Title" NAME; what has no program yet stays away.

@@ -65,6 +65,14 @@ static std::string label_of(const source_line& line)
     return line.indented ? "" : line.words[0].substr(0, line.words[0].find_first_of(":+", 1));
 }
 
+// What stands once on a screen: a prompt, by its label, or a function key. Words that lay it out come again.
+static std::string stands_once(const source_line& line)
+{
+    const std::string label = label_of(line);
+    if (label == "key") return line.words[1];
+    return label.empty() || label == "-" || std::islower(uchar(label[0])) ? "" : label;
+}
+
 // The line behind a prompt and what belongs to it.
 static size_t end_of(const std::vector<source_line>& lines, size_t at)
 {
@@ -86,12 +94,12 @@ std::vector<source_line> read_screen(const std::string& path)
     const std::filesystem::path folder = std::filesystem::path(path).parent_path();
     std::vector<source_line> lines = read_source((folder / rest_of(own[1], 1)).string());
     for (size_t i = 2; i < own.size(); ++i)
-        if (const size_t old = find_label(lines, label_of(own[i])); !own[i].indented && old < lines.size())
-            lines.erase(lines.begin() + long(old), lines.begin() + long(end_of(lines, old)));
+        for (size_t at = 0; at < lines.size(); ++at)
+            if (const std::string once = stands_once(own[i]); !once.empty() && once == stands_once(lines[at]))
+                lines.erase(lines.begin() + long(at), lines.begin() + long(end_of(lines, at)));
     size_t at = lines.size();
     for (size_t i = 2; i < own.size(); ++i) {
         if (own[i].words[0] != "behind") {
-            own[i].number = lines[at - 1].number;  // what stands beside what follows from the order
             lines.insert(lines.begin() + long(at++), own[i]);
             continue;
         }
