@@ -206,6 +206,10 @@ void Markup::paint_piece(size_t from, size_t to, bool last)
     if (picture_.on) draw_pending_picture();
     if (from == to && !last) return;
     Text piece = text_.substr(from, to - from);
+    if (print_units_) {  // on pages a backslash only says that the brace behind it is a sign
+        for (size_t i = piece.size(); i > 1; --i)
+            if (piece[i - 2] == '\\' && (piece[i - 1] == '{' || piece[i - 1] == '}')) piece.erase(i - 2, 1);
+    }
 
     // Positions of the field that lie in front of this piece: those of codes don't count, marks have none.
     const i32 start = i32(from) - i32(std::count(text_.begin(), text_.begin() + i64(from), MARK_SELECTION));
