@@ -220,6 +220,7 @@ Invoice current();
 void ini();
 std::string dollars(i64 cents);  // "1250.00"
 void open_drawer();
+const char* form_of_invoice(const PWS* pws);  // the whole sheet, or the till's receipt
 void print_invoice();
 void launch_ship();
 

@@ -153,10 +153,8 @@ void open_drawer()
 
 // ---- Paper
 
-void print_invoice()
-{
-    const PWS* const pws = krt_pws();
-    print_form(pws->ptrs && pws->ptrs->receipt_form ? "pos_40" : "iat115");
-}
+const char* form_of_invoice(const PWS* pws) { return pws->ptrs && pws->ptrs->receipt_form ? "pos_40" : "iat115"; }
+
+void print_invoice() { print_form(form_of_invoice(krt_pws())); }
 
 }  // namespace bloominvoice

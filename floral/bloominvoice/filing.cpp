@@ -186,7 +186,7 @@ bool Invoice::write_own()
 void Invoice::after_filing()
 {
     end_sale();
-    print_if_wanted(*this, {'8', "iat115"});
+    print_if_wanted(*this, {'8', form_of_invoice(pws)});
     const std::string order(ctext(text_of(p_.p_SO)).line());
     if (order.empty()) return;
     print_if_wanted(*this, {'9', "iat155", "I1"}, order.c_str());

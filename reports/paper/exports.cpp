@@ -13,7 +13,7 @@ static const krt_export table[] = {
     SERVICE(29, goods_words),   SERVICE(30, goods_cents),   SERVICE(31, ship_line),    SERVICE(32, may_see),
     SERVICE(33, document_word), SERVICE(34, goods_to_pack), SERVICE(35, charged_to),   SERVICE(36, charge_kind),
     SERVICE(37, charge_text),   SERVICE(38, charge_cents),  SERVICE(39, bill_line),    SERVICE(40, label_line),
-    SERVICE(51, worked_by),     SERVICE(52, worked_text),   SERVICE(53, worked_hours), SERVICE(54, hours_word),
-    SERVICE(55, hours_of_kind),
+    SERVICE(41, tender_text),   SERVICE(42, tender_cents),  SERVICE(43, till_printer), SERVICE(51, worked_by),
+    SERVICE(52, worked_text),   SERVICE(53, worked_hours),  SERVICE(54, hours_word),   SERVICE(55, hours_of_kind),
 };
 EXPORTS("paper", 173, 0, table)

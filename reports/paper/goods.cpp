@@ -2,6 +2,7 @@
 #include "../../document/links.h"
 #include "../../document/priced_lines.h"
 #include "paper.h"
+#include "print.h"
 #include "../../document/history.h"
 #include "rec/aux.h"
 #include "rec/doc.h"
@@ -33,7 +34,7 @@ constexpr Places places[] = {
      0, 0, rec::po::terms, rec::po::ship_via, 0},
     {&GBL::sifile, rec::si::shipped, rec::si::ordered, rec::si::unit_price, rec::si::line_code, rec::si::part_price,
      rec::si::taxable, rec::si::description, rec::si::item, rec::si::location, rec::si::salesman, rec::si::customer_po,
-     rec::si::terms, rec::si::ship_via, 0},
+     rec::si::terms, rec::si::ship_via, rec::si::income_line},
     {&GBL::pifile, rec::pi::received, rec::pi::ordered, rec::pi::unit_cost, 0, 0, 0, rec::pi::description,
      rec::pi::item, rec::pi::location, 0, rec::pi::vendor_number, rec::pi::terms, rec::pi::ship_via, rec::pi::line},
 };
@@ -44,8 +45,14 @@ struct Line {
     i64 amount = 0;
     bool is_kit = false;
 };
+struct Tender {  // at the counter
+    const char* word;
+    i64 cents;
+};
 struct Sheet {
+    std::vector<Tender> tenders;
     std::vector<Line> lines;
+    std::vector<std::string> ship_to;
     std::string their_order, terms, ship_via, salesman, tax_words, paid_words, open_words;
     i64 sum = 0, tax = 0, total = 0, paid = 0;
 };
@@ -61,6 +68,7 @@ std::string price_text(i64 price)
                                   std::to_string(is_whole ? price / cent : price).c_str(), nullptr))
                          .line());
     if (!is_whole) text.erase(text.find_last_not_of('0') + 1);
+    text.erase(0, text.find_first_not_of(' '));
     return text;
 }
 
@@ -76,7 +84,7 @@ Line read_line(const Printed& p, const Places& at, u16 line)
     if (const Record item = linked(dbcur, p.record, at.item, line); item) read.item = text_in(item, rec::inv::number);
     read.quantity = number_text(fdget(p.record, at.quantity, line));
     read.left = number_text(fdget(p.record, at.left, line));
-    constexpr u16 column = 30;
+    const u16 column = at.file == &GBL::pifile ? 20 : 30;  // accounts stand beside what was bought
     read.words = broken(text_in(p.record, at.description, line), column);
     if (const Record place = at.location ? linked(dbcur, p.record, at.location, line) : Record())
         read.place = text_in(place, rec::aux::number);
@@ -114,6 +122,9 @@ SalesTotals put_prices(const Printed& p, const Places& at)
     return totals;
 }
 
+// Who is exempt reads no rate.
+std::string words_of_tax(i64 tax, i64 rate) { return tax && rate ? "Tax " + quantity_text(rate) + " %" : "Tax"; }
+
 void put_order_tax(const Printed& p, const SalesTotals& totals)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -124,16 +135,32 @@ void put_order_tax(const Printed& p, const SalesTotals& totals)
     terms.read(dbcur, name, customer);
     sheet.tax = totals.tax(terms.tax_rate);
     sheet.total = sheet.sum + sheet.tax;
-    sheet.tax_words = "Tax " + quantity_text(terms.tax_rate) + " %";
+    sheet.tax_words = words_of_tax(sheet.tax, terms.tax_rate);
+}
+
+void put_tenders(const Printed& p)
+{
+    static constexpr const char* words[] = {"Cash", "Check", "Card", "Debit card", "Gift certificate"};
+    for (u16 line = 1; line <= fdlin(p.record, rec::si::tender_amount); ++line) {
+        const i64 cents = s8btd(fdget(p.record, rec::si::tender_amount, line));
+        const auto kind = size_t(std::max(sbtol(fdget(p.record, rec::si::tender_kind, line)), 0));
+        if (cents) sheet.tenders.push_back({words[std::min(kind, std::size(words) - 1)], cents});
+    }
 }
 
 // What was posted. A credit has its amounts against the entry's signs, and is used up instead of paid.
-void put_posted(const Printed& p)
+void put_posted(const Printed& p, const Places& at)
 {
     const Invoice invoice = read_invoice(get_thread_dbcur(), p.record->MMD_RCD->RCD_mlDMA);
     if (!invoice) return;
     const bool is_credit = invoice.flags() & rec::doc::f_credit_memo;
     const i64 sign = is_credit ? -1 : 1;
+    for (u16 line = 1; line <= sheet.lines.size(); ++line) {  // a discount stands in the amount alone
+        const u16 posted = u16(sbtol(fdget(p.record, at.posted, line)));
+        if (!posted || !p.entry) continue;
+        const i64 cents = s8btd(fdget(p.entry, rec::tj::amount, posted));
+        sheet.lines[line - 1u].amount = invoice.purchase ? sign * cents : -sign * cents;
+    }
     sheet.total = sign * invoice.total();
     sheet.paid = sign * invoice.paid();
     sheet.paid_words = is_credit ? "Used" : "Paid";
@@ -146,7 +173,7 @@ void put_posted(const Printed& p)
     constexpr i64 stored_rate = 10;  // has one decimal less
     const i64 rate = fixget<u16>(p.record, rec::si::tax_rate) * stored_rate;
     sheet.tax = -sign * invoice.entry_amount(rec::si::tax_line);
-    sheet.tax_words = rate ? "Tax " + quantity_text(rate) + " %" : "Tax";
+    sheet.tax_words = words_of_tax(sheet.tax, rate);
 }
 
 // Nothing lists the invoices of an order; it is one of its customer's newest.
@@ -184,6 +211,7 @@ i16 goods_of(DMA document)
     const u16 lines = std::max({fdlin(p.record, at->quantity), fdlin(p.record, at->price),
                                 fdlin(p.record, at->description), rllin(p.record, at->item)});
     for (u16 line = 1; line <= lines; ++line) sheet.lines.push_back(read_line(p, *at, line));
+    sheet.ship_to = ship_lines(p);
     if (at->their_order) sheet.their_order = text_in(p.record, at->their_order);
     sheet.terms = text_in(p.record, at->terms);
     for (const char* memo : {",CRMEMO", ",DRMEMO"})  // the sheet's title says so
@@ -194,7 +222,8 @@ i16 goods_of(DMA document)
     if (at->file == &GBL::sofile)
         put_order_tax(p, totals);
     else
-        put_posted(p);
+        put_posted(p, *at);
+    if (at->file == &GBL::sifile) put_tenders(p);
     return i16(std::min<size_t>(lines, INT16_MAX));
 }
 
@@ -230,6 +259,8 @@ const char* goods_text(i16 line, i16 what)
     return on_paper(what > 0 && size_t(what) <= std::size(of_line) ? *of_line[what - 1] : "");
 }
 
+const char* ship_line(i16 line) { return line_on_paper(sheet.ship_to, line); }
+
 const char* goods_words(i16 line, i16 part)
 {
     const Line* read = at_line(sheet.lines, line);
@@ -242,6 +273,26 @@ i64 goods_cents(i16 line, i16 what)
     if (line > 0) return 0;
     const i64 sums[] = {sheet.sum, sheet.tax, sheet.total, sheet.paid, sheet.total - sheet.paid};
     return what > 0 && size_t(what) <= std::size(sums) ? sums[what - 1] : 0;
+}
+
+const char* tender_text(i16 line)
+{
+    const Tender* tender = at_line(sheet.tenders, line);
+    return tender ? tender->word : "";
+}
+
+i64 tender_cents(i16 line)
+{
+    if (const Tender* tender = at_line(sheet.tenders, line)) return tender->cents;
+    i64 sum = 0;
+    for (const Tender& each : sheet.tenders) sum += line ? 0 : each.cents;
+    return sum;
+}
+
+const char* till_printer()
+{
+    const printers_static* own = krt_pws()->ptrs;
+    return own ? on_paper(own->pos_printer) : "";
 }
 
 i16 may_see(DMA document)

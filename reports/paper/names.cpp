@@ -2,6 +2,7 @@
 #include "paper.h"
 #include "../../document/links.h"
 #include "rec/ap.h"
+#include "rec/ar.h"
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/name.h"
@@ -101,6 +102,7 @@ constexpr Party parties[] = {{&GBL::cdfile, 0, 0, rec::cd::name_block},
                              {&GBL::crfile, 0, 0, rec::cd::name_block},
                              {&GBL::sofile, rec::so::customer, rec::so::ship_to, rec::so::one_time_address},
                              {&GBL::pofile, rec::po::vendor, rec::po::ship_to, rec::po::oo},
+                             {&GBL::pifile, 0, 0, 0},
                              {&GBL::sifile, 0, rec::si::ship_to, rec::si::one_time_address}};
 
 const Party& party_of(const Printed& document)
@@ -126,13 +128,24 @@ std::vector<std::string> own_address()
     return company ? lines_of_name(own_name(dbcur, company)) : std::vector<std::string>();
 }
 
+// An order that names no place is shipped where its customer wants everything; its invoice will say so.
+Record usual_place(const Printed& order)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record name = linked(dbcur, order.record, rec::so::customer);
+    const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
+    return customer ? linked(dbcur, customer, rec::ar::ship_to) : Record();
+}
+
 // What was bought comes to the firm, what was sold goes to whom it was sold, unless the document says otherwise.
 std::vector<std::string> ship_to_of(const Printed& document)
 {
     const Party& party = party_of(document);
-    if (const Record place = party.ship_to ? linked(get_thread_dbcur(), document.record, party.ship_to) : Record())
-        return lines_of_name(place);
-    return party.file == &GBL::pofile ? own_address() : address_of_document(document).lines;
+    Record place = party.ship_to ? linked(get_thread_dbcur(), document.record, party.ship_to) : Record();
+    if (!place && party.file == &GBL::sofile) place = usual_place(document);
+    if (place) return lines_of_name(place);
+    const bool is_bought = party.file == &GBL::pofile || party.file == &GBL::pifile;
+    return is_bought ? own_address() : address_of_document(document).lines;
 }
 
 }  // namespace
@@ -177,21 +190,16 @@ std::vector<std::string> broken_lines(const std::vector<std::string>& address, u
     return lines;
 }
 
-// Half a sheet wide. An address that is cut does not arrive.
-const char* half_line(const std::vector<std::string>& address, i16 line)
-{
-    constexpr u16 column = 36;
-    return line_on_paper(broken_lines(address, column), line);
-}
+constexpr u16 half_sheet = 36;  // an address that is cut does not arrive
 
 }  // namespace
 
 const char* bill_line(DMA document, i16 line)
 {
-    return half_line(address_of_document(read_document(document)).lines, line);
+    return line_on_paper(broken_lines(address_of_document(read_document(document)).lines, half_sheet), line);
 }
 
-const char* ship_line(DMA document, i16 line) { return half_line(ship_to_of(read_document(document)), line); }
+std::vector<std::string> ship_lines(const Printed& document) { return broken_lines(ship_to_of(document), half_sheet); }
 
 // Whether the name has one of these parts, and its user may see it: C customer, V vendor, E employee; empty: any.
 i16 is_listed(DMA name, ctext kinds)

@@ -33,6 +33,7 @@ struct Address {
     std::vector<std::string> lines;
 };
 Address address_of_document(const Printed& document);
+std::vector<std::string> ship_lines(const Printed& document);
 
 // ---- What forms call, by these names. A line of 0 stands for the whole document.
 const char* letterhead(i16 line);
@@ -77,8 +78,13 @@ i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place);  // the same for wh
 const char* goods_text(i16 line, i16 what);
 const char* goods_words(i16 line, i16 part);    // description, broken into parts that fit its column
 i64 goods_cents(i16 line, i16 what);            // 1 amount; of the whole: 1 without tax, tax, total, paid, still to pay
-const char* bill_line(DMA document, i16 line);  // addresses, broken into lines of half a sheet
-const char* ship_line(DMA document, i16 line);
+const char* ship_line(i16 line);                // where they go, broken into lines of half a sheet
+const char* bill_line(DMA document, i16 line);  // who it is for, broken alike
+
+// How a counter sale was paid: cash, card, and how much of it was handed over. Line 0 is all of it.
+const char* tender_text(i16 line);
+i64 tender_cents(i16 line);
+const char* till_printer();  // of this station; "" = it has none
 
 // ---- What was charged to a job; the first call names it. Line 0 stands for all of them.
 i16 charged_to(DMA job);

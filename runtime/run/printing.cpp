@@ -45,7 +45,8 @@ bool print_form(ctext form, ctext answers)
     const InUse alive(child);
     const auto has = [child](u32 bit) { return [child, bit] { return (child->G_10control & bit) != 0; }; };
     const auto is_gone = [&] { return outcome->has_ended.load(); };
-    if (!wait_until(child, [&] { return has(GC10_READY)() || is_gone(); }) || is_gone()) return false;
+    if (!wait_until(child, [&] { return has(GC10_READY)() || is_gone(); })) return false;
+    if (is_gone()) return outcome->is_on_paper;  // it asks for nothing
     child->G_10control &= ~GC10_PRINT_ENDED;
     type_answers(child, answers);
     put_auto_spec_key(child, KEY_PRINT);
