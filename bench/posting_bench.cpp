@@ -1,5 +1,5 @@
-// The speed of posting, through the real programs on a company of its own: a receipt over ten invoices against one
-// SQLite transaction that writes the same rows, and stations that file receipts as fast as they can.
+// The speed of posting, through the real programs on a company of its own: a receipt over ten invoices and an invoice of
+// ten lines against one SQLite transaction that writes the same rows, and stations that file as fast as they can.
 #include <algorithm>
 #include <chrono>
 #include <cstring>
@@ -23,7 +23,7 @@ GBL* gbl = KRT_get_global();
 namespace
 {
 
-constexpr u32 receipts = 1000, lines = 10, seconds = 5;
+constexpr u32 documents = 1000, lines = 10, seconds = 5;
 
 double ms_since(Clock::time_point begin)
 {
@@ -42,11 +42,16 @@ void open_company(const fs::path& file)
     set_thread_dbcur(gbl->G_dbapl);
 }
 
-DMA account(const char* number)
+constexpr const char* goods_sold[] = {"HAMMER", "NAILS", "BOLTS", "PAINT"};
+
+void fill_shelves()
 {
-    uchar key[64] = {};
-    keytext(number, key, 20);
-    return ixexac(0, gbl->glix1[1], key);
+    for (const char* const number : goods_sold) {
+        Record item(rcredl(0, find_text(0, gbl->invix1[1], number)));
+        fdput(item, rec::inv::stock_quantity, 1, "100000000000");
+        rcwrtd(0, item.release());
+    }
+    krt_commit();
 }
 
 std::string invoice_number(u32 receipt, u32 line) { return "T" + std::to_string(10000 + receipt * lines + line); }
@@ -56,8 +61,8 @@ void add_invoices()
     std::vector<DMA> customers;
     for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name))
         if (rlget(Record(rcred(0, name)), rec::name::customer, 1)) customers.push_back(name);
-    const DMA receivable = account("1200"), income = account("4000");
-    for (u32 n = 0; n < receipts * lines; ++n) {
+    const DMA receivable = account_numbered("1200"), income = account_numbered("4000");
+    for (u32 n = 0; n < documents * lines; ++n) {
         const i64 cents = 1000 + n * 1237 % 30000;
         Record invoice(rcalc(0, rec::si::file));
         fdput(invoice, rec::si::number, 1, invoice_number(n / lines, n % lines).c_str());
@@ -107,18 +112,18 @@ struct File {  // of a company
     }
 };
 
-u32 receipts_on_file(const fs::path& path)
+u32 on_file(const fs::path& path, int file)
 {
     File company(path);
     sqlite3_stmt* count = company.prepare("select count(*) from record where file = ?");
-    sqlite3_bind_int(count, 1, rec::cr::file);
+    sqlite3_bind_int(count, 1, file);
     sqlite3_step(count);
     const u32 found = u32(sqlite3_column_int(count, 0));
     sqlite3_finalize(count);
     return found;
 }
 
-// Every row that a receipt changes is noted by triggers, with the statement that changes it.
+// Every row that a document changes is noted by triggers, with the statement that changes it.
 constexpr const char* note_changes =
     "create table change(number integer primary key, statement, a, b, c, d, e, f, g, h, i);"
     "create trigger n0 after insert on record begin insert into change(statement, a, b, c, d) "
@@ -151,7 +156,7 @@ constexpr const char* changes[] = {
     "insert into stretch(account, number, cents) values(?, ?, ?) on conflict(account, number) do update set cents = "
     "cents + excluded.cents",
 };
-constexpr int end_of_receipt = -1;
+constexpr int end_of_document = -1;
 
 struct Change {
     int statement;
@@ -165,7 +170,7 @@ std::vector<std::vector<Change>> noted_changes(const fs::path& path)
     sqlite3_stmt* rows = recorded.prepare("select statement, a, b, c, d, e, f, g, h, i from change order by number");
     while (sqlite3_step(rows) == SQLITE_ROW) {
         Change change{sqlite3_column_int(rows, 0), {}};
-        if (change.statement == end_of_receipt) {
+        if (change.statement == end_of_document) {
             all.emplace_back();
             continue;
         }
@@ -185,11 +190,11 @@ public:
     {
         for (const char* sql : changes) statements_.push_back(prepare(sql));
     }
-    double time(const std::vector<Change>& receipt)
+    double time(const std::vector<Change>& document)
     {
         const auto begin = Clock::now();
         step(begin_);
-        for (const Change& change : receipt) {
+        for (const Change& change : document) {
             sqlite3_stmt* statement = statements_[size_t(change.statement)];
             for (int i = 1; i <= sqlite3_bind_parameter_count(statement); ++i)
                 sqlite3_bind_value(statement, i, change.values[size_t(i - 1)]);
@@ -216,33 +221,53 @@ private:
 
 // ---- Filing
 
-void fill(Clerk& clerk, u32 receipt)
+// What is filed, and what a clerk types for it.
+struct Paper {
+    const char *program, *screen, *name, *whole;
+    int file;
+    void (*fill)(Clerk&, u32 number);  // ten lines
+    void (*fill_short)(Clerk&, u32 number);
+    u32 at_least;  // a second, by the stations together
+};
+
+void fill_receipt(Clerk& clerk, u32 number)
 {
-    for (u32 line = 0; line < lines; ++line) clerk.type("SI", u16(line + 1), invoice_number(receipt, line), "si");
-    answers.told.clear();
+    for (u32 line = 0; line < lines; ++line)
+        clerk.type("SI", u16(line + 1), invoice_number(number % documents, line), "si");
 }
+
+// It pays one cent of an invoice.
+void fill_short_receipt(Clerk& clerk, u32 number)
+{
+    clerk.type("SI", 1, invoice_number(number % documents, 0), "si");
+    clerk.type("AM", 1, "1", "amount");
+}
+
+void sell(Clerk& clerk, u32 number, u32 count)
+{
+    clerk.type("NM", 1, number % 2 ? "SMITH" : "SCHOOL", "name");
+    for (u32 line = 0; line < count; ++line) {
+        clerk.type("QO", u16(line + 1), "1", "quantity");
+        clerk.type("IN", u16(line + 1), goods_sold[(number + line) % std::size(goods_sold)], "inventory");
+    }
+}
+void fill_invoice(Clerk& clerk, u32 number) { sell(clerk, number, lines); }
+void fill_short_invoice(Clerk& clerk, u32 number) { sell(clerk, number, 2); }
+
+constexpr Paper receipt = {"cashin",      "CR",         "receipt",          "a receipt over ten invoices",
+                           rec::cr::file, fill_receipt, fill_short_receipt, 100};
+constexpr Paper invoice = {"bloominvoice", "SI",         "invoice",          "an invoice of ten lines",
+                           rec::si::file,  fill_invoice, fill_short_invoice, 500};
 
 double time_filing(Clerk& clerk)
 {
+    answers.told.clear();
     const auto begin = Clock::now();
     clerk.press("file");
     const double time = ms_since(begin);
     if (!(clerk.workspace()->G_control & GC_STAY)) return time;
-    std::printf("A receipt was not filed:\n%s\n", answers.told.c_str());
+    std::printf("A document was not filed:\n%s\n", answers.told.c_str());
     _exit(2);
-}
-
-void record(const fs::path& company)
-{
-    File file(company);
-    open_company(company);
-    Clerk clerk("cashin", "CR");
-    for (u32 n = 0; n < receipts; ++n) {
-        fill(clerk, n);
-        time_filing(clerk);
-        krt_end_read();
-        file.run("insert into change(statement) values(-1)");
-    }
 }
 
 struct Station {
@@ -250,14 +275,12 @@ struct Station {
     double longest;
 };
 
-// Each receipt pays one cent of an invoice.
-void file_for_a_while(const fs::path& company, u32 stations, u32 number, Station& station)
+void file_for_a_while(const fs::path& company, const Paper& paper, u32 stations, u32 number, Station& station)
 {
     open_company(company);
-    Clerk clerk("cashin", "CR");
+    Clerk clerk(paper.program, paper.screen);
     for (const auto begin = Clock::now(); ms_since(begin) < seconds * 1000; ++station.filed) {
-        clerk.type("SI", 1, invoice_number((station.filed * stations + number) % receipts, 0), "si");
-        clerk.type("AM", 1, "1", "amount");
+        paper.fill_short(clerk, station.filed * stations + number);
         station.longest = std::max(station.longest, time_filing(clerk));
     }
 }
@@ -280,41 +303,92 @@ void wait_for(pid_t station)
     if (state) _exit(2);
 }
 
+void record(const fs::path& company, const Paper& paper, void (*fill)(Clerk&, u32))
+{
+    File file(company);
+    open_company(company);
+    Clerk clerk(paper.program, paper.screen);
+    for (u32 n = 0; n < documents; ++n) {
+        fill(clerk, n);
+        time_filing(clerk);
+        krt_end_read();
+        file.run("insert into change(statement) values(-1)");
+    }
+}
+
+// The rows of each document, filed one after the other in a copy of the company.
+std::vector<std::vector<Change>> rows_of(const fs::path& start, const Paper& paper, void (*fill)(Clerk&, u32))
+{
+    const fs::path recorded = start.parent_path() / "RECORDED.APL";
+    fs::copy_file(start, recorded, fs::copy_options::overwrite_existing);
+    File(recorded).run(note_changes);
+    wait_for(at_station([&] { record(recorded, paper, fill); }));
+    auto rows = noted_changes(recorded);
+    fs::remove(recorded);
+    return rows;
+}
+
+// Each opens companies of its own.
+bool holds(const std::function<bool()>& trial)
+{
+    int state = 0;
+    waitpid(at_station([&] { _exit(!trial()); }), &state, 0);
+    return !state;
+}
+
 double middle(std::vector<double> times)
 {
     std::nth_element(times.begin(), times.begin() + i64(times.size() / 2), times.end());
     return times[times.size() / 2];
 }
 
-bool receipt_against_floor(const fs::path& folder)
+bool against_floor(const fs::path& start, const Paper& paper)
 {
-    const fs::path recorded = folder / "RECORDED.APL", ours = folder / "OURS.APL", floor = folder / "FLOOR.APL";
-    File(recorded).run(note_changes);
-    wait_for(at_station([&] { record(recorded); }));
-    const auto written = noted_changes(recorded);
+    const auto written = rows_of(start, paper, paper.fill);
+    const fs::path folder = start.parent_path() / paper.screen, ours = folder / "OURS.APL",
+                   floor = folder / "FLOOR.APL";
+    fs::create_directories(folder);
+    for (const fs::path& copy : {ours, floor}) fs::copy_file(start, copy);
     open_company(ours);
-    Clerk clerk("cashin", "CR");
+    Clerk clerk(paper.program, paper.screen);
     Floor bare(floor);
     std::vector<double> filing, transaction;
-    for (u32 n = 0; n < receipts; ++n) {
-        fill(clerk, n);
+    for (u32 n = 0; n < documents; ++n) {
+        paper.fill(clerk, n);
         filing.push_back(time_filing(clerk));
         transaction.push_back(bare.time(written[n]));
     }
     const double ratio = middle(filing) / middle(transaction);
-    std::printf("a receipt over ten invoices: %.3f ms, its %zu rows alone %.3f ms: %.2f times (at most 1.3)\n",
-                middle(filing), written[0].size(), middle(transaction), ratio);
+    std::printf("%s: %.3f ms, its %zu rows alone %.3f ms: %.2f times (at most 1.3)\n", paper.whole, middle(filing),
+                written[documents / 2].size(), middle(transaction), ratio);
     return ratio <= 1.3;
 }
 
-bool stations_together(const fs::path& company, u32 stations)
+// How many a second as many processes write that know nothing but the rows.
+u32 rows_alone(const fs::path& start, const Paper& paper, u32 stations)
+{
+    const auto written = rows_of(start, paper, paper.fill_short);
+    const fs::path floor = start.parent_path() / "BARE.APL";
+    fs::copy_file(start, floor, fs::copy_options::overwrite_existing);
+    const auto begin = Clock::now();
+    std::vector<pid_t> running;
+    for (u32 n = 0; n < stations; ++n)
+        running.push_back(at_station([&, n] {
+            Floor bare(floor);
+            for (size_t i = n; i < written.size(); i += stations) bare.time(written[i]);
+        }));
+    std::for_each(running.begin(), running.end(), wait_for);
+    return u32(1000 * double(written.size()) / ms_since(begin));
+}
+
+bool stations_together(const fs::path& company, const Paper& paper, u32 stations)
 {
     auto* all = static_cast<Station*>(
         mmap(nullptr, stations * sizeof(Station), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-    const u32 before = receipts_on_file(company);
+    const u32 before = on_file(company, paper.file);
     std::vector<pid_t> running;
     for (u32 n = 0; n < stations; ++n)
-        running.push_back(at_station([&, n] { file_for_a_while(company, stations, n, all[n]); }));
+        running.push_back(at_station([&, n] { file_for_a_while(company, paper, stations, n, all[n]); }));
     std::for_each(running.begin(), running.end(), wait_for);
     u32 filed = 0;
     double longest = 0;
@@ -322,11 +396,11 @@ bool stations_together(const fs::path& company, u32 stations)
         filed += all[n].filed;
         longest = std::max(longest, all[n].longest);
     }
-    std::printf("%u stations on one company: %u receipts a second (at least 100), the slowest after %.0f ms\n",
-                stations, filed / seconds, longest);
-    const bool all_there = receipts_on_file(company) == before + filed;
-    if (!all_there) std::puts("Receipts are missing.");
-    return all_there && filed / seconds >= 100;
+    std::printf("%u stations on one company: %u %ss a second (at least %u), the slowest after %.0f ms\n", stations,
+                filed / seconds, paper.name, paper.at_least, longest);
+    const bool all_there = on_file(company, paper.file) == before + filed;
+    if (!all_there) std::puts("Some are missing.");
+    return all_there && filed / seconds >= paper.at_least;
 }
 
 // ---- Orders that become invoices
@@ -339,15 +413,8 @@ void add_orders()
     std::vector<DMA> customers, goods;
     for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name))
         if (rlget(Record(rcred(0, name)), rec::name::customer, 1)) customers.push_back(name);
-    for (const char* const number : {"HAMMER", "NAILS", "BOLTS", "PAINT"}) {
-        uchar key[64] = {};
-        keytext(number, key, 20);
-        goods.push_back(ixexac(0, gbl->invix1[1], key));
-        Record item(rcredl(0, goods.back()));  // enough of it is there
-        fdput(item, rec::inv::stock_quantity, 1, "100000000000");
-        rcwrtd(0, item.release());
-    }
-    const DMA income = account("4000"), receivable = account("1200");
+    for (const char* const number : goods_sold) goods.push_back(find_text(0, gbl->invix1[1], number));
+    const DMA income = account_numbered("4000"), receivable = account_numbered("1200");
     for (u32 n = 0; n < orders; ++n) {
         Record order(rcalc(0, so::file));
         fdput(order, so::number, 1, ("Z" + std::to_string(10000 + n)).c_str());
@@ -391,26 +458,28 @@ bool orders_to_invoices(const fs::path& company)
 int main()
 {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    const fs::path build = fs::read_symlink("/proc/self/exe").parent_path(), folder = build / "posting";
+    const fs::path build = fs::read_symlink("/proc/self/exe").parent_path(), folder = build / "posting",
+                   start = folder / "START.APL";
     if (!fs::exists(build / "company/STANDARD.APL"))
         return std::fputs("play a day first: it builds the companies\n", stderr), 1;
     fs::remove_all(folder);
     fs::create_directories(folder);
-    fs::copy_file(build / "company/STANDARD.APL", folder / "START.APL");
+    fs::copy_file(build / "company/STANDARD.APL", start);
     wait_for(at_station([&] {
-        open_company(folder / "START.APL");
+        open_company(start);
         add_invoices();
+        fill_shelves();
     }));
-    File(folder / "START.APL").run("pragma wal_checkpoint(truncate)");
-    for (const char* name : {"RECORDED.APL", "OURS.APL", "FLOOR.APL", "SHARED.APL"})
-        fs::copy_file(folder / "START.APL", folder / name);
-    fs::copy_file(folder / "START.APL", folder / "ORDERS.APL");
-    const pid_t picking = at_station([&] { _exit(!orders_to_invoices(folder / "ORDERS.APL")); });
-    int invoiced = 0;  // exit code
-    waitpid(picking, &invoiced, 0);
-    const bool few = stations_together(folder / "SHARED.APL", 4), many = stations_together(folder / "SHARED.APL", 16);
-    const bool quick = receipt_against_floor(folder);
+    File(start).run("pragma wal_checkpoint(truncate)");
+    for (const char* name : {"SHARED.APL", "ORDERS.APL"}) fs::copy_file(start, folder / name);
+    const fs::path shared = folder / "SHARED.APL";
+    const bool picks = holds([&] { return orders_to_invoices(folder / "ORDERS.APL"); });
+    const bool few = stations_together(shared, receipt, 4), many = stations_together(shared, receipt, 16);
+    const bool sold = stations_together(shared, invoice, 8);
+    std::printf("(the rows of such invoices alone, by 8 processes: %u a second)\n", rows_alone(start, invoice, 8));
+    const bool pays = holds([&] { return against_floor(start, receipt); });
+    const bool sells = holds([&] { return against_floor(start, invoice); });
     fs::remove_all(folder);
     std::fflush(stdout);
-    _exit(!(quick && few && many && !invoiced));
+    _exit(!(picks && few && many && sold && pays && sells));
 }

@@ -162,6 +162,7 @@ int commit_all(Session& self, std::string& why)
         if (done == SQLITE_DONE) {
             file.database->locks.count_commit();
             file.writes = {};
+            file.unsafe = true;
         }
         return done;
     });
@@ -334,6 +335,8 @@ i32 krt_commit()
         }
     }
     if (!self.given_up.empty()) free_given_up(self);
+    for (auto& file : self.open)
+        if (file) file->make_safe();
     if (!self.depth) self.taken.clear();  // outside every step each commit is the end of one
     return 1;
 }

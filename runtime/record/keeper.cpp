@@ -183,6 +183,7 @@ bool Database::store_log()
         if (all || !hold_log(keeper)) return;
         int pages = 0, stored = 0;
         const int code = sqlite3_wal_checkpoint_v2(keeper, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, &stored);
+        if (code == SQLITE_OK) locks.count_stored_pages(u32(stored));
         all = code == SQLITE_OK && pages == stored;
         if (all) locks.count_stored(commits);
     });

@@ -3,9 +3,12 @@
 #include <cerrno>
 #include <ctime>
 #include <csignal>
+#include <climits>
 #include <fcntl.h>
+#include <linux/futex.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 namespace books
@@ -13,7 +16,7 @@ namespace books
 namespace
 {
 
-constexpr u32 rows = 8191, layout = 0x4B4C0004;
+constexpr u32 rows = 8191, layout = 0x4B4C0005;
 constexpr size_t file_size = sizeof(LockRow) * (rows + 1);
 constexpr u64 free_again = 1;
 constexpr off_t writing_byte = 1, first_process_byte = 2;  // byte 0: see Alone
@@ -28,6 +31,14 @@ bool lock_byte(int file, int how, short type, off_t byte, off_t length = 1)
     while (fcntl(file, how, &lock) < 0)
         if (errno != EINTR) return false;
     return how != F_OFD_GETLK || lock.l_type == F_UNLCK;
+}
+
+// Whom it concerns when locks become free: some wait for others, and sleep on.
+u32 bits_of(const u64* addresses, size_t count)
+{
+    u32 bits = 0;
+    for (size_t i = 0; i < count; ++i) bits |= 1u << addresses[i] / 8 % 32;
+    return bits;
 }
 
 u32 start_of(u64 address) { return u32((address / 8 * 0x9E3779B97F4A7C15u) >> 32) % rows; }
@@ -368,7 +379,7 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
     return true;
 }
 
-bool LockFile::take_free(const u64* addresses, size_t count, const PWS* pws, std::vector<u64>& found)
+bool LockFile::take_free(const u64* addresses, size_t count, const PWS* pws, std::vector<u64>& found, bool all_or_none)
 {
     for (size_t i = 0; i < count; ++i) __builtin_prefetch(rows_ + start_of(addresses[i]), 1);
     Alone alone(*this);
@@ -376,6 +387,10 @@ bool LockFile::take_free(const u64* addresses, size_t count, const PWS* pws, std
         const auto held = held_.find(addresses[i]);
         if (addresses[i] <= free_again || (held != held_.end() && held->second.pws == pws)) continue;
         LockRow* row = held != held_.end() || find(addresses[i]) ? nullptr : write_row(addresses[i], pws);
+        if (!row && all_or_none) {
+            for (const u64 address : found) clear(held_.extract(address).mapped().row);
+            found.clear();
+        }
         if (!row) return false;
         held_[addresses[i]] = {pws, 1, row};
         found.push_back(addresses[i]);
@@ -400,14 +415,29 @@ bool LockFile::taken(u64 address, const PWS* pws, std::string& holder)
 void LockFile::free(const u64* addresses, const PWS* const* owners, size_t count)
 {
     if (!count) return;
-    Alone alone(*this);
-    for (size_t i = 0; i < count; ++i) {
-        const auto held = held_.find(addresses[i]);
-        if (held == held_.end() || held->second.pws != owners[i] || --held->second.count) continue;
-        LockRow* row = held->second.row;
-        held_.erase(held);
-        if (ours(row, addresses[i], owners[i])) clear(row);
+    {
+        Alone alone(*this);
+        for (size_t i = 0; i < count; ++i) {
+            const auto held = held_.find(addresses[i]);
+            if (held == held_.end() || held->second.pws != owners[i] || --held->second.count) continue;
+            LockRow* row = held->second.row;
+            held_.erase(held);
+            if (ours(row, addresses[i], owners[i])) clear(row);
+        }
     }
+    head_->turns.fetch_add(1, std::memory_order_acq_rel);
+    syscall(SYS_futex, &head_->turns, FUTEX_WAKE_BITSET, INT_MAX, nullptr, nullptr, bits_of(addresses, count));
+}
+
+void LockFile::wait_for_turn(u32 seen, const u64* addresses, size_t count) const
+{
+    constexpr long moment = 10'000'000, second = 1'000'000'000;
+    timespec until;
+    clock_gettime(CLOCK_MONOTONIC, &until);
+    until.tv_nsec += moment;
+    until.tv_sec += until.tv_nsec / second;
+    until.tv_nsec %= second;
+    syscall(SYS_futex, &head_->turns, FUTEX_WAIT_BITSET, seen, &until, nullptr, bits_of(addresses, count));
 }
 
 void LockFile::hand_over(u64 address, const PWS* from, const PWS* to)

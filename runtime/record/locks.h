@@ -45,6 +45,8 @@ public:
     void count_commit() { head_->commits.fetch_add(1, std::memory_order_acq_rel); }
     u64 stored() const { return head_->stored; }  // so many of them stand in the company file itself
     void count_stored(u64 commits) { head_->stored = commits; }
+    u32 stored_pages() const { return head_->stored_pages; }  // of the log as it is now
+    void count_stored_pages(u32 pages) { head_->stored_pages = pages; }
 
     // Commits go into the log beside the company file. The file itself is written by one process at a time, through
     // this call, and each time the head notes how it looks afterwards: so any other change shows. False: it was moved
@@ -60,13 +62,18 @@ public:
     // Takes the lock, or counts it once more when the workspace has it. Otherwise the holder's name comes back.
     // `free_here` locks count as free: the calling thread has given them up and only waits for its commit.
     bool take(u64 address, const PWS* pws, std::string& holder, bool free_here = false);
-    // Takes them in their order up to the first one that somebody else has; false = there is one. `found` are the new.
-    bool take_free(const u64* addresses, size_t count, const PWS* pws, std::vector<u64>& found);
+    // Takes them in their order up to the first one that somebody else has, or none then; false = there is one. `found`
+    // are the new.
+    bool take_free(const u64* addresses, size_t count, const PWS* pws, std::vector<u64>& found, bool all_or_none);
     bool taken(u64 address, const PWS* pws, std::string& holder);  // by somebody else
     void free(const u64* addresses, const PWS* const* owners, size_t count);
+    // For who has found one of them taken: until it may have become free since the look at `turns`, or for a moment,
+    // since a station that dies frees nothing.
+    u32 turns() const { return head_->turns.load(std::memory_order_acquire); }
+    void wait_for_turn(u32 seen, const u64* addresses, size_t count) const;
     void hand_over(u64 address, const PWS* from, const PWS* to);  // counted once from now on
-    bool lost(u64 address, const PWS* pws);   // we took it, and somebody has cleared the row
-    bool holds(u64 address, const PWS* pws);  // and it still stands
+    bool lost(u64 address, const PWS* pws);                       // we took it, and somebody has cleared the row
+    bool holds(u64 address, const PWS* pws);                      // and it still stands
     u32 count(u64 address, const PWS* pws);
     std::vector<u64> of(const PWS* pws);
 
@@ -78,7 +85,8 @@ private:
         std::atomic<u64> own_inode, stored;
         std::atomic<u32> being_written;   // the company file: after a power cut nobody knows how it looks
         std::atomic<u64> log, log_index;  // inodes of what stands beside it
-        uchar spare[8];
+        std::atomic<u32> turns;           // rises whenever locks become free
+        std::atomic<u32> stored_pages;
     };
     static_assert(sizeof(Head) == sizeof(LockRow));
     struct Held {

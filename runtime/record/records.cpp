@@ -292,7 +292,8 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
     Session& self = session();
     const PWS* pws = krt_pws();
     const std::shared_ptr<Database>& database = file.database;
-    for (u32 waited = 0;; waited += 10) {
+    for (const u32 since = timeGetTime();;) {
+        const u32 turns = database->locks.turns();
         const auto waiting = [&](const LockTaken& lock) {
             return lock.address == address && lock.database == database;
         };
@@ -307,9 +308,9 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
             self.locked_by.clear();
             return true;
         }
-        if (waited >= patience_ms || held_at_rest(*database, address)) return false;
+        if (timeGetTime() - since >= patience_ms || held_at_rest(*database, address)) return false;
         krt_end_read();
-        Sleep(10);
+        database->locks.wait_for_turn(turns, &address, 1);
     }
 }
 
@@ -405,27 +406,26 @@ static bool must_wait(Connection& file, const DMA* addresses, u32 count)
     return found;
 }
 
-// Whoever holds one of them may wait for another: he gets it, since none is kept while one is missing.
+// Whoever holds one of them may wait for another: he gets it, since none is taken while one is missing.
 void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
 {
     Connection* file = count ? connection(dbcur) : nullptr;
     if (!file) return;
     const PWS* pws = krt_pws();
     LockFile& locks = file->database->locks;
-    for (u32 waited = 0;; waited += 10) {
-        std::vector<u64> free;
-        const bool has_all = locks.take_free(addresses, count, pws, free);
-        if (!has_all && waited < lock_patience && must_wait(*file, addresses, count)) {
-            const std::vector<const PWS*> owners(free.size(), pws);
-            locks.free(free.data(), owners.data(), free.size());
-            krt_end_read();
-            Sleep(10);
-            continue;
+    std::vector<u64> free;
+    for (const u32 since = timeGetTime();;) {
+        const u32 turns = locks.turns();
+        if (locks.take_free(addresses, count, pws, free, true)) break;
+        if (timeGetTime() - since >= lock_patience || !must_wait(*file, addresses, count)) {
+            locks.take_free(addresses, count, pws, free, false);
+            break;
         }
-        // Given up from the start: they are freed with the commit, and rcredl counts on from them.
-        for (const u64 address : free) session().given_up.push_back({file->database, address, pws});
-        return;
+        krt_end_read();
+        locks.wait_for_turn(turns, addresses, count);
     }
+    // Given up from the start: they are freed with the commit, and rcredl counts on from them.
+    for (const u64 address : free) session().given_up.push_back({file->database, address, pws});
 }
 
 MMD* rcredlf(u16 dbcur, DMA address, u16 file)

@@ -81,7 +81,8 @@ int connect(const std::string& path, sqlite3** file, int more = 0)
     sqlite3_extended_result_codes(*file, 1);
     sqlite3_busy_timeout(*file, 30000);
     sqlite3_wal_autocheckpoint(*file, 0);  // the company file has its own keeper
-    return execute(*file, "pragma cache_size = -8000; pragma synchronous = full");
+    // A commit is on the disk once make_safe has returned.
+    return execute(*file, "pragma cache_size = -8000; pragma synchronous = normal");
 }
 
 std::string text_of(sqlite3* file, const char* sql, const char* name = nullptr)
@@ -291,6 +292,22 @@ void Connection::end_read()
     reading = false;
 }
 
+// Commits wait for the disk outside the locks: meanwhile others commit behind them in the same log, and one turn of the
+// disk serves them all.
+void Connection::make_safe()
+{
+    if (!std::exchange(unsafe, false)) return;
+    sqlite3_file* log = nullptr;
+    int code = sqlite3_file_control(file, "main", SQLITE_FCNTL_JOURNAL_POINTER, &log);
+    if (code == SQLITE_OK) code = log->pMethods->xSync(log, SQLITE_SYNC_NORMAL);
+    if (code == SQLITE_OK) return;
+    database->damaged = true;
+    const std::string text = "What was filed in " + database->path +
+                             " could not be written to the disk: " + reason(code, file) +
+                             ".\nIt may be lost when this computer stops. Nothing more is filed.";
+    message(MSGF_SERIOUS | MSGF_LOG, text.c_str());
+}
+
 // Anything else may work the next time: memory is short, or the file was busy for too long.
 bool is_damage(int code)
 {
@@ -371,7 +388,9 @@ Connection* connection(u16 dbcur)
         [](void* owner, sqlite3*, const char*, int pages) {
             constexpr int long_log = 1000;
             auto& database = *static_cast<Database*>(owner);
-            if (pages >= long_log && !database.log_is_long.exchange(true)) database.wake.notify_one();
+            const int stored = int(database.locks.stored_pages());  // more than there are: the log was begun anew
+            const bool is_long = pages - (stored > pages ? 0 : stored) >= long_log;
+            if (is_long && !database.log_is_long.exchange(true)) database.wake.notify_one();
             return SQLITE_OK;
         },
         fresh->database.get());
@@ -410,6 +429,8 @@ bool write_meta(u16 dbcur, const char* name, const std::string& value)
     const int code = execute(file->file, sql);
     sqlite3_free(sql);
     file->database->locks.count_commit();
+    file->unsafe = code == SQLITE_OK;
+    file->make_safe();
     return code == SQLITE_OK;
 }
 
@@ -514,6 +535,8 @@ bool rebuild_index(u16 dbcur, u16 file_number, u16 number)
     if (code == SQLITE_OK) code = execute(file->file, "commit");
     if (code == SQLITE_OK) file->database->locks.count_commit();
     if (code != SQLITE_OK) execute(file->file, "rollback");
+    file->unsafe = code == SQLITE_OK;
+    file->make_safe();
     return code == SQLITE_OK;
 }
 

@@ -91,7 +91,8 @@ struct Connection {
     u32 opening;  // which opening of that number it belongs to
     sqlite3* file = nullptr;
     bool reading = false;
-    u64 read_at = 0;  // commits of all processes when the reading began
+    bool unsafe = false;  // it has committed what a power cut would take back
+    u64 read_at = 0;      // commits of all processes when the reading began
     sqlite3_stmt* statements[size_t(Sql::count)] = {};
     Cursor cursors[4];
     u64 steps = 0;
@@ -106,6 +107,7 @@ struct Connection {
     }
     void end_read();
     void start_reading();
+    void make_safe();
     void report(int code);  // a read failed: nothing that the step writes may land
 };
 
