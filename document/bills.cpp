@@ -5,11 +5,11 @@
 namespace document
 {
 
-// What goes back to the vendor leaves the stock at what he gives for it.
+// What goes back to the vendor leaves the stock at what he gives for it, and what he gives away comes in for nothing.
 static void take_cost(Goods& goods, i64 amount, DMA bill)
 {
     goods.cost = price_of_one(amount, goods.quantity);
-    goods.at_cost = goods.quantity < 0;
+    goods.at_cost = true;
     goods.bought_by = bill;
 }
 

@@ -98,7 +98,8 @@ i64 cost_of(const Goods& goods)
 std::optional<i64> move_goods(Goods& goods)
 {
     if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
-    const u16 flags = goods.at_cost && goods.quantity < 0 ? STOCK_TAKEN_BACK : u16(0);
+    const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
+    const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
     goods.moved_at = move(flags, goods, goods.quantity, goods.cost);
     return goods.moved_at;
 }

@@ -15,7 +15,7 @@ struct Goods {
     DMA bought_by = 0;            // the document they came in on
     std::optional<i64> moved_at;  // what one cost in stock; documents of old don't know it
     bool has_place = true;        // false: the document keeps none
-    bool at_cost = false;         // they leave at exactly that cost, since it is what the document posts
+    bool at_cost = false;         // they move at exactly that cost, since it is what the document posts
 
     bool moves() const { return item && quantity; }
     bool moves_like(const Goods& other) const;

@@ -213,7 +213,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (state.cost_by_count) return cost;
         if (line.quantity < 0 && !average) return line.cost;
         const bool own = !average && m.flags & (UNIT_COST | KEEP_COST);
-        return average > 0 ? average : own || line.cost <= 0 || !line.quantity ? unit_cost(item) : line.cost;
+        return average > 0 ? average : own || line.cost < 0 ? unit_cost(item) : line.cost;  // 0: they were free
     };
     i64 left = change;
     __int128 moved = 0;

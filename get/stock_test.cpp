@@ -177,6 +177,17 @@ TEST_F(Stock, GoodsThatLeftForNothingComeBackForNothing)
     EXPECT_EQ(move(-3, 0), 600);
 }
 
+TEST_F(Stock, GoodsThatWereGivenAwayLeaveForNothing)
+{
+    Record record(rcredl(db, item));
+    fixput<i64>(record, rec::inv::cost, 650);
+    rcwrtd(db, record.release());
+    take_back(-3, 0);
+    EXPECT_EQ(move(-2, 0), 0) << "the account has nothing to give for them";
+    move(4, 600);
+    EXPECT_EQ(move(-3, 0), 400);
+}
+
 TEST_F(Stock, RoundedCostsDoNotAddUp)
 {
     Record record(rcredl(db, item));

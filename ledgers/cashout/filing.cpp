@@ -22,6 +22,7 @@ bool move_stock(Posted& m)
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& g = lines[line - 1u];
         g.has_place = false;
+        g.at_cost = true;
         g.item = rlget(nullptr, p.p_IN, line);
         g.serial = rlget(nullptr, u16(p.p_IN + 1), line);
         g.quantity = cents_at(p.p_QU, line);
