@@ -4,6 +4,7 @@
 #include "orders.h"
 #include "posted.h"
 #include "pricing.h"
+#include "rec/si.h"
 
 #pragma GCC visibility push(default)
 namespace document
@@ -43,6 +44,10 @@ struct SalesTerms {          // what holds for all lines of one customer
 };
 
 const uchar* agreed_terms(MMD* customer);
+
+// Sales invoices and memos keep five decimals of a tax rate.
+inline u16 filed_tax_rate(i64 rate) { return u16(share(rate, 1, 10)); }
+inline i64 tax_rate_of(MMD* invoice) { return fixget<u16>(invoice, rec::si::tax_rate) * 10; }
 
 // One column each, read by line; both the screen's and a filed document's.
 struct SalesTotals {

@@ -158,7 +158,7 @@ void Invoice::store_status()
     put(si::f_layaway, terms & TERMS_LAYAWAY);
     kind.status.put(invoice, status);
     fixput<i64>(invoice, si::paid, sign() * paid);
-    fixput<u16>(invoice, si::tax_rate, u16(share(own_.terms.tax_rate, 1, 10)));
+    fixput<u16>(invoice, si::tax_rate, filed_tax_rate(own_.terms.tax_rate));
 }
 
 bool Invoice::write_own()

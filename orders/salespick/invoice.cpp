@@ -52,7 +52,7 @@ bool Selection::make(const Picked& picked, Making& made)
     fdput(invoice, si::terms, 1, ucl(shown));
     fixput<u16>(invoice, si::due, dttos(get_duedate(&terms, stodt2000(day, date))));
     fixput<u16>(invoice, si::order_date, fixget<u16>(order, rec::so::date));
-    fixput<u16>(invoice, si::tax_rate, u16(s8btd(text(picked, f_tax_rate).c_str()) / 10));
+    fixput<u16>(invoice, si::tax_rate, filed_tax_rate(s8btd(text(picked, f_tax_rate).c_str())));
     const i64 tax = s8btd(text(picked, f_tax).c_str()), total = s8btd(text(picked, f_total).c_str());
     const bool at_once = terms.terms_flags & (TERMS_CASH | TERMS_CARD), is_settled = at_once || !total;
     fixput<i64>(invoice, si::paid, at_once ? total : 0);

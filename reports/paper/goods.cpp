@@ -170,8 +170,7 @@ void put_posted(const Printed& p, const Places& at)
         sheet.tax_words = "Freight";
         return;
     }
-    constexpr i64 stored_rate = 10;  // has one decimal less
-    const i64 rate = fixget<u16>(p.record, rec::si::tax_rate) * stored_rate;
+    const i64 rate = tax_rate_of(p.record);
     sheet.tax = -sign * invoice.entry_amount(rec::si::tax_line);
     sheet.tax_words = words_of_tax(sheet.tax, rate);
 }
