@@ -34,7 +34,7 @@ bool may_be_shown(const Kept& m, MMD* filed, OfFile shown)
 }
 
 // What he ordered under numbers that begin so and is not yet done.
-DMA choose(Kept& m, const uchar* wanted, const char* number_title, OfFile shown)
+DMA choose(Kept& m, const uchar* wanted, const CustomerOrders& orders)
 {
     const DMA party = rlget(nullptr, m.pmt.p_NM, 0);
     if (!party) {
@@ -42,39 +42,49 @@ DMA choose(Kept& m, const uchar* wanted, const char* number_title, OfFile shown)
         return 0;
     }
     PickList list(m.pws, {{"Date", COL_DATE, 70},
-                          {number_title, COL_ID, 90},
+                          {orders.number_title, COL_ID, 90},
                           {"Description", COL_TEXT, 220},
                           {"Balance", COL_MONEY, 100}});
     uchar key[260] = {}, begins[21] = {};
     keytext(wanted, begins, 20);
     std::memcpy(key + 1, begins, 20);
     const size_t length = std::strlen(reinterpret_cast<char*>(begins));
-    MMD* const by_order = gbl->soix4[m.dbcur];
-    for (DMA at = ixbest(m.dbcur, by_order, key); at && !key[0]; at = ixstep(m.dbcur, by_order, key, 1)) {
-        if (std::memcmp(key + 1, begins, length)) break;
-        const Record filed(rcredf(m.dbcur, at, m.file()));
-        if (!filed || rlget(filed, rec::so::customer, 1) != party || !may_be_shown(m, filed, shown)) continue;
-        list.add(at, {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
-                      fdget(filed, rec::so::description, 1), listed_amount(filed_totals(filed).sum).c_str()});
+    MMD* const by_number = (gbl->*orders.index)[m.dbcur];
+    for (DMA at = ixbest(m.dbcur, by_number, key); at && !key[0]; at = ixstep(m.dbcur, by_number, key, 1)) {
+        if (std::memcmp(key + 1, begins, length) || list.user_is_done()) break;
+        const Record record(rcredf(m.dbcur, at, m.file()));
+        if (!record || !may_be_shown(m, record, orders.shown)) continue;
+        const Record beside = m.beside(record);
+        const Filed filed{record, beside};
+        const std::optional<i64> balance = m.party_of(filed) == party ? orders.balance(filed) : std::nullopt;
+        if (balance)
+            list.add(at, {short_date(m.date_of(filed)).c_str(), fdget(record, m.kind.number, 1),
+                          fdget(record, orders.description, 1), listed_amount(*balance).c_str()});
     }
     if (!list.empty()) return list.choice();
     message(MSGF_TIMED, "No unpaid orders");
     return 0;
 }
 
-DMA found_under(const Kept& m, const uchar* typed, OfFile shown)
+DMA found_under(const Kept& m, const uchar* typed, const CustomerOrders& orders)
 {
     for (const uchar done : {uchar(0), uchar(1)})
-        for (Walk same(m.dbcur, gbl->soix4[m.dbcur], done, ctext(typed)); const DMA at : same) {
+        for (Walk same(m.dbcur, (gbl->*orders.index)[m.dbcur], done, ctext(typed)); const DMA at : same) {
             const Record filed(at == m.block.address ? nullptr : rcredf(m.dbcur, at, m.file()));
-            if (filed && may_be_shown(m, filed, shown)) return at;
+            if (filed && may_be_shown(m, filed, orders.shown)) return at;
         }
     return 0;
 }
 
 }  // namespace
 
-void enter_customer_order(Kept& m, const char* number_title, OfFile shown)
+CustomerOrders sales_orders_by_number(const char* number_title, OfFile shown)
+{
+    const auto sum = [](const Filed& order) { return std::optional(filed_totals(order.document).sum); };
+    return {&GBL::soix4, rec::so::description, number_title, sum, shown};
+}
+
+void enter_customer_order(Kept& m, const CustomerOrders& orders)
 {
     PWS* const pws = m.pws;
     if (is_looked_for(m) || leads_elsewhere(pws)) return;
@@ -86,10 +96,11 @@ void enter_customer_order(Kept& m, const char* number_title, OfFile shown)
     DMA found = 0;
     if (uchar* const star = std::find(typed, typed + 21, '*'); star != typed + 21) {
         *star = 0;
-        found = choose(m, typed, number_title, shown);
+        set_line(prompt_number, 1, pws->G_old_kout);  // the star is none of his numbers
+        found = choose(m, typed, orders);
         if (!found) return go_to(pws, prompt_number);
     } else {
-        found = found_under(m, typed, shown);
+        found = found_under(m, typed, orders);
         if (!found || !noyes(MSGF_BOX | MSGF_QUESTION,
                              "Customer PO number has been used.\xFE"
                              "Examine it."))

@@ -198,8 +198,6 @@ private:
     i64 sign() const { return gives_back() ? -1 : 1; }
     void turn_quantities();
     bool list_as_credit();
-    DMA choose_unpaid(const std::string& begins);
-    DMA invoiced_under(const std::string& number) const;
 
     // Filing
     void show_posted(const document::Filed& filed);

@@ -1,6 +1,7 @@
 // Goods that a customer gives back, for themselves or for one of his invoices, and the numbers under which he orders. What
 // is given back is typed as it was sold; on file it stands the other way round, among his memos.
 #include "bloominvoice.h"
+#include "../../document/sales_orders.h"
 #include "rec/doc.h"
 #include "rec/tj.h"
 
@@ -62,69 +63,16 @@ void Invoice::enter_credited()
 
 // ---- His own numbers
 
-static i64 open_balance(const Filed& filed)
+static std::optional<i64> open_balance(const Filed& filed)
 {
-    return posted_amount(filed, si::total_line, 1) + posted_amount(filed, si::cash_line, 1) -
-           fixget<i64>(filed.document, si::paid);
-}
-
-// What he ordered under numbers that begin so and has not paid.
-DMA Invoice::choose_unpaid(const std::string& begins)
-{
-    const DMA party = rlget(nullptr, p_.p_NM, 0);
-    if (!party) {
-        message(MSGF_NOTE | MSGF_LOG, "Customer must be specified");
-        return 0;
-    }
-    PickList list(
-        pws,
-        {{"Date", COL_DATE, 70}, {"Invoice", COL_ID, 90}, {"Description", COL_TEXT, 220}, {"Balance", COL_MONEY, 100}});
-    for (Walk unpaid(dbcur, gbl->siix4[dbcur], uchar(0)); const DMA at : unpaid) {
-        if (list.user_is_done()) break;
-        const Record invoice(rcredf(dbcur, at, file()));
-        if (!invoice || !text_in(invoice, si::customer_po).starts_with(begins) || is_hidden(invoice)) continue;
-        const Record entry = entry_of(dbcur, invoice);
-        if (!entry || rlget(entry, rec::tj::name, 1) != party) continue;
-        const i64 balance = open_balance({invoice, entry});
-        if (balance)
-            list.add(at, {short_date(date_of({invoice, entry})).c_str(), fdget(invoice, si::number, 1),
-                          fdget(invoice, si::description, 1), listed_amount(balance).c_str()});
-    }
-    if (!list.empty()) return list.choice();
-    message(MSGF_TIMED, "No unpaid orders");
-    return 0;
-}
-
-DMA Invoice::invoiced_under(const std::string& number) const
-{
-    for (const uchar done : {uchar(0), uchar(1)})
-        for (Walk same(dbcur, gbl->siix4[dbcur], done, ctext(number.c_str())); const DMA at : same) {
-            const Record invoice(at == own_.address ? nullptr : rcredf(dbcur, at, file()));
-            if (invoice && !(kind.status.of(invoice) & kind.state_mask) && !is_hidden(invoice)) return at;
-        }
-    return 0;
+    const i64 open = posted_amount(filed, si::total_line, 1) + posted_amount(filed, si::cash_line, 1) -
+                     fixget<i64>(filed.document, si::paid);
+    return open ? std::optional(open) : std::nullopt;
 }
 
 void Invoice::enter_customer_order()
 {
-    if (is_looked_for(*this) || leads_elsewhere(pws)) return;
-    take_star(pws);
-    std::string typed(ctext(ucl(pws->G_kout)).line());
-    if (typed.empty()) return;
-    const size_t star = typed.find('*');
-    DMA found;
-    if (star != typed.npos) {
-        set_line(p_.p_PO, 1, pws->G_old_kout);
-        found = choose_unpaid(typed.substr(0, star));
-        if (!found) return go_to(pws, p_.p_PO);
-    } else {
-        found = invoiced_under(typed);
-        if (!found || !noyes(MSGF_BOX | MSGF_QUESTION,
-                             "Customer PO number has been used.\xFE"
-                             "Examine it."))
-            return;
-    }
-    if (!something_typed(*this, p_.p_PO) || user_abandons()) open(*this, found);
+    document::enter_customer_order(*this, {&GBL::siix4, si::description, "Invoice", open_balance, OfFile::own});
 }
 
 }  // namespace bloominvoice

@@ -149,7 +149,10 @@ void Order::enter_name()
 
 // ---- His own order number
 
-void Order::enter_customer_order() { document::enter_customer_order(*this, "Order No.", OfFile::own); }
+void Order::enter_customer_order()
+{
+    document::enter_customer_order(*this, sales_orders_by_number("Order No.", OfFile::own));
+}
 
 // "E..." = what can't be delivered now isn't delivered later.
 void Order::enter_interval()

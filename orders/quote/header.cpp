@@ -74,6 +74,9 @@ void Quote::enter_name()
     if (!own_.record) take_customer(chosen);
 }
 
-void Quote::enter_customer_order() { document::enter_customer_order(*this, "Quote No.", OfFile::all); }
+void Quote::enter_customer_order()
+{
+    document::enter_customer_order(*this, sales_orders_by_number("Quote No.", OfFile::all));
+}
 
 }  // namespace quote
