@@ -17,15 +17,14 @@ struct custnotes_static : document::memo_static {
     custnotes::Prompts pmt;
     document::SalesTerms terms;
     GL tax, cash, cost_of_goods, inventory;  // of the company
-    u16 all_in_cash;                         // nothing stays on account, whatever the lines come to
-    u16 limit_salesman;                      // the user sees the memos of his own salesmen only
+    u16 cash_follows;                        // whatever exceeds what stands on account is given back in cash
+    i64 on_account;
+    u16 limit_salesman;  // the user sees the memos of his own salesmen only
     uchar tax_district[10];
 };
 
 namespace custnotes
 {
-
-constexpr i64 filed_rate = 10;  // memos keep five decimals of a tax rate
 
 class CustomerMemo final : public document::Memo, public document::PricedLines
 {
@@ -66,6 +65,7 @@ private:
     void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override { take_costs(item, line); }
 
     void take_costs(MMD* item, u16 line);
+    i64 open_on(const Filed& invoice) const;
     void take_from_invoice(const document::Invoice& invoice, u16 line);
     void take_amount(u16 line);
     bool exceeds_limit() const;

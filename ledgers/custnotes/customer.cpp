@@ -30,7 +30,7 @@ void CustomerMemo::put_defaults()
     set_account(p_.p_CC, 0, own_.cash);
     own_.terms.put_usual(own_.company_defaults);
     own_.tax_district[0] = 0;
-    own_.all_in_cash = 0;
+    own_.cash_follows = 0;
 }
 
 // ---- The customer
@@ -78,14 +78,15 @@ void CustomerMemo::show_own()
     const DMA name = party_of(filed);
     own_.terms.put_usual(own_.company_defaults);
     own_.terms.read(dbcur, name, linked(dbcur, Record(rcred(dbcur, name)), rec::name::customer));
-    own_.terms.tax_rate = fixget<u16>(filed.document, rec::si::tax_rate) * filed_rate;
+    own_.terms.tax_rate = tax_rate_of(filed.document);
     put_cents(p_.p_TA, 0, -stored() * posted_amount(filed, rec::si::tax_line, 1));
     set_account(p_.p_TC, 0, own_.tax);
     show_posted_account(filed, rec::si::tax_line, 1, p_.p_TC);
     put_cents(p_.p_CA, 0, stored() * posted_amount(filed, rec::si::cash_line, 1));
     set_account(p_.p_CC, 0, own_.cash);
     show_posted_account(filed, rec::si::cash_line, 1, p_.p_CC);
-    own_.all_in_cash = given_in_cash() && !cents_at(p_.p_TT, 0);
+    own_.cash_follows = given_in_cash() && cents_at(p_.p_TT, 0) >= 0;
+    own_.on_account = cents_at(p_.p_TT, 0);
     put_cents(p_.p_GT, 0, cents_at(p_.p_TT, 0) + given_in_cash(), "0");
 }
 
@@ -110,7 +111,7 @@ void CustomerMemo::show_totals(bool keeps_tax)
     }
     if (!keeps_tax) put_cents(p_.p_TA, 0, totals.tax(own_.terms.tax_rate));
     const i64 sum = totals.sum + cents_at(p_.p_TA, 0);
-    if (own_.all_in_cash) put_cents(p_.p_CA, 0, sum);
+    if (own_.cash_follows) put_cents(p_.p_CA, 0, sum - std::clamp<i64>(sum, 0, own_.on_account));
     put_cents(p_.p_GT, 0, sum, "0");
     put_cents(p_.p_TT, 0, sum - given_in_cash(), "0");
 }
@@ -149,7 +150,7 @@ void CustomerMemo::post_totals(JournalMap& map)
 
 bool CustomerMemo::write_own()
 {
-    fixput<u16>(own_.record, rec::si::tax_rate, u16(own_.terms.tax_rate / filed_rate));
+    fixput<u16>(own_.record, rec::si::tax_rate, filed_tax_rate(own_.terms.tax_rate));
     fdput(own_.record, rec::si::tax_district, 0, own_.tax_district);
     return Memo::write_own();
 }

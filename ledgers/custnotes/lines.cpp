@@ -30,7 +30,7 @@ void CustomerMemo::enter_amount()
     else if (column == p_.p_XP || ((column == p_.p_QO || column == p_.p_UP) && !is_blank(text_of(p_.p_UP, line))))
         show_amount(line);
     if (on_line && cents_at(p_.p_XP, line)) give_defaults(line);
-    if (column == p_.p_CA) own_.all_in_cash = 0;
+    if (column == p_.p_CA) own_.cash_follows = 0;
     show_totals(column == p_.p_TA || column == p_.p_CA);
     if (column == p_.p_UP && !cents_at(column, line) && goes_on) go_to(pws, p_.p_XP, line);
     if (column == p_.p_TA && cents_at(column, 0) && goes_on) go_to(pws, p_.p_TC);
@@ -129,16 +129,26 @@ void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
         put_account(p_.p_HI, to, account);
 }
 
-// What was paid at once is given back at once.
+// What of the invoice was left on account, without what other memos have already credited there.
+i64 CustomerMemo::open_on(const Filed& invoice) const
+{
+    i64 open = posted_amount(invoice, rec::si::total_line, 1);
+    for (u16 line = 1; line <= rllin(invoice.document, ledger.memos); ++line)
+        if (const Invoice memo = read_invoice(dbcur, rlget(invoice.document, ledger.memos, line)); memo)
+            open += memo.entry_amount(rec::si::total_line);
+    return std::max<i64>(open, 0);
+}
+
+// What was paid at once is given back at once, but nobody gets cash for what he still owes.
 void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
 {
     const i64 in_cash = posted_amount(invoice, rec::si::cash_line, 1);
     const bool was_cash = own_.payment.terms_flags & TERMS_CASH;
-    own_.terms.tax_rate = fixget<u16>(invoice.document, rec::si::tax_rate) * filed_rate;
+    own_.terms.tax_rate = tax_rate_of(invoice.document);
     put_cents(p_.p_TA, 0, -posted_amount(invoice, rec::si::tax_line, 1));
     show_posted_account(invoice, rec::si::tax_line, 1, p_.p_TC);
-    own_.all_in_cash = was_cash || (in_cash && !posted_amount(invoice, rec::si::total_line, 1));
-    put_cents(p_.p_CA, 0, in_cash);
+    own_.cash_follows = was_cash || in_cash;
+    own_.on_account = was_cash ? 0 : open_on(invoice);
     if (in_cash || was_cash)
         show_posted_account(invoice, in_cash ? rec::si::cash_line : rec::si::total_line, 1, p_.p_CC);
     Memo::copy_rest(invoice, last);
