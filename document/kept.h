@@ -304,6 +304,7 @@ public:
     virtual u16 links_behind(u16 prompt) const;              // prompts whose links are typed with it
     virtual bool is_final() { return false; }                // may no longer be changed; told so
     virtual bool refuses() { return false; }                 // told why, and the cursor placed; asks whatever is to ask
+    virtual const char* says_nothing() const { return nullptr; }  // its lines or its total: asked about
     virtual void touches(Touched&) const {}
     virtual bool write_own() { return true; }         // slots that no row holds, and what the record does to others
     virtual bool take_back(Fate) { return true; }     // the same undone, from the record on file

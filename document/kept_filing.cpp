@@ -116,6 +116,15 @@ const Mapped* find_too_large(const Kept& m)
     return found == end ? nullptr : found;
 }
 
+// F10 on a screen that was hardly begun. Goods may be given away, and orders need no prices.
+bool is_empty_by_mistake(Kept& m)
+{
+    const char* const what = m.says_nothing();
+    if (!what || m.block.sure || user_agrees((std::string("?") + what + " - file anyway").c_str())) return false;
+    m.pws->G_control |= GC_STAY;
+    return true;
+}
+
 bool lacks_something(Kept& m)
 {
     const kept_static& block = m.block;
@@ -125,9 +134,11 @@ bool lacks_something(Kept& m)
         return refuse(m, m.pmt.p_NM, "Name error: not on file, or in another role. * lists the names.");
     if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
     if (m.refuses()) return true;
-    if (m.kind.singleton || !is_blank(text_of(m.pmt.p_NO))) return false;
-    const std::string text = std::string("Blank ") + m.kind.number_word + " number is not allowed";
-    return refuse(m, m.pmt.p_NO, text.c_str());
+    if (!m.kind.singleton && is_blank(text_of(m.pmt.p_NO))) {
+        const std::string text = std::string("Blank ") + m.kind.number_word + " number is not allowed";
+        return refuse(m, m.pmt.p_NO, text.c_str());
+    }
+    return is_empty_by_mistake(m);
 }
 
 bool user_files_again(const Kept& m)

@@ -22,6 +22,8 @@ bool Memo::refuses()
     return cents_at(pmt.p_TT, 0) && !rlget(nullptr, pmt.p_TN, 0) && refuse(*this, pmt.p_TN, "Account error");
 }
 
+const char* Memo::says_nothing() const { return cents_at(pmt.p_GT, 0) ? nullptr : "Memo total is zero"; }
+
 // What others have paid is no matter of a memo that was given back in cash.
 bool Memo::objects(Fate fate)
 {

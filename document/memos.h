@@ -59,6 +59,7 @@ public:
     void show_own() override;
     std::string described_by() const override;
     bool refuses() override;
+    const char* says_nothing() const override;
     void touches(Touched& t) const override;
     void empty_lines() override;
     bool write_own() override;

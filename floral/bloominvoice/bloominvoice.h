@@ -45,6 +45,7 @@ public:
     void shown() override;
     std::string described_by() const override;
     bool refuses() override;
+    const char* says_nothing() const override;
     void touches(document::Touched& t) const override;
     bool has_effect() const override;
     bool write_own() override;

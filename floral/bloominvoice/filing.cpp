@@ -56,6 +56,8 @@ bool Invoice::refuses()
     return true;
 }
 
+const char* Invoice::says_nothing() const { return cents_at(p_.p_GT, 0) ? nullptr : "Invoice total is zero"; }
+
 bool Invoice::objects(Fate fate)
 {
     const bool is_paid = status() & STATUS_CLOSED && rllin(own_.record, si::payments);

@@ -67,6 +67,7 @@ public:
     void shown() override;
     std::string described_by() const override;
     bool refuses() override;
+    const char* says_nothing() const override { return last_line() ? nullptr : "Time ticket has no lines"; }
     void touches(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;

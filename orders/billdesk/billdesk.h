@@ -41,6 +41,7 @@ public:
     void show_own() override;
     std::string described_by() const override;
     bool refuses() override;
+    const char* says_nothing() const override;
     void touches(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;

@@ -52,6 +52,8 @@ bool Bill::refuses()
     return true;
 }
 
+const char* Bill::says_nothing() const { return cents_at(p_.p_TT, 0) ? nullptr : "Invoice total is zero"; }
+
 bool Bill::objects(Fate fate)
 {
     return fate != Fate::unvoided && own_.paid &&
