@@ -299,7 +299,7 @@ i32 krt_commit()
         return 1;
     }
     if (self.telling) return 0;
-    if (self.unreadable) {
+    if (self.unreadable || self.lacking) {
         krt_rollback();
         return 0;
     }
@@ -363,7 +363,7 @@ void krt_rollback()
         for (auto& file : self.open)
             if (file) file->writes = {};
     }
-    self.busy = self.writing = self.asking = self.unreadable = false;
+    self.busy = self.writing = self.asking = self.unreadable = self.lacking = false;
     self.fresh.clear();
     free_given_up(self);
     forget_locks(self);

@@ -1,5 +1,6 @@
 #include "company_fixture.h"
 #include <thread>
+#include "expects.h"
 #include "rec/ar.h"
 #include "rec/name.h"
 #include "rec/tj.h"
@@ -193,6 +194,32 @@ TEST_F(Company, AFailedStepLeavesNothing)
     EXPECT_TRUE(again);
     EXPECT_EQ(krt_commit(), 1);
     EXPECT_EQ(ixexac(db, KRT_get_global()->nameix1[db], key), again);
+}
+
+// A program that takes "held by somebody" for "there is none" would file the rest.
+TEST_F(Company, AFilingThatLacksWhatItChangesAlongIsDropped)
+{
+    const DMA smith = file_name(db, "SMITH"), jones = file_name(db, "JONES");
+    krt_commit();
+    Desk other;
+    other.pws->in_wait = 1;
+    seated = other.pws;
+    MMD* const theirs = rcredl(db, smith);
+    seated = nullptr;
+    {
+        Record mine(rcredl(db, jones));
+        fdput(mine, rec::name::city, 1, "Boise");
+        const OnePiece filing;
+        EXPECT_TRUE(rcwrt(db, mine));
+        EXPECT_EQ(rcredl(db, smith), nullptr);
+    }
+    EXPECT_EQ(krt_commit(), 0);
+    EXPECT_EQ(text(Record(rcred(db, jones)), rec::name::city), "");
+    seated = other.pws;
+    krt_release(theirs);
+    seated = nullptr;
+    file_name(db, "NEXT");
+    EXPECT_EQ(krt_commit(), 1);
 }
 
 // One screen's filing is refused while lists and reports of others read thousands of records.

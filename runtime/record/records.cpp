@@ -61,7 +61,7 @@ MMD* read_record(Connection& file, DMA address, bool keep_image)
 {
     MMD* record = nullptr;
     PWS* const pws = krt_pws();  // a thread's first one reads records while it is made, so not amid this reading
-    read(file, address, [&](const uchar* image, u32 size, u32 version) {
+    const bool exists = read(file, address, [&](const uchar* image, u32 size, u32 version) {
         record = new_record(image, size, pws);
         if (!record) return;
         record->MMD_RCD->RCD_mlDMA = address;
@@ -69,6 +69,7 @@ MMD* read_record(Connection& file, DMA address, bool keep_image)
         record->MMD_age = record->MMD_core->stored_version = version;
         if (keep_image) record->MMD_core->stored = snapshot(image, size);
     });
+    if (exists && !record) file.report(SQLITE_NOMEM);  // null alone means that it is gone
     return record;
 }
 
@@ -247,7 +248,10 @@ DMA write(u16 dbcur, MMD* record)
         record->MMD_RCD->RCD_mlDMA = address;
     } else if (!record->MMD_lock || !database.locks.holds(address, record->MMD_PWS)) {
         record->MMD_lock = 0;
-        if (!fresh && !lock_for_writing(*file, record)) return 0;
+        if (!fresh && !lock_for_writing(*file, record)) {
+            self.lacking |= self.one_piece;
+            return 0;
+        }
     }
     if (!record->MMD_lock) {  // a new one: locked from now on
         database.locks.take_new(address, record->MMD_PWS);
@@ -375,9 +379,14 @@ MMD* rcredf(u16 dbcur, DMA address, u16 file)
 
 MMD* rcredl(u16 dbcur, DMA address)
 {
-    session().locked_by.clear();  // nobody is in the way of a record that does not exist
+    Session& self = session();
+    self.locked_by.clear();  // nobody is in the way of a record that does not exist
     Connection* file = address ? connection(dbcur) : nullptr;
-    if (!file || !take_lock(*file, address, lock_patience)) return nullptr;
+    if (!file) return nullptr;
+    if (!take_lock(*file, address, lock_patience)) {
+        self.lacking |= self.one_piece;
+        return nullptr;
+    }
     MMD* record = read_locked(*file, address);
     if (record)
         derive(file->database->number, record);
@@ -386,8 +395,8 @@ MMD* rcredl(u16 dbcur, DMA address)
     return record;
 }
 
-// Some of them are held by others, who will let go of them.
-static bool must_wait(Connection& file, const DMA* addresses, u32 count)
+// Some of them are held by others, who will let go of them; or somebody just has. `holder` is one of the others.
+static bool must_wait(Connection& file, const DMA* addresses, u32 count, std::string& holder)
 {
     const PWS* pws = krt_pws();
     const std::shared_ptr<Database>& database = file.database;
@@ -396,19 +405,26 @@ static bool must_wait(Connection& file, const DMA* addresses, u32 count)
         return std::any_of(locks.begin(), locks.end(),
                            [&](const LockTaken& lock) { return lock.address == address && lock.database == database; });
     };
-    std::string holder;
-    bool found = false;
+    std::string user;
+    bool ends_with_commit = false;
     for (u32 i = 0; i < count; ++i) {
-        if (!addresses[i] || !database->locks.taken(addresses[i], pws, holder) || is_given_up(addresses[i])) continue;
+        if (!addresses[i] || !database->locks.taken(addresses[i], pws, user)) continue;
+        if (is_given_up(addresses[i])) {
+            ends_with_commit = true;
+            continue;
+        }
+        holder = user;
         if (held_at_rest(*database, addresses[i])) return false;
-        found = true;
     }
-    return found;
+    return !holder.empty() || !ends_with_commit;
 }
 
-// Whoever holds one of them may wait for another: he gets it, since none is taken while one is missing.
+// Whoever holds one of them may wait for another: he gets it, since none is taken while one is missing. Who has kept one
+// all the time is named by krt_locked_by.
 void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
 {
+    std::string& holder = session().locked_by;
+    holder.clear();
     Connection* file = count ? connection(dbcur) : nullptr;
     if (!file) return;
     const PWS* pws = krt_pws();
@@ -416,9 +432,10 @@ void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
     std::vector<u64> free;
     for (const u32 since = timeGetTime();;) {
         const u32 turns = locks.turns();
+        holder.clear();
         if (locks.take_free(addresses, count, pws, free, true)) break;
-        if (timeGetTime() - since >= lock_patience || !must_wait(*file, addresses, count)) {
-            locks.take_free(addresses, count, pws, free, false);
+        if (!must_wait(*file, addresses, count, holder) || timeGetTime() - since >= lock_patience) {
+            if (locks.take_free(addresses, count, pws, free, false)) holder.clear();
             break;
         }
         krt_end_read();
@@ -535,7 +552,10 @@ void rcdel(u16 dbcur, MMD* record)
     const DMA address = record->MMD_RCD->RCD_mlDMA;
     Connection* file = connection(record->MMD_dbID ? record->MMD_dbID : dbcur);
     krt_core* core = record->MMD_core;
-    if (!self.failed && file && address && core->stored_version && file->database->locks.holds(address, krt_pws())) {
+    const bool is_on_file = file && address && core->stored_version;
+    if (is_on_file && !file->database->locks.holds(address, krt_pws())) {
+        self.lacking |= self.one_piece;
+    } else if (!self.failed && is_on_file) {
         const u32 version = core->stored_version + 1;
         Snapshot base = core->stored;
         if (!base) base = linked_image(*file, address);

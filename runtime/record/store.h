@@ -167,6 +167,7 @@ struct Session {  // of a thread
     std::vector<LockTaken> taken, given_up;  // since the step began; freed with the next commit
     bool unreadable = false;                 // a read failed, so the next commit drops what was written
     bool telling = false;                    // and its message is up
+    bool lacking = false;                    // a filing did not get what it changes along: the same
     bool one_piece = false;                  // a filing is under way that must not be cut in two
     std::string locked_by;
     ~Session();
