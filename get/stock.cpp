@@ -120,6 +120,24 @@ public:
         }
     }
 
+    // An item with a cost of its own is sold at that, whatever was paid: the goods that are left take the difference.
+    void take_on(__int128 more)
+    {
+        while (more) {
+            size_t dearest = lines.size();
+            for (size_t k = 0; k < lines.size(); ++k)
+                if (lines[k].quantity > 0 && (more > 0 || lines[k].worth() > 0) &&
+                    (dearest == lines.size() || lines[k].worth() > lines[dearest].worth()))
+                    dearest = k;
+            if (dearest == lines.size()) return;
+            Line& line = lines[dearest];
+            const __int128 before = line.worth(), now = std::max<__int128>(before + more, 0);
+            more -= now - before;
+            line.cost = i64(now / line.quantity);
+            raise(dearest, now - line.worth());
+        }
+    }
+
     // Goods that left for nothing made the others dearer. Back again, they make up for that; false: they are alone.
     bool share_with_others(const Line& back)
     {
@@ -216,7 +234,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         return average > 0 ? average : own || line.cost < 0 ? unit_cost(item) : line.cost;  // 0: they were free
     };
     i64 left = change;
-    __int128 moved = 0;
+    __int128 moved = 0, beside_lines = 0;  // what is posted beside what the lines lose
     ItemParts wanted = m.parts;
     while (!(m.flags & NO_STOCK)) {
         for (size_t n = 0; n < lines.size() && left; ++n) {
@@ -230,6 +248,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
             const i64 moves = fills && std::abs(left) > std::abs(line.quantity) ? -line.quantity : left;
             cost = price(line);
             moved += __int128(cost) * moves;
+            beside_lines += __int128(cost - line.cost) * moves;
             line.quantity += moves;
             left -= moves;
         }
@@ -253,10 +272,12 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (cost < 0) cost = unit_cost(item);
     }
     if (!m.only_compute) {
-        if (m.flags & AVERAGE && !(m.flags & NO_STOCK))
+        if (m.flags & AVERAGE && !(m.flags & NO_STOCK)) {
             stock.share(worth + __int128(cost) * change);
-        else
+        } else {
             stock.settle(m.flags & NO_STOCK);
+            stock.take_on(beside_lines);
+        }
         stock.store();
     }
     if (m.flags & MARKUP && !state.composing) cost = with_markup(item, cost);

@@ -188,6 +188,17 @@ TEST_F(Stock, GoodsThatWereGivenAwayLeaveForNothing)
     EXPECT_EQ(move(-3, 0), 400);
 }
 
+TEST_F(Stock, WhatLeavesAtTheItemsOwnCostLeavesTheRestWorthTheDifference)
+{
+    Record record(rcredl(db, item));
+    fixput<u16>(record, rec::inv::flags, rec::inv::f_unit_cost);
+    fixput<i64>(record, rec::inv::cost, 500);
+    rcwrtd(db, record.release());
+    move(11, 600);
+    EXPECT_EQ(move(-1, 0), 500);
+    EXPECT_EQ(stock(), "10@610 ");
+}
+
 TEST_F(Stock, RoundedCostsDoNotAddUp)
 {
     Record record(rcredl(db, item));
