@@ -64,6 +64,14 @@ static const std::set<DMA>& layaway_accounts()
     return accounts;
 }
 
+// What was paid at once stands on an account of its own kind.
+static DMA account_of_total(MMD* invoice, bool purchase)
+{
+    const i16 total = sbtos(fdget(invoice, purchase ? int(rec::pi::total_line) : int(rec::si::total_line), 1));
+    const Record entry(rcred(get_thread_dbcur(), rlget(invoice, rec::si::journal, 1)));
+    return entry && total > 0 ? rlget(entry, rec::tj::account, u16(total)) : 0;
+}
+
 void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>& use)
 {
     const u16 company = get_thread_dbcur();
@@ -77,9 +85,10 @@ void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>&
                 if (!invoice || number <= 0) continue;
                 const bool purchase = invoice->MMD_RCD->RCD_fl == rec::pi::file;
                 const Record account(rcred(company, rlget(entry, rec::tj::account, u16(number))));
+                const DMA address = account->MMD_RCD->RCD_mlDMA;
                 const int settling = purchase ? rec::gl::f_payable : rec::gl::f_receivable;
-                if (!(fixget<u32>(account, rec::gl::type) & u32(settling)) &&
-                    !layaway_accounts().contains(account->MMD_RCD->RCD_mlDMA))
+                if (!(fixget<u32>(account, rec::gl::type) & u32(settling)) && !layaway_accounts().contains(address) &&
+                    address != account_of_total(invoice, purchase))
                     continue;
                 const i64 cents = s8btd(fdget(entry, rec::tj::amount, u16(number)));
                 use(payer, invoice, purchase ? cents : -cents);
@@ -269,7 +278,8 @@ static void add_paid_at_once(std::map<DMA, i64>& paid, int sign)
     });
     each(rec::pi::file, [&](DMA at, MMD* bill) {
         const Record entry(rcred(get_thread_dbcur(), rlget(bill, rec::pi::journal, 1)));
-        const bool at_once = srhs(fdget(bill, rec::pi::terms, 1), "CASH");
+        const bool is_memo = fixget<u16>(bill, rec::pi::status) & rec::doc::f_memo;  // its cash comes with a receipt
+        const bool at_once = !is_memo && srhs(fdget(bill, rec::pi::terms, 1), "CASH");
         if (entry && at_once) paid[at] -= sign * amount_named(bill, entry, rec::pi::total_line);
     });
 }

@@ -27,8 +27,8 @@ extern "C" {
     note(text);
     return cpn("YES", reply, size);
 }
-[[gnu::visibility("default")]] uchar qvd(uchar*) { return uchar(answers.ending); }
-[[gnu::visibility("default")]] uchar qud(uchar*) { return uchar(answers.ending); }
+[[gnu::visibility("default")]] uchar qvd(uchar*) { return answers.ending == 'U' ? uchar(0) : uchar(answers.ending); }
+[[gnu::visibility("default")]] uchar qud(uchar*) { return answers.ending == 'V' ? uchar(0) : uchar(answers.ending); }
 [[gnu::visibility("default")]] uchar qd(uchar*) { return uchar(answers.ending); }
 [[gnu::visibility("default")]] int priv_ok(u32 area, int function, int bits)
 {

@@ -707,9 +707,9 @@ void Day::end(size_t which)
 
 void Day::step()
 {
-    // Others are paid, or pay, for the invoice that was refused: it is not kept.
-    for (const size_t desk : {sales, customer_memos, vendor_memos, tickets})
-        if (Clerk& at = *clerks_[desk]; at.block().locked) at.press("clear");
+    // Others wait for what was refused: nobody keeps it.
+    for (const auto& clerk : clerks_)
+        if (clerk->block().locked) clerk->press("clear");
     answers.told.clear();
     answers.says_yes = [this] { return !chance(5); };
     const u32 what = any(100);
