@@ -250,13 +250,18 @@ struct Ending {
 class Touched
 {
 public:
+    using List = std::function<void(Touched&)>;
+
     void prompt(u16 number);                 // what its lines are linked to
     void relation(MMD* record, u16 number);  // the same on file
     void address(DMA link);
-    bool hold(u16 dbcur, bool tells = true);  // all of them; false: another user has one, and was named
+    // All that the function lists, and the parts of kits. False: another user has one, and was named.
+    bool hold(u16 dbcur, const List& list, bool tells = true);
     std::vector<Record>& records() { return held_; }
 
 private:
+    bool hold_listed(u16 dbcur, bool tells);
+    bool has_all(const List& list) const;
     std::set<DMA> links_;
     std::vector<Record> held_;
 };
@@ -306,14 +311,15 @@ public:
     virtual bool refuses() { return false; }                 // told why, and the cursor placed; asks whatever is to ask
     virtual const char* says_nothing() const { return nullptr; }  // its lines or its total: asked about
     virtual void touches(Touched&) const {}
-    virtual bool write_own() { return true; }         // slots that no row holds, and what the record does to others
-    virtual bool take_back(Fate) { return true; }     // the same undone, from the record on file
-    virtual bool has_effect() const { return true; }  // else there is nothing to take back
-    virtual bool objects(Fate) { return false; }      // questions before a record is ended
-    virtual void keep_copy() {}                       // what a copy leaves out
-    virtual void after_filing() {}                    // before the screen is left or cleared
-    virtual std::string handed_back() const;          // to the prompt from which this screen was opened
-    virtual u16 cursor() const { return pmt.p_NO; }   // after filing
+    virtual void touches_when_deleted(Touched&) const {}  // beside those
+    virtual bool write_own() { return true; }             // slots that no row holds, and what the record does to others
+    virtual bool take_back(Fate) { return true; }         // the same undone, from the record on file
+    virtual bool has_effect() const { return true; }      // else there is nothing to take back
+    virtual bool objects(Fate) { return false; }          // questions before a record is ended
+    virtual void keep_copy() {}                           // what a copy leaves out
+    virtual void after_filing() {}                        // before the screen is left or cleared
+    virtual std::string handed_back() const;              // to the prompt from which this screen was opened
+    virtual u16 cursor() const { return pmt.p_NO; }       // after filing
     virtual void resolve_key(u16) {}
     virtual i32 search_own(const Filed&, u16) { return 1; }
     // With Kind::background: the same program over a copy of its block, which it puts into the workspace. Its steps run

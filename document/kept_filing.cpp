@@ -38,18 +38,39 @@ static void add_parts(u16 dbcur, std::set<DMA>& links)
     }
 }
 
-bool Touched::hold(u16 dbcur, bool tells)
+bool Touched::hold_listed(u16 dbcur, bool tells)
 {
-    add_parts(dbcur, links_);
     const std::vector<DMA> in_order(links_.begin(), links_.end());
     krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
-    for (const DMA link : in_order) {
-        held_.emplace_back(rcredl(dbcur, link));
-        if (held_.back() || !krt_locked_by()[0]) continue;
-        if (tells) tell_not_filed(krt_locked_by());
-        return false;
+    for (auto link = in_order.begin(); link != in_order.end() && !krt_locked_by()[0]; ++link)
+        held_.emplace_back(rcredl(dbcur, *link));
+    if (!krt_locked_by()[0]) return true;
+    if (tells) tell_not_filed(krt_locked_by());
+    return false;
+}
+
+bool Touched::has_all(const List& list) const
+{
+    Touched now;
+    list(now);
+    for (const Record& item : held_)
+        if (item && item->MMD_RCD->RCD_fl == rec::inv::file) now.relation(item, rec::inv::part);
+    return std::includes(links_.begin(), links_.end(), now.links_.begin(), now.links_.end());
+}
+
+// An order may have got other lines until it was held. Taken later, out of turn, their items would be waited for by
+// somebody who keeps all the others.
+bool Touched::hold(u16 dbcur, const List& list, bool tells)
+{
+    for (;;) {
+        list(*this);
+        add_parts(dbcur, links_);
+        if (!hold_listed(dbcur, tells)) return false;
+        if (has_all(list)) return true;
+        links_.clear();
+        held_.clear();
+        if (!krt_unwritten()) krt_commit();  // which ends the locks taken ahead
     }
-    return true;
 }
 
 Record Kept::take_held(DMA address)
@@ -180,8 +201,7 @@ bool write(Kept& m, std::string& notice)
     bool written;
     {
         Touched touched;
-        m.touches(touched);
-        if (!touched.hold(m.dbcur)) return false;
+        if (!touched.hold(m.dbcur, [&m](Touched& t) { m.touches(t); })) return false;
         m.lock_further(touched.records());
         const Keep held(m.held, existing ? nullptr : &touched.records());
         const NumberingLock numbers(m.dbcur, m.file());
@@ -275,6 +295,9 @@ bool commits()
 void give_up(Kept& m, bool existing)
 {
     krt_rollback();
+    // Nobody may get at it in between: what others did to it would be undone by what the screen still says.
+    const DMA kept = existing && m.block.record && m.block.record->MMD_lock ? m.block.address : 0;
+    if (kept) rcdlok(m.dbcur, kept);
     m.release();
     if (existing) {
         m.block.record = lock_for_change(m.dbcur, m.block.address, m.kind.right);
@@ -283,6 +306,7 @@ void give_up(Kept& m, bool existing)
     } else {
         m.block.address = 0;
     }
+    if (kept) rcdunlok(m.dbcur, kept);
 }
 
 // The values stay and become a new record, with a number of its own.
@@ -411,8 +435,11 @@ static bool end_as(Kept& m, const Ending& ending)
     bool done;
     {
         Touched touched;
-        m.touches(touched);
-        if (!touched.hold(m.dbcur)) return false;
+        const auto list = [&](Touched& t) {
+            m.touches(t);
+            if (ending.fate == Fate::deleted) m.touches_when_deleted(t);
+        };
+        if (!touched.hold(m.dbcur, list)) return false;
         m.lock_further(touched.records());
         const OnePiece taking_back;
         done = takes_back(m, ending.fate) && m.carry_out(ending);

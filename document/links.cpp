@@ -22,14 +22,19 @@ void empty_relation(MMD* record, u16 relation)
     while (const u16 last = record ? rllin(record, relation) : u16(0)) rldel(record, relation, last);
 }
 
+bool hold_other(u16 dbcur, DMA address, Record& other)
+{
+    other.reset(rcredl(dbcur, address));
+    if (other || !krt_locked_by()[0]) return true;
+    tell_not_filed(krt_locked_by());
+    return false;
+}
+
 bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed)
 {
-    if (!other) return true;
-    const Record record(rcredl(dbcur, other));
-    if (!record) {  // deleted meanwhile: there is no list any more
-        if (krt_locked_by()[0]) tell_not_filed(krt_locked_by());
-        return !krt_locked_by()[0];
-    }
+    Record record;
+    if (!hold_other(dbcur, other, record)) return false;
+    if (!record) return true;  // there is no list any more
     bool found = false, changed = false;
     for (u16 line = rllin(record, relation); line; --line) {
         const DMA link = rlget(record, relation, line);

@@ -11,6 +11,10 @@ Record linked(u16 dbcur, MMD* record, u16 relation, u16 line = 1);  // empty whe
 std::string linked_name(u16 dbcur, MMD* record, u16 relation);      // of whom it is about, in full; or nothing
 void empty_relation(MMD* record, u16 relation);
 
+// What a filing changes along, held until its commit; empty when it was deleted meanwhile. False: another user has it,
+// and was named.
+bool hold_other(u16 dbcur, DMA address, Record& other);
+
 // Keeps the list in which another record names this one: once and without gaps, or not at all. False: it could not be
 // written, and the user knows why.
 bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed);

@@ -40,6 +40,8 @@ void Memo::touches(Touched& t) const
     t.prompt(pmt.p_TO);
 }
 
+void Memo::touches_when_deleted(Touched& t) const { t.relation(block.record, ledger.payments()); }
+
 // ---- Goods
 
 // A customer's come back with a credit memo; a vendor gets his own back.

@@ -61,6 +61,7 @@ public:
     bool refuses() override;
     const char* says_nothing() const override;
     void touches(Touched& t) const override;
+    void touches_when_deleted(Touched& t) const override;
     void empty_lines() override;
     bool write_own() override;
     bool take_back(Fate fate) override;

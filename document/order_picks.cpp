@@ -471,10 +471,12 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
 {
     const std::string named = "Order " + text(picked, picks.places.number);
     Touched touched;
-    touch_order(touched, dbcur, picked.order(), picks.orders);
-    for (const u16 place_in_block : goods())
-        for (const DMA link : picked.links[place_in_block]) touched.address(link);
-    if (!touched.hold(dbcur, false))
+    const auto list = [&](Touched& t) {
+        touch_order(t, dbcur, picked.order(), picks.orders);
+        for (const u16 place_in_block : goods())
+            for (const DMA link : picked.links[place_in_block]) t.address(link);
+    };
+    if (!touched.hold(dbcur, list, false))
         return {named + " is held by " + reinterpret_cast<const char*>(krt_locked_by()) + ".", false};
     const Record order(rcredf(dbcur, picked.order(), picks.orders.file));
     const std::string open =

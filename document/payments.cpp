@@ -153,19 +153,21 @@ bool write_paid(Posted& m, const Payments& p, Invoice& invoice, i64 amount)
 
 }  // namespace
 
-static bool pay(Posted& m, const Payments& p, DMA document, DMA line_account, i64 amount)
+static bool pay(Posted& m, const Payments& p, u16 line, const FundedLine& posted)
 {
-    if (!document) return true;
+    if (!posted.document) return true;
     Invoice invoice;
-    const Held held = hold_invoice(m, document, invoice);
-    if (held != Held::yes) return held != Held::refused;
-    if (!settles(m.dbcur, p, invoice, line_account)) return true;
+    const Held held = hold_invoice(m, posted.document, invoice);
+    if (held == Held::refused) return false;
+    if (!invoice.record) rlput(m.block.record, rec::cd::document, line, 0);  // deleted meanwhile: paid for nothing then
+    if (held == Held::no_invoice) return true;
+    if (!settles(m.dbcur, p, invoice, posted.account.gl)) return true;
     const u16 payments = payments_of(invoice);
     bool listed = false;
     for (u16 line = 1; invoice.purchase && line <= rllin(invoice.record, payments); ++line)
         listed |= rlget(invoice.record, payments, line) == m.block.address;
     if (!listed) rladdb(invoice.record, payments, 1, m.block.address);
-    return write_paid(m, p, invoice, amount);
+    return write_paid(m, p, invoice, p.sign() * posted.amount);
 }
 
 bool pays_documents(const Payments& p)
@@ -233,9 +235,8 @@ bool post_payments(Posted& m, const Payments& p)
     keep(rec::cd::cash_line, 0, map.add(-map.sum(), cash));
     add_fund_lines(m, map, lines, cash);
     if (!map.file(m, dttos(text_of(m.pmt.p_DT)))) return false;
-    return std::all_of(lines.begin(), lines.end(), [&](const FundedLine& line) {
-        return pay(m, p, line.document, line.account.gl, p.sign() * line.amount);
-    });
+    u16 line = 0;
+    return std::all_of(lines.begin(), lines.end(), [&](const FundedLine& posted) { return pay(m, p, ++line, posted); });
 }
 
 bool all_lines_paid(MMD* invoice, MMD* receipt)
@@ -256,12 +257,8 @@ bool leave_payments(const Posted& m, u16 payments)
 {
     static_assert(rec::cr::document == rec::cd::document);
     for (u16 n = 1; n <= rllin(m.block.record, payments); ++n) {
-        const DMA link = rlget(m.block.record, payments, n);
-        const Record payment(link ? rcredl(m.dbcur, link) : nullptr);
-        if (link && !payment && krt_locked_by()[0]) {
-            tell_not_filed(krt_locked_by());
-            return false;
-        }
+        Record payment;
+        if (!hold_other(m.dbcur, rlget(m.block.record, payments, n), payment)) return false;
         for (u16 line = 1; payment && line <= rllin(payment, rec::cr::document); ++line)
             if (rlget(payment, rec::cr::document, line) == m.block.address) rlput(payment, rec::cr::document, line, 0);
         if (payment && !rcwrt(m.dbcur, payment)) return false;

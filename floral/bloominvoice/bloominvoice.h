@@ -47,6 +47,7 @@ public:
     bool refuses() override;
     const char* says_nothing() const override;
     void touches(document::Touched& t) const override;
+    void touches_when_deleted(document::Touched& t) const override;
     bool has_effect() const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;

@@ -68,10 +68,12 @@ void Invoice::touches(Touched& t) const
 {
     Posted::touches(t);
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
-    t.prompt(p_.p_TO);
+    if (!own_.record) t.prompt(p_.p_TO);  // behind one that is on file stand its memos, whose clerks wait for it
     touch_order(t, dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders);
     if (own_.record) touch_order(t, dbcur, rlget(own_.record, si::order, 1), sales_orders);
 }
+
+void Invoice::touches_when_deleted(Touched& t) const { t.relation(own_.record, si::payments); }
 
 // A layaway does what it does to others while its entry waits outside the books.
 bool Invoice::has_effect() const { return Posted::has_effect() || (status() & si::f_layaway && !is_void()); }

@@ -148,8 +148,9 @@ void Invoice::line_taken(MMD* order, u16 from, u16 line)
 // A quote is taken by what its own customer buys, and lists it.
 bool Invoice::take_quote(DMA address)
 {
-    const Record quote(rcredlf(dbcur, address, gbl->sofile[dbcur]));
-    if (!quote) return !krt_locked_by()[0];
+    Record quote;
+    if (!hold_other(dbcur, address, quote)) return false;
+    if (!quote) return true;
     const bool stays_open =
         status_of(quote) & so::f_keep_open || rlget(quote, so::customer, 1) != rlget(nullptr, p_.p_NM, 0);
     if (stays_open) return true;

@@ -237,7 +237,8 @@ bool Order::list_on_quote(bool listed)
     if (!quote || !Record(rcredf(dbcur, quote, file()))) return true;
     if (!list_in(dbcur, quote, so::made, own_.address, listed)) return false;
     if (!listed) return true;
-    const Record taken(rcredl(dbcur, quote));
+    Record taken;
+    if (!hold_other(dbcur, quote, taken)) return false;
     const u16 flags = taken ? fixget<u16>(taken, so::status) : u16(so::f_closed);
     if (flags & (so::f_closed | so::f_keep_open)) return true;
     fixput<u16>(taken, so::status, u16(flags | so::f_closed));

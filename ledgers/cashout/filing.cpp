@@ -46,11 +46,9 @@ bool mark_template(Posted& m)
 {
     const DMA address = started()->recurDMA;  // kept until the check is on file, for another try
     if (!address) return true;
-    const Record original(rcredl(m.dbcur, address));
-    if (!original) {
-        if (krt_locked_by()[0]) tell_locked(krt_locked_by());
-        return !krt_locked_by()[0];
-    }
+    Record original;
+    if (!hold_other(m.dbcur, address, original)) return false;
+    if (!original) return true;
     stamp_template(m, original);
     return rcwrt(m.dbcur, original) != 0;
 }

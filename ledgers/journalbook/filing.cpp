@@ -142,12 +142,13 @@ bool map_lines(Journal& m, JournalMap& map)
 }
 
 // "New cost": what is paid now is what the item costs from now on.
-void store_cost(Journal& m, DMA item, i64 cost)
+bool store_cost(Journal& m, DMA item, i64 cost)
 {
-    const Record record(rcredlf(m.dbcur, item, gbl->invfile[m.dbcur]));
-    if (!record || fixget<u16>(record, rec::inv::flags) & rec::inv::f_fixed_cost) return;
+    Record record;
+    if (!hold_other(m.dbcur, item, record)) return false;
+    if (!record || fixget<u16>(record, rec::inv::flags) & rec::inv::f_fixed_cost) return true;
     fixput<i64>(record, rec::inv::cost, cost);
-    rcwrt(m.dbcur, record);
+    return rcwrt(m.dbcur, record) != 0;
 }
 
 bool move_stock(Journal& m)
@@ -161,7 +162,7 @@ bool move_stock(Journal& m)
         if (!g.quantity) continue;
         g = goods_at(line);
         g.cost = price_of_one(std::abs(amount_at(line)), g.quantity);
-        if (g.item && keeps_cost && g.quantity > 0) store_cost(m, g.item, g.cost);
+        if (g.item && keeps_cost && g.quantity > 0 && !store_cost(m, g.item, g.cost)) return false;
     }
     if (!exchange_goods(m.goods, lines)) return false;
     store_goods(m.block.record, goods_slots, lines);

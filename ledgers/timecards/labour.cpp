@@ -88,18 +88,15 @@ bool Ticket::take_back(Fate)
     if (!list_in_jobs(own_.record, false)) return false;
     const DMA address = rlget(own_.record, tt::labour_journal, 1);
     fremod(std::exchange(own_.entry, nullptr));
-    Record labour(rcredl(dbcur, address));
-    if (!labour && krt_locked_by()[0]) return tell_not_filed(krt_locked_by()), false;
+    Record labour;
+    if (!hold_other(dbcur, address, labour)) return false;
     rlput(own_.record, tt::labour_journal, 1, 0);
     if (!labour) return true;
     cpn(fdget(labour, rec::gj::number, 1), own_.Sgjno, 39);
     for (u16 line = 1; line <= rllin(labour, POSTED_ENTRIES); ++line) {
-        const DMA link = rlget(labour, POSTED_ENTRIES, line);
-        MMD* const entry = rcredlf(dbcur, link, gbl->tjfile[dbcur]);
-        if (entry)
-            trndel(dbcur, entry);
-        else if (krt_locked_by()[0])
-            return tell_not_filed(krt_locked_by()), false;
+        Record entry;
+        if (!hold_other(dbcur, rlget(labour, POSTED_ENTRIES, line), entry)) return false;
+        if (entry) trndel(dbcur, entry.release());
     }
     rcdel(dbcur, labour.release());
     return true;

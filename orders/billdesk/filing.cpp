@@ -68,6 +68,8 @@ void Bill::touches(Touched& t) const
     if (own_.record) touch_order(t, dbcur, rlget(own_.record, pi::order, 1), purchase_orders);
 }
 
+void Bill::touches_when_deleted(Touched& t) const { t.relation(own_.record, pi::payments); }
+
 // ---- Filing
 
 bool Bill::draw_on_order()
@@ -86,11 +88,6 @@ bool Bill::draw_on_order()
 
 bool Bill::take_back(Fate fate)
 {
-    // Others may have paid between a refused filing and the next one: the record knows, the screen does not.
-    term_struct agreed{};
-    cvterms(0, fdget(own_.record, pi::terms, 1), &agreed, nullptr, 0);
-    const i64 total = -posted_amount({own_.record, own_.entry}, pi::total_line, 1);
-    own_.paid = fixget<i64>(own_.record, pi::paid) - (agreed.terms_flags & TERMS_CASH ? total : 0);
     const InvoicedLines received(own_.record, received_slots, pi::description);
     const DMA order = rlget(own_.record, pi::order, 1);
     if (order && !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words)) return false;

@@ -201,7 +201,8 @@ bool Quote::refuses()
     return false;
 }
 
-void Quote::touches(Touched& t) const { t.relation(own_.record, rec::so::made); }
+// Whoever files one of them waits for its quote, so they are held only where they change.
+void Quote::touches_when_deleted(Touched& t) const { t.relation(own_.record, rec::so::made); }
 
 bool Quote::write_own()
 {
@@ -214,7 +215,8 @@ bool Quote::take_back(Fate fate)
 {
     if (fate != Fate::deleted) return true;
     for (u16 line = 1; line <= rllin(own_.record, rec::so::made); ++line) {
-        const Record made(rcredl(dbcur, rlget(own_.record, rec::so::made, line)));
+        Record made;
+        if (!hold_other(dbcur, rlget(own_.record, rec::so::made, line), made)) return false;
         if (!made) continue;
         const u16 relation = get_file_id(made) == gbl->sofile[dbcur] ? rec::so::made : rec::si::order;
         if (rlget(made, relation, 1) != own_.address) continue;

@@ -27,7 +27,7 @@ public:
     std::string described_by() const override;
     bool refuses() override;
     const char* says_nothing() const override { return lines() ? nullptr : "Quote has no lines"; }
-    void touches(document::Touched& t) const override;
+    void touches_when_deleted(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
     void keep_copy() override;
