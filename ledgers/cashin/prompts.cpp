@@ -86,21 +86,13 @@ void show_customer(MMD* name)
     move_lines(std::exchange(b.of_customer, b.Rglcustgross), b.Rglcustgross);
 }
 
-// "Cash only!" must not be overlooked when the money comes.
-static bool wants_notes()
-{
-    uchar value[100];
-    const auto is_set = [&](const char* key) { return ucl(get_pref(nullptr, 0, key, value))[0] == 'Y'; };
-    return is_set("CUSTBOX_WAIT") || is_set("NAMEBOX_WAIT");
-}
-
 void Receipt::enter_name()
 {
     cashin_static& b = *started();
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     Record name;
     const DMA paid_before = rlget(nullptr, b.pmt.p_NM, 0);
-    const Entry entry = enter_party(*this, wants_notes() ? 0 : LK_NO_BOX, 1, name);
+    const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked) return;
     if (!name || name->MMD_RCD->RCD_mlDMA != paid_before) drop_balance(*this, b.custbal);  // this one has not paid that
     b.is_AR = 0;
