@@ -99,8 +99,11 @@ protected:
     i64 stored() const { return ledger.purchases ? -owed() : owed(); }  // its amounts and quantities on file
     void post(JournalMap& map, int field, u16 line, i64 amount, const GL& account);
     Invoice credited() const;
+    // An amount of an invoice, and what other memos for it have left of that.
+    i64 left_of(const Invoice& invoice, i64 (*amount)(const Invoice&)) const;
 
 private:
+    bool credits_too_much();
     void show_kind();
     void show_invoices();
     std::vector<Goods> goods_on_file() const;

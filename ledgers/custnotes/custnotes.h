@@ -65,7 +65,6 @@ private:
     void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override { take_costs(item, line); }
 
     void take_costs(MMD* item, u16 line);
-    i64 open_on(const Filed& invoice) const;
     void take_from_invoice(const document::Invoice& invoice, u16 line);
     void take_amount(u16 line);
     bool exceeds_limit() const;

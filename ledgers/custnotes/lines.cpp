@@ -129,16 +129,6 @@ void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
         put_account(p_.p_HI, to, account);
 }
 
-// What of the invoice was left on account, without what other memos have already credited there.
-i64 CustomerMemo::open_on(const Filed& invoice) const
-{
-    i64 open = posted_amount(invoice, rec::si::total_line, 1);
-    for (u16 line = 1; line <= rllin(invoice.document, ledger.memos); ++line)
-        if (const Invoice memo = read_invoice(dbcur, rlget(invoice.document, ledger.memos, line)); memo)
-            open += memo.entry_amount(rec::si::total_line);
-    return std::max<i64>(open, 0);
-}
-
 // What was paid at once is given back at once, but nobody gets cash for what he still owes.
 void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
 {
@@ -148,7 +138,8 @@ void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
     put_cents(p_.p_TA, 0, -posted_amount(invoice, rec::si::tax_line, 1));
     show_posted_account(invoice, rec::si::tax_line, 1, p_.p_TC);
     own_.cash_follows = was_cash || in_cash;
-    own_.on_account = was_cash ? 0 : open_on(invoice);
+    const auto charged = [](const Invoice& i) { return i.entry_amount(rec::si::total_line); };
+    own_.on_account = was_cash ? 0 : std::max<i64>(left_of(credited(), charged), 0);
     if (in_cash || was_cash)
         show_posted_account(invoice, in_cash ? rec::si::cash_line : rec::si::total_line, 1, p_.p_CC);
     Memo::copy_rest(invoice, last);
