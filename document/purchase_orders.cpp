@@ -75,6 +75,7 @@ void PurchaseOrder::keep_copy()
 {
     set(p_.p_SD, "");
     set(p_.p_FL, "");
+    for (u16 line = 1; line <= lines(); ++line) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
 }
 
 // ---- From file

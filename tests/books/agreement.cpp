@@ -1,5 +1,6 @@
 // Documents, their entries and the lists in which others name them.
 #include "agreement.h"
+#include "../../document/orders.h"
 #include "rec/inv.h"
 #include "rec/job.h"
 #include "rec/tt.h"
@@ -209,30 +210,52 @@ std::string lists_fault()
            list_fault(rec::pi::file, rec::pi::payments, paid, false, named);
 }
 
-// What is still to go out was ordered; the rest of it went out with live invoices.
-std::string orders_fault()
+// ---- Orders and what was invoiced of them
+
+static void add_drawn(Drawn& all, const document::OrderKind& kind, int invoices, int moved, u16 items, u16 order_link)
+{
+    Drawn of_kind;
+    each(kind.file, [&](DMA at, MMD* order) {
+        const bool is_quote = kind.file == rec::so::file && fixget<u16>(order, rec::so::status) & rec::so::f_quote;
+        if (is_quote || !line_of(order, kind.cycle).empty()) return;  // the same goods each time
+        for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line) {
+            DrawnItem& item = of_kind[{at, rlget(order, kind.lists.item, line)}];
+            item.gone +=
+                typed_quantity(line_of(order, kind.ordered, line)) - typed_quantity(line_of(order, kind.open, line));
+        }
+    });
+    each(u16(invoices), [&](DMA, MMD* invoice) {
+        const DMA order = rlget(invoice, order_link, 1);
+        const u16 lines = std::max(fdlin(invoice, moved), rllin(invoice, items));
+        for (u16 line = 1; order && !is_void(invoice) && line <= lines; ++line)
+            if (const auto item = of_kind.find({order, rlget(invoice, items, line)}); item != of_kind.end())
+                item->second.invoiced += std::max<i64>(typed_quantity(line_of(invoice, moved, line)), 0);
+    });
+    all.merge(of_kind);
+}
+
+Drawn drawn_on_orders()
 {
     using namespace rec;
-    const auto quantity_on = [](MMD* document, int field, u16 line) {
-        return typed_quantity(line_of(document, field, line));
-    };
-    std::map<DMA, i64> shipped;
-    each(si::file, [&](DMA, MMD* invoice) {
-        const u16 lines =
-            std::max({fdlin(invoice, si::shipped), fdlin(invoice, si::description), rllin(invoice, si::item)});
-        for (u16 line = 1; !is_void(invoice) && line <= lines; ++line)
-            shipped[rlget(invoice, si::order, 1)] += quantity_on(invoice, si::shipped, line);
-    });
+    Drawn all;
+    add_drawn(all, document::sales_orders, si::file, si::shipped, si::item, si::order);
+    add_drawn(all, document::purchase_orders, pi::file, pi::received, pi::item, pi::order);
+    return all;
+}
+
+// What is no longer open was invoiced. More may be open: what a void invoice brought beyond the order counts again.
+std::string orders_fault(const Drawn& before)
+{
     std::string fault;
-    each(so::file, [&](DMA at, MMD* order) {
-        if (fixget<u16>(order, so::status) & so::f_quote) return;
-        i64 gone = 0;
-        for (u16 line = 1; line <= fdlin(order, so::ordered); ++line)
-            gone += quantity_on(order, so::ordered, line) - quantity_on(order, so::open, line);
-        if (gone < 0 || gone > shipped[at])
-            fault += called(order) + ": " + std::to_string(gone) + " are no longer open, " +
-                     std::to_string(shipped[at]) + " were shipped\n";
-    });
+    for (const auto& [key, item] : drawn_on_orders()) {
+        const auto& [order, goods] = key;
+        const auto then = before.find(key);
+        const i64 invoiced = item.invoiced + (then == before.end() ? 0 : then->second.gone - then->second.invoiced);
+        if (item.gone < 0 || item.gone > invoiced)
+            fault += called(Record(rcred(0, order))) + ", " + (goods ? line_of(Record(rcred(0, goods)), 1) : "words") +
+                     ": " + std::to_string(item.gone) + " are no longer open, invoiced were " +
+                     std::to_string(invoiced) + "\n";
+    }
     return fault;
 }
 

@@ -17,7 +17,7 @@ bool is_void(MMD* document);
 void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>& use);
 std::string called(MMD* record);  // "check 1001"
 
-std::string journal_fault();  // documents, their entries, and the balances that follow
-std::string lists_fault();    // in which items, jobs and invoices name documents
-std::string orders_fault();   // what went out of them
-std::string doubles_fault();  // numbers that stand twice
+std::string journal_fault();                    // documents, their entries, and the balances that follow
+std::string lists_fault();                      // in which items, jobs and invoices name documents
+std::string orders_fault(const Drawn& before);  // what came and went of them
+std::string doubles_fault();                    // numbers that stand twice

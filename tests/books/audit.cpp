@@ -293,6 +293,7 @@ Audit::Audit()
         if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) layaways_.insert(at);
     });
     worth_otherwise_ = worth_without_documents();
+    drawn_before_ = drawn_on_orders();
     for (size_t n = 0; n < std::size(numbered); ++n) first_numbers_.push_back(next_number(n));
 }
 
@@ -317,7 +318,7 @@ std::string Audit::fault(Numbers numbers) const
     add_paid_at_once(paid, 1);
     const std::string layaways = layaway_fault(paid);
     for (const auto& [invoice, cents] : payments_on_file()) paid[invoice] += cents;
-    return journal_fault() + lists_fault() + orders_fault() + doubles_fault() +
+    return journal_fault() + lists_fault() + orders_fault(drawn_before_) + doubles_fault() +
            (numbers == Numbers::typed ? "" : numbers_fault(numbers == Numbers::without_gaps)) + invoices_fault() +
            layaways + count_fault() + worth_fault() + unlike("paid amount", read_balances().paid, paid);
 }

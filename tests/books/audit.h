@@ -18,6 +18,13 @@ std::string line_of(MMD* record, int field, u16 line = 1);
 i64 typed_quantity(const std::string& text);  // with its point; an empty one is one piece
 std::string unlike(const char* what, const std::map<DMA, i64>& found, const std::map<DMA, i64>& wanted);
 
+// By order and item; 0 = in words.
+struct DrawnItem {
+    i64 gone = 0, invoiced = 0;  // no longer open; on live invoices
+};
+using Drawn = std::map<std::pair<DMA, DMA>, DrawnItem>;
+Drawn drawn_on_orders();
+
 // Cents by which the goods of each inventory account are worth more than the account says; 0 left out.
 std::map<DMA, i64> stock_without_account();
 
@@ -44,6 +51,7 @@ private:
 
     std::map<DMA, i64> paid_otherwise_;   // in cash, or before the programs were there
     std::map<DMA, i64> worth_otherwise_;  // of goods that no document brought, by their account
+    Drawn drawn_before_;                  // on orders
     std::set<DMA> layaways_;
     std::vector<std::string> first_numbers_;
 };

@@ -123,8 +123,8 @@ std::string after(const std::string& number)
 std::string background()
 {
     Desk desk;
-    const std::string first(ctext(fdget(nullptr, desk.m.pmt.p_NO, 1)).line()), second = after(first),
-        third = after(second), fourth = after(third);
+    const std::string first(ctext(fdget(nullptr, desk.m.pmt.p_NO, 1)).line()),
+        second = after(first), third = after(second), fourth = after(third);
 
     held_up = true;
     desk.type("Bulbs");

@@ -640,7 +640,9 @@ void Day::change(size_t which)
     } else if (for_customers(d.desk)) {
         fill_customer_line(at, d.desk);
     } else if (d.desk == orders) {
-        fill_order_line(at, u16(1 + any(3)));
+        u16 line = 1;  // how much is still to come of the others is said by hand
+        while (!at.text("QO", line).empty()) ++line;
+        fill_order_line(at, line);
     } else if (d.desk >= stock) {
         fill_item(at, d.desk, 1);
     } else if (d.desk == journal) {
