@@ -198,7 +198,7 @@ void Ticket::enter_category()
     const i64 cost = fixget<i64>(category, rec::inv::cost), paid = own_.typed_rate ? own_.typed_rate : wages().rate;
     const bool adds = fixget<u32>(category, flags2) & f2_labour_adds;
     if (is_blank(text_of(p_.p_RT, line)) && paid && cost)
-        put_cents(p_.p_RT, line, adds ? paid + share(cost, scale(), 100) : share(paid, cost, 10000));
+        put_cents(p_.p_RT, line, adds ? paid + share(cost, scale(), 100) : share(paid, cost, one_piece));
     if (is_blank(text_of(p_.p_RT, line)) && !paid) put_cents(p_.p_RT, line, share(cost, scale(), 100));
     set_line(p_.p_WC, line, work_code(category).c_str());
     if (is_blank(text_of(p_.p_GL, line))) {

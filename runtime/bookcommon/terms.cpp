@@ -247,5 +247,5 @@ void calc_discount(const term_struct* terms, ctext invoice_date, ctext payment_d
     if (!terms->discount) return;
     const int waited = int(dttos(payment_date)) - int(dttos(invoice_date));
     if (terms->discount_days && waited > terms->discount_days) return;
-    *rate = terms->discount / 10000.0;
+    *rate = terms->discount / double(whole);
 }
