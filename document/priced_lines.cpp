@@ -4,6 +4,7 @@
 #include "host.h"
 #include <cmath>
 #include "rec/ar.h"
+#include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -26,11 +27,19 @@ void SalesTerms::put_usual(MMD* company)
     account_mask[0] = 0;
 }
 
-void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
+void SalesTerms::read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day)
 {
     u16 exempt = 0;
-    tax_rate = std::llround(GetTaxratesRate(dbcur, name, 0, 0, nullptr, &exempt, nullptr, 0) * 1'000'000);
+    tax_account = {};
+    tax_district[0] = 0;
+    const double rate = GetTaxratesRate(dbcur, name, ship_to, day, &tax_account, &exempt, tax_district, 9);
+    tax_rate = std::llround(rate * 1'000'000);
     taxable = exempt ? 'N' : 'Y';
+}
+
+void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
+{
+    read_tax(dbcur, name, 0, 0);
     after_discount = undiscounted;
     customer_income = {};
     account_mask[0] = 0;
@@ -194,12 +203,28 @@ Goods PricedLines::leaving(u16 line) const
     return goods;
 }
 
-GL PricedLines::income_of_line() const
+// A machine or a lot may belong to a profit centre.
+DMA PricedLines::centre_of_parts(u16 line) const
 {
-    GL account = terms_.customer_income;
-    if (!account.gl) account.gl = terms_.income.gl;
-    if (!account.pc1) account.pc1 = terms_.income.pc1;
-    return account;
+    for (u16 behind = 1; behind <= m_.links_behind(c_.p_IN); ++behind)
+        if (const Record part(rcredf(m_.dbcur, rlget(nullptr, u16(c_.p_IN + behind), line), gbl->invauxfile[m_.dbcur]));
+            part)
+            return rlget(part, rec::aux::profit_centre, 1);
+    return 0;
+}
+
+// The other centres and the job come from where the first one does.
+static GL completed(GL account, const GL& from)
+{
+    if (!account.gl) account.gl = from.gl;
+    return account.pc1 ? account : with_centres(from, account);
+}
+
+GL PricedLines::income_of_line(u16 line, GL account) const
+{
+    account = completed(account, terms_.customer_income);
+    if (!account.pc1) account.pc1 = centre_of_parts(line);
+    return completed(account, terms_.income);
 }
 
 void PricedLines::set_line_account(u16 line, const GL& account)
@@ -213,9 +238,8 @@ GL PricedLines::goods_account(MMD* item, u16 of_item, const GL& usual, u16 line)
     account.gl = rlget(item, rec::inv::accounts, of_item);
     account.pc1 = rlget(item, rec::inv::accounts, u16(of_item + 1));
     if (!account.gl) account.gl = usual.gl;
-    if (!account.pc1) account.pc1 = rlget(nullptr, u16(c_.p_AC + 1), line);
-    if (!account.pc1) account.pc1 = usual.pc1;
-    return masked_account(account, terms_.account_mask);
+    if (!account.pc1) account = with_centres(account_at(c_.p_AC, line), account);
+    return masked_account(completed(account, usual), terms_.account_mask);
 }
 
 static char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
@@ -242,9 +266,7 @@ PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity) const
 
 void PricedLines::set_income_account(u16 line, const PriceAnswer& answer)
 {
-    GL income = answer.income.gl ? answer.income : income_of_line();
-    if (!income.pc1) income.pc1 = income_of_line().pc1;
-    set_line_account(line, income);
+    set_line_account(line, income_of_line(line, answer.income));
 }
 
 // The price, cost, account and tax of an item on a line. What was typed there by hand is replaced only when the item is
@@ -472,6 +494,7 @@ void PricedLines::go_on_from_item(MMD* item, u16 line, u16 last)
     const bool has_price = price_at(line) || text_of(c_.p_KT, line)[0];
     if (!has_price || asks_price) return go_to(pws, c_.p_UP, line);
     if (is_blank(text_of(c_.p_DS, line)) || asks_words) return go_to(pws, c_.p_DS, line);
+    if (!rlget(nullptr, c_.p_AC, line) && !text_of(c_.p_KT, line)[0]) return go_to(pws, c_.p_AC, line);
     const bool counts_next = c_.p_IN < c_.p_QO && is_blank(text_of(c_.p_QO, line));  // behind the item on this screen
     go_to(pws, c_.p_QO, counts_next ? line : u16(last + 1));
 }

@@ -38,9 +38,12 @@ struct SalesTerms {          // what holds for all lines of one customer
     uchar price_level[10];   // where a line names none
     uchar taxable;           // 'Y' or 'N', of new lines
     uchar account_mask[20];  // laid over the accounts of his lines
+    GL tax_account;          // of the district where he is taxed; empty where districts have none
+    uchar tax_district[10];
 
     void put_usual(MMD* company);
-    void read(u16 dbcur, DMA name, MMD* customer);  // null: the usual ones
+    void read(u16 dbcur, DMA name, MMD* customer);             // null: the usual ones
+    void read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day);  // it may depend on where the goods go, and when
 };
 
 const uchar* agreed_terms(MMD* customer);
@@ -102,7 +105,8 @@ protected:
     void price_line(u16 line, MMD* item, bool is_new);
     void price_again(u16 line);    // its quantity or level changed
     void give_defaults(u16 line);  // a line has an account and a tax, also one of words
-    GL income_of_line() const;
+    DMA centre_of_parts(u16 line) const;
+    GL income_of_line(u16 line, GL account) const;  // what it leaves open
     void set_line_account(u16 line, const GL& account);
     // Of cost (3) or stock (1): the item's own, else the usual one. Profit centers follow the sale.
     GL goods_account(MMD* item, u16 of_item, const GL& usual, u16 line) const;

@@ -14,10 +14,11 @@ namespace
 
 constexpr i64 cent = 100;  // of the 4 decimals of a price
 
-// A discounted price ends in whole cents; others keep theirs, or screws would cost nothing.
+// A price in whole cents stays one; finer ones keep their decimals, or screws would cost nothing.
 i64 discounted(i64 price, i64 left, i64 whole)
 {
-    return left == whole ? price : share(price, left, whole * cent) * cent;
+    const i64 unit = price % cent ? 1 : cent;
+    return left == whole ? price : share(price, left, whole * unit) * unit;
 }
 
 // ---- Prices that the customer alone has
@@ -74,7 +75,7 @@ Record priced_by(u16 dbcur, MMD* item)
 
 u16 line_of_level(MMD* table, ctext level, u16 behind = 0)
 {
-    for (u16 line = u16(behind + 1); !is_blank(fdget(table, inv::price_level, line)); ++line)
+    for (u16 line = u16(behind + 1); line <= fdlin(table, inv::price_level); ++line)
         if (!cmpb(fdget(table, inv::price_level, line), level)) return line;
     return 0;
 }
@@ -115,9 +116,8 @@ static GL income_of(MMD* item, MMD* table, u16 line)
     GL account{};
     account.gl = rlget(table, inv::price_account, line);
     account.pc1 = rlget(table, inv::price_pc, line);
-    if (account.gl) return account;
-    account.gl = rlget(item, inv::accounts, 5);
-    account.pc1 = rlget(item, inv::accounts, 6);
+    if (!account.gl) account.gl = rlget(item, inv::accounts, 5);
+    if (!account.pc1) account.pc1 = rlget(item, inv::accounts, 6);
     return account;
 }
 

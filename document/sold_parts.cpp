@@ -56,10 +56,11 @@ void PricedLines::sell_part(u16 line, DMA address, i64 quantity)
     const Part part{address, fixget<u16>(record, rec::aux::flags), quantity};
     for (const u16 column : {c_.p_QO, c_.p_ND})
         if (on_screen(column)) set_line(column, line, quantity_text(quantity).c_str());
+    std::string words = text_in(nullptr, c_.p_DS, line);
+    if (words == words_for(item, line)) words = text_in(item, rec::inv::description);  // without the part before
     for (u16 i = 1; i <= 3; ++i) rlput(nullptr, u16(c_.p_IN + i), line, i == prompts_behind(part) ? address : 0);
     const std::string name = text_in(record, rec::aux::number);
     set_line(c_.p_IN, line, (text_in(item, rec::inv::number) + "." + name).c_str());
-    std::string words = text_in(nullptr, c_.p_DS, line);
     for (const char* const word : {", SN:", ", Lot:", ", Loc:"}) words = words.substr(0, words.find(word));
     set_line(c_.p_DS, line, (words + word_for(part) + name).c_str());
     item_placed(line, item, {});  // each may cost something else

@@ -134,6 +134,8 @@ private:
     // The customer
     void read_customer(MMD* name, MMD* customer);
     void take_customer(MMD* customer);
+    void read_tax();
+    void take_ship_to(DMA place);
     void show_one_time_address();
     bool passes_hold(MMD* customer);
     void sell_for_cash();
@@ -161,6 +163,7 @@ private:
     i64 counted(u16 line) const override { return document::quantity_in(document::text_of(p_.p_ND, line)); }
     void item_placed(u16 line, MMD* item, const document::PriceAnswer& answer) override;
     u16 take_item(MMD* item, u16 line) override;
+    std::string words_for(MMD* item, u16 line) const override;
     DMA usual_place() const override { return own_.place; }
     void line_taken(MMD* order, u16 from, u16 line) override;
     void give_stock_accounts(u16 line, MMD* item);

@@ -163,6 +163,7 @@ void Invoice::store_status()
     kind.status.put(invoice, status);
     fixput<i64>(invoice, si::paid, sign() * paid);
     fixput<u16>(invoice, si::tax_rate, filed_tax_rate(own_.terms.tax_rate));
+    if (!own_.altered) fdput(invoice, si::tax_district, 0, own_.terms.tax_district);
 }
 
 bool Invoice::write_own()

@@ -125,6 +125,24 @@ void Invoice::read_customer(MMD* name, MMD* customer)
     own_.balance = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
     own_.po_required = customer && fixget<u16>(customer, rec::ar::flags) & rec::ar::f_po_required;
     own_.place = customer ? rlget(customer, rec::ar::location, 1) : 0;
+    offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
+}
+
+// Where the goods go may be taxed otherwise.
+void Invoice::read_tax()
+{
+    own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0), dttos(text_of(p_.p_DT)));
+    put_cents(p_.p_XR, 0, own_.terms.tax_rate);
+    if (own_.terms.tax_account.gl) set_account(p_.p_TC, 0, own_.terms.tax_account);
+}
+
+void Invoice::take_ship_to(DMA place)
+{
+    read_tax();
+    const Record name(rcredf(dbcur, place, gbl->namefile[dbcur]));
+    if (const Record customer = linked(dbcur, name, rec::name::customer))
+        own_.terms.taxable = is_blank(fdget(customer, rec::ar::tax_number, 1)) ? 'Y' : 'N';
+    show_total();
 }
 
 // What was agreed with him becomes the new invoice's.
@@ -178,7 +196,8 @@ void Invoice::enter_name()
     }
     if (prompt_number != p_.p_NM) {
         DMA chosen;
-        document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
+        const Entry entry = document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
+        if (prompt_number == p_.p_ST && entry == Entry::chosen && !own_.record) take_ship_to(chosen);
         return;
     }
     const DMA before = rlget(nullptr, p_.p_NM, 0);
@@ -190,11 +209,12 @@ void Invoice::enter_name()
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
     if (customer && name->MMD_RCD->RCD_mlDMA != before && !passes_hold(customer)) return clear(*this);
     read_customer(name, customer);
-    if (!own_.record || !customer) put_cents(p_.p_XR, 0, own_.terms.tax_rate);
+    if (own_.record && !customer) put_cents(p_.p_XR, 0, own_.terms.tax_rate);
     if (!customer)
         sell_for_cash();
     else if (!own_.record)
         take_customer(customer);
+    if (!own_.record) read_tax();
     for (u16 line = 1; name && line <= rllin(nullptr, p_.p_IN); ++line) price_again(line);
     show_total();
     if (name || own_.pos_mode || pws->G_action != EXIT_ENTER) return;

@@ -1,5 +1,6 @@
 // The lines of an invoice: how many are ordered and shipped, what they come to and cost, and what all of it amounts to.
 #include "bloominvoice.h"
+#include "rec/aux.h"
 #include "rec/inv.h"
 
 using namespace document;
@@ -27,7 +28,28 @@ u16 Invoice::take_item(MMD* item, u16 line)
 {
     for (const u16 column : {p_.p_HC, p_.p_HI}) put_account(column, line, {}, "");  // those of the item before
     if (has_own_cost(line)) set_line(p_.p_KT, line, "");
-    return PricedLines::take_item(item, line);
+    const u16 last = PricedLines::take_item(item, line);
+    uchar marks[4];  // whether the customer reads of what a kit is made
+    get_pref(nullptr, -1, "PRINT KIT LINES", marks, 3);
+    for (u16 part = u16(line + 1); marks[0] && on_screen(p_.p_MARK) && part <= last; ++part)
+        set_line(p_.p_MARK, part, marks);
+    return last;
+}
+
+// With the machine, lot or place that was chosen, unless the firm wants none of them read.
+std::string Invoice::words_for(MMD* item, u16 line) const
+{
+    static constexpr const char* settings[] = {"SERIAL IN DESCRIPTION", "LOT IN DESCRIPTION",
+                                               "LOCATION IN DESCRIPTION"};
+    std::string words = text_in(item, rec::inv::description);
+    for (u16 i = 0; !words.empty() && i < std::size(settings); ++i) {
+        const Record part(rcredf(dbcur, rlget(nullptr, u16(p_.p_IN + 1 + i), line), gbl->invauxfile[dbcur]));
+        uchar wanted[100];
+        if (!part || std::toupper(get_pref(nullptr, -1, settings[i], wanted)[0]) == 'N') continue;
+        const std::string name = text_in(part, rec::aux::description);
+        words += ", " + (name.empty() ? text_in(part, rec::aux::number) : name);
+    }
+    return words;
 }
 
 void Invoice::enter_item()

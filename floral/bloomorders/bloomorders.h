@@ -47,6 +47,7 @@ public:
 private:
     // The customer
     void read_customer(MMD* name, MMD* customer);
+    void read_tax();
     void take_customer(MMD* customer);
     bool passes_hold(MMD* customer);
     void offer_ship_to(MMD* customer, bool may_fill);

@@ -79,6 +79,12 @@ void Order::read_customer(MMD* name, MMD* customer)
     own_.box_pricing = (flags & rec::ar::f_box_pricing) != 0;
 }
 
+// Where the goods go may be taxed otherwise.
+void Order::read_tax()
+{
+    own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0), dttos(text_of(p_.p_DT)));
+}
+
 bool Order::passes_hold(MMD* customer)
 {
     const u16 flags = fixget<u16>(customer, rec::ar::flags);
@@ -127,7 +133,9 @@ void Order::enter_name()
     if (pws->G_prompt != p_.p_NM) {
         DMA chosen;
         document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
-        return;
+        if (pws->G_prompt != p_.p_ST) return;
+        read_tax();
+        return show_total();
     }
     Record name;
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
@@ -144,6 +152,7 @@ void Order::enter_name()
         take_customer(customer);
     else
         offer_ship_to(customer, false);
+    read_tax();
     show_total();
 }
 

@@ -188,6 +188,7 @@ void Order::show_own()
 void Order::shown()
 {
     for (u16 line = 1; line <= lines(); ++line) show_amount(line);
+    read_tax();
     show_total();
 }
 

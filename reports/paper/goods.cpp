@@ -24,23 +24,23 @@ struct Places {  // where a file keeps what all of them have; 0 = it keeps none
     db_file GBL::*file;
     int quantity, left, price, code, part_price, taxable, description;
     u16 item, location, salesman;
-    int their_order, terms, ship_via, posted;
+    int their_order, terms, ship_via, posted, marks;
 };
 constexpr Places places[] = {
     {&GBL::sofile, rec::so::ordered, rec::so::open, rec::so::unit_price, rec::so::line_code, rec::so::part_price,
      rec::so::taxable, rec::so::description, rec::so::item, rec::so::location, rec::so::salesman, rec::so::customer_po,
-     rec::so::terms, rec::so::ship_via, 0},
+     rec::so::terms, rec::so::ship_via, 0, rec::so::markers},
     {&GBL::pofile, rec::po::ordered, rec::po::open, rec::po::unit_cost, 0, 0, 0, rec::po::description, rec::po::item, 0,
-     0, 0, rec::po::terms, rec::po::ship_via, 0},
+     0, 0, rec::po::terms, rec::po::ship_via, 0, 0},
     {&GBL::sifile, rec::si::shipped, rec::si::ordered, rec::si::unit_price, rec::si::line_code, rec::si::part_price,
      rec::si::taxable, rec::si::description, rec::si::item, rec::si::location, rec::si::salesman, rec::si::customer_po,
-     rec::si::terms, rec::si::ship_via, rec::si::income_line},
+     rec::si::terms, rec::si::ship_via, rec::si::income_line, rec::si::markers},
     {&GBL::pifile, rec::pi::received, rec::pi::ordered, rec::pi::unit_cost, 0, 0, 0, rec::pi::description,
-     rec::pi::item, rec::pi::location, 0, rec::pi::vendor_number, rec::pi::terms, rec::pi::ship_via, rec::pi::line},
+     rec::pi::item, rec::pi::location, 0, rec::pi::vendor_number, rec::pi::terms, rec::pi::ship_via, rec::pi::line, 0},
 };
 
 struct Line {
-    std::string item, quantity, left, price, place, account;
+    std::string item, quantity, left, price, place, account, marks;
     std::vector<std::string> words;
     i64 amount = 0;
     bool is_kit = false;
@@ -88,6 +88,7 @@ Line read_line(const Printed& p, const Places& at, u16 line)
     read.words = broken(text_in(p.record, at.description, line), column);
     if (const Record place = at.location ? linked(dbcur, p.record, at.location, line) : Record())
         read.place = text_in(place, rec::aux::number);
+    if (at.marks) read.marks = text_in(p.record, at.marks, line);
     const u16 posted = at.posted && p.entry ? u16(sbtol(fdget(p.record, at.posted, line))) : u16(0);
     if (const Record account = posted ? linked(dbcur, p.entry, rec::tj::account, posted) : Record())
         read.account = text_in(account, rec::gl::number);
@@ -197,16 +198,16 @@ std::string name_in(const Printed& p, u16 relation)
     return name ? text_in(name, rec::name::full_name) : "";
 }
 
-}  // namespace
+bool is_marked(const Line& line, const char* any_of) { return line.marks.find_first_of(any_of) != std::string::npos; }
 
-i16 goods_of(DMA document)
+void read_goods(DMA document)
 {
     sheet = {};
     const Printed p = read_document(document);
     const Places* at = nullptr;
     for (const Places& each : places)
         if (is_of(p, each.file)) at = &each;
-    if (!at) return 0;
+    if (!at) return;
     const u16 lines = std::max({fdlin(p.record, at->quantity), fdlin(p.record, at->price),
                                 fdlin(p.record, at->description), rllin(p.record, at->item)});
     for (u16 line = 1; line <= lines; ++line) sheet.lines.push_back(read_line(p, *at, line));
@@ -223,7 +224,19 @@ i16 goods_of(DMA document)
     else
         put_posted(p, *at);
     if (at->file == &GBL::sifile) put_tenders(p);
-    return i16(std::min<size_t>(lines, INT16_MAX));
+}
+
+i16 lines_read() { return i16(std::min<size_t>(sheet.lines.size(), INT16_MAX)); }
+
+}  // namespace
+
+// As the customer reads them: one line may stand for many, and parts of a kit may be folded away.
+i16 goods_of(DMA document)
+{
+    read_goods(document);
+    std::erase_if(sheet.lines,
+                  [](const Line& line) { return is_marked(line, "HR") || (is_marked(line, "-") && !line.amount); });
+    return lines_read();
 }
 
 // What is to be put into boxes for an order: what is still to come, or what its newest invoice ships. Kits are packed as
@@ -231,8 +244,8 @@ i16 goods_of(DMA document)
 i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
 {
     const DMA document = is_invoiced ? newest_invoice(order) : order;
-    const i16 lines = goods_of(document);
-    std::erase_if(sheet.lines, [](const Line& line) { return line.is_kit; });
+    read_goods(document);
+    std::erase_if(sheet.lines, [](const Line& line) { return line.is_kit || is_marked(line, "SR"); });
     if (!is_invoiced)
         for (Line& line : sheet.lines) line.quantity = line.left;
     std::erase_if(sheet.lines, [](const Line& line) { return !line.item.empty() && line.quantity.empty(); });
@@ -241,7 +254,7 @@ i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
         std::stable_sort(sheet.lines.begin(), sheet.lines.end(),
                          [](const Line& a, const Line& b) { return a.place < b.place; });
     }
-    return std::min(lines, i16(sheet.lines.size()));
+    return lines_read();
 }
 
 const char* goods_text(i16 line, i16 what)
