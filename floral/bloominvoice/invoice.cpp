@@ -184,6 +184,7 @@ void Invoice::put_defaults()
     own_.charge[0] = 0;
     forget_card();
     show_idle_pole();
+    offer_places(*this, p_.p_ST, nullptr, rec::ar::ship_to);
     set(p_.p_OD, own_.dateS);
     set(p_.p_SV, fdget(company, rec::company::values, rec::company::l_ship_via));
     set_account(p_.p_TC, 0, own_.tax);
