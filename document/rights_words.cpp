@@ -54,6 +54,7 @@ struct Deed {
 constexpr Deed deeds[] = {
     {"use", RIGHT_USE},          {"add", RIGHT_ADD},       {"change", RIGHT_CHANGE},
     {"void", RIGHT_VOID},        {"delete", RIGHT_DELETE}, {"refile", RIGHT_REFILE},
+    {"report", RIGHT_REPORT},
     {"own-only", RIGHT_LIMITED}, {"all", RIGHT_FULL},      {"delete-posted", RIGHT_DELETE_POSTED},
 };
 

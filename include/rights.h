@@ -14,6 +14,7 @@ enum : int {  // what a user may do there
     RIGHT_CHANGE = 0x4,
     RIGHT_VOID = 0x8,
     RIGHT_DELETE = 0x10,
+    RIGHT_REPORT = 0x20,  // on what the files of an area hold
     RIGHT_REFILE = 0x40,
     RIGHT_DELETE_POSTED = 0x80,
     RIGHT_LIMITED = 0x100,  // limits the user to his own documents

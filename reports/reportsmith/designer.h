@@ -15,6 +15,7 @@ struct Designer {
     bool shows_launch = false, has_launch = false;  // the launch screen is being looked at
 };
 Designer& designer();
+bool is_designing();  // the form has started on this screen
 void forget_designer();
 
 // Between the form and a report. The field being typed counts as it stands.

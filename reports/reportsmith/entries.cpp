@@ -137,6 +137,14 @@ void ini_G_reportsmith()
 {
     Designer& form = designer();
     version_error("9.0(A)", "REPORTSMITH");
+    if (!may_write_reports()) {
+        PWS* pws = krt_pws();
+        scrndspl(7);  // the notice needs a window
+        message(MSGF_NOTE | MSGF_LOG, "You have insufficient privileges for this function.");
+        pws->G_control |= GC_LEAVE;
+        pws->G_1control |= GC1_START_REFUSED;
+        return;
+    }
     form = {};
     form.is_started = true;
     form.kept_text = line_on_form(rgp_fixed_text);

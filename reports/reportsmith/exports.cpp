@@ -63,45 +63,34 @@ static void path_between(ctext from, ctext to, uchar* out)
     cpn(names->path_between(std::string(from.line()), std::string(to.line())).c_str(), out, 199);
 }
 
+// The Task line runs any entry on any screen.
+template <auto Step>
+static void on_form()
+{
+    if (is_designing()) Step();
+}
+#define FORM_ENTRY(ordinal, function) ENTRY_AS(ordinal, #function, on_form<function>)
+
 static const krt_export table[] = {
-    ENTRY(1, ini_G_reportsmith),
-    ENTRY(2, setkey),
-    ENTRY(3, clear),
-    ENTRY(4, next),
-    ENTRY(5, previous),
-    ENTRY(6, group),
-    ENTRY(7, delet),
-    ENTRY(8, quit),
-    ENTRY(9, file),
-    ENTRY(10, did_it_change),
-    ENTRY(11, working_dir),
-    ENTRY(12, change_margins),
-    ENTRY(13, paint_page),
-    ENTRY(14, plus_minus),
-    ENTRY(15, doldol_res),
-    ENTRY(16, get_subtot),
-    ENTRY(17, test_compil),
-    ENTRY(18, paint_help),
-    ENTRY(19, enter_help),
-    ENTRY(20, show_screen),
-    ENTRY(21, load_screen),
-    ENTRY(22, prompt_action),
-    SERVICE(25, rg_match_pair),
-    ENTRY(26, filename),
-    ENTRY(27, nextpage),
-    ENTRY(28, chk_row_col),
-    ENTRY(29, did_help_chg),
-    ENTRY(31, resolve_index),
-    ENTRY(32, idle_paint),
-    ENTRY(33, drag_window),
-    ENTRY(34, arrow_keys),
-    ENTRY(35, load_sample_screen),
-    ENTRY(36, green_dot),
-    SERVICE(42, path_between),
-    SERVICE(101, build_report),
-    ENTRY(103, pg_updn),
-    SERVICE(102, quotes_doubled),
-    SERVICE(104, screen_of),
+    ENTRY(1, ini_G_reportsmith),  FORM_ENTRY(2, setkey),
+    FORM_ENTRY(3, clear),         FORM_ENTRY(4, next),
+    FORM_ENTRY(5, previous),      FORM_ENTRY(6, group),
+    FORM_ENTRY(7, delet),         ENTRY(8, quit),
+    FORM_ENTRY(9, file),          FORM_ENTRY(10, did_it_change),
+    FORM_ENTRY(11, working_dir),  ENTRY(12, change_margins),
+    ENTRY(13, paint_page),        ENTRY(14, plus_minus),
+    FORM_ENTRY(15, doldol_res),   FORM_ENTRY(16, get_subtot),
+    FORM_ENTRY(17, test_compil),  ENTRY(18, paint_help),
+    ENTRY(19, enter_help),        ENTRY(20, show_screen),
+    ENTRY(21, load_screen),       ENTRY(22, prompt_action),
+    SERVICE(25, rg_match_pair),   FORM_ENTRY(26, filename),
+    ENTRY(27, nextpage),          ENTRY(28, chk_row_col),
+    ENTRY(29, did_help_chg),      FORM_ENTRY(31, resolve_index),
+    ENTRY(32, idle_paint),        ENTRY(33, drag_window),
+    ENTRY(34, arrow_keys),        ENTRY(35, load_sample_screen),
+    ENTRY(36, green_dot),         SERVICE(42, path_between),
+    SERVICE(101, build_report),   ENTRY(103, pg_updn),
+    SERVICE(102, quotes_doubled), SERVICE(104, screen_of),
     SERVICE(105, report_title),
 };
 EXPORTS("reportsmith", 73, 73, table)

@@ -24,6 +24,13 @@ Designer& designer()
     return designers()[krt_pws()];
 }
 
+bool is_designing()
+{
+    LockWord lock(designers_lock);
+    const auto found = designers().find(krt_pws());
+    return found != designers().end() && found->second.is_started;
+}
+
 void forget_designer()
 {
     LockWord lock(designers_lock);

@@ -1,6 +1,7 @@
 // Writes a report as a program of the report language.
 #pragma once
 #include "layout.h"
+#include "program.h"
 #include "references.h"
 
 struct TypeOf {  // what an expression makes
@@ -101,5 +102,6 @@ struct Written {
     std::vector<Complaint> complaints;
 };
 Written written_report(u16 database, Definition& report);
+std::string refused_to_writer(const Definition& report, const program::Program& made);  // empty = he may file it
 // The line of the form that a complaint is about, in words.
 std::string complaint_text(const Complaint& complaint);

@@ -276,6 +276,10 @@ bool Resolver::take_apart(const std::string& text, Wanted& wanted)
     }
     const Step& last = wanted.steps.back();
     if (last.file == launch_screen || last.file == system_values) return true;
+    if (!may_report_on(last.file)) {
+        complain(not_allowed_on(last.file));
+        return false;
+    }
     wanted.value = names_.find(last.file, last.name);
     if (wanted.value || capitals(last.name) == "ADDRESS") return true;
     complain("Field not found; " + told(last) + ".");

@@ -48,9 +48,11 @@ Written written_report(u16 database, Definition& report)
     report.clear(rgp_code_listing);
     made.text = written_definition(report) + program;
     std::vector<program::Fault> faults;
-    if (!program::compile(database, made.text, faults))
-        for (const program::Fault& fault : faults)
-            made.complaints.push_back({0, fault.line, "\"" + fault.text + "\": " + fault.reason});
+    const auto compiled = program::compile(database, made.text, faults);
+    for (const program::Fault& fault : faults)
+        made.complaints.push_back({0, fault.line, "\"" + fault.text + "\": " + fault.reason});
+    const std::string refused = compiled ? refused_to_writer(report, *compiled) : "";
+    if (!refused.empty()) made.complaints.push_back({rgp_freeform_code, 0, refused});
     for (size_t from = 0, line = 0; from < program.size();) {
         const size_t end = program.find("\r\n", from);
         report.put(rgp_code_listing, ++line, program.substr(from, end - from));

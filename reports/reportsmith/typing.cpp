@@ -2,7 +2,6 @@
 #include "designer.h"
 #include "keyentry.h"
 #include "picklist.h"
-#include "rights.h"
 #include "screen.h"
 
 namespace
@@ -20,24 +19,6 @@ Definition report_with_subtotal()
     return report;
 }
 
-// Files whose records the user may not see are not offered.
-bool may_see(const std::string& file)
-{
-    const struct {
-        const char* file;
-        u32 areas;
-    } areas[] = {
-        {"AP", 2}, {"AR", 4},        {"BUDGET", 1},        {"CD", 2},   {"CR", 4}, {"EE", 64}, {"EMP", 16}, {"GJ", 1},
-        {"GL", 1}, {"INVENTORY", 8}, {"INVENTORY AUX", 8}, {"NAME", 6}, {"PI", 2}, {"PJ", 16}, {"PO", 2},   {"SI", 4},
-        {"SO", 4}, {"TAXTABLE", 16}, {"TIMETICKET", 16},   {"TJ", 1}};
-    for (const auto& known : areas)
-        if (file == known.file) {
-            const WithBits quiet(krt_pws()->G_control, GC_QUIET);
-            return priv_ok(known.areas, 0, 0x20);
-        }
-    return true;
-}
-
 const char* type_name(u16 type)
 {
     constexpr const char* names[] = {"",       "BYTE",   "WORD",   "LWORD", "DOUBLEINT", "FLOAT",
@@ -51,7 +32,7 @@ std::string picked(const Dictionary& names)
     PWS* pws = krt_pws();
     std::vector<std::string> files;
     for (const std::string& file : names.files())
-        if (may_see(file)) files.push_back(file);
+        if (may_report_on(file)) files.push_back(file);
     size_t file = 0;
     {
         PickList list(pws, {{"Filename", COL_TEXT, 0}});

@@ -60,11 +60,18 @@ MMD* show_help_of_prompt(PWS* pws)
 // In the middle of a filing nobody waits for a key: that would land the half of it. The notice goes by itself.
 bool is_filing() { return krt_unwritten() != 0; }
 
-// It writes what a screen has filed, whose user goes on elsewhere.
-bool files_in_background()
+bool runs(u32 function)
 {
     const auto* trace = static_cast<krt_trace*>(gbl->tls_trace_handle ? TlsGetValue(gbl->tls_trace_handle) : nullptr);
-    return trace && trace->function[0] == TRACE_FILING;
+    return trace && trace->function[0] == function;
+}
+
+// It writes what a screen has filed, whose user goes on elsewhere, or it is a report that has no window yet, and may end
+// without one.
+bool works_apart(const PWS* pws)
+{
+    return runs(TRACE_FILING) ||
+           (!pws && (runs(TRACE_PROGRAM) || runs(TRACE_START)) && !(krt_pws()->G_control & GC_QUIET));
 }
 
 // What was found for an entry, for whoever wants to make sure: nothing that anybody has to answer.
@@ -107,8 +114,7 @@ u16 message(u32 flags, ctext text)
     const bool objection = flags & MSGF_OBJECTION;
     if (is_quiet(pws)) {
         // Damage found while the menu is read, or behind a quiet search, is told once only: somebody must see it.
-        const bool matters =
-            flags & MSGF_SERIOUS || files_in_background() || (is_printing(pws) && is_new_on_paper(text));
+        const bool matters = flags & MSGF_SERIOUS || works_apart(pws) || (is_printing(pws) && is_new_on_paper(text));
         if (matters && gbl->frame_handle && gbl->quit != 3) tell_later(std::string(text.whole()));
         return 1;
     }
