@@ -25,6 +25,9 @@ struct picks_static : kept_static {
     u16 edited;       // they were changed since
 };
 
+// The Task line runs any entry on any screen.
+inline bool is_started_on(const PWS* pws, const picks_static* block) { return block && block->screen == pws; }
+
 // Where the screen's record keeps the list.
 struct PickPlaces {
     int first_text, last_text;  // a line for each order; of its lines parted by 254

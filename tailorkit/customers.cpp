@@ -54,8 +54,12 @@ void bldar_tornel()
 
 // ---- Categories are items whose numbers begin with that word
 
+// The Task line runs any entry on any screen.
+static bool may_look_up() { return holds(rights::customers, RIGHT_USE) || holds(rights::items, RIGHT_USE); }
+
 static bool look_up_category(DMA& item)
 {
+    if (!may_look_up()) return false;
     PWS* const pws = krt_pws();
     constexpr char word[] = "CATEGORY";
     if (pws->G_action == EXIT_DELETE_LINE) return false;
@@ -103,6 +107,7 @@ void catdd_tornel()
 
 void special_customer_tornel()
 {
+    if (!may_look_up()) return;
     PWS* const pws = krt_pws();
     const u16 line = pws->G_fldlin;
     DMA name;

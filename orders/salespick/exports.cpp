@@ -8,8 +8,9 @@ using salespick::Selection;
 template <auto Step>
 static void run()
 {
-    if (!krt_pws()->psos) return;
-    Selection selection(krt_pws());
+    PWS* const pws = krt_pws();
+    if (!is_started_on(pws, pws->psos)) return;
+    Selection selection(pws);
     std::invoke(Step, selection);
 }
 
