@@ -33,9 +33,10 @@ class StockLines
 public:
     explicit StockLines(MMD* item) : item_(item)
     {
-        for (u16 n = 1; n <= fdlin(item, rec::inv::stock_quantity); ++n)
-            lines.push_back({s8btd(fdget(item, rec::inv::stock_cost, n)),
-                             s8btd(fdget(item, rec::inv::stock_quantity, n)), rlget(item, rec::inv::stock_serial, n),
+        const u16 count = fdlin(item, rec::inv::stock_quantity);
+        const uchar *cost = fdget(item, rec::inv::stock_cost, 1), *quantity = fdget(item, rec::inv::stock_quantity, 1);
+        for (u16 n = 1; n <= count; ++n, cost = fdsub(cost), quantity = fdsub(quantity))
+            lines.push_back({s8btd(cost), s8btd(quantity), rlget(item, rec::inv::stock_serial, n),
                              rlget(item, rec::inv::stock_lot, n), rlget(item, rec::inv::stock_location, n),
                              rlget(item, rec::inv::stock_source, n)});
     }
