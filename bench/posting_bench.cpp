@@ -227,7 +227,8 @@ struct Paper {
     int file;
     void (*fill)(Clerk&, u32 number);  // ten lines
     void (*fill_short)(Clerk&, u32 number);
-    u32 at_least;  // a second, by the stations together
+    u32 at_least;           // a second, by the stations together
+    u32 count = documents;  // that are compared with their rows
 };
 
 void fill_receipt(Clerk& clerk, u32 number)
@@ -258,6 +259,18 @@ constexpr Paper receipt = {"cashin",      "CR",         "receipt",          "a r
                            rec::cr::file, fill_receipt, fill_short_receipt, 100};
 constexpr Paper invoice = {"bloominvoice", "SI",         "invoice",          "an invoice of ten lines",
                            rec::si::file,  fill_invoice, fill_short_invoice, 500};
+
+void fill_memo(Clerk& clerk, u32)
+{
+    constexpr u16 long_lines = 200;
+    clerk.type("NM", 1, "SMITH", "names");
+    for (u16 line = 1; line <= long_lines; ++line) {
+        clerk.type("DS", line, "Came late", nullptr);
+        clerk.type("AM", line, "1000", "quantity");
+    }
+}
+constexpr Paper memo = {"custnotes", "CUSTNOTES", "memo", "a memo of 200 lines", rec::si::file, fill_memo,
+                        fill_memo,   0,           50};
 
 double time_filing(Clerk& clerk)
 {
@@ -308,7 +321,7 @@ void record(const fs::path& company, const Paper& paper, void (*fill)(Clerk&, u3
     File file(company);
     open_company(company);
     Clerk clerk(paper.program, paper.screen);
-    for (u32 n = 0; n < documents; ++n) {
+    for (u32 n = 0; n < paper.count; ++n) {
         fill(clerk, n);
         time_filing(clerk);
         krt_end_read();
@@ -353,14 +366,14 @@ bool against_floor(const fs::path& start, const Paper& paper)
     Clerk clerk(paper.program, paper.screen);
     Floor bare(floor);
     std::vector<double> filing, transaction;
-    for (u32 n = 0; n < documents; ++n) {
+    for (u32 n = 0; n < paper.count; ++n) {
         paper.fill(clerk, n);
         filing.push_back(time_filing(clerk));
         transaction.push_back(bare.time(written[n]));
     }
     const double ratio = middle(filing) / middle(transaction);
     std::printf("%s: %.3f ms, its %zu rows alone %.3f ms: %.2f times (at most 1.3)\n", paper.whole, middle(filing),
-                written[documents / 2].size(), middle(transaction), ratio);
+                written[paper.count / 2].size(), middle(transaction), ratio);
     return ratio <= 1.3;
 }
 
@@ -479,7 +492,8 @@ int main()
     std::printf("(the rows of such invoices alone, by 8 processes: %u a second)\n", rows_alone(start, invoice, 8));
     const bool pays = holds([&] { return against_floor(start, receipt); });
     const bool sells = holds([&] { return against_floor(start, invoice); });
+    const bool gives_back = holds([&] { return against_floor(start, memo); });
     fs::remove_all(folder);
     std::fflush(stdout);
-    _exit(!(picks && few && many && sold && pays && sells));
+    _exit(!(picks && few && many && sold && pays && sells && gives_back));
 }

@@ -104,7 +104,7 @@ void CustomerMemo::show_totals(bool keeps_tax)
 {
     screen_totals();  // a kit that is sold by its parts costs what they do
     SalesTotals totals;
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) {
+    for (u16 line = 1, last = fdlin(nullptr, p_.p_XP); line <= last; ++line) {
         const i64 amount = cents_at(p_.p_XP, line);
         totals.sum += amount;
         if (text_of(p_.p_TX, line)[0] == 'Y') totals.taxable += amount;
@@ -134,7 +134,7 @@ bool CustomerMemo::refuses()
     if (Memo::refuses()) return true;
     if (cents_at(p_.p_TA, 0) && !rlget(nullptr, p_.p_TC, 0)) return refuse(*this, p_.p_TC, "Account error");
     if (given_in_cash() && !rlget(nullptr, p_.p_CC, 0)) return refuse(*this, p_.p_CC, "Account error");
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_HC); ++line)
+    for (u16 line = 1, last = fdlin(nullptr, p_.p_HC); line <= last; ++line)
         if (cents_at(p_.p_HC, line) < 0) return refuse(*this, p_.p_HC, "Negative cost encountered (SI)", line);
     if (!exceeds_limit() || user_agrees("?Customer exceeds credit limit - file anyway")) return false;
     go_to(pws, p_.p_NM);

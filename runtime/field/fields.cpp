@@ -81,15 +81,17 @@ Line find_line(const Target& record, u16 field, u32 line)
     u32 at = element.data(), here = 1;
     if (near && known->line <= line && known->at >= at) at = known->at, here = known->line;
     const u32 end = element.next() - 1;  // its closing 0
-    for (; here < line; ++here) {
+    while (here < line) {
         const void* mark = std::memchr(bytes + at, 255, end - at);
-        if (!mark) return {element, end, line - here, false};
+        if (!mark) break;
         at = u32(static_cast<const uchar*>(mark) - bytes) + 1;
+        ++here;
     }
-    if (line > 4) {
+    if (here > 4) {  // also the last one, behind which lines are added one after the other
         if (!core->places) core->places = static_cast<Places*>(std::calloc(1, sizeof(Places)));
-        if (core->places) core->places->of(field) = {field, u16(line), element.place, at};
+        if (core->places) core->places->of(field) = {field, u16(here), element.place, at};
     }
+    if (here < line) return {element, end, line - here, false};
     return {element, at, 0, true};
 }
 
