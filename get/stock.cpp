@@ -36,9 +36,13 @@ public:
         const u16 count = fdlin(item, rec::inv::stock_quantity);
         const uchar *cost = fdget(item, rec::inv::stock_cost, 1), *quantity = fdget(item, rec::inv::stock_quantity, 1);
         for (u16 n = 1; n <= count; ++n, cost = fdsub(cost), quantity = fdsub(quantity))
-            lines.push_back({s8btd(cost), s8btd(quantity), rlget(item, rec::inv::stock_serial, n),
-                             rlget(item, rec::inv::stock_lot, n), rlget(item, rec::inv::stock_location, n),
-                             rlget(item, rec::inv::stock_source, n)});
+            lines.push_back({s8btd(cost), s8btd(quantity), 0, 0, 0, 0});
+        const std::pair<u16, DMA Line::*> links[] = {{rec::inv::stock_serial, &Line::serial},
+                                                     {rec::inv::stock_lot, &Line::lot},
+                                                     {rec::inv::stock_location, &Line::location},
+                                                     {rec::inv::stock_source, &Line::source}};
+        for (const auto& [relation, link] : links)  // most items have none
+            for (u16 n = std::min(count, rllin(item, relation)); n; --n) lines[n - 1u].*link = rlget(item, relation, n);
     }
 
     void store()
