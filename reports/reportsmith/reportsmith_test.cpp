@@ -1,4 +1,6 @@
 // Reports as files, their data in plain words, and the programs that are made of them.
+#include <chrono>
+#include <random>
 #include "../../runtime/record/company_fixture.h"
 #include "designer.h"
 #include "rec/repvar.h"
@@ -179,4 +181,37 @@ TEST_F(Designed, BecomePrograms)
     ASSERT_FALSE(made.complaints.empty());
     EXPECT_EQ(made.complaints[0].prompt, rgp_body_data);
     EXPECT_EQ(made.complaints[0].line, 2u);
+}
+
+// Reports are files that people send each other and open in editors.
+TEST_F(Designed, MayComeFromFilesThatHoldAnything)
+{
+    Definition report;
+    report.put(rgp_file_name, 1, "LIST");
+    report.put(rgp_report_name, 1, "All of them");
+    const std::pair<u16, const char*> columns[] = {
+        {rgp_body_column, "1"},          {rgp_body_title, "Number"},
+        {rgp_body_mask, "###,###^##"},   {rgp_body_data, "AMOUNT OF SI"},
+        {rgp_body_total_names, "TOTAL"}, {rgp_filter_data, "NAME OF AR"},
+        {rgp_filter_operator, "$"},      {rgp_freeform_code, "x = $DUE OF SI$"}};
+    for (const auto& [prompt, text] : columns) report.put(prompt, 1, text);
+    report.subtotals.resize(1);
+    report.subtotals[0].put(rgp_sub_data_item, 1, "TOTAL");
+    const std::string sound = written_definition(report);
+    std::mt19937 random(1);
+    const auto any = [&random](size_t below) { return size_t(random()) % below; };
+    const std::string pieces[] = {"\4", "\xFF", "$", "\"", "(", "{B2      }", "99999999999", "-1", " OF ", "->"};
+    for (const auto begin = std::chrono::steady_clock::now();
+         std::chrono::steady_clock::now() - begin < std::chrono::seconds(2);) {
+        std::string text = sound;
+        for (size_t changes = 1 + any(4); changes; --changes) {
+            const size_t at = any(text.size()), size = any(40);
+            if (any(3))
+                text.replace(at, any(3) ? 1 : size, pieces[any(std::size(pieces))]);
+            else
+                text.insert(at, text.substr(any(text.size()), size));
+        }
+        Definition read;
+        if (read_definition(text, read)) written_report(db, read);
+    }
 }
