@@ -6,27 +6,9 @@ namespace document
 
 // ---- Before filing
 
-i64 Memo::left_of(const Invoice& invoice, i64 (*amount)(const Invoice&)) const
+bool Memo::credits_too_much() const
 {
-    i64 left = amount(invoice);
-    for (u16 line = 1; line <= rllin(invoice.record, ledger.memos); ++line)
-        if (const Invoice memo = read_invoice(dbcur, rlget(invoice.record, ledger.memos, line));
-            memo && memo.address() != block.address)
-            left += amount(memo);
-    return left;
-}
-
-// Two clerks, or one who has forgotten, would give the same goods back twice.
-bool Memo::credits_too_much()
-{
-    const Invoice invoice = credited();
-    if (!invoice || owed() > 0) return false;
-    const i64 left = left_of(invoice, [](const Invoice& i) { return i.total(); });
-    if (cents_at(pmt.p_GT, 0) <= std::max<i64>(left, 0)) return false;
-    const std::string text = "?More is credited than invoice " + number_of(invoice) + " comes to - file anyway";
-    if (user_agrees(text.c_str())) return false;
-    go_to(pws, pmt.p_TO);
-    return true;
+    return owed() < 0 && document::credits_too_much(*this, credited(), cents_at(pmt.p_GT, 0));
 }
 
 bool Memo::refuses()
@@ -43,7 +25,9 @@ bool Memo::refuses()
     if (lacks_link(pmt.p_TO, 1)) return refuse(*this, pmt.p_TO, "Invoice not found");
     show_totals(true);
     if (cents_at(pmt.p_TT, 0) && !rlget(nullptr, pmt.p_TN, 0)) return refuse(*this, pmt.p_TN, "Account error");
-    return credits_too_much();
+    if (!credits_too_much()) return false;
+    go_to(pws, pmt.p_TO);
+    return true;
 }
 
 const char* Memo::says_nothing() const { return cents_at(pmt.p_GT, 0) ? nullptr : "Memo total is zero"; }
@@ -53,8 +37,8 @@ bool Memo::objects(Fate fate)
 {
     const i64 by_others =
         fixget<i64>(block.record, rec::si::paid) - posted_amount({block.record, block.entry}, ledger.cash_line, 1);
-    return fate != Fate::unvoided && by_others &&
-           !user_agrees("Document is paid. You should un-pay it first. Continue");
+    if (fate == Fate::unvoided) return credits_too_much();  // others may have credited it meanwhile
+    return by_others && !user_agrees("Document is paid. You should un-pay it first. Continue");
 }
 
 void Memo::touches(Touched& t) const

@@ -99,13 +99,6 @@ void Memo::keep_as_new()
 
 // ---- From file
 
-std::string number_of(const Invoice& invoice)
-{
-    if (!invoice.purchase) return invoice.text(rec::si::number);
-    const std::string vendors = invoice.text(rec::pi::vendor_number);
-    return vendors.empty() ? invoice.text(rec::pi::number) : vendors;
-}
-
 void Memo::show_invoices()
 {
     for (u16 line = 1; line <= rllin(block.record, ledger.memos); ++line) {

@@ -41,8 +41,6 @@ struct MemoLedger {  // where it keeps its memos, and what it calls things
     u16 payments() const { return purchases ? rec::pi::payments : rec::si::payments; }
 };
 
-std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one
-
 class Memo : public Posted
 {
 public:
@@ -99,11 +97,9 @@ protected:
     i64 stored() const { return ledger.purchases ? -owed() : owed(); }  // its amounts and quantities on file
     void post(JournalMap& map, int field, u16 line, i64 amount, const GL& account);
     Invoice credited() const;
-    // An amount of an invoice, and what other memos for it have left of that.
-    i64 left_of(const Invoice& invoice, i64 (*amount)(const Invoice&)) const;
 
 private:
-    bool credits_too_much();
+    bool credits_too_much() const;
     void show_kind();
     void show_invoices();
     std::vector<Goods> goods_on_file() const;

@@ -75,6 +75,30 @@ Invoice read_invoice(u16 dbcur, DMA address)
     return invoice;
 }
 
+std::string number_of(const Invoice& invoice)
+{
+    if (!invoice.purchase) return invoice.text(rec::si::number);
+    const std::string vendors = invoice.text(rec::pi::vendor_number);
+    return vendors.empty() ? invoice.text(rec::pi::number) : vendors;
+}
+
+i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&))
+{
+    i64 left = amount(invoice);
+    for (u16 line = 1; line <= rllin(invoice.record, u16(invoice.memos())); ++line) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, u16(invoice.memos()), line));
+        if (memo && memo.address() != m.block.address) left += amount(memo);
+    }
+    return left;
+}
+
+bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited)
+{
+    const auto total = [](const Invoice& i) { return i.total(); };
+    if (!invoice || credited <= std::max<i64>(left_by_memos(m, invoice, total), 0)) return false;
+    return !user_agrees(("?More is credited than invoice " + number_of(invoice) + " comes to - file anyway").c_str());
+}
+
 DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo)
 {
     DMA first = 0;

@@ -30,6 +30,11 @@ struct Invoice {
     int memos() const;  // relation
 };
 Invoice read_invoice(u16 dbcur, DMA address);
+std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one
+// An amount of an invoice, and what the memos for it have left of that; but for the one on the screen.
+i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
+// Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true when that is not wanted.
+bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited);
 // By our own number or the vendor's. Vendors number their bills alike: those of the given name come first. 0 = none.
 DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo = true);
 

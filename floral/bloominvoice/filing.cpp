@@ -46,6 +46,11 @@ bool Invoice::refuses()
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     show_totals(true);
     if (owes_without_credit() || exceeds_limit()) return true;
+    if (gives_back() && on_screen(p_.p_TO) &&
+        credits_too_much(*this, read_invoice(dbcur, rlget(nullptr, p_.p_TO, 1)), cents_at(p_.p_GT, 0))) {
+        go_to(pws, p_.p_TO);
+        return true;
+    }
     const Record order = order_on_screen();
     if (order && rlget(order, rec::so::customer, 1) != rlget(nullptr, p_.p_NM, 0))
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");

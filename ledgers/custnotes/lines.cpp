@@ -139,7 +139,7 @@ void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
     show_posted_account(invoice, rec::si::tax_line, 1, p_.p_TC);
     own_.cash_follows = was_cash || in_cash;
     const auto charged = [](const Invoice& i) { return i.entry_amount(rec::si::total_line); };
-    own_.on_account = was_cash ? 0 : std::max<i64>(left_of(credited(), charged), 0);
+    own_.on_account = was_cash ? 0 : std::max<i64>(left_by_memos(*this, credited(), charged), 0);
     if (in_cash || was_cash)
         show_posted_account(invoice, in_cash ? rec::si::cash_line : rec::si::total_line, 1, p_.p_CC);
     Memo::copy_rest(invoice, last);
