@@ -122,17 +122,27 @@ PickList PurchaseOrder::make_list() const
                           {"Amount", COL_MONEY, 100}});
 }
 
+static i64 total_of(MMD* order)
+{
+    i64 total = 0;
+    const u16 lines = std::max(fdlin(order, rec::po::ordered), fdlin(order, rec::po::unit_cost));
+    for (u16 line = 1; line <= lines; ++line)
+        total += price_of_all(filed_price(fdget(order, rec::po::unit_cost, line)),
+                              quantity_in(fdget(order, rec::po::ordered, line)));
+    return total;
+}
+
+i32 PurchaseOrder::search_own(const Filed& filed, u16)
+{
+    return KeyTest(own_.sr, dbcur).number(total_of(filed.document));
+}
+
 void PurchaseOrder::list_row(PickList& list, DMA address, const Filed& filed)
 {
-    MMD* const filed_order = filed.document;
-    i64 total = 0;
-    const u16 lines = std::max(fdlin(filed_order, rec::po::ordered), fdlin(filed_order, rec::po::unit_cost));
-    for (u16 line = 1; line <= lines; ++line)
-        total += price_of_all(filed_price(fdget(filed_order, rec::po::unit_cost, line)),
-                              quantity_in(fdget(filed_order, rec::po::ordered, line)));
-    list.add(address, {short_date(date_of(filed)).c_str(), fdget(filed_order, rec::po::number, 1),
-                       linked_name(dbcur, filed_order, rec::po::vendor).c_str(),
-                       fdget(filed_order, rec::po::description, 1), listed_amount(total).c_str()});
+    MMD* const order = filed.document;
+    list.add(address, {short_date(date_of(filed)).c_str(), fdget(order, rec::po::number, 1),
+                       linked_name(dbcur, order, rec::po::vendor).c_str(), fdget(order, rec::po::description, 1),
+                       listed_amount(total_of(order)).c_str()});
 }
 
 // ---- Filing

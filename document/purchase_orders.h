@@ -42,7 +42,7 @@ constexpr auto purchase_order_prompts(const OrderLabels& l)
         Prompt{l.account, &order_pmt::p_AC,
                accounts(rec::po::line_account, rec::po::line_pc2, rec::po::line_pc3, rec::po::line_pc4,
                         rec::po::line_job)},
-        Prompt{"GT", &order_pmt::p_GT},
+        Prompt{"GT", &order_pmt::p_GT, own()},
         Prompt{"TA:22+5", &order_pmt::p_TA, account(rec::po::total_account)},
         Prompt{"CO:26", text(rec::po::co)},
         Prompt{"OB:15", text(rec::po::header)},
@@ -83,6 +83,7 @@ public:
     bool write_own() override;
     bool take_back(Fate) override;
     void keep_copy() override;
+    i32 search_own(const Filed& filed, u16 prompt) override;
     void show_total() override;
 
     void enter_name();

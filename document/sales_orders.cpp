@@ -14,14 +14,19 @@ PickList list_of_sales_orders(PWS* pws, const char* number_title)
                           {"Amount", COL_MONEY, 100}});
 }
 
-void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed)
+i64 total_with_tax(const Kept& m, MMD* filed)
 {
     const SalesTotals totals = filed_totals(filed);
     SalesTerms terms{};
     terms.read(m.dbcur, rlget(filed, rec::so::customer, 1), nullptr);
+    return totals.sum + totals.tax(terms.tax_rate);
+}
+
+void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed)
+{
     list.add(address, {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
                        linked_name(m.dbcur, filed, rec::so::customer).c_str(), fdget(filed, rec::so::description, 1),
-                       listed_amount(totals.sum + totals.tax(terms.tax_rate)).c_str()});
+                       listed_amount(total_with_tax(m, filed)).c_str()});
 }
 
 namespace

@@ -7,6 +7,7 @@ namespace document
 {
 
 PickList list_of_sales_orders(PWS* pws, const char* number_title);
+i64 total_with_tax(const Kept& m, MMD* filed);
 void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed);
 
 // The number under which a customer has ordered: one that is on file already may be looked at, "*" lists what he ordered

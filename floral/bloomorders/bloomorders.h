@@ -29,6 +29,7 @@ public:
     bool write_own() override;
     bool take_back(document::Fate fate) override;
     void keep_copy() override;
+    i32 search_own(const document::Filed& filed, u16 prompt) override;
     void after_filing() override;
 
     void show_total() override;

@@ -67,7 +67,7 @@ static constexpr Prompt prompts[] = {
 
     {"SU", &Prompts::p_SU},
     {"SX", &Prompts::p_SX},
-    {"GT", &Prompts::p_GT},
+    {"GT", &Prompts::p_GT, own()},
 };
 PROMPTS(prompts)
 
@@ -151,6 +151,11 @@ void Order::put_defaults()
     offer_ship_to(nullptr, false);
 }
 
+i32 Order::search_own(const Filed& filed, u16)
+{
+    return KeyTest(own_.sr, dbcur).number(total_with_tax(*this, filed.document));
+}
+
 void Order::keep_copy()
 {
     for (const u16 left_out : {p_.p_SD, p_.p_LI, p_.p_FL}) set(left_out, "");
@@ -181,8 +186,7 @@ void Order::show_own()
         set_link(p_.p_QT, 0, fdget(quote, so::number, 1), quote->MMD_RCD->RCD_mlDMA);
     for (const auto& [column, relation] : sources)
         for (u16 line = 1; on_screen(p_.*column) && line <= rllin(own_.record, relation); ++line)
-            if (const Record source = linked(dbcur, own_.record, relation, line))
-                set_name(p_.*column, line, source);
+            if (const Record source = linked(dbcur, own_.record, relation, line)) set_name(p_.*column, line, source);
 }
 
 void Order::shown()

@@ -40,7 +40,7 @@ static constexpr Prompt prompts[] = {
      accounts(rec::so::line_account, rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4, rec::so::line_job)},
     {"KT", &Prompts::p_KT, text(rec::so::line_code)},
     {"KP", &Prompts::p_KP, numbers(rec::so::part_price)},
-    {"GT", &Prompts::p_GT},
+    {"GT", &Prompts::p_GT, own()},
     {"TT", &Prompts::p_TT},
     {"TP", &Prompts::p_TP},
     {"TA+5", &Prompts::p_TA, account(rec::so::total_account)},
@@ -145,6 +145,11 @@ void Quote::put_defaults()
     set_account(p_.p_TA, 0, own_.receivable);
     own_.terms.put_usual(company);
     own_.terms.price_level[1] = 0;  // a letter
+}
+
+i32 Quote::search_own(const Filed& filed, u16)
+{
+    return KeyTest(own_.sr, dbcur).number(total_with_tax(*this, filed.document));
 }
 
 void Quote::keep_copy() { set(p_.p_FL, "5"); }

@@ -31,6 +31,7 @@ public:
     bool write_own() override;
     bool take_back(document::Fate fate) override;
     void keep_copy() override;
+    i32 search_own(const document::Filed& filed, u16 prompt) override;
     std::string handed_back() const override;
     u16 cursor() const override { return p_.p_NM; }
 
