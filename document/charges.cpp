@@ -15,6 +15,8 @@
 namespace document
 {
 
+bool is_billed(u16 dbcur, DMA order) { return order && Record(rcredf(dbcur, order, gbl->sofile[dbcur])); }
+
 namespace
 {
 
@@ -28,10 +30,22 @@ public:
         each(job, rj::tickets, gbl->ttfile[dbcur], [this](MMD* ticket) { add_ticket(ticket); });
         each(job, rj::journals, gbl->gjfile[dbcur], [this](MMD* entry) { add_posted(entry, Charge::items); });
         each(job, rj::purchases, gbl->pifile[dbcur], [this](MMD* invoice) { add_posted(invoice, Charge::purchase); });
+        open_again();
     }
     std::vector<Charge> found;
 
 private:
+    // Lines whose order is gone.
+    void open_again()
+    {
+        std::unordered_set<DMA> orders, gone;
+        for (const Charge& charge : found)
+            if (charge.billed_on && orders.insert(charge.billed_on).second && !is_billed(dbcur_, charge.billed_on))
+                gone.insert(charge.billed_on);
+        for (Charge& charge : found)
+            if (gone.count(charge.billed_on)) charge.billed_on = 0;
+    }
+
     template <class Add>
     void each(MMD* job, u16 relation, u16 file, Add add)
     {

@@ -11,14 +11,15 @@ namespace document
 // A line of another document that names the job. Quantities have 4 decimals, amounts 2.
 struct Charge {
     enum Kind : u8 { labour, items, purchase } kind;
-    u16 line;  // of the document
-    DMA document, item, billed_on;
+    u16 line;                       // of the document
+    DMA document, item, billed_on;  // the sales order; 0 = it is open
     i64 quantity, cost, to_bill;
     std::string caption, description;
 };
 
 // Document by document. Those that are gone, or name it no more, are left out.
 std::vector<Charge> charges_to(u16 dbcur, MMD* job);
+bool is_billed(u16 dbcur, DMA order);  // by the order that a line names: it may be deleted since
 
 }  // namespace document
 #pragma GCC visibility pop

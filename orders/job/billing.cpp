@@ -1,5 +1,5 @@
 // The billing page: what was charged to the job and is not billed yet becomes a sales order.
-#include <cstring>
+#include <sstream>
 #include "job.h"
 #include "../../document/making.h"
 #include "../../document/orders.h"
@@ -43,6 +43,11 @@ bool Job::is_marked(const Mark& mark) const
     return std::find(own_.marks, end, mark) != end;
 }
 
+void Job::make_room_for_marks()
+{
+    if (!own_.marks) own_.marks = static_cast<Mark*>(HeapAlloc(pws->heap_handle, 0, most_marks * sizeof(Mark)));
+}
+
 void Job::mark(const Mark& mark, bool on)
 {
     if (is_marked(mark) == on) return;
@@ -50,7 +55,7 @@ void Job::mark(const Mark& mark, bool on)
         own_.mark_count = u32(std::remove(own_.marks, own_.marks + own_.mark_count, mark) - own_.marks);
         return;
     }
-    if (!own_.marks) own_.marks = static_cast<Mark*>(HeapAlloc(pws->heap_handle, 0, most_marks * sizeof(Mark)));
+    make_room_for_marks();
     if (own_.mark_count < most_marks) own_.marks[own_.mark_count++] = mark;
 }
 
@@ -128,13 +133,34 @@ void Job::toggle_line(u16 line)
     set_line(p_.p_BBL, line, on ? checked_box : open_box);
 }
 
+// Marks and boxes are changed as a whole: one by one, thousands of lines would take seconds.
 void Job::toggle_all()
 {
     const bool on = !shows(p_.p_SA, "check");
     set(p_.p_SA, on ? all_checked : all_box);
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_BBL); ++line)
-        if (!is_blank(text_of(p_.p_BBL, line)) && !is_billed(p_.p_BBL, line) && shows(p_.p_BBL, "check", line) != on)
-            toggle_line(line);
+    std::set<Mark> marks(own_.marks, own_.marks + own_.mark_count);
+    const auto column = [](u16 prompt) {
+        std::istringstream text{std::string(ctext(fdget(nullptr, prompt, 0)).whole())};
+        std::vector<std::string> lines;
+        for (std::string line; std::getline(text, line, '\xFF');) lines.push_back(line);
+        return lines;
+    };
+    const std::vector<std::string> numbers = column(p_.p_BLN);
+    Columns columns;
+    u16 line = 0;
+    for (std::string box : column(p_.p_BBL)) {
+        ++line;
+        if (!box.empty() && box != billed_box) {
+            const Mark own{rlget(nullptr, p_.p_BDC, line), u16(std::stoul(numbers[line - 1u]))};
+            if (!on) marks.erase(own);
+            if (on && marks.size() < most_marks) marks.insert(own);
+            box = marks.count(own) ? checked_box : open_box;
+        }
+        columns.begin_row();
+        columns.add(p_.p_BBL, box);
+    }
+    make_room_for_marks();
+    own_.mark_count = u32(std::copy(marks.begin(), marks.end(), own_.marks) - own_.marks);
 }
 
 void Job::toggle()
@@ -189,8 +215,10 @@ public:
         total_ += charge.to_bill;
     }
     i64 total() const { return total_; }
+    size_t room() const { return most_lines - line_; }
 
 private:
+    static constexpr u16 most_lines = 500;  // of any sales order
     Making& order_;
     const GL income_;
     const DMA job_;
@@ -203,7 +231,7 @@ bool mark_billed(u16 dbcur, const Charge& charge, DMA order, const uchar* today)
 {
     const Record source(rcredl(dbcur, charge.document));
     const BillingSlots slots = billing_slots(charge.kind);
-    if (!source || rlget(source, slots.order, charge.line)) return false;
+    if (!source || is_billed(dbcur, rlget(source, slots.order, charge.line))) return false;
     fdput(source, slots.date, charge.line, today);
     rlput(source, slots.order, charge.line, order);
     return rcwrt(dbcur, source) != 0;
@@ -256,6 +284,12 @@ void Job::make_order()
         bill.skip_line();
         std::vector<Charge> charges = all_charges();
         std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked({c.document, c.line}); });
+        const size_t room = bill.room() - (wanted ? 1 : 0);
+        if (charges.size() > room) {
+            left_out =
+                std::to_string(charges.size() - room) + " lines found no room on this order. Bill them on another.";
+            charges.resize(room);
+        }
         std::set<DMA> changing{own_.address};
         for (const Charge& charge : charges) changing.insert(charge.document);
         const std::vector<DMA> in_order(changing.begin(), changing.end());
@@ -264,7 +298,7 @@ void Job::make_order()
             if (mark_billed(dbcur, charge, address, today))
                 bill.add(charge);
             else
-                left_out = charge.caption;
+                left_out = charge.caption + " is held by another user. It was not billed.";
         }
         if (wanted) bill.add("Progress billing", (wanted - bill.total()) * 100);
         const GL owed = company_account(own_.company_defaults, rec::company::l_receivable);
@@ -277,7 +311,7 @@ void Job::make_order()
                      " has been used.\rAssigning " + order.number() + " instead.";
     }
     open(*this, own_.address);
-    if (is_made && !left_out.empty()) notice = left_out + " is held by another user. It was not billed.";
+    if (is_made && !left_out.empty()) notice = left_out;
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
 }
 

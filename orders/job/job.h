@@ -28,7 +28,7 @@ using document::Charge;
 struct Mark {  // a line that the next sales order bills
     DMA document;
     u16 line;
-    bool operator==(const Mark&) const = default;
+    auto operator<=>(const Mark&) const = default;
 };
 constexpr u32 most_marks = 10000;
 
@@ -101,6 +101,7 @@ private:
     void open_details(Charge::Kind kind);
 
     void begin_billing();  // all sources, no line marked
+    void make_room_for_marks();
     bool is_marked(const Mark& mark) const;
     void mark(const Mark& mark, bool on);
     void fill_billing_lines(const std::vector<Charge>& charges);

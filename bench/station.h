@@ -1,0 +1,69 @@
+// Clerks at their stations, on a company that a benchmark has for itself.
+#pragma once
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <sys/wait.h>
+#include <unistd.h>
+#include "../tests/books/clerk.h"
+
+namespace fs = std::filesystem;
+using Clock = std::chrono::steady_clock;
+
+inline double ms_since(Clock::time_point begin)
+{
+    return std::chrono::duration<double, std::milli>(Clock::now() - begin).count();
+}
+
+// How long a step of this thread takes on a machine of its own: while others had the processor, the watch stands.
+class Stopwatch
+{
+public:
+    double ms() const { return ms_since(begin_) - (waited() - waited_); }
+
+private:
+    static double waited()
+    {
+        double running = 0, waiting = 0;  // ns; a system that doesn't count them says nothing
+        std::ifstream("/proc/thread-self/schedstat") >> running >> waiting;
+        return waiting / 1e6;
+    }
+    const double waited_ = waited();
+    const Clock::time_point begin_ = Clock::now();
+};
+
+// With START.APL, as the demonstration begins.
+inline fs::path folder_with_company(const char* name)
+{
+    const fs::path build = fs::read_symlink("/proc/self/exe").parent_path(), folder = build / name;
+    if (!fs::exists(build / "company/STANDARD.APL")) {
+        std::fputs("play a day first: it builds the companies\n", stderr);
+        _exit(1);
+    }
+    fs::remove_all(folder);
+    fs::create_directories(folder);
+    fs::copy_file(build / "company/STANDARD.APL", folder / "START.APL");
+    return folder;
+}
+
+inline void open_company(const fs::path& file)
+{
+    GBL* const gbl = KRT_get_global();
+    gbl->G_sys_date = kav_date();
+    gbl->G_dbapl = krt_open_database(("Z:" + file.string()).c_str(), 1);
+    if (!gbl->G_dbapl) {
+        std::printf("%s\n", std::string(krt_open_failure().line()).c_str());
+        _exit(2);
+    }
+    cpn("CLERK", gbl->G_userID, 31);
+    set_thread_dbcur(gbl->G_dbapl);
+}
+
+// Works in a process of its own, as at another station.
+inline pid_t at_station(const std::function<void()>& work)
+{
+    const pid_t process = fork();
+    if (process) return process;
+    work();
+    _exit(0);
+}
