@@ -75,6 +75,11 @@ void BoughtLines::enter_line()
 
 // ---- From orders
 
+void BoughtLines::drop_lines()
+{
+    for (u16 line = lines(); line; --line) remove_line(columns_.run, line);
+}
+
 void BoughtLines::take_ordered_lines(MMD* order)
 {
     namespace po = rec::po;
@@ -89,9 +94,13 @@ void BoughtLines::take_ordered_lines(MMD* order)
         set_line(columns_.words, line, text_in(order, po::description, from).c_str());
         if (const uchar* cost = fdget(order, po::unit_cost, from); !is_blank(cost))
             put_price(columns_.cost, line, filed_price(cost));
-        show_ordered_item(m_.dbcur, order, purchase_orders, from, columns_.item, line);
+        const Record item = show_ordered_item(m_.dbcur, order, purchase_orders, from, columns_.item, line);
         show_amount(line);
-        const GL account = ordered_account(order, purchase_orders, from);
+        GL account = ordered_account(order, purchase_orders, from);
+        if (!account.gl && item) {
+            account.gl = rlget(item, rec::inv::accounts, 1);
+            account.pc1 = rlget(item, rec::inv::accounts, 2);
+        }
         if (account.gl || cents_at(columns_.amount, line))
             set_account(columns_.account, line, account.gl ? account : usual_);
     }
@@ -140,7 +149,8 @@ void BoughtLines::enter_item()
     const DMA before = rlget(nullptr, columns_.item, line);
     Goods goods;
     Record item;
-    const Entry entry = document::enter_item(pws, LK_EMPTY_OK | LK_NO_MARKUP_ITEMS, 3, goods, item);
+    const u32 rules = is_ordered() ? LK_NO_RULES : 0;
+    const Entry entry = document::enter_item(pws, LK_EMPTY_OK | LK_NO_MARKUP_ITEMS | rules, 3, goods, item);
     if (entry == Entry::only_looked) return;
     const bool is_other = goods.item != before;
     if (is_other)

@@ -32,11 +32,13 @@ public:
 protected:
     // What a program's lines have of their own.
     virtual i64 counted(u16 line) const { return quantity_in(text_of(columns_.quantity, line)); }  // by the amount
-    virtual void typed(u16, u16) {}  // on a column of the line, before its amount follows
+    virtual void typed(u16, u16) {}                    // on a column of the line, before its amount follows
+    virtual bool is_ordered() const { return false; }  // and nobody knows yet which serial numbers will come
 
     void show_amount(u16 line);
     void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
-    bool refuses_lines();                 // too many, or with items that nobody knows
+    void drop_lines();
+    bool refuses_lines();  // too many, or with items that nobody knows
 
     const BoughtColumns columns_;
 

@@ -37,6 +37,14 @@ bool may_run_out(MMD* item)
            !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
 }
 
+bool lacks_part(const Goods& goods)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(goods.item ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
+    return item && fixget<u16>(item, rec::inv::flags) & rec::inv::f_needs_part && !goods.serial && !goods.lot &&
+           !goods.place;
+}
+
 i64 pieces_in_stock(MMD* item)
 {
     i64 pieces = 0;

@@ -23,6 +23,7 @@ struct Goods {
 
 bool may_run_out(MMD* item);     // somebody counts it, and wants to be told
 i64 pieces_in_stock(MMD* item);  // 4 decimals
+bool lacks_part(const Goods&);   // some goods can't come or go without saying which: a serial number, lot or location
 
 i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point; an empty one is one piece
 std::string quantity_text(i64 quantity);

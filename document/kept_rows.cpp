@@ -180,8 +180,7 @@ void show_row(const Kept& m, MMD* record, const Mapped& row)
             if (const u16 count = fixget<u16>(record, at)) set(row.prompt, std::to_string(count).c_str());
             break;
         case As::name:
-            if (const Record name = linked(m.dbcur, record, u16(at)))
-                set_name(row.prompt, 0, name);
+            if (const Record name = linked(m.dbcur, record, u16(at))) set_name(row.prompt, 0, name);
             break;
         case As::names:
             show_names(m.dbcur, record, u16(at), row.prompt);

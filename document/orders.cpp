@@ -127,6 +127,12 @@ bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u32 taken_over)
            !user_agrees("Somebody else has drawn on this order meanwhile. File anyway");
 }
 
+bool takes_other_lines(ctext order)
+{
+    const std::string number(order.line());
+    return user_agrees(("The lines are those of another order. Replace them by those of " + number).c_str());
+}
+
 void touch_order(Touched& t, u16 dbcur, DMA address, const OrderKind& kind)
 {
     const Record order(address ? rcredf(dbcur, address, kind.file) : nullptr);
@@ -198,13 +204,15 @@ public:
                 put_open(line, open(line) - taken);
                 rest -= taken;
             }
+        change_beyond(goods, words, std::max<i64>(rest, 0));
         return come_in(goods.item, goods.quantity - rest);
     }
 
-    // What came beyond the order was never taken from it.
+    // What came beyond the order was never taken from it, whichever invoice brought it.
     bool give_back(const Goods& goods, const std::string& words, u16 invoice_line)
     {
-        i64 rest = goods.quantity;
+        const i64 taken = goods.quantity + change_beyond(goods, words, -std::max<i64>(goods.quantity, 0));
+        i64 rest = taken;
         const u16 count = lines(), first = invoice_line <= count ? invoice_line : u16(1);
         for (const Fit fit : best_first)
             for (u16 i = 0; i < count && rest > 0; ++i) {
@@ -217,7 +225,7 @@ public:
                 put_open(line, open(line) + given);
                 rest -= given;
             }
-        return come_in(goods.item, rest - goods.quantity);
+        return come_in(goods.item, rest - taken);
     }
 
     bool is_complete() const
@@ -237,6 +245,21 @@ private:
     u16 lines() const { return std::max(fdlin(record_, kind_.open), rllin(record_, kind_.lists.item)); }
     i64 open(u16 line) const { return quantity_in(fdget(record_, kind_.open, line)); }
     void put_open(u16 line, i64 quantity) { fdput(record_, kind_.open, line, quantity_text(quantity).c_str()); }
+
+    // Answers by how much: it never falls below nothing.
+    i64 change_beyond(const Goods& goods, const std::string& words, i64 wanted)
+    {
+        i64 rest = wanted;
+        for (const Fit fit : best_first)
+            for (u16 line = 1; line <= lines() && rest; ++line) {
+                if (!fits(goods, words, line, fit)) continue;
+                const uchar* const text = fdget(record_, kind_.beyond, line);
+                const i64 before = is_blank(text) ? 0 : quantity_in(text), now = std::max<i64>(before + rest, 0);
+                if (now != before) fdput(record_, kind_.beyond, line, quantity_text(now).c_str());
+                rest -= now - before;
+            }
+        return wanted - rest;
+    }
 
     bool fits(const Goods& goods, const std::string& words, u16 line, Fit fit) const
     {
@@ -308,8 +331,10 @@ bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced,
     for (size_t i = 0; i < invoiced.size() && !order.is_standing(); ++i)
         if (const std::string text = words_of(words, i); draws(invoiced[i], text))
             if (!order.give_back(invoiced[i], text, u16(i + 1))) return false;
-    order.close(false);
-    return order.write() && (!was_closed || order.list(true));
+    const bool is_over =
+        was_closed && !order.is_standing() && order.is_complete();  // only more than was ordered is gone
+    order.close(is_over);
+    return order.write() && (!was_closed || is_over || order.list(true));
 }
 
 }  // namespace document

@@ -80,6 +80,22 @@ TEST_F(Ordered, GoodsAreTakenLineAfterLineAndGivenBack)
     EXPECT_EQ(open(), "5 10 2.5 open");
 }
 
+TEST_F(Ordered, WhatCameBeyondItIsGivenBackFirst)
+{
+    take({goods(hammer, 100000)});
+    const std::vector<Goods> seven{goods(hammer, 70000)}, five{goods(hammer, 50000)};
+    take(seven);
+    EXPECT_EQ(open(), "0 0 2.5 open");
+    give_back(seven);  // five of them had been ordered
+    take(five);
+    EXPECT_EQ(open(), "0 0 2.5 open");
+    take({goods(nail, 25000, lot)});
+    const std::vector<Goods> one_more{goods(hammer, 10000)};
+    take(one_more);
+    give_back(one_more);
+    EXPECT_EQ(open(), "0 0 0 closed");
+}
+
 TEST_F(Ordered, AnotherLotIsNotWhatWasOrdered)
 {
     take({goods(nail, 10000), goods(hammer, 15000, lot)});

@@ -348,6 +348,11 @@ void PricedLines::empty_line(u16 line)
     for (const LineRun& run : runs()) clear_line(run, line);
 }
 
+void PricedLines::drop_lines()
+{
+    for (u16 line = lines(); line; --line) delete_line(line);
+}
+
 void PricedLines::copy_line(u16 line)
 {
     const u16 next = u16(line + 1);

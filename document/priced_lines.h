@@ -116,6 +116,7 @@ protected:
     void insert_line(u16 line);
     void delete_line(u16 line);
     void empty_line(u16 line);
+    void drop_lines();                    // all of them
     void copy_line(u16 line);             // below it
     void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
 

@@ -96,6 +96,7 @@ private:
     void read_terms();
     i64 counted(u16 line) const override;
     void typed(u16 column, u16 line) override;
+    bool is_ordered() const override { return true; }
 
     buyorders_static& own_;
     const order_pmt& p_;

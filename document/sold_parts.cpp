@@ -116,14 +116,7 @@ void PricedLines::choose_parts(u16 line)
     show_total();
 }
 
-// Some goods can't be sold without saying which.
-bool PricedLines::lacks_part(u16 line) const
-{
-    const Record item = item_at(line);
-    if (!item || !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_needs_part)) return false;
-    return !rlget(nullptr, u16(c_.p_IN + 1), line) && !rlget(nullptr, u16(c_.p_IN + 2), line) &&
-           !rlget(nullptr, u16(c_.p_IN + 3), line);
-}
+bool PricedLines::lacks_part(u16 line) const { return document::lacks_part(linked_goods(c_.p_IN, line)); }
 
 void PricedLines::ask_parts(u16 line)
 {

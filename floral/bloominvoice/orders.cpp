@@ -192,6 +192,7 @@ void Invoice::enter_order()
     if (change_refused(*this)) return;
     std::string typed(ctext(ucl(pws->G_kout)).line());
     std::erase(typed, ' ');
+    const DMA before = rlget(nullptr, p_.p_SO, 0);
     set_link(p_.p_SO, 0, "", 0);
     if (typed.empty()) return;
     const Wanted wanted = wanted_order(typed);
@@ -211,6 +212,8 @@ void Invoice::enter_order()
                                                : nullptr;
     adopt_customer(order);
     take_order_head(order);
+    const bool has_others = own_.order_as_taken && before && before != found && lines();
+    if (has_others && takes_other_lines(fdget(order, so::number, 1))) drop_lines();
     take_ordered_lines(order);
     own_.order_as_taken = own_.record || is_quote(order) ? 0 : still_to_come(order, sales_orders);
     if (!lent) set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);

@@ -84,10 +84,9 @@ void Order::enter_item()
     if (QuenvaleClient("TORNEL") && is_blank(pws->G_arg))
         entrypoint("tailorkit", "inventory_orderdesk_tornel", "");
     else
-        PricedLines::enter_item(LK_NO_FILTER_ITEMS);
+        PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number leaves is said later
     // What went out was the item before, or something in words.
-    if (rlget(nullptr, p_.p_IN, line) != before)
-        set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    if (rlget(nullptr, p_.p_IN, line) != before) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
 }
 
 // ---- What is typed

@@ -8,6 +8,7 @@ constexpr int file = 22;
 // Fields
 constexpr int number = 1;              // broker: sales order number "-" nursery ID
 constexpr int ordered = 2, open = 11;  // lines of decimal text
+constexpr int beyond = 24;             // the same; what came though it was not ordered
 // lines; lines, 4 implied decimals; a cost whose prompt shows 5 or 6 decimals is stored with its point and read as
 // it stands
 constexpr int description = 3, unit_cost = 4;

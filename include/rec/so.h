@@ -9,6 +9,7 @@ constexpr int file = 21;
 constexpr int number = 1;  // an order and a quote may share one
 // lines of decimal text; open still to ship; a quote copies ordered there at filing
 constexpr int ordered = 2, open = 14;
+constexpr int beyond = 58;  // lines; what went out though it was not ordered
 constexpr int description = 3, price_level = 4, unit_price = 5, taxable = 6;  // 4 implied decimals, Y/N lines
 constexpr int kind = 7;  // order: invoice type code; floral interval code, "E..." = no backorder
 // number; counted down by each invoice, closed at 0; 0 and "-1" (65535) are not counted

@@ -36,9 +36,12 @@ bool Bill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
     if (Posted::refuses() || refuses_lines()) return true;
-    for (u16 line = 1; line <= lines(); ++line)
+    for (u16 line = 1; line <= lines(); ++line) {
         if (cents_at(p_.p_AM, line) && !rlget(nullptr, p_.p_AC, line))
             return refuse(*this, p_.p_AC, "Account error", line);
+        if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
+            return refuse(*this, p_.p_IN, "Auxiliary record required", line);
+    }
     if (lacks_link(p_.p_PO, 1)) return refuse(*this, p_.p_PO, "Purchase order not found");
     const DMA address = rlget(nullptr, p_.p_PO, 0);
     const Record order(address ? rcredf(dbcur, address, gbl->pofile[dbcur]) : nullptr);

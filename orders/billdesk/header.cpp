@@ -147,6 +147,7 @@ void Bill::enter_order()
     take_star(pws);
     if (change_refused(*this)) return;
     const std::string typed(ctext(ucl(pws->G_kout)).line());
+    const DMA before = rlget(nullptr, p_.p_PO, 0);
     set_link(p_.p_PO, 0, "", 0);
     if (typed.empty()) return;
     const bool asks_list = typed.find('*') != typed.npos;
@@ -167,6 +168,8 @@ void Bill::enter_order()
         set(p_.p_POUND, address_line(name).c_str());
         take_vendor(linked(dbcur, name, rec::name::vendor));
     }
+    const bool has_others = own_.order_as_taken && before && before != found && lines();
+    if (has_others && takes_other_lines(fdget(order, rec::po::number, 1))) drop_lines();
     take_order(order);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, purchase_orders);
     set_link(p_.p_PO, 0, fdget(order, rec::po::number, 1), found);

@@ -42,6 +42,7 @@ private:
     std::array<u16, 4> goods() const override { return {0, 7, 8, 9}; }
     Picked take_order(MMD* order) override;
     void propose_numbers(std::vector<Picked>& list) const override;
+    std::string why_not(const Picked& picked) const override;
     bool make(const Picked& picked, document::Making& invoice) override;
     void print() override;
 

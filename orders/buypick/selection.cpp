@@ -148,6 +148,26 @@ void Selection::enter_amount()
 
 // ---- Invoices
 
+static Goods goods_on(const Picked& picked, size_t line)
+{
+    Goods goods;
+    goods.item = picked.link(0, line);
+    goods.serial = picked.link(7, line);
+    goods.lot = picked.link(8, line);
+    goods.place = picked.link(9, line);
+    return goods;
+}
+
+std::string Selection::why_not(const Picked& picked) const
+{
+    const std::vector<std::string> quantities = lines_of(text(picked, f_quantities));
+    for (size_t line = 0; line < picked.links[0].size(); ++line) {
+        const bool comes = line >= quantities.size() || quantity_in(ctext(quantities[line].c_str()));
+        if (comes && lacks_part(goods_on(picked, line))) return "needs serial numbers.";
+    }
+    return {};
+}
+
 bool Selection::make(const Picked& picked, Making& made)
 {
     namespace pi = rec::pi;
@@ -171,10 +191,7 @@ bool Selection::make(const Picked& picked, Making& made)
     std::vector<BillLine> bought;
     for (size_t line = 0; line < std::max(amounts.size(), picked.links[0].size()); ++line) {
         BillLine one{};
-        one.goods.item = picked.link(0, line);
-        one.goods.serial = picked.link(7, line);
-        one.goods.lot = picked.link(8, line);
-        one.goods.place = picked.link(9, line);
+        one.goods = goods_on(picked, line);
         const std::string quantity = line < quantities.size() ? quantities[line] : "";
         one.goods.quantity = quantity_in(reinterpret_cast<const uchar*>(quantity.c_str()));
         one.amount = line < amounts.size() ? i64(s8btd(amounts[line].c_str())) : 0;

@@ -182,8 +182,7 @@ void Job::enter_item()
         return;
     Goods goods;
     Record item;
-    if (document::enter_item(pws, LK_EMPTY_OK | LK_NO_MARKUP_ITEMS | LK_NO_FILTER_ITEMS, 0, goods, item) ==
-        Entry::only_looked)
+    if (document::enter_item(pws, LK_EMPTY_OK | LK_NO_RULES | LK_NO_FILTER_ITEMS, 0, goods, item) == Entry::only_looked)
         return;
     if (item) set_line(p_.p_DS, line, fdget(item, rec::inv::description, 1));
     show_estimate();

@@ -55,7 +55,7 @@ void Quote::enter_item()
     if (QuenvaleClient("TORNEL") && is_blank(pws->G_arg))
         entrypoint("tailorkit", "inventory_quote_tornel", "");
     else
-        PricedLines::enter_item(LK_NO_FILTER_ITEMS);
+        PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);
 }
 
 void Quote::enter_line()

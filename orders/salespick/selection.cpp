@@ -254,11 +254,13 @@ void Selection::enter_wanted_item()
 
 std::string Selection::why_not(const Picked& picked) const
 {
-    for (u16 line = 0; line < picked.links[0].size(); ++line) {
-        const DMA link = picked.links[0][line];
-        const Record item(link ? rcredf(dbcur, link, gbl->invfile[dbcur]) : nullptr);
-        if (!item || !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_needs_part)) continue;
-        if (!picked.link(19, line) && !picked.link(20, line) && !picked.link(21, line)) return "needs serial numbers.";
+    for (size_t line = 0; line < picked.links[0].size(); ++line) {
+        Goods goods;
+        goods.item = picked.link(0, line);
+        goods.serial = picked.link(19, line);
+        goods.lot = picked.link(20, line);
+        goods.place = picked.link(21, line);
+        if (document::lacks_part(goods)) return "needs serial numbers.";
     }
     return {};
 }
