@@ -177,14 +177,12 @@ bool write_paid(Posted& m, const Payments& p, Invoice& invoice, i64 amount)
 
 }  // namespace
 
-static bool pay(Posted& m, const Payments& p, u16 line, const FundedLine& posted)
+static bool pay(Posted& m, const Payments& p, const FundedLine& posted)
 {
     if (!posted.document) return true;
     Invoice invoice;
     const Held held = hold_invoice(m, posted.document, invoice);
-    if (held == Held::refused) return false;
-    if (!invoice.record) rlput(m.block.record, rec::cd::document, line, 0);  // deleted meanwhile: paid for nothing then
-    if (held == Held::no_invoice) return true;
+    if (held != Held::yes) return held == Held::no_invoice;  // deleted meanwhile: paid for nothing in particular
     if (!settles(m.dbcur, p, invoice, posted.account.gl)) return true;
     const u16 payments = payments_of(invoice);
     bool listed = false;
@@ -259,8 +257,7 @@ bool post_payments(Posted& m, const Payments& p)
     keep(rec::cd::cash_line, 0, map.add(-map.sum(), cash));
     add_fund_lines(m, map, lines, cash);
     if (!map.file(m, dttos(text_of(m.pmt.p_DT)))) return false;
-    u16 line = 0;
-    return std::all_of(lines.begin(), lines.end(), [&](const FundedLine& posted) { return pay(m, p, ++line, posted); });
+    return std::all_of(lines.begin(), lines.end(), [&](const FundedLine& posted) { return pay(m, p, posted); });
 }
 
 bool all_lines_paid(MMD* invoice, MMD* receipt)
