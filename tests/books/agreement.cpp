@@ -284,10 +284,16 @@ std::string all_about(DMA document)
         constexpr int fields = 30, relations = 14;
         for (int field = 1; field <= fields; ++field)
             if (field != words) text += std::string(ctext(fdget(record, field, 0)).whole()) + "|";
-        for (u16 relation = first_relation; relation <= relations; ++relation, text += "|")
-            for (u16 line = 1; line <= rllin(record, relation); ++line)  // to an order that is gone: none
-                if (const DMA link = rlget(record, relation, line); !link || Record(rcred(company, link)))
-                    text += std::to_string(link) + " ";
+        for (u16 relation = first_relation; relation <= relations; ++relation, text += "|") {
+            std::string none;  // also where a link leads to what is gone
+            for (u16 line = 1; line <= rllin(record, relation); ++line) {
+                const DMA link = rlget(record, relation, line);
+                if (link && Record(rcred(company, link)))
+                    text += std::exchange(none, "") + std::to_string(link) + " ";
+                else
+                    none += "0 ";
+            }
+        }
     };
     const Record record(rcred(company, document));
     if (!record) return "nothing";
