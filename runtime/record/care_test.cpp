@@ -195,8 +195,9 @@ TEST_F(Care, DamageThatNobodyTouchesIsToldOnceADay)
     told.clear();
     change("insert into posting(entry, line, account, party, kind, day, cents) values(5000, 1, 6000, 0, 0, 1, 100)");
     EXPECT_EQ(station([&] {
+                  const u32 before = times_told;
                   open();
-                  for (int tenths = 0; told.empty() && tenths < 100; ++tenths) usleep(100000);
+                  for (int tenths = 0; times_told == before && tenths < 100; ++tenths) usleep(100000);
                   return told.find("is damaged: journal entry 5000 does not add up to zero") == told.npos;
               }),
               0);

@@ -11,6 +11,7 @@ struct Desk {  // one workspace, and what its user was told
 };
 inline thread_local PWS* seated = nullptr;
 inline std::string told;
+inline std::atomic<u32> times_told = 0;  // the keeper of a company tells, too, on a thread of its own
 inline bool try_again = false;
 
 extern "C" [[gnu::visibility("default"), gnu::weak]] PWS* krt_pws()
@@ -21,6 +22,7 @@ extern "C" [[gnu::visibility("default"), gnu::weak]] PWS* krt_pws()
 extern "C" [[gnu::visibility("default"), gnu::weak]] u16 message(u32 flags, ctext text)
 {
     told = text.whole();
+    ++times_told;
     if (!(flags & (MSGF_TIMED | MSGF_GO_ON))) krt_commit();  // such a box waits for a key, and waiting commits
     return 0;
 }
