@@ -189,6 +189,28 @@ TEST_F(Care, WhatCannotBeReadIsNotMissingAndNothingMoreIsFiled)
     EXPECT_EQ(names_in(path), 3);
 }
 
+// Killed, or its power cut, in the middle of a checkpoint.
+TEST_F(Care, AStationThatEndsWhileItWritesTheFileStopsNobody)
+{
+    EXPECT_EQ(station([&] {
+                  open();
+                  books::open_database(db)->locks.write_company([&] {
+                      const int file = ::open(path.c_str(), O_RDWR);
+                      char first = 0;
+                      _exit(read(file, &first, 1) != 1 || pwrite(file, &first, 1, 0) != 1);
+                  });
+                  return 1;
+              }),
+              0);
+    EXPECT_TRUE(file_name("NEW")) << told;
+    EXPECT_EQ(krt_commit(), 1) << told;
+    EXPECT_EQ(station([&] {
+                  open();
+                  return 0;
+              }),
+              0);
+}
+
 TEST_F(Care, DamageThatNobodyTouchesIsToldOnceADay)
 {
     close();

@@ -222,6 +222,16 @@ void LockFile::note_company()
     head_->changed = now.changed;
 }
 
+// A station that ended while it wrote the company file did not note how it looks since. All it was about to write still
+// stands in the log.
+void LockFile::follow_dead_writer()
+{
+    const Place now = place_of(company_);
+    if (!head_->being_written || now.device != head_->device || now.inode != head_->inode) return;
+    head_->changed = now.changed;
+    head_->being_written = 0;
+}
+
 void LockFile::note_log()
 {
     head_->log = place_of(company_ + "-wal").inode;
@@ -237,6 +247,7 @@ bool LockFile::company_stands()
         if (file_stands() && log_stands()) return true;
         if (!(pf_lock_try(&writing_) & 1)) {
             const bool nobody_writes = lock_byte(file_, F_OFD_SETLK, F_WRLCK, writing_byte);
+            if (nobody_writes) follow_dead_writer();
             const bool same = nobody_writes && file_stands() && log_stands();
             if (nobody_writes) lock_byte(file_, F_OFD_SETLK, F_UNLCK, writing_byte);
             pf_lock_free(&writing_);
@@ -252,6 +263,7 @@ bool LockFile::write_company(const std::function<void()>& work)
     if (!head_) return false;
     LockWord guard(writing_);
     wait_for(file_, writing_byte);
+    follow_dead_writer();
     const Place table = place_of(path_), log = place_of(company_ + "-wal");
     const bool whole = log_stands();
     // What stands in a log that was deleted still comes into the file, unless somebody has made another one.

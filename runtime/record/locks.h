@@ -99,6 +99,7 @@ private:
     bool file_stands() const;
     bool log_stands() const;
     void note_company();
+    void follow_dead_writer();  // by whoever may write the company file
     void note_log();
     void set_old_log_aside();
     LockRow* find(u64 address);
