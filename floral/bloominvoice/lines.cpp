@@ -171,6 +171,8 @@ void Invoice::take_ordered(u16 line)
     sell_what_is_there(line);
     quantity_typed(line);
     take_shipped(line);  // all of a kit's parts, too
+    // Tab leads to what is shipped now; on a new line that is nearly always the same.
+    if (pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_IN, line))) go_to(pws, p_.p_IN, line);
 }
 
 // Of fewer kits fewer parts are shipped. Nothing typed means none where something was ordered.
