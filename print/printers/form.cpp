@@ -239,12 +239,13 @@ void press_prompt(PWS* pws, u16 prompt)
     if (!is_box(prompt)) return;
     if (pws->G_action == EXIT_RELEASE) check(prompt, !is_checked(prompt));  // a click; a typed X stands already
     const bool on = is_checked(prompt);
-    const auto turn = [&](u16 other) {
-        check(other, !on);
-        prompt_value(other);
-    };
-    if (prompt == on_form::portrait) turn(on_form::landscape);
-    if (prompt == on_form::landscape) turn(on_form::portrait);
+    if (prompt == on_form::portrait || prompt == on_form::landscape) {  // paper that doesn't lie stands
+        const bool lies = on && prompt == on_form::landscape;
+        check(on_form::landscape, lies);
+        check(on_form::portrait, !lies);
+        prompt_value(on_form::landscape);
+        prompt_value(on_form::portrait);
+    }
     p.attributes = attributes_of_form();
     prompt_value(prompt);
 }
