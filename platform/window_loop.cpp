@@ -207,6 +207,8 @@ i32 pf_start(i32, char**)
     }
     // Pictures of windows go back to the system when they are freed. Left to itself the allocator keeps them by and by.
     mallopt(M_MMAP_THRESHOLD, 256 * 1024);
+    // What packing a printed page takes for a moment is kept for the next one.
+    mallopt(M_TRIM_THRESHOLD, 2 * 1024 * 1024);
     display_thread = GetCurrentThreadId();
     message_waits = something_waits;
     if (const std::string* size = known.find("display", "size")) {
