@@ -68,6 +68,8 @@ static bool next_link(uchar* text, i32 from, Link& link)
 
 static bool link_under_pointer(PWS* pws, uchar* text, pcoord* box, Link& link)
 {
+    const bool report = pws->G_2control & GC2_REPORT_VIEW;
+    const Keep<u16> measured_as(pws->G_prompt, report ? pws->G_p_RSP : pws->G_prompt);
     const i32 origin = box->x + box->left_margin + box->text_dx - pws->G_screen_margin, x = pws->G_mouse_x;
     for (i32 from = 0; next_link(text, from, link); from = std::max(link.to, from + 1)) {
         link.x1 = origin + width_to(text, link.words_at, box);
@@ -349,11 +351,15 @@ static void open_screen(PWS* pws, u16 prompt, u16 line)
     pws->G_caret_x = i16(p.value_box.x + p.value_box.left_margin + p.value_box.text_dx);
     pws->G_caret_y = i16(p.value_box.y + p.value_box.top_margin + p.value_box.text_dy);
     SetCaretPosKeyentry();
+    if (pws->G_2control & GC2_CLOSE_ASKED) put_auto_spec_key(pws, KEY_QUIT);  // it came while the other screen was open
 }
 
 bool follow_links(PWS* pws, u16 prompt, u16 line)
 {
     const prompt_c* p = record_of(pws, prompt);
+    const bool report = p && p->action & PAH_REPORT_VIEW;  // its places are those of a printer
+    const WithBits view(pws->G_2control, report ? GC2_REPORT_VIEW : 0),
+        metrics(pws->G_3control, report ? GC3_PRINTER_METRICS : 0);
     if (pws->l_keyhit == MOUSE_PRESS && (pws->G_2control & GC2_LINK_LIT) && p && pws->dd_prompt == prompt &&
         *pws->dd_record) {
         open_screen(pws, prompt, line);

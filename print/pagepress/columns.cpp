@@ -78,15 +78,11 @@ void put(Report& p, const Place& place, string text)
     const run_static& r = p.r;
     if (place.line < 0 || place.line >= r.pg_lines) return;
     if (place.most && text.size() > place.most) text.resize(place.most);
-    i32 column = place.column;
-    if (r.to_csv) {
-        const size_t first = std::min(text.find_first_not_of(' '), text.size());
-        text.erase(0, first);
-        if (text.empty()) return;
-        column += i32(first);
-        text = char(cell_begin) + text + char(cell_end);
-    }
+    const size_t first = std::min(text.find_first_not_of(' '), text.size());  // blanks cover no neighbour
+    text.erase(0, first);
     if (text.empty()) return;
+    const i32 column = place.column + i32(first);
+    if (r.to_csv) text = char(cell_begin) + text + char(cell_end);
     auto* line = reinterpret_cast<char*>(r.pg_buf + 1 + place.line * r.pg_width);
     const string_view there(line, r.pg_width);
     size_t at = size_t(column);

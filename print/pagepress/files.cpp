@@ -66,12 +66,13 @@ string text_line(const Report& p, string line)
     const auto write = [&](string_view text) {
         text = text.substr(0, at.most);
         if (at.most != text.npos) at.most -= text.size();
-        const i64 place = i64(r.text_indent) + at.column + 1;
-        if (place >= 0 && u64(place) < width) {
-            const size_t count = std::min(text.size(), width - size_t(place));
-            canvas.replace(size_t(place), count, text.substr(0, count));
-        }
+        const size_t first = std::min(text.find_first_not_of(' '), text.size());  // blanks cover no neighbour
+        const i64 place = i64(r.text_indent) + at.column + 1 + i64(first);
         at.column += i32(text.size());
+        text = text.substr(first, text.find_last_not_of(' ') + 1 - first);
+        if (place < 0 || u64(place) >= width) return;
+        const size_t count = std::min(text.size(), width - size_t(place));
+        canvas.replace(size_t(place), count, text.substr(0, count));
     };
     const auto plain_until_code = [](string_view text) {  // without single braces; those behind a backslash are text
         string plain;

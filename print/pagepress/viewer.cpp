@@ -64,6 +64,7 @@ void lay_out(PWS* pws, run_static& r)
     set_number(pws, f::lines_shown, area, r.view_rows);
     u64 action = u64(s8btd(fdget(pws->screenMMD, f::action, area)));
     action |= PA_LIST_ROW | PA_NO_CARET | PAH_REPORT_VIEW;  // measured like paper, and wider than its box
+    action &= ~u64(PA_DISPLAY);                             // its links are there to be clicked
     uchar text[21] = {};
     fdputf(pws->screenMMD, f::action, area, s8dtb(doubleint(action), text, 20));
     for (const u16 prompt : {titles, area}) {
@@ -158,6 +159,7 @@ private:
     u16 wait()
     {
         pws->view_action = 0;
+        pws->G_want_mouse_msg = clicks_;  // questions and other screens want the mouse for themselves
         const u16 key = wait_for_key();
         if (!key && !pws->view_action) pause_ms(10);  // a macro types elsewhere
         if (key) pws->view_key = key;
@@ -241,7 +243,13 @@ private:
             if (to) FillRect(to, &area, want_brush(gbl->G_colors[4]));
     }
 
-    i32 columns_beside() const { return std::max(r.pg_width - r.view_cols, 0); }
+    // As far as the widest line seen by now: a page has room for codes that nobody reads.
+    i32 columns_beside() const
+    {
+        const i64 end = i64(pws->G_max_report_width) + pws->G_screen_margin - r.area_rect[0];
+        const i64 columns = end * 100 / std::max<i32>(i32(pws->G_horz_pix_cvt), 1) + 1;
+        return i32(std::max<i64>(std::min<i64>(columns, r.pg_width) - r.view_cols, 0));
+    }
 
     void aside(i32 columns)
     {
@@ -374,6 +382,7 @@ private:
     {
         if (!may_leave_the_screen() || !wait_for_the_rest()) return fill();
         const u16 lines = r.pg_lines, width = r.pg_width;
+        const pg_env page_before = p.env;
         const uchar fit = uchar(r.fit_mode);
         {
             const Keep key(pws->G_lastkey, i16(KEY_PRINT));  // the device is opened at once
@@ -387,6 +396,7 @@ private:
         }
         r.pg_lines = lines, r.pg_width = width;
         if ((r.to_file ? is_open(r.out_file) : p.on_printer()) && !r.ptr_abort) print_selection();
+        p.env = page_before;  // a file has a font of its own
         back_to_screen();
         r.fit_mode = char(fit);
     }
@@ -582,6 +592,7 @@ private:
     PWS* pws;
     run_static& r;
     MMD* scratch_;
+    const u16 clicks_ = pws->G_want_mouse_msg;
     u32 loaded_ = 0;
     bool leaving_ = false;
 };

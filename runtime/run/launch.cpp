@@ -45,6 +45,8 @@ void put_frame(MMD* record, u16 last)
     put_number(record, f::caption_x, frame, left - margin);
     put_number(record, f::caption_d, frame, bottom - top + 2 * margin);
     put_number(record, f::caption_w, frame, right - left + 2 * margin);
+    put_number(record, f::action, frame, PA_DISPLAY);
+    fdputf(record, f::page, frame, "1");  // on the next page it would lie over the report
 }
 
 void remove_prompts_behind(MMD* record, u16 last)
@@ -149,8 +151,9 @@ void put_launch_keys(u16 last)
                                                       ""};
         return put_launch_prompt(-i32(first_prompt), texts);
     }
-    for (u16 gap = first_prompt; gap < last; ++gap)  // a number that the program leaves out takes no cursor
-        if (!len(fdget(record, f::caption, gap)) && !len(fdget(record, f::picture, gap)))
+    // A number that stands for nothing would lie over the whole screen and take the cursor and every click.
+    for (u16 gap = 1; gap < last; ++gap)
+        if (gap != frame && !len(fdget(record, f::caption, gap)) && !len(fdget(record, f::picture, gap)))
             put_number(record, f::action, gap, PA_DISPLAY | PA_VANISHED);
     put_frame(record, last);
     remove_prompts_behind(record, std::max(last, frame));
