@@ -129,8 +129,8 @@ void pos_setup(PWS* pws)
     put_text(p.register_id, ucl(get_station_setting("CASH REGISTER ID", id, sizeof id - 1)));
     if (init_cc_client) {
         // Only while the client signs on: child workspaces get copies of this block.
-        put_text(p.cc_password, get_pref(company, 0, "CC PASSWORD", nullptr, 19));
+        get_pref(company, 0, "CC PASSWORD", reinterpret_cast<uchar*>(p.cc_password), sizeof p.cc_password - 1);
         init_cc_client();
-        nulls(p.cc_password, sizeof p.cc_password);
+        explicit_bzero(p.cc_password, sizeof p.cc_password);
     }
 }

@@ -3,6 +3,7 @@
 #include "rec/company.h"
 #include "rec/one.h"
 #include "rec/users.h"
+#include <fstream>
 
 // The company, and beside it the installation's own database.
 class Preferences : public Company
@@ -17,6 +18,7 @@ protected:
         ASSERT_TRUE(dbopn(library.c_str(), &installation));
         gbl->G_kavlib = installation;
         setenv("KAV_SETTINGS", (folder / "kavren.ini").c_str(), 1);
+        setenv("XDG_DATA_HOME", folder.c_str(), 1);
         cpn("BETTY", gbl->G_userID, 19);
         settings(db,
                  "Lsv=Y\xFFLIST=a\xFE"
@@ -32,6 +34,7 @@ protected:
         dbcls(&installation);
         KRT_get_global()->G_kavlib = 0;
         unsetenv("KAV_SETTINGS");
+        unsetenv("XDG_DATA_HOME");
         Company::TearDown();
     }
     static void settings(u16 where, const char* lines)
@@ -50,6 +53,11 @@ protected:
     {
         uchar text[100];
         return std::string(ctext(get_pref(nullptr, 0, key, text)).whole());
+    }
+    std::string kept() const
+    {
+        std::ifstream in(folder / "secrets.ini");
+        return {std::istreambuf_iterator<char>(in), {}};
     }
     void users(std::initializer_list<std::array<const char*, 4>> lines) const
     {
@@ -105,6 +113,14 @@ TEST_F(Preferences, PasswordsLeaveTheRecords)
     EXPECT_EQ(of_company("CC PASSWORD"), "barley");
     const auto rights = std::filesystem::status(folder / "secrets.ini").permissions();
     EXPECT_EQ(int(rights & std::filesystem::perms(077)), 0);
+    EXPECT_EQ(kept().find("barley"), std::string::npos);
+
+    // What was kept before passwords were sealed counts, and is sealed from then on.
+    const std::string name = "Z:" + (folder / "secrets.ini").string();
+    WritePrivateProfileStringA("installation", "OLD PASSWORD", "clover", name.c_str());
+    EXPECT_EQ(of_company("OLD PASSWORD"), "clover");
+    EXPECT_EQ(kept().find("clover"), std::string::npos);
+    EXPECT_EQ(of_company("OLD PASSWORD"), "clover");
 }
 
 TEST_F(Preferences, Rights)

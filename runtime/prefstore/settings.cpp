@@ -3,6 +3,7 @@
 #include "guards.h"
 #include "rec/company.h"
 #include "rec/one.h"
+#include "sealed.h"
 
 using rec::company::settings;
 
@@ -28,7 +29,7 @@ static std::string value_of(MMD* record, u16 line)
     return value;
 }
 
-// Passwords stand beside the settings file, where only the account that runs the system can read.
+// Passwords stand beside the settings file, sealed for the account that runs the system.
 static std::string secrets_file()
 {
     char path[600] = "", name[600] = "";
@@ -52,17 +53,42 @@ static std::string section_of(ushort dbcur)
     return std::string(ctext(gbl->G_pathnamesMMD ? fdget(gbl->G_pathnamesMMD, 1, dbcur) : nullptr).line());
 }
 
+constexpr const char* sealed_mark = "sealed:";
+
+static bool keep_secret(const std::string& section, const std::string& key, const std::string& value)
+{
+    char sealed[1000];
+    if (!pf_seal(value.c_str(), sealed, sizeof sealed)) return false;
+    const std::string kept = value.empty() ? "" : sealed_mark + std::string(sealed);
+    return WritePrivateProfileStringA(section.c_str(), key.c_str(), kept.c_str(), secrets_file().c_str());
+}
+
+static std::string kept_secret(const std::string& section, const std::string& key)
+{
+    char value[1000] = "", plain[400] = "";
+    GetPrivateProfileStringA(section.c_str(), key.c_str(), "", value, sizeof value, secrets_file().c_str());
+    if (!std::string_view(value).starts_with(sealed_mark)) {  // from before they were sealed
+        if (*value) keep_secret(section, key, value);
+        return value;
+    }
+    if (!pf_unseal(value + strlen(sealed_mark), plain, sizeof plain))
+        message(MSGF_NOTE | MSGF_LOG,
+                ("The setting " + key + " was kept on another computer.\rType it again in the company's settings.")
+                    .c_str());
+    const std::string found = plain;
+    explicit_bzero(plain, sizeof plain);
+    return found;
+}
+
 // A password found in a record is moved out of it.
 static std::string secret(ushort dbcur, MMD* record, const std::string& key)
 {
-    std::string file = secrets_file(), section = section_of(dbcur);
-    char value[400] = "";
-    GetPrivateProfileStringA(section.c_str(), key.c_str(), "", value, sizeof value, file.c_str());
+    const std::string section = section_of(dbcur);
     u16 line = record ? line_of(record, key) : u16(0);
-    if (!line) return value;
+    if (!line) return kept_secret(section, key);
 
     std::string found = value_of(record, line);
-    if (!WritePrivateProfileStringA(section.c_str(), key.c_str(), found.c_str(), file.c_str())) return found;
+    if (!keep_secret(section, key, found)) return found;
     if (MMD* stored = rconel(dbcur, rec::one::company)) {
         if (u16 place = line_of(stored, key)) fddel(stored, settings, place);
         rcwrtd(dbcur, stored);
@@ -73,7 +99,7 @@ static std::string secret(ushort dbcur, MMD* record, const std::string& key)
 // Settings that were typed are never filed with their passwords, which no program may ask for in a long time.
 int take_out_passwords(MMD* record)
 {
-    std::string file = secrets_file(), section = section_of(record->MMD_dbID);
+    const std::string section = section_of(record->MMD_dbID);
     for (u16 line = 1; line <= fdlin(record, settings);) {
         std::string key(ctext(fdget(record, settings, line)).line());
         const size_t sign = key.find('=');
@@ -82,8 +108,7 @@ int take_out_passwords(MMD* record)
             ++line;
             continue;
         }
-        if (!WritePrivateProfileStringA(section.c_str(), key.c_str(), value_of(record, line).c_str(), file.c_str()))
-            return 0;
+        if (!keep_secret(section, key, value_of(record, line))) return 0;
         fddel(record, settings, line);
     }
     return 1;
@@ -111,5 +136,7 @@ uchar* get_pref(MMD* record, int, ctext key, uchar* buffer, int max)
         }
     }
     if (value.empty()) value = look_up(gbl->G_kavlib, installation, name);
-    return cpc(value.c_str(), buffer ? buffer : krt_result_text(), max);
+    uchar* const told = cpc(value.c_str(), buffer ? buffer : krt_result_text(), max);
+    if (is_secret(name)) explicit_bzero(value.data(), value.size());
+    return told;
 }
