@@ -4,6 +4,7 @@
 #include "document.h"
 #include "goods.h"
 #include "links.h"
+#include "named.h"
 #include "rec/emp.h"
 #include "rec/gj.h"
 #include "rec/job.h"
@@ -21,6 +22,12 @@ namespace
 {
 
 namespace rj = rec::job;
+
+// Hours and what they cost tell what somebody earns.
+bool may_know_worker(MMD* name)
+{
+    return (holds(rights::employees, RIGHT_USE) || holds(rights::time_tickets, RIGHT_USE)) && !is_hidden_employee(name);
+}
 
 class Reading
 {
@@ -65,6 +72,7 @@ private:
         const i64 decimals = status & tt::f_rate4 ? 10000 : status & tt::f_rate3 ? 1000 : 100;
         const Record name = linked(dbcur_, ticket, tt::employee);
         const Record employee(name ? linked(dbcur_, name, rec::name::employee) : Record());
+        const std::string worker = name && may_know_worker(name) ? "-" + text_in(name, rec::name::full_name) : "";
         const i64 usual = employee ? s8btd(fdget(employee, rec::emp::bill_rate, 1)) : 0;
         for (u16 line = 1; line <= rllin(ticket, tt::line_job); ++line) {
             if (rlget(ticket, tt::line_job, line) != address_) continue;
@@ -77,8 +85,7 @@ private:
             const std::string date =
                 day.size() < 6 ? "" : day.substr(0, 2) + "/" + day.substr(2, 2) + "/" + day.substr(4);
             found.push_back({Charge::labour, line, ticket->MMD_RCD->RCD_mlDMA, rlget(ticket, tt::category, line),
-                             rlget(ticket, tt::billed_on, line), hours * 100, cost, to_bill,
-                             date + "-" + (name ? text_in(name, rec::name::full_name) : ""),
+                             rlget(ticket, tt::billed_on, line), hours * 100, cost, to_bill, date + worker,
                              text_in(ticket, tt::description, line)});
         }
     }
@@ -119,6 +126,10 @@ private:
 
 }  // namespace
 
-std::vector<Charge> charges_to(u16 dbcur, MMD* job) { return Reading(dbcur, job).found; }
+std::vector<Charge> charges_to(u16 dbcur, MMD* job)
+{
+    payroll_check_for_admin();
+    return Reading(dbcur, job).found;
+}
 
 }  // namespace document
