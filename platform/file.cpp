@@ -77,8 +77,25 @@ bool write_all(int file, const char* bytes, size_t count)
 
 i32 failed_with_errno() { return fail(error_of_errno()); }
 
+// A company that is open here: written over it would be lost, and who only read it would drop its locks in closing.
+bool is_open_company(const std::string& path)
+{
+    struct stat wanted, found;
+    if (stat(path.c_str(), &wanted) || !S_ISREG(wanted.st_mode)) return false;
+    for (const Entry& entry : entries_of("/proc/self/fd")) {
+        const int number = std::atoi(entry.name.c_str());
+        constexpr std::string_view mark = "SQLite format 3";
+        char begin[mark.size()];
+        if (!fstat(number, &found) && found.st_ino == wanted.st_ino && found.st_dev == wanted.st_dev &&
+            pread(number, begin, sizeof begin, 0) == sizeof begin && mark == std::string_view(begin, sizeof begin))
+            return true;
+    }
+    return false;
+}
+
 i32 copy_machine_file(const std::string& from, const std::string& to, bool keep)
 {
+    if (is_open_company(from) || is_open_company(to)) return fail(ERROR_NOT_ALLOWED);
     const int source = open(from.c_str(), O_RDONLY | O_CLOEXEC);
     struct stat info;
     if (source < 0) return failed_with_errno();
@@ -109,6 +126,7 @@ File::~File()
 
 bool replace_whole(const std::string& path, std::string_view bytes, u32 mode)
 {
+    if (is_open_company(path)) return false;
     Replacement target(path);
     return target.file() >= 0 && write_all(target.file(), bytes.data(), bytes.size()) && target.finish(mode, false);
 }
@@ -138,6 +156,7 @@ HANDLE CreateFileA(TEXT name, u32 access, u32 share, const void*, u32 how, u32, 
     const std::string path = resolve(name, how != FILE_MUST_EXIST);
     if (path.empty()) return INVALID_HANDLE;
     if (path.starts_with("queue:")) return open_queue(path.substr(6));
+    if (is_open_company(path)) return fail(ERROR_NOT_ALLOWED), INVALID_HANDLE;
     const bool port = !device_of(static_cast<const char*>(name)).empty();
     int flags = O_CLOEXEC | O_NOCTTY;
     flags |= access & FILE_WRITE ? (access & FILE_READ ? O_RDWR : O_WRONLY) : O_RDONLY;
@@ -267,6 +286,7 @@ i32 DeleteFileA(TEXT name)
 {
     const std::string path = resolve(name);
     if (path.empty()) return 0;
+    if (is_open_company(path)) return fail(ERROR_NOT_ALLOWED);
     return !unlink(path.c_str()) ? 1 : failed_with_errno();
 }
 
@@ -274,6 +294,7 @@ i32 pf_replace(TEXT from, TEXT to)
 {
     const std::string source = resolve(from), target = source.empty() ? source : resolve(to, true);
     if (target.empty()) return 0;
+    if (is_open_company(source) || is_open_company(target)) return fail(ERROR_NOT_ALLOWED);
     if (!rename(source.c_str(), target.c_str())) return 1;
     if (errno != EXDEV) return failed_with_errno();
     return copy_machine_file(source, target, false) && !unlink(source.c_str());
