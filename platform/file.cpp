@@ -77,22 +77,6 @@ bool write_all(int file, const char* bytes, size_t count)
 
 i32 failed_with_errno() { return fail(error_of_errno()); }
 
-// A company that is open here: written over it would be lost, and who only read it would drop its locks in closing.
-bool is_open_company(const std::string& path)
-{
-    struct stat wanted, found;
-    if (stat(path.c_str(), &wanted) || !S_ISREG(wanted.st_mode)) return false;
-    for (const Entry& entry : entries_of("/proc/self/fd")) {
-        const int number = std::atoi(entry.name.c_str());
-        constexpr std::string_view mark = "SQLite format 3";
-        char begin[mark.size()];
-        if (!fstat(number, &found) && found.st_ino == wanted.st_ino && found.st_dev == wanted.st_dev &&
-            pread(number, begin, sizeof begin, 0) == sizeof begin && mark == std::string_view(begin, sizeof begin))
-            return true;
-    }
-    return false;
-}
-
 i32 copy_machine_file(const std::string& from, const std::string& to, bool keep)
 {
     if (is_open_company(from) || is_open_company(to)) return fail(ERROR_NOT_ALLOWED);
@@ -114,6 +98,21 @@ i32 copy_machine_file(const std::string& from, const std::string& to, bool keep)
 }
 
 }  // namespace
+
+bool is_open_company(const std::string& path)
+{
+    struct stat wanted, found;
+    if (stat(path.c_str(), &wanted) || !S_ISREG(wanted.st_mode)) return false;
+    for (const Entry& entry : entries_of("/proc/self/fd")) {
+        const int number = std::atoi(entry.name.c_str());
+        constexpr std::string_view mark = "SQLite format 3";
+        char begin[mark.size()];
+        if (!fstat(number, &found) && found.st_ino == wanted.st_ino && found.st_dev == wanted.st_dev &&
+            pread(number, begin, sizeof begin, 0) == sizeof begin && mark == std::string_view(begin, sizeof begin))
+            return true;
+    }
+    return false;
+}
 
 File::~File()
 {

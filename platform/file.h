@@ -18,4 +18,7 @@ bool open_port(File& file, bool alone);
 i32 write_port(File& file, TEXT bytes, u32 count, u32* put);
 bool replace_whole(const std::string& path, std::string_view bytes, u32 mode);  // in one step
 
+// A company that is open here: written over it would be lost, and who only read it would drop its locks in closing.
+bool is_open_company(const std::string& path);
+
 }  // namespace pf

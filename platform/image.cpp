@@ -1,5 +1,6 @@
 // Pictures decoded from records and files: BMP, JPEG and PNG.
 #include "draw.h"
+#include "file.h"
 #include "settings.h"
 #include <csetjmp>
 #include <jpeglib.h>
@@ -191,7 +192,8 @@ u32 image_load_file(TEXT name)
 {
     char path[4096];
     std::string bytes;
-    if (!pf_path(name, 0, path, sizeof path) || !read_whole(path, bytes)) return HANDLE(fail(ERROR_NO_FILE));
+    if (!pf_path(name, 0, path, sizeof path) || is_open_company(path) || !read_whole(path, bytes))
+        return HANDLE(fail(ERROR_NO_FILE));
     return image_load(bytes.data(), bytes.size());
 }
 
