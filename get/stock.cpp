@@ -363,6 +363,8 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
         const auto next = std::find_if(lines.begin(), lines.end(), like);
         if (next != lines.end())
             next->quantity += back.quantity;
+        else if (!back.cost && m.source)  // a vendor gives them away: they stand behind what was paid for
+            lines.push_back(back);
         else if (back.cost || !stock.share_with_others(back))
             lines.insert(last ? lines.end() : lines.begin(), back);
     }

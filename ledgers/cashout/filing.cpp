@@ -23,6 +23,7 @@ bool move_stock(Posted& m)
         Goods& g = lines[line - 1u];
         g.has_place = false;
         g.at_cost = true;
+        g.bought_by = m.block.address;
         g.item = rlget(nullptr, p.p_IN, line);
         g.serial = rlget(nullptr, u16(p.p_IN + 1), line);
         g.quantity = cents_at(p.p_QU, line);
