@@ -68,6 +68,15 @@ private:
     DMA choose_order() const;
     void take_order(MMD* order);
     bool draw_on_order();
+    void note_billed_lines();
+    void put_billed_lines();
+
+    struct BilledLine {  // to a job, by a sales order; no prompt holds that
+        u16 line;
+        DMA item, order;
+        std::string words, date;
+    };
+    std::vector<BilledLine> billed_;  // on file, until the new lines are known
 
     billdesk_static& own_;
     const Prompts& p_;
