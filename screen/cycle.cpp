@@ -101,9 +101,7 @@ u16 display_prompt(u16 flag)
         pws->G_2control &= ~GC2_PAINT_OFF;
         if (!pws->G_fldlin) pws->G_fldlin = 1;
     }
-    const bool report = p->action & PAH_REPORT_VIEW;
-    WithBits view(pws->G_2control, report ? GC2_REPORT_VIEW : 0);
-    WithBits metrics(pws->G_3control, report ? GC3_PRINTER_METRICS : 0);
+    const LikeItsPrompt measures(pws, p);
     const u16 result = Cycle(pws, flag).run();
     pws->G_2control &= ~GC2_LABEL_PAINT;
     return result;

@@ -68,8 +68,6 @@ static bool next_link(uchar* text, i32 from, Link& link)
 
 static bool link_under_pointer(PWS* pws, uchar* text, pcoord* box, Link& link)
 {
-    const bool report = pws->G_2control & GC2_REPORT_VIEW;
-    const Keep<u16> measured_as(pws->G_prompt, report ? pws->G_p_RSP : pws->G_prompt);
     const i32 origin = box->x + box->left_margin + box->text_dx - pws->G_screen_margin, x = pws->G_mouse_x;
     for (i32 from = 0; next_link(text, from, link); from = std::max(link.to, from + 1)) {
         link.x1 = origin + width_to(text, link.words_at, box);
@@ -84,7 +82,7 @@ static pcoord line_box(PWS* pws, u16 prompt, u16 line)
 {
     prompt_c& p = *pws->pmtrec[prompt];
     pcoord box = p.value_box;
-    if (p.lines > 1 || (pws->G_2control & GC2_REPORT_VIEW)) {
+    if (p.lines > 1) {
         pcoord row;
         get_display_xywd(0, &p.value_box, p.lines, u16(std::max(line - top_line_of(pws, prompt) + 1, 1)), &row);
         row.left_margin = row.right_margin = 0;
@@ -116,16 +114,17 @@ static void print_link(PWS* pws, u16 prompt, u16 line, bool lit)
         }
     }
     pcoord box = line_box(pws, prompt, line);
-    const bool report = pws->G_2control & GC2_REPORT_VIEW;
+    const prompt_c* p = record_of(pws, prompt);
     const pcolor& c = prompt == pws->G_prompt ? pws->G_mskp : pws->G_mskd;
     DrawingLock drawing(pws);
     WithBits flat(pws->G_2control, GC2_OVER_BOX | GC2_FLAT);
     WithBits runs(pws->G_4control, GC4_RUN_BACKGROUND);
+    const LikeItsPrompt measures(pws, p);
     AtPrompt place(pws, prompt, line);
     Keep<i16> x(pws->clip_x, pws->dd_x), y(pws->clip_y, i16(box.y)), w(pws->clip_w, pws->dd_w),
         d(pws->clip_d, i16(box.d));
     pcolor colours = c;
-    if (report) colours.rgb_text = gbl->G_colors[0], colours.rgb_bottom = gbl->G_colors[4];
+    if (is_report(p)) colours.rgb_text = gbl->G_colors[0], colours.rgb_bottom = gbl->G_colors[4];
     colours.rgb_top = colours.rgb_bottom;
     static uchar any_text[] = "~";
     INP words{};
@@ -214,10 +213,11 @@ static bool flagged(MMD* record, i32 field, ctext codes)
     return record && CheckFlagString(fdget(record, field, 1), codes);
 }
 
-// Which screen shows the record: one kind of link may mean several.
+// Which screen shows the record: one kind of link, named by program or screen, may mean several.
 static void classify(PWS* pws, DMA& address, u16 db)
 {
     uchar* kind = pws->dd_screen;
+    cpn(krt_screen_name(kind), kind, 19);
     const auto is = [&](const char* name) { return cmpb(kind, name) == 0; };
     const auto becomes = [&](const char* name) { cpn(name, kind, 20); };
     const Record record(rcred(db, address));
@@ -227,7 +227,7 @@ static void classify(PWS* pws, DMA& address, u16 db)
     static constexpr struct {
         const char* kind;
         u16 relation;
-    } parties[] = {{"CUSTLEDGER", 1}, {"VENDLEDGER", 2}, {"STAFFBOOK", 3}};
+    } parties[] = {{"AR", 1}, {"AP", 2}, {"EMP", 3}};
     for (const auto& party : parties) {
         if (!is(party.kind)) continue;
         if (file != gbl->namefile[db])
@@ -238,15 +238,15 @@ static void classify(PWS* pws, DMA& address, u16 db)
     }
     constexpr u16 memo_marks = 0x120;
     const auto is_memo = [&] { return (fixget<u16>(record, 14) & memo_marks) != 0; };
-    if (is("BILLDESK")) {
+    if (is("PI")) {
         if (file == gbl->pifile[db] && is_memo()) becomes("VENDNOTES");
-    } else if (is("INVOICEDESK")) {
+    } else if (is("SI")) {
         if (file == gbl->sifile[db] && is_memo()) becomes("CUSTNOTES");
     } else if (is("CONTRACT")) {
         becomes(file == gbl->pcontfile[db] ? "AP MULTI CONTRACT" : "SALES CONTRACT");
-    } else if (is("BUYORDERS")) {
+    } else if (is("PO")) {
         if (flagged(record, 78, "5")) becomes("GROWER CONTRACT");
-    } else if (is("JOURNALBOOK") || is("IC")) {
+    } else if (is("GJ") || is("IC")) {
         Record process;
         MMD* shown = record;
         if (!IsFromFile(db, record, "PROCESS")) {
@@ -257,22 +257,6 @@ static void classify(PWS* pws, DMA& address, u16 db)
             shown = process;
         }
         becomes(flagged(shown, 69, "0,B") ? "BLEND" : "PROCESS");
-    }
-}
-
-static void change_action(PWS* pws, u16 prompt, u64 set, u64 clear)
-{
-    const u64 before = u64(s8btd(fdget(pws->screenMMD, rec::screen::action, prompt)));
-    uchar text[21];
-    s8dtb(doubleint((before & ~clear) | set), text, 20);
-    fdput(pws->screenMMD, rec::screen::action, prompt, text);
-}
-
-static void report_colours(PWS* pws)
-{
-    for (pcolor* c : {&pws->G_mskd, &pws->G_mskp}) {
-        c->rgb_bottom = c->rgb_top = gbl->G_colors[4];
-        c->rgb_text = gbl->G_colors[0];
     }
 }
 
@@ -290,11 +274,7 @@ static void open_screen(PWS* pws, u16 prompt, u16 line)
     }
     const Target target = parse(pws);
     if (!target.record) return;
-    prompt_c& p = *pws->pmtrec[prompt];
-    const bool report = pws->G_2control & GC2_REPORT_VIEW;
-
-    uchar shown[2050];  // all of it: the next change stores the line again
-    cpn(fdget(nullptr, prompt, line), shown, 2049);
+    const bool report = is_report(record_of(pws, prompt));
     const u16 own_db = pws->G_dbapl, thread_db = get_thread_dbcur();
     const u16 db = target.db ? otherlib(nullptr, target.db, 0) : own_db ? own_db : thread_db;
     if (target.db && db != target.db) return;  // that company is closed; the next one has other records there
@@ -307,59 +287,36 @@ static void open_screen(PWS* pws, u16 prompt, u16 line)
     *pws->dd_record = 0;
     {
         Keep<u16> arrows(pws->G_want_arrow_msg, 0);
-        const pcoord value = p.value_box;
-        const u16 lines = p.lines;
-        {
-            Keep<u16> exit(pws->aux_inp.exit_code);
-            WithBits lit(pws->G_2control, GC2_LINK_LIT | GC2_FLAT, false);
-            WithBits f1(pws->G_1control, GC1_F1_IS_KEY, false);
-            WithBits quiet(pws->G_2control, GC2_NO_SCREEN_MESSAGE);
-            AtPrompt nowhere(pws, 0, 1);
-            pws->G_lbuttondown = 0;
-            set_thread_dbcur(db);
-            pws->G_dbapl = db;
-            gbl->G_rcusr = HAND_SHOW;
-            pws->G_9control |= GC9_WAIT_CHILD;
-            screen(SCREEN_BY_NAME, db, 0, pws->dd_screen);
-            gbl->G_rcusr = 0;
-        }
-        pws->G_dbapl = own_db;
-        set_thread_dbcur(thread_db);
-        p.value_box = value;
-        p.lines = lines;
+        Keep<u16> exit(pws->aux_inp.exit_code);
+        WithBits lit(pws->G_2control, GC2_LINK_LIT | GC2_FLAT, false);
+        WithBits f1(pws->G_1control, GC1_F1_IS_KEY, false);
+        WithBits quiet(pws->G_2control, GC2_NO_SCREEN_MESSAGE);
+        AtPrompt nowhere(pws, 0, 1);
+        pws->G_lbuttondown = 0;
+        set_thread_dbcur(db);
+        pws->G_dbapl = db;
+        gbl->G_rcusr = HAND_SHOW;
+        pws->G_9control |= GC9_WAIT_CHILD;
+        screen(SCREEN_BY_NAME, db, 0, pws->dd_screen);
+        gbl->G_rcusr = 0;
     }
+    pws->G_dbapl = own_db;
+    set_thread_dbcur(thread_db);
     pws->dd_x = pws->dd_y = 0;
     *pws->G_arg = 0;
-    DrawingLock drawing(pws);
-    if (!report) {
-        constexpr u32 value = 0x2000;
-        const Keep<u16> column(pws->l_edit), state(pws->l_flag);
-        return ::prompt(prompt == pws->G_prompt ? value | 4 : value, prompt);
+    if (report) {
+        const bool closing = pws->G_2control & GC2_CLOSE_ASKED;  // it came while the other screen was open
+        return put_auto_spec_key(pws, closing ? u16(KEY_QUIT) : u16(KEY_481));  // its viewer knows how it is painted
     }
-    pws->l_edit = 1;
-    report_colours(pws);
-    pws->G_3control &= ~GC3_DRAGGING;
-    pws->G_3control |= GC3_AFTER_LINK;
-    change_action(pws, prompt, PA_LIST_ROW | PA_NO_CARET, PA_VANISHED);
-    p.action |= PA_LIST_ROW | PA_NO_CARET;
-    pws->aux_inp.options = low(p.action);
-    pws->aux_inp.options2 = high(p.action);
-    pws->G_prompt = prompt;
-    pws->G_fldlin = line;
-    ::prompt(PF_CURRENT, prompt);
-    cpn(shown, pws->G_kout, 2049);
-    pws->G_caret_x = i16(p.value_box.x + p.value_box.left_margin + p.value_box.text_dx);
-    pws->G_caret_y = i16(p.value_box.y + p.value_box.top_margin + p.value_box.text_dy);
-    SetCaretPosKeyentry();
-    if (pws->G_2control & GC2_CLOSE_ASKED) put_auto_spec_key(pws, KEY_QUIT);  // it came while the other screen was open
+    DrawingLock drawing(pws);
+    constexpr u32 value = 0x2000;
+    const Keep<u16> column(pws->l_edit), state(pws->l_flag);
+    ::prompt(prompt == pws->G_prompt ? value | 4 : value, prompt);
 }
 
 bool follow_links(PWS* pws, u16 prompt, u16 line)
 {
     const prompt_c* p = record_of(pws, prompt);
-    const bool report = p && p->action & PAH_REPORT_VIEW;  // its places are those of a printer
-    const WithBits view(pws->G_2control, report ? GC2_REPORT_VIEW : 0),
-        metrics(pws->G_3control, report ? GC3_PRINTER_METRICS : 0);
     if (pws->l_keyhit == MOUSE_PRESS && (pws->G_2control & GC2_LINK_LIT) && p && pws->dd_prompt == prompt &&
         *pws->dd_record) {
         open_screen(pws, prompt, line);
@@ -371,7 +328,12 @@ bool follow_links(PWS* pws, u16 prompt, u16 line)
     Link link;
     if (*text && srhsn(text, "DD")) {
         pcoord box = line_box(pws, prompt, line);
-        if (link_under_pointer(pws, text, &box, link)) {
+        const bool is_on_link = [&] {
+            const LikeItsPrompt measures(pws, p);
+            const AtPrompt place(pws, prompt, line);
+            return link_under_pointer(pws, text, &box, link);
+        }();
+        if (is_on_link) {
             light(pws, prompt, line, link);
             return false;
         }

@@ -64,6 +64,7 @@ inline prompt_c* record_of(const PWS* pws, u32 prompt)
 void draw_thin_lines(pcolor& shown, pcolor& lit, pcolor& lit_caption, COLORREF line);
 
 inline bool is_bar(u64 action) { return (action & PA_CONTROL) && (action & PAH_SCROLL_BAR); }
+inline bool is_report(const prompt_c* p) { return p && (p->action & PAH_REPORT_VIEW); }
 inline bool is_horizontal(u64 action) { return action & PA_INSERT; }
 inline bool is_push_button(const prompt_c* p)  // a caption that can be pressed; cursor and typing pass it by
 {
@@ -102,6 +103,20 @@ void each_column(const PWS* pws, u16 leader, Each&& each)
 inline i32 percent(i32 value, i32 of) { return value * of / 100; }
 inline u32 low(u64 attributes) { return u32(attributes); }
 inline u32 high(u64 attributes) { return u32(attributes >> 32); }
+
+// What is painted or measured now belongs to this prompt: a report's lines have the measures of paper.
+class LikeItsPrompt
+{
+public:
+    LikeItsPrompt(PWS* pws, const prompt_c* p)
+        : view_(pws->G_2control, is_report(p) ? GC2_REPORT_VIEW : 0),
+          metrics_(pws->G_3control, is_report(p) ? GC3_PRINTER_METRICS : 0)
+    {
+    }
+
+private:
+    const WithBits view_, metrics_;
+};
 
 // Every drawing operation on the window is repeated in its back buffer.
 template <class Draw>
