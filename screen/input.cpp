@@ -405,20 +405,22 @@ private:
             return;
         }
         if (aux.exit_code == EXIT_RIGHT_DRAG) return;
-        if (aux.exit_code == EXIT_DRAG && !runs_on_drag()) {
-            if (pws->G_lbuttondown) aux.exit_code = EXIT_RELEASE;
+        const ctext prompt_whens = fdget(pws->screenMMD, rec::screen::p_whens, c.row), screen_whens = pws->scr_whens;
+        if (aux.exit_code == EXIT_DRAG && !runs_on_drag(prompt_whens.line(), 254)) {
+            if (pws->G_lbuttondown && !runs_on_drag(screen_whens.whole(), 255)) aux.exit_code = EXIT_RELEASE;
             scr_exec(aux.exit_code);
             return;
         }
         pmt_exec(t, tl, 0);
     }
 
-    bool runs_on_drag() const
+    static bool runs_on_drag(std::string_view whens, uchar between)
     {
-        uchar whens[1400];
-        replace(cpn(fdget(pws->screenMMD, rec::screen::p_whens, c.row), whens, 1399), 254, 255);
-        for (const uchar* when = whens; *when; when = fdsub(when))
-            if ((u32(s8btd(when)) & 0x82002000) == 0x82002000) return true;
+        while (!whens.empty()) {
+            const size_t end = std::min(whens.find(char(between)), whens.size());
+            if ((u32(s8btd(std::string(whens.substr(0, end)).c_str())) & 0x82002000) == 0x82002000) return true;
+            whens.remove_prefix(std::min(end + 1, whens.size()));
+        }
         return false;
     }
 

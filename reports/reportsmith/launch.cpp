@@ -39,9 +39,10 @@ void move(u16 prompt_no, std::initializer_list<Move> places)
         fdputf(shown, place.field, prompt_no, text.c_str());
         fdputf(parent_screen, place.form, u16(prompt_no - in_front), text.c_str());
     }
-    prompt(PF_HIDE, prompt_no);
+    constexpr u16 whole = 7;
+    const WithBits dragged(krt_pws()->G_10control, GC10_KEEP_BUTTON);
     pokescreenarrays(shown);
-    prompt(PF_SHOW, prompt_no);
+    scrndspl(whole);  // it has covered others on its way
 }
 
 }  // namespace
@@ -167,20 +168,23 @@ void arrow_keys()
     pws->G_control |= GC_STAY;
 }
 
-// With the left button held the prompt under the pointer follows it.
+// With the left button held the prompt follows the pointer: with Ctrl its label alone, with Alt what is typed into.
 void drag_window()
 {
     PWS* pws = krt_pws();
     const u16 prompt_no = pws->G_prompt;
-    if (prompt_no <= in_front || !pws->screenMMD || pws->ScreenName[0] == 0) return;
+    if (prompt_no <= in_front || !pws->screenMMD) return;
     namespace f = rec::screen;
-    const i32 x = pws->G_mouse_x - pws->G_mousedown_x, y = pws->G_mouse_y - pws->G_mousedown_y;
-    pws->G_mousedown_x = pws->G_mouse_x;
-    pws->G_mousedown_y = pws->G_mouse_y;
-    move(prompt_no, {{f::caption_x, rgp_launch_patch_col, x},
-                     {f::caption_y, rgp_launch_patch_row, y},
-                     {f::value_x, rgp_launch_mask_col, x},
-                     {f::value_y, rgp_launch_mask_row, y}});
+    const Keep mouse_comes_here(pws->G_want_mouse_msg, u16(2));
+    i32 from_x = pws->mouse_drag_x, from_y = pws->mouse_drag_y;
+    do {
+        const i32 x = pws->G_mouse_x - std::exchange(from_x, pws->G_mouse_x),
+                  y = pws->G_mouse_y - std::exchange(from_y, pws->G_mouse_y);
+        if (!pws->G_alt_down)
+            move(prompt_no, {{f::caption_x, rgp_launch_patch_col, x}, {f::caption_y, rgp_launch_patch_row, y}});
+        if (!pws->G_control_down)
+            move(prompt_no, {{f::value_x, rgp_launch_mask_col, x}, {f::value_y, rgp_launch_mask_row, y}});
+    } while (wait_for_key() != MOUSE_RELEASE && pws->G_lbuttondown);
 }
 
 // The help text as its box will show it.

@@ -183,7 +183,7 @@ void put_launch_keys(u16 last)
         nullscreenarrays(record);
     }
     u16 first = first_prompt;
-    while (first < last && number(record, f::action, first)) ++first;
+    while (first < last && (number(record, f::action, first) & PA_DISPLAY)) ++first;
     if (last >= first_prompt) fixput<u16>(record, f::start, first);
     if (pws->app_handle) scrndspl(whole_screen);  // otherwise the first painting is still to come
 }
