@@ -64,14 +64,6 @@ static bool overlap(const pcoord& a, const pcoord& b)
     return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.d && b.y < a.y + a.d;
 }
 
-// Numbers that a screen leaves out have the window's own box: they would hide all that stands below them.
-static bool is_gap(const PWS* pws, const prompt_c& p)
-{
-    const pcoord &box = p.label_box, &window = pws->pmtrec[1]->label_box;
-    return !p.value_box.w && &box != &window && box.x == window.x && box.y == window.y && box.w == window.w &&
-           box.d == window.d;
-}
-
 // The highest number wins where boxes overlap; what is only shown lets the pointer through.
 static Found find_prompt(PWS* pws, i32 x, i32 y)
 {
@@ -80,7 +72,7 @@ static Found find_prompt(PWS* pws, i32 x, i32 y)
     const bool enlarged = big && big->level == pws->level;
     for (u16 i = pws->maxprompt; i; --i) {
         const prompt_c* p = record_of(pws, i);
-        if (!p || is_hidden(p) || (!p->label_box.w && !p->value_box.w) || is_gap(pws, *p)) continue;
+        if (!p || is_hidden(p) || (!p->label_box.w && !p->value_box.w)) continue;
         const Found f = look_at(pws, i, x, y);
         if (f.spot) {
             const bool covered = p->action & PA_DISPLAY, other_level = p->level != pws->level;
