@@ -82,7 +82,7 @@ void get_subtot()
         default:
             number = std::min(std::max<size_t>(number, 1), count + 1);
     }
-    if (verb != 'C' && verb != '0') form.has_changed |= verb == 'I' || verb == 'D' || verb == 'P';
+    if (verb == 'I' || verb == 'D' || verb == 'P') did_it_change();
     fdput(nullptr, rgp_subtotal_loaded, 1, "");
     show_subtotal(number);
     if (pws->G_prompt == rgp_subtotal_number) cpn(std::to_string(number).c_str(), pws->G_kout, 4);
