@@ -240,7 +240,7 @@ void screen_builder::report_view(const source_line& at)
         p.action = PA_DISPLAY;
         p.decoration = true;  // the titles take the upper part of what the lines have
         p.lines = 2;          // as many as fit, once it is known how high they are
-        p.value_box = {x, y, across, depth, 1, 1, 1, 1};
+        p.value_box = {x, y, across, depth, 1, 1, 5, 1};  // where the titles begin
         p.text_width = across - 2;
     };
     text("@S", 4);
