@@ -142,9 +142,11 @@ void Day::wait_for(const std::string& expected, const std::string& question, Tes
 void Day::company(std::string_view rest)
 {
     const std::string name(word(rest));
-    std::string display;  // "company standard on 1024x768", "company standard as B"
-    for (std::string_view how; !(how = word(rest)).empty();) (how == "on" ? display : user_) = word(rest);
+    std::string display, steps;  // "company standard on 1024x768", "... as B", "... after 300" steps of a clerk's work
+    for (std::string_view how; !(how = word(rest)).empty();)
+        (how == "on" ? display : how == "after" ? steps : user_) = word(rest);
     system_->copy_company(name, display);
+    if (!steps.empty()) system_->let_work(steps);
     system_->start();
     sign_in();
 }
@@ -315,8 +317,11 @@ void Day::expect(std::string_view rest)
     if (what == "pole") return till_.expect_on_pole(rest.substr(std::min<size_t>(rest.size(), 2)));
     if (what == "drawer") return Till::expect_drawer(system_->folder());
     if (what == "paper") return paper_.expect(system_->folder(), rest);
-    if (what == "sum")  // "expect sum SELECT": the amount that the company's file gives stands on paper
-        return paper_.expect(system_->folder(), " ~ " + amount_in(system_->company_file(), std::string(rest)));
+    if (what == "sum") {  // "expect sum SELECT": each amount that the company's file gives stands on paper
+        for (const std::string& amount : amounts_in(system_->company_file(), std::string(rest)))
+            paper_.expect(system_->folder(), " ~ " + amount);
+        return;
+    }
     if (what == "file") return Paper::expect_file(system_->folder(), rest);
     if (whole == "no paper") return paper_.expect_none(system_->folder());
     if (what == "message" || whole == "no message") {

@@ -93,6 +93,9 @@ Printed read_document(DMA address)
         if (!is_of(found, kind.file)) continue;
         found.word = kind.word;
         found.number = kind.number;
+        if (kind.number == rec::pi::vendor_number && is_of(found, &GBL::pifile) &&
+            !*fdget(found.record, kind.number, 1))
+            found.number = rec::pi::number;  // not every bill has one of the vendor's
         found.status = kind.status;
         found.entry = entry_of(dbcur, found.record);
         const u16 status = fixget<u16>(found.record, kind.status);
@@ -109,6 +112,12 @@ const char* document_name(DMA address)
 {
     const Printed p = read_document(address);
     return on_paper(p ? p.word + std::string(" ") + text_in(p.record, p.number) : "");
+}
+
+const char* document_number(DMA address)
+{
+    const Printed p = read_document(address);
+    return on_paper(p ? text_in(p.record, p.number) : "");
 }
 
 const char* document_word(DMA address)
@@ -245,6 +254,16 @@ i64 balance_on(DMA account, u16 day)
     doubleint balance = 0, other = 0;
     get_gl_bal(get_thread_dbcur(), 0, account, 0, 0, day, &balance, &other);
     return balance;
+}
+
+i64 owed_on(i16 by_us, u16 day)
+{
+    const u16 dbcur = get_thread_dbcur(), file = gbl->glfile[dbcur];
+    const u32 kind = by_us ? rec::gl::f_payable : rec::gl::f_receivable;
+    i64 owed = 0;
+    for (DMA account = mlfirst(dbcur, file); account; account = mlget(dbcur, account))
+        if (fixget<u32>(Record(rcred(dbcur, account)), rec::gl::type) & kind) owed += balance_on(account, day);
+    return owed;
 }
 
 void printed(DMA document) { krt_when_printed(mark_printed, document); }

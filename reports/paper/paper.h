@@ -40,6 +40,7 @@ const char* letterhead(i16 line);
 const char* party_name(DMA document);
 const char* address_line(DMA document, i16 line);
 const char* document_name(DMA document);
+const char* document_number(DMA document);
 const char* document_word(DMA document);  // the name without its number
 i16 is_void(DMA document);
 i16 may_see(DMA document);       // a salesman who is limited to his own sales
@@ -54,6 +55,7 @@ const char* day_text(u16 day);  // nothing for no day
 i64 open_on(DMA document, u16 day);
 u16 due_on(DMA document);
 i64 balance_on(DMA account, u16 day);
+i64 owed_on(i16 by_us, u16 day);  // what the books have on all accounts payable, or receivable
 void printed(DMA document);
 i64 asked(i16 number);
 const char* asked_text(i16 number);

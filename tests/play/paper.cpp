@@ -45,6 +45,16 @@ std::vector<std::string> pages_of(const std::string& file)
 
 }  // namespace
 
+// An amount alone is not the end of a larger one, nor the same one owed the other way.
+static bool stands_on(const std::string& page, std::string_view text)
+{
+    constexpr std::string_view figures = "0123456789,.-";
+    const bool is_amount = text.find_first_not_of(figures) == text.npos;
+    for (size_t at = page.find(text); at != page.npos; at = page.find(text, at + 1))
+        if (!is_amount || !at || figures.find(page[at - 1]) == figures.npos) return true;
+    return false;
+}
+
 void Paper::expect(const std::string& folder, std::string_view wanted)
 {
     size_t page = 0;
@@ -65,7 +75,7 @@ void Paper::expect(const std::string& folder, std::string_view wanted)
         if (counts) found += std::to_string(pages.size()) + " pages";
         for (size_t i = 0; !counts && i < pages.size(); ++i) {
             if (page && page != i + 1) continue;
-            if (pages[i].find(text) != std::string::npos) return;
+            if (stands_on(pages[i], text)) return;
             found += pages[i];
         }
     }
@@ -107,21 +117,27 @@ void Paper::refuse(const std::string& folder, bool refuses)
     }
 }
 
-std::string amount_in(const std::string& file, const std::string& query)
+static std::string written_amount(long long cents)
 {
-    sqlite3* company = nullptr;
-    sqlite3_stmt* statement = nullptr;
-    const bool found = sqlite3_open_v2(file.c_str(), &company, SQLITE_OPEN_READONLY, nullptr) == SQLITE_OK &&
-                       sqlite3_prepare_v2(company, query.c_str(), -1, &statement, nullptr) == SQLITE_OK &&
-                       sqlite3_step(statement) == SQLITE_ROW;
-    const long long cents = found ? sqlite3_column_int64(statement, 0) : 0;
-    const std::string fault = found ? "" : sqlite3_errmsg(company);
-    sqlite3_finalize(statement);
-    sqlite3_close(company);
-    if (!found) throw Miss{query, fault};
     std::string digits = std::to_string(cents < 0 ? -cents : cents);
     while (digits.size() < 3) digits.insert(0, "0");
     digits.insert(digits.size() - 2, ".");
     for (size_t at = digits.size() - 3; at > 3; at -= 3) digits.insert(at - 3, ",");
     return (cents < 0 ? "-" : "") + digits;
+}
+
+std::vector<std::string> amounts_in(const std::string& file, const std::string& query)
+{
+    sqlite3* company = nullptr;
+    sqlite3_stmt* statement = nullptr;
+    std::vector<std::string> amounts;
+    if (sqlite3_open_v2(file.c_str(), &company, SQLITE_OPEN_READONLY, nullptr) == SQLITE_OK &&
+        sqlite3_prepare_v2(company, query.c_str(), -1, &statement, nullptr) == SQLITE_OK)
+        while (sqlite3_step(statement) == SQLITE_ROW)
+            amounts.push_back(written_amount(sqlite3_column_int64(statement, 0)));
+    const std::string fault = amounts.empty() ? sqlite3_errmsg(company) : "";
+    sqlite3_finalize(statement);
+    sqlite3_close(company);
+    if (amounts.empty()) throw Miss{query, fault};
+    return amounts;
 }

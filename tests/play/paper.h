@@ -2,6 +2,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <vector>
 
 class Paper
 {
@@ -16,5 +17,5 @@ private:
     std::string seen_;  // the newest document that was looked for
 };
 
-// Cents that a query finds in a company's file, as people write them: 1,234.56. Throws a Miss.
-std::string amount_in(const std::string& file, const std::string& query);
+// Cents that a query finds in a company's file, one a row, as people write them: 1,234.56. Throws a Miss.
+std::vector<std::string> amounts_in(const std::string& file, const std::string& query);

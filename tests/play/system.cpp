@@ -75,7 +75,8 @@ void System::copy_company(const std::string& name, const std::string& display)
     fs::copy_file(made / "LIBRARY.APL", fs::path(folder_) / "LIBRARY.APL");
     if (!alone) fs::copy_file(made / company_, fs::path(folder_) / company_);
     for (const auto& file : fs::directory_iterator(made))  // the reports that it is delivered with
-        if (!alone && file.path().extension() == ".R$G") fs::copy_file(file, fs::path(folder_) / file.path().filename());
+        if (!alone && file.path().extension() == ".R$G")
+            fs::copy_file(file, fs::path(folder_) / file.path().filename());
     std::ofstream settings(folder_ + "/kavren.ini");
     settings << "[drives]\nC = " << folder_ << "\n[folders]\ntemp = " << folder_ << "/temp\ndocuments = " << folder_
              << "\n[databases]\n25 = C:\\LIBRARY.APL\n";
@@ -83,6 +84,13 @@ void System::copy_company(const std::string& name, const std::string& display)
     if (!display.empty()) settings << "[display]\nsize = " << display << "\n";
     settings << settings_;
     fs::create_directories(folder_ + "/temp");
+}
+
+void System::let_work(const std::string& steps)
+{
+    setenv("KAV_SOURCE", source_folder().c_str(), 1);
+    const std::string clerk = "'" + build_folder() + "/books' work " + steps + " 1 '" + company_file() + "' >/dev/null";
+    if (std::system(clerk.c_str())) throw Miss{steps + " steps of work", "the books do not agree, or are not built"};
 }
 
 void System::add_company(const std::string& file)
