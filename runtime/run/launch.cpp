@@ -9,7 +9,7 @@ namespace f = rec::screen;
 namespace
 {
 
-constexpr u16 title_prompt = 3, frame = 32, first_prompt = 33;
+constexpr u16 title_prompt = 3, printer_prompt = 8, frame = 32, first_prompt = 33;
 constexpr u32 whole_screen = 7;
 
 // Where the texts of put_scr_pmt go, in their order.
@@ -117,6 +117,9 @@ void put_screen_prompt(const Value* values, u32 count)
         if (places[i] == f::help) std::replace(text.begin(), text.end(), '\\', '\xFE');
         fdputf(record, places[i], prompt_no, text.c_str());
     }
+    if (!::number(record, f::value_attr, prompt_no))  // framed like the fields of all screens, as the template has them
+        for (const int field : {f::value_attr, f::value_attr_lit, f::value_left})
+            fdputf(record, field, prompt_no, std::string(ctext(fdget(record, field, printer_prompt)).line()).c_str());
     fdputf(record, f::page, prompt_no, "1");  // the next page shows the report
     if (number < 0) put_launch_keys(prompt_no);
 }
@@ -137,7 +140,7 @@ void put_launch_keys(u16 last)
                                                       "F2 shows the report, F3 prints it.",
                                                       "150",
                                                       "40",
-                                                      "12",
+                                                      "0",
                                                       "18",
                                                       "*",
                                                       "12",
