@@ -37,9 +37,15 @@ static bool is_for_everybody(const program::Function& function)
     constexpr std::string_view of_others[] = {
         "PRIV_OK",       "UNHELP",         "MSG_WINDOW",         "PAUSE", "DADFIL", "BTFLAG", "FLAGTB", "IS_SUBNUM",
         "OPEN_DATABASE", "CLOSE_DATABASE", "CLOSE_ALL_DATABASES"};
+    // What the lists that come with the system say of documents: whoever may change one may file it.
+    constexpr std::string_view of_documents[] = {"LETTERHEAD", "MONEY",         "ASKED",          "ASKED_TEXT",
+                                                 "DAY_TEXT",   "OPEN_ON",       "DUE_ON",         "OWED_ON",
+                                                 "IS_VOID",    "DOCUMENT_NAME", "DOCUMENT_NUMBER"};
+    if (function.name == "BALANCE_ON") return may_report_on("GL");
     constexpr const char* libraries[] = {"string", "using", "reportrunner", "pagepress", "reportsmith"};
     return std::any_of(std::begin(libraries), std::end(libraries), offers) ||
-           std::find(std::begin(of_others), std::end(of_others), function.name) != std::end(of_others);
+           std::find(std::begin(of_others), std::end(of_others), function.name) != std::end(of_others) ||
+           std::find(std::begin(of_documents), std::end(of_documents), function.name) != std::end(of_documents);
 }
 
 // References in the user's own code; those in columns are tested where they are typed.
