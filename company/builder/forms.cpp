@@ -6,6 +6,7 @@
 #include <sstream>
 #include "named_records.h"
 #include "program.h"
+#include "questions.h"
 #include "rec/dd.h"
 #include "rec/report.h"
 #include "source.h"
@@ -186,26 +187,18 @@ endwhile)-";
 std::string prompt_line(int number, bool is_last, const std::string& caption, const std::string& kind,
                         const std::string& help)
 {
-    const struct {
-        const char *name, *picture;
-        int width;
-        u32 action;
-    } kinds[] = {{"text", "********************", 160, 0},
-                 {"letter", "*", 20, 0},
-                 {"date", "##/##/####", 90, PA_DATE},
-                 {"yes_no", "*", 20, PA_YES_NO}};
-    const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&](const auto& k) { return kind == k.name; });
-    if (found == std::end(kinds)) throw refused("a form asks for text, letter, date or yes_no, not for " + kind);
-    constexpr int first_prompt = 34, top = 150, step = 25, left = 60, value_left = 190;
-    const std::string y = std::to_string(top + (number - first_prompt) * step);
+    const QuestionKind* found = question_kind(kind);
+    if (!found) throw refused("a form asks for text, letter, date, yes_no or number, not for " + kind);
+    const QuestionPlace place(number - 33);  // the range begins at 34
+    const auto text = [](auto value) { return std::to_string(value); };
     char launch_prompt[40];
     std::snprintf(launch_prompt, sizeof launch_prompt, "$prompt %02d of rg_report$", number - 32);
     std::string line = std::string("put_scr_pmt(") + (is_last ? "-" : "") + launch_prompt;
     for (const std::string& value :
-         {y, std::to_string(left), std::string("120"), std::string("18"), caption, y, std::to_string(value_left),
-          std::to_string(found->width), std::string("18"), std::string(found->picture), std::to_string(found->width),
-          std::string(), std::string(), std::to_string(found->action), std::string(), std::string(),
-          std::to_string(top + (number - first_prompt) * step + 30), std::string("200"), help})
+         {text(place.y), text(place.caption_x), text(place.caption_width), text(place.depth), caption, text(place.y),
+          text(place.value_x), text(found->width), text(place.depth), std::string(found->mask), text(found->width),
+          std::string(), std::string(), text(found->action), std::string(), std::string(), text(place.help_y),
+          text(place.help_x), help})
         line += ",\"" + value + "\"";
     return line + ")\n";
 }

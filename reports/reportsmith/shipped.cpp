@@ -10,6 +10,7 @@
 #include "shipped.h"
 #include <fstream>
 #include <sstream>
+#include "questions.h"
 
 namespace
 {
@@ -233,39 +234,30 @@ bool Reader::line(const std::string& text)
 
 }  // namespace
 
-// Below the one before it, as forms have theirs.
+// Below the one before it.
 void add_question(Definition& report, const std::string& caption, const std::string& kind, const std::string& preset,
                   const std::string& help)
 {
-    constexpr int top = 150, step = 25, left = 60, value_left = 190;
-    const struct {
-        const char *name, *mask;
-        int width;
-        u32 action;
-    } kinds[] = {{"text", "********************", 160, 0},
-                 {"date", "##/##/####", 90, PA_DATE},
-                 {"yes_no", "*", 20, PA_YES_NO | PA_UPPER},
-                 {"number", "******", 60, PA_NUMBER}};
-    const auto* found = std::find_if(std::begin(kinds), std::end(kinds), [&](const auto& k) { return kind == k.name; });
-    if (found == std::end(kinds)) found = kinds;
+    const QuestionKind* found = question_kind(kind);
+    if (!found) found = question_kinds;
     const size_t line = report.count(rgp_launch_patch_row) + 1;
-    const int y = top + int(line - 1) * step;
-    const std::pair<u16, std::string> values[] = {{rgp_launch_patch_row, std::to_string(y)},
-                                                  {rgp_launch_patch_col, std::to_string(left)},
-                                                  {rgp_launch_patch_width, "120"},
-                                                  {rgp_launch_patch_depth, "18"},
+    const QuestionPlace place{int(line)};
+    const std::pair<u16, std::string> values[] = {{rgp_launch_patch_row, std::to_string(place.y)},
+                                                  {rgp_launch_patch_col, std::to_string(place.caption_x)},
+                                                  {rgp_launch_patch_width, std::to_string(place.caption_width)},
+                                                  {rgp_launch_patch_depth, std::to_string(place.depth)},
                                                   {rgp_launch_patch, caption},
-                                                  {rgp_launch_mask_row, std::to_string(y)},
-                                                  {rgp_launch_mask_col, std::to_string(value_left)},
+                                                  {rgp_launch_mask_row, std::to_string(place.y)},
+                                                  {rgp_launch_mask_col, std::to_string(place.value_x)},
                                                   {rgp_launch_mask_width, std::to_string(found->width)},
-                                                  {rgp_launch_mask_depth, "18"},
+                                                  {rgp_launch_mask_depth, std::to_string(place.depth)},
                                                   {rgp_launch_mask, found->mask},
                                                   {rgp_launch_scroll_width, std::to_string(found->width)},
                                                   {rgp_launch_prompt_action, std::to_string(found->action)},
                                                   {rgp_launch_action_codes, action_codes(found->action)},
                                                   {rgp_launch_default, preset},
-                                                  {rgp_launch_help_row, std::to_string(y + 30)},
-                                                  {rgp_launch_help_col, "200"},
+                                                  {rgp_launch_help_row, std::to_string(place.help_y)},
+                                                  {rgp_launch_help_col, std::to_string(place.help_x)},
                                                   {rgp_launch_help, help}};
     for (const auto& [prompt, value] : values) report.put(prompt, line, value);
 }
