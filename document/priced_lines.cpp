@@ -250,14 +250,14 @@ static char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
 
 PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity) const
 {
+    return answer_for(line, item, quantity, text_of(c_.p_PC, line));
+}
+
+PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity, ctext level) const
+{
     const Record buyer = customer();
-    const PriceQuestion asked{m_.dbcur,
-                              item,
-                              buyer,
-                              reinterpret_cast<const char*>(text_of(c_.p_PC, line)),
-                              quantity,
-                              terms_.after_discount,
-                              dttos(text_of(c_.p_DT))};
+    const PriceQuestion asked{
+        m_.dbcur, item, buyer, std::string(level.line()), quantity, terms_.after_discount, dttos(text_of(c_.p_DT))};
     if (QuenvaleClient("TORNEL"))
         if (void* const own = krt_find("tailorkit", "price_line_tornel"))
             return reinterpret_cast<ClientPrice>(own)({asked, c_, line, party()});
@@ -300,6 +300,40 @@ void PricedLines::price_again(u16 line)
 {
     const Record item = item_at(line);
     if (item) price_line(line, item, false);
+}
+
+char PricedLines::usual_tax(u16 line) const
+{
+    if (const Record item = item_at(line)) return taxed(terms_, item, answer_for(line, item, counted(line)));
+    return terms_.taxable == 'N' ? 'N' : 'Y';
+}
+
+std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
+{
+    std::vector<UsualLine> usual(lines());
+    for (u16 line = 1; line <= usual.size(); ++line) {
+        UsualLine& own = usual[line - 1u];
+        own.tax = text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
+        const Record item = item_at(line);
+        if (!item) continue;
+        const PriceAnswer answer =
+            answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level));
+        own.price = !cmpb(text_of(c_.p_PC, line), answer.level.c_str()) && bears_price(line, answer.price);
+    }
+    return usual;
+}
+
+void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
+{
+    for (u16 line = 1; line <= before.size(); ++line) {
+        const UsualLine& own = before[line - 1u];
+        if (own.tax) set_line(c_.p_TX, line, "");
+        if (own.price) {
+            set_line(c_.p_PC, line, "");
+            price_again(line);
+        }
+        if (own.tax) give_defaults(line);
+    }
 }
 
 void PricedLines::warn_of_shortage(MMD* item, i64 quantity)
@@ -380,7 +414,9 @@ void PricedLines::give_defaults(u16 line)
     const Record item = item_at(line);
     if (!rlget(nullptr, c_.p_AC, line))
         set_income_account(line, item ? answer_for(line, item, counted(line)) : PriceAnswer());
-    if (is_blank(text_of(c_.p_TX, line))) set_line(c_.p_TX, line, terms_.taxable == 'N' ? "N" : "Y");
+    if (!is_blank(text_of(c_.p_TX, line))) return;
+    const char tax[] = {usual_tax(line), 0};
+    set_line(c_.p_TX, line, tax);
 }
 
 // ---- From orders
@@ -422,6 +458,11 @@ void PricedLines::take_ordered_lines(MMD* order)
 }
 
 // ---- Kits
+
+void PricedLines::drop_kit(u16 line)
+{
+    if (text_of(c_.p_KT, line)[0] == KIT) remove_parts(line);
+}
 
 // Those of an earlier choice; else they would be offered twice.
 void PricedLines::remove_parts(u16 line)
@@ -556,6 +597,12 @@ void PricedLines::quantity_typed(u16 line)
     show_amount(line);
 }
 
+bool PricedLines::bears_price(u16 line, i64 price) const
+{
+    if (text_of(c_.p_KT, line)[0] == PART_PRICED) return cents_at(c_.p_KP, line) == price;
+    return price_at(line) == (shows_cents(c_.p_UP) ? share(price, 1, 100) * 100 : price);
+}
+
 // Who takes more pays less. A price that was typed or agreed stays.
 void PricedLines::follow_quantity(u16 line, i64 before, i64 now)
 {
@@ -563,10 +610,7 @@ void PricedLines::follow_quantity(u16 line, i64 before, i64 now)
     if (!item) return;
     const i64 usual = answer_for(line, item, before).price;
     const PriceAnswer answer = answer_for(line, item, now);
-    const bool is_part = text_of(c_.p_KT, line)[0] == PART_PRICED;
-    const bool is_usual = is_part ? cents_at(c_.p_KP, line) == usual
-                                  : price_at(line) == (shows_cents(c_.p_UP) ? share(usual, 1, 100) * 100 : usual);
-    if (is_usual && answer.price != usual) place_price(line, answer);
+    if (answer.price != usual && bears_price(line, usual)) place_price(line, answer);
     warn_of_shortage(item, now);
 }
 

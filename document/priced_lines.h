@@ -105,6 +105,12 @@ protected:
     void price_line(u16 line, MMD* item, bool is_new);
     void price_again(u16 line);    // its quantity or level changed
     void give_defaults(u16 line);  // a line has an account and a tax, also one of words
+    struct UsualLine {             // nobody has typed or agreed otherwise: so it comes to this customer
+        bool price, tax;
+    };
+    std::vector<UsualLine> usual_lines() const;                    // before another one is named
+    void price_usual_lines(const std::vector<UsualLine>& before);  // as they come to him
+    void drop_kit(u16 line);  // its parts go with a kit; they would leave for nothing
     DMA centre_of_parts(u16 line) const;
     GL income_of_line(u16 line, GL account) const;  // what it leaves open
     void set_line_account(u16 line, const GL& account);
@@ -138,6 +144,9 @@ protected:
 private:
     void place_price(u16 line, const PriceAnswer& answer);
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
+    PriceAnswer answer_for(u16 line, MMD* item, i64 quantity, ctext level) const;
+    bool bears_price(u16 line, i64 price) const;
+    char usual_tax(u16 line) const;
     void set_income_account(u16 line, const PriceAnswer& answer);
     void warn_of_shortage(MMD* item, i64 quantity);
     void remove_parts(u16 line);

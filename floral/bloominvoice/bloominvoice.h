@@ -110,6 +110,7 @@ private:
     void map_tenders(document::JournalMap& map, const GL& centres);
     bool may_change_price(u16 column, u16 line);
     void take_discount(u16 column, u16 line);
+    void show_discounts();
     void enter_counter_line(u16 column, u16 line);
     bool was_sold_before(u16 line);
     void count_scanned(u16 line);
@@ -161,6 +162,7 @@ private:
 
     // Lines
     i64 counted(u16 line) const override { return document::quantity_in(document::text_of(p_.p_ND, line)); }
+    void show_amount(u16 line) override;
     void item_placed(u16 line, MMD* item, const document::PriceAnswer& answer) override;
     u16 take_item(MMD* item, u16 line) override;
     std::string words_for(MMD* item, u16 line) const override;

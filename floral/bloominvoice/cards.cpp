@@ -356,6 +356,7 @@ void Invoice::credit_return()
     Tender tender = tender_for('2');
     tender.cents = total;
     keep_answer(answer, tender);
+    own_.typed_on.set(p_.p_TE);  // else it would count as given back in cash
     add_words("Refund $" + dollars(-total) + " " + answer.type + " " + answer.card);
     file_charged(answer);
 }

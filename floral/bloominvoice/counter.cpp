@@ -5,6 +5,7 @@
 #include "print.h"
 #include "rec/inv.h"
 #include "rec/name.h"
+#include "rec/si.h"
 
 using namespace document;
 
@@ -142,14 +143,17 @@ void Invoice::enter_tender()
     if (cents_at(p_.p_TT, 1) && own_.cash_only) message(MSGF_TIMED, "This is a CASH customer");
 }
 
-// Cash, cards and certificates go to accounts of their own: what the drawer didn't take is moved from its account.
+// Cash, cards and certificates go to accounts of their own: what the drawer didn't take is moved from its account. Also
+// where a sale of the counter is changed on the screen of all invoices, which doesn't show how it was paid.
 void Invoice::map_tenders(JournalMap& map, const GL& centres)
 {
+    namespace si = rec::si;
     const GL drawer = account_at(p_.p_CC, 0);
-    if (!own_.pos_mode || !drawer.gl) return;
+    if (!drawer.gl || (!own_.pos_mode && !cents_at(p_.p_CA, 0))) return;
     i64 by_card = 0, in_cash = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line)
-        (tender_of(kind_of_tender(line)).by_card ? by_card : in_cash) += cents_at(p_.p_TE, line);
+    for (u16 line = 1; line <= fdlin(own_.record, si::tender_amount); ++line)
+        (tender_of(char(fdget(own_.record, si::tender_kind, line)[0])).by_card ? by_card : in_cash) +=
+            s8btd(fdget(own_.record, si::tender_amount, line));
     if (!by_card || !in_cash) return;
     const bool on_cards = drawer.gl == own_.card.gl;
     const i64 moved = on_cards ? cents_at(p_.p_CA, 0) - by_card : by_card;  // change is given in cash
@@ -167,21 +171,38 @@ bool Invoice::may_change_price(u16 column, u16 line)
     return false;
 }
 
-// Amount, discount and its per cent follow from one another.
+// Amount, discount and its per cent follow from one another, also for goods that come back.
 void Invoice::take_discount(u16 column, u16 line)
 {
     const i64 gross = price_of_all(price_at(line), counted(line));
     i64 off = cents_at(p_.p_UD, line), percent = cents_at(p_.p_DP, line);
     if (column == p_.p_XP) off = gross - cents_at(p_.p_XP, line);
     if (column != p_.p_UD && column != p_.p_XP) off = share(gross, percent, whole_share);
-    if (!gross || off < 0 || off > std::abs(gross)) off = 0;
-    if (column == p_.p_XP && !off && cents_at(p_.p_XP, line) != gross)
-        return take_amount(line);  // dearer than the price says
+    const bool is_part = gross && (off < 0) == (gross < 0) && std::abs(off) <= std::abs(gross);
+    if (!is_part) off = 0;
+    if (column == p_.p_XP && !off && cents_at(p_.p_XP, line) != gross) {  // dearer than the price says
+        for (const u16 discount : {p_.p_UD, p_.p_DP}) set_line(discount, line, "");
+        return take_amount(line);
+    }
     percent = column == p_.p_DP ? percent : share(off, whole_share, gross);
     put_cents(p_.p_UD, line, off);
     put_cents(p_.p_DP, line, off ? percent : 0);
     put_cents(p_.p_XP, line, gross - off);
     if (is_blank(text_of(p_.p_TX, line)) && gross) set_line(p_.p_TX, line, own_.terms.taxable == 'N' ? "N" : "Y");
+}
+
+// What a line comes to less than its price was given off.
+void Invoice::show_discounts()
+{
+    for (u16 line = 1; line <= lines(); ++line)
+        if (std::abs(cents_at(p_.p_XP, line)) < std::abs(price_of_all(price_at(line), counted(line))))
+            take_discount(p_.p_XP, line);
+}
+
+void Invoice::show_amount(u16 line)
+{
+    PricedLines::show_amount(line);
+    if (own_.pos_mode && cents_at(p_.p_DP, line)) take_discount(p_.p_DP, line);
 }
 
 void Invoice::enter_counter_line(u16 column, u16 line)

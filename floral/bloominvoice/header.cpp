@@ -203,6 +203,7 @@ void Invoice::enter_name()
     const DMA before = rlget(nullptr, p_.p_NM, 0);
     const bool is_passed = pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED);
     if (is_passed && (before || own_.record)) return;
+    const std::vector<UsualLine> usual = own_.record ? std::vector<UsualLine>() : usual_lines();
     Record name;
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
@@ -215,7 +216,7 @@ void Invoice::enter_name()
     else if (!own_.record)
         take_customer(customer);
     if (!own_.record) read_tax();
-    for (u16 line = 1; name && line <= rllin(nullptr, p_.p_IN); ++line) price_again(line);
+    if (name) price_usual_lines(usual);
     show_total();
     if (name || own_.pos_mode || pws->G_action != EXIT_ENTER) return;
     page(ck_whichpage(p_.p_OO));  // whoever buys once has his address here

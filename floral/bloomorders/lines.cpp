@@ -100,7 +100,10 @@ void Order::take_ordered(u16 line)
     if (number(text_of(p_.p_QO, line)) >= 0) open = std::max(open, i64(0));  // more went out than he wants now
     set_line(p_.p_ND, line, is_blank(text_of(p_.p_QO, line)) && !open ? "" : quantity_text(open).c_str());
     if (!share_out_category(line)) quantity_typed(line);
-    if (pws->G_action == EXIT_ENTER && rlget(nullptr, p_.p_IN, line)) go_to(pws, p_.p_IN, u16(line + 1));
+    if (pws->G_action != EXIT_ENTER || !rlget(nullptr, p_.p_IN, line)) return;
+    u16 next = u16(line + 1);  // what is typed there would take the place of a kit's part
+    while (text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, next)[0])) ++next;
+    go_to(pws, p_.p_IN, next);
 }
 
 void Order::take_column(u16 column, u16 line)
@@ -123,6 +126,7 @@ void Order::enter_line()
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) {  // it still stands
         if (!begin_change(*this)) return;
+        drop_kit(line);
         for (const u16 gone : {p_.p_QO, p_.p_ND, p_.p_UP, p_.p_XP, p_.p_KP}) set_line(gone, line, "");
         return show_total();
     }
