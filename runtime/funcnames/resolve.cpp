@@ -88,6 +88,13 @@ bool global_function(std::string_view text, Function& result)
     return false;
 }
 
+// Typed as in the menu, where the beginning of a word will do.
+std::string menu_words(const std::string& text)
+{
+    static const auto menu_task = reinterpret_cast<ctext (*)(ctext)>(krt_find("menu", "menu_task"));
+    return menu_task ? std::string(menu_task(text.c_str()).line()) : std::string();
+}
+
 bool resolve(std::string_view text, Function& result)
 {
     if (starts_with_word(text, "when")) return when_line(text, result);
@@ -106,7 +113,7 @@ u16 func_resolve(ctext given, u16* source, i16* tile, u32* entry, u32* when, uch
         if (text.empty()) return 0;
     }
     Function result;
-    if (text.empty() || !resolve(text, result)) {
+    if (text.empty() || (!resolve(text, result) && !resolve(menu_words(text), result))) {
         if (!text.empty() && !starts_with_word(text, "when"))
             message(MSGF_WARNING, ("?Task not found: " + text).c_str());
         return 0;

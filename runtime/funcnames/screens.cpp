@@ -122,8 +122,12 @@ std::string choose_screen(std::string_view beginning)
 {
     std::vector<std::string> names, titles;
     walk_screens("", [&](const std::string& screen, u16 number, const std::string& title) {
-        const bool is_meant = same_letters(std::string_view(screen).substr(0, beginning.size()), beginning) ||
-                              same_letters(std::string_view(title).substr(0, beginning.size()), beginning);
+        const auto begins_at = [&](std::string_view text, size_t at) {
+            return same_letters(text.substr(at, beginning.size()), beginning);
+        };
+        bool is_meant = begins_at(screen, 0) || begins_at(title, 0);
+        for (size_t blank = 0; !is_meant && (blank = title.find(' ', blank)) != title.npos;)
+            is_meant = begins_at(title, ++blank);
         if (number && is_meant && std::find(names.begin(), names.end(), screen) == names.end() && may_open(screen)) {
             names.push_back(screen);
             titles.push_back(title);

@@ -12,10 +12,9 @@ constexpr struct {
     COLORREF back, edge, ink, quiet, brand, lit, chosen, mark;
 } colours = {0xFAF8F6, 0xDDD8D2, 0x33291F, 0x8A7D70, 0x6B4A1E, 0xEFE9E3, 0xF3E3D1, 0xC8702F};
 
-struct Line {
+struct Line : Called {  // its code stands at the right
     enum { heading, entry, window, task, sign_out } kind;
-    std::string text, code;  // what the Task line calls it stands at the right
-    u32 what;                // prompt or window
+    u32 what;  // prompt or window
     i32 y;                   // in its list
 };
 
@@ -29,7 +28,7 @@ struct List {
     void add(decltype(Line::kind) kind, std::string text, std::string code, u32 what)
     {
         if (kind == Line::heading) depth += above_heading;
-        lines.push_back({kind, std::move(text), std::move(code), what, depth});
+        lines.push_back({{std::move(text), std::move(code)}, kind, what, depth});
         depth += kind == Line::heading ? row - 3 : row;
     }
     i32 place_of(const Line& line) const { return top + line.y - scrolled; }
@@ -268,42 +267,9 @@ void task_key(u16 code)
     paint(gbl->main_menu_handle);
 }
 
-bool begins(const std::string& text, const std::string& with)
-{
-    return text.size() >= with.size() && std::equal(with.begin(), with.end(), text.begin(), [](char a, char b) {
-               return std::toupper(uchar(a)) == std::toupper(uchar(b));
-           });
-}
-
-bool has_word(const std::string& name, const std::string& with)
-{
-    for (size_t blank = name.find(' '); blank != name.npos; blank = name.find(' ', blank + 1))
-        if (begins(name.substr(blank + 1), with)) return true;
-    return false;
-}
-
-// The code counts when it is whole, else the name, a code that begins so, and last a word within the name. From entry
-// "first" on, in a circle.
-size_t entry_called(const std::vector<const Line*>& choices, const std::string& text, size_t first)
-{
-    const auto next = [&](auto is_meant) {
-        for (size_t n = 0; n < choices.size(); ++n)
-            if (const size_t each = (first + n) % choices.size(); is_meant(*choices[each])) return each;
-        return choices.size();
-    };
-    size_t found = text.size() < 2 ? choices.size() : next([&](const Line& line) {
-        return line.code.size() == text.size() && begins(line.code, text);
-    });
-    if (found == choices.size()) found = next([&](const Line& line) { return begins(line.text, text); });
-    if (found == choices.size()) found = next([&](const Line& line) { return begins(line.code, text); });
-    if (found == choices.size() && text.size() > 1)
-        found = next([&](const Line& line) { return has_word(line.text, text); });
-    return found;
-}
-
 // What is typed without a pause belongs together, and means the same wherever one is. One letter again and again leads
 // from entry to entry; a word that no entry has changes nothing.
-size_t entry_typed(const std::vector<const Line*>& choices, char letter, size_t now)
+size_t entry_typed(const std::vector<const Called*>& choices, char letter, size_t now)
 {
     constexpr u32 pause = 1500;
     const u32 time = timeGetTime();
@@ -362,7 +328,8 @@ void menu_key_pressed(u16 code)
     if (code == KEY_DOWN) next = now == count ? 0 : (now + 1) % count;
     if (code == KEY_UP) next = now == count || !now ? count - 1 : now - 1;
     const bool goes_on = code == ' ' && !typed.empty();  // "aged receivables"
-    if ((code > ' ' && code < 256) || goes_on) next = entry_typed(choices, char(code), now);
+    if ((code > ' ' && code < 256) || goes_on)
+        next = entry_typed({choices.begin(), choices.end()}, char(code), now);
     if (next == count) return;
     at_key = u16(choices[next]->what);
     entries.bring_into_view(*choices[next]);

@@ -143,8 +143,10 @@ void build_menu()
     made->user = reinterpret_cast<const char*>(gbl->G_userID);
     const u16 last = fdlin(pws->screenMMD, rec::screen::caption);
     for (u16 line = 1; line <= last; ++line) {
-        Entry entry{text_of(pws->screenMMD, rec::screen::caption, line),
-                    text_of(pws->screenMMD, rec::screen::opens, line), "", line, false};
+        Entry entry{{text_of(pws->screenMMD, rec::screen::caption, line), ""},
+                    text_of(pws->screenMMD, rec::screen::opens, line),
+                    line,
+                    false};
         if (const size_t name = entry.opens.find(") "); name != entry.opens.npos)
             entry.code = entry.opens.substr(name + 2);
         if (entry.text.empty()) continue;

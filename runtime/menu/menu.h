@@ -11,14 +11,22 @@ void menu_key_pressed(u16 code);                           // while no screen ta
 void menu_pointer_left();                                  // it is over another window now
 void menu_empty();                                         // the session has ended
 void menu_open(const std::string& screen);                 // any thread: as if the menu had an entry for it
+ctext menu_task(ctext words);                              // any thread: what the entry called so runs, "" = none
 bool menu_at_work();                                       // any thread: something chosen has not yet shown its screen
 #pragma GCC visibility pop
 
 namespace mainmenu
 {
 
-struct Entry {
-    std::string text, opens, code;  // as the Task line calls the screen
+struct Called {
+    std::string text, code;  // as menu and Task line call a screen
+};
+// The code counts when it is whole, else the name, a code that begins so, and last a word within the name. From entry
+// "first" on, in a circle; their count when there is none.
+size_t entry_called(const std::vector<const Called*>& choices, const std::string& text, size_t first);
+
+struct Entry : Called {
+    std::string opens;
     u16 prompt;
     bool heading;
 };
