@@ -95,6 +95,14 @@ std::string quotient_text(i64 value, i64 count)
     return number_text(value);
 }
 
+void mark_late(std::string& remark, bool paid)
+{
+    if (paid)
+        remark.insert(remark.size() - 1, " late");
+    else
+        remark += "{Past due},";
+}
+
 void add_remark(std::string& remark, ctext text, const char* separator)
 {
     if (text.line().empty()) return;

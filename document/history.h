@@ -52,6 +52,7 @@ std::string amount_text(i64 value);               // "" for nothing
 std::string date_text(u16 day);                   // "" for no day
 std::string quotient_text(i64 value, i64 count);  // rounded; "" for no count
 void add_remark(std::string& remark, ctext text, const char* separator);
+void mark_late(std::string& remark, bool paid);  // behind "Paid," or "Unpaid,"
 
 // Page keys turn the page; any other call names the page in its argument.
 void turn_page(u16 pages);

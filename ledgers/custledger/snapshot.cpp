@@ -199,7 +199,7 @@ private:
         const int late = days - days_allowed(invoice, layout_.terms, layout_.terms_code, row.date);
         if (!days || late <= 0) return;
         history.days_late += late;
-        row.remark += "{Past due},";
+        document::mark_late(row.remark, history.paid);
     }
 
     u16 dbcur_;

@@ -101,10 +101,14 @@ private:
         row.number = text_in(invoice, rec::pi::vendor_number);
         if (row.number.empty()) row.number = text_in(invoice, rec::pi::number);
         row.amount = number_text(amount);
-        add_remark(row.remark, all_lines(invoice, rec::pi::description).c_str(), ",");
         if (voided) row.remark += "Void,";
         if (!touched) row.remark += "Cash Purchase,";
-        if (voided) return;
+        if (!voided) count_purchase(entry, invoice, amount, row);
+        add_remark(row.remark, all_lines(invoice, rec::pi::description).c_str(), ",");
+    }
+
+    void count_purchase(MMD* entry, MMD* invoice, i64 amount, HistoryRow& row)
+    {
         if (!history.first_purchase) history.first_purchase = row.date;
         history.last_purchase = row.date;
         ++history.purchases;
@@ -112,7 +116,6 @@ private:
         history.highest_purchase = std::max(history.highest_purchase, amount);
         history.purchase_sum += amount;
         add_payment(entry, invoice, amount, row);
-        for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, fdget(invoice, rec::pi::description, line), ", ");
     }
 
     // On the screen the entry's own due date holds, which may have been agreed on; older entries take it from the
@@ -141,7 +144,7 @@ private:
         const u16 due = due_date(entry, invoice, row.date);
         if (row.date == settled || due >= settled) return;
         history.days_late += settled - due;
-        row.remark += "{Past due},";
+        document::mark_late(row.remark, history.paid);
     }
 
     u16 dbcur_;
