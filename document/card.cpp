@@ -448,8 +448,10 @@ void Card::take_key()
     const bool is_finding = pws->G_action == EXIT_KEY && pws->G_lastkey == KEY_F6 + KEY_SHIFT;
     if (is_finding)
         set_key(*this);
-    else if (pws->G_prompt == pmt.p_NO)
+    else if (pws->G_prompt == pmt.p_NO) {
+        if (kind.right == rights::customers) take_typed_id(*this, prompt_with(block, 'F', rec::name::full_name));
         enter_number(*this);
+    }
 }
 
 // Journal entries have no numbers that follow one another.

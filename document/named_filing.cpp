@@ -92,6 +92,7 @@ bool Named::lacks_something()
     if (block.wrong_link) return refuse(*this, block.wrong_link, "Name error: this one is not on file");
     if (is_blank(text_of(pmt.p_NO))) return refuse(*this, pmt.p_NO, "Name ID error");
     if (is_blank(text_of(pmt.p_NM))) return refuse(*this, pmt.p_NM, "Name error: the name is missing");
+    if (is_blank(text_of(pmt.p_AL))) add_search_name(*this);  // the name came with the ID
     return is_blank(text_of(pmt.p_AL)) && refuse(*this, pmt.p_AL, "Search name error");
 }
 

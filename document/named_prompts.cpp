@@ -84,13 +84,8 @@ std::string name_line(const Named& m, u16 line)
 
 }  // namespace
 
-void enter_full_name(Named& m)
+void add_search_name(Named& m)
 {
-    take_star(m.pws);
-    if (is_pattern(m.pws->G_kout)) {
-        enter_id(m);
-        return;
-    }
     const std::string name = without_appendages(name_line(m, 1));
     if (name.empty()) return;
     const std::string found_by = prefers_as_written(m) ? as_written(name) : last_word_first(name);
@@ -100,6 +95,16 @@ void enter_full_name(Named& m)
         set_line(search, 1, found_by.c_str());
     else if (!fdfnd(nullptr, search, found_by.c_str()))
         fdadda(nullptr, search, 1, found_by.c_str());
+}
+
+void enter_full_name(Named& m)
+{
+    take_star(m.pws);
+    if (is_pattern(m.pws->G_kout)) {
+        enter_id(m);
+        return;
+    }
+    add_search_name(m);
 }
 
 void enter_search_name(Named& m)
@@ -184,7 +189,32 @@ bool pick(Named& m)
     return false;
 }
 
+// Who is on file under these words, letter by letter.
+DMA named_so(const Named& m, const std::string& words)
+{
+    const WithBits no_question(m.pws->G_1control, GC1_NO_ADD_QUESTION);
+    const DMA name = getnam(LK_SILENT | LK_NO_BOX | LK_KEEP_TEXT, 0);
+    const Record found(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
+    return found && cmpbn(fdget(found, rec::name::full_name, 1), words.c_str()) == 0 ? name : 0;
+}
+
 }  // namespace
+
+std::string take_typed_id(Kept& m, u16 full_name)
+{
+    constexpr int longest_id = 20;
+    PWS* const pws = m.pws;
+    std::string words(ctext(pws->G_kout).line());
+    while (words.ends_with(' ')) words.pop_back();
+    const bool is_key = pws->G_action == EXIT_KEY && pws->G_lastkey != KEY_F10;  // that looks for it, perhaps
+    const bool is_name = words.find(' ', words.find_first_not_of(' ')) != words.npos && !is_pattern(pws->G_kout);
+    if (is_name && !is_key) rmvwhite(pws->G_kout);
+    cpn(ucl(pws->G_kout), pws->G_kout, longest_id);
+    set(m.pmt.p_NO, pws->G_kout);
+    if (!is_name || is_key || m.block.record || !is_blank(text_of(full_name))) return {};
+    set_line(full_name, 1, words.c_str());
+    return words;
+}
 
 bool is_of_other_ledger(const Named& m, MMD* name)
 {
@@ -205,17 +235,19 @@ void enter_id(Named& m)
     PWS* pws = m.pws;
     named_static& block = m.block;
     take_star(pws);
+    const bool on_id = pws->G_prompt == m.pmt.p_NO;
+    const std::string words = on_id ? take_typed_id(m, m.pmt.p_NM) : std::string();
     if (pws->G_action != EXIT_ENTER && pws->G_action != EXIT_DOWN && pws->G_action != EXIT_NEXT) {
         if (pws->G_control & GC_CHANGED) remember_key(m, pws->G_kout);
         return;
     }
-    const bool on_id = pws->G_prompt == m.pmt.p_NO;
     if (on_id) {
         set(m.pmt.p_NO, rmvwhite(pws->G_kout));
         if (block.record && cmpb(pws->G_kout, fdget(block.record, rec::name::id, 1)) == 0) return;
     }
     if (is_pattern(pws->G_kout) && !pick(m)) return;
-    const DMA name = find_text(m.dbcur, gbl->nameix1[m.dbcur], pws->G_kout);
+    DMA name = find_text(m.dbcur, gbl->nameix1[m.dbcur], pws->G_kout);
+    if (!name && !words.empty()) name = named_so(m, words);
     if (!name) {
         remember_key(m, pws->G_kout);
         return;
