@@ -319,7 +319,7 @@ public:
     virtual void keep_copy() {}                           // what a copy leaves out
     virtual void after_filing() {}                        // before the screen is left or cleared
     virtual std::string handed_back() const;              // to the prompt from which this screen was opened
-    virtual u16 cursor() const { return pmt.p_NO; }       // after filing
+    virtual u16 cursor() const;                           // where the next one begins
     virtual void resolve_key(u16) {}
     virtual i32 search_own(const Filed&, u16) { return 1; }
     // With Kind::background: the same program over a copy of its block, which it puts into the workspace. Its steps run

@@ -2,6 +2,7 @@
 #include "kept.h"
 #include "rec/name.h"
 #include "rec/one.h"
+#include "rec/screen.h"
 
 namespace document
 {
@@ -125,6 +126,13 @@ void empty_screen(Kept& m)
     expect_state(m, unwritten);
 }
 
+// As when the screen was opened: numbers are proposed, so a document begins with whom it is about.
+u16 Kept::cursor() const
+{
+    const u16 first = fixget<u16>(pws->screenMMD, rec::screen::start);
+    return on_screen(first) ? first : pmt.p_NO;
+}
+
 void clear(Kept& m)
 {
     drop_search(m.pws, m.block.sr);
@@ -133,7 +141,7 @@ void clear(Kept& m)
     if (PWS* parent = m.pws->parentPWS) parent->G_SuperEditPrompt = 0;
     empty_screen(m);
     page(1);
-    cursor_after_filing(m.pws, m.pmt.p_NO);  // the next one begins with its number
+    cursor_after_filing(m.pws, m.cursor());
     bring_back_unfiled(m);
 }
 

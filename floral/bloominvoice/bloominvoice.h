@@ -54,7 +54,6 @@ public:
     bool objects(document::Fate fate) override;
     void keep_copy() override;
     void after_filing() override;
-    u16 cursor() const override { return p_.p_NM; }
     i32 search_own(const document::Filed& filed, u16 prompt) override;
 
     void show_total() override;

@@ -33,7 +33,6 @@ public:
     void keep_copy() override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
     std::string handed_back() const override;
-    u16 cursor() const override { return p_.p_NM; }
 
     // Prompts
     void enter_number();
