@@ -506,13 +506,7 @@ void OrderPicks::make_invoices()
 {
     pws->G_control |= GC_STAY;
     if (!block.count) return;
-    uchar answer[8] = {};
-    query(MSGF_BOX | MSGF_PLACED | MSGF_TYPED, "File now (YES/NO)", 10, 30, answer, 3, "YESNO");
-    ucl(answer);
-    if (cmpb(answer, "YES")) {
-        if (answer[0] == 'Y') message(MSGF_TIMED, "Invoices were not created.\rType \"YES\" to create invoices.");
-        return;
-    }
+    if (!user_agrees("File now")) return;
     store_order();
     std::vector<Picked> list = read_list(), left;
     for (const Picked& picked : list)

@@ -123,7 +123,7 @@ void PricedLines::ask_parts(u16 line)
     if (!lacks_part(line)) return;
     choose_parts(line);
     if (!lacks_part(line)) return;
-    message(MSGF_NOTE | MSGF_LOG, "Auxiliary record required");
+    message(MSGF_NOTE | MSGF_LOG, "Choose the serial number, lot or location that is sold.");
     go_to(m_.pws, c_.p_IN, line);
 }
 

@@ -68,7 +68,10 @@ TEST_F(Items, WhatIsTypedBecomesAnItemWithItsParts)
         {"m8.east", "", 0, "M8.EAST", "M8|||EAST", "", false},
         {"hammer.s1", "", 0, "HAMMER", "|||", "Wrong serial record. This serial number\nbelongs to item DRILL", true},
         {".east", "", 0, ".EAST", "|||EAST", "Auxiliary record may not be used alone", true},
-        {"safe", "", 0, "SAFE", "|||", "Auxiliary record required", true},
+        {"safe", "", 0, "SAFE", "|||",
+         "This item needs its serial number, lot or location.\rType it behind the item: DRILL.S1, or DRILL.* for a "
+         "list.",
+         true},
         {"safe", "", LK_NO_RULES, "SAFE", "SAFE|||", "", false},
         {"zebra", "", 0, "zebra", "|||", "?Item not found - add it now", true},
         {"zebra", "", LK_SILENT, "ZEBRA", "|||", "", false},

@@ -203,7 +203,7 @@ DMA pick_name(const NameSearch& search, const uchar* text)
                           {"Zip", COL_TEXT, 65}});
     NameList names(search, list);
     MMD* const indexes[] = {gbl->nameix2[search.dbcur], gbl->nameix1[search.dbcur], gbl->nameix3[search.dbcur]};
-    const bool two_passes = search.kind && pws->gets->name_pass;
+    const bool two_passes = search.kind != 0;  // who is asked for stands first, whatever the installation says
     const bool asked_kind_only = lookup_settings().asked_kind_only;
     const WithBits keep_selection(pws->G_4control, GC4_NO_SELECT, false);
     for (bool shortened = false;;) {

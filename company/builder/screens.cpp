@@ -402,7 +402,7 @@ void screen_builder::explain_kinds()
         const bool has_list = p.exits.find('*') != p.exits.npos, is_told = p.help.find("* ") != p.help.npos;
         const char* const how = has_list                ? is_told ? "" : "* lists what there is."
                                 : p.action & PA_DATE    ? "15 is the 15th of this month."
-                                : p.action & PA_NUMBER  ? "Hold Ctrl to calculate."
+                                : p.action & PA_NUMBER  ? "Hold Ctrl to calculate. 3 * 12.5 and Enter leave 37.50."
                                 : p.action & PA_LISTBOX ? "Enter or a click shows the choices."
                                 : p.action & PA_YES_NO  ? "Y for yes, N for no."
                                 : !p.help.empty()       ? ""
