@@ -217,9 +217,11 @@ static void show_record(Kept& m)
     if (m.kind.print_kind) set_hot_print(m.pws, text_of(pmt.p_NO), m.kind.print_kind);
     expect_state(m, unwritten);
     if (m.kind.singleton) return set_menu_text(m.block.header);  // it has no number
-    constexpr size_t room = 58;                                  // of a title, less its last bracket
-    std::string text = std::string(ctext(m.block.header).whole()) + " (" +
-                       reinterpret_cast<const char*>(text_of(pmt.p_NO)) + m.kind.described + m.described_by();
+    const std::string number(ctext(text_of(pmt.p_NO)).line()), about = m.described_by();
+    if (number.empty() && about.empty()) return set_menu_text(m.block.header);
+    constexpr size_t room = 58;  // of a title, less its last bracket
+    std::string text = std::string(ctext(m.block.header).whole()) + " (" + number +
+                       (number.empty() || about.empty() ? "" : m.kind.described) + about;
     if (text.size() > room) text.replace(room - 3, text.npos, "...");
     set_menu_text((text + ")").c_str());
 }
