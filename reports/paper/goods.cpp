@@ -307,6 +307,23 @@ const char* till_printer()
     return own ? on_paper(own->pos_printer) : "";
 }
 
+i64 list_price(DMA address, ctext level, i16 quantity)
+{
+    constexpr i64 one = 10'000;
+    constexpr u16 no_day = 0;  // a list outlives a sale
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(rcredf(dbcur, address, KRT_get_global()->invfile[dbcur]));
+    if (!item) return 0;
+    return document::price_for({.dbcur = dbcur,
+                                .item = item,
+                                .customer = nullptr,
+                                .level = std::string(level.line()),
+                                .quantity = quantity * one,
+                                .after_discount = document::undiscounted,
+                                .day = no_day})
+        .price;
+}
+
 i16 may_see(DMA document)
 {
     const u16 dbcur = get_thread_dbcur();

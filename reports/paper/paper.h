@@ -88,6 +88,9 @@ const char* tender_text(i16 line);
 i64 tender_cents(i16 line);
 const char* till_printer();  // of this station; "" = it has none
 
+// What one of an item costs anybody who takes so many of them; 4 decimals. No level: the usual price.
+i64 list_price(DMA item, ctext level, i16 quantity);
+
 // ---- What was charged to a job; the first call names it. Line 0 stands for all of them.
 i16 charged_to(DMA job);
 i16 charge_kind(i16 line);                    // 1 hours, 2 goods, 3 purchases

@@ -42,6 +42,7 @@ static bool is_for_everybody(const program::Function& function)
                                                  "DAY_TEXT",   "OPEN_ON",       "DUE_ON",         "OWED_ON",
                                                  "IS_VOID",    "DOCUMENT_NAME", "DOCUMENT_NUMBER"};
     if (function.name == "BALANCE_ON") return may_report_on("GL");
+    if (function.name == "LIST_PRICE") return may_report_on("INVENTORY");
     constexpr const char* libraries[] = {"string", "using", "reportrunner", "pagepress", "reportsmith"};
     return std::any_of(std::begin(libraries), std::end(libraries), offers) ||
            std::find(std::begin(of_others), std::end(of_others), function.name) != std::end(of_others) ||
