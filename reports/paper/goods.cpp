@@ -287,6 +287,17 @@ i64 goods_cents(i16 line, i16 what)
     return what > 0 && size_t(what) <= std::size(sums) ? sums[what - 1] : 0;
 }
 
+i64 document_cents(DMA address)
+{
+    if (const Invoice invoice = read_invoice(get_thread_dbcur(), address))
+        return invoice.is_void() ? 0 : invoice.total();
+    const Sheet shown = std::exchange(sheet, {});
+    read_goods(address);
+    const i64 total = sheet.total;
+    sheet = shown;
+    return total;
+}
+
 const char* tender_text(i16 line)
 {
     const Tender* tender = at_line(sheet.tenders, line);
