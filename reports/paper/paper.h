@@ -80,7 +80,7 @@ i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place);  // the same for wh
 const char* goods_text(i16 line, i16 what);
 const char* goods_words(i16 line, i16 part);  // description, broken into parts that fit its column
 i64 goods_cents(i16 line, i16 what);          // 1 amount; of the whole: 1 without tax, tax, total, paid, still to pay
-// What lists say of a document, without one being printed: its total as it counts, a credit below 0 and a void one not.
+// What lists say of a document, without one being printed: its total; a credit is below 0, and what is void has none.
 i64 document_cents(DMA document);
 const char* ship_line(i16 line);                // where they go, broken into lines of half a sheet
 const char* bill_line(DMA document, i16 line);  // who it is for, broken alike

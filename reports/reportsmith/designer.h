@@ -34,6 +34,7 @@ bool load_report(const std::string& path, std::string& text);
 std::string save_report(const std::string& path, const std::string& text);  // why it could not be saved
 
 void store_shown_subtotal();
+void place_questions_on_form();
 void show_subtotal(size_t number);
 void paint_picture();
 

@@ -277,6 +277,7 @@ void file()
     PWS* pws = krt_pws();
     const u16 key = pws->G_lastkey;
     store_shown_subtotal();
+    place_questions_on_form();
     Definition report = report_on_form();
     if (trimmed(report.at(rgp_file_name)).empty() || folder_on_form().empty()) {
         tell("You must specify the File Name and Directory.");

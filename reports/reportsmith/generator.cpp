@@ -650,6 +650,8 @@ void Generator::end_run()
     }
     lines({"_DONE = 1", "changed(0)"});
     freeform(20);
+    // What ends a report has a page only when something begins one.
+    if (!exports_ && !has_details()) code("if data_selected = 1 ??\"\";");
     lines({"if #data_selected put_status(\"Nothing to print\") else put_status(\"Done\")", "formfeed(1)"});
     if (report_.count(rgp_printer_exit)) code("ptr_set_string(" + quoted(report_.at(rgp_printer_exit)) + ")");
     if (many_databases_) code("close_all_databases()");

@@ -69,6 +69,7 @@ private:
     std::string skip_others();
     void test_filter_of_lines();
     void assign_columns(bool only_lines);
+    bool has_details() const;  // a line for each record
     void print_detail(bool only_lines);
     void remember_values();
     void hot_spot(const std::string& data, const std::string& variable, const std::string& old = "");

@@ -3,6 +3,7 @@
 #include "keyentry.h"
 #include "rec/screen.h"
 #include "screen.h"
+#include "shipped.h"
 
 namespace
 {
@@ -95,9 +96,18 @@ void load_sample_screen()
     designer().has_changed = true;
 }
 
+void place_questions_on_form()
+{
+    Definition report = report_on_form();
+    place_questions(report);
+    for (u16 prompt = rgp_launch_prompt_number; prompt <= rgp_launch_help; ++prompt)
+        show_lines(prompt, report.whole(prompt));
+}
+
 void show_screen()
 {
     if (page(0) != launch_page) return;
+    place_questions_on_form();
     Designer& form = designer();
     const auto places = [] {
         std::string all;

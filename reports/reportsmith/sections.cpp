@@ -233,6 +233,12 @@ void Generator::remember_values()
     }
 }
 
+bool Generator::has_details() const
+{
+    const std::string& detail = report_.at(rgp_print_detail);
+    return detail.empty() || begins(detail, "D") || begins(detail, "Y");
+}
+
 void Generator::print_data()
 {
     lines({"", "print_data:"});
@@ -241,10 +247,8 @@ void Generator::print_data()
     assign_columns(false);
     for (const std::string& statement : remembered_) code(fixed(statement, sorts_lines_));
     freeform(22);
-    const std::string& detail = report_.at(rgp_print_detail);
-    const bool has_details = detail.empty() || begins(detail, "D") || begins(detail, "Y");
-    if (has_details) print_detail(false);
-    if (report_.is_yes(rgp_doublespace) && has_details) code("linefeed(1)");
+    if (has_details()) print_detail(false);
+    if (report_.is_yes(rgp_doublespace) && has_details()) code("linefeed(1)");
     freeform(27);
     lines({"data_selected = 1", "return"});
     if (prints_lines_) print_lines();

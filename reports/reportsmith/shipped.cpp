@@ -10,7 +10,6 @@
 #include "shipped.h"
 #include <fstream>
 #include <sstream>
-#include "questions.h"
 
 namespace
 {
@@ -241,25 +240,42 @@ void add_question(Definition& report, const std::string& caption, const std::str
     const QuestionKind* found = question_kind(kind);
     if (!found) found = question_kinds;
     const size_t line = report.count(rgp_launch_patch_row) + 1;
+    report.put(rgp_launch_patch, line, caption);
+    report.put(rgp_launch_default, line, preset);
+    report.put(rgp_launch_help, line, help);
+    report.put(rgp_launch_prompt_action, line, std::to_string(found->action));
+    report.put(rgp_launch_action_codes, line, action_codes(found->action));
+    complete_question(report, line, *found);
+}
+
+void complete_question(Definition& report, size_t line, const QuestionKind& kind)
+{
     const QuestionPlace place{int(line)};
     const std::pair<u16, std::string> values[] = {{rgp_launch_patch_row, std::to_string(place.y)},
                                                   {rgp_launch_patch_col, std::to_string(place.caption_x)},
                                                   {rgp_launch_patch_width, std::to_string(place.caption_width)},
                                                   {rgp_launch_patch_depth, std::to_string(place.depth)},
-                                                  {rgp_launch_patch, caption},
                                                   {rgp_launch_mask_row, std::to_string(place.y)},
                                                   {rgp_launch_mask_col, std::to_string(place.value_x)},
-                                                  {rgp_launch_mask_width, std::to_string(found->width)},
+                                                  {rgp_launch_mask_width, std::to_string(kind.width)},
                                                   {rgp_launch_mask_depth, std::to_string(place.depth)},
-                                                  {rgp_launch_mask, found->mask},
-                                                  {rgp_launch_scroll_width, std::to_string(found->width)},
-                                                  {rgp_launch_prompt_action, std::to_string(found->action)},
-                                                  {rgp_launch_action_codes, action_codes(found->action)},
-                                                  {rgp_launch_default, preset},
+                                                  {rgp_launch_mask, kind.mask},
+                                                  {rgp_launch_scroll_width, std::to_string(kind.width)},
+                                                  {rgp_launch_prompt_action, std::to_string(kind.action)},
                                                   {rgp_launch_help_row, std::to_string(place.help_y)},
-                                                  {rgp_launch_help_col, std::to_string(place.help_x)},
-                                                  {rgp_launch_help, help}};
-    for (const auto& [prompt, value] : values) report.put(prompt, line, value);
+                                                  {rgp_launch_help_col, std::to_string(place.help_x)}};
+    for (const auto& [prompt, value] : values)
+        if (report.at(prompt, line).empty()) report.put(prompt, line, value);
+}
+
+void place_questions(Definition& report)
+{
+    const size_t last = std::max(report.count(rgp_launch_patch), report.count(rgp_launch_mask));
+    for (size_t line = 1; line <= last; ++line) {
+        if (!report.at(rgp_launch_patch_row, line).empty()) continue;
+        const u32 bits = action_bits(report.at(rgp_launch_action_codes, line));
+        complete_question(report, line, *question_kind(bits & PA_DATE ? "date" : bits & PA_YES_NO ? "yes_no" : "text"));
+    }
 }
 
 bool read_shipped(const std::string& path, Definition& report, std::string& fault)
