@@ -156,6 +156,10 @@ void put_posted(const Printed& p, const Places& at)
     if (!invoice) return;
     const bool is_credit = invoice.flags() & rec::doc::f_credit_memo;
     const i64 sign = is_credit ? -1 : 1;
+    for (u16 line = 1; is_credit && line <= sheet.lines.size(); ++line) {  // what came back, and is paid back
+        const uchar* moved = fdget(p.record, at.quantity, line);
+        if (!is_blank(moved)) sheet.lines[line - 1u].quantity = quantity_text(-quantity_in(moved));
+    }
     for (u16 line = 1; line <= sheet.lines.size(); ++line) {  // a discount stands in the amount alone
         const u16 posted = u16(sbtol(fdget(p.record, at.posted, line)));
         if (!posted || !p.entry) continue;

@@ -174,10 +174,10 @@ public:
         i32 width = gap * 3;
         for (u32 i = 0; i < table_.columns.size(); ++i)
             width += std::max(table_.columns[i].width, list_.map->width[i] ? 0 : likely_width * percent() / 100);
-        width = std::max(width, table_.width_of(hint()) * percent() / 100 * 5 / 4);
+        width = std::max(width, table_.width_of(hint()) * 5 / 4);
         i32* place = pws_->popup_rect;
         const i32 lines = complete_ ? std::clamp<i32>(i32(rows_.size()), 1, most_lines) : most_lines;
-        const i32 row_depth = table_.row_depth * percent() / 100 + 1;
+        const i32 row_depth = table_.row_depth + 1;
         const i32 around = 2 * margin + (table_.headings + 1 + !title_.empty()) * row_depth + gap;
         const i32 depth = around + lines * row_depth;
         RECT most{};
@@ -579,6 +579,11 @@ void directory_ready()
     }
     nullscreenarrays(pws->screenMMD);
     list->list = pws;  // the caller goes on with its rows meanwhile
+    // Its letters will be as large as those of the screen below, and so its rows.
+    if (const PWS* below = pws->parentPWS; below && below->font_size_adj) {
+        pws->font_width_adj = pws->font_height_adj = 100;
+        pws->font_size_adj = below->font_size_adj;
+    }
     ListScreen(pws, *list).size_window();
 }
 

@@ -120,7 +120,8 @@ Layout lay_out(const PWS* pws, const Notice& notice)
     GetClientRect(pws->app_handle, &window);
     Layout l{};
     l.size = uchar(gbl->G_font_size ? gbl->G_font_size : 16);
-    l.line = std::max(measure_text(1, "Xg", "", 0, l.size, 0x10000), i32(l.size)) + 3;
+    const i32 least = pws->y_adj ? l.size * pws->y_adj / 100 : l.size;  // letters and rules shrink with the window
+    l.line = std::max(measure_text(1, "Xg", "", 0, l.size, 0x10000), least) + 3;
     l.margin = notice.keeps_aside ? l.line / 2 : l.line * 3 / 4;
     l.sign = l.line + 6;
     l.lines = wrapped(lines_of(notice.text), l.size, window.right * 2 / 3);
@@ -142,7 +143,7 @@ Layout lay_out(const PWS* pws, const Notice& notice)
         l.d = notice.around.bottom + l.margin - l.y;
     } else {
         if (!notice.choices.empty()) {
-            l.w = std::max(l.w, l.line * 4 * i32(notice.choices.size()));
+            l.w = std::max(l.w, ((l.line + 9) * 5 / 2 + 8) * i32(notice.choices.size()) + 16);
             l.d += l.line + 18;
         }
         l.x = notice.x < 0 ? (window.right - l.w) / 2 : notice.x;
