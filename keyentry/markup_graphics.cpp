@@ -28,7 +28,9 @@ void Markup::draw_pending_lines()
     const bool painted = !f_->measure_only && !f_->locate_only;
     if (painted) {
         if (box_.on && box_.measured) y_ = std::max(top_of(*line_) + line_->d / 2 - (f_->font_result + 1) / 2, 0);
-        const i32 x = left_ + x_, y = y_ + rise_ - report_shift(pws_, f_);
+        const i32 x = left_ + x_;
+        i32 y = y_ + rise_ - report_shift(pws_, f_);
+        if (box_.on && !print_units_) y = std::max(y, top_of(*line_) + 1);  // letters may be higher than their line
         open_clip();
         const auto line = [&](const Rule& rule, i32 x2, i32 y2) {
             if (rule.alpha) {

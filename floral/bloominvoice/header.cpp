@@ -205,8 +205,10 @@ void Invoice::enter_name()
     if (is_passed && (before || own_.record)) return;
     const std::vector<UsualLine> usual = own_.record ? std::vector<UsualLine>() : usual_lines();
     Record name;
+    const bool looks = only_looks(pws);
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
+    if (looks && !name) return;  // the list was left: nobody has said that he buys once
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
     if (customer && name->MMD_RCD->RCD_mlDMA != before && !passes_hold(customer)) return clear(*this);
     read_customer(name, customer);

@@ -161,6 +161,8 @@ public:
             return shown(row_at(row).text(column), table_.columns[column].format);
         };
         table_.heading_clicked = [this](u32 column) { sort_by(column); };
+        for (TableColumn& column : table_.columns)  // small windows shrink columns more than their letters
+            if (!column.heading.empty()) column.width = std::max(column.width, table_.width_of(column.heading) + 11);
         table_.headings =
             std::any_of(table_.columns.begin(), table_.columns.end(), [](auto& c) { return !c.heading.empty(); });
         table_.row_depth = Table::depth_of_line();
