@@ -38,6 +38,22 @@ static void add_parts(u16 dbcur, std::set<DMA>& links)
     }
 }
 
+// "This record" would be taken for the document on the screen, and nobody would know what to let go of.
+static void tell_held_one(u16 dbcur, const std::vector<DMA>& links)
+{
+    uchar user[101] = {};
+    const auto is_held = [&](DMA link) {
+        return TestLock(dbcur, link, 0, user, 100, nullptr) && cmpb(user, "[deleted]") != 0;
+    };
+    const auto found = std::find_if(links.begin(), links.end(), is_held);
+    const Record held(found != links.end() ? rcred(dbcur, *found) : nullptr);
+    const std::string number = held ? text_in(held, 1) : "";  // what every kind of record is known by
+    if (number.empty()) return tell_not_filed(krt_locked_by());
+    const std::string text =
+        "User " + std::string(ctext(user).line()) + " has " + number + " locked. Nothing was filed.";
+    message(MSGF_TIMED, text.c_str());
+}
+
 bool Touched::hold_listed(u16 dbcur, bool tells)
 {
     const std::vector<DMA> in_order(links_.begin(), links_.end());
@@ -45,7 +61,7 @@ bool Touched::hold_listed(u16 dbcur, bool tells)
     for (auto link = in_order.begin(); link != in_order.end() && !krt_locked_by()[0]; ++link)
         held_.emplace_back(rcredl(dbcur, *link));
     if (!krt_locked_by()[0]) return true;
-    if (tells) tell_not_filed(krt_locked_by());
+    if (tells) tell_held_one(dbcur, in_order);
     return false;
 }
 
