@@ -1,4 +1,5 @@
 // Screens whose prompts are the slots of a record, whatever file it belongs to.
+#include <set>
 #include "card.h"
 #include "named.h"
 #include "rec/company.h"
@@ -380,9 +381,23 @@ bool Card::rights_unknown()
     return false;
 }
 
+// Who signs in is the first of that name: the second could never do so, and would have the other one's rights.
+bool Card::names_user_twice()
+{
+    const u16 names = prompt_with(block, 'F', rec::users::name);
+    std::set<std::string> known;
+    for (u16 line = 1; line <= fdlin(nullptr, names); ++line) {
+        const std::string name(ctext(text_of(names, line)).line());
+        if (name.empty() || known.insert(name).second) continue;
+        return refuse(*this, names, ("\"" + name + "\" stands here twice.").c_str(), line);
+    }
+    return false;
+}
+
 bool Card::refuses()
 {
-    if (names_unknown() || (kind.singleton == rec::one::users && rights_unknown())) return true;
+    if (names_unknown()) return true;
+    if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
     if (kind.singleton) return false;
     uchar number[64], key[64] = {};
     cpn(text_of(pmt.p_NO), number, 20);

@@ -58,6 +58,7 @@ private:
     void begin_card();
     bool names_unknown();
     bool rights_unknown();
+    bool names_user_twice();
     DMA next_by_date(i32 step) const;
     std::string exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const;
     void show_entry();
