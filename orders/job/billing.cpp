@@ -260,6 +260,13 @@ void Job::make_order()
           "0123456789.");
     if (pws->G_action == EXIT_ESC) return;
     const i64 wanted = s8btd(rshift(reply, 2));
+    std::vector<Charge> charges = all_charges();
+    std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked({c.document, c.line}); });
+    if (charges.size() < own_.mark_count) {  // the order would lack them without a word
+        open(*this, own_.address);
+        message(MSGF_TIMED, "Lines that you marked were billed or changed meanwhile. Nothing was filed.");
+        return;
+    }
 
     show_mode(p_.p_ATSIGN, "Filing...");
     uchar expected[102], today[10];
@@ -282,8 +289,6 @@ void Job::make_order()
         for (u16 line = 1; line <= fdlin(own_.record, rj::description); ++line)
             bill.add_text(text_in(own_.record, rj::description, line));
         bill.skip_line();
-        std::vector<Charge> charges = all_charges();
-        std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked({c.document, c.line}); });
         const size_t room = bill.room() - (wanted ? 1 : 0);
         if (charges.size() > room) {
             left_out =
