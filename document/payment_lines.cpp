@@ -165,11 +165,12 @@ i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice)
     return open_amount(p, LineEffects(m, p), invoice);
 }
 
-// How far an invoice is paid that gets too much now. Null: it doesn't, or this document had paid as much before.
+// Why an invoice gets too much now. Null: it doesn't, or this document had paid as much before.
 static const char* paid_before(const Payments& p, const LineEffects& lines, const Invoice& invoice)
 {
     const i64 total = p.due(invoice, invoice.total()), more = -lines.on(invoice.address());
     if (!more || (more < 0) != (total < 0)) return nullptr;
+    if (invoice.is_void()) return " is void";
     if (invoice.flags() & rec::doc::f_paid) return " is already paid";
     const i64 left = open_amount(p, lines, invoice);
     return invoice.paid() && left && (left < 0) != (total < 0) ? " is already paid in part" : nullptr;

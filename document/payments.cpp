@@ -94,9 +94,21 @@ i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Inv
 
 bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited)
 {
-    const auto total = [](const Invoice& i) { return i.total(); };
+    const auto total = [](const Invoice& i) { return i.is_void() ? 0 : i.total(); };  // somebody may have voided it
     if (!invoice || credited <= std::max<i64>(left_by_memos(m, invoice, total), 0)) return false;
     return !user_agrees(("?More is credited than invoice " + number_of(invoice) + " comes to - file anyway").c_str());
+}
+
+// Without it, what was credited for it is given for nothing.
+bool leaves_memos(const Kept& m)
+{
+    const Invoice invoice = read_invoice(m.dbcur, m.block.address);
+    for (u16 line = 1; invoice && line <= rllin(invoice.record, u16(invoice.memos())); ++line) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, u16(invoice.memos()), line));
+        if (memo && memo.is_memo() && !memo.is_void())
+            return !user_agrees("Document was credited. You should void its memos first. Continue");
+    }
+    return false;
 }
 
 DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo)
@@ -209,11 +221,23 @@ bool has_filed_name(const Posted& m)
     return m.block.entry && rlget(m.block.entry, rec::tj::name, 0) == rlget(nullptr, m.pmt.p_NM, 0);
 }
 
+// It was still open when its number was typed.
+static bool is_voided_meanwhile(const Posted& m, DMA document)
+{
+    MMD* const filed = m.block.record;
+    for (u16 line = 1; filed && line <= rllin(filed, rec::cd::document); ++line)
+        if (rlget(filed, rec::cd::document, line) == document) return false;  // it was paid before
+    const Record invoice(document ? rcred(m.dbcur, document) : nullptr);
+    return invoice && fixget<u16>(invoice, rec::si::status) & rec::doc::f_void;
+}
+
 bool lacks_account(Posted& m, const Payments& p)
 {
     const bool has_suspense = company_account(m.block.company_defaults, rec::company::l_suspense).gl != 0;
     for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
         if (lacks_link(p.documents, line)) return refuse(m, p.documents, "Invoice not found", line);
+        if (is_voided_meanwhile(m, rlget(nullptr, p.documents, line)))
+            return refuse(m, p.documents, "Invoice is voided", line);
         if (cents_at(p.amounts, line) && !rlget(nullptr, p.accounts, line))
             return refuse(m, p.accounts, "Account error", line);
         if (cents_at(p.discounts, line) && !has_suspense && !p.discount_account(line).gl)

@@ -35,6 +35,8 @@ std::string number_of(const Invoice& invoice);  // the vendor's own, where it ha
 i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
 // Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true when that is not wanted.
 bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited);
+// The invoice on the screen, about to be voided or deleted. Asked about; true when it is not wanted then.
+bool leaves_memos(const Kept& m);
 // By our own number or the vendor's. Vendors number their bills alike: those of the given name come first. 0 = none.
 DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo = true);
 

@@ -51,6 +51,7 @@ bool Invoice::refuses()
         go_to(pws, p_.p_TO);
         return true;
     }
+    if (lacks_link(p_.p_SO, 1)) return refuse(*this, p_.p_SO, "Order not found");
     const Record order = order_on_screen();
     if (order && rlget(order, rec::so::customer, 1) != rlget(nullptr, p_.p_NM, 0))
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
@@ -66,7 +67,9 @@ const char* Invoice::says_nothing() const { return cents_at(p_.p_GT, 0) ? nullpt
 bool Invoice::objects(Fate fate)
 {
     const bool is_paid = status() & STATUS_CLOSED && rllin(own_.record, si::payments);
-    return fate != Fate::unvoided && is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue");
+    if (fate == Fate::unvoided) return false;
+    if (is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
+    return !is_void() && leaves_memos(*this);
 }
 
 void Invoice::touches(Touched& t) const

@@ -59,8 +59,9 @@ const char* Bill::says_nothing() const { return cents_at(p_.p_TT, 0) ? nullptr :
 
 bool Bill::objects(Fate fate)
 {
-    return fate != Fate::unvoided && own_.paid &&
-           !user_agrees("Document is paid. You should un-pay it first. Continue");
+    if (fate == Fate::unvoided) return false;
+    if (own_.paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
+    return !is_void() && leaves_memos(*this);
 }
 
 void Bill::touches(Touched& t) const
