@@ -1,6 +1,8 @@
 // Invoices, and what the lines of a check or receipt do to them when they are posted or taken back.
 #include <set>
 #include "payments.h"
+#include "links.h"
+#include "rec/ar.h"
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/cr.h"
@@ -109,6 +111,14 @@ bool leaves_memos(const Kept& m)
             return !user_agrees("Document was credited. You should void its memos first. Continue");
     }
     return false;
+}
+
+i64 owed_now(const Kept& m)
+{
+    const DMA address = rlget(nullptr, m.pmt.p_NM, 0);
+    const Record name(address ? rcred(m.dbcur, address) : nullptr);
+    const Record customer = linked(m.dbcur, name, rec::name::customer);
+    return customer ? fixget<i64>(customer, rec::ar::balance) : 0;
 }
 
 DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo)

@@ -37,6 +37,7 @@ i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Inv
 bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited);
 // The invoice on the screen, about to be voided or deleted. Asked about; true when it is not wanted then.
 bool leaves_memos(const Kept& m);
+i64 owed_now(const Kept& m);  // by the customer on the screen: others may have sold to him since his name was typed
 // By our own number or the vendor's. Vendors number their bills alike: those of the given name come first. 0 = none.
 DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo = true);
 

@@ -22,7 +22,7 @@ namespace si = rec::si;
 bool Invoice::exceeds_limit()
 {
     const i64 more = owed_more();
-    if (!own_.credit_limit || more <= 0 || own_.balance + more < own_.credit_limit) return false;
+    if (!own_.credit_limit || more <= 0 || owed_now(*this) + more < own_.credit_limit) return false;
     if (!holds(rights::customers, RIGHT_FULL))
         return refuse(*this, p_.p_TR, "Customer exceeds credit limit. Redo as {CASH} sale");
     if (user_agrees("Customer exceeds credit limit - file anyway")) return false;

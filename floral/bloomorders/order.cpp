@@ -1,5 +1,6 @@
 // The order as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
 #include "bloomorders.h"
+#include "../../document/payments.h"
 #include "../../document/sales_orders.h"
 #include "places.h"
 #include "printing.h"
@@ -217,7 +218,7 @@ bool Order::refuses()
         if (lacks_link(p_.p_IN, line)) return refuse(*this, p_.p_IN, "Inventory error", line);
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Order number error");
     if (is_blank(text_of(p_.p_SD))) return refuse(*this, p_.p_SD, "Ship date error");
-    const bool exceeds = own_.credit_limit && cents_at(p_.p_GT, 1) + own_.balance > own_.credit_limit;
+    const bool exceeds = own_.credit_limit && cents_at(p_.p_GT, 1) + owed_now(*this) > own_.credit_limit;
     if (exceeds && !user_agrees("?Customer exceeds credit limit - file anyway")) {
         pws->G_control |= GC_STAY;
         return true;
