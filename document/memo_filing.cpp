@@ -23,6 +23,9 @@ bool Memo::refuses()
             return refuse(*this, pmt.p_AC, "Account error", line);
     }
     if (lacks_link(pmt.p_TO, 1)) return refuse(*this, pmt.p_TO, "Invoice not found");
+    // Another name may have been typed since.
+    if (const Invoice corrected = credited(); corrected && corrected.name() != rlget(nullptr, pmt.p_NM, 0))
+        return refuse(*this, pmt.p_TO, (std::string("Invoice doesn't belong to this ") + ledger.party).c_str());
     show_totals(true);
     if (cents_at(pmt.p_TT, 0) && !rlget(nullptr, pmt.p_TN, 0)) return refuse(*this, pmt.p_TN, "Account error");
     if (!credits_too_much()) return false;
