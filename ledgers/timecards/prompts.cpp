@@ -167,8 +167,7 @@ void Ticket::enter_pay_code()
     const u16 line = pws->G_fldlin;
     if (is_looked_for(*this) || change_refused(*this)) return;
     const i64 rate = own_.typed_rate ? own_.typed_rate : wages().rate;
-    if (!rate) return;
-    put_cents(p_.p_RT, line, share(rate, work(line).factor(), 10));
+    if (rate) put_cents(p_.p_RT, line, share(rate, work(line).factor(), 10));  // a salary stays as it is typed
     value(line);
     add_up();
 }
