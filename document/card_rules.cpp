@@ -8,6 +8,8 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
+#include "rec/po.h"
+#include "rec/so.h"
 #include "rec/tj.h"
 
 namespace document
@@ -52,6 +54,14 @@ static bool is_in_stock(MMD* item)
     return false;
 }
 
+static bool is_ordered(MMD* item)
+{
+    for (const u16 orders : {rec::inv::orders_in, rec::inv::orders_out})
+        for (u16 line = 1; line <= rllin(item, orders); ++line)
+            if (rlget(item, orders, line)) return true;
+    return false;
+}
+
 static bool is_centre_posted(u16 dbcur, DMA centre)
 {
     constexpr u16 by_centre = 4;
@@ -59,6 +69,23 @@ static bool is_centre_posted(u16 dbcur, DMA centre)
     uchar key[64] = {};
     std::memcpy(key, &centre, sizeof centre);
     return ixexac(dbcur, index, key) != 0;
+}
+
+// They would be nobody's without the name.
+const char* open_documents_of(u16 dbcur, DMA name)
+{
+    constexpr u16 open = 0, state = 1;  // of an order that is still to come; the column that says so
+    const u16 over = rec::so::f_void | rec::so::f_closed;
+    for (Walk his(dbcur, gbl->soix2[dbcur], name); [[maybe_unused]] const DMA at : his)
+        if (!(his.column<u16>(state) & over)) return "open orders or quotes";
+    for (Walk his(dbcur, gbl->poix2[dbcur], name, open); [[maybe_unused]] const DMA at : his)
+        return "open purchase orders";
+    for (Walk all(dbcur, gbl->poix3[dbcur], open); const DMA at : all) {
+        const Record order(rcredf(dbcur, at, gbl->pofile[dbcur]));
+        if (order && rlget(order, rec::po::vendor, 1) == name) return "open purchase orders";
+    }
+    for (Walk his(dbcur, gbl->ttix1[dbcur], name); [[maybe_unused]] const DMA at : his) return "a time ticket";
+    return nullptr;
 }
 
 // Without it, journal entries would lead nowhere, the accounts would no longer add up to zero, or the inventory account
@@ -75,8 +102,11 @@ const char* why_it_stays(u16 dbcur, MMD* record)
         const bool is_suspense = company && rlget(company, rec::company::accounts, rec::company::l_suspense) == address;
         return is_suspense ? "Account is the company's suspense account. Can't delete." : nullptr;
     }
-    if (record->MMD_RCD->RCD_fl == rec::inv::file)
-        return is_in_stock(record) ? "Item is in stock. Can't delete." : nullptr;
+    if (record->MMD_RCD->RCD_fl == rec::inv::file) {
+        if (is_in_stock(record)) return "Item is in stock. Can't delete.";
+        const bool lists_orders = !DatabaseIsSeedCompany();
+        return lists_orders && is_ordered(record) ? "Item is on open orders. Can't delete." : nullptr;
+    }
     if (record->MMD_RCD->RCD_fl == rec::aux::file)
         return parts_on_hand(record) ? "Item is in stock. Can't delete." : nullptr;
     if (record->MMD_RCD->RCD_fl != rec::name::file) return nullptr;
@@ -84,7 +114,8 @@ const char* why_it_stays(u16 dbcur, MMD* record)
         if (rlget(record, role, 1)) return "Name belongs to a customer, vendor or employee. Can't delete.";
     uchar key[64] = {};
     std::memcpy(key, &address, sizeof address);
-    return ixexac(dbcur, gbl->tjix1[dbcur], key) ? "Name has transactions. Can't delete." : nullptr;
+    if (ixexac(dbcur, gbl->tjix1[dbcur], key)) return "Name has transactions. Can't delete.";
+    return open_documents_of(dbcur, address) ? "Name has open orders or a time ticket. Can't delete." : nullptr;
 }
 
 }  // namespace document

@@ -1,4 +1,5 @@
 // Filing, copying and deleting a name together with its role.
+#include "card.h"
 #include "history.h"
 #include "named.h"
 #include "rec/gl.h"
@@ -228,8 +229,10 @@ bool has_transactions(const Named& m)
 // Also who never was a customer may have been paid. A name with another role stays in any case.
 bool must_stay(const Named& m)
 {
-    if (has_other_role(m) || !has_transactions(m)) return false;
-    message(MSGF_BOX | MSGF_ERROR, (std::string(m.kind.title) + " has transactions. Can't delete.").c_str());
+    if (has_other_role(m)) return false;
+    const char* const has = has_transactions(m) ? "transactions" : open_documents_of(m.dbcur, m.block.address);
+    if (!has) return false;
+    message(MSGF_BOX | MSGF_ERROR, (std::string(m.kind.title) + " has " + has + ". Can't delete.").c_str());
     return true;
 }
 
