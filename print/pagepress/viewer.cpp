@@ -212,7 +212,8 @@ private:
         paint();
         const u32 page_shown =
             (r.view_top + std::min<u32>(r.view_rows, std::max(r.spool_lines, 1u)) - 1) / r.pg_lines + 1;
-        if (!r.hit_line) say(("Page " + std::to_string(page_shown)).c_str());
+        const bool shows_hit = r.hit_line > r.view_top && r.hit_line <= r.view_top + r.view_rows;
+        if (!shows_hit) say(("Page " + std::to_string(page_shown)).c_str());
     }
 
     void paint()
