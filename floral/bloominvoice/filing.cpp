@@ -46,8 +46,10 @@ bool Invoice::refuses()
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     show_totals(true);
     if (owes_without_credit() || exceeds_limit()) return true;
-    if (gives_back() && on_screen(p_.p_TO) &&
-        credits_too_much(*this, read_invoice(dbcur, rlget(nullptr, p_.p_TO, 1)), cents_at(p_.p_GT, 0))) {
+    const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
+    if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
+        return refuse(*this, p_.p_TO, "Invoice doesn't belong to customer");
+    if (gives_back() && credits_too_much(*this, credited, cents_at(p_.p_GT, 0))) {
         go_to(pws, p_.p_TO);
         return true;
     }
