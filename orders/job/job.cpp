@@ -253,6 +253,13 @@ bool Job::take_back(Fate)
     return !master || list_in(dbcur, master, rj::sub_jobs, own_.address, false);
 }
 
+// Its documents would no longer say what they were for.
+bool Job::objects(Fate)
+{
+    POSTING any;
+    return krt_postings(dbcur, 0, own_.address, 0, &any, 1) && !user_agrees("Job has transactions. Delete anyway");
+}
+
 // What was charged to the one that is copied is not charged to the copy.
 void Job::keep_copy()
 {

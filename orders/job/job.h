@@ -63,6 +63,7 @@ public:
     void touches(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate) override;
+    bool objects(document::Fate) override;
     void keep_copy() override;
 
     // Prompts
