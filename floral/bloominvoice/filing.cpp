@@ -55,7 +55,10 @@ bool Invoice::refuses()
     }
     if (lacks_link(p_.p_SO, 1)) return refuse(*this, p_.p_SO, "Order not found");
     const Record order = order_on_screen();
-    if (order && rlget(order, rec::so::customer, 1) != rlget(nullptr, p_.p_NM, 0))
+    const DMA customer = rlget(nullptr, p_.p_NM, 0);
+    const bool was_his = own_.record && rlget(nullptr, p_.p_SO, 0) == rlget(own_.record, si::order, 1) &&
+                         customer == party_of({own_.record, own_.entry});  // another one may get the rest
+    if (order && !was_his && rlget(order, rec::so::customer, 1) != customer)
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires purchase order");
