@@ -104,6 +104,21 @@ void Ticket::put_usual_rate(u16 line)
     if (rate) put_cents(p_.p_RT, line, share(rate, one.factor(), 10));
 }
 
+// Who was typed by mistake leaves the hours, but not what he is paid for them. Rates that were typed stay.
+void Ticket::pay_instead(const Wages& before)
+{
+    for (u16 line = 1; line <= last_line(); ++line) {
+        const Work one = work(line);
+        const bool was_salary = one.pay_code & AMOUNT && before.salary && one.rate == before.salary;
+        if (!one.rate || (!was_salary && one.rate != share(before.rate, one.factor(), 10))) continue;
+        set_line(p_.p_RT, line, "");
+        if (was_salary) set_line(p_.p_CD, line, "");
+        put_usual_rate(line);
+        value(line);
+    }
+    add_up();
+}
+
 // Hours beyond the limit become a line of their own behind this one, or take its place.
 void Ticket::make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code)
 {

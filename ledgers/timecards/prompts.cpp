@@ -102,6 +102,7 @@ void Ticket::enter_employee()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const DMA before = rlget(nullptr, p_.p_NM, 0);
+    const Wages paid_before = wages();
     Record name;
     const Entry entry = enter_party(*this, 0, 3, name);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
@@ -120,6 +121,7 @@ void Ticket::enter_employee()
     if (open_ticket && open_ticket != own_.address) return go_on_with(open_ticket, before);
     own_.typed_rate = 0;
     set(p_.p_POUND, address_line(name).c_str());
+    if (before && before != address) pay_instead(paid_before);
     const Wages paid = wages();
     if (paid.salary && !paid.salary_hours && !paid.rate)
         message(MSGF_TIMED, "This employee has a salary, but no hours that it is paid for");

@@ -112,6 +112,7 @@ private:
     void begin_line(u16 line);
     bool goes_on_from_hours(u16 line) const;
     void put_usual_rate(u16 line);
+    void pay_instead(const Wages& before);
     bool propose_overtime(u16 line);
     void make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code);
 
