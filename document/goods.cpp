@@ -16,10 +16,12 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
     if (!g.moves()) return cost;
     const u16 dbcur = get_thread_dbcur();
     if (!Record(rcredf(dbcur, g.item, gbl->invfile[dbcur]))) return cost;  // deleted since
+    if (g.as_bought) flags |= g.bought_by ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
+    const i64 counted = quantity;
     const DMA moved = invmod(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, nullptr,
                              nullptr, &cost, nullptr, &g.price, g.bought_by);
     if (!moved) return {};
-    return cost;
+    return quantity == counted ? cost : share(cost, quantity, counted);  // of one as the document counts
 }
 
 }  // namespace

@@ -16,6 +16,7 @@ struct Goods {
     std::optional<i64> moved_at;  // what one cost in stock; documents of old don't know it
     bool has_place = true;        // false: the document keeps none
     bool at_cost = false;         // they move at exactly that cost, since it is what the document posts
+    bool as_bought = false;       // counted and priced as vendors do: a keg is so many pounds in stock
 
     bool moves() const { return item && quantity; }
     bool moves_like(const Goods& other) const;

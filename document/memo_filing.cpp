@@ -60,6 +60,7 @@ Goods Memo::goods_at(u16 line) const
 {
     Goods goods = linked_goods(pmt.p_IN, line);
     goods.quantity = -stored() * quantity_in(text_of(pmt.p_QO, line));
+    goods.as_bought = ledger.purchases;
     return goods;
 }
 
@@ -73,6 +74,7 @@ std::vector<Goods> Memo::goods_on_file() const
         Goods& g = lines[line - 1u];
         const bool is_kit = !ledger.purchases && fdget(filed.document, rec::si::line_code, line)[0] == KIT;
         if (is_kit || (says_costs && !g.moved_at)) g.quantity = 0;
+        g.as_bought = ledger.purchases;
         if (g.moves()) g.cost = cost_on(filed, line);
     }
     return lines;

@@ -5,8 +5,7 @@
 namespace
 {
 
-constexpr u16 BY_UNIT = 0x4;  // of the caller: quantity and cost are in purchase units
-constexpr u16 CALLERS_OWN = BY_UNIT | STOCK_TAKEN_BACK;
+constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_TAKEN_BACK;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
               UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup;
 
@@ -302,7 +301,7 @@ void follow_cost_with_prices(MMD* item, i64 cost)
 
 void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
 {
-    if (m.flags & BY_UNIT && !(m.flags & KEEP_COST) && !m.only_compute) fixput<i64>(item, rec::inv::cost, cost);
+    if (m.flags & STOCK_AS_BOUGHT && !(m.flags & KEEP_COST) && !m.only_compute) fixput<i64>(item, rec::inv::cost, cost);
     cost += adjustment;
     if (m.flags & NO_STOCK) {
         if (const std::optional<i64> of_parts = compose_parts(m, item, quantity); of_parts && *of_parts)
@@ -557,7 +556,7 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
               {value_of(serial), value_of(lot), value_of(location)},
               document,
               only_compute};
-    const i64 factor = flag & BY_UNIT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
+    const i64 factor = flag & STOCK_AS_BOUGHT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
     if ((pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0) && !state.cost_by_count && !taken_back)
         cost = unit_cost(item);
 

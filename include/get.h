@@ -50,6 +50,9 @@ uchar* dspinventory(DMA item, DMA serial, DMA lot, DMA location, uchar* text);  
 void make_dir_record(MMD* target, ctext key, ushort flag);
 // With this flag a document is taken back: its goods move the other way, at exactly the cost that is handed over.
 constexpr ushort STOCK_TAKEN_BACK = 0x1;
+// Quantity and cost are in the units in which the item is bought. What comes in says what the item costs from now on,
+// unless the second flag stands there, too.
+constexpr ushort STOCK_AS_BOUGHT = 0x4, STOCK_KEEPS_COST = 0x20;
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,
