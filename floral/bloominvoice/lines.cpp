@@ -252,7 +252,8 @@ void Invoice::enter_line()
     }
     if (column == p_.p_TA && cents_at(column, 0) && pws->G_action == EXIT_ENTER && !rlget(nullptr, p_.p_TC, 0))
         go_to(pws, p_.p_TC);
-    show_totals(column == p_.p_TA || column == p_.p_PD || column == p_.p_CA);
+    const bool is_reworded = column == p_.p_DS && !is_blank(pws->G_old_kout);  // a tax that was typed stays
+    show_totals(is_reworded || column == p_.p_TA || column == p_.p_PD || column == p_.p_CA);
 }
 
 }  // namespace bloominvoice
