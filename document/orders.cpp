@@ -99,7 +99,7 @@ Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from,
     return item;
 }
 
-InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description)
+InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price)
 {
     const u16 count = std::max(rllin(invoice, slots.item), fdlin(invoice, slots.quantity));
     for (u16 line = 1; line <= count; ++line) {
@@ -109,6 +109,7 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
         g.lot = rlget(invoice, slots.lot, line);
         g.place = rlget(invoice, slots.place, line);
         g.quantity = quantity_in(fdget(invoice, slots.quantity, line));
+        g.price = s8btd(fdget(invoice, price, line));
         goods.push_back(g);
         words.push_back(text_in(invoice, description, line));
     }
@@ -145,12 +146,15 @@ void touch_order(Touched& t, u16 dbcur, DMA address, const OrderKind& kind)
 namespace
 {
 
+// The same item may stand on several lines: at two prices, or alone and as a part of a kit.
 enum class Fit {
-    in_words,  // exactly, and under the same description
+    as_agreed,  // in the same words, and at the same price
+    in_words,   // exactly, and under the same description
     exactly,
+    loosely_as_agreed,
     loosely  // ordered without saying which serial number, lot or place
 };
-constexpr Fit best_first[] = {Fit::in_words, Fit::exactly, Fit::loosely};
+constexpr Fit best_first[] = {Fit::as_agreed, Fit::in_words, Fit::exactly, Fit::loosely_as_agreed, Fit::loosely};
 
 class Order
 {
@@ -263,9 +267,11 @@ private:
 
     bool fits(const Goods& goods, const std::string& words, u16 line, Fit fit) const
     {
+        const bool as_agreed = fit == Fit::as_agreed || fit == Fit::loosely_as_agreed, in_words = fit <= Fit::in_words;
+        if (as_agreed && s8btd(fdget(record_, kind_.price, line)) != goods.price) return false;
         const std::string ordered_words = text_in(record_, kind_.description, line);
-        if (!goods.item) return fit == Fit::in_words && !link(kind_.lists.item, line) && words == ordered_words;
-        if (fit == Fit::in_words && (words.empty() || !words.starts_with(ordered_words))) return false;
+        if (!goods.item) return in_words && !link(kind_.lists.item, line) && words == ordered_words;
+        if (in_words && (words.empty() || !words.starts_with(ordered_words))) return false;
         if (link(kind_.lists.item, line) != goods.item) return false;
         const DMA parts[] = {goods.serial, goods.lot, goods.place};
         bool same = true;
@@ -274,7 +280,7 @@ private:
             if (ordered && ordered != parts[i]) return false;
             same &= ordered == parts[i];
         }
-        return same == (fit != Fit::loosely);
+        return same == (fit < Fit::loosely_as_agreed);
     }
 
     // Its items count only an order that was open.

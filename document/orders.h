@@ -28,24 +28,39 @@ bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed);
 
 struct OrderKind {  // where both kinds of orders keep what invoices change
     u16 file;
-    int ordered, open, beyond, description, cycle, invoices_left;
+    int ordered, open, beyond, description, price, cycle, invoices_left;
     int expected;        // how many of an item are ordered, in its record
     u16 is_backordered;  // bit of the status; 0 = none
     const OrderLists& lists;
     u16 accounts, centres[3], jobs;  // of the lines
 };
-constexpr OrderKind purchase_orders = {
-    rec::po::file,          rec::po::ordered,      rec::po::open,
-    rec::po::beyond,        rec::po::description,  rec::po::cycle,
-    rec::po::invoices_left, rec::inv::on_order,    0,
-    purchase_lists,         rec::po::line_account, {rec::po::line_pc2, rec::po::line_pc3, rec::po::line_pc4},
-    rec::po::line_job};
-constexpr OrderKind sales_orders = {rec::so::file,          rec::so::ordered,
-                                    rec::so::open,          rec::so::beyond,
-                                    rec::so::description,   rec::so::cycle,
-                                    rec::so::invoices_left, rec::inv::on_sales_order,
-                                    rec::so::f_backordered, sales_lists,
-                                    rec::so::line_account,  {rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4},
+constexpr OrderKind purchase_orders = {rec::po::file,
+                                       rec::po::ordered,
+                                       rec::po::open,
+                                       rec::po::beyond,
+                                       rec::po::description,
+                                       rec::po::unit_cost,
+                                       rec::po::cycle,
+                                       rec::po::invoices_left,
+                                       rec::inv::on_order,
+                                       0,
+                                       purchase_lists,
+                                       rec::po::line_account,
+                                       {rec::po::line_pc2, rec::po::line_pc3, rec::po::line_pc4},
+                                       rec::po::line_job};
+constexpr OrderKind sales_orders = {rec::so::file,
+                                    rec::so::ordered,
+                                    rec::so::open,
+                                    rec::so::beyond,
+                                    rec::so::description,
+                                    rec::so::unit_price,
+                                    rec::so::cycle,
+                                    rec::so::invoices_left,
+                                    rec::inv::on_sales_order,
+                                    rec::so::f_backordered,
+                                    sales_lists,
+                                    rec::so::line_account,
+                                    {rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4},
                                     rec::so::line_job};
 
 // ---- An order's lines on an invoice
@@ -59,7 +74,7 @@ Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from,
 struct InvoicedLines {  // of a filed invoice, as its order knows them
     std::vector<Goods> goods;
     std::vector<std::string> words;
-    InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description);
+    InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price);
 };
 
 // Two clerks who take over the same order would deliver or receive it twice. What is still to come, as a number that

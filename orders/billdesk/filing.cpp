@@ -115,7 +115,7 @@ bool Bill::draw_on_order()
     empty_relation(own_.record, pi::order);
     if (!address) return true;
     rlput(own_.record, pi::order, 1, address);
-    const InvoicedLines received(own_.record, received_slots, pi::description);
+    const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost);
     const u16 day = own_.altered ? u16(0) : dttos(text_of(p_.p_DT));
     const Drawn drawn = take_from_order(dbcur, address, received.goods, day, purchase_orders, received.words);
     if (drawn == Drawn::partly) message(MSGF_TIMED, "Purchase Order contains backordered items");
@@ -124,7 +124,7 @@ bool Bill::draw_on_order()
 
 bool Bill::take_back(Fate fate)
 {
-    const InvoicedLines received(own_.record, received_slots, pi::description);
+    const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost);
     const DMA order = rlget(own_.record, pi::order, 1);
     if (order && !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words)) return false;
     if (fate == Fate::deleted && !leave_payments(*this, pi::payments)) return false;

@@ -201,11 +201,9 @@ bool Selection::make(const Picked& picked, Making& made)
     JournalMap map;
     GL centres{}, owed{};
     centres.pc1 = gbl->G_default_PC;
-    std::vector<Goods> drawn;
-    for (const BillLine& one : bought) drawn.push_back(one.goods);
     if (!address || !post_bought(map, bill, bought, {}, centres)) return false;
-    const Drawn got =
-        take_from_order(dbcur, picked.order(), drawn, day, purchase_orders, lines_of(text(picked, f_words)));
+    const InvoicedLines received(bill, received_slots, pi::description, pi::unit_cost);
+    const Drawn got = take_from_order(dbcur, picked.order(), received.goods, day, purchase_orders, received.words);
     if (got == Drawn::refused) return false;
     is_backordered |= got == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
     GetSubrelGL(0, order, rec::po::total_account, 1, &owed, nullptr);
