@@ -221,7 +221,10 @@ std::string preset_lines(const form_text& form)
         return "fdput(0L," + std::to_string(prompt) + ",1," + value + ")\n";
     };
     std::string lines = preset(34, "print_from()") + preset(35, "print_to()");
-    if (form.is_of_names()) lines += "if print_from() = \"\" fdput(0L,34,1,\"(FIRST)\"): fdput(0L,35,1,\"(LAST)\")\n";
+    if (form.file == "FF")  // what stands on the screen behind is no statement
+        lines = preset(34, "\"(FIRST)\"") + preset(35, "\"(LAST)\"");
+    else if (form.is_of_names())
+        lines += "if print_from() = \"\" fdput(0L,34,1,\"(FIRST)\"): fdput(0L,35,1,\"(LAST)\")\n";
     for (const question& asked : form.questions) lines += preset(asked.prompt, asked.preset);
     return lines;
 }
