@@ -1,5 +1,6 @@
 // The list of chosen orders: filled, walked through, changed, and made into invoices one after the other.
 #include "order_picks.h"
+#include <set>
 #include "rec/name.h"
 #include "rec/one.h"
 
@@ -509,11 +510,14 @@ void OrderPicks::make_invoices()
     if (!user_agrees("File now")) return;
     store_order();
     std::vector<Picked> list = read_list(), left;
-    for (const Picked& picked : list)
-        if (!day_of(picked)) {
-            message(MSGF_TIMED, "Date is missing from some invoice lines");
-            return go_to(pws, pmt.p_SI);
-        }
+    std::set<u16> days;
+    for (const Picked& picked : list) days.insert(day_of(picked));
+    if (days.contains(0)) {
+        message(MSGF_TIMED, "Date is missing from some invoice lines");
+        return go_to(pws, pmt.p_SI);
+    }
+    if (!std::all_of(days.begin(), days.end(), [](u16 day) { return period_allows(day, "Document date", "file"); }))
+        return;
     show_mode(pmt.p_ATSIGN, "Filing...");
     std::string next(ctext(text_of(pmt.p_SI)).line()), first, last;
     std::erase(next, ' ');

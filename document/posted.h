@@ -20,7 +20,6 @@ struct posted_static : kept_static {
     DMA entry_address;
     MMD* entry;
     u16 big_void, big_void_on;  // the document is void; its mark is painted
-    u16 ChangeTJ;               // may work outside the period
     u16 IsFundAccounting;
 };
 
@@ -107,10 +106,10 @@ Record enter_posted_account(Posted& m, GL& account);  // its record, when one wa
 bool choose_centre(Posted& m, GL& account);           // typed on "PC"
 
 // ---- Filing
-bool is_closed(const Posted& m, u16 day);  // for this user
+bool is_closed(u16 day);  // for this user
 // Holds an entry of the document; null when it has none there. False: another user has it, and was named.
 bool hold_entry(const Posted& m, u16 line, MMD*& entry);
-bool period_allows(const Posted& m, u16 day, const char* what, const char* verb);
+bool period_allows(u16 day, const char* what, const char* verb);
 
 struct Heading {  // of an entry
     u16 dbcur, day, kind;

@@ -10,7 +10,6 @@ namespace document
 bool start_posted(PWS* pws, posted_static& block, const Right& right)
 {
     if (!start(pws, block, right)) return false;
-    block.ChangeTJ = holds({1, 15}, RIGHT_FULL);
     uchar funds[100];
     block.IsFundAccounting = ucl(get_pref(block.company_defaults, 0, "FUND ACCOUNTING", funds))[0] == 'Y';
     return true;

@@ -17,7 +17,7 @@ bool period_allows_ending(const Posted& m, const char* verb)
 {
     if (m.kind.entry_kind == TJ_JOURNAL && !GetPeriodDates(nullptr)) return true;
     const u16 day = m.block.entry ? fixget<u16>(m.block.entry, rec::tj::date) : dttos(text_of(m.pmt.p_DT));
-    return period_allows(m, day, "Date", verb);
+    return period_allows(day, "Date", verb);
 }
 
 bool make_void(Posted& m)

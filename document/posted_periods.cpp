@@ -11,18 +11,19 @@ static bool is_in_period(u16 day)
     return day >= start && (!end || day <= end);
 }
 
-static bool periods_are_strict(const Posted& m)
+static bool periods_are_strict()
 {
-    return gbl->G_environment & ENV_STRICT_PERIODS && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED) && !m.block.ChangeTJ;
+    return gbl->G_environment & ENV_STRICT_PERIODS && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED) &&
+           !holds({1, 15}, RIGHT_FULL);
 }
 
-bool is_closed(const Posted& m, u16 day) { return day < GetPeriodDates(nullptr) && periods_are_strict(m); }
+bool is_closed(u16 day) { return day < GetPeriodDates(nullptr) && periods_are_strict(); }
 
-bool period_allows(const Posted& m, u16 day, const char* what, const char* verb)
+bool period_allows(u16 day, const char* what, const char* verb)
 {
     if (is_in_period(day)) return true;
     const std::string text = std::string(what) + " is outside current period";
-    if (periods_are_strict(m)) {
+    if (periods_are_strict()) {
         message(MSGF_TIMED, text.c_str());
         return false;
     }
@@ -32,8 +33,8 @@ bool period_allows(const Posted& m, u16 day, const char* what, const char* verb)
 bool Posted::period_allows_filing()
 {
     const u16 day = dttos(text_of(pmt.p_DT));
-    if (!block.entry || !is_in_period(day)) return period_allows(*this, day, "Document date", "file");
-    return period_allows(*this, fixget<u16>(block.entry, rec::tj::date), "Original document date", "file");
+    if (!block.entry || !is_in_period(day)) return period_allows(day, "Document date", "file");
+    return period_allows(fixget<u16>(block.entry, rec::tj::date), "Original document date", "file");
 }
 
 }  // namespace document

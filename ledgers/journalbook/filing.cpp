@@ -192,7 +192,7 @@ bool Journal::refuses()
     if (Posted::refuses()) return true;
     const u16 back = started()->pmt.p_RE;
     const u16 reversed_on = dttos(text_of(back));
-    if (reversed_on && is_closed(*this, reversed_on)) return refuse(*this, back, "Reversing date must be after date");
+    if (reversed_on && is_closed(reversed_on)) return refuse(*this, back, "Reversing date must be after date");
     // "0101" typed in December is the January that is long over.
     if (reversed_on && reversed_on < dttos(text_of(pmt.p_DT)) &&
         !user_agrees("?Reversal is dated before the entry - file anyway")) {

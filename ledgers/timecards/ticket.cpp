@@ -334,7 +334,7 @@ const Ending* Ticket::choose_ending()
     static constexpr Ending deletes = {Fate::deleted, "delete", "Deleting...", RIGHT_DELETE, EVENT_DELETED};
     if (fixget<u16>(own_.record, tt::status) & tt::f_paid)
         message(MSGF_NOTE | MSGF_LOG, "You MUST refile the paycheck\nafter deleting the timeticket");
-    if (own_.entry && !period_allows(*this, fixget<u16>(own_.entry, rec::tj::date), "Date", "delete")) return nullptr;
+    if (own_.entry && !period_allows(fixget<u16>(own_.entry, rec::tj::date), "Date", "delete")) return nullptr;
     return noyes(MSGF_BOX, "Delete this record") & 0xFF ? &deletes : nullptr;
 }
 
