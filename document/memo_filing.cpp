@@ -15,6 +15,7 @@ bool Memo::refuses()
 {
     if (Posted::refuses()) return true;
     if (!rlget(nullptr, pmt.p_NM, 0)) return refuse(*this, pmt.p_NM, "Name error: the name is missing");
+    if (leaves_its_payer(*this, ledger.payments())) return true;
     const u16 last = used_lines();
     if (last > most_payment_lines) return refuse(*this, pmt.p_QO, too_many_memo_lines, most_payment_lines);
     for (u16 line = 1; line <= last; ++line) {

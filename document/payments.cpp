@@ -321,6 +321,16 @@ bool leave_payments(const Posted& m, u16 payments)
     return true;
 }
 
+bool leaves_its_payer(const Posted& m, u16 payments)
+{
+    const bool is_anothers = m.block.entry && rlget(m.block.entry, rec::tj::name, 1) != rlget(nullptr, m.pmt.p_NM, 0);
+    if (!is_anothers || !rllin(m.block.record, payments) ||
+        user_agrees("Document is paid. You should un-pay it first. Continue"))
+        return false;
+    go_to(m.pws, m.pmt.p_NM);
+    return true;
+}
+
 bool take_back_payments(Posted& m, const Payments& p)
 {
     const Filed filed{m.block.record, m.block.entry};

@@ -142,6 +142,8 @@ bool pays_again(const Posted& m, const Payments& p, const char* verb, std::strin
 bool post_payments(Posted& m, const Payments& p);
 bool take_back_payments(Posted& m, const Payments& p);
 bool leave_payments(const Posted& m, u16 payments);  // of a document that is deleted, and lists them there
+// It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.
+bool leaves_its_payer(const Posted& m, u16 payments);
 // Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that did,
 // whatever the accounts are used for by now.
 bool all_lines_paid(MMD* invoice, MMD* receipt);

@@ -40,7 +40,7 @@ bool Invoice::refuses()
     if (own_.pos_mode) sell_to_anyone();
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
-    if (Posted::refuses() || has_too_many()) return true;
+    if (Posted::refuses() || has_too_many() || leaves_its_payer(*this, si::payments)) return true;
     for (u16 line = 1; line <= lines(); ++line)
         if (lacks_link(p_.p_IN, line) || lacks_part(line)) return refuse(*this, p_.p_IN, "Inventory error", line);
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");

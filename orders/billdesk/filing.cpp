@@ -35,7 +35,7 @@ void Bill::show_total()
 bool Bill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
-    if (Posted::refuses() || refuses_lines()) return true;
+    if (Posted::refuses() || refuses_lines() || leaves_its_payer(*this, pi::payments)) return true;
     for (u16 line = 1; line <= lines(); ++line) {
         if (cents_at(p_.p_AM, line) && !rlget(nullptr, p_.p_AC, line))
             return refuse(*this, p_.p_AC, "Account error", line);
