@@ -46,6 +46,7 @@ struct file_text {
     source_line at;
     std::string name;
     std::vector<entry> variables;
+    std::vector<std::string> way;  // links from one to the next
     entry* slot_named(const std::string& slot);
 };
 
@@ -116,6 +117,10 @@ static void read_slots(file_text& file, const source_line& line)
         file.variables.push_back(index);
         return;
     }
+    if (word == "way") {
+        file.way.assign(line.words.begin() + 1, line.words.end());
+        return;
+    }
     if (word == "value") {
         entry value;
         value.name = capitals(line.words.at(1));
@@ -161,7 +166,7 @@ static void read_slots(file_text& file, const source_line& line)
 }
 
 // A report on one file may name those that its links lead to, by the shortest way: the line up to the last "->" is the
-// way to the file named behind it.
+// way to the file named behind it. Behind "|" stands one that only counts where its link is named.
 static void find_paths(std::vector<file_text>& files)
 {
     auto file_named = [&](const std::string& name) {
@@ -175,6 +180,22 @@ static void find_paths(std::vector<file_text>& files)
     for (file_text& from : files) {
         std::vector<std::string> reached = {from.name};
         std::queue<step> open;
+        if (!from.way.empty()) {  // whose it is, before any other link of the kind
+            std::string way;
+            entry* first = nullptr;
+            file_text* file = &from;
+            for (const std::string& name : from.way) {
+                entry* link = file->slot_named(name);
+                const auto target = link ? file_named(link->target) : files.end();
+                if (target == files.end()) throw refused(from.at, file->name + " has no link " + name);
+                way += link->name + " OF " + file->name + "->";
+                if (!first) first = link;
+                file = &*target;
+            }
+            first->paths.push_back(way + "ADDRESS OF " + file->name);
+            reached.push_back(file->name);
+            open.push({file->name, way, first, 2});
+        }
         open.push({from.name, "", nullptr, 0});
         while (!open.empty()) {
             step at = open.front();
@@ -186,9 +207,12 @@ static void find_paths(std::vector<file_text>& files)
                 for (entry& v : file->variables) {
                     if (!v.is_relation || v.is_hidden || v.target.empty() || v.is_single != single) continue;
                     if (!single && at.first) continue;
-                    if (std::find(reached.begin(), reached.end(), v.target) != reached.end()) continue;
                     auto target = file_named(v.target);
                     if (target == files.end()) continue;
+                    if (std::find(reached.begin(), reached.end(), v.target) != reached.end()) {
+                        if (!at.first) v.paths.push_back("|" + v.name + " OF " + at.file + "->ADDRESS OF " + v.target);
+                        continue;
+                    }
                     reached.push_back(v.target);
                     std::string way = at.way + v.name + " OF " + at.file + "->";
                     entry* first = at.first ? at.first : &v;

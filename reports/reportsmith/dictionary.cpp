@@ -68,9 +68,9 @@ std::string Dictionary::path_between(const std::string& from, const std::string&
         for (const std::string& line : v.targets) {
             const std::string way = capitals(line);
             const size_t at = way.find(wanted), end = at + wanted.size();
-            if (at == way.npos || (end < way.size() && way[end] != '-' && way[end] != '|')) continue;
+            if (at == way.npos || way[0] == '|' || (end < way.size() && way[end] != '-' && way[end] != '|')) continue;
             const size_t arrow = way.rfind("->", at);
-            if (arrow != way.npos) return line.substr(way[0] == '|', arrow - (way[0] == '|'));
+            if (arrow != way.npos) return line.substr(0, arrow);
         }
     }
     return {};

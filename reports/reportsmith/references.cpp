@@ -315,7 +315,9 @@ std::string Resolver::hot_spot(const Wanted& wanted, const std::string& way)
     const Step& last = wanted.steps.back();
     if (!wanted.value) return "$" + way + "$," + last.file;
     // A link that may lead to records of any kind opens the screen of the one it leads to.
-    const bool is_open = wanted.value->is_relation() && wanted.value->targets.empty();
+    const auto& ways = wanted.value->targets;
+    const bool is_open = wanted.value->is_relation() &&
+                         std::all_of(ways.begin(), ways.end(), [](const std::string& way) { return way[0] == '|'; });
     const std::string screen = is_open ? "*" : wanted.value->hot_screen.empty() ? last.file : wanted.value->hot_screen;
     if (wanted.value->hot_spot.empty()) return "$" + way + "$," + screen;
     return marked(wanted.value->hot_spot) + "," + screen;
