@@ -412,6 +412,8 @@ void Generator::begin_run()
 {
     lines({"", "run_report:", "ini_report()", "if rpt_dest() & 62 = 0 device = 1 else device = 2"});
     if (export_type_ == 'C' || export_type_ == 'Q') code("strsiz(256)");
+    constexpr int letter = 75;  // what is wider would lose its last columns
+    if (!exports_ && number_in(report_.at(rgp_page_width)) > letter) code("set_fit_to_page(1)");
     for (size_t line = 1; line <= report_.count(rgp_variable_names); ++line) {
         std::string names = report_.at(rgp_variable_names, line) + ",";
         for (size_t end; (end = names.find(',')) != names.npos; names.erase(0, end + 1)) {

@@ -68,6 +68,7 @@ private:
     std::string end_tests(const Lines& lines, std::initializer_list<u16> prompts) const;
     std::string skip_others();
     void test_filter_of_lines();
+    void add_to_total(const std::string& total, const std::string& value, bool is_text);
     void assign_columns(bool only_lines);
     bool has_details() const;  // a line for each record
     void print_detail(bool only_lines);

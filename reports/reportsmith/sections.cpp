@@ -107,6 +107,12 @@ void Generator::hot_spot(const std::string& data, const std::string& variable, c
                          : "get_hotspot(" + variable + "," + address + "," + opens + ")");
 }
 
+// Quantities are texts, which "+" would join.
+void Generator::add_to_total(const std::string& total, const std::string& value, bool is_text)
+{
+    code(total + " = " + total + " + " + (is_text ? "double(" + value + ")" : value));
+}
+
 void Generator::assign_columns(bool only_lines)
 {
     for (size_t line = 1; line <= variables_.size(); ++line) {
@@ -128,7 +134,7 @@ void Generator::assign_columns(bool only_lines)
     for (size_t line = 1; line <= variables_.size(); ++line) {
         const std::string& total = report_.at(rgp_body_total_names, line);
         if (!total.empty() && !variables_[line - 1].empty() && (!only_lines || is_line_column(line)))
-            code(total + " = " + total + " + " + variables_[line - 1]);
+            add_to_total(total, variables_[line - 1], variables_[line - 1].starts_with("str_var("));
     }
 }
 
@@ -427,9 +433,10 @@ void Generator::subtotal(size_t number)
                             : "print_subtot" + own + ":"});
     freeform(is_footer ? 39 : is_finish ? 40 : int(number) + (is_heading ? 100 : 200));
     for (size_t line = 1; line <= items.count(rgp_sub_total_names); ++line)
-        if (!items.at(rgp_sub_total_names, line).empty() && !items.at(rgp_sub_data_translation, line).empty())
-            code(items.at(rgp_sub_total_names, line) + " = " + items.at(rgp_sub_total_names, line) + " + " +
-                 fixed(items.at(rgp_sub_data_translation, line), sorts_lines_));
+        if (!items.at(rgp_sub_total_names, line).empty() && !items.at(rgp_sub_data_translation, line).empty()) {
+            const std::string value = fixed(items.at(rgp_sub_data_translation, line), sorts_lines_);
+            add_to_total(items.at(rgp_sub_total_names, line), value, type_of(database_, report_, value).is_text());
+        }
     const bool prints = !begins(report_.at(rgp_print_detail), "T") || is_finish;
     if (prints && controls & (line_before | page_before)) code(controls & line_before ? "linefeed(1)" : "formfeed(1)");
 
