@@ -207,7 +207,9 @@ std::string prompt_lines(const form_text& form)
 {
     const bool names = form.is_of_names(), more = !form.questions.empty();
     std::string lines = prompt_line(34, false, names ? "From" : "From number", "text",
-                                    names ? "The first name to print." : "The first document to print.");
+                                    form.file == "FF" ? "INCOME or BALANCE in both fields is one statement alone."
+                                    : names           ? "The first name to print."
+                                                      : "The first document to print. It prints once it is filed.");
     lines += prompt_line(35, !more, names ? "To" : "To number", "text",
                          names ? "The last one." : "The last one; empty prints one alone.");
     for (const question& asked : form.questions)

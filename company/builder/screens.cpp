@@ -398,7 +398,7 @@ void screen_builder::explain_kinds()
         if (!is_typed || p.decoration) continue;
         if (p.help.empty() && (p.caption == "Flags" || p.caption == "Codes") && !(p.action & PA_LISTBOX))
             throw refused(p.at, "nobody knows these letters: a help line says what they mean");
-        const bool is_found = !keys_.empty();  // by what is typed in any field
+        const bool is_found = std::any_of(keys_.begin(), keys_.end(), [](auto& key) { return key.words[1] == "sf6"; });
         const bool has_list = p.exits.find('*') != p.exits.npos, is_told = p.help.find("* ") != p.help.npos;
         const char* const how = has_list                ? is_told ? "" : "* lists what there is."
                                 : p.action & PA_DATE    ? "15 is the 15th of this month."
