@@ -40,6 +40,7 @@ public:
     bool write_own() override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
 
+    void enter_name();
     void enter_item();
     void enter_amount();  // any of them
 

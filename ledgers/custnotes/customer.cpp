@@ -17,7 +17,7 @@ bool CustomerMemo::is_hidden(MMD* memo) const
 
 void CustomerMemo::look_up(u16 prompt_number)
 {
-    if (prompt_number == p_.p_SM) enter_name();
+    if (prompt_number == p_.p_SM || prompt_number == p_.p_NM) return enter_name();
     if (prompt_number == p_.p_IN) enter_item();
     if (prompt_number == p_.p_TC || prompt_number == p_.p_CC) enter_account();
     Memo::look_up(prompt_number);
@@ -40,6 +40,19 @@ static GL account_in(MMD* customer, u16 relation, const GL& otherwise)
     GL account{};
     GetSubrelGL(0, customer, relation, 1, &account, nullptr);
     return account.gl ? account : otherwise;
+}
+
+// Whoever is named instead gets his own prices and taxes; an invoice's goods come back as they were sold.
+void CustomerMemo::enter_name()
+{
+    const DMA before = rlget(nullptr, p_.p_NM, 0);
+    const bool follows = pws->G_prompt == p_.p_NM && !own_.record && !rlget(nullptr, p_.p_TO, 0);
+    const std::vector<UsualLine> usual = follows ? usual_lines() : std::vector<UsualLine>();
+    Memo::enter_name();
+    const DMA now = rlget(nullptr, p_.p_NM, 0);
+    if (!now || now == before) return;
+    price_usual_lines(usual);
+    show_totals();
 }
 
 void CustomerMemo::take_party(MMD* customer)
