@@ -130,7 +130,8 @@ void Memo::show_own()
         show_posted_account(filed, ledger.line, line, pmt.p_AC);
         show_line(filed, line);
     }
-    put_cents(pmt.p_TT, 0, stored() * posted_amount(filed, ledger.total_line, 1), "0");
+    for (const u16 total : {pmt.p_TT, pmt.p_GT})
+        put_cents(total, 0, stored() * posted_amount(filed, ledger.total_line, 1), "0");
     show_posted_account(filed, ledger.total_line, 1, pmt.p_TN);
 }
 
