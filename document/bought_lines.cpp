@@ -1,5 +1,6 @@
 // Lines that buy: their items, and what they come to.
 #include "bought_lines.h"
+#include "doubled_line.h"
 #include "orders.h"
 #include "unit_prices.h"
 #include "rec/aux.h"
@@ -33,6 +34,16 @@ void BoughtLines::take_out(u16 line)
 {
     if (!begin_change(m_)) return;
     for (const u16 gone : {columns_.cost, columns_.amount}) set_line(gone, line, "");
+    show_total();
+}
+
+void BoughtLines::double_line()
+{
+    if (!wants_double(m_.pws, columns_.run)) return;
+    if (lines() < most_)
+        double_columns(columns_.run, m_.pws->G_fldlin);
+    else
+        message(MSGF_TIMED, too_many_);
     show_total();
 }
 

@@ -28,6 +28,7 @@ public:
 
     void enter_line();  // a column; or the line that is about to be deleted
     void enter_item();
+    void double_line();  // when the clerk asked for it
 
 protected:
     // What a program's lines have of their own.

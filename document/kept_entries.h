@@ -59,7 +59,13 @@ struct KeptEntries {
         if (opened() && opened()->record) run<static_cast<void (*)(document::Kept&)>(document::keep_as_new)>();
     }
     static void number() { run<document::enter_number>(); }
-    static void did_it_change() { run<static_cast<bool (*)(document::Kept&)>(document::begin_change)>(); }
+    static void did_it_change()
+    {
+        if (!may_run()) return;
+        auto m = Current();
+        if (!document::begin_change(m)) return;
+        if constexpr (requires { m.double_line(); }) m.double_line();
+    }
     static MMD* next_record(u16 dbcur, u16 restart)  // for reports, which may be about another company
     {
         if (!Started()) return nullptr;

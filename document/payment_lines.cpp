@@ -1,6 +1,7 @@
 // Typing what a check or receipt pays: the money of its lines, and what is open of the invoices on them.
 #include <set>
 #include <unordered_map>
+#include "doubled_line.h"
 #include "payments.h"
 #include "rec/cd.h"
 #include "rec/doc.h"
@@ -261,16 +262,11 @@ u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
     return line;
 }
 
-// The screen would double it only after the totals are made, and by Ctrl+R the amounts of one column alone, which then
-// stand beside other invoices.
 bool copy_line(Posted& m, const Payments& p)
 {
     PWS* const pws = m.pws;
     const u16 line = pws->G_fldlin, next = u16(line + 1);
-    if (pws->G_action != EXIT_COPY_ROW && pws->G_action != EXIT_COPY_LINE) return false;
-    if (pws->G_prompt < p.run.first || pws->G_prompt > p.run.last) return false;
-    pws->G_action = EXIT_NOTHING;
-    pws->G_control |= GC_STAY;
+    if (!wants_double(pws, p.run)) return false;
     if (line_count(p.run) >= most_payment_lines) {
         message(p.told_beyond_last_line.flags, p.told_beyond_last_line.text);
         return true;

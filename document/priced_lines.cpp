@@ -1,6 +1,7 @@
 // Lines priced for their customer, kits with their parts, and their total.
 #include "priced_lines.h"
 #include "client_prices.h"
+#include "doubled_line.h"
 #include "host.h"
 #include <cmath>
 #include "rec/ar.h"
@@ -389,13 +390,17 @@ void PricedLines::drop_lines()
 
 void PricedLines::copy_line(u16 line)
 {
-    const u16 next = u16(line + 1);
-    insert_line(next);
-    for (const LineRun& run : runs())
-        for (u16 column = run.first; column <= run.last; ++column) {
-            set_line(column, next, text_in(nullptr, column, line).c_str());
-            if (const DMA link = rlget(nullptr, column, line)) rlput(nullptr, column, next, link);
-        }
+    for (const LineRun& run : runs()) double_columns(run, line);
+}
+
+void PricedLines::double_line()
+{
+    if (!wants_double(m_.pws, runs()[0])) return;
+    if (lines() < most_)
+        copy_line(m_.pws->G_fldlin);
+    else
+        message(MSGF_TIMED, too_many_);
+    show_total();
 }
 
 bool PricedLines::is_beyond_last(u16 line)

@@ -78,6 +78,7 @@ public:
 
     u16 lines() const;  // how many there are
     virtual void show_total() = 0;
+    void double_line();   // when the clerk asked for it
     void choose_box();    // from the list of all boxes
     void enter_pallet();  // the tag of one
 

@@ -1,5 +1,6 @@
 // Between the prompts of a screen and the slots of its records.
 #include "document.h"
+#include "doubled_line.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
@@ -161,8 +162,12 @@ void store_account(MMD* record, u16 relation, u16 prompt_number)
 
 i64 share(i64 part, i64 factor, i64 divisor)
 {
-    i64 value = part * factor;
-    return divisor ? s8dvr(&value, divisor) : 0;
+    i64 value;
+    if (!divisor) return 0;
+    if (!__builtin_mul_overflow(part, factor, &value)) return s8dvr(&value, divisor);
+    const long double exact = static_cast<long double>(part) * factor / divisor;  // a key was held down
+    constexpr i64 most = std::numeric_limits<i64>::max() / 1000;
+    return std::abs(exact) < most ? i64(exact) : exact < 0 ? -most : most;
 }
 
 i64 cents_at(u16 prompt_number, u16 line) { return s8btd(text_of(prompt_number, line)); }
@@ -201,6 +206,26 @@ void open_line(const LineRun& run, u16 line)
     for (u16 p = run.first; p <= run.last; ++p) {
         if (fdlin(nullptr, p) >= line) fdaddb(nullptr, p, line);
         if (rllin(nullptr, p) >= line) rladdb(nullptr, p, line, 0);
+    }
+}
+
+bool wants_double(PWS* pws, const LineRun& run)
+{
+    if (pws->G_action != EXIT_COPY_ROW && pws->G_action != EXIT_COPY_LINE) return false;
+    if (pws->G_prompt < run.first || pws->G_prompt > run.last) return false;
+    pws->G_action = EXIT_NOTHING;
+    pws->G_control |= GC_STAY;
+    return true;
+}
+
+void double_columns(const LineRun& run, u16 line)
+{
+    const u16 next = u16(line + 1);
+    open_line(run, next);
+    for (u16 column = run.first; column <= run.last; ++column) {
+        const std::string text = reinterpret_cast<const char*>(text_of(column, line));
+        set_line(column, next, text.c_str());
+        if (const DMA link = rlget(nullptr, column, line)) rlput(nullptr, column, next, link);
     }
 }
 

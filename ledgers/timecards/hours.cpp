@@ -1,4 +1,5 @@
 // Hours and what they come to: totals, overtime and double time, what a line costs its job.
+#include "../../document/doubled_line.h"
 #include "rec/inv.h"
 #include "timecards.h"
 
@@ -70,6 +71,15 @@ void Ticket::add_up()
     }
     put_cents(p_.p_TH, 1, hours, "0");
     if (on_screen(p_.p_TW)) put_cents(p_.p_TW, 1, cents, "0");
+}
+
+void Ticket::double_line()
+{
+    const std::vector<u16> all = columns();
+    const auto [first, last] = std::minmax_element(all.begin(), all.end());
+    if (!wants_double(pws, {*first, *last})) return;
+    for (const u16 column : all) double_columns({column, column}, pws->G_fldlin);
+    add_up();
 }
 
 // With a burden an hour costs the same whatever is paid for it, but for the premium of overtime; without one the job

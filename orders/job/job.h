@@ -72,6 +72,7 @@ public:
     void enter_account();
     void enter_item();
     void enter_amount();
+    void double_line();  // of the estimate, when the clerk asked for it
     void open_document();
 
     // Pages

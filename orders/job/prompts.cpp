@@ -1,6 +1,7 @@
 // What is typed on the first pages: numbers and names of jobs, the customer, the account, the estimate.
 #include "job.h"
 #include "../../document/attachments.h"
+#include "../../document/doubled_line.h"
 #include "../../document/goods.h"
 #include "../../document/orders.h"
 #include "rec/ar.h"
@@ -168,6 +169,13 @@ void Job::show_estimate()
     const std::pair<u16, i64> sums[] = {
         {p_.p_PAR, parts}, {p_.p_LAB, labour}, {p_.p_OTH, other}, {p_.p_EST, parts + labour + other}};
     for (const auto& [prompt, sum] : sums) put_cents(prompt, 0, share(sum, 1, 100), "0");
+}
+
+void Job::double_line()
+{
+    if (!wants_double(pws, {p_.p_QO, p_.p_XP})) return;
+    double_columns({p_.p_QO, p_.p_XP}, pws->G_fldlin);
+    show_estimate();
 }
 
 void Job::enter_item()

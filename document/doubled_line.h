@@ -1,0 +1,14 @@
+// A line that the clerk doubles by Ctrl+G or Ctrl+R. The screen would do so only after the totals are made, and by Ctrl+R
+// in one column alone, whose values then stand beside other lines.
+#pragma once
+#include "document.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+bool wants_double(PWS* pws, const LineRun& run);    // of the line with the cursor; the screen leaves that to the caller
+void double_columns(const LineRun& run, u16 line);  // into a new line below it
+
+}  // namespace document
+#pragma GCC visibility pop
