@@ -54,10 +54,10 @@ u16 balancing_line(u16 current, bool deleted)
 }
 
 // The last line takes what the others lack, so that an entry is typed from one side.
-void balance(Journal& m)
+void balance(Journal& m, u16 current)
 {
     const Prompts& p = started()->pmt;
-    const u16 current = m.pws->G_fldlin, line = balancing_line(current, m.pws->G_action == EXIT_DELETE_LINE);
+    const u16 line = balancing_line(current, m.pws->G_action == EXIT_DELETE_LINE);
     if (started()->gj_ic == GJ_JOBS || keeps_balances() || !line || line > most_lines) return;
     const Sides others = sums(u16(std::max(lines_used(), line)), line);
     const i64 missing = others.credit - others.debit;
@@ -256,7 +256,7 @@ void Journal::enter_amount()
         if (change_refused(*this) || beyond_last_line(*this, line)) return;
         if (!opens_line(pws) && !take_typed(*this, pws->G_prompt, line)) return;
     }
-    balance(*this);
+    balance(*this, line);  // the cursor may be on the next one by now
     show_sums();
 }
 
@@ -363,7 +363,7 @@ void Journal::enter_item()
         return;
     }
     price_line(*this, record, line);
-    balance(*this);
+    balance(*this, line);
     show_sums();
 }
 
