@@ -75,6 +75,7 @@ void Ticket::add_up()
 
 void Ticket::double_line()
 {
+    if (pws->G_action == EXIT_DELETE_LINE) return add_up();  // whatever column the cursor is in
     const std::vector<u16> all = columns();
     const auto [first, last] = std::minmax_element(all.begin(), all.end());
     if (!wants_double(pws, {*first, *last})) return;

@@ -99,7 +99,7 @@ public:
     void enter_pay_code();
     void offer_wage_codes();
     void enter_wage_code();
-    void double_line();  // when the clerk asked for it
+    void double_line();  // when the clerk asked for it; adds up, too, when one is deleted
 
 private:
     // Lines
