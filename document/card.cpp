@@ -368,6 +368,16 @@ bool Card::names_unknown()
     return unknown;
 }
 
+bool Card::flags_unknown()
+{
+    bool unknown = false;
+    for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        if (slot.letters && !(action(p) & PA_DISPLAY) && !unknown)
+            unknown = refuses_flags(*this, p, slot.width == 4 ? 'V' : 'F');
+    });
+    return unknown;
+}
+
 // A right that was misspelt would be none.
 bool Card::rights_unknown()
 {
@@ -396,7 +406,7 @@ bool Card::names_user_twice()
 
 bool Card::refuses()
 {
-    if (names_unknown()) return true;
+    if (names_unknown() || flags_unknown()) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
     if (kind.singleton) return false;
     uchar number[64], key[64] = {};

@@ -57,6 +57,7 @@ private:
     void map_slots();
     void begin_card();
     bool names_unknown();
+    bool flags_unknown();
     bool rights_unknown();
     bool names_user_twice();
     DMA next_by_date(i32 step) const;

@@ -419,6 +419,7 @@ void fit_price_decimals(Kept& m, u16 prompt);  // to the company's setting, when
 
 // ---- Filing
 bool refuse(Kept& m, u16 prompt, const char* text, u16 line = 1);  // always true
+bool refuses_flags(Kept& m, u16 prompt, uchar last = 'F');  // what was typed says more than letters up to that one
 bool may_be_filed(Kept& m);  // all that filing refuses or asks, for what can't be undone once it has begun
 bool print_if_wanted(const Kept& m, const Form& form, ctext number = "");  // of another document
 void file(Kept& m);

@@ -153,6 +153,15 @@ const Mapped* find_too_large(const Kept& m)
     return found == end ? nullptr : found;
 }
 
+bool has_unknown_flags(Kept& m)
+{
+    const auto is_refused = [&m](const Mapped& row) {
+        return row.slot.as == As::letters && on_screen(row.prompt) && refuses_flags(m, row.prompt);
+    };
+    return std::any_of(m.block.rows, m.block.rows + m.block.row_count, is_refused) ||
+           (on_screen(m.pmt.p_FL) && refuses_flags(m, m.pmt.p_FL));
+}
+
 // F10 on a screen that was hardly begun. Goods may be given away, and orders need no prices.
 bool is_empty_by_mistake(Kept& m)
 {
@@ -170,6 +179,7 @@ bool lacks_something(Kept& m)
     if (block.bad_name || is_deleted_meanwhile(m))
         return refuse(m, m.pmt.p_NM, "Name error: not on file, or in another role. * lists the names.");
     if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
+    if (has_unknown_flags(m)) return true;
     if (m.refuses()) return true;
     if (!m.kind.singleton && is_blank(text_of(m.pmt.p_NO))) {
         const std::string text = std::string("Blank ") + m.kind.number_word + " number is not allowed";
@@ -349,6 +359,23 @@ bool refuse(Kept& m, u16 prompt_number, const char* text, u16 line)
     go_to(m.pws, prompt_number, line);
     message(MSGF_TIMED, text);
     return true;
+}
+
+// A word would be taken letter by letter, each as a flag of its own: "LABOR" makes an item a kit.
+bool refuses_flags(Kept& m, u16 prompt_number, uchar last)
+{
+    const std::string text(ctext(text_of(prompt_number)).line());
+    for (size_t at = 0, end; at < text.size(); at = end + 1) {
+        end = std::min(text.find_first_of(", ", at), text.size());
+        const std::string word = text.substr(at, end - at);
+        const uchar highest = word.size() > 1 ? 'F' : last;
+        const auto is_flag = [highest](char c) {
+            return std::isdigit(uchar(c)) || (std::toupper(c) >= 'A' && std::toupper(c) <= highest);
+        };
+        if (!std::all_of(word.begin(), word.end(), is_flag))
+            return refuse(m, prompt_number, ("\"" + word + "\" is no flag. F1 tells which there are.").c_str());
+    }
+    return false;
 }
 
 bool may_be_filed(Kept& m)

@@ -329,7 +329,7 @@ public:
           p_(p),
           wanted_(wanted),
           lines_(m, p),
-          list_(m.pws, {{"Date", COL_DATE, 70},
+          list_(m.pws, {{wanted.date_heading, COL_DATE, 70},
                         {"Invoice", COL_TEXT, 120},
                         {"Description", COL_TEXT, 250},
                         {"Balance", COL_MONEY, 120}})

@@ -165,6 +165,7 @@ struct OpenDocuments {
     std::string (*number)(const Invoice&);
     std::string (*description)(const Invoice&);
     u16 (*date)(const Invoice&);
+    const char* date_heading;
     const char* balance_mask;
     u32 listed;  // answers the number of rows
 };

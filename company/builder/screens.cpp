@@ -400,14 +400,15 @@ void screen_builder::explain_kinds()
             throw refused(p.at, "nobody knows these letters: a help line says what they mean");
         const bool is_found = std::any_of(keys_.begin(), keys_.end(), [](auto& key) { return key.words[1] == "sf6"; });
         const bool has_list = p.exits.find('*') != p.exits.npos, is_told = p.help.find("* ") != p.help.npos;
-        const char* const how = has_list                ? is_told ? "" : "* lists what there is."
-                                : p.action & PA_DATE    ? "15 is the 15th of this month."
-                                : p.action & PA_NUMBER  ? "Hold Ctrl to calculate. 3 * 12.5 and Enter leave 37.50."
-                                : p.action & PA_LISTBOX ? "Enter or a click shows the choices."
-                                : p.action & PA_YES_NO  ? "Y for yes, N for no."
-                                : !p.help.empty()       ? ""
-                                : is_found              ? "Any text. Shift+F6 finds what is typed here."
-                                                        : "Any text.";
+        const char* const how = has_list               ? is_told ? "" : "* lists what there is."
+                                : p.action & PA_DATE   ? "15 is the 15th of this month."
+                                : p.action & PA_NUMBER ? "Hold Ctrl to calculate. 3 * 12.5 and Enter leave 37.50."
+                                : p.action & PA_LISTBOX
+                                    ? "Alt and the arrow down, or a click on the arrow, shows the choices."
+                                : p.action & PA_YES_NO ? "Y for yes, N for no."
+                                : !p.help.empty()      ? ""
+                                : is_found             ? "Any text. Shift+F6 finds what is typed here."
+                                                       : "Any text.";
         if (*how) p.help += (p.help.empty() ? "" : "\xFE") + std::string(how);
     }
 }

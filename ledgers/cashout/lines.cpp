@@ -195,8 +195,8 @@ void pick_invoices(Posted& m, u16 line)
     for (;;) {
         const DMA payee = rlget(nullptr, p.p_NM, 0);
         const Record name(rcredf(m.dbcur, payee, gbl->namefile[m.dbcur]));
-        OpenDocuments wanted{payee,        {TJ_PURCHASE},        false, invoice_number, description_in_list,
-                             date_in_list, "###,###,###,###^##", 0};
+        OpenDocuments wanted{payee, {TJ_PURCHASE},        false, invoice_number, description_in_list, date_in_list,
+                             "Due", "###,###,###,###^##", 0};
         if (b.allow_si && name && rlget(name, rec::name::customer, 0)) wanted.kinds.push_back(TJ_SALES);
         const DMA chosen = payee ? pick_open_document(m, payments(), wanted) : 0;
         if (!wanted.listed && line == first) message(MSGF_NOTE, "No unpaid invoices");
