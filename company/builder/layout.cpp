@@ -41,7 +41,9 @@ void screen_builder::heading(const source_line& at)
     prompt_text& date = head_text(at, 5, "@D", {width_ - 2 * unit - date_width, 5, date_width, box_depth});
     date.picture = "##/##/####";
     date.action |= PA_DATE;
-    head_text(at, 6, "@T", {}).action |= PA_VANISHED;  // a time that stands still is none
+    prompt_text& time = head_text(at, 6, "@T", {});  // a time that stands still is none, also when programs show it
+    time.action |= PA_VANISHED;
+    time.picture = " ";
     head_text(at, 7, "#M", {date.value_box.x - currency_width, 5, currency_width, box_depth});
     top_ += status_gap;
     last_ = nullptr;
@@ -241,8 +243,8 @@ void screen_builder::report_view(const source_line& at)
         p.label = label;
         p.picture = "~";
         p.action = PA_DISPLAY;
-        p.decoration = true;  // the titles take the upper part of what the lines have
-        p.lines = 2;          // as many as fit, once it is known how high they are
+        p.decoration = true;                              // the titles take the upper part of what the lines have
+        p.lines = 2;                                      // as many as fit, once it is known how high they are
         p.value_box = {x, y, across, depth, 1, 1, 5, 1};  // where the titles begin
         p.text_width = across - 2;
     };

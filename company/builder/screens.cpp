@@ -384,7 +384,9 @@ void screen_builder::read_line(const source_line& line)
     } else if (word == "key") {
         keys_.push_back(line);
     } else if (word == "when") {
-        functions_.push_back(resolve_function(line, line.text));
+        // The first change reads the record again. Behind a click or a key that leads elsewhere it would lose what was typed.
+        const bool is_change = line.text.starts_with("when (ch) ");
+        functions_.insert(is_change ? functions_.begin() : functions_.end(), resolve_function(line, line.text));
     } else {
         read_prompt(line);
     }

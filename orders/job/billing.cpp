@@ -355,6 +355,7 @@ void Job::open_comments()
 
 void Job::close_comments()
 {
+    const Keep no_run(pws->G_lastkey, decltype(pws->G_lastkey)(0));  // F2 runs nothing here, what was typed counts
     const std::string text(ctext(fdget(nullptr, p_.p_PTX, 0)).whole());
     if (own_.expanded && text != ctext(fdget(nullptr, p_.p_PT, 0)).whole() && begin_change(*this))
         fdput(nullptr, p_.p_PT, 0, text.c_str());

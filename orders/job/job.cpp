@@ -180,7 +180,8 @@ void Job::show_own()
 void Job::shown()
 {
     put_cents(p_.p_PL, 0, cents_at(p_.p_PA, 0) + cents_at(p_.p_CA, 0), "0");
-    own_.expanded = 0;
+    // The first change reads the job again; its comment is still being written on the page of its own.
+    if (page(0) != comments_page || !own_.locked) own_.expanded = 0;
     begin_billing();
     show_estimate();
     const std::vector<Charge> charges = all_charges();
@@ -208,6 +209,7 @@ void Job::list_row(PickList& list, DMA address, const Filed& filed)
 
 bool Job::refuses()
 {
+    if (own_.expanded == p_.p_PT) close_comments();  // what was written there belongs to the job
     const std::string number(ctext(text_of(p_.p_NO)).line());
     if (number.find('+') != number.npos) return refuse(*this, p_.p_NO, "Plus is not allowed in the job number");
     if (number.find('.') != number.npos) return refuse(*this, p_.p_NO, "Dot is not allowed in the job number");
