@@ -135,15 +135,8 @@ namespace
 class LineEffects
 {
 public:
-    LineEffects(const Posted& m, const Payments& p)
-    {
-        for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
-            if (const DMA paid = rlget(nullptr, p.documents, line)) cents_[paid] -= worth_of(p.amounts, line);
-        const Filed filed{m.block.record, m.block.entry};
-        for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
-            if (const DMA paid = rlget(filed.document, rec::cd::document, line))
-                cents_[paid] += p.sign() * posted_amount(filed, rec::cd::line, line);
-    }
+    LineEffects(const Posted& m, const Payments& p) : LineEffects(m, p, rllin(nullptr, p.documents)) {}
+    static LineEffects on_file(const Posted& m, const Payments& p) { return {m, p, 0}; }
     i64 on(DMA document) const
     {
         const auto found = cents_.find(document);
@@ -151,6 +144,16 @@ public:
     }
 
 private:
+    LineEffects(const Posted& m, const Payments& p, u16 shown_lines)
+    {
+        for (u16 line = 1; line <= shown_lines; ++line)
+            if (const DMA paid = rlget(nullptr, p.documents, line)) cents_[paid] -= worth_of(p.amounts, line);
+        const Filed filed{m.block.record, m.block.entry};
+        for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
+            if (const DMA paid = rlget(filed.document, rec::cd::document, line))
+                cents_[paid] += p.sign() * posted_amount(filed, rec::cd::line, line);
+    }
+
     std::unordered_map<DMA, i64> cents_;
 };
 
@@ -164,6 +167,13 @@ i64 open_amount(const Payments& p, const LineEffects& lines, const Invoice& invo
 i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice)
 {
     return open_amount(p, LineEffects(m, p), invoice);
+}
+
+i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt)
+{
+    if (!exempt) return 0;
+    const i64 paid = p.due(invoice, invoice.paid()) - LineEffects::on_file(m, p).on(invoice.address());
+    return paid > 0 ? std::max<i64>(exempt - paid, 0) : exempt;
 }
 
 // Why an invoice gets too much now. Null: it doesn't, or this document had paid as much before.

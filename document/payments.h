@@ -102,6 +102,8 @@ private:
 // Open in the company's currency, without what other lines on the screen pay; what the shown check or receipt had paid
 // counts as open again.
 i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice);
+// What takes no discount is covered first: of so much of an invoice, what earlier payments have left.
+i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
 // Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.

@@ -92,7 +92,7 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount)
             exempt += extension(invoice.record, line);
     }
     if (exempt) message(MSGF_TIMED, "Invoice has non-discounted items which reduce discount");
-    return std::min(shown_for(m, exempt), amount);
+    return std::min(shown_for(m, left_undiscounted(m, payments(), invoice, exempt)), amount);
 }
 
 // Asked once for a percentage; it then stands for what is really taken off, whatever the line's amount becomes.

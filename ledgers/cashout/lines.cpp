@@ -17,9 +17,10 @@ namespace
 // ---- Money
 
 // Terms discounts leave freight out.
-i64 freight_of(const Invoice& invoice)
+i64 freight_of(const Posted& m, const Invoice& invoice)
 {
-    return invoice && invoice.purchase ? invoice.entry_amount(rec::pi::freight_line) : 0;
+    if (!invoice || !invoice.purchase) return 0;
+    return left_undiscounted(m, payments(), invoice, invoice.entry_amount(rec::pi::freight_line));
 }
 
 void warn_of_freight(i64 freight)
@@ -43,7 +44,7 @@ void compute_line(Posted& m, u16 prompt_number, u16 line)
 {
     const Prompts& p = started()->pmt;
     const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
-    const i64 freight = freight_of(invoice);
+    const i64 freight = freight_of(m, invoice);
     const bool had_discount = cents_at(p.p_DA, line) != 0;
     const Payments columns = payments();
     LineMoney money(m, columns, line, shown_for(m, freight));
