@@ -119,9 +119,9 @@ if _DONE = 0 put_status("Nothing to print")
 return
 
 sheet:
-_DONE = 1
-if is_void(this) put_status(document_name(this)+" is void"): return
+if is_void(this) _DONE = 1: put_status(document_name(this)+" is void"): return
 call document
+if _ROW # 0 _DONE = 1
 <end of sheet>
 return
 
