@@ -227,12 +227,17 @@ u16 due_on(DMA address)
                                              rec::si::terms_code, invoice.date()));
 }
 
+bool counts_on(const Invoice& invoice, u16 day)
+{
+    return invoice && !invoice.is_void() && !invoice.is_layaway() && invoice.date() <= day;
+}
+
 // Each payment counts once, with all its lines for this document: a memo that pays others is no payment.
 i64 open_on(DMA address, u16 day)
 {
     const u16 dbcur = get_thread_dbcur();
     const Invoice invoice = read_invoice(dbcur, address);
-    if (!invoice || invoice.is_void() || invoice.is_layaway() || invoice.date() > day) return 0;
+    if (!counts_on(invoice, day)) return 0;
     i64 open = invoice.total() - invoice.paid();
     const int payments = invoice.purchase ? rec::pi::payments : rec::si::payments;
     std::set<DMA> counted;

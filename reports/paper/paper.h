@@ -28,6 +28,8 @@ Printed read_document(DMA address);
 bool is_of(const Printed& document, const db_file GBL::*file);
 bool is_payment(const Printed& document);
 
+bool counts_on(const document::Invoice& invoice, u16 day);  // else nothing is open of it, whatever was paid
+
 struct Address {
     std::string name;  // payable to, billed to
     std::vector<std::string> lines;

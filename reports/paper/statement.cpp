@@ -31,13 +31,14 @@ bool is_receivable(AccountTypes& types, MMD* entry, u16 line)
            !rlget(entry, rec::tj::owner, line);
 }
 
-// Money on account, and what the journal charged: lines that settle no document of their own.
+// Money on account, for an invoice that is void or still to come, and what the journal charged: lines that settle no
+// document of the day.
 i64 loose_cents(AccountTypes& types, const Printed& p, MMD* entry)
 {
     std::set<u16> settling;
     if (is_payment(p))
         for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line)
-            if (rlget(p.record, rec::cd::document, line))
+            if (counts_on(read_invoice(get_thread_dbcur(), rlget(p.record, rec::cd::document, line)), statement.day))
                 for (const int field : {rec::cd::line, rec::cd::disc_line})
                     settling.insert(u16(std::max<i16>(sbtos(fdget(p.record, field, line)), 0)));
     i64 sum = 0;
