@@ -71,7 +71,8 @@ const char* Invoice::says_nothing() const { return cents_at(p_.p_GT, 0) ? nullpt
 
 bool Invoice::objects(Fate fate)
 {
-    const bool is_paid = status() & STATUS_CLOSED && rllin(own_.record, si::payments);
+    const i64 at_once = posted_amount({own_.record, own_.entry}, si::cash_line, 1);
+    const bool is_paid = rllin(own_.record, si::payments) && fixget<i64>(own_.record, si::paid) != at_once;
     if (fate == Fate::unvoided) return false;
     if (is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
     return !is_void() && leaves_memos(*this);
