@@ -55,6 +55,31 @@ bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
                                                           [&](u16 own) { return list(own, lists.of_part); });
 }
 
+// ---- What came beyond an order
+
+static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const OrderKind& kind, u16 line)
+{
+    std::array<DMA, 4> links = {rlget(order, kind.lists.item, line)};
+    for (size_t i = 0; i < std::size(kind.lists.parts); ++i) links[i + 1] = rlget(order, kind.lists.parts[i], line);
+    return {links, links[0] ? "" : text_in(order, kind.description, line)};
+}
+
+void Beyond::take(MMD* order, const OrderKind& kind)
+{
+    for (u16 line = 1; line <= fdlin(order, kind.beyond); ++line)
+        if (const uchar* const text = fdget(order, kind.beyond, line); !is_blank(text))
+            quantities_[ordered_on(order, kind, line)] += quantity_in(text);
+}
+
+void Beyond::put(MMD* order, const OrderKind& kind)
+{
+    fdput(order, kind.beyond, 0, "");
+    const u16 lines = std::max(fdlin(order, kind.open), rllin(order, kind.lists.item));
+    for (u16 line = 1; line <= lines && !quantities_.empty(); ++line)
+        if (const auto found = quantities_.extract(ordered_on(order, kind, line)); found && found.mapped())
+            fdput(order, kind.beyond, line, quantity_text(found.mapped()).c_str());
+}
+
 // ---- Lines on an invoice
 
 GL ordered_account(MMD* order, const OrderKind& kind, u16 line)

@@ -1,6 +1,8 @@
 // Purchase and sales orders, on which the invoices for what was ordered draw. An order is closed once nothing is left to
 // come, and open again when goods are given back to it.
 #pragma once
+#include <array>
+#include <map>
 #include <span>
 #include "goods.h"
 #include "kept.h"
@@ -62,6 +64,18 @@ constexpr OrderKind sales_orders = {rec::so::file,
                                     rec::so::line_account,
                                     {rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4},
                                     rec::so::line_job};
+
+// What came beyond the order stays with its goods when the lines around them change. Taken from the order as it was, put
+// into it as it is now.
+class Beyond
+{
+public:
+    void take(MMD* order, const OrderKind& kind);
+    void put(MMD* order, const OrderKind& kind);
+
+private:
+    std::map<std::pair<std::array<DMA, 4>, std::string>, i64> quantities_;  // by item and its parts, or by words
+};
 
 // ---- An order's lines on an invoice
 

@@ -2,6 +2,7 @@
 // the orders that name them, and invoices are made from what is still open.
 #pragma once
 #include "bought_lines.h"
+#include "orders.h"
 #include "rec/po.h"
 #include "vendors.h"
 
@@ -100,6 +101,7 @@ private:
 
     buyorders_static& own_;
     const order_pmt& p_;
+    Beyond beyond_;
 };
 
 buyorders_static* purchase_orders_started();  // null until the screen has started

@@ -1,6 +1,7 @@
 // Sales orders: screen SO. They post nothing; items and their parts list the orders that take them, and invoices are made
 // from what is still open.
 #pragma once
+#include "../../document/orders.h"
 #include "../../document/priced_lines.h"
 #include "../../document/sales_blocks.h"
 #include "rec/so.h"
@@ -73,6 +74,7 @@ private:
 
     orderdesk_static& own_;
     const Prompts& p_;
+    document::Beyond beyond_;
 };
 
 orderdesk_static* started();  // null until the screen has started

@@ -254,6 +254,7 @@ bool Order::list_on_quote(bool listed)
 bool Order::write_own()
 {
     MMD* const order = own_.record;
+    beyond_.put(order, sales_orders);
     if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(order, so::invoices_left, 0, "-1");
     u16 flags = status();
     if (text_of(p_.p_FR)[0] == 'E') flags |= so::f_no_backorder;
@@ -273,7 +274,11 @@ bool Order::write_own()
     return (!is_open || list_in_goods(dbcur, order, sales_lists, true)) && list_on_quote(true);
 }
 
-bool Order::take_back(Fate) { return list_in_goods(dbcur, own_.record, sales_lists, false) && list_on_quote(false); }
+bool Order::take_back(Fate)
+{
+    beyond_.take(own_.record, sales_orders);
+    return list_in_goods(dbcur, own_.record, sales_lists, false) && list_on_quote(false);
+}
 
 // ---- On paper. What was only looked at is not printed again, and a form that doesn't come up changes nothing.
 void Order::after_filing()
