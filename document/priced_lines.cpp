@@ -396,10 +396,14 @@ void PricedLines::copy_line(u16 line)
 void PricedLines::double_line()
 {
     if (!wants_double(m_.pws, runs()[0])) return;
+    const u16 line = m_.pws->G_fldlin;
     if (lines() < most_)
-        copy_line(m_.pws->G_fldlin);
+        copy_line(line);
     else
         message(MSGF_TIMED, too_many_);
+    // A kit's parts now stand below its copy. Without parts of its own it would be sold, and nothing would leave.
+    const bool is_kit = text_of(c_.p_KT, line)[0] == KIT && text_of(c_.p_KT, u16(line + 1))[0] == KIT;
+    if (const Record kit = is_kit ? item_at(line) : Record()) expand_kit(kit, line);
     show_total();
 }
 
