@@ -46,9 +46,6 @@ u16 balancing_line(u16 current, bool deleted)
     const Prompts& p = started()->pmt;
     u16 last = lines_used();
     if (last > 1 && current < last && !has_amount(last)) --last;
-    if (is_stock_screen() && last && last >= current && is_blank(text_of(p.p_IN, last)) &&
-        is_blank(text_of(p.p_DS, last)) && is_blank(text_of(p.p_AC, last)))
-        --last;
     if (last == current || last == 1 || rlget(nullptr, p.p_IN, last)) ++last;
     return deleted && last == current ? u16(last + 1) : last;
 }
