@@ -140,8 +140,14 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
     }
 }
 
+static bool is_quote(MMD* order, const OrderKind& kind)
+{
+    return kind.file == rec::so::file && fixget<u16>(order, rec::so::status) & rec::so::f_quote;
+}
+
 u32 still_to_come(MMD* order, const OrderKind& kind)
 {
+    if (is_quote(order, kind)) return fixget<u16>(order, rec::so::status) & rec::so::f_closed ? 2 : 1;  // as a whole
     const u32 state = make_hash(fdget(order, kind.open, 0));
     return state ? state : 1;
 }
@@ -149,8 +155,9 @@ u32 still_to_come(MMD* order, const OrderKind& kind)
 bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u32 taken_over)
 {
     const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
-    return order && still_to_come(order, kind) != taken_over &&
-           !user_agrees("Somebody else has drawn on this order meanwhile. File anyway");
+    if (!order || still_to_come(order, kind) == taken_over) return false;
+    return !user_agrees(is_quote(order, kind) ? "Somebody else has drawn on this quote meanwhile. File anyway"
+                                              : "Somebody else has drawn on this order meanwhile. File anyway");
 }
 
 bool takes_other_lines(ctext order)

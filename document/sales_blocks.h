@@ -63,7 +63,8 @@ struct orderdesk_static : document::kept_static {
     DMA place;                  // from which he is usually served
     u16 limit_salesman;         // the user sees the orders of his own salesmen only
     u16 po_required, credit_warned, box_pricing;
-    u16 written;  // now, and not only looked at: it goes to the printer
+    u16 written;         // now, and not only looked at: it goes to the printer
+    u32 quote_as_taken;  // 0 = none was taken over
 };
 
 // ---- Quotes

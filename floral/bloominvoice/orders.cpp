@@ -212,10 +212,11 @@ void Invoice::enter_order()
                                                : nullptr;
     adopt_customer(order);
     take_order_head(order);
-    const bool has_others = own_.order_as_taken && before && before != found && lines();
+    const Record other(before && before != found ? rcredf(dbcur, before, gbl->sofile[dbcur]) : nullptr);
+    const bool has_others = own_.order_as_taken && other && !is_quote(other) && lines();
     if (has_others && takes_other_lines(fdget(order, so::number, 1))) drop_lines();
     take_ordered_lines(order);
-    own_.order_as_taken = own_.record || is_quote(order) ? 0 : still_to_come(order, sales_orders);
+    own_.order_as_taken = own_.record ? 0 : still_to_come(order, sales_orders);
     if (!lent) set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
     show_total();
     if (notice) message(MSGF_TIMED, notice);

@@ -218,6 +218,7 @@ void Order::take_quote(DMA quote)
     if (!own_.record) return;
     const u16 expires = fixget<u16>(own_.record, rec::so::expires);
     const std::string number = text_in(own_.record, rec::so::number);
+    own_.quote_as_taken = still_to_come(own_.record, sales_orders);
     keep_as_new(*this);
     for (size_t i = 0; i < count; ++i) set(kept[i], texts[i].c_str());
     for (size_t i = 0; i < std::size(agreed); ++i)

@@ -181,6 +181,7 @@ void Order::show_own()
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
     own_.terms.put_usual(own_.company_defaults);
     own_.credit_warned = 0;
+    own_.quote_as_taken = 0;
     read_customer(name, customer);
     offer_ship_to(customer, false);
     if (const Record quote = linked(dbcur, own_.record, so::made))
@@ -225,7 +226,9 @@ bool Order::refuses()
     }
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires a purchase order");
-    return false;
+    if (!was_drawn_on(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken)) return false;
+    pws->G_control |= GC_STAY;
+    return true;
 }
 
 void Order::touches(Touched& t) const
