@@ -424,6 +424,7 @@ bool may_be_filed(Kept& m);  // all that filing refuses or asks, for what can't 
 bool print_if_wanted(const Kept& m, const Form& form, ctext number = "");  // of another document
 void file(Kept& m);
 void file_and_keep(Kept& m);
+void copy_shown(Kept& m);   // as a new one, without what has happened to it
 void keep_as_new(Kept& m);  // the values on the screen
 void end(Kept& m);          // the delete key
 

@@ -54,10 +54,7 @@ struct KeptEntries {
     }
     static void file() { run<document::file>(); }
     static void savefile() { run<document::file_and_keep>(); }
-    static void savescreen()
-    {
-        if (opened() && opened()->record) run<static_cast<void (*)(document::Kept&)>(document::keep_as_new)>();
-    }
+    static void savescreen() { run<document::copy_shown>(); }
     static void number() { run<document::enter_number>(); }
     static void did_it_change()
     {

@@ -353,6 +353,13 @@ void keep_as_new(Kept& m)
     set_menu_text(m.block.header);
 }
 
+void copy_shown(Kept& m)
+{
+    if (!m.block.record) return;
+    keep_as_new(m);
+    m.keep_copy();
+}
+
 bool refuse(Kept& m, u16 prompt_number, const char* text, u16 line)
 {
     page(ck_whichpage(prompt_number));

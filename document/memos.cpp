@@ -91,12 +91,6 @@ void Memo::keep_copy()
     set_link(pmt.p_TO, 0, "", 0);
 }
 
-void Memo::keep_as_new()
-{
-    document::keep_as_new(*this);
-    keep_copy();
-}
-
 // ---- From file
 
 void Memo::show_invoices()

@@ -75,7 +75,6 @@ public:
     void enter_invoice();
     void enter_account();
     void drop_line();  // that is about to be deleted
-    void keep_as_new();
     void become(bool debit);
 
 protected:

@@ -139,7 +139,6 @@ void tell_other_ledger(const Named& m, MMD* name);
 // ---- Filing
 void file_named(Named& m);
 void file_and_keep_named(Named& m);
-void copy_named(Named& m);
 // The search names stand in every role of the name, so that each is found by them. The role being written has them.
 void keep_search_names(u16 dbcur, MMD* name, u16 written);
 

@@ -27,7 +27,6 @@ struct NamedEntries : KeptEntries<Started, Current> {
     }
     static void file() { Kept::template run<document::file_named>(); }
     static void savefile() { Kept::template run<document::file_and_keep_named>(); }
-    static void savescreen() { Kept::template run<document::copy_named>(); }
     static MMD* next_role(u16, u16 restart)
     {
         if (!Started()) return nullptr;

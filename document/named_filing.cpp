@@ -189,13 +189,6 @@ void file_and_keep_named(Named& m)
     file_and_keep(m);
 }
 
-void copy_named(Named& m)
-{
-    if (!m.block.record) return;
-    keep_as_new(m);
-    m.keep_copy();
-}
-
 // A copy has no balance, no other roles and no history yet.
 void Named::keep_copy()
 {

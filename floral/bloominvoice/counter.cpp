@@ -199,6 +199,13 @@ void Invoice::show_discounts()
             take_discount(p_.p_XP, line);
 }
 
+// What is given off all of it holds for what is added later, too.
+void Invoice::give_general_discount(u16 line)
+{
+    if (own_.pos_mode && cents_at(p_.p_DI, 0) && is_blank(text_of(p_.p_DP, line)))
+        set_line(p_.p_DP, line, text_in(nullptr, p_.p_DI).c_str());
+}
+
 void Invoice::show_amount(u16 line)
 {
     PricedLines::show_amount(line);
@@ -228,7 +235,10 @@ void Invoice::enter_counter_line(u16 column, u16 line)
     if (column == p_.p_PC) price_again(line);
     if (column == p_.p_UP || column == p_.p_XP) hold_to_certificate(column, line);
     if (column == p_.p_ND) sell_what_is_there(line);
-    if (column == p_.p_UP && price_at(line)) give_defaults(line);
+    if (column == p_.p_UP && price_at(line)) {
+        give_defaults(line);
+        give_general_discount(line);
+    }
     if (column == p_.p_DS && !is_blank(text_of(column, line)) && is_blank(text_of(p_.p_UP, line)))
         go_to(pws, p_.p_UP, line);
     take_discount(column, line);

@@ -198,7 +198,10 @@ void Invoice::put_defaults()
 // Who has sold it and paid it is another matter.
 void Invoice::keep_copy()
 {
-    for (const u16 prompt_number : {p_.p_OD, p_.p_SD, p_.p_DD, p_.p_CR}) set(prompt_number, "");
+    for (const u16 prompt_number :
+         {p_.p_OD, p_.p_SD, p_.p_DD, p_.p_CR, p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN, p_.p_CTR, p_.p_CCN})
+        if (on_screen(prompt_number)) fdput(nullptr, prompt_number, 0, "");
+    own_.typed_on.reset(p_.p_TE);
     const LineRun credits{p_.p_TO, p_.p_TO};  // those of the old one
     for (u16 line = on_screen(p_.p_TO) ? line_count(credits) : u16(0); line; --line) clear_line(credits, line);
     set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(rec::doc::f_paid | si::f_backordered)));
@@ -270,6 +273,7 @@ void Invoice::show_posted(const Filed& filed)
     const i64 tax = -posted_amount(filed, si::tax_line, 1);
     put_cents(p_.p_TA, 0, tax);
     put_cents(p_.p_GT, 0, sum + tax, "0");
+    if (on_screen(p_.p_SU)) put_cents(p_.p_SU, 0, sum, "0");
     put_cents(p_.p_TT, 0, posted_amount(filed, si::total_line, 1));
     put_cents(p_.p_CA, 0, posted_amount(filed, si::cash_line, 1));
     const struct {

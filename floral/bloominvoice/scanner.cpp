@@ -75,6 +75,7 @@ void Invoice::take_scanned(u16 line)
     const bool is_another = !is_new || !was_sold_before(line);
     if (is_new && is_another) {
         for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, "1");
+        give_general_discount(line);
         count_scanned(line);
     }
     show_total();

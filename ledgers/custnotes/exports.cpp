@@ -16,7 +16,7 @@ static const krt_export table[] = {
     SHARED_ENTRY(5, setkey),
     SHARED_ENTRY(6, clear),
     SHARED_ENTRY(7, view),
-    ENTRY_AS(8, "savescreen", Shared::run<&CustomerMemo::keep_as_new>),
+    SHARED_ENTRY(8, savescreen),
     SHARED_ENTRY(9, savefile),
     SHARED_ENTRY(10, delet),
     SHARED_ENTRY(11, quit),

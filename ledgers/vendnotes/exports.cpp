@@ -18,7 +18,7 @@ static const krt_export table[] = {
     ENTRY_AS(16, "account", Shared::run<&VendorMemo::enter_account>),
     ENTRY_AS(17, "credit_invoice", Shared::run<&VendorMemo::enter_invoice>),
     SHARED_ENTRY(18, flag),
-    ENTRY_AS(19, "savescreen", Shared::run<&VendorMemo::keep_as_new>),
+    SHARED_ENTRY(19, savescreen),
     SHARED_ENTRY(20, savefile),
     ENTRY(21, start_cr),
     ENTRY(22, start_dr),
