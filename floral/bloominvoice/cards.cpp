@@ -199,7 +199,8 @@ void Invoice::file_charged(const CardAnswer& answer)
         document::file(*this);
     }
     if (!Charges(dbcur).find(name)) return;
-    const std::string text = "The card was charged $" + dollars(answer.cents) + ", reference " + answer.reference +
+    const std::string text = "The card was charged $" + dollars(answer.cents + answer.cash_back) + ", reference " +
+                             answer.reference +
                              ",\rbut the invoice is not filed yet. File it again:\rthe card is not charged twice.";
     message(MSGF_NOTE | MSGF_LOG, text.c_str());
 }
@@ -297,6 +298,7 @@ void Invoice::sell_by(const CardSale& sale)
         document::put_price(p_.p_UP, line, answer.cash_back * 100);
         set_account(p_.p_AC, line, own_.cash);
         set_line(p_.p_TX, line, "N");
+        if (own_.pos_mode) put_cents(p_.p_TE, tender.line, paid);  // the card pays for what he gets out of the drawer
     }
     show_totals(true);
     file_charged(answer);
