@@ -32,6 +32,8 @@ void Invoice::sell_what_is_there(u16 line)
     message(MSGF_NOTE | MSGF_LOG,
             "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
     set_line(p_.p_ND, line, there ? quantity_text(there).c_str() : "0");
+    show_amount(line);
+    show_total();
 }
 
 // A lot or a place holds what it holds.
