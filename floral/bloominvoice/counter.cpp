@@ -110,10 +110,10 @@ void Invoice::take_tenders(i64 total)
     }
     i64 paid = 0;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) paid += cents_at(p_.p_TE, line);
-    const i64 at_once = total < 0 ? std::max(paid, total) : std::min(paid, total);
+    const i64 open = still_open(), at_once = total < 0 ? std::max(paid, open) : std::min(paid, open);
     put_cents(p_.p_CA, 0, at_once);
     put_cents(p_.p_TT, 0, total - at_once);
-    put_cents(p_.p_CD, 0, total < 0 ? i64(0) : std::max<i64>(paid - total, 0), "000");
+    put_cents(p_.p_CD, 0, total < 0 ? i64(0) : std::max<i64>(paid - open, 0), "000");
     const Record buyer = customer();
     if (total != at_once && buyer) {
         if (is_paid_at_once()) take_terms(agreed_terms(buyer));
@@ -137,7 +137,7 @@ void Invoice::enter_tender()
     if (!kind_of_tender(line)) set_line(p_.p_BY, line, "0");
     const bool wants_rest = (pws->G_action == EXIT_CHAR && (pws->G_lastkey == '+' || pws->G_lastkey == '-')) ||
                             (column == p_.p_BY && kind_of_tender(line) != '2' && !cents_at(p_.p_TE, line));
-    if (wants_rest) put_cents(p_.p_TE, line, cents_at(p_.p_TE, line) + cents_at(p_.p_TT, 1));
+    if (wants_rest) put_cents(p_.p_TE, line, cents_at(p_.p_TE, line) + still_open() - cents_at(p_.p_CA, 0));
     show_totals(false);
     show_total_on_pole();
     if (cents_at(p_.p_TT, 1) && own_.cash_only) message(MSGF_TIMED, "This is a CASH customer");

@@ -136,7 +136,7 @@ void Invoice::map_totals(JournalMap& map)
     const i64 owed = cents_at(p_.p_TT, 1), at_once = cents_at(p_.p_CA, 0);
     add(si::tax_line, p_.p_TC, -cents_at(p_.p_TA, 0));
     if (owed || !is_paid_at_once()) add(si::total_line, p_.p_TN, owed);
-    if (at_once || is_paid_at_once()) add(si::cash_line, p_.p_CC, at_once);
+    if (at_once || (!owed && is_paid_at_once())) add(si::cash_line, p_.p_CC, at_once);
     map_tenders(map, centres);
 }
 

@@ -108,6 +108,14 @@ void Invoice::show_cost()
 
 void Invoice::show_total() { show_totals(false); }
 
+// What others have paid is not paid a second time now.
+i64 Invoice::still_open() const
+{
+    const i64 total = cents_at(p_.p_GT, 0);
+    if (own_.paid_typed) return total;
+    return std::clamp(total - own_.paid, std::min<i64>(total, 0), std::max<i64>(total, 0));
+}
+
 void Invoice::show_totals(bool tax_typed)
 {
     screen_totals();  // kits that are sold by their parts cost what those do
@@ -126,7 +134,7 @@ void Invoice::show_totals(bool tax_typed)
     if (own_.pos_mode)
         take_tenders(total);
     else if (is_paid_at_once())
-        put_cents(p_.p_CA, 0, total);
+        put_cents(p_.p_CA, 0, still_open());
     const i64 at_once = cents_at(p_.p_CA, 0);
     put_cents(p_.p_TT, 0, total - at_once);
     put_cents(p_.p_PD, 0, own_.paid + (own_.paid_typed ? 0 : at_once));

@@ -88,7 +88,14 @@ void Bill::take_terms(ctext terms)
 void Bill::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
+    const bool was_paid_at_once = is_paid_at_once();
+    const std::string before(ctext(pws->G_old_kout).line());
     take_terms(text_of(p_.p_TR));
+    if (own_.paid && is_paid_at_once() && !was_paid_at_once) {  // the money would leave a second time
+        message(MSGF_TIMED, "Document is paid. You should un-pay it first.");
+        take_terms(before.c_str());
+        hold_warned_entry(pws);
+    }
     show_total();
 }
 
