@@ -222,11 +222,13 @@ std::string preset_lines(const form_text& form)
     const auto preset = [](int prompt, const std::string& value) {
         return "fdput(0L," + std::to_string(prompt) + ",1," + value + ")\n";
     };
-    std::string lines = preset(34, "print_from()") + preset(35, "print_to()");
-    if (form.file == "FF")  // what stands on the screen behind is no statement
-        lines = preset(34, "\"(FIRST)\"") + preset(35, "\"(LAST)\"");
-    else if (form.is_of_names())
-        lines += "if print_from() = \"\" fdput(0L,34,1,\"(FIRST)\"): fdput(0L,35,1,\"(LAST)\")\n";
+    const bool names = form.is_of_names();
+    std::string lines = preset(34, names ? "\"(FIRST)\"" : "\"\"") + preset(35, names ? "\"(LAST)\"" : "\"\"");
+    // What stands on the screen behind is a range for forms of its own kind: the number of a check is no name.
+    const int kind = names ? 2 : form.file == "JOB" ? 4 : 1;
+    if (form.file != "FF")
+        lines += "if print_from() # \"\" and print_kind() = " + std::to_string(kind) +
+                 " fdput(0L,34,1,print_from()): fdput(0L,35,1,print_to())\n";
     for (const question& asked : form.questions) lines += preset(asked.prompt, asked.preset);
     return lines;
 }

@@ -19,10 +19,21 @@ void put_prompt(u16 prompt_no, ctext text)
 // The documents that the caller wants to see on paper: the first and the last number.
 static ctext print_from() { return current_run() ? current_run()->print_from.c_str() : ""; }
 static ctext print_to() { return current_run() ? current_run()->print_to.c_str() : ""; }
+static int print_kind() { return current_run() ? current_run()->print_kind : 0; }
 
 static const krt_export table[] = {
-    ENTRY(1, run),          ENTRY(2, basic),          SERVICE(4, put_prompt),          ENTRY(14, runcode),
-    ENTRY(23, run_remove),  ENTRY(25, ini_G_run),     SERVICE(101, krt_program),       SERVICE(102, print_from),
-    SERVICE(103, print_to), SERVICE(104, print_form), SERVICE(105, put_launch_prompt), SERVICE(106, put_screen_title),
+    ENTRY(1, run),
+    ENTRY(2, basic),
+    SERVICE(4, put_prompt),
+    ENTRY(14, runcode),
+    ENTRY(23, run_remove),
+    ENTRY(25, ini_G_run),
+    SERVICE(101, krt_program),
+    SERVICE(102, print_from),
+    SERVICE(103, print_to),
+    SERVICE(104, print_form),
+    SERVICE(105, put_launch_prompt),
+    SERVICE(106, put_screen_title),
+    SERVICE(107, print_kind),
 };
 EXPORTS("run", 130, 130, table)

@@ -125,6 +125,7 @@ void run_main(const std::shared_ptr<const Program>& code, const std::shared_ptr<
     fremod(before);
     run.print_from = ctext(pws->s_hot_print).line();
     run.print_to = ctext(pws->e_hot_print).line();
+    run.print_kind = pws->hot_print_type;
     const Ended ended = run_from(run, 1);
     if (run.has_printed) end_printing(run, ended);  // a program without a screen
 }
