@@ -52,6 +52,7 @@ private:
     void read_tax();
     void take_customer(MMD* customer);
     bool passes_hold(MMD* customer);
+    bool passes_hold_of(DMA quote);
     void offer_ship_to(MMD* customer, bool may_fill);
     void show_terms(ctext terms);
     void show_receivable();

@@ -230,6 +230,16 @@ void Order::take_quote(DMA quote)
     if (expires && expires < own_.screen_date) message(MSGF_TIMED, "Quote has expired. You may still use it");
 }
 
+// Its customer need not have been typed on this screen.
+bool Order::passes_hold_of(DMA quote)
+{
+    const Record record(rcredf(dbcur, quote, gbl->sofile[dbcur]));
+    const Record name = record ? linked(dbcur, record, rec::so::customer) : Record();
+    if (!name || name->MMD_RCD->RCD_mlDMA == rlget(nullptr, p_.p_NM, 0)) return true;
+    const Record customer = linked(dbcur, name, rec::name::customer);
+    return !customer || passes_hold(customer);
+}
+
 void Order::enter_quote()
 {
     if (is_looked_for(*this) || leads_elsewhere(pws) || pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) return;
@@ -241,7 +251,7 @@ void Order::enter_quote()
     const DMA quote = typed.ends_with('*') ? chosen_quote() : named_quote();
     if (quote && quote == before) return;
     const bool would_lose = own_.record ? own_.locked : lines() > 0;
-    if (quote && (!would_lose || user_abandons())) return take_quote(quote);
+    if (quote && passes_hold_of(quote) && (!would_lose || user_abandons())) return take_quote(quote);
     set_line(prompt_number, 1, pws->G_old_kout);
     pws->G_control &= ~GC_CHANGED;
     go_to(pws, prompt_number);
