@@ -3,6 +3,7 @@
 #include "generator.h"
 
 struct Designer {
+    std::string path, text_on_file;  // of the report as this form last saw it on the disk
     bool is_started = false, has_changed = false, is_from_file = false;
     std::vector<std::string> files;         // reports in the folder, by name
     size_t position = 0;                    // of the shown one, from 1; 0 = none

@@ -64,6 +64,8 @@ bool show_file(const std::string& name)
     }
     show_report(report);
     Designer& form = designer();
+    form.path = path;
+    form.text_on_file = text;
     form.is_from_file = true;
     form.has_changed = false;
     krt_pws()->G_control &= ~GC_CHANGED;
@@ -224,8 +226,10 @@ void filename()
     PWS* pws = krt_pws();
     const std::string name = trimmed(line_on_form(rgp_file_name));
     if (name.empty()) return;
-    const Designer& form = designer();
-    const bool exists = slookup(report_path(folder_on_form(), name, ".R$G").c_str());
+    Designer& form = designer();
+    form.path = report_path(folder_on_form(), name, ".R$G");
+    form.text_on_file.clear();
+    const bool exists = load_report(form.path, form.text_on_file);
     if (exists && form.has_changed && !yesno(0, "That file exists. Retrieve it")) {
         message(MSGF_NOTE, "This report will replace existing one.");
     } else if (exists) {
@@ -279,7 +283,7 @@ void file()
     store_shown_subtotal();
     place_questions_on_form();
     Definition report = report_on_form();
-    if (trimmed(report.at(rgp_file_name)).empty() || folder_on_form().empty()) {
+    if (report_path("", report.at(rgp_file_name), "").empty() || folder_on_form().empty()) {
         tell("You must specify the File Name and Directory.");
         page(1);
         pws->G_prompt = rgp_file_name;
@@ -301,12 +305,18 @@ void file()
         if (!only_kept) return show_mode("Change:");
     }
     const std::string path = report_path(folder_on_form(), report.at(rgp_file_name), ".R$G");
-    const std::string fault = save_report(path, is_sound ? made.text : written_definition(report));
+    Designer& form = designer();
+    std::string on_file;
+    if (load_report(path, on_file) && path == form.path && on_file != form.text_on_file &&
+        !noyes(0, "Somebody else has changed this report meanwhile - replace it"))
+        return show_mode("Change:");
+    const std::string text = is_sound ? made.text : written_definition(report), fault = save_report(path, text);
     if (!fault.empty()) {
         tell(fault);
         return show_mode("Change:");
     }
-    Designer& form = designer();
+    form.path = path;
+    form.text_on_file = text;
     form.has_changed = false;
     form.is_from_file = true;
     pws->G_control &= ~GC_CHANGED;
