@@ -259,6 +259,10 @@ void Job::make_order()
     query(MSGF_BOX, "Enter new billing amount or [Enter] without changing", 0, 0, reply, sizeof reply - 1,
           "0123456789.");
     if (pws->G_action == EXIT_ESC) return;
+    if (!Record(rcredf(dbcur, own_.address, gbl->jobfile[dbcur]))) {
+        clear(*this);
+        return tell_deleted();
+    }
     const i64 wanted = s8btd(rshift(reply, 2));
     std::vector<Charge> charges = all_charges();
     std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked({c.document, c.line}); });
