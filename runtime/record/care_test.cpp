@@ -98,6 +98,8 @@ TEST_F(Care, AFileMovedOrReplacedWhileOpenTakesNothingMoreAndStaysAsItIs)
         EXPECT_EQ(told,
                   "The company file was moved or replaced. Nothing was filed. Leave the program and start it again.");
         EXPECT_FALSE(file_name("LOST"));
+        EXPECT_FALSE(books::write_meta(db, "password", "lost"));
+        EXPECT_FALSE(books::rebuild_index(db, rec::name::file, 1));
         close();
         if (c.names >= 0) {
             open();

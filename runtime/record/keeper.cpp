@@ -75,8 +75,14 @@ void check(Database& database)
     if (database.closing) return;
     if (found.empty()) {
         const std::string done = "insert or replace into meta values('checked', '" + today + "')";
-        if (sqlite3_exec(database.keeper, done.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK)
+        const auto run = [&](const char* sql) {
+            return sqlite3_exec(database.keeper, sql, nullptr, nullptr, nullptr) == SQLITE_OK;
+        };
+        if (!run("begin immediate")) return;
+        if (database.locks.company_stands() && run(done.c_str()) && run("commit"))
             database.locks.count_commit();
+        else
+            run("rollback");
         return;
     }
     const std::string text = "The company file " + database.path + " is damaged: " + found +

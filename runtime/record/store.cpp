@@ -420,18 +420,38 @@ std::string read_meta(u16 dbcur, const char* name)
     return file ? read_meta_of(file->file, name) : std::string();
 }
 
+// Outside every filing, and as careful: what came into the log of a company file that was moved or replaced would be
+// taken for the new one's.
+template <class Work>
+static bool write_apart(Connection& file, Work&& work)
+{
+    LockFile& locks = file.database->locks;
+    file.end_read();
+    int code = execute(file.file, "begin immediate");
+    if (code != SQLITE_OK) return false;
+    code = locks.company_stands() ? work() : SQLITE_READONLY_DBMOVED;
+    if (code == SQLITE_OK && !locks.company_stands()) code = SQLITE_READONLY_DBMOVED;
+    if (code == SQLITE_OK) code = execute(file.file, "commit");
+    if (code != SQLITE_OK) {
+        execute(file.file, "rollback");
+        return false;
+    }
+    locks.count_commit();
+    file.unsafe = true;
+    file.make_safe();
+    return true;
+}
+
 bool write_meta(u16 dbcur, const char* name, const std::string& value)
 {
     Connection* file = connection(dbcur);
     if (!file) return false;
-    file->end_read();
-    char* sql = sqlite3_mprintf("insert or replace into meta values(%Q, %Q)", name, value.c_str());
-    const int code = execute(file->file, sql);
-    sqlite3_free(sql);
-    file->database->locks.count_commit();
-    file->unsafe = code == SQLITE_OK;
-    file->make_safe();
-    return code == SQLITE_OK;
+    return write_apart(*file, [&] {
+        char* sql = sqlite3_mprintf("insert or replace into meta values(%Q, %Q)", name, value.c_str());
+        const int code = execute(file->file, sql);
+        sqlite3_free(sql);
+        return code;
+    });
 }
 
 // ---- Entries made anew
@@ -528,16 +548,8 @@ static bool rebuild_all(Database& database, std::string& why)
 bool rebuild_index(u16 dbcur, u16 file_number, u16 number)
 {
     Connection* file = connection(dbcur);
-    if (!file) return false;
-    file->end_read();
-    int code = execute(file->file, "begin immediate");
-    if (code == SQLITE_OK) code = rebuild(file->file, file->database->edition, file_number, number);
-    if (code == SQLITE_OK) code = execute(file->file, "commit");
-    if (code == SQLITE_OK) file->database->locks.count_commit();
-    if (code != SQLITE_OK) execute(file->file, "rollback");
-    file->unsafe = code == SQLITE_OK;
-    file->make_safe();
-    return code == SQLITE_OK;
+    return file &&
+           write_apart(*file, [&] { return rebuild(file->file, file->database->edition, file_number, number); });
 }
 
 }  // namespace books
