@@ -428,6 +428,12 @@ TEST(Pictures, PlayDrawings)
         }
     }
     EXPECT_FALSE(SetEnhMetaFileBits(30, steps.bytes.data()));
+    std::vector<uchar> far = steps.bytes;
+    const i32 corners[] = {INT32_MIN, INT32_MIN, INT32_MIN + 99, INT32_MIN + 49};
+    std::memcpy(&far[8], corners, sizeof corners);
+    const HENHMETAFILE aside = SetEnhMetaFileBits(u32(far.size()), far.data());
+    EXPECT_TRUE(pf_metafile_draw(aside, canvas.dc, 0, 0, 60, 40));
+    DeleteEnhMetaFile(aside);
 }
 
 TEST(Pictures, ReadWhatWasWrittenAndRefuseDamage)

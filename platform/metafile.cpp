@@ -517,7 +517,7 @@ void play_into(cairo_t* cairo, const Metafile& file, double width, double depth)
 {
     const RECT& bounds = file.bounds;
     cairo_scale(cairo, width / (bounds.right - bounds.left), depth / (bounds.bottom - bounds.top));
-    cairo_translate(cairo, -bounds.left, -bounds.top);
+    cairo_translate(cairo, -double(bounds.left), -double(bounds.top));
     Player(cairo, file).play();
 }
 

@@ -123,6 +123,17 @@ TEST(Field, FixedValuesEndAtTheirName)
     EXPECT_EQ(fixget<u32>(record, -2), 0xFFFF0000u);
 }
 
+TEST(Field, LinesCanBeWalkedHoweverManyThereAre)
+{
+    for (const size_t lines : {65535, 65536, 70000}) {
+        Record record(rctmp());
+        fdput(record, 1, 0, (std::string(lines - 1, char(255)) + "x").c_str());
+        rlput(record, 1, 65535, 16);
+        EXPECT_EQ(fdlin(record, 1), 65534);
+        EXPECT_EQ(rllin(record, 1), 65534);
+    }
+}
+
 TEST(Field, WalksLinksOfOneRelationOrAll)
 {
     Record record(rctmp());

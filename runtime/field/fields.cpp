@@ -254,7 +254,7 @@ u16 fdlin(MMD* handle, i32 field)
     const image::Element element = image::find(record.bytes(), image::field, u16(field));
     if (!element.found || element.length < 2) return 0;
     const uchar* text = record.bytes() + element.data();
-    return u16(std::count(text, text + element.length - 1, uchar(255)) + 1);
+    return countable(u64(std::count(text, text + element.length - 1, uchar(255))) + 1);
 }
 
 void fddel(MMD* handle, i32 field, u16 line)

@@ -112,7 +112,7 @@ void rlput(MMD* handle, u16 relation, u16 line, DMA link)
 u16 rllin(MMD* handle, u16 relation)
 {
     const Target record(handle, relation);
-    return record ? u16(find(record, relation).length / size) : 0;
+    return record ? countable(find(record, relation).length / size) : 0;
 }
 
 void rldel(MMD* handle, u16 relation, u16 line)

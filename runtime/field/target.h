@@ -6,6 +6,9 @@
 // Null = the running screen, parent_screen = the one that opened it. Prompt 1 holds no data, save the rows of a list.
 MMD* record_for(MMD* record, i32 number);
 
+// Programs walk lines with "line <= how many there are", which would never end at the largest number.
+inline u16 countable(u64 lines) { return u16(std::min<u64>(lines, 65534)); }
+
 class Target
 {
 public:
