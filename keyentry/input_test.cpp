@@ -120,6 +120,7 @@ static const Case dates[] = {
     {"##/##/####", "", "1301<enter><esc>", "", 1, EXIT_ESC, PA_DATE},  // there is no month 13
     {"##/##/####", "", "131<enter>", "01312013", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "1<esc>", "12012013", 2, EXIT_ESC, PA_DATE},
+    {"", "", "131<enter>", "01312013", 4, EXIT_ENTER, PA_DATE},  // the screen has none
 };
 
 struct Table : Typing {

@@ -105,6 +105,16 @@ TEST_F(Workspaces, AWaitingParentKeepsItsChild)
     EXPECT_FALSE(lives(child) || lives(parent));
 }
 
+TEST_F(Workspaces, IdleOnesAreFreedAlsoAfterTheClockWasSetBack)
+{
+    clean(1);
+    PWS* const idle = CreatePWS(nullptr);
+    const i64 before = gbl->time_seconds.exchange(gbl->time_seconds - 86400);
+    clean(15);
+    EXPECT_FALSE(lives(idle));
+    gbl->time_seconds = before + 100;
+}
+
 TEST_F(Workspaces, ManyThreadsComeAndGo)
 {
     clean(15);
