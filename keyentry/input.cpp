@@ -371,6 +371,7 @@ private:
             unhelp();
             if (esc && !take(pws->G_1control, GC1_ESC_LEAVES)) {  // this Esc was for the box
                 pws->G_control |= GC_STAY;
+                if (f->state & ED_TOUCHED) pws->G_control |= GC_KEEP_COLUMN;  // typing goes on where it was
                 pws->aux_inp.exit_code = exit = EXIT_NONE;
                 f->state |= ED_BOX_CLOSED;
             }
