@@ -19,8 +19,12 @@ static std::string line_text(const Edit& e, u16 pmt, int line)
 
 // Lines that changed where the cursor is not, of one prompt.
 struct Elsewhere {
+    struct Line {
+        u16 number;
+        std::string before;
+    };
     u16 pmt = 0;
-    std::vector<u16> lines;
+    std::vector<Line> lines;
 };
 
 // What a text stands for is looked up where the cursor is. Elsewhere the account or invoice of the old text must go.
@@ -29,10 +33,10 @@ static void store_line(Edit& e, u16 pmt, int line, const std::string& text, Else
     const bool here = pmt == e.pws->G_prompt && is_current(e, line);
     if (here) cpn(text.c_str(), e.f->value, KEYENTRY_TEXT);
     if (!e.is_prompt_line()) return;
-    if (!here && text != line_text(e, pmt, line)) {
+    if (std::string before = line_text(e, pmt, line); !here && text != before) {
         if (rlget(nullptr, pmt, u16(line))) rlput(nullptr, pmt, u16(line), 0);
         changed.pmt = pmt;
-        changed.lines.push_back(u16(line));
+        changed.lines.push_back({u16(line), std::move(before)});
     }
     fdputf(nullptr, pmt, u16(line), text.c_str());
 }
@@ -40,9 +44,14 @@ static void store_line(Edit& e, u16 pmt, int line, const std::string& text, Else
 // The screen reckons with every line that changed, as if each had been typed. Lines may be opened or closed over it.
 static void tell_changes(Edit& e, const Elsewhere& changed)
 {
-    int moved = 0;
-    for (const u16 line : changed.lines) moved += line_changed(changed.pmt, u16(std::max(line + moved, 1)));
     if (changed.lines.empty()) return;
+    int moved = 0;
+    const auto own = std::to_array(e.pws->G_old_kout);
+    for (const auto& [line, before] : changed.lines) {
+        cpn(before.c_str(), e.pws->G_old_kout, KEYENTRY_TEXT);  // some reckon with what stood there
+        moved += line_changed(changed.pmt, u16(std::max(line + moved, 1)));
+    }
+    std::copy(own.begin(), own.end(), e.pws->G_old_kout);
     const int top = get_topline(e.pws->G_prompt);
     e.pws->G_fldlin = u16(std::max(e.pws->G_fldlin + moved, 1));
     e.f->last_line = i16(e.pws->G_fldlin);

@@ -173,8 +173,9 @@ void Invoice::take_ordered(u16 line)
 {
     const i64 before = is_blank(pws->G_old_kout) ? 0 : quantity_in(pws->G_old_kout),
               now = quantity_in(text_of(p_.p_QO, line));
-    const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line);
-    if (is_alone && now > 0 && now < before && lines() < most_lines) split_line(line, before - now);
+    const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line),
+               is_typed = !is_blank(text_of(p_.p_QO, line));  // who empties it orders nothing less
+    if (is_alone && is_typed && now > 0 && now < before && lines() < most_lines) split_line(line, before - now);
     set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     sell_what_is_there(line);
     quantity_typed(line);
