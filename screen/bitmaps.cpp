@@ -49,23 +49,24 @@ static void draw_image(PWS* pws, const bitmap_c* b, i32 x, i32 y, i32 w, i32 d)
     draw_twice(pws, [&](HDC dc) { image_draw(b->scaled_image, dc, x, y, w, d); });
 }
 
-// One colour of the picture is left out: it goes through a section of plain pixels.
+// One colour of the picture is left out. What is clear already stays so, and what lies below shines through the rest.
 static void draw_without(PWS* pws, const bitmap_c* b, i32 x, i32 y, i32 w, i32 d, COLORREF left_out)
 {
-    BITMAPINFO format{};
-    format.bmiHeader.biSize = sizeof(BITMAPINFOHEADER);
-    format.bmiHeader.biWidth = w;
-    format.bmiHeader.biHeight = d;
-    format.bmiHeader.biPlanes = 1;
-    format.bmiHeader.biBitCount = 24;
-    void* pixels = nullptr;
-    const HBITMAP section = CreateDIBSection(pws->hDC, &format, 0, &pixels, 0, 0);
-    if (!section) return;
-    const HANDLE before = SelectObject(gbl->auxDC, section);
-    image_draw(b->scaled_image, gbl->auxDC, 0, 0, w, d);
-    draw_twice(pws, [&](HDC dc) { TransBlt(dc, x, y, w, d, static_cast<const uchar*>(pixels), left_out); });
-    SelectObject(gbl->auxDC, before);
-    DeleteObject(section);
+    bitmap_c rest = *b;
+    rest.scaled_image = image_create(w, d, 32);
+    if (!rest.scaled_image) return;
+    const i32 bytes = image_bits(b->scaled_image) / 8;
+    for (i32 row = 0; row < d; ++row) {
+        const uchar* from = image_pixels(b->scaled_image) + row * image_pitch(b->scaled_image);
+        uchar* to = image_pixels(rest.scaled_image) + row * image_pitch(rest.scaled_image);
+        for (i32 column = 0; column < w; ++column, from += bytes, to += 4) {
+            std::copy_n(from, 3, to);
+            const bool is_left_out = u32(from[2] | from[1] << 8 | from[0] << 16) == (left_out & 0xFFFFFF);
+            to[3] = is_left_out ? uchar(0) : bytes == 4 ? from[3] : uchar(255);
+        }
+    }
+    draw_image(pws, &rest, x, y, w, d);
+    image_free(rest.scaled_image);
 }
 
 static void draw(PWS* pws, bitmap_c* b, i32 x, i32 y, i32 w, i32 d, const uchar* left_out)
