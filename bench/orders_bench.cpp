@@ -13,14 +13,6 @@ namespace
 
 // ---- The open ones among many
 
-std::vector<DMA> names_with(u16 role)
-{
-    std::vector<DMA> found;
-    for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name))
-        if (rlget(Record(rcred(0, name)), role, 1)) found.push_back(name);
-    return found;
-}
-
 bool list_of_open(const fs::path& company)
 {
     namespace po = rec::po;
@@ -99,9 +91,7 @@ int main()
     bool all_hold = true;
     for (const auto measure : {list_of_open, job_of_many_charges}) {
         fs::copy_file(folder / "START.APL", folder / "OURS.APL", fs::copy_options::overwrite_existing);
-        int state = 0;
-        waitpid(at_station([&] { _exit(!measure(folder / "OURS.APL")); }), &state, 0);
-        all_hold &= !state;
+        all_hold &= holds([&] { return measure(folder / "OURS.APL"); });
         for (const char* const rest : {"OURS.APL-wal", "OURS.APL-shm"}) fs::remove(folder / rest);
     }
     fs::remove_all(folder);

@@ -1,46 +1,23 @@
 // The speed of posting, through the real programs on a company of its own: a receipt over ten invoices and an invoice of
 // ten lines against one SQLite transaction that writes the same rows, and stations that file as fast as they can.
 #include <algorithm>
-#include <chrono>
 #include <cstring>
-#include <filesystem>
 #include <sqlite3.h>
 #include <sys/mman.h>
-#include <sys/wait.h>
-#include <unistd.h>
-#include "../tests/books/clerk.h"
 #include "accounting.h"
 #include "rec/cr.h"
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/si.h"
 #include "rec/so.h"
+#include "station.h"
 
-namespace fs = std::filesystem;
-using Clock = std::chrono::steady_clock;
 GBL* gbl = KRT_get_global();
 
 namespace
 {
 
 constexpr u32 documents = 1000, lines = 10, seconds = 5;
-
-double ms_since(Clock::time_point begin)
-{
-    return std::chrono::duration<double, std::milli>(Clock::now() - begin).count();
-}
-
-void open_company(const fs::path& file)
-{
-    gbl->G_sys_date = kav_date();
-    gbl->G_dbapl = krt_open_database(("Z:" + file.string()).c_str(), 1);
-    if (!gbl->G_dbapl) {
-        std::printf("%s\n", std::string(krt_open_failure().line()).c_str());
-        _exit(2);
-    }
-    cpn("CLERK", gbl->G_userID, 31);
-    set_thread_dbcur(gbl->G_dbapl);
-}
 
 constexpr const char* goods_sold[] = {"HAMMER", "NAILS", "BOLTS", "PAINT"};
 
@@ -58,9 +35,7 @@ std::string invoice_number(u32 receipt, u32 line) { return "T" + std::to_string(
 
 void add_invoices()
 {
-    std::vector<DMA> customers;
-    for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name))
-        if (rlget(Record(rcred(0, name)), rec::name::customer, 1)) customers.push_back(name);
+    const std::vector<DMA> customers = names_with(rec::name::customer);
     const DMA receivable = account_numbered("1200"), income = account_numbered("4000");
     for (u32 n = 0; n < documents * lines; ++n) {
         const i64 cents = 1000 + n * 1237 % 30000;
@@ -300,15 +275,6 @@ void file_for_a_while(const fs::path& company, const Paper& paper, u32 stations,
 
 // ---- The figures
 
-// Works in a process of its own, as at another station.
-pid_t at_station(const std::function<void()>& work)
-{
-    const pid_t process = fork();
-    if (process) return process;
-    work();
-    _exit(0);
-}
-
 void wait_for(pid_t station)
 {
     int state = 0;
@@ -339,14 +305,6 @@ std::vector<std::vector<Change>> rows_of(const fs::path& start, const Paper& pap
     auto rows = noted_changes(recorded);
     fs::remove(recorded);
     return rows;
-}
-
-// Each opens companies of its own.
-bool holds(const std::function<bool()>& trial)
-{
-    int state = 0;
-    waitpid(at_station([&] { _exit(!trial()); }), &state, 0);
-    return !state;
 }
 
 double middle(std::vector<double> times)
@@ -423,9 +381,8 @@ constexpr u32 orders = 1000;
 void add_orders()
 {
     namespace so = rec::so;
-    std::vector<DMA> customers, goods;
-    for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name))
-        if (rlget(Record(rcred(0, name)), rec::name::customer, 1)) customers.push_back(name);
+    const std::vector<DMA> customers = names_with(rec::name::customer);
+    std::vector<DMA> goods;
     for (const char* const number : goods_sold) goods.push_back(find_text(0, gbl->invix1[1], number));
     const DMA income = account_numbered("4000"), receivable = account_numbered("1200");
     for (u32 n = 0; n < orders; ++n) {
@@ -471,13 +428,7 @@ bool orders_to_invoices(const fs::path& company)
 int main()
 {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    const fs::path build = fs::read_symlink("/proc/self/exe").parent_path(), folder = build / "posting",
-                   start = folder / "START.APL";
-    if (!fs::exists(build / "company/STANDARD.APL"))
-        return std::fputs("play a day first: it builds the companies\n", stderr), 1;
-    fs::remove_all(folder);
-    fs::create_directories(folder);
-    fs::copy_file(build / "company/STANDARD.APL", start);
+    const fs::path folder = folder_with_company("posting"), start = folder / "START.APL";
     wait_for(at_station([&] {
         open_company(start);
         add_invoices();

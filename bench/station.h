@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include "../tests/books/clerk.h"
+#include "rec/name.h"
 
 namespace fs = std::filesystem;
 using Clock = std::chrono::steady_clock;
@@ -66,4 +67,20 @@ inline pid_t at_station(const std::function<void()>& work)
     if (process) return process;
     work();
     _exit(0);
+}
+
+// Each trial opens companies of its own.
+inline bool holds(const std::function<bool()>& trial)
+{
+    int state = 0;
+    waitpid(at_station([&] { _exit(!trial()); }), &state, 0);
+    return !state;
+}
+
+inline std::vector<DMA> names_with(u16 role)
+{
+    std::vector<DMA> found;
+    for (DMA name = mlfirst(0, rec::name::file); name; name = mlget(0, name))
+        if (rlget(Record(rcred(0, name)), role, 1)) found.push_back(name);
+    return found;
 }
