@@ -53,6 +53,15 @@ struct Picked {
     DMA order() const { return heads[0]; }
     DMA party() const { return heads[1]; }
     DMA link(size_t place, size_t line) const { return line < links[place].size() ? links[place][line] : 0; }
+    Goods goods(size_t first_part, size_t line) const
+    {
+        Goods goods;
+        goods.item = link(0, line);
+        goods.serial = link(first_part, line);
+        goods.lot = link(first_part + 1, line);
+        goods.place = link(first_part + 2, line);
+        return goods;
+    }
     GL account(size_t first, size_t line) const
     {
         return {{link(first, line)},   link(first + 1, line), link(first + 2, line),

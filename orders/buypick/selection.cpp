@@ -148,15 +148,7 @@ void Selection::enter_amount()
 
 // ---- Invoices
 
-static Goods goods_on(const Picked& picked, size_t line)
-{
-    Goods goods;
-    goods.item = picked.link(0, line);
-    goods.serial = picked.link(7, line);
-    goods.lot = picked.link(8, line);
-    goods.place = picked.link(9, line);
-    return goods;
-}
+static Goods goods_on(const Picked& picked, size_t line) { return picked.goods(7, line); }
 
 std::string Selection::why_not(const Picked& picked) const
 {

@@ -254,14 +254,8 @@ void Selection::enter_wanted_item()
 
 std::string Selection::why_not(const Picked& picked) const
 {
-    for (size_t line = 0; line < picked.links[0].size(); ++line) {
-        Goods goods;
-        goods.item = picked.link(0, line);
-        goods.serial = picked.link(19, line);
-        goods.lot = picked.link(20, line);
-        goods.place = picked.link(21, line);
-        if (document::lacks_part(goods)) return "needs serial numbers.";
-    }
+    for (size_t line = 0; line < picked.links[0].size(); ++line)
+        if (document::lacks_part(picked.goods(19, line))) return "needs serial numbers.";
     return {};
 }
 
