@@ -324,7 +324,6 @@ const char* till_printer()
 
 i64 list_price(DMA address, ctext level, i16 quantity)
 {
-    constexpr i64 one = 10'000;
     constexpr u16 no_day = 0;  // a list outlives a sale
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, address, KRT_get_global()->invfile[dbcur]));
@@ -333,7 +332,7 @@ i64 list_price(DMA address, ctext level, i16 quantity)
                                 .item = item,
                                 .customer = nullptr,
                                 .level = std::string(level.line()),
-                                .quantity = quantity * one,
+                                .quantity = quantity * one_piece,
                                 .after_discount = document::undiscounted,
                                 .day = no_day})
         .price;

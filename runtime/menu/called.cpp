@@ -7,9 +7,7 @@ namespace mainmenu
 
 static bool begins(const std::string& text, const std::string& with)
 {
-    return text.size() >= with.size() && std::equal(with.begin(), with.end(), text.begin(), [](char a, char b) {
-               return std::toupper(uchar(a)) == std::toupper(uchar(b));
-           });
+    return capitals(text).starts_with(capitals(with));
 }
 
 static bool has_word(const std::string& name, const std::string& with)
