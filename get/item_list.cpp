@@ -4,10 +4,18 @@
 #include "rec/po.h"
 #include "rec/so.h"
 
-const OrderSlots orders_out = {rec::inv::orders_out, rec::so::open, rec::so::item,
-                               rec::so::serial,      rec::so::lot,  rec::so::location};
-const OrderSlots orders_in = {rec::inv::orders_in, rec::po::open, rec::po::item,
-                              rec::po::serial,     rec::po::lot,  rec::po::location};
+const OrderSlots orders_out = {rec::inv::orders_out, rec::so::open,     rec::so::item, rec::so::serial,
+                               rec::so::lot,         rec::so::location, false};
+const OrderSlots orders_in = {rec::inv::orders_in, rec::po::open,     rec::po::item, rec::po::serial,
+                              rec::po::lot,        rec::po::location, true};
+
+i64 pieces_open(MMD* item, MMD* order, u16 line, const OrderSlots& slots)
+{
+    const ctext text = fdget(order, slots.quantity, line);
+    const i64 open = text.line().empty() ? one_piece : i64(s8btd(rshift(text, 4)));  // a line without a number is one
+    const i32 factor = slots.is_bought ? fixget<i32>(item, rec::inv::unit_factor) : 0;
+    return factor ? product_by(open, factor, one_piece) : open;
+}
 
 std::string number_of(u16 dbcur, DMA address)
 {
@@ -302,9 +310,7 @@ private:
             if (count <= 0) continue;
             const uchar kind = parts.column<uchar>(kind_column);
             const bool serial = kind & rec::aux::f_serial, place = kind & rec::aux::f_location;
-            const char* label = serial  ? "{{c=igreen}}S/N: "
-                                : place ? "{{c=igreen}}Loc: "
-                                        : "{{c=igreen}}Lot: ";
+            const char* label = serial ? "{{c=igreen}}S/N: " : place ? "{{c=igreen}}Loc: " : "{{c=igreen}}Lot: ";
             pws_->dirmap.part[serial ? 0 : place ? 2 : 1] = part;
             const std::string shown = label + number_of(s_.dbcur, part).substr(0, 20), stock = quantity_text(count);
             const DMA value = address | ++part_rows_ << 48;

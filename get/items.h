@@ -40,14 +40,18 @@ u16 pick_stock_line(const ItemSearch& search, DMA item, ItemParts& parts, i64 qu
 i64 stock_quantity(MMD* item, u16 line);
 std::string number_of(u16 dbcur, DMA record);
 std::string quantity_text(i64 four_decimals);  // "1,234.50"
+i64 product_by(i64 a, i64 b, i64 divisor);     // rounded; divisor 0: 0
 
-// Calls visit(line, quantity) for every line of the documents linked to the item that names it.
 struct OrderSlots {
     u16 documents;
     int quantity;
     u16 item, serial, lot, location;
+    bool is_bought;  // by the box, which the item counts by the piece
 };
 extern const OrderSlots orders_out, orders_in;
+i64 pieces_open(MMD* item, MMD* order, u16 line, const OrderSlots& slots);
+
+// Calls visit(order, line, pieces) for every line of the orders linked to the item that names it.
 template <class Visit>
 void visit_orders(u16 dbcur, MMD* item, const OrderSlots& slots, Visit visit)
 {
@@ -55,8 +59,8 @@ void visit_orders(u16 dbcur, MMD* item, const OrderSlots& slots, Visit visit)
     for (u16 n = 1; n <= rllin(item, slots.documents); ++n) {
         const Record order(rcred(dbcur, rlget(item, slots.documents, n)));
         if (!order) continue;
-        for (u16 line = 1; line <= fdlin(order, slots.quantity); ++line)
+        for (u16 line = 1; line <= rllin(order, slots.item); ++line)
             if (rlget(order, slots.item, line) == address)
-                visit(order.get(), line, s8btd(rshift(fdget(order, slots.quantity, line), 4)));
+                visit(order.get(), line, pieces_open(item, order, line, slots));
     }
 }

@@ -17,7 +17,13 @@ i64 divided(__int128 value, i64 divisor)
     const __int128 result = (a + d / 2) / d;
     return i64(minus ? -result : result);
 }
+
+}  // namespace
+
 i64 product_by(i64 a, i64 b, i64 divisor) { return divided(__int128(a) * b, divisor); }
+
+namespace
+{
 
 struct Line {
     i64 cost, quantity;
