@@ -345,18 +345,21 @@ void PricedLines::warn_of_shortage(MMD* item, i64 quantity)
 
 // ---- Lines among others
 
-// The columns of kits may stand apart, behind what follows the lines on the screen.
-std::array<LineRun, 2> PricedLines::runs() const
+std::array<LineRun, 2> sold_columns(const kept_static& block, const sales_pmt& c)
 {
-    const u16 columns[] = {c_.p_QO, c_.p_ND, c_.p_IN, c_.p_DS,  c_.p_PC,    c_.p_UP,  c_.p_UC,
-                           c_.p_XP, c_.p_AC, c_.p_TX, c_.p_BOX, c_.p_BOXED, c_.p_MARK};
+    const std::span rows(block.rows, block.row_count);
+    const auto links_behind = [rows](u16 column) {
+        const auto row = std::ranges::find(rows, column, &Mapped::prompt);
+        return row == rows.end() ? u16(0) : row->links_behind;
+    };
     LineRun run{0xFFFF, 0};
-    for (const u16 column : columns) {
+    for (const u16 column : {c.p_QO, c.p_ND, c.p_IN, c.p_DS, c.p_PC, c.p_UP, c.p_UC, c.p_XP, c.p_AC, c.p_TX, c.p_BOX,
+                             c.p_BOXED, c.p_MARK}) {
         if (!on_screen(column)) continue;
         run.first = std::min(run.first, column);
-        run.last = std::max(run.last, u16(column + m_.links_behind(column)));
+        run.last = std::max(run.last, u16(column + links_behind(column)));
     }
-    LineRun kits{std::min(c_.p_KT, c_.p_KP), std::max(c_.p_KT, c_.p_KP)};
+    LineRun kits{std::min(c.p_KT, c.p_KP), std::max(c.p_KT, c.p_KP)};
     if (kits.first > run.first && kits.last < run.last) kits = {1, 0};  // nothing besides
     return {run, kits};
 }

@@ -30,6 +30,9 @@ struct sales_pmt : posted_pmt {  // columns of the lines; 1 = the screen has non
     u16 p_MARK;          // what is folded or hidden
 };
 
+// The columns of such lines. Those of kits may stand apart, behind what follows the lines on the screen.
+std::array<LineRun, 2> sold_columns(const kept_static& block, const sales_pmt& columns);
+
 struct SalesTerms {          // what holds for all lines of one customer
     GL customer_income;      // agreed with him
     GL income;               // of all others: the company's, or what was typed last
@@ -157,7 +160,7 @@ private:
     void place_boxes();
     void take_lots(std::span<const std::pair<DMA, i64>> lots, MMD* item, u16 line);
     u16 expand_kit(MMD* kit, u16 header);
-    std::array<LineRun, 2> runs() const;
+    std::array<LineRun, 2> runs() const { return sold_columns(m_.block, c_); }
 
     Kept& m_;
     const sales_pmt& c_;

@@ -181,7 +181,6 @@ bool PurchaseOrder::write_own()
 bool PurchaseOrder::take_back(Fate)
 {
     beyond_.take(own_.record, document::purchase_orders);
-    if (QuenvaleClient("Brenholt")) return !entrypoint("tailorkit", "bldpo_brenholt", "take back");
     return list_in_goods(dbcur, own_.record, purchase_lists, false);
 }
 

@@ -1,6 +1,7 @@
 // Lines that TORNEL sells. The program's own item step comes first; then what makes no full case gets a line of its own,
 // and all lines of the group follow the new price.
 #include "tailorkit.h"
+#include "../document/doubled_line.h"
 #include "../document/sales_blocks.h"
 
 using namespace document;
@@ -13,6 +14,7 @@ namespace
 
 struct Desk {
     const char* program;
+    const kept_static& block;
     const sales_pmt& columns;
     bool ships;  // an invoice: goods leave now
 
@@ -45,8 +47,8 @@ private:
         for (const u16 column : {c_.p_QO, desk_.shipped()})
             if (on_screen(column)) set_line(column, line, quantity_text(quantity).c_str());
     }
-    void split_cases();
-    void price_group() const;
+    bool split_cases();
+    void price_group(bool is_split) const;
     void stop_at_stock() const;
 
     const Desk& desk_;
@@ -55,36 +57,32 @@ private:
     const u16 line_;
 };
 
-// Whole cases stay on the line; the rest goes below it, with all that was said of the goods.
-void Lines::split_cases()
+// Whole cases stay on the line; the rest goes below it, with all that was said of the goods. False: it is one line still.
+bool Lines::split_cases()
 {
     const Record item = item_on(line_);
-    if (!item || !(gbl->G_environment & ENV_STOCK_CHECK) || !is_blank(text_of(c_.p_KT, line_))) return;
+    if (!item || !(gbl->G_environment & ENV_STOCK_CHECK) || !is_blank(text_of(c_.p_KT, line_))) return false;
     const i64 pack = pack_size_of(item), quantity = quantity_in(text_of(c_.p_QO, line_));
-    if (pack <= 0 || quantity % pack == 0) return;
+    if (pack <= 0 || quantity % pack == 0) return false;
     message(MSGF_ATTENTION | MSGF_TIMED, "Broken case");
     const i64 full = full_cases(quantity, pack) * pack;
-    if (!full) return;
-    const LineRun run{c_.p_QO, c_.p_TX};
+    if (!full) return false;
+    for (const LineRun& run : sold_columns(desk_.block, c_)) double_columns(run, line_);
     const u16 rest = u16(line_ + 1);
-    open_line(run, rest);
-    for (u16 column = run.first; column <= run.last; ++column) {
-        set_line(column, rest, text_in(nullptr, column, line_).c_str());
-        if (const DMA link = rlget(nullptr, column, line_)) rlput(nullptr, column, rest, link);
-    }
     put_quantity(line_, full);
     put_quantity(rest, quantity - full);
     if (pws_->G_prompt == c_.p_QO && pws_->G_fldlin == rest) ++pws_->G_fldlin;  // where the next one is typed
+    return true;
 }
 
-void Lines::price_group() const
+void Lines::price_group(bool is_split) const
 {
     const Record entered = item_on(line_);
     const std::string group = entered ? group_of(entered) : "";
     const std::string level = text_in(nullptr, c_.p_PC, line_);
     for (u16 line = 1; line <= rllin(nullptr, c_.p_IN); ++line) {
         const Record item = item_on(line);
-        const bool is_entered = line == line_ || line == line_ + 1;
+        const bool is_entered = line == line_ || (is_split && line == line_ + 1);
         const bool is_of_group = !group.empty() && item && group_of(item) == group &&
                                  text_in(nullptr, c_.p_PC, line) == level && is_blank(text_of(c_.p_KT, line));
         if (item && (is_entered || is_of_group)) run_column(c_.p_PC, line);
@@ -110,8 +108,7 @@ void Lines::enter()
 {
     entrypoint(desk_.program, "inventory", "standard");
     if (!rlget(nullptr, c_.p_IN, line_) || pws_->G_action == EXIT_DELETE_LINE) return;
-    split_cases();
-    price_group();
+    price_group(split_cases());
     stop_at_stock();
 }
 
@@ -119,15 +116,15 @@ void Lines::enter()
 
 void inventory_invoicedesk_tornel()
 {
-    if (const auto* block = krt_pws()->sis) Lines({"invoicedesk", block->pmt, true}).enter();
+    if (const auto* block = krt_pws()->sis) Lines({"invoicedesk", *block, block->pmt, true}).enter();
 }
 void inventory_orderdesk_tornel()
 {
-    if (const auto* block = krt_pws()->sos) Lines({"orderdesk", block->pmt, false}).enter();
+    if (const auto* block = krt_pws()->sos) Lines({"orderdesk", *block, block->pmt, false}).enter();
 }
 void inventory_quote_tornel()
 {
-    if (const auto* block = krt_pws()->qus) Lines({"quote", block->pmt, false}).enter();
+    if (const auto* block = krt_pws()->qus) Lines({"quote", *block, block->pmt, false}).enter();
 }
 
 }  // namespace tailorkit

@@ -1,4 +1,4 @@
-// Brenholt's purchase orders: items list them among what is on its way to customers, and jobs don't list them.
+// Brenholt's purchase orders, which jobs don't list.
 #include "tailorkit.h"
 #include "../document/orders.h"
 #include "../document/purchase_orders.h"
@@ -22,10 +22,8 @@ void bldpo_brenholt()
     PWS* const pws = krt_pws();
     MMD* const order = pws->pos ? pws->pos->record : nullptr;
     if (!order) return;
-    constexpr OrderLists lists = {
-        rec::po::item, rec::inv::orders_out, {rec::po::serial, rec::po::lot, rec::po::location}, rec::aux::orders_in};
-    const bool is_listed = is_blank(pws->G_arg);  // else the order is taken back
-    if (!list_in_goods(pws->G_dbapl, order, lists, is_listed)) krt_rollback();
+    const bool is_open = !(fixget<u16>(order, rec::po::status) & (rec::po::f_void | rec::po::f_closed));
+    if (!list_in_goods(pws->G_dbapl, order, purchase_lists, is_open)) krt_rollback();
 }
 
 }  // namespace tailorkit
