@@ -493,14 +493,16 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
     return {};
 }
 
-void OrderPicks::tell_left_out(const std::vector<std::string>& reasons)
+// No reason: the user broke it off.
+void OrderPicks::tell_left_out(const std::string& why_not, size_t made, size_t left) const
 {
-    if (reasons.empty()) return;
-    const size_t others = reasons.size() - 1;
+    const size_t others = left - 1;
     const std::string rest = others == 0   ? "It stays in the list."
                              : others == 1 ? "This and another order stay in the list."
                                            : "This and " + std::to_string(others) + " other orders stay in the list.";
-    message(MSGF_NOTE | MSGF_LOG, (reasons[0] + "\n" + rest).c_str());
+    const std::string done = "Invoiced: " + std::to_string(made) + " of " + std::to_string(made + left) +
+                             " orders.\nThe others stay in the list.";
+    message(MSGF_NOTE | MSGF_LOG, (why_not.empty() ? done : why_not + "\n" + rest).c_str());
 }
 
 void OrderPicks::make_invoices()
@@ -522,15 +524,18 @@ void OrderPicks::make_invoices()
     std::string next(ctext(text_of(pmt.p_SI)).line()), first, last;
     std::erase(next, ' ');
     const std::string wished = next;
-    std::vector<std::string> reasons;
-    bool is_over = false;
+    std::string why_not;
+    bool is_broken_off = false, is_over = false;
     reset_ctrlc();
     for (Picked& picked : list) {
-        is_over = is_over || (ctrlc() && noyes(MSGF_BOX | MSGF_QUESTION, "\\^C interrupt - abort") & 0xFF);
+        if (!is_over && ctrlc()) {
+            is_broken_off = is_over = noyes(MSGF_BOX | MSGF_QUESTION, "\\^C interrupt - abort") & 0xFF;
+            reset_ctrlc();
+        }
         std::string number = next;
         const Outcome outcome = is_over ? Outcome{} : make_one(picked, number);
         if (is_over || !outcome.why_not.empty()) {
-            if (!is_over) reasons.push_back(outcome.why_not);
+            if (why_not.empty()) why_not = outcome.why_not;
             is_over |= outcome.is_over;
             left.push_back(std::move(picked));
             continue;
@@ -551,8 +556,11 @@ void OrderPicks::make_invoices()
         message(MSGF_TIMED,
                 ("Document number " + wished + " has been used.\rAssigning " + first + " instead.").c_str());
     if (is_backordered) message(MSGF_TIMED, picks.backordered);
-    tell_left_out(reasons);
-    if (!left.empty()) return go_to_list(1);
+    if (!left.empty()) {
+        redisplay();  // with what stays, beside the message
+        tell_left_out(is_broken_off ? "" : why_not, list.size() - left.size(), left.size());
+        return go_to_list(1);
+    }
     show_area(true);
     go_to(pws, first_prompt());
 }

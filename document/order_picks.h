@@ -155,7 +155,7 @@ private:
         bool is_over;  // no further one can be made
     };
     Outcome make_one(const Picked& picked, std::string& number);
-    void tell_left_out(const std::vector<std::string>& reasons);
+    void tell_left_out(const std::string& why_not, size_t made, size_t left) const;
 };
 
 bool start_picks(PWS* pws, picks_static& block, const Right& right);  // false: the screen leaves

@@ -75,9 +75,9 @@ void ini_G_salespick()
 
 std::vector<std::pair<u16, int>> Selection::columns() const
 {
-    return {{p_.p_QO, f_quantities}, {p_.p_DS, f_words},       {p_.p_PC, f_levels},
-            {p_.p_UP, f_prices},     {p_.p_TX, f_taxable},     {p_.p_XP, f_amounts},
-            {p_.p_KT, f_codes},      {p_.p_KP, f_part_prices}, {p_.p_DT, f_date}};
+    return {{p_.p_QO, f_quantities}, {p_.p_DS, f_words},     {p_.p_PC, f_levels}, {p_.p_UP, f_prices},
+            {p_.p_TX, f_taxable},    {p_.p_XP, f_amounts},   {p_.p_KT, f_codes},  {p_.p_KP, f_part_prices},
+            {p_.p_DT, f_date},       {p_.p_LI, f_ordered_on}};
 }
 
 std::vector<std::pair<u16, int>> Selection::list_columns() const { return {{p_.p_TA, f_tax}}; }
@@ -203,7 +203,6 @@ std::vector<u16> Selection::lines_without_parts() const
 void Selection::order_opened()
 {
     read_customer();
-    set(p_.p_LI, shown_text(f_ordered_on).c_str());
     if (lines_without_parts().empty()) return;
     redisplay();
     if (!(yesno(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, "This invoice requires serial numbers. Select them now", 19,
