@@ -120,6 +120,7 @@ return
 
 sheet:
 if is_void(this) _DONE = 1: put_status(document_name(this)+" is void"): return
+<begin of sheet>
 call document
 if _ROW # 0 _DONE = 1
 <end of sheet>
@@ -150,6 +151,21 @@ label_column = label_number%3*27+label_number%3/2
 label_number = label_number+1
 return
 )";
+
+// Who reads one page of several knows by its foot that there are others.
+constexpr char pages_frame[] = R"(
+sheet_head:
+sheet_page = sheet_page+1
+<head>
+return
+
+sheet_foot:
+<foot>
+if sheet_goes_on ??[_BODYLENGTH+1,0]"{{r"+str(sheet_right)+"}}Page "+str(sheet_page)+", continued on page "+str(sheet_page+1) else &
+if sheet_page > 1 ??[_BODYLENGTH+1,0]"{{r"+str(sheet_right)+"}}Page "+str(sheet_page)+" of "+str(sheet_page)
+return
+)";
+constexpr int foot_lines = 2;
 
 constexpr char walk_documents[] = R"(run_report:
 ini_report()
@@ -235,20 +251,27 @@ std::string preset_lines(const form_text& form)
 
 std::string program_of(const form_text& form)
 {
-    std::string text = "pagelength(" + std::to_string(form.lines) + "): bodylength(" + std::to_string(form.lines) +
-                       "): pagewidth(" + std::to_string(line_room) + ")";
-    if (form.has("head")) text += ": header(head)";
-    if (form.has("foot")) text += ": footer(foot)";
+    const bool has_pages = form.has("head") || form.has("foot");
+    std::string text = "pagelength(" + std::to_string(form.lines) + "): bodylength(" +
+                       std::to_string(form.lines - (has_pages ? foot_lines : 0)) + "): pagewidth(" +
+                       std::to_string(line_room) + ")";
+    if (has_pages) text += ": header(sheet_head): footer(sheet_foot)\nword sheet_page,sheet_right,sheet_goes_on";
     if (form.right)  // the area's number counts from 1
         text += "\nif priv_ok(1L<<" + std::to_string(form.right - 1) + ",0,32) = 0 unhelp(): end";
     if (form.is_labels) text += "\nword label_number,label_row,label_column";
     text += frame;
     if (form.is_labels) text += labels_frame;
+    if (has_pages) text += pages_frame;
     const std::pair<std::string, std::string> places[] = {
         {"<walk>", form.is_of_names() ? walk_names : walk_documents},
         {"<begin of walk>", form.is_labels ? "label_number = 0" : ""},
         {"<end of walk>", form.is_labels ? "if label_number formfeed(1)" : ""},
-        {"<end of sheet>\n", form.is_labels ? "" : "formfeed(1)\n"},
+        {"<head>\n", form.has("head") ? "call head\n" : ""},
+        {"<foot>\n", form.has("foot") ? "call foot\n" : ""},
+        {"<begin of sheet>\n", has_pages ? "sheet_page = 0: sheet_right = 74: sheet_goes_on = 1\n" : ""},
+        {"<end of sheet>\n", form.is_labels ? ""
+                             : has_pages    ? "sheet_goes_on = 0: formfeed(1)\n"
+                                            : "formfeed(1)\n"},
         {"<begin>", form.at_once ? "call run_report" : "screen(1|64,1,0L,\"" + form.screen + "\")"},
         {"<from>", form.at_once ? "print_from()" : "$$prompt 02 of rg_report$ of screen$"},
         {"<to>", form.at_once ? "print_to()" : "$$prompt 03 of rg_report$ of screen$"},

@@ -9,8 +9,14 @@ namespace
 
 constexpr u32 value_alone = 0x2008;  // of a prompt: repaints it without its label
 
-void page_has_changed()
+// The room that a report keeps for its footer outlives the choice of a printer with another page.
+void page_has_changed(const Run& run)
 {
+    const pg_env& page = run.page();
+    run.io->base_lines = page.pg_length;
+    run.io->base_bottom = page.ftr_line;
+    run.io->base_width = page.pg_wide;
+    run.io->base_ftr = page.ftr_line && page.ftr_line < page.pg_length ? u16(page.pg_length - page.ftr_line) : u16(0);
     static const auto build_page = reinterpret_cast<void (*)()>(krt_find("pagepress", "pagesize"));
     if (build_page) build_page();
 }
@@ -73,9 +79,9 @@ const NativeCall native_functions[] = {
     TEXT(std::string(1, char(v[0].number.whole))),
     TEXT(std::string(1, v[0].size ? *v[0].text : '\0')),
 
-    DO(run.page().pg_length = u16(v[0].number.whole); page_has_changed()),
-    DO(run.page().ftr_line = u16(v[0].number.whole); page_has_changed()),
-    DO(run.page().pg_wide = u16(v[0].number.whole); page_has_changed()),
+    DO(run.page().pg_length = u16(v[0].number.whole); page_has_changed(run)),
+    DO(run.page().ftr_line = u16(v[0].number.whole); page_has_changed(run)),
+    DO(run.page().pg_wide = u16(v[0].number.whole); page_has_changed(run)),
     DO(run.page().line = u16(run.page().line + v[0].number.whole); run.page().col = 0),
     DO(if (!ends_with_totals(run)) print_step(get_thread_dbcur(), 1)),
     DO(),  // texts have no fixed size
