@@ -43,7 +43,7 @@ struct Line {
     std::string item, quantity, left, price, place, account, marks;
     std::vector<std::string> words;
     i64 amount = 0;
-    bool is_kit = false;
+    bool is_kit = false, is_taxed = false;
 };
 struct Tender {  // at the counter
     const char* word;
@@ -89,6 +89,7 @@ Line read_line(const Printed& p, const Places& at, u16 line)
     if (const Record place = at.location ? linked(dbcur, p.record, at.location, line) : Record())
         read.place = text_in(place, rec::aux::number);
     if (at.marks) read.marks = text_in(p.record, at.marks, line);
+    read.is_taxed = at.taxable && *fdget(p.record, at.taxable, line) != 'N';
     const u16 posted = at.posted && p.entry ? u16(sbtol(fdget(p.record, at.posted, line))) : u16(0);
     if (const Record account = posted ? linked(dbcur, p.entry, rec::tj::account, posted) : Record())
         read.account = text_in(account, rec::gl::number);
@@ -104,8 +105,7 @@ SalesTotals put_prices(const Printed& p, const Places& at)
         const i64 price = number(at.price);
         const uchar* quantity = fdget(p.record, at.quantity, line);
         values.push_back({price || !is_blank(quantity) ? quantity_in(quantity) : 0, price, 0, number(at.part_price),
-                          at.code ? *fdget(p.record, at.code, line) : uchar(0),
-                          at.taxable && *fdget(p.record, at.taxable, line) != 'N'});
+                          at.code ? *fdget(p.record, at.code, line) : uchar(0), sheet.lines[line - 1u].is_taxed});
     }
     const SalesTotals totals = add_up(
         u16(values.size()), [&](u16 line) { return values[line - 1u]; },
@@ -175,9 +175,12 @@ void put_posted(const Printed& p, const Places& at)
         sheet.tax_words = "Freight";
         return;
     }
+    // A tax that was typed over does not follow from the usual rate.
+    SalesTotals posted;
+    for (const Line& line : sheet.lines) posted.taxable += line.is_taxed ? line.amount : 0;
     const i64 rate = tax_rate_of(p.record);
     sheet.tax = -sign * invoice.entry_amount(rec::si::tax_line);
-    sheet.tax_words = words_of_tax(sheet.tax, rate);
+    sheet.tax_words = words_of_tax(sheet.tax, posted.tax(rate) == sheet.tax ? rate : 0);
 }
 
 // Nothing lists the invoices of an order; it is one of its customer's newest.
