@@ -31,6 +31,12 @@ size_t kind_of(u32 pay_code)
     return pay_code & amount ? 4 : pay_code & overtime ? 1 : pay_code & twice ? 2 : pay_code & three_times ? 3 : 0;
 }
 
+// Times as on the ticket's screen.
+std::string as_shown(const std::string& time)
+{
+    return time.empty() ? "" : std::string(ctext(using_(20, "##:##*", nullptr, time.c_str(), nullptr)).line());
+}
+
 }  // namespace
 
 i16 worked_by(DMA name)
@@ -52,7 +58,7 @@ i16 worked_by(DMA name)
         const i64 hours = s8btd(text(tt::hours).c_str());
         sheet.hours[kind] += hours;
         sheet.lines.push_back(
-            {{day_text(dttos(text(tt::date).c_str())), text(tt::from), text(tt::to),
+            {{day_text(dttos(text(tt::date).c_str())), as_shown(text(tt::from)), as_shown(text(tt::to)),
               job ? text_in(job, rec::job::number) : "", text(tt::description), kind ? kinds_of_hours[kind] : ""},
              hours});
     }
