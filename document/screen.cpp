@@ -109,8 +109,8 @@ bool user_leaves(PWS* pws, const std::function<void(u16 prompt)>& look_up)
     if (user_abandons()) return true;
     if (!passed_by || !look_up) return false;
     cpn(text_of(pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049);
-    pws->G_action = EXIT_ENTER;
-    pws->G_lastkey = 0;
+    const Keep action(pws->G_action, u16(EXIT_ENTER));  // afterwards the cursor stays where it is
+    const Keep key(pws->G_lastkey, i16(0));
     gbl->G_rckav = RES_CHANGED;
     look_up(pws->G_prompt);
     return false;

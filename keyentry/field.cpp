@@ -72,6 +72,7 @@ static void begin_state(Edit& e)
     INP* f = e.f;
     // The pointer pressed in a field that was being typed into: it goes on there.
     const bool goes_on = (f->state & ED_TOUCHED) && (e.pws->G_2control & GC2_PRESS_SAME) && !e.is(PA_DISPLAY);
+    const u16 behind_point = f->state & ED_DECIMALS;
     f->state &= u16(~(ED_DECIMALS | ED_TOUCHED));
     if ((f->state & ED_MOUSE_IN) || goes_on) {
         f->state |= ED_TOUCHED;
@@ -79,7 +80,10 @@ static void begin_state(Edit& e)
     } else if (is_dragging(e.pws) && !e.is(PA_DISPLAY)) {
         f->state |= ED_TOUCHED;
     }
-    if (!e.is(PA_DISPLAY) && take(e.pws->G_control, GC_KEEP_COLUMN)) f->options |= PA_KEEP_CURSOR;
+    if (!e.is(PA_DISPLAY) && take(e.pws->G_control, GC_KEEP_COLUMN)) {
+        f->options |= PA_KEEP_CURSOR;
+        f->state |= behind_point;
+    }
     if (e.pws->G_control & GC_OVERWRITE)
         f->options &= ~PA_INSERT;
     else

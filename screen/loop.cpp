@@ -5,6 +5,7 @@
 #include "get.h"
 #include "rec/dd.h"
 #include "selection.h"
+#include "typing.h"
 
 namespace
 {
@@ -23,6 +24,7 @@ private:
 
     PWS* pws;
     Place entered;  // where the last input was
+    Typing typing;
     Place clicked;  // a list box was opened by a click from here
     u16 moved_to = 0, pressed_button = 0;
     bool swapped = false, skip = false, went_back = false, released = false, start_by_entering = false,
@@ -434,8 +436,10 @@ Loop::stage Loop::input()
     const Place shown = resting ? Place{} : here();
     constexpr u16 rest = CF_TEXT_ONLY | CF_INPUT;
     constexpr u16 typed_into = CF_LABEL | CF_VALUE | CF_CURRENT | CF_INPUT | CF_LINE_GIVEN;
+    typing.go_on(pws, pws->G_prompt, pws->G_fldlin);
     display_prompt(resting ? rest : pws->G_still_lit ? typed_into | CF_GROUP_PASS : typed_into);
     if (stopped() || has(pws->G_control, GC_LEAVE)) return LEAVE_SCREEN;
+    typing.ended(pws, shown.prompt, shown.line);
     entered = shown;
     pws->G_still_lit = 0x4000;
     return GO_ON;

@@ -1,0 +1,20 @@
+// An input that a key has ended in the middle, as one that opens another screen does.
+#pragma once
+#include "painting.h"
+
+class Typing
+{
+public:
+    void ended(const PWS* pws, u16 prompt, u16 line);  // as the editor left it
+    void go_on(PWS* pws, u16 prompt, u16 line) const;  // where nothing has changed the text or moved the cursor
+
+private:
+    bool is_interrupted = false;
+    u32 screens = 0;  // opened before
+    u16 prompt = 0, line = 0, state = 0, column = 0;
+    u16 locked = 0, drag_prompt = 0;
+    i16 from = 0, to = 0, first_line = 0, last_line = 0;
+    std::string text;
+};
+
+void count_opened_screen();  // by this thread
