@@ -315,8 +315,16 @@ void Card::begin_card()
     const bool is_missed = pws->parentPWS && gbl->G_rcusr == HAND_ADD;  // where the opener was, waiting meanwhile
     const uchar* const text = pws->G_arg[0] || !is_missed ? pws->G_arg : pws->parentPWS->G_arg;
     if (!*text) return;
+    cpn(text, pws->G_kout, 2049);
     set(pmt.p_NO, text);
+    take_name();
     block.changed = 1;
+}
+
+// A name typed in the place of its ID is the name, too.
+void Card::take_name()
+{
+    if (kind.right == rights::customers) take_typed_id(*this, prompt_with(block, 'F', rec::name::full_name));
 }
 
 // With its number, which stands on the first page. Settings are always there.
@@ -474,7 +482,7 @@ void Card::take_key()
     if (is_finding)
         set_key(*this);
     else if (pws->G_prompt == pmt.p_NO) {
-        if (kind.right == rights::customers) take_typed_id(*this, prompt_with(block, 'F', rec::name::full_name));
+        take_name();
         enter_number(*this);
     }
 }

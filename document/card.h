@@ -56,6 +56,7 @@ public:
 private:
     void map_slots();
     void begin_card();
+    void take_name();
     bool names_unknown();
     bool flags_unknown();
     bool rights_unknown();

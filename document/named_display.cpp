@@ -42,8 +42,10 @@ void start_named(Named& m, std::span<const Prompt> table)
     const Record name(handed && !block.record ? rcredf(m.dbcur, handed, m.file()) : nullptr);
     if (name && m.is_hidden(name)) m.tell_hidden();
     const PWS* const parent = pws->parentPWS;
-    if (!handed && parent && (parent->G_control & GC_ADDING) && parent->G_arg[0])
-        set(m.pmt.p_NO, parent->G_arg);  // as typed there
+    if (handed || !parent || !(parent->G_control & GC_ADDING) || !parent->G_arg[0]) return;
+    cpn(parent->G_arg, pws->G_kout, 2049);
+    take_typed_id(m, m.pmt.p_NM);  // as if it had been typed here
+    m.block.changed = 1;
 }
 
 void clear_named(Named& m)

@@ -25,6 +25,7 @@ static void take_kind_suffix(NameSearch& search, uchar* text)
         search.inactive_too = true;
     }
     text[slash - 1] = 0;
+    search.typed.resize(std::min(search.typed.size(), size_t(slash - 1)));
 }
 
 // "A/C" may be somebody's own ID.
@@ -37,6 +38,7 @@ static DMA find_name(NameSearch& search)
 {
     PWS* pws = search.pws;
     uchar* text = pws->G_kout;
+    search.typed = ctext(text).line();
     ucl(text);
     if (search.flags & LK_NO_LIST) return match_name(search, text);
     const bool star = ends_in_star(text);
@@ -48,17 +50,6 @@ static DMA find_name(NameSearch& search)
     rmvwhite(text);
     if (!is_pattern(text)) return match_name(search, text);
     return pws->G_action == EXIT_ESC ? 0 : pick_name(search, text);
-}
-
-// What was typed becomes the ID of the new name, unless it is words or a pattern.
-static std::string id_typed(const PWS* pws)
-{
-    constexpr size_t longest_id = 20;
-    uchar upper[100];
-    const std::string text(ctext(ucl(rmvwhite(cpn(pws->G_kout, upper, 99)))).line());
-    const bool is_id =
-        text.size() <= longest_id && text.size() == size_t(len(pws->G_kout)) && text.find_first_of("*?") == text.npos;
-    return is_id ? text : std::string();
 }
 
 DMA getnam(u32 flag, u16 ol)
@@ -73,7 +64,6 @@ DMA getnam(u32 flag, u16 ol)
         turn_star_key_into_pattern(pws, flag, false);
         bool bad = false;
         if (pws->G_kout[0]) {
-            search.new_id = id_typed(pws);  // the search may shorten it
             name = show_or_add_name(search, find_name(search));
             const Record record(rcredf(search.dbcur, name, gbl->namefile[search.dbcur]));
             if (!record)

@@ -15,7 +15,7 @@ struct NameSearch {
     u32 flags;
     u16 kind;
     bool inactive_too = false;
-    std::string new_id = {};  // for a name that is added
+    std::string typed = {};  // without the letter for the kind
 };
 
 DMA match_name(const NameSearch& search, const uchar* text);
