@@ -40,8 +40,8 @@ static std::string take_text(const PWS* pws, u16 prompt, u16 line)
 
 static u16 wait_until_closed(PWS* pws)
 {
-    static constexpr u16 closing[] = {0,        KEY_ENTER, KEY_ESC,     KEY_UP,     KEY_DOWN,
-                                      KEY_PGUP, KEY_PGDN,  MOUSE_PRESS, MOUSE_RIGHT};
+    static constexpr u16 closing[] = {0,        KEY_ENTER, KEY_ESC,  KEY_UP,      KEY_DOWN,
+                                      KEY_PGUP, KEY_PGDN,  KEY_QUIT, MOUSE_PRESS, MOUSE_RIGHT};
     pws->G_want_mouse_msg = 1;
     u16 key;
     do key = wait_for_key();

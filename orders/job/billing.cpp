@@ -258,7 +258,7 @@ void Job::make_order()
     uchar reply[20] = {};
     query(MSGF_BOX, "Enter new billing amount or [Enter] without changing", 0, 0, reply, sizeof reply - 1,
           "0123456789.");
-    if (pws->G_action == EXIT_ESC) return;
+    if (pws->l_keyhit == KEY_ESC) return;
     if (!Record(rcredf(dbcur, own_.address, gbl->jobfile[dbcur]))) {
         clear(*this);
         return tell_deleted();

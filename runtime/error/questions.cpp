@@ -255,7 +255,7 @@ bool type_answer(PWS* pws, const Notice& box, Entry& entry)
         pws->G_want_mouse_msg = 1;
         keyentry(&field);
         if (stopped(pws) || field.exit_code == EXIT_ESC) return false;
-        if (field.exit_code == EXIT_KEY && field.exit_detail == (KEY_QUIT & 0xFF)) return false;
+        if (field.exit_code == EXIT_KEY && field.exit_detail == KEY_QUIT) return false;
         if (field.exit_code == EXIT_ENTER || field.exit_code == EXIT_NEXT || field.exit_code == EXIT_CHAR) return true;
         if (pws->G_hlpmsgMMD == nullptr) return false;
         entry.options |= PA_KEEP_CURSOR;
