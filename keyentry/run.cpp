@@ -299,6 +299,9 @@ bool scroll_with_caret(const Run& r, i32 caret)
 {
     INP* f = r.f;
     if (!f->text_limit || (f->state & ED_RIGHT) || (r.pws->G_8control & GC8_NO_SCROLL)) return false;
+    const std::string_view shown = ctext(f->value).line();
+    const size_t first = std::min<size_t>(std::max<int>(f->first_shown - 1, 0), shown.size());
+    if (!r.own->raw_markup && shown.substr(first).starts_with("{{")) return false;  // half a code is none
     const i32 next =
         f->slot_cursor > f->max_chars ? 1 : 10;  // room for what is typed next: nothing behind a full field
     if (caret >= right_of(*r.line) - next && f->slot_cursor > f->first_shown) {
