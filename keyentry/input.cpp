@@ -28,7 +28,8 @@ struct Input {
     {
         loop();
         e.own->help_state = 0;
-        if (found_untouched && (f->state & ED_TOUCHED) && !f->cursor) f->state &= u16(~ED_TOUCHED);
+        const bool types_nothing = f->exit_code == EXIT_KEY || f->exit_code == EXIT_ESC;
+        if (found_untouched && (types_nothing || !f->cursor)) f->state &= u16(~ED_TOUCHED);
         if (key != MOUSE_MOVE && !(pws->G_3control & GC3_PRINTER_METRICS)) ShowCaretKeyentry(0);
     }
 
