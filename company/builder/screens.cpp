@@ -60,7 +60,7 @@ constexpr attribute attributes[] = {
 // A digit that finds no room is lost to a beep: 10000 pieces received would be filed as 1000.
 static void check_room(const prompt_text& p, int shown)
 {
-    constexpr int digits_of_quantity = 5, characters_of_money = 9;
+    constexpr int digits_of_quantity = 6, characters_of_money = 9;
     const bool typed = (p.action & PA_NUMBER) && !(p.action & (PA_DISPLAY | PA_READ_ONLY));
     if (!typed || p.at.words.at(2) == "percent" || p.caption.find('%') != std::string::npos) return;
     const std::string units = p.picture.substr(0, p.picture.find('.'));
