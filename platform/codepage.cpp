@@ -1,5 +1,6 @@
 // The system's single bytes, and Unicode outside.
 #include "codepage.h"
+#include "utf8.h"
 
 namespace pf
 {
@@ -183,3 +184,5 @@ bool name_from_utf8(std::string_view utf8, std::string& bytes)
 }
 
 }  // namespace pf
+
+std::string pf_utf8(std::string_view text) { return pf::to_utf8(text); }

@@ -166,11 +166,7 @@ void say_bad_path() { message(MSGF_ERROR, "File path or directory error.\nClick 
 
 bool to_text_file(Report& p, const string& asked)
 {
-    run_static& r = p.r;
-    r.fit_page = r.condensed = 0;
-    r.text_layout = 1;
-    cpn("COURIER NEW", reinterpret_cast<uchar*>(p.env.pg_font), 31);
-    set_path(r, text_file_name(r, asked));
+    set_path(p.r, text_file_name(p.r, asked));
     if (!asked.empty() && create_file(p)) return true;
     for (bool refused = !asked.empty();; refused = true) {
         if (refused) say_bad_path();
@@ -282,18 +278,23 @@ void take_length(Report& p, u32 lines)
     p.env.ftr_line = u16(p.env.pg_length - std::min(p.r.base_ftr, p.env.pg_length));
 }
 
+void take_font_of_printer(Report& p)
+{
+    const auto take = [&env = p.env](const string& face, i32 size) {
+        if (!face.empty()) cpn(face.c_str(), reinterpret_cast<uchar*>(env.pg_font), 31);
+        if (size > 0) env.pg_font_size = u16(size);
+    };
+    take(company_value(company_font), sbtol(company_value(company_font_size).c_str()));
+    if (p.pws->ptrs && p.pws->ptrs->cur_MMD)
+        take(string(ctext(fdget(p.pws->ptrs->cur_MMD, def_font, 1)).line()),
+             i32(definition_value(p.pws, def_font_size)));
+}
+
 void take_page_of_printer(Report& p)
 {
     run_static& r = p.r;
     pg_env& env = p.env;
-    const auto take_font = [&env](const string& face, i32 size) {
-        if (!face.empty()) cpn(face.c_str(), reinterpret_cast<uchar*>(env.pg_font), 31);
-        if (size > 0) env.pg_font_size = u16(size);
-    };
-    take_font(company_value(company_font), sbtol(company_value(company_font_size).c_str()));
-    if (p.pws->ptrs && p.pws->ptrs->cur_MMD)
-        take_font(string(ctext(fdget(p.pws->ptrs->cur_MMD, def_font, 1)).line()),
-                  i32(definition_value(p.pws, def_font_size)));
+    take_font_of_printer(p);
     const u32 length = definition_value(p.pws, def_length);
     if (length == 6600) {
         if (!r.base_lines) r.base_lines = 66;
@@ -380,6 +381,9 @@ void choose(Report& p, Request request)
         cpn("Screen", reinterpret_cast<uchar*>(r.ptr_name), 63);
     } else if (kind == 'F') {
         if (!to_text_file(p, request.file)) return abandon(p);
+        r.fit_page = r.condensed = 0;
+        r.text_layout = 1;
+        cpn("COURIER NEW", reinterpret_cast<uchar*>(p.env.pg_font), 31);
     } else if (kind == 'X' || kind == 'W') {
         if (!to_table(p, kind == 'X')) return;
     } else if (slot) {
@@ -421,7 +425,9 @@ void back_to_printer(Report& p)
     uchar name[201] = {};
     if (!p.pws->ptrs) ini_G_printers();
     p.pws->ptrs->open_device = 0;
+    *p.env.pg_font = 0;  // text files have their own
     if (!ptr_select(name, usual_one, 0, 0)) return;
+    take_font_of_printer(p);
     cpn(name, reinterpret_cast<uchar*>(r.ptr_name), 63);
     if (!p.is_quiet()) say_printer(name);
 }

@@ -2,6 +2,7 @@
 // that spreadsheets and word processors open.
 #include "internal.h"
 #include "plain_text.h"
+#include "utf8.h"
 
 using std::string, std::string_view;
 
@@ -287,7 +288,7 @@ string table_head(const Report& p)
     string head =
         "<html xmlns:o=\"urn:schemas-microsoft-com:office:office\"\r"
         "xmlns:x=\"urn:schemas-microsoft-com:office:excel\">\r<head>\r"
-        "<meta http-equiv=Content-Type content=\"text/html; charset=ibm437\">\r<style>\r<!--table\r"
+        "<meta http-equiv=Content-Type content=\"text/html; charset=utf-8\">\r<style>\r<!--table\r"
         "\t{mso-displayed-decimal-separator:\"\\.\";\r\tmso-displayed-thousand-separator:\"\\,\";}\r"
         "@page\r\t{margin:1.0in .75in 1.0in .75in;\r\tmso-header-margin:.5in;\r\tmso-footer-margin:.5in;}\r"
         "tr\r\t{mso-height-source:auto;}\rcol\r\t{mso-width-source:auto;}\rbr\r\t{mso-data-placement:same-cell;}\r"
@@ -327,6 +328,28 @@ bool is_number(string_view text)
            text.find_last_of('-') + 1 <= 1 && std::count(text.begin(), text.end(), '.') <= 1;
 }
 
+// A day, as spreadsheets count them; 0 = none. Ranges and headings are no days.
+u32 day_of(string_view text)
+{
+    const bool is_date = (text.size() == 8 || text.size() == 10) && text[2] == '/' && text[5] == '/' &&
+                         std::count_if(text.begin(), text.end(), [](char c) { return isdigit(uchar(c)); }) ==
+                             std::ptrdiff_t(text.size() - 2);
+    const u32 day = is_date ? dttos(string(text).c_str()) : 0;
+    return day ? day + 1 : 0;  // they have a February 29, 1900
+}
+
+// What a value is. Without it "00123" loses its zeros and "=A1" becomes a formula in some programs.
+string kind_of_value(string_view text, bool may_be_number)
+{
+    if (may_be_number && is_number(text)) return " x:num";
+    if (const u32 day = day_of(text)) {
+        const string serial = std::to_string(day), years = text.size() == 8 ? "yy" : "yyyy";
+        return " x:num=\"" + serial + "\" sdval=\"" + serial + "\" sdnum=\"1033;0;mm/dd/" + years +
+               "\" style='mso-number-format:\"mm\\/dd\\/" + years + "\"'";
+    }
+    return text.find_first_of("0123456789+-=.@") == 0 ? " sdnum=\"1033;0;@\"" : "";
+}
+
 string table_row(const run_static& r, string_view line)
 {
     struct Cell {
@@ -353,7 +376,7 @@ string table_row(const run_static& r, string_view line)
                      : kind & RIGHT ? kind & NUMBER ? " class=right-just-num" : " class=right-just-text"
                                     : " class=center-just-text";
         // An item's number at the left is a name, even when it has only digits.
-        if (kind & (RIGHT | NUMBER) && is_number(cell.text)) cell.style += " x:num";
+        cell.style += kind_of_value(cell.text, kind & (RIGHT | NUMBER));
         at = next;
     }
     string row = breaks_page ? "<div class='pagebreak'>&nbsp;</div>\r\n<tr>" : "<tr>";
@@ -387,6 +410,7 @@ void write_out(Report& p, const string& text)
     lseek_file(r.out_file, place);
     SetEndOfFile(r.out_file);
     close_file(r.out_file);
+    if (!place) delete_file(r.out_path);  // nothing of it was written
     const char drive = r.out_path[0] & ~0x20;
     if ((drive == 'A' || drive == 'B') && r.out_path[1] == ':') {
         for (string trouble; offers_another_diskette(p, trouble); trouble = "Error creating file. ") {
@@ -419,7 +443,8 @@ void write_line(Report& p, string line, MMD*)
     } else {
         line = text_line(p, std::move(line));
     }
-    write_out(p, line + "\r\n");
+    const bool as_it_is = r.to_printer || (r.page_flags & PG_KEEP_BLANKS);  // a device, or records of fixed length
+    write_out(p, (as_it_is ? line : pf_utf8(line)) + "\r\n");
 }
 
 void end_file(Report& p)

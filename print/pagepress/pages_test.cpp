@@ -197,12 +197,17 @@ TEST_F(Pages, ATableHasCellsOfTextAndNumbers)
     print("{{x0,l20}}Smith & <Sons>", 0);
     print("{{r40}}1,250.00", 0);
     end_line();
+    for (const char* value : {"00123", "=A1", "M\x81ller", "12/17/2026", "99/99/2026"}) {
+        print(("{{x0,l20}}" + std::string(value)).c_str(), 0);
+        end_line();
+    }
     rm_rprint(1, 3);
     const std::string text = written("list.htm");
-    EXPECT_NE(text.find("<tr><td class=left-just-text>Smith &amp; &lt;Sons&gt;</td>"
-                        "<td class=right-just-num x:num>1,250.00</td></tr>"),
-              text.npos)
-        << text.substr(text.find("<table"));
+    for (const char* cell : {"<tr><td class=left-just-text>Smith &amp; &lt;Sons&gt;</td>"
+                             "<td class=right-just-num x:num>1,250.00</td></tr>",
+                             " sdnum=\"1033;0;@\">00123<", " sdnum=\"1033;0;@\">=A1<", "left-just-text>Müller<",
+                             "x:num=\"46373\" sdval=\"46373\" sdnum=\"1033;0;mm/dd/yyyy\"", "@\">99/99/2026<"})
+        EXPECT_NE(text.find(cell), text.npos) << cell << text.substr(text.find("<table"));
 }
 
 // From the viewer, pages that were laid out for paper go into files of cells.
@@ -228,6 +233,7 @@ TEST_F(Pages, AReportIsToldWhereItGoes)
     rm_rprint(1, 3);
     EXPECT_EQ(written("told.txt").substr(0, 6), "Told\r\n");
     EXPECT_FALSE(is_open(r->out_file));
+    EXPECT_STRNE(env().pg_font, "COURIER NEW") << "the next one is for the screen";
 
     env().pg_length = env().ftr_line = 0;
     r->base_lines = 84, r->base_bottom = 80;
