@@ -18,8 +18,8 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
     if (!Record(rcredf(dbcur, g.item, gbl->invfile[dbcur]))) return cost;  // deleted since
     if (g.as_bought) flags |= g.bought_by ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
     const i64 counted = quantity;
-    const DMA moved = invmod(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, nullptr,
-                             nullptr, &cost, nullptr, &g.price, g.bought_by);
+    const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
+                                 &g.price, g.bought_by, g.borrowed);
     if (!moved) return {};
     return quantity == counted ? cost : share(cost, quantity, counted);  // of one as the document counts
 }
@@ -110,6 +110,7 @@ std::optional<i64> move_goods(Goods& goods)
     if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
     const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
     const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
+    goods.borrowed.clear();
     goods.moved_at = move(flags, goods, goods.quantity, goods.cost);
     return goods.moved_at;
 }
@@ -137,6 +138,27 @@ std::string quantity_text(i64 quantity)
     return (quantity < 0 ? "-" : "") + whole + (decimals.empty() ? "" : "." + decimals);
 }
 
+// Behind the cost, where anything came from elsewhere: "60000 -20000,0".
+static std::string moved_text(const Goods& g)
+{
+    std::string text = std::to_string(*g.moved_at);
+    const auto is_own = [](const Borrowed& b) { return !b.without_place && !b.without_lot; };
+    if (std::all_of(g.borrowed.begin(), g.borrowed.end(), is_own)) return text;
+    for (const Borrowed& b : g.borrowed)
+        text += " " + std::to_string(b.without_place) + "," + std::to_string(b.without_lot);
+    return text;
+}
+
+static std::vector<Borrowed> borrowed_in(const std::string& text)
+{
+    std::vector<Borrowed> all;
+    for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) {
+        const size_t comma = std::min(text.find(',', at), text.size() - 1);
+        all.push_back({s8btd(text.c_str() + at), s8btd(text.c_str() + comma + 1)});
+    }
+    return all;
+}
+
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
 {
     std::vector<Goods> lines(std::max(rllin(document, slots.item), fdlin(document, slots.quantity)));
@@ -149,10 +171,12 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
         g.has_place = slots.place;
         const uchar* const quantity = fdget(document, slots.quantity, line);
         g.quantity = slots.typed ? slots.typed * quantity_in(quantity) : s8btd(quantity);
-        if (const uchar* cost = fdget(document, slots.moved_at, line); *cost && *cost < 128)
-            g.moved_at = s8btd(cost);
-        else if (g.has_place && !g.place)  // documents of old don't name the usual one
+        if (const std::string moved = text_in(document, slots.moved_at, line); !moved.empty()) {
+            g.moved_at = s8btd(moved.c_str());
+            g.borrowed = borrowed_in(moved);
+        } else if (g.has_place && !g.place) {  // documents of old don't name the usual one
             g.place = gbl->G_default_location;
+        }
     }
     return lines;
 }
@@ -163,7 +187,7 @@ void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods
         const Goods& g = lines[line - 1u];
         uchar text[32];
         if (g.quantity && !slots.typed) fdput(document, slots.quantity, line, s8dtb(g.quantity, text, 31));
-        if (g.moves() && g.moved_at) fdput(document, slots.moved_at, line, s8dtb(*g.moved_at, text, 31));
+        if (g.moves() && g.moved_at) fdput(document, slots.moved_at, line, moved_text(g).c_str());
         for (const auto& [relation, link] :
              {std::pair{slots.item, g.item}, {slots.serial, g.serial}, {slots.lot, g.lot}, {slots.place, g.place}})
             if (relation && link) rlput(document, relation, line, link);
@@ -195,6 +219,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             continue;
         }
         g.moved_at = same->moved_at;
+        g.borrowed = same->borrowed;
         if (!g.moved_at && same->cost) g.moved_at = std::abs(same->cost);
         gone.erase(same);
     }

@@ -17,6 +17,7 @@ struct Goods {
     bool has_place = true;        // false: the document keeps none
     bool at_cost = false;         // they move at exactly that cost, since it is what the document posts
     bool as_bought = false;       // counted and priced as vendors do: a keg is so many pounds in stock
+    std::vector<Borrowed> borrowed = {};  // what came from elsewhere when they moved
 
     bool moves() const { return item && quantity; }
     bool moves_like(const Goods& other) const;

@@ -166,6 +166,13 @@ bool takes_other_lines(ctext order)
     return user_agrees(("The lines are those of another order. Replace them by those of " + number).c_str());
 }
 
+void keep_order(PWS* pws, u16 prompt, DMA before)
+{
+    const Record order(before ? rcred(pws->G_dbapl, before) : nullptr);
+    set_link(prompt, 0, order ? fdget(order, rec::so::number, 1) : ctext(""), order ? before : 0);
+    go_to(pws, prompt);
+}
+
 void touch_order(Touched& t, u16 dbcur, DMA address, const OrderKind& kind)
 {
     const Record order(address ? rcredf(dbcur, address, kind.file) : nullptr);

@@ -96,7 +96,10 @@ struct InvoicedLines {  // of a filed invoice, as its order knows them
 u32 still_to_come(MMD* order, const OrderKind& kind);
 bool was_drawn_on(u16 dbcur, DMA order, const OrderKind& kind, u32 taken_over);
 // An invoice draws on one order: goods of another one would never be taken from it.
-bool takes_other_lines(ctext order);  // in place of those taken from the order before
+bool takes_other_lines(ctext order);
+void keep_order(
+    PWS* pws, u16 prompt,
+    DMA before);  // none was found, or another's: the lines are still those of this one  // in place of those taken from the order before
 
 // ---- Drawing on it
 

@@ -26,6 +26,18 @@ void SalesTerms::put_usual(MMD* company)
     after_discount = undiscounted;
     taxable = 'Y';
     account_mask[0] = 0;
+    std::fill(std::begin(short_ones), std::end(short_ones), 0);
+}
+
+void SalesTerms::keep_short(DMA item)
+{
+    std::move_backward(std::begin(short_ones), std::end(short_ones) - 1, std::end(short_ones));
+    short_ones[0] = item;
+}
+
+bool SalesTerms::is_known_short(DMA item) const
+{
+    return std::find(std::begin(short_ones), std::end(short_ones), item) != std::end(short_ones);
 }
 
 void SalesTerms::read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day)
@@ -340,7 +352,9 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
 void PricedLines::warn_of_shortage(MMD* item, i64 quantity)
 {
     if (!(gbl->G_environment & ENV_STOCK_CHECK) || !may_run_out(item) || m_.pws->G_auto_mode) return;
-    if (quantity > pieces_in_stock(item)) message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
+    if (quantity <= pieces_in_stock(item)) return;
+    terms_.keep_short(item->MMD_RCD->RCD_mlDMA);
+    message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
 }
 
 // ---- Lines among others

@@ -43,10 +43,13 @@ struct SalesTerms {          // what holds for all lines of one customer
     uchar account_mask[20];  // laid over the accounts of his lines
     GL tax_account;          // of the district where he is taxed; empty where districts have none
     uchar tax_district[10];
+    DMA short_ones[20];  // items and their parts of which the clerk knows that there are too few; the newest first
 
     void put_usual(MMD* company);
     void read(u16 dbcur, DMA name, MMD* customer);             // null: the usual ones
     void read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day);  // it may depend on where the goods go, and when
+    void keep_short(DMA item);
+    bool is_known_short(DMA item) const;
 };
 
 const uchar* agreed_terms(MMD* customer);

@@ -28,6 +28,7 @@ struct invoicedesk_static : document::posted_static {
     i64 credit_limit, balance;                                          // of the customer; 0 = no limit
     i64 paid;                                                           // by receipts, or as the clerk has typed it
     DMA place;                                                          // from which he is usually served
+    DMA allowed;                                                        // he is on hold, and may buy this time
     u16 paid_typed;                                                     // the clerk says how much was paid
     u16 number_typed;                                                   // the number no longer follows the counter
     u16 cash_only;                                                      // CASH_

@@ -1,6 +1,7 @@
 // Goods on the lines of sales invoices.
 #include "sold.h"
 #include "priced_lines.h"
+#include "rec/aux.h"
 #include "rec/inv.h"
 
 namespace document
@@ -42,6 +43,47 @@ std::vector<Goods> goods_sold(MMD* invoice)
         if (stays || fdget(invoice, si::line_code, line)[0] == KIT) g.quantity = 0;
     }
     return all;
+}
+
+std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::vector<Goods>& now, bool counts_items)
+{
+    struct Wanted {
+        i64 quantity = 0;
+        std::map<DMA, i64> parts;
+    };
+    std::map<DMA, Wanted> items;
+    const auto count = [&items](const Goods& g, i64 quantity) {
+        if (!g.moves()) return;
+        Wanted& wanted = items[g.item];
+        wanted.quantity += quantity;
+        for (const DMA part : {g.serial, g.lot, g.place})
+            if (part) wanted.parts[part] += quantity;
+    };
+    for (const Goods& g : before) count(g, g.quantity);
+    for (const Goods& g : now) count(g, -g.quantity);
+
+    const u16 dbcur = get_thread_dbcur();
+    std::vector<Missing> missing;
+    for (const auto& [address, wanted] : items) {
+        if (!counts_items && wanted.parts.empty()) continue;
+        const Record item(rcredf(dbcur, address, gbl->invfile[dbcur]));
+        if (!item || !may_run_out(item) || fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount) continue;
+        if (counts_items && wanted.quantity > std::max<i64>(pieces_in_stock(item), 0))
+            missing.push_back({address, text_in(item, rec::inv::number), true, false});
+        for (const auto& [part, quantity] : wanted.parts) {
+            const Record record(rcredf(dbcur, part, gbl->invauxfile[dbcur]));
+            if (!record || quantity <= std::max<i64>(parts_on_hand(record), 0)) continue;
+            const bool is_serial = fixget<u16>(record, rec::aux::flags) & rec::aux::f_serial;
+            missing.push_back({part, text_in(record, rec::aux::number), false, is_serial});
+        }
+    }
+    return missing;
+}
+
+bool stops_at_none()
+{
+    uchar wanted[100];
+    return get_pref(nullptr, -1, "STOP NEGATIVE INVENTORY", wanted)[0] == 'Y';
 }
 
 std::map<DMA, i64> spoken_for(MMD* invoice)

@@ -22,6 +22,16 @@ void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, c
 // Line by line. The parts of a kit on the lines below it leave, not the kit; what is put by stays on its shelf.
 std::vector<Goods> goods_sold(MMD* invoice);
 
+// What there is too little of for the lines, beside what the document has taken before: others may have sold it since it
+// was typed.
+struct Missing {
+    DMA address;
+    std::string number;
+    bool is_item, is_serial;  // neither: a lot or a place
+};
+std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::vector<Goods>& now, bool counts_items);
+bool stops_at_none();  // the firm sells nothing that is not there
+
 // Put by, or still to come; orders speak for theirs themselves. By item, 4 decimals.
 std::map<DMA, i64> spoken_for(MMD* invoice);
 // False: an item could not be written, and the user knows why.

@@ -212,7 +212,9 @@ struct Move {
     ItemParts parts;
     DMA source;
     bool only_compute;
-    i64 kit_cost = 0, kit_cost_now = 0;  // of a kit whose parts come back
+    std::vector<Borrowed>* borrowed = nullptr;  // of what leaves now, or had left
+    size_t* returned = nullptr;                 // how many of them are back
+    i64 kit_cost = 0, kit_cost_now = 0;         // of a kit whose parts come back
 };
 
 i64 unit_cost(MMD* item) { return fixget<i64>(item, rec::inv::cost); }
@@ -245,8 +247,10 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     };
     i64 left = change;
     __int128 moved = 0, beside_lines = 0;  // what is posted beside what the lines lose
+    Borrowed borrowed{};
     ItemParts wanted = m.parts;
     while (!(m.flags & NO_STOCK)) {
+        const i64 before = left;
         for (size_t n = 0; n < lines.size() && left; ++n) {
             Line& line = lines[m.flags & LAST_FIRST ? lines.size() - 1 - n : n];
             if (line.serial != wanted.serial || line.lot != wanted.lot || line.location != wanted.location ||
@@ -262,6 +266,10 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
             line.quantity += moves;
             left -= moves;
         }
+        if (wanted.lot != m.parts.lot)
+            borrowed.without_lot += before - left;
+        else if (wanted.location != m.parts.location)
+            borrowed.without_place += before - left;
         if (!left) break;
         if (wanted.location)
             wanted.location = 0;
@@ -282,6 +290,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (cost < 0) cost = unit_cost(item);
     }
     if (!m.only_compute) {
+        if (m.borrowed && !m.returned && !(m.flags & NO_STOCK)) m.borrowed->push_back(borrowed);
         if (m.flags & AVERAGE && !(m.flags & NO_STOCK)) {
             stock.share(worth + __int128(cost) * change);
         } else {
@@ -377,6 +386,12 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
     stock.store();
 }
 
+void take_back_to(const Move& m, MMD* item, i64 change, i64 cost)
+{
+    if (change > 0) put_back(m, item, change, cost);
+    if (change < 0) take_out(m, item, -change, cost);
+}
+
 // A kit that comes back brings its parts, which share what it cost by what they cost now.
 void take_back(Move m, MMD* item, i64 change, i64 cost)
 {
@@ -386,11 +401,15 @@ void take_back(Move m, MMD* item, i64 change, i64 cost)
         m.kit_cost = cost;
         m.kit_cost_now = compose_parts(asking, item, -std::abs(change)).value_or(0);
         compose_parts(m, item, change);
-    } else if (change > 0) {
-        put_back(m, item, change, cost);
-    } else {
-        take_out(m, item, -change, cost);
+        return;
     }
+    Borrowed borrowed{};
+    if (m.borrowed && *m.returned < m.borrowed->size()) borrowed = (*m.borrowed)[(*m.returned)++];
+    take_back_to(m, item, change + borrowed.without_place + borrowed.without_lot, cost);
+    m.parts.location = 0;
+    take_back_to(m, item, -borrowed.without_place, cost);
+    m.parts.lot = 0;
+    take_back_to(m, item, -borrowed.without_lot, cost);
 }
 
 // Receipts and shortages of one stock at one cost cancel out.
@@ -524,11 +543,9 @@ bool refuses_varieties()
     return DatabaseIsSeedCompany();
 }
 
-}  // namespace
-
-DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand,
-           doubleint* in_transit, doubleint* committed, doubleint* cost_out, doubleint* cost_adjustment,
-           doubleint* price, DMA document)
+DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand,
+                doubleint* in_transit, doubleint* committed, doubleint* cost_out, doubleint* cost_adjustment,
+                doubleint* price, DMA document, std::vector<Borrowed>* borrowed)
 {
     PWS* pws = krt_pws();
     if (!pws->gets) ini_G_get();
@@ -561,7 +578,10 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
               u16(flag | (fixget<u16>(item, rec::inv::flags) & ~CALLERS_OWN)),
               {value_of(serial), value_of(lot), value_of(location)},
               document,
-              only_compute};
+              only_compute,
+              borrowed};
+    size_t returned = 0;
+    if (taken_back) move.returned = &returned;
     const i64 factor = flag & STOCK_AS_BOUGHT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
     if ((pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0) && !state.cost_by_count && !taken_back)
         cost = unit_cost(item);
@@ -602,6 +622,22 @@ DMA invmod(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location,
     add_to_count(item, rec::inv::in_transit, in_transit, factor);
     add_to_count(item, rec::inv::committed, committed, factor);
     return finish(rcwrtd(dbcur, item.release()));
+}
+
+}  // namespace
+
+DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
+           doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document)
+{
+    return change_item(flag, item, serial, lot, location, on_hand, in_transit, committed, cost, cost_adjustment, price,
+                       document, nullptr);
+}
+
+DMA move_stock(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* cost,
+               doubleint* price, DMA document, std::vector<Borrowed>& borrowed)
+{
+    return change_item(flag, item, serial, lot, location, on_hand, nullptr, nullptr, cost, nullptr, price, document,
+                       &borrowed);
 }
 
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,

@@ -279,6 +279,36 @@ TEST_F(Stock, APlaceThatRunsShortCountsOnlyWhatItHad)
     EXPECT_EQ(parts_on_hand(Record(rcred(db, place))), 0) << "two came from elsewhere";
 }
 
+TEST_F(Stock, WhatHelpedOutAPlaceGoesBackWhereItStood)
+{
+    MMD* record = rcalc(db, rec::aux::file);
+    fixput<u16>(record, rec::aux::flags, rec::aux::f_location);
+    DMA place = rcwrtd(db, record), lot = rcwrtd(db, rcalc(db, rec::aux::file)), serial = 0;
+    move(3, 100, 0, lot, place);
+    move(2, 100, 0, lot);
+    move(10, 100);
+    const auto stands = [&] {
+        std::map<std::pair<DMA, DMA>, i64> all;
+        const Record stock(rcred(db, item));
+        for (u16 line = 1; line <= fdlin(stock, rec::inv::stock_quantity); ++line)
+            all[{rlget(stock, rec::inv::stock_lot, line), rlget(stock, rec::inv::stock_location, line)}] +=
+                stock_quantity(stock, line) / 10000;
+        return all;
+    };
+    const auto before = stands();
+    for (DMA sold : {item, kit_of(item, "10000")}) {
+        std::vector<Borrowed> borrowed;
+        i64 change = -90000, cost = 0;
+        move_stock(0, &sold, &serial, &lot, &place, &change, &cost, nullptr, 0, borrowed);
+        ASSERT_EQ(borrowed.size(), 1u);
+        EXPECT_EQ(borrowed[0].without_place, -20000);
+        EXPECT_EQ(borrowed[0].without_lot, -40000);
+        change = 90000;
+        move_stock(STOCK_TAKEN_BACK, &sold, &serial, &lot, &place, &change, &cost, nullptr, 0, borrowed);
+        EXPECT_EQ(stands(), before) << (sold == item ? "by itself" : "in a set");
+    }
+}
+
 TEST_F(Stock, CountsOfPlacesHoldMoreThan32Bits)
 {
     MMD* record = rcalc(db, rec::aux::file);

@@ -5,6 +5,7 @@
 #include "../../document/posted.h"
 #include "../../document/priced_lines.h"
 #include "../../document/sales_blocks.h"
+#include "../../document/sold.h"
 #include "rec/si.h"
 
 struct card_request;
@@ -154,7 +155,7 @@ private:
     DMA choose_order(Wanted wanted);
     DMA order_numbered(const std::string& number, Wanted wanted) const;
     bool is_his(MMD* order, bool& lent);
-    void adopt_customer(MMD* order);
+    bool adopt_customer(MMD* order);
     void take_order_head(MMD* order);
     bool draw_on_order();
     bool take_quote(DMA address);
@@ -182,7 +183,13 @@ private:
     void warn_of_limit();
 
     i64 may_leave(MMD* item, u16 line) const;
+    bool cut_to_stock(u16 line);
+    void tell_cut();
     void sell_what_is_there(u16 line);
+    bool lacks_goods();
+    bool sells_anyway(const std::vector<document::Missing>& missing, const char* question);
+    std::vector<document::Goods> goods_on_screen() const;
+    bool was_sold_meanwhile(const std::vector<document::Goods>& now) const;
     bool exceeds_part(u16 line);
     void hold_to_certificate(u16 column, u16 line);
 
@@ -217,6 +224,7 @@ private:
     bool post_deposit(u16 flags);
 
     std::map<DMA, i64> spoken_before_;  // by the lines on file, until the new ones are known
+    bool lacks_knowingly_ = false;      // it is brought back, though some of its goods are gone
     invoicedesk_static& own_;
     const Prompts& p_;
 };

@@ -44,6 +44,12 @@ bool Invoice::refuses()
     for (u16 line = 1; line <= lines(); ++line)
         if (lacks_link(p_.p_IN, line) || lacks_part(line)) return refuse(*this, p_.p_IN, "Inventory error", line);
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
+    const Record buyer = customer();
+    if (!own_.record && buyer && !passes_hold(buyer)) {
+        pws->G_control |= GC_STAY;
+        return true;
+    }
+    if (lacks_goods()) return true;
     show_totals(true);
     if (owes_without_credit() || exceeds_limit()) return true;
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
@@ -73,7 +79,10 @@ bool Invoice::objects(Fate fate)
 {
     const i64 at_once = posted_amount({own_.record, own_.entry}, si::cash_line, 1);
     const bool is_paid = rllin(own_.record, si::payments) && fixget<i64>(own_.record, si::paid) != at_once;
-    if (fate == Fate::unvoided) return false;
+    if (fate == Fate::unvoided) {  // its goods leave again
+        lacks_knowingly_ = sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
+        return !lacks_knowingly_;
+    }
     if (is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
     return !is_void() && leaves_memos(*this);
 }
@@ -165,11 +174,10 @@ void Invoice::store_status()
 {
     MMD* const invoice = own_.record;
     const i64 total = cents_at(p_.p_TT, 1) + cents_at(p_.p_CA, 0), paid = cents_at(p_.p_PD, 0);
-    const bool is_settled = total < 0 ? paid <= total : paid >= total;
     const u32 terms = own_.payment.terms_flags;
     u16 status = kind.status.of(invoice);
     const auto put = [&status](int bit, bool holds) { status = u16(holds ? status | bit : status & ~bit); };
-    put(rec::doc::f_paid, gives_back() ? total && paid == total : is_settled);
+    put(rec::doc::f_paid, paid == total && (total || !gives_back()));  // what was paid beyond it is still his
     put(rec::doc::f_credit_memo, gives_back());
     put(rec::doc::f_debit_memo, !gives_back() && terms & TERMS_DEBIT_MEMO);
     put(si::f_backordered, is_backordered(invoice));
@@ -189,7 +197,9 @@ bool Invoice::write_own()
     own_.was_sold = 1;
     store_status();
     std::vector<Goods> now = goods_sold(invoice);
-    if (!exchange_goods(goods, now) || !speak_for(spoken_before_, spoken_for(invoice))) return false;
+    if ((!lacks_knowingly_ && was_sold_meanwhile(now)) || !exchange_goods(goods, now) ||
+        !speak_for(spoken_before_, spoken_for(invoice)))
+        return false;
     store_goods(invoice, sold_slots, now);
     JournalMap map;
     map_lines(map, now);

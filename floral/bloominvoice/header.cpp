@@ -98,14 +98,19 @@ void Invoice::give_back_cash()
 
 // ---- The customer
 
+// However he came onto the invoice: typed, with his order, or on a copy. Who has agreed is not asked again.
 bool Invoice::passes_hold(MMD* customer)
 {
-    if (!(fixget<u16>(customer, rec::ar::flags) & rec::ar::f_hold) || pws->G_auto_mode) return true;
+    const DMA address = customer->MMD_RCD->RCD_mlDMA;
+    if (!(fixget<u16>(customer, rec::ar::flags) & rec::ar::f_hold) || pws->G_auto_mode || own_.allowed == address)
+        return true;
     const bool has_password = !is_blank(fdget(own_.company_defaults, rec::company::values, rec::company::l_supervisor));
-    if (has_password) return sv_password("This customer has a hold on all activity!") != 0;
-    return noyes(MSGF_BOX | MSGF_QUESTION,
-                 "This customer has a hold on all activity!\xFE"
-                 "Are you authorized to proceed") != 0;
+    const bool passes = has_password ? sv_password("This customer has a hold on all activity!") != 0
+                                     : noyes(MSGF_BOX | MSGF_QUESTION,
+                                             "This customer has a hold on all activity!\xFE"
+                                             "Are you authorized to proceed") != 0;
+    if (passes) own_.allowed = address;
+    return passes;
 }
 
 void Invoice::sell_for_cash()

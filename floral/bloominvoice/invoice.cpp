@@ -178,6 +178,7 @@ void Invoice::put_defaults()
 {
     MMD* const company = own_.company_defaults;
     own_.credit_limit = own_.balance = own_.paid = own_.order_as_taken = 0;
+    own_.allowed = 0;
     own_.paid_typed = own_.number_typed = own_.cash_only = own_.po_required = own_.credit_warned = own_.was_sold =
         own_.scanning = 0;
     own_.terms.put_usual(company);
@@ -232,6 +233,7 @@ void Invoice::show_own()
     read_customer(name, name ? linked(dbcur, name, rec::name::customer) : Record());
     own_.credit_warned = own_.paid_typed = own_.cash_only = 0;
     own_.order_as_taken = 0;
+    own_.allowed = 0;
 
     // A sale that was taxed without saying how much is taxed as the customer's others are.
     const i64 rate = tax_rate_of(invoice);

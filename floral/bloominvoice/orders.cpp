@@ -98,18 +98,21 @@ bool Invoice::is_his(MMD* order, bool& lent)
     return false;
 }
 
-void Invoice::adopt_customer(MMD* order)
+// False: he may not buy.
+bool Invoice::adopt_customer(MMD* order)
 {
     const Record name = linked(dbcur, order, so::customer);
-    if (!name || rlget(nullptr, p_.p_NM, 0)) return;
-    set_name(p_.p_NM, 0, name);
+    if (!name || rlget(nullptr, p_.p_NM, 0)) return true;
     const Record customer = linked(dbcur, name, rec::name::customer);
+    if (customer && !passes_hold(customer)) return false;
+    set_name(p_.p_NM, 0, name);
     read_customer(name, customer);
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
     if (customer)
         take_customer(customer);
     else
         sell_for_cash();
+    return true;
 }
 
 // What was agreed on the order holds, not what is usual.
@@ -201,16 +204,15 @@ void Invoice::enter_order()
     const Record order(rcredf(dbcur, found, gbl->sofile[dbcur]));
     if (!order) {
         if (!asks_list) message(MSGF_TIMED, wanted == Wanted::quote ? "Quote not found" : "Order not found");
-        return go_to(pws, p_.p_SO);
+        return keep_order(pws, p_.p_SO, before);
     }
     bool lent;
-    if (!is_his(order, lent)) return go_to(pws, p_.p_SO);
+    if (!is_his(order, lent) || !adopt_customer(order)) return keep_order(pws, p_.p_SO, before);
     const char* const notice =
         status_of(order) & so::f_closed
             ? (is_quote(order) ? "This quote has been completed" : "This sales order has been completed")
         : has_expired(order, own_.screen_date) ? "This quote has expired"
                                                : nullptr;
-    adopt_customer(order);
     take_order_head(order);
     const Record other(before && before != found ? rcredf(dbcur, before, gbl->sofile[dbcur]) : nullptr);
     const bool has_others = own_.order_as_taken && other && !is_quote(other) && lines();

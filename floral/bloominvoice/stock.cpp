@@ -21,19 +21,87 @@ i64 Invoice::may_leave(MMD* item, u16 line) const
     return there;
 }
 
-void Invoice::sell_what_is_there(u16 line)
+// Answers whether it is less than was typed.
+bool Invoice::cut_to_stock(u16 line)
 {
-    uchar wanted[100];
-    if (get_pref(own_.company_defaults, -1, "STOP NEGATIVE INVENTORY", wanted)[0] != 'Y') return;
     const Record item = item_at(line);
-    if (!item || !may_run_out(item) || text_of(p_.p_KT, line)[0] == KIT) return;
+    if (!item || !may_run_out(item) || text_of(p_.p_KT, line)[0] == KIT) return false;
     const i64 there = std::max<i64>(may_leave(item, line), 0);
-    if (counted(line) <= there) return;
-    message(MSGF_NOTE | MSGF_LOG,
-            "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
+    if (counted(line) <= there) return false;
     set_line(p_.p_ND, line, there ? quantity_text(there).c_str() : "0");
     show_amount(line);
+    return true;
+}
+
+void Invoice::tell_cut()
+{
+    message(MSGF_NOTE | MSGF_LOG,
+            "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
     show_total();
+}
+
+void Invoice::sell_what_is_there(u16 line)
+{
+    if (stops_at_none() && cut_to_stock(line)) tell_cut();
+}
+
+static std::string shortage_of(const Missing& one)
+{
+    return one.is_item     ? "Insufficient quantity on hand of " + one.number
+           : one.is_serial ? "Serial number " + one.number + " is not in stock"
+                           : "Insufficient quantity of Lot/Location " + one.number;
+}
+
+// Between typing and filing others sell, too; and orders bring lines that nobody has typed here.
+bool Invoice::lacks_goods()
+{
+    if (own_.charge[0]) return false;  // the card has paid for them
+    const bool stops = stops_at_none(), stands = own_.record && has_effect();
+    const std::vector<Missing> missing =
+        missing_goods(stands ? goods_sold(own_.record) : std::vector<Goods>(), goods_on_screen(),
+                      stops || (gbl->G_environment & ENV_STOCK_CHECK && !pws->G_auto_mode));
+    u16 first_cut = 0;
+    for (u16 line = stops && !missing.empty() ? lines() : u16(0); line; --line)
+        if (cut_to_stock(line)) first_cut = line;
+    if (first_cut) {
+        tell_cut();
+        go_to(pws, p_.p_ND, first_cut);
+        return true;
+    }
+    if (sells_anyway(missing, " - file anyway")) return false;
+    pws->G_control |= GC_STAY;
+    return true;
+}
+
+bool Invoice::sells_anyway(const std::vector<Missing>& missing, const char* question)
+{
+    for (const Missing& one : missing) {
+        if (own_.terms.is_known_short(one.address)) continue;
+        if (!user_agrees(("?" + shortage_of(one) + question).c_str())) return false;
+        own_.terms.keep_short(one.address);
+    }
+    return true;
+}
+
+std::vector<Goods> Invoice::goods_on_screen() const
+{
+    std::vector<Goods> all;
+    const bool stays = gives_back() || own_.payment.terms_flags & TERMS_LAYAWAY;
+    for (u16 line = 1; !stays && line <= rllin(nullptr, p_.p_IN); ++line)
+        if (text_of(p_.p_KT, line)[0] != KIT) all.push_back(leaving(line));
+    return all;
+}
+
+// Now that nobody else can sell them, and nobody can be asked.
+bool Invoice::was_sold_meanwhile(const std::vector<Goods>& now) const
+{
+    if (own_.charge[0]) return false;
+    for (const Missing& one : missing_goods(goods, now, stops_at_none())) {
+        if (own_.terms.is_known_short(one.address) || !(one.is_item || one.is_serial)) continue;
+        message(MSGF_TIMED | MSGF_ATTENTION, (shortage_of(one) + ". Nothing was filed.").c_str());
+        return true;
+    }
+    return false;
 }
 
 // A lot or a place holds what it holds.
@@ -44,6 +112,7 @@ bool Invoice::exceeds_part(u16 line)
     for (const u16 behind : {2, 3}) {
         const Record part(rcredf(dbcur, rlget(nullptr, u16(p_.p_IN + behind), line), gbl->invauxfile[dbcur]));
         if (!part || parts_on_hand(part) >= counted(line)) continue;
+        own_.terms.keep_short(part->MMD_RCD->RCD_mlDMA);
         message(MSGF_TIMED, "Insufficient quantity of Lot/Location");
         go_to(pws, p_.p_ND, line);
         return true;

@@ -162,13 +162,13 @@ void Bill::enter_order()
     const Record order(found ? rcredf(dbcur, found, gbl->pofile[dbcur]) : nullptr);
     if (!order) {
         if (!asks_list) message(MSGF_TIMED, "Order not found");
-        return go_to(pws, p_.p_PO);
+        return keep_order(pws, p_.p_PO, before);
     }
     const DMA vendor = rlget(nullptr, p_.p_NM, 0);
     const Record name = linked(dbcur, order, rec::po::vendor);
     if (vendor && (!name || name->MMD_RCD->RCD_mlDMA != vendor)) {
         message(MSGF_TIMED, "Order does not belong to vendor");
-        return go_to(pws, p_.p_PO);
+        return keep_order(pws, p_.p_PO, before);
     }
     if (name && !vendor) {
         set_name(p_.p_NM, 0, name);

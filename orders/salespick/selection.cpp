@@ -1,5 +1,6 @@
 // Which sales orders are listed, and their lines as they will be invoiced.
 #include "salespick.h"
+#include "../../document/sold.h"
 #include "printing.h"
 #include "rec/ar.h"
 #include "rec/company.h"
@@ -255,6 +256,16 @@ std::string Selection::why_not(const Picked& picked) const
 {
     for (size_t line = 0; line < picked.links[0].size(); ++line)
         if (document::lacks_part(picked.goods(19, line))) return "needs serial numbers.";
+    std::vector<Goods> leaving;
+    const std::vector<std::string> quantities = lines_of(text(picked, f_quantities)),
+                                   codes = lines_of(text(picked, f_codes));
+    for (size_t line = 0; line < std::min(picked.links[0].size(), quantities.size()); ++line) {
+        if (line < codes.size() && codes[line][0] == KIT) continue;
+        leaving.push_back(picked.goods(19, line));
+        leaving.back().quantity = -quantity_in(ctext(quantities[line].c_str()));
+    }
+    for (const Missing& one : missing_goods({}, leaving, stops_at_none()))
+        if (one.is_item || one.is_serial) return "needs more of " + one.number + " than there is.";
     return {};
 }
 
