@@ -328,7 +328,7 @@ MMD* next_match(Kept& m, u16 restart)
         const DMA address = ixstep(m.dbcur, m.index(), key, 1);
         if (!address) return nullptr;
         Record record(rcredf(m.dbcur, address, m.file()));
-        if (!record) continue;
+        if (!record || m.is_hidden(record)) continue;
         Seen seen(m, record);
         if (satisfies(m, seen)) return record.release();
     }
