@@ -136,7 +136,7 @@ u16 Price::row_for(MMD* table, const std::string& level, const Sold& sold, u16 f
         const std::string of_row = text_in(table, inv::price_level, row);
         const i64 until = s8btd(fdget(table, inv::price_break, row));
         const bool by_cases = fdget(table, tornel::break_unit, row)[0] == 'C';
-        const bool is_within = by_cases ? until * 100 >= sold.cases : until >= sold.worth;
+        const bool is_within = by_cases ? until * 100 >= sold.cases : until > sold.worth;
         if ((!of_row.empty() && of_row != level) || !is_within || (chosen && until >= ends_first)) continue;
         ends_first = until;
         chosen = row;
