@@ -154,6 +154,34 @@ void screen_builder::place_in_list(prompt_text& p)
 }
 
 // A list ends with the bar that scrolls it.
+// A line goes as a whole, whichever column the cursor is in: what one of them is told of it, all are.
+void screen_builder::share_deletion(int leader)
+{
+    constexpr u32 deleted = when_exit(EXIT_DELETE_LINE);
+    const auto events = [](const function_entry& f) { return u32(std::atoi(f.when.c_str())); };
+    const auto hears = [&](const function_entry& f) { return (events(f) & deleted) != 0; };
+    std::vector<prompt_text*> columns;
+    const function_entry* told = nullptr;
+    for (auto& [number, p] : prompts_) {
+        if (number != leader && p.group != leader) continue;
+        const auto own = std::ranges::find_if(p.functions, hears);
+        if (own == p.functions.end())
+            columns.push_back(&p);
+        else if (!told)
+            told = &*own;
+    }
+    if (!told) return;
+    for (prompt_text* const p : columns) {
+        const auto same = std::ranges::find_if(p->functions, [&](const function_entry& f) {
+            return f.tile == told->tile && f.entry == told->entry && f.argument == told->argument;
+        });
+        if (same == p->functions.end())
+            p->functions.push_back({told->tile, told->entry, told->argument, std::to_string(deleted), told->written});
+        else if (!same->when.empty())
+            same->when = std::to_string(i32(events(*same) | deleted));
+    }
+}
+
 void screen_builder::end_list(const source_line& at)
 {
     if (!in_list_) throw refused(at, "no list is open");
@@ -172,6 +200,7 @@ void screen_builder::end_list(const source_line& at)
     bar.value_box = {list_x_ + 1, y + bar_width, bar_width - 2, std::min(30, depth - 2 * bar_width), 16, 16, 9, 9};
     bar.value_box.attr = bar.value_box.attr_lit = thumb_frame;
     row_ += double(box_depth + depth + 6) / row_pitch;
+    share_deletion(leader_);
     leader_ = 0;
 }
 

@@ -102,6 +102,7 @@ private:
     const prompt_text& neighbour_of(const prompt_text& p, bool may_be_button) const;
     void place_in_list(prompt_text& p);
     void end_list(const source_line& at);
+    void share_deletion(int leader);
     int place_key(const source_line& at, const std::string& caption, int key, int x, bool right = false);
     void line_keys(const source_line& at);
     void page_keys(const source_line& at);

@@ -141,8 +141,10 @@ void Selection::enter_amount()
         if (column == p_.p_DT) set_line(p_.p_LD, own_.at, text_of(column));
         return;
     }
-    if (column == p_.p_AC) return enter_account();
-    if (column == p_.p_IN) return BoughtLines::enter_item();
+    if (pws->G_action != EXIT_DELETE_LINE) {
+        if (column == p_.p_AC) return enter_account();
+        if (column == p_.p_IN) return BoughtLines::enter_item();
+    }
     BoughtLines::enter_line();
 }
 

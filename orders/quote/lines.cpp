@@ -19,7 +19,10 @@ void Quote::show_total()
 
 void Quote::show_amount(u16 line)
 {
-    const i64 price = price_at(line), cost = cents_at(p_.p_UC, line);
+    const i64 price = price_at(line);
+    i64 cost = cents_at(p_.p_UC, line);
+    for (u16 part = u16(line + 1); text_of(p_.p_KT, line)[0] == KIT && text_of(p_.p_KT, part)[0] == PART_PRICED; ++part)
+        cost += share(cents_at(p_.p_UC, part), counted(part), counted(line));  // a kit has none but that of its parts
     if (price)
         put_cents(p_.p_PP, line, share(price - cost, whole_share, price), "0");
     else
