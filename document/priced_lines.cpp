@@ -261,6 +261,9 @@ static char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
     return answer.taxable ? answer.taxable : 'Y';
 }
 
+// One client's goods are priced by all that is sold of their group.
+static bool are_priced_together() { return QuenvaleClient("TORNEL"); }
+
 PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity) const
 {
     return answer_for(line, item, quantity, text_of(c_.p_PC, line));
@@ -271,7 +274,7 @@ PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity, ctext lev
     const Record buyer = customer();
     const PriceQuestion asked{
         m_.dbcur, item, buyer, std::string(level.line()), quantity, terms_.after_discount, dttos(text_of(c_.p_DT))};
-    if (QuenvaleClient("TORNEL"))
+    if (are_priced_together())
         if (void* const own = krt_find("tailorkit", "price_line_tornel"))
             return reinterpret_cast<ClientPrice>(own)({asked, c_, line, party()});
     return price_for(asked);
@@ -577,6 +580,8 @@ void PricedLines::enter_item(u32 lookup_flags)
     const u16 line = pws->G_fldlin, behind = m_.links_behind(c_.p_IN);
     if (is_beyond_last(line)) return;
     for (u16 i = 0; i <= behind; ++i) before_[i] = rlget(nullptr, u16(c_.p_IN + i), line);
+    const UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
+    const u16 count = lines();
     Goods goods;
     Record item;
     const Entry entry = document::enter_item(pws, lookup_flags | LK_EMPTY_OK, behind, goods, item);
@@ -597,6 +602,10 @@ void PricedLines::enter_item(u32 lookup_flags)
     if (opens_box(item, line)) return;
     u16 last = line;
     if (goods.item != before_[0] || is_blank(text_of(c_.p_DS, line))) last = take_item(item, line);
+    UsualPrices others;  // a kit's parts have moved those below
+    for (const auto& [other, price] : usual)
+        if (other != line) others[other < line ? other : u16(other + lines() - count)] = price;
+    follow_prices(others);
     show_total();
     if (goes_on) go_on_from_item(item, line, last);
 }
@@ -629,14 +638,37 @@ bool PricedLines::bears_price(u16 line, i64 price) const
     return price_at(line) == (shows_cents(c_.p_UP) ? share(price, 1, 100) * 100 : price);
 }
 
+PricedLines::UsualPrices PricedLines::usual_prices(u16 changing) const
+{
+    UsualPrices prices;
+    const bool together = are_priced_together();
+    for (u16 line = together ? u16(1) : changing; line <= (together ? lines() : changing); ++line)
+        if (const Record item = item_at(line))
+            prices[line] = answer_for(line, item, quantity_in(text_of(c_.p_QO, line))).price;
+    return prices;
+}
+
 // Who takes more pays less. A price that was typed or agreed stays.
+void PricedLines::follow_prices(const UsualPrices& before)
+{
+    for (const auto& [line, usual] : before) {
+        const Record item = item_at(line);
+        const PriceAnswer answer = item ? answer_for(line, item, quantity_in(text_of(c_.p_QO, line))) : PriceAnswer{};
+        if (!item || answer.price == usual || !bears_price(line, usual)) continue;
+        place_price(line, answer);
+        show_amount(line);
+    }
+}
+
 void PricedLines::follow_quantity(u16 line, i64 before, i64 now)
 {
     const Record item = item_at(line);
     if (!item) return;
-    const i64 usual = answer_for(line, item, before).price;
-    const PriceAnswer answer = answer_for(line, item, now);
-    if (answer.price != usual && bears_price(line, usual)) place_price(line, answer);
+    const std::string typed = text_in(nullptr, c_.p_QO, line);
+    set_line(c_.p_QO, line, quantity_text(before).c_str());
+    const UsualPrices usual = usual_prices(line);
+    set_line(c_.p_QO, line, typed.c_str());
+    follow_prices(usual);
     warn_of_shortage(item, now);
 }
 

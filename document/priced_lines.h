@@ -153,6 +153,9 @@ private:
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity, ctext level) const;
     bool bears_price(u16 line, i64 price) const;
+    using UsualPrices = std::map<u16, i64>;  // of lines, unless somebody has typed or agreed otherwise
+    UsualPrices usual_prices(u16 changing) const;
+    void follow_prices(const UsualPrices& before);
     char usual_tax(u16 line) const;
     void set_income_account(u16 line, const PriceAnswer& answer);
     void warn_of_shortage(MMD* item, i64 quantity);

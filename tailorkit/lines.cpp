@@ -1,5 +1,4 @@
-// Lines that TORNEL sells. The program's own item step comes first; then what makes no full case gets a line of its own,
-// and all lines of the group follow the new price.
+// Lines that TORNEL sells. The program's own item step comes first; then what makes no full case gets a line of its own.
 #include "tailorkit.h"
 #include "../document/doubled_line.h"
 #include "../document/sales_blocks.h"
@@ -47,8 +46,7 @@ private:
         for (const u16 column : {c_.p_QO, desk_.shipped()})
             if (on_screen(column)) set_line(column, line, quantity_text(quantity).c_str());
     }
-    bool split_cases();
-    void price_group(bool is_split) const;
+    void split_cases();
     void stop_at_stock() const;
 
     const Desk& desk_;
@@ -57,36 +55,22 @@ private:
     const u16 line_;
 };
 
-// Whole cases stay on the line; the rest goes below it, with all that was said of the goods. False: it is one line still.
-bool Lines::split_cases()
+// Whole cases stay on the line; the rest goes below it, with all that was said of the goods.
+void Lines::split_cases()
 {
     const Record item = item_on(line_);
-    if (!item || !(gbl->G_environment & ENV_STOCK_CHECK) || !is_blank(text_of(c_.p_KT, line_))) return false;
+    if (!item || !(gbl->G_environment & ENV_STOCK_CHECK) || !is_blank(text_of(c_.p_KT, line_))) return;
     const i64 pack = pack_size_of(item), quantity = quantity_in(text_of(c_.p_QO, line_));
-    if (pack <= 0 || quantity % pack == 0) return false;
+    if (pack <= 0 || quantity % pack == 0) return;
     message(MSGF_ATTENTION | MSGF_TIMED, "Broken case");
     const i64 full = full_cases(quantity, pack) * pack;
-    if (!full) return false;
+    if (!full) return;
     for (const LineRun& run : sold_columns(desk_.block, c_)) double_columns(run, line_);
     const u16 rest = u16(line_ + 1);
     put_quantity(line_, full);
     put_quantity(rest, quantity - full);
+    for (const u16 line : {line_, rest}) run_column(c_.p_PC, line);             // less than a case may cost more
     if (pws_->G_prompt == c_.p_QO && pws_->G_fldlin == rest) ++pws_->G_fldlin;  // where the next one is typed
-    return true;
-}
-
-void Lines::price_group(bool is_split) const
-{
-    const Record entered = item_on(line_);
-    const std::string group = entered ? group_of(entered) : "";
-    const std::string level = text_in(nullptr, c_.p_PC, line_);
-    for (u16 line = 1; line <= rllin(nullptr, c_.p_IN); ++line) {
-        const Record item = item_on(line);
-        const bool is_entered = line == line_ || (is_split && line == line_ + 1);
-        const bool is_of_group = !group.empty() && item && group_of(item) == group &&
-                                 text_in(nullptr, c_.p_PC, line) == level && is_blank(text_of(c_.p_KT, line));
-        if (item && (is_entered || is_of_group)) run_column(c_.p_PC, line);
-    }
 }
 
 // Some firms never sell what is not there.
@@ -108,7 +92,7 @@ void Lines::enter()
 {
     entrypoint(desk_.program, "inventory", "standard");
     if (!rlget(nullptr, c_.p_IN, line_) || pws_->G_action == EXIT_DELETE_LINE) return;
-    price_group(split_cases());
+    split_cases();
     stop_at_stock();
 }
 
