@@ -133,11 +133,52 @@ bool may_file(Kept& m)
     return false;
 }
 
-// The name was on file when it was typed; it would be about nobody.
-bool is_deleted_meanwhile(const Kept& m)
+bool is_deleted(u16 dbcur, DMA link)
 {
-    const DMA name = on_screen(m.pmt.p_NM) ? rlget(nullptr, m.pmt.p_NM, 0) : 0;
-    return name && !Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
+    uchar holder[101];
+    return TestLock(dbcur, link, 0, holder, 100, nullptr) && cmpb(holder, "[deleted]") == 0;
+}
+
+// What it is called that the text of a prompt stands for. Null: it names no record. Accounts that follow from an item or
+// an amount are nobody's to mend on this screen.
+const char* named_on(const Mapped& row)
+{
+    if (action(row.prompt) & PA_VANISHED) return nullptr;
+    switch (row.slot.find) {
+        case Find::item:
+            return "Inventory";
+        case Find::name:
+        case Find::names:
+        case Find::link:
+            return "Name";
+        case Find::account:
+        case Find::kept_account:
+        case Find::kept_accounts:
+            return "Account";
+        case Find::nothing:
+            return row.links_behind ? "Account" : nullptr;  // a profit centre
+        default:
+            return nullptr;
+    }
+}
+
+// All of it was on file when it was typed. Without what another station has deleted since, the document would be on no
+// job or posted to suspense.
+bool names_deleted_ones(Kept& m)
+{
+    std::set<DMA> known;
+    const auto is_gone = [&](DMA link) { return link && known.insert(link).second && is_deleted(m.dbcur, link); };
+    for (const Mapped& row : std::span(m.block.rows, m.block.row_count)) {
+        const char* const called = named_on(row);
+        for (u16 behind = 0; called && behind <= m.links_behind(row.prompt); ++behind)
+            for (u16 line = 1, place = u16(row.prompt + behind); line <= rllin(nullptr, place); ++line) {
+                if (!is_gone(rlget(nullptr, place, line))) continue;
+                const std::string typed(ctext(text_of(row.prompt, line)).line());
+                const std::string told = called + (" error: \"" + typed) + "\" names what was deleted meanwhile";
+                return refuse(m, row.prompt, told.c_str(), line);
+            }
+    }
+    return false;
 }
 
 // Its slot would keep another number.
@@ -176,11 +217,11 @@ bool lacks_something(Kept& m)
     const kept_static& block = m.block;
     if (ck_required()) return true;
     if (const Mapped* row = find_too_large(m)) return refuse(m, row->prompt, "There is no room for this number");
-    if (block.bad_name || is_deleted_meanwhile(m))
+    const DMA name = on_screen(m.pmt.p_NM) ? rlget(nullptr, m.pmt.p_NM, 0) : 0;
+    if (block.bad_name || (name && is_deleted(m.dbcur, name)))
         return refuse(m, m.pmt.p_NM, "Name error: not on file, or in another role. * lists the names.");
     if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
-    if (has_unknown_flags(m)) return true;
-    if (m.refuses()) return true;
+    if (names_deleted_ones(m) || has_unknown_flags(m) || m.refuses()) return true;
     if (!m.kind.singleton && is_blank(text_of(m.pmt.p_NO))) {
         const std::string text = std::string("Blank ") + m.kind.number_word + " number is not allowed";
         return refuse(m, m.pmt.p_NO, text.c_str());

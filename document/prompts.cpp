@@ -119,7 +119,10 @@ void put_account(u16 prompt_number, u16 line, const GL& account, ctext text)
 
 void set_account(u16 prompt_number, u16 line, const GL& account)
 {
-    put_account(prompt_number, line, account, account_text(account).c_str());
+    uchar text[201];
+    GL known = account;  // what was deleted since it was filed is gone from text and links alike
+    dspaccount(&known, text, sizeof text);
+    put_account(prompt_number, line, known, text);
 }
 
 u32 account_type(u16 dbcur, DMA account)
@@ -149,8 +152,7 @@ void show_account(MMD* record, u16 relation, u16 prompt_number)
     if (!on_screen(prompt_number)) return;
     GL account;
     GetSubrelGL(0, record, relation, 1, &account, nullptr);
-    const std::string text = account_text(account);
-    if (!text.empty()) put_account(prompt_number, 0, account, text.c_str());
+    if (account.gl || account.pc1 || account.job) set_account(prompt_number, 0, account);
 }
 
 void store_account(MMD* record, u16 relation, u16 prompt_number)
