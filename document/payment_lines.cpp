@@ -169,11 +169,57 @@ i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice)
     return open_amount(p, LineEffects(m, p), invoice);
 }
 
-i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt)
+namespace
 {
-    if (!exempt) return 0;
-    const i64 paid = p.due(invoice, invoice.paid()) - LineEffects::on_file(m, p).on(invoice.address());
-    return paid > 0 ? std::max<i64>(exempt - paid, 0) : exempt;
+
+struct PartPayment {
+    i64 amount = 0, discount = 0, percent = 0;
+    bool came_first = false;  // before the one on the screen
+};
+
+// What other checks and receipts have paid of an invoice.
+std::vector<PartPayment> other_payments(const Posted& m, const Invoice& invoice)
+{
+    std::vector<PartPayment> parts;
+    const i64 sign = invoice.purchase ? 1 : -1;
+    std::set<DMA> known{m.block.address};
+    for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n) {
+        const DMA address = rlget(invoice.record, invoice.payments(), n);
+        const Record payment(address && known.insert(address).second ? rcred(m.dbcur, address) : nullptr);
+        if (!payment || fixget<u16>(payment, rec::cd::status) & STATUS_VOID) continue;
+        const Record entry = entry_of(m.dbcur, payment);
+        for (u16 line = 1; entry && line <= rllin(payment, rec::cd::document); ++line)
+            if (rlget(payment, rec::cd::document, line) == invoice.address())
+                parts.push_back({sign * posted_amount({payment, entry}, rec::cd::line, line),
+                                 -sign * posted_amount({payment, entry}, rec::cd::disc_line, line),
+                                 s8btd(fdget(payment, rec::cd::disc_percent, line)),
+                                 !m.block.address || address < m.block.address});
+    }
+    return parts;
+}
+
+}  // namespace
+
+// A discount tells how much of its payment took none, whichever of them was corrected or made void since. Receipts keep
+// the percentage that was really taken off.
+i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent)
+{
+    if (exempt <= 0) return exempt;
+    i64 left = exempt, at_once = invoice.paid() - p.due(invoice, LineEffects::on_file(m, p).on(invoice.address()));
+    i64 unclear = 0;  // a discount is rounded to cents
+    for (const PartPayment& part : other_payments(m, invoice)) {
+        at_once -= part.amount;
+        if (!part.discount) {
+            if (part.came_first || part.percent) left -= std::max<i64>(part.amount, 0);
+            continue;
+        }
+        const i64 rate = std::max<i64>(invoice.purchase ? part.percent : std::max(part.percent, percent), 1);
+        const i64 covered = part.amount - share(part.discount, hundred_percent, rate);
+        unclear = hundred_percent / rate;
+        if (covered > unclear) left -= covered;
+    }
+    left -= std::max<i64>(at_once, 0);
+    return left > unclear ? left : 0;
 }
 
 // Why an invoice gets too much now. Null: it doesn't, or this document had paid as much before.

@@ -29,6 +29,7 @@ bool Invoice::is_memo() const { return flags() & rec::doc::f_memo; }
 i64 Invoice::paid() const { return fixget<i64>(record, rec::si::paid); }
 DMA Invoice::name() const { return rlget(entry, rec::tj::name, 0); }
 int Invoice::memos() const { return purchase ? rec::pi::memos : rec::si::memos; }
+u16 Invoice::payments() const { return purchase ? rec::pi::payments : rec::si::payments; }
 u16 Invoice::date() const { return fixget<u16>(entry, rec::tj::date); }
 std::string Invoice::text(int field) const { return text_in(record, field); }
 
@@ -164,8 +165,6 @@ void set_bit(MMD* record, int place, T bit, bool on)
     fixput<T>(record, place, T(on ? word | bit : word & ~bit));
 }
 
-u16 payments_of(const Invoice& invoice) { return invoice.purchase ? rec::pi::payments : rec::si::payments; }
-
 enum class Held { yes, no_invoice, refused };
 
 Held refused_or_gone()
@@ -206,7 +205,7 @@ static bool pay(Posted& m, const Payments& p, const FundedLine& posted)
     const Held held = hold_invoice(m, posted.document, invoice);
     if (held != Held::yes) return held == Held::no_invoice;  // deleted meanwhile: paid for nothing in particular
     if (!settles(m.dbcur, p, invoice, posted.account.gl)) return true;
-    const u16 payments = payments_of(invoice);
+    const u16 payments = invoice.payments();
     bool listed = false;
     for (u16 line = 1; invoice.purchase && line <= rllin(invoice.record, payments); ++line)
         listed |= rlget(invoice.record, payments, line) == m.block.address;
@@ -344,7 +343,7 @@ bool take_back_payments(Posted& m, const Payments& p)
         if (held == Held::refused) return false;
         if (held == Held::no_invoice) continue;
         if (!invoice.purchase && all_lines_paid(invoice.record, filed.document)) paid_by_all.insert(document);
-        const u16 payments = payments_of(invoice);
+        const u16 payments = invoice.payments();
         for (u16 k = rllin(invoice.record, payments); k; --k)
             if (const DMA payer = rlget(invoice.record, payments, k); !payer || payer == m.block.address)
                 rldel(invoice.record, payments, k);

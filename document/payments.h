@@ -27,7 +27,8 @@ struct Invoice {
     u16 date() const;
     std::string text(int field) const;
     std::string description() const;
-    int memos() const;  // relation
+    int memos() const;  // relations
+    u16 payments() const;
 };
 Invoice read_invoice(u16 dbcur, DMA address);
 std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one
@@ -43,6 +44,8 @@ DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo = true);
 
 constexpr u16 most_payment_lines = 500;
 constexpr i64 hundred_percent = 1000000;
+// On a receipt: the first of the two lines that move what was put by to what the customer owes.
+constexpr char closes_layaway[] = "Close layaway";
 
 // The lines of a check or receipt: prompts of their columns, and how they pay. Both kinds of document keep the same
 // slots for them.
@@ -102,8 +105,9 @@ private:
 // Open in the company's currency, without what other lines on the screen pay; what the shown check or receipt had paid
 // counts as open again.
 i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice);
-// What takes no discount is covered first: of so much of an invoice, what earlier payments have left.
-i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt);
+// What takes no discount is covered first: of so much of an invoice, what other payments have left, where the discount
+// is that percentage of the rest.
+i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
 // Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.

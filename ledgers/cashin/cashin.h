@@ -71,7 +71,6 @@ i64 owed_by(const document::Posted& m, DMA name);
 bool drop_balance(document::Posted& m, i64 owed);            // that Enter had filled in on the first line
 std::string shown_number(const document::Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(document::Posted& m, DMA customer);
-constexpr char closes_layaway[] = "Close layaway";  // on the first of the two lines that move its money
 void update_unapplied_line(document::Posted& m, bool at_filing = false);
 bool keeps_rest(const document::Posted& m);    // the first line has what the others leave of the received amount
 bool is_overspent(const document::Posted& m);  // it was lowered after the invoices were chosen

@@ -79,7 +79,7 @@ i64 extension(MMD* invoice, u16 line)
 }
 
 // What the clerk leaves out of the discount on so much of an invoice.
-i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount)
+i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
 {
     i64 exempt = 0;
     if (!invoice || invoice.purchase || amount <= 0) return 0;
@@ -92,7 +92,7 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount)
             exempt += extension(invoice.record, line);
     }
     if (exempt) message(MSGF_TIMED, "Invoice has non-discounted items which reduce discount");
-    return std::min(shown_for(m, left_undiscounted(m, payments(), invoice, exempt)), amount);
+    return std::min(shown_for(m, left_undiscounted(m, payments(), invoice, exempt, percent)), amount);
 }
 
 // Asked once for a percentage; it then stands for what is really taken off, whatever the line's amount becomes.
@@ -101,7 +101,8 @@ void take_percent(Posted& m, u16 line)
     const Prompts& p = started()->pmt;
     const Payments columns = payments();
     const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line));
-    const i64 exempt = cents_at(p.p_DP, line) ? undiscounted(m, invoice, cents_at(p.p_AM, line)) : 0;
+    const i64 percent = cents_at(p.p_DP, line);
+    const i64 exempt = percent ? undiscounted(m, invoice, cents_at(p.p_AM, line), percent) : 0;
     LineMoney(m, columns, line, exempt).from_percent();
     if (exempt) LineMoney(m, columns, line, 0).from_discount();
 }
@@ -297,7 +298,7 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
     double rate = invoice.purchase ? 0 : terms_discount(m, invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
     if (shortage() > worth_asking) rate = 0;
-    const i64 exempt = rate != 0 ? undiscounted(m, invoice, open) : 0;
+    const i64 exempt = rate != 0 ? undiscounted(m, invoice, open, i64(rate * double(hundred_percent))) : 0;
     if (exempt) rate *= double(open - exempt) / double(open);
     if (shortage() > worth_asking) rate = 0;
     const bool partly = shortage() > 0;

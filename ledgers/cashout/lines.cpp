@@ -17,10 +17,10 @@ namespace
 // ---- Money
 
 // Terms discounts leave freight out.
-i64 freight_of(const Posted& m, const Invoice& invoice)
+i64 freight_of(const Posted& m, const Invoice& invoice, i64 percent)
 {
     if (!invoice || !invoice.purchase) return 0;
-    return left_undiscounted(m, payments(), invoice, invoice.entry_amount(rec::pi::freight_line));
+    return left_undiscounted(m, payments(), invoice, invoice.entry_amount(rec::pi::freight_line), percent);
 }
 
 void warn_of_freight(i64 freight)
@@ -44,7 +44,7 @@ void compute_line(Posted& m, u16 prompt_number, u16 line)
 {
     const Prompts& p = started()->pmt;
     const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
-    const i64 freight = freight_of(m, invoice);
+    const i64 freight = freight_of(m, invoice, cents_at(p.p_DP, line));
     const bool had_discount = cents_at(p.p_DA, line) != 0;
     const Payments columns = payments();
     LineMoney money(m, columns, line, shown_for(m, freight));

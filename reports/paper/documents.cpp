@@ -239,10 +239,10 @@ i64 open_on(DMA address, u16 day)
     const Invoice invoice = read_invoice(dbcur, address);
     if (!counts_on(invoice, day)) return 0;
     i64 open = invoice.total() - invoice.paid();
-    const int payments = invoice.purchase ? rec::pi::payments : rec::si::payments;
+    const u16 payments = invoice.payments();
     std::set<DMA> counted;
-    for (u16 each = 1; each <= rllin(invoice.record, u16(payments)); ++each) {
-        const DMA payment = rlget(invoice.record, u16(payments), each);
+    for (u16 each = 1; each <= rllin(invoice.record, payments); ++each) {
+        const DMA payment = rlget(invoice.record, payments, each);
         if (!payment || !counted.insert(payment).second) continue;
         const Printed p = read_document(payment);
         if (!p.entry || fixget<u16>(p.record, p.status) & rec::doc::f_void) continue;
