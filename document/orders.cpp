@@ -152,6 +152,15 @@ u32 still_to_come(MMD* order, const OrderKind& kind)
     return state ? state : 1;
 }
 
+bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const OrderKind& kind)
+{
+    const DMA address = rlget(nullptr, prompt_number, 0), party = rlget(nullptr, m.pmt.p_NM, 0);
+    const Record order(address ? rcredf(m.dbcur, address, kind.file) : nullptr);
+    MMD* const filed = m.block.record;
+    const bool was_his = filed && address == rlget(filed, relation, 1) && party == m.party_of({filed, m.held_beside()});
+    return order && !was_his && rlget(order, kind.party, 1) != party;
+}
+
 bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u32 taken_over)
 {
     const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);

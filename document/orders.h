@@ -35,6 +35,7 @@ struct OrderKind {  // where both kinds of orders keep what invoices change
     u16 is_backordered;  // bit of the status; 0 = none
     const OrderLists& lists;
     u16 accounts, centres[3], jobs;  // of the lines
+    u16 party;
 };
 constexpr OrderKind purchase_orders = {rec::po::file,
                                        rec::po::ordered,
@@ -49,7 +50,8 @@ constexpr OrderKind purchase_orders = {rec::po::file,
                                        purchase_lists,
                                        rec::po::line_account,
                                        {rec::po::line_pc2, rec::po::line_pc3, rec::po::line_pc4},
-                                       rec::po::line_job};
+                                       rec::po::line_job,
+                                       rec::po::vendor};
 constexpr OrderKind sales_orders = {rec::so::file,
                                     rec::so::ordered,
                                     rec::so::open,
@@ -63,7 +65,8 @@ constexpr OrderKind sales_orders = {rec::so::file,
                                     sales_lists,
                                     rec::so::line_account,
                                     {rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4},
-                                    rec::so::line_job};
+                                    rec::so::line_job,
+                                    rec::so::customer};
 
 // What came beyond the order stays with its goods when the lines around them change. Taken from the order as it was, put
 // into it as it is now.
@@ -95,6 +98,9 @@ struct InvoicedLines {  // of a filed invoice, as its order knows them
 // changes with it; the second one is asked. True: he thinks better of it.
 u32 still_to_come(MMD* order, const OrderKind& kind);
 bool was_drawn_on(u16 dbcur, DMA order, const OrderKind& kind, u32 taken_over);
+// The order on a prompt of an invoice is not his whom that is about. Once it was filed so, another one may deliver, or
+// get, the rest. The relation keeps the order on the invoice.
+bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OrderKind& kind);
 // An invoice draws on one order: goods of another one would never be taken from it.
 bool takes_other_lines(ctext order);
 void keep_order(

@@ -151,7 +151,6 @@ private:
     // Orders and quotes
     enum class Wanted { any, order, quote };
     static Wanted wanted_order(std::string& typed);
-    Record order_on_screen() const;
     DMA choose_order(Wanted wanted);
     DMA order_numbered(const std::string& number, Wanted wanted) const;
     bool is_his(MMD* order, bool& lent);

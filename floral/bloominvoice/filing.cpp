@@ -30,11 +30,6 @@ bool Invoice::exceeds_limit()
     return true;
 }
 
-Record Invoice::order_on_screen() const
-{
-    return Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
-}
-
 bool Invoice::refuses()
 {
     if (own_.pos_mode) sell_to_anyone();
@@ -60,11 +55,7 @@ bool Invoice::refuses()
         return true;
     }
     if (lacks_link(p_.p_SO, 1)) return refuse(*this, p_.p_SO, "Order not found");
-    const Record order = order_on_screen();
-    const DMA customer = rlget(nullptr, p_.p_NM, 0);
-    const bool was_his = own_.record && rlget(nullptr, p_.p_SO, 0) == rlget(own_.record, si::order, 1) &&
-                         customer == party_of({own_.record, own_.entry});  // another one may get the rest
-    if (order && !was_his && rlget(order, rec::so::customer, 1) != customer)
+    if (is_anothers_order(*this, p_.p_SO, si::order, sales_orders))
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires purchase order");

@@ -43,17 +43,12 @@ bool Bill::refuses()
             return refuse(*this, p_.p_IN, "Auxiliary record required", line);
     }
     if (lacks_link(p_.p_PO, 1)) return refuse(*this, p_.p_PO, "Purchase order not found");
-    const DMA address = rlget(nullptr, p_.p_PO, 0);
-    const Record order(address ? rcredf(dbcur, address, gbl->pofile[dbcur]) : nullptr);
-    const DMA vendor = rlget(nullptr, p_.p_NM, 0);
-    const bool was_his = own_.record && address == rlget(own_.record, rec::pi::order, 1) &&
-                         vendor == party_of({own_.record, own_.entry});  // another one may deliver the rest
-    if (order && !was_his && rlget(order, rec::po::vendor, 1) != vendor)
+    if (is_anothers_order(*this, p_.p_PO, pi::order, purchase_orders))
         return refuse(*this, p_.p_PO, "Purchase order doesn't belong to vendor");
     show_total();
     if (cents_at(p_.p_FA, 0) && !rlget(nullptr, p_.p_FC, 0)) return refuse(*this, p_.p_FC, "Account error");
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, "Account error");
-    if (!was_drawn_on(dbcur, address, purchase_orders, own_.order_as_taken)) return false;
+    if (!was_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken)) return false;
     pws->G_control |= GC_STAY;
     return true;
 }
