@@ -1,5 +1,6 @@
 // What stands against another type of an account, and against deleting what others name.
 #include "card.h"
+#include "history.h"
 #include "named.h"
 #include "postings.h"
 #include "rec/aux.h"
@@ -112,9 +113,7 @@ const char* why_it_stays(u16 dbcur, MMD* record)
     if (record->MMD_RCD->RCD_fl != rec::name::file) return nullptr;
     for (const u16 role : {rec::name::customer, rec::name::vendor, rec::name::employee})
         if (rlget(record, role, 1)) return "Name belongs to a customer, vendor or employee. Can't delete.";
-    uchar key[64] = {};
-    std::memcpy(key, &address, sizeof address);
-    if (ixexac(dbcur, gbl->tjix1[dbcur], key)) return "Name has transactions. Can't delete.";
+    if (has_entries(dbcur, address)) return "Name has transactions. Can't delete.";
     return open_documents_of(dbcur, address) ? "Name has open orders or a time ticket. Can't delete." : nullptr;
 }
 

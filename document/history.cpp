@@ -7,20 +7,50 @@
 namespace document
 {
 
-std::vector<DMA> journal_of(u16 dbcur, DMA name, size_t most)
+namespace
 {
-    std::vector<DMA> entries;
-    MMD* index = gbl->tjix1[dbcur];
+
+struct Dated {
+    u16 day;
+    DMA entry;
+};
+
+// The newest ones under a name in an index whose second column is the day.
+void add_newest(u16 dbcur, MMD* index, DMA name, size_t most, std::vector<Dated>& entries)
+{
     uchar key[64] = {};
     const DMA behind = name + 1;
-    std::memcpy(key, &behind, 8);
+    std::memcpy(key, &behind, sizeof behind);
     while (entries.size() < most) {
         const DMA entry = ixstep(dbcur, index, key, -1);
-        if (!entry || std::memcmp(key, &name, 8) != 0) break;
-        entries.push_back(entry);
+        if (!entry || std::memcmp(key, &name, sizeof name) != 0) break;
+        Dated found{0, entry};
+        std::memcpy(&found.day, key + sizeof name, sizeof found.day);
+        entries.push_back(found);
     }
-    std::reverse(entries.begin(), entries.end());
-    return entries;
+}
+
+}  // namespace
+
+std::vector<DMA> journal_of(u16 dbcur, DMA name, size_t most)
+{
+    std::vector<Dated> entries, settling;
+    add_newest(dbcur, gbl->tjix1[dbcur], name, most, entries);
+    add_newest(dbcur, gbl->tjix5[dbcur], name, most, settling);
+    const auto is_newer = [](const Dated& a, const Dated& b) { return a.day > b.day; };
+    std::vector<Dated> all;
+    std::merge(entries.begin(), entries.end(), settling.begin(), settling.end(), std::back_inserter(all), is_newer);
+    std::vector<DMA> oldest_first;
+    for (size_t n = std::min(all.size(), most); n; --n) oldest_first.push_back(all[n - 1].entry);
+    return oldest_first;
+}
+
+bool has_entries(u16 dbcur, DMA name) { return !journal_of(dbcur, name, 1).empty(); }
+
+DMA counted_for(MMD* entry, u16 line)
+{
+    const DMA owner = rlget(entry, rec::tj::owner, line);
+    return owner ? owner : rlget(entry, rec::tj::name, 1);
 }
 
 i64 amount_of_line(MMD* entry, ctext line_number)
@@ -42,7 +72,7 @@ i64 RunningBalance::add(MMD* entry, AccountTypes& types, u32 type, int sign, boo
     const u16 lines = rllin(entry, rec::tj::account);
     for (u16 line = 1; line <= lines; ++line) {
         if (!(types.of(rlget(entry, rec::tj::account, line)) & type)) continue;
-        if (rlget(entry, rec::tj::owner, line)) continue;  // paid for somebody else
+        if (counted_for(entry, line) != name) continue;
         const i64 cents = s8btd(fdget(entry, rec::tj::amount, line)) * sign;
         sum += cents;
         balance += cents;

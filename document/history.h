@@ -7,8 +7,13 @@
 namespace document
 {
 
-// The entries of a name from the oldest to the newest; with a limit only the newest ones.
+// The entries of a name from the oldest to the newest, those of others who have settled his documents among them; with a
+// limit only the newest ones.
 std::vector<DMA> journal_of(u16 dbcur, DMA name, size_t most);
+bool has_entries(u16 dbcur, DMA name);
+
+// In whose balance a line of an entry counts: his whose document it settles, else his whom the entry is about.
+DMA counted_for(MMD* entry, u16 line);
 
 // Amount of the posting line whose number a document keeps as text; 0 without one.
 i64 amount_of_line(MMD* entry, ctext line_number);
@@ -25,8 +30,9 @@ private:
     std::unordered_map<DMA, u32> known_;
 };
 
-// Sum of an entry's lines on accounts of a type, and how high the running balance rose.
+// Sum of an entry's lines for a name on accounts of a type, and how high the running balance rose.
 struct RunningBalance {
+    DMA name = 0;
     i64 balance = 0, highest = 0;
     i64 add(MMD* entry, AccountTypes& types, u32 type, int sign, bool* touched);
 };

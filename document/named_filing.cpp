@@ -75,7 +75,7 @@ bool take_over_entries(const Named& m)
     for (const DMA address : journal_of(m.dbcur, m.block.address, size_t(-1))) {
         bool concerns_him = false;
         const Record seen(rcred(m.dbcur, address));
-        if (seen) RunningBalance().add(seen, types, owed_on, 1, &concerns_him);
+        if (seen) RunningBalance{m.block.address}.add(seen, types, owed_on, 1, &concerns_him);
         if (!concerns_him) continue;
         const Record entry(rcredl(m.dbcur, address));
         if (!entry) return false;
@@ -209,21 +209,12 @@ bool has_other_role(const Named& m)
                        [&](u16 link) { return link != m.role.link && rlget(m.block.record, link, 1); });
 }
 
-bool has_transactions(const Named& m)
-{
-    uchar key[64] = {};
-    std::memcpy(key, &m.block.address, 8);
-    DMA found = 0;
-    const DMA entry = ixstep(m.dbcur, gbl->tjix1[m.dbcur], key, 0);
-    std::memcpy(&found, key, 8);
-    return entry && found == m.block.address;
-}
-
 // Also who never was a customer may have been paid. A name with another role stays in any case.
 bool must_stay(const Named& m)
 {
     if (has_other_role(m)) return false;
-    const char* const has = has_transactions(m) ? "transactions" : open_documents_of(m.dbcur, m.block.address);
+    const char* const has =
+        has_entries(m.dbcur, m.block.address) ? "transactions" : open_documents_of(m.dbcur, m.block.address);
     if (!has) return false;
     message(MSGF_BOX | MSGF_ERROR, (std::string(m.kind.title) + " has " + has + ". Can't delete.").c_str());
     return true;
@@ -235,8 +226,9 @@ bool Named::user_ends(bool& name_too) const
 {
     if (must_stay(*this)) return false;
     const std::string title = kind.title;
-    const std::string first =
-        block.role && has_transactions(*this) ? title + " has transactions. Delete anyway" : "Delete this record";
+    const std::string first = block.role && has_entries(dbcur, block.address)
+                                  ? title + " has transactions. Delete anyway"
+                                  : "Delete this record";
     if (!(noyes(MSGF_BOX, first.c_str()) & 0xFF)) return false;
     const std::string sure = "This " + role_word(*this) + " will be DELETED! Are you sure";
     if (asks_twice() && !(noyes(MSGF_BOX, sure.c_str()) & 0xFF)) return false;

@@ -67,13 +67,14 @@ struct History {
 class Tally
 {
 public:
-    Tally(u16 dbcur, const Today& dates, int paid_percent)
+    Tally(u16 dbcur, DMA name, const Today& dates, int paid_percent)
         : dbcur_(dbcur),
           dates_(dates),
           paid_percent_(paid_percent),
           types_(dbcur),
           layout_(IsBrokerInvoiceLayout() ? brokerage_invoice : standard_invoice)
     {
+        history.receivable.name = name;
     }
 
     History history;
@@ -325,7 +326,7 @@ void SnapShot()
     b->IsSNAPSHOT = 1;
     const u16 dbcur = krt_pws()->G_dbapl;
     const Today dates(dbcur);
-    Tally walk(dbcur, dates, 100);
+    Tally walk(dbcur, b->address, dates, 100);
     i64 open_orders = 0;
     if (b->record) {  // a new customer has no history, also when it is a copy
         for (const DMA entry : journal_of(dbcur, b->address, NEWEST_ENTRIES)) walk.add(entry);
@@ -361,7 +362,7 @@ const History& history_of(u16 dbcur, DMA name)
     if (!kept) kept = new KeptFor<History>;
     if (kept->holds(dbcur, name)) return kept->value;
     const Today dates(dbcur);
-    Tally walk(dbcur, dates, 98);
+    Tally walk(dbcur, name, dates, 98);
     for (const DMA entry : journal_of(dbcur, name, size_t(-1))) walk.add(entry);
     return kept->keep(dbcur, name, walk.history);
 }

@@ -25,9 +25,10 @@ struct History {
 class Tally
 {
 public:
-    Tally(u16 dbcur, const Today& dates, bool by_terms = false)
+    Tally(u16 dbcur, DMA name, const Today& dates, bool by_terms = false)
         : dbcur_(dbcur), dates_(dates), types_(dbcur), by_terms_(by_terms)
     {
+        history.payable.name = name;
     }
 
     History history;
@@ -45,19 +46,17 @@ public:
         const Record document(rcred(dbcur_, link));
         if (!document) return;
         bool touched = false;
-        if (voided) {
-            RunningBalance none;
-            none.add(entry, types_, rec::gl::f_payable, -1, &touched);
-        } else {
-            history.payable.add(entry, types_, rec::gl::f_payable, -1, &touched);
-        }
+        RunningBalance none{history.payable.name};
+        const i64 payable = (voided ? none : history.payable).add(entry, types_, rec::gl::f_payable, -1, &touched);
         HistoryRow row{0, fixget<u16>(entry, rec::tj::date), "", "", "", link};
         switch (fixget<u16>(entry, rec::tj::kind)) {
             case rec::tj::k_purchase:
                 add_purchase(entry, document, voided, touched, row);
                 break;
             case rec::tj::k_disbursement:
+                if (!touched && is_anothers(entry)) return;
                 add_disbursement(entry, document, voided, touched, row);
+                if (is_anothers(entry)) row.amount = number_text(payable);  // his part of the check
                 break;
             case rec::tj::k_journal:
                 if (touched) add_other(entry, document, voided, row);
@@ -69,6 +68,8 @@ public:
     }
 
 private:
+    bool is_anothers(MMD* entry) const { return rlget(entry, rec::tj::name, 1) != history.payable.name; }
+
     static std::string all_lines(MMD* record, int field)
     {
         std::string lines = reinterpret_cast<const char*>(fdget(record, field, 0));
@@ -167,7 +168,7 @@ void VendorSnapshot()
     b->IsSNAPSHOT = 1;
     const u16 dbcur = krt_pws()->G_dbapl;
     const Today dates(dbcur);
-    Tally walk(dbcur, dates);
+    Tally walk(dbcur, b->address, dates);
     if (b->record)  // a new vendor has no history, also when it is a copy
         for (const DMA entry : journal_of(dbcur, b->address, NEWEST_ENTRIES)) walk.add(entry);
     const History& h = walk.history;
@@ -204,7 +205,7 @@ const History& history_of(u16 dbcur, DMA name)
     if (!kept) kept = new KeptFor<History>;
     if (kept->holds(dbcur, name)) return kept->value;
     const Today dates(dbcur);
-    Tally walk(dbcur, dates, true);
+    Tally walk(dbcur, name, dates, true);
     for (const DMA entry : journal_of(dbcur, name, size_t(-1))) walk.add(entry);
     return kept->keep(dbcur, name, walk.history);
 }

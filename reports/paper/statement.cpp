@@ -22,25 +22,39 @@ struct Owed {
 struct Statement {
     std::vector<Owed> documents;
     u16 day = 0;
+    DMA name = 0;
 };
 thread_local Statement statement;  // of the customer that is printed now
 
 bool is_receivable(AccountTypes& types, MMD* entry, u16 line)
 {
     return types.of(rlget(entry, rec::tj::account, line)) & rec::gl::f_receivable &&
-           !rlget(entry, rec::tj::owner, line);
+           counted_for(entry, line) == statement.name;
+}
+
+// Lines of its entry by which a check or receipt settles documents of the day, also with money that was put by for them.
+std::set<u16> settling_lines(const Printed& p)
+{
+    std::set<u16> settling;
+    const auto add = [&](int field, u16 line) {
+        settling.insert(u16(std::max<i16>(sbtos(fdget(p.record, field, line)), 0)));
+    };
+    for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
+        if (!counts_on(read_invoice(get_thread_dbcur(), rlget(p.record, rec::cd::document, line)), statement.day))
+            continue;
+        add(rec::cd::line, line);
+        add(rec::cd::disc_line, line);
+    }
+    for (u16 line = 1; !settling.empty() && line <= fdlin(p.record, rec::cd::description); ++line)
+        if (text_in(p.record, rec::cd::description, line) == closes_layaway) add(rec::cd::line, u16(line + 1));
+    return settling;
 }
 
 // Money on account, for an invoice that is void or still to come, and what the journal charged: lines that settle no
 // document of the day.
 i64 loose_cents(AccountTypes& types, const Printed& p, MMD* entry)
 {
-    std::set<u16> settling;
-    if (is_payment(p))
-        for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line)
-            if (counts_on(read_invoice(get_thread_dbcur(), rlget(p.record, rec::cd::document, line)), statement.day))
-                for (const int field : {rec::cd::line, rec::cd::disc_line})
-                    settling.insert(u16(std::max<i16>(sbtos(fdget(p.record, field, line)), 0)));
+    const std::set<u16> settling = is_payment(p) ? settling_lines(p) : std::set<u16>();
     i64 sum = 0;
     for (u16 line = 1; line <= rllin(entry, rec::tj::account); ++line)
         if (!settling.contains(line) && is_receivable(types, entry, line))
@@ -78,7 +92,7 @@ void add_entry(AccountTypes& types, DMA address)
 i16 owed_documents(DMA name, u16 day)
 {
     const u16 dbcur = get_thread_dbcur();
-    statement = {{}, day};
+    statement = {{}, day, name};
     const Record customer(rcredf(dbcur, name, gbl->namefile[dbcur]));
     if (!customer || !rlget(customer, rec::name::customer, 1)) return 0;
     AccountTypes types(dbcur);

@@ -1,9 +1,11 @@
 // Works out from the documents what the books must say.
 #include "agreement.h"
 #include "accounting.h"
+#include "host.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
+#include "rec/name.h"
 #include "rec/one.h"
 
 std::string line_of(MMD* record, int field, u16 line) { return std::string(ctext(fdget(record, field, line)).line()); }
@@ -188,6 +190,25 @@ static std::string invoices_fault()
     return fault;
 }
 
+// What a customer's statement asks for is what he owes.
+static std::string statements_fault()
+{
+    const u16 company = get_thread_dbcur();
+    auto* const list = reinterpret_cast<i16 (*)(DMA, u16)>(krt_find("paper", "owed_documents"));
+    auto* const sum = reinterpret_cast<i64 (*)(i16, i16)>(krt_find("paper", "owed_cents"));
+    constexpr u16 last_day = 0xFFFF;
+    constexpr i16 all = 0, open = 2;
+    std::map<DMA, i64> stated, owed;
+    each(rec::name::file, [&](DMA at, MMD* name) {
+        const DMA customer = rlget(name, rec::name::customer, 1);
+        if (!customer) return;
+        list(at, last_day);
+        stated[customer] = sum(all, open);
+        owed[customer] = krt_balance(company, customer);
+    });
+    return unlike("statement", stated, owed);
+}
+
 // Customers' money for what is put by, and nothing else, stands on the layaway account. Deposits become receipts when
 // the goods are handed over.
 std::string Audit::layaway_fault(std::map<DMA, i64>& paid) const
@@ -320,5 +341,6 @@ std::string Audit::fault(Numbers numbers) const
     for (const auto& [invoice, cents] : payments_on_file()) paid[invoice] += cents;
     return journal_fault() + lists_fault() + orders_fault(drawn_before_) + doubles_fault() +
            (numbers == Numbers::typed ? "" : numbers_fault(numbers == Numbers::without_gaps)) + invoices_fault() +
-           layaways + count_fault() + worth_fault() + unlike("paid amount", read_balances().paid, paid);
+           statements_fault() + layaways + count_fault() + worth_fault() +
+           unlike("paid amount", read_balances().paid, paid);
 }
