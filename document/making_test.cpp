@@ -1,3 +1,4 @@
+// Documents made without a screen.
 #include "making.h"
 #include "../runtime/record/company_fixture.h"
 #include "rec/dd.h"

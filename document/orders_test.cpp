@@ -1,3 +1,4 @@
+// What invoices take from orders and give back to them.
 #include "../runtime/record/company_fixture.h"
 #include "orders.h"
 #include "rec/aux.h"

@@ -1,3 +1,4 @@
+// Typing an account, and how references to one are shown and kept.
 #include "lookup_fixture.h"
 
 class Accounts : public Prompt

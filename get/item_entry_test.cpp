@@ -1,3 +1,4 @@
+// Typing an item, its parts, and the list to choose from.
 #include "lookup_fixture.h"
 
 class Items : public Prompt

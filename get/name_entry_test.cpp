@@ -1,3 +1,4 @@
+// Typing a name, the list to choose from, and the box with its figures.
 #include "lookup_fixture.h"
 #include "rec/emp.h"
 

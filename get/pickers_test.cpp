@@ -1,3 +1,4 @@
+// Lists of styles that a user may choose from.
 #include <fstream>
 #include "lookup_fixture.h"
 #include "rec/screen.h"

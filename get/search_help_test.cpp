@@ -1,3 +1,4 @@
+// The screens that open for what a prompt names.
 #include "lookup_fixture.h"
 #include "rec/cr.h"
 #include "rec/tj.h"

@@ -1,3 +1,4 @@
+// What goods cost when they leave, come back or are missing.
 #include "../runtime/record/company_fixture.h"
 #include "items.h"
 

@@ -1,3 +1,4 @@
+// Printed barcodes, read again from paper.
 #define ZX_USE_UTF8 1
 #include <ReadBarcode.h>
 #include "canvas.h"

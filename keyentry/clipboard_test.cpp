@@ -1,3 +1,4 @@
+// Selecting, copying and pasting in fields.
 #include "typing_fixture.h"
 
 using typing_test::Typing;

@@ -1,3 +1,4 @@
+// What keys do to the value of a field.
 #include "typing_fixture.h"
 
 using typing_test::Typing;

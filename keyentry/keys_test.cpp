@@ -1,3 +1,4 @@
+// Queued keys and macros.
 #include "typing_fixture.h"
 
 using typing_test::keys_of;

@@ -1,3 +1,4 @@
+// Texts with codes: where they are placed, measured and painted.
 #include <random>
 #include "canvas.h"
 #include "typing_fixture.h"

@@ -1,3 +1,4 @@
+// Drawing, on screen and on pages.
 #include <cmath>
 #include <cairo.h>
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// Files, settings files, processes and the C library's helpers.
 #include "file.h"
 #include "path.h"
 #include "process.h"

@@ -1,3 +1,4 @@
+// Printed documents on their way to a queue or a file.
 #include "printer.h"
 #include "settings.h"
 #include <filesystem>

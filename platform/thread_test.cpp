@@ -1,3 +1,4 @@
+// Threads, locks, events, memory and handles, also after a fault.
 #include "thread.h"
 #include <gtest/gtest.h>
 #include <stdexcept>

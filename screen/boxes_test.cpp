@@ -1,3 +1,4 @@
+// The boxes that prompts and messages are painted in.
 #include "painting_fixture.h"
 
 using painting_test::Painted;

@@ -1,3 +1,4 @@
+// Buttons on a screen.
 #include "painting_fixture.h"
 
 using painting_test::Painted;

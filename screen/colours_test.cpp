@@ -1,3 +1,4 @@
+// Colours by name, and colour schemes.
 #include "painting_fixture.h"
 
 using painting_test::Painted;

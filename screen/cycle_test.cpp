@@ -1,3 +1,4 @@
+// What is painted and worked out between two inputs.
 #include "painting_fixture.h"
 
 using painting_test::Painted;

@@ -1,3 +1,4 @@
+// Which functions of a prompt run, and what they may change.
 #include "engine_fixture.h"
 #include <dlfcn.h>
 

@@ -1,3 +1,4 @@
+// What lies under the mouse.
 #include "painting_fixture.h"
 
 using painting_test::Painted;

@@ -1,3 +1,4 @@
+// Links in texts on the screen.
 #include "painting_fixture.h"
 
 struct Links : painting_test::Painted {

@@ -1,3 +1,4 @@
+// Where the cursor goes.
 #include "engine_fixture.h"
 
 using namespace engine_test;

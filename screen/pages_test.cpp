@@ -1,3 +1,4 @@
+// Pages of a screen, and turning them.
 #include "engine_fixture.h"
 
 using namespace engine_test;

@@ -1,3 +1,4 @@
+// Pictures on a screen.
 #include "painting_fixture.h"
 
 using painting_test::Painted;

@@ -1,3 +1,4 @@
+// The prompts of a screen: loading, labels and defaults.
 #include "engine_fixture.h"
 
 using namespace engine_test;

@@ -1,3 +1,4 @@
+// Scroll bars and the lists they move.
 #include "painting_fixture.h"
 
 using painting_test::Painted;

@@ -1,3 +1,4 @@
+// Pens, brushes and fonts that are kept for painting.
 #include "painting_fixture.h"
 
 using painting_test::Painted;

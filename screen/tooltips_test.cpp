@@ -1,3 +1,4 @@
+// Remarks that come up beside the mouse.
 #include "painting_fixture.h"
 
 struct Tooltips : painting_test::Painted {

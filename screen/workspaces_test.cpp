@@ -1,3 +1,4 @@
+// Workspaces come and go with their threads.
 #include "engine_fixture.h"
 #include <thread>
 

@@ -1,3 +1,4 @@
+// Fields that a customer's own screen adds to a record.
 #include "../runtime/record/company_fixture.h"
 #include "../document/named.h"
 #include "rec/ar.h"

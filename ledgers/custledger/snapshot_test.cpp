@@ -1,3 +1,4 @@
+// The figures of a customer's history.
 #include "../../runtime/record/company_fixture.h"
 #include "custledger.h"
 #include "rec/cr.h"

@@ -1,3 +1,4 @@
+// Financial statements, from their definitions to the columns.
 #include "ledgerreports.h"
 #include "printed.h"
 #include <cmath>

@@ -1,3 +1,4 @@
+// The figures of a vendor's history.
 #include "../../runtime/record/company_fixture.h"
 #include "rec/gl.h"
 #include "rec/name.h"

@@ -1,3 +1,4 @@
+// The list of printers, their paper and their names.
 #include "../../runtime/record/company_fixture.h"
 #include "printers.h"
 

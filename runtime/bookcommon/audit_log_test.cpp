@@ -1,3 +1,4 @@
+// What the audit log may say.
 #include "../record/company_fixture.h"
 #include "bookcommon.h"
 #include "rec/ee.h"

@@ -1,3 +1,4 @@
+// Flags, terms and document numbers.
 #include <gtest/gtest.h>
 #include "bookcommon.h"
 

@@ -1,3 +1,4 @@
+// Libraries, the entries that run in them, and numbers as text.
 #include "corelink.h"
 #include <gtest/gtest.h>
 

@@ -1,3 +1,4 @@
+// Opening and closing companies.
 #include "../record/company_fixture.h"
 #include <fstream>
 #include "rec/name.h"

@@ -1,3 +1,4 @@
+// Amounts in other currencies.
 #include "../record/company_fixture.h"
 #include "text.h"
 #include "rec/one.h"

@@ -1,3 +1,4 @@
+// Fields, fixed values and links in a record's image.
 #include <gtest/gtest.h>
 #include <random>
 #include "../record/company_fixture.h"

@@ -1,3 +1,4 @@
+// Counters that number documents.
 #include "../record/company_fixture.h"
 #include <thread>
 #include "text.h"

@@ -1,3 +1,4 @@
+// How the functions of a prompt are written.
 #include "funcnames.h"
 #include <gtest/gtest.h>
 

@@ -1,3 +1,4 @@
+// Indexes follow their records, in every edition.
 #include "../record/company_fixture.h"
 #include <random>
 #include <set>

@@ -1,3 +1,4 @@
+// Settings, users, passwords and rights.
 #include "../record/company_fixture.h"
 #include "text.h"
 #include "rec/company.h"

@@ -1,3 +1,4 @@
+// Records: filing, finding, locking, and steps that fail.
 #include "company_fixture.h"
 #include <thread>
 #include "expects.h"

@@ -1,3 +1,4 @@
+// Keys to search with, and what satisfies them.
 #include "../record/company_fixture.h"
 #include "rec/gl.h"
 #include "rec/name.h"

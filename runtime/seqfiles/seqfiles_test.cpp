@@ -1,3 +1,4 @@
+// Text files.
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>

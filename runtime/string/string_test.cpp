@@ -1,3 +1,4 @@
+// Texts: copying, comparing, finding, and numbers in them.
 #include <gtest/gtest.h>
 #include "text.h"
 

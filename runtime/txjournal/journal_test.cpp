@@ -1,3 +1,4 @@
+// Balances that follow from journal entries.
 #include "../record/company_fixture.h"
 #include "txjournal.h"
 

@@ -1,3 +1,4 @@
+// Masks for amounts, and where lines break.
 #include <gtest/gtest.h>
 #include "text.h"
 
