@@ -101,8 +101,13 @@ i32 copy_machine_file(const std::string& from, const std::string& to, bool keep)
 
 bool is_open_company(const std::string& path)
 {
+    for (const std::string_view beside : {"-shm", "-wal"})  // its locks lie on the first one
+        if (path.ends_with(beside)) return is_open_company(path.substr(0, path.size() - beside.size()));
     struct stat wanted, found;
     if (stat(path.c_str(), &wanted) || !S_ISREG(wanted.st_mode)) return false;
+    // Looking through all that is open takes longer than opening a file. A company has whole pages.
+    constexpr off_t smallest_page = 512;
+    if (!wanted.st_size || wanted.st_size % smallest_page) return false;
     for (const Entry& entry : entries_of("/proc/self/fd")) {
         const int number = std::atoi(entry.name.c_str());
         constexpr std::string_view mark = "SQLite format 3";

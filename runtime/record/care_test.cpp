@@ -9,6 +9,7 @@
 #include <sys/wait.h>
 #include "rec/name.h"
 #include "rec/tj.h"
+#include "platform.h"
 #include "reading.h"
 #include "store.h"
 
@@ -117,6 +118,23 @@ TEST_F(Care, AFileMovedOrReplacedWhileOpenTakesNothingMoreAndStaysAsItIs)
     open();
 }
 
+// Closing it once more would drop the locks that keep the stations apart.
+TEST_F(Care, WhileItIsOpenNothingElseReadsOrReplacesIt)
+{
+    ASSERT_TRUE(file_name("SMITH"));
+    const fs::path copy = folder / "COPY.APL";
+    fs::copy_file(path, copy);
+    const std::string free = "Z:" + copy.string();
+    for (const std::string& taken : {name(), name() + "-shm", name() + "-wal"}) {
+        SCOPED_TRACE(taken);
+        EXPECT_EQ(CreateFileA(taken.c_str(), FILE_READ, 1, nullptr, FILE_MUST_EXIST, 0, 0), INVALID_HANDLE);
+        EXPECT_FALSE(CopyFileA(free.c_str(), taken.c_str(), 0));
+        EXPECT_FALSE(DeleteFileA(taken.c_str()));
+    }
+    EXPECT_TRUE(file_name("JONES")) << told;
+    EXPECT_TRUE(DeleteFileA(free.c_str()));
+}
+
 TEST_F(Care, NobodyOpensTheNewFileWhileOthersWorkWithTheOldOne)
 {
     close();
@@ -189,6 +207,26 @@ TEST_F(Care, WhatCannotBeReadIsNotMissingAndNothingMoreIsFiled)
     open();
     EXPECT_TRUE(file_name("NEW"));
     EXPECT_EQ(names_in(path), 3);
+}
+
+// Whoever starts after a crash reads all of it.
+TEST_F(Care, ALogThatStationsFillWithoutABreakDoesNotStayLong)
+{
+    close();
+    pid_t stations[3];
+    for (pid_t& other : stations) {
+        other = fork();
+        if (other) continue;
+        open();
+        for (int n = 0; n < 60; ++n) books::write_meta(db, "much", std::string(1'000'000, char('0' + n)));
+        kill(getpid(), SIGKILL);
+    }
+    open();
+    for (const pid_t other : stations) waitpid(other, nullptr, 0);
+    const auto megabytes = [&] { return fs::file_size(folder / "TEST.APL-wal") / 1'000'000; };
+    for (int tenths = 0; megabytes() > 70 && tenths < 100; ++tenths) usleep(100000);
+    EXPECT_LE(megabytes(), 70u);
+    EXPECT_TRUE(file_name("SMITH")) << told;
 }
 
 // Killed, or its power cut, in the middle of a checkpoint.

@@ -17,6 +17,7 @@ using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 constexpr std::chrono::milliseconds look_every = 500ms, quiet_time = 2s, rest = 50ms, before_check = 3s;
+constexpr int patience_ms = 5000, longest_log = 16'000;  // pages: 64 MB
 
 std::string first_text(sqlite3* file, const char* sql, int& code)
 {
@@ -180,25 +181,41 @@ static bool hold_log(sqlite3* file)
                         nullptr, nullptr, nullptr) == SQLITE_OK;
 }
 
+// SQLite begins a log anew only when a commit finds all of it stored, which never happens while stations file without a
+// break. Whoever starts after a crash reads it whole, so one that has become too long is emptied.
 bool Database::store_log()
 {
-    bool all = false;
-    const bool stands = locks.write_company([&] {
-        const u64 commits = locks.commits();
-        all = commits == locks.stored();  // by another station's keeper, just now
-        if (all || !hold_log(keeper)) return;
-        int pages = 0, stored = 0;
-        const int code = sqlite3_wal_checkpoint_v2(keeper, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, &stored);
-        if (code == SQLITE_OK) locks.count_stored_pages(u32(stored));
-        all = code == SQLITE_OK && pages == stored;
-        if (all) locks.count_stored(commits);
-    });
-    return all || !stands;
+    int pages = 0, stored = 0;
+    const auto store = [&](int how) {
+        bool all = false;
+        const bool stands = locks.write_company([&] {
+            const u64 commits = locks.commits();
+            all = commits == locks.stored();  // by another station's keeper, just now
+            if (all || !hold_log(keeper)) return;
+            const int code = sqlite3_wal_checkpoint_v2(keeper, nullptr, how, &pages, &stored);
+            if (stored >= 0) locks.count_stored_pages(u32(stored));
+            all = code == SQLITE_OK && pages == stored && pages < longest_log;
+            if (all) locks.count_stored(commits);
+        });
+        return all || !stands;
+    };
+    if (store(SQLITE_CHECKPOINT_PASSIVE)) return true;
+    const bool read_for_long = pages - stored >= long_log;
+    if (pages < longest_log || read_for_long) return false;
+    // All others stand still meanwhile. So the disk gets its work before, and who reads is waited for so briefly that
+    // nobody notices.
+    sqlite3_file* file = nullptr;
+    if (sqlite3_file_control(keeper, "main", SQLITE_FCNTL_FILE_POINTER, &file) == SQLITE_OK)
+        file->pMethods->xSync(file, SQLITE_SYNC_NORMAL);
+    sqlite3_busy_timeout(keeper, 100);
+    const bool all = store(SQLITE_CHECKPOINT_TRUNCATE);
+    sqlite3_busy_timeout(keeper, patience_ms);
+    return all;
 }
 
 void Database::start_keeping()
 {
-    sqlite3_busy_timeout(keeper, 5000);  // what it can't do now it does two seconds later
+    sqlite3_busy_timeout(keeper, patience_ms);  // what it can't do now it does two seconds later
     keeping = std::thread([this] { keep(*this); });
 }
 

@@ -386,7 +386,6 @@ Connection* connection(u16 dbcur)
     sqlite3_wal_hook(
         fresh->file,
         [](void* owner, sqlite3*, const char*, int pages) {
-            constexpr int long_log = 1000;
             auto& database = *static_cast<Database*>(owner);
             const int stored = int(database.locks.stored_pages());  // more than there are: the log was begun anew
             const bool is_long = pages - (stored > pages ? 0 : stored) >= long_log;

@@ -41,6 +41,8 @@ enum class Sql : u8 {  // statements, prepared once a connection
     count
 };
 
+constexpr int long_log = 1000;  // pages that are only in the log
+
 // An open company file of this process.
 struct Database {
     u16 number = 0, edition = 0;
