@@ -377,9 +377,12 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     if (use == Use::linked) return hot_spot(wanted, whole);
     const std::string value = "$" + whole + "$";
     if (!wanted.value) return value;
-    const bool is_read = use == Use::printed && stands_alone;
-    if (wanted.value->is_day() && wanted.value->expansion.empty()) return is_read ? "stodt2000(" + value + ")" : value;
-    return wanted.value->is_date() && !is_read ? "jdate(" + value + ")" : value;
+    if (!wanted.value->is_date() && !wanted.value->is_day()) return value;
+    // Stored as a day number or as a text of six or eight digits, a date is shown with eight.
+    const bool is_read = use == Use::printed && stands_alone, is_stored = wanted.value->expansion.empty();
+    if (is_read && !is_stored) return value;
+    const std::string day = wanted.value->is_day() && is_stored ? value : "jdate(" + value + ")";
+    return is_read ? "stodt2000(" + day + ")" : day;
 }
 
 std::string Resolver::translated(const std::string& text, Use use)
