@@ -84,7 +84,8 @@ Goods linked_goods(u16 prompt_number, u16 line, u16 prompts_behind)
 {
     Goods goods;
     DMA* const links[] = {&goods.item, &goods.serial, &goods.lot, &goods.place};
-    for (u16 i = 0; i <= prompts_behind; ++i) *links[i] = rlget(nullptr, u16(prompt_number + i), line);
+    for (u16 i = 0; i <= prompts_behind && (!i || goods.item); ++i)
+        *links[i] = rlget(nullptr, u16(prompt_number + i), line);
     return goods;
 }
 

@@ -60,6 +60,7 @@ void Memo::touches_when_deleted(Touched& t) const { t.relation(block.record, led
 Goods Memo::goods_at(u16 line) const
 {
     Goods goods = linked_goods(pmt.p_IN, line);
+    if (!goods.item) return goods;
     goods.quantity = -stored() * quantity_in(text_of(pmt.p_QO, line));
     goods.as_bought = ledger.purchases;
     return goods;

@@ -9,7 +9,7 @@ Invoice Memo::credited() const { return read_invoice(dbcur, rlget(nullptr, pmt.p
 
 bool Memo::has_lines() const
 {
-    for (u16 line = 1; line <= used_lines(); ++line)
+    for (u16 line = 1, last = used_lines(); line <= last; ++line)
         for (const u16 column : {pmt.p_QO, pmt.p_DS, pmt.p_XP})
             if (!is_blank(text_of(column, line))) return true;
     return false;

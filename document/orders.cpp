@@ -282,7 +282,7 @@ public:
 
     bool is_complete() const
     {
-        for (u16 line = 1; line <= lines(); ++line) {
+        for (u16 line = 1, last = lines(); line <= last; ++line) {
             const bool says_nothing = is_blank(fdget(record_, kind_.open, line)) && !link(kind_.lists.item, line);
             if (!says_nothing && open(line)) return false;
         }

@@ -75,7 +75,8 @@ void PurchaseOrder::keep_copy()
 {
     set(p_.p_SD, "");
     set(p_.p_FL, "");
-    for (u16 line = 1; line <= lines(); ++line) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
 }
 
 // ---- From file
@@ -102,7 +103,7 @@ void PurchaseOrder::shown()
         const bool by_card = own_.terms.terms_flags & TERMS_CARD;
         (by_card ? own_.owed.alternate : is_cash ? own_.owed.cash : own_.owed.payable) = total;
     }
-    for (u16 line = 1; line <= lines(); ++line) show_amount(line);
+    for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
     if (QuenvaleClient("Brenholt"))
         entrypoint("tailorkit", "display_brenholt", "");
     else
@@ -201,7 +202,8 @@ void PurchaseOrder::typed(u16 column, u16 line)
 void PurchaseOrder::show_total()
 {
     i64 total = 0;
-    for (u16 line = 1; line <= lines(); ++line) total += amount_of(p_.p_UC, line, quantity_in(text_of(p_.p_QO, line)));
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        total += amount_of(p_.p_UC, line, quantity_in(text_of(p_.p_QO, line)));
     put_cents(p_.p_GT, 0, total, "0");
 }
 

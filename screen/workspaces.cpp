@@ -23,7 +23,7 @@ struct Binding {
     ~Binding();           // a thread that ends leaves no entry behind
 };
 }  // namespace
-static thread_local Binding bound;
+[[gnu::tls_model("initial-exec")]] static thread_local Binding bound;
 
 void krt_lock_threads(ushort on)
 {

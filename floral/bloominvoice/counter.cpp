@@ -194,7 +194,7 @@ void Invoice::take_discount(u16 column, u16 line)
 // What a line comes to less than its price was given off.
 void Invoice::show_discounts()
 {
-    for (u16 line = 1; line <= lines(); ++line)
+    for (u16 line = 1, last = lines(); line <= last; ++line)
         if (std::abs(cents_at(p_.p_XP, line)) < std::abs(price_of_all(price_at(line), counted(line))))
             take_discount(p_.p_XP, line);
 }

@@ -20,7 +20,7 @@ void Invoice::turn_quantities()
 {
     MMD* const invoice = own_.record;
     for (const int field : {si::ordered, si::shipped})
-        for (u16 line = 1; line <= lines(); ++line) {
+        for (u16 line = 1, last = lines(); line <= last; ++line) {
             const uchar* const quantity = fdget(invoice, field, line);
             if (is_blank(quantity) && !rlget(invoice, si::item, line)) continue;
             fdput(invoice, field, line, quantity_text(-quantity_in(quantity)).c_str());

@@ -36,7 +36,7 @@ bool Invoice::refuses()
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (Posted::refuses() || has_too_many() || leaves_its_payer(*this, si::payments)) return true;
-    for (u16 line = 1; line <= lines(); ++line)
+    for (u16 line = 1, last = lines(); line <= last; ++line)
         if (lacks_link(p_.p_IN, line) || lacks_part(line)) return refuse(*this, p_.p_IN, "Inventory error", line);
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     const Record buyer = customer();
@@ -114,7 +114,7 @@ bool Invoice::take_back(Fate fate)
 void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
 {
     std::vector<SoldLine> sold;
-    for (u16 line = 1; line <= lines(); ++line) {
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
         const i64 own_cost = has_own_cost(line) ? price_of_all(cents_at(p_.p_UC, line), counted(line)) : 0;
         SoldLine one{sign() * cents_at(p_.p_XP, line), sign() * own_cost, account_at(p_.p_AC, line),
                      account_at(p_.p_HC, line), account_at(p_.p_HI, line)};

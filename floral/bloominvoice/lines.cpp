@@ -99,7 +99,7 @@ void Invoice::show_cost()
 {
     if (!on_screen(p_.p_CT)) return;
     i64 cost = 0;
-    for (u16 line = 1; line <= lines(); ++line)
+    for (u16 line = 1, last = lines(); line <= last; ++line)
         if (text_of(p_.p_KT, line)[0] != KIT) cost += price_of_all(cents_at(p_.p_UC, line), counted(line));
     put_cents(p_.p_CT, 0, cost);
 }

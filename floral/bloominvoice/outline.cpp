@@ -94,7 +94,7 @@ u16 Invoice::fold_group(const Group& group)
 void Invoice::hide_detail()
 {
     std::vector<Group> groups;
-    for (u16 line = 1; line <= lines(); ++line) {
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (!is_in_group(line)) continue;
         Group group{line, line, 0};
         while (is_in_group(u16(group.last + 1))) ++group.last;

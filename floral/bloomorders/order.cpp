@@ -160,7 +160,8 @@ i32 Order::search_own(const Filed& filed, u16)
 void Order::keep_copy()
 {
     for (const u16 left_out : {p_.p_SD, p_.p_LI, p_.p_FL}) set(left_out, "");
-    for (u16 line = 1; line <= lines(); ++line) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
 }
 
 // ---- From file
@@ -193,7 +194,7 @@ void Order::show_own()
 
 void Order::shown()
 {
-    for (u16 line = 1; line <= lines(); ++line) show_amount(line);
+    for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
     read_tax();
     show_total();
 }
@@ -215,7 +216,7 @@ bool Order::refuses()
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (has_too_many()) return true;
-    for (u16 line = 1; line <= lines(); ++line)
+    for (u16 line = 1, last = lines(); line <= last; ++line)
         if (lacks_link(p_.p_IN, line)) return refuse(*this, p_.p_IN, "Inventory error", line);
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Order number error");
     if (is_blank(text_of(p_.p_SD))) return refuse(*this, p_.p_SD, "Ship date error");

@@ -151,6 +151,7 @@ void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
 Goods CustomerMemo::goods_at(u16 line) const
 {
     Goods goods = Memo::goods_at(line);
+    if (!goods.item) return goods;
     if (text_of(p_.p_KT, line)[0] == KIT) goods.quantity = 0;
     goods.cost = cents_at(p_.p_HC, line);
     if (!goods.moves() || !is_blank(text_of(p_.p_HC, line))) return goods;
@@ -161,8 +162,9 @@ Goods CustomerMemo::goods_at(u16 line) const
 
 void CustomerMemo::post_goods(JournalMap& map, u16 line, const Goods& goods)
 {
+    if (!goods.moves() || !goods.moved_at) return;
     const GL cost_account = account_at(p_.p_HC, line), stock_account = account_at(p_.p_HI, line);
-    if (!goods.moves() || !goods.moved_at || !cost_account.gl || !stock_account.gl) return;
+    if (!cost_account.gl || !stock_account.gl) return;
     const i64 cost = price_of_all(*goods.moved_at, -goods.quantity);
     post(map, rec::si::cost_line, line, cost, cost_account);
     post(map, rec::si::stock_line, line, -cost, stock_account);

@@ -164,6 +164,7 @@ void VendorMemo::copy_rest(const Filed& invoice, u16 last)
 Goods VendorMemo::goods_at(u16 line) const
 {
     Goods goods = Memo::goods_at(line);
+    if (!goods.item) return goods;
     goods.cost = cents_at(pmt.p_UP, line);
     goods.at_cost = true;
     return goods;

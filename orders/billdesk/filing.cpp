@@ -36,7 +36,7 @@ bool Bill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
     if (Posted::refuses() || refuses_lines() || leaves_its_payer(*this, pi::payments)) return true;
-    for (u16 line = 1; line <= lines(); ++line) {
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (cents_at(p_.p_AM, line) && !rlget(nullptr, p_.p_AC, line))
             return refuse(*this, p_.p_AC, "Account error", line);
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
@@ -136,7 +136,7 @@ bool Bill::write_own()
     if (!draw_on_order()) return false;
     put_billed_lines();
     std::vector<BillLine> bought;
-    for (u16 line = 1; line <= lines(); ++line) {
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
         Goods g = linked_goods(p_.p_IN, line);
         g.quantity = counted(line);
         bought.push_back({g, cents_at(p_.p_AM, line), account_at(p_.p_AC, line)});

@@ -178,7 +178,7 @@ void Quote::shown()
         for (size_t at; (at = address.find('\xFF')) != address.npos;) address.replace(at, 1, ", ");
         set(p_.p_POUND, address.c_str());
     }
-    for (u16 line = 1; line <= lines(); ++line) show_amount(line);
+    for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
     show_total();
 }
 
@@ -199,7 +199,7 @@ bool Quote::refuses()
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (has_too_many()) return true;
-    for (u16 line = 1; line <= lines(); ++line)
+    for (u16 line = 1, last = lines(); line <= last; ++line)
         if (uchar kind = text_of(p_.p_KT, line)[0]; (!kind || kind == KIT) && lacks_link(p_.p_IN, line))
             return refuse(*this, p_.p_IN, "Inventory error", line);
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Quote number error");

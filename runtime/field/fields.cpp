@@ -70,16 +70,15 @@ struct Line {
 
 Line find_line(const Target& record, u16 field, u32 line)
 {
-    if (record.empty()) return {{u32(sizeof(RCD)), 0, false}, 0, line ? line - 1 : 0, false};
+    const image::Element element = find_element(record, image::field, field);
+    if (!element.found) return {element, 0, line ? line - 1 : 0, false};
     krt_core* core = record.get()->MMD_core;
     const uchar* bytes = record.bytes();
-    Places::Place* known = core->places ? &core->places->of(field) : nullptr;
-    const bool near = known && known->at && known->field == field;
-    const image::Element element = image::find(bytes, image::field, field, near ? known->element : 0);
-    if (!element.found) return {element, 0, line ? line - 1 : 0, false};
+    const bool remembers = core->kind == Kind::record;
+    Places::Place* known = remembers && core->places ? core->places->find(image::field, field) : nullptr;
 
     u32 at = element.data(), here = 1;
-    if (near && known->line <= line && known->at >= at) at = known->at, here = known->line;
+    if (known && known->line <= line) at = known->at, here = known->line;
     const u32 end = element.next() - 1;  // its closing 0
     while (here < line) {
         const void* mark = std::memchr(bytes + at, 255, end - at);
@@ -87,12 +86,18 @@ Line find_line(const Target& record, u16 field, u32 line)
         at = u32(static_cast<const uchar*>(mark) - bytes) + 1;
         ++here;
     }
-    if (here > 4) {  // also the last one, behind which lines are added one after the other
+    if (here > 4 && remembers) {  // also the last one, behind which lines are added one after the other
         if (!core->places) core->places = static_cast<Places*>(std::calloc(1, sizeof(Places)));
-        if (core->places) core->places->of(field) = {field, u16(here), element.place, at};
+        if (!known && core->places) known = core->places->keep(image::field, field, element);
+        if (known) known->line = here, known->at = at;
     }
     if (here < line) return {element, end, line - here, false};
     return {element, at, 0, true};
+}
+
+void forget_lines(const Target& record, u16 field)
+{
+    if (Places* const places = record.get()->MMD_core->places) places->drop(Places::index_of(image::field, field));
 }
 
 void set_length(const Target& record, u32 head, u32 length)
@@ -103,7 +108,7 @@ void set_length(const Target& record, u32 head, u32 length)
 // Empty lines at the end are not kept, so a field without text takes no room at all.
 void drop_empty_end(const Target& record, u16 field)
 {
-    const image::Element element = image::find(record.bytes(), image::field, field);
+    const image::Element element = find_element(record, image::field, field);
     if (!element.found) return;
     const uchar* text = record.bytes() + element.data();
     u32 used = element.length - 1;
@@ -180,7 +185,7 @@ void put_whole(MMD* handle, i32 field, const Taken& text, bool raw = false)
         if (text.size()) exchange(record, number, at.field, at.place, 0, text.data(), text.size());
     } else {
         exchange(record, number, at.field, at.field.data(), at.field.length - 1, text.data(), text.size());
-        if (record.get()->MMD_core->places) record.get()->MMD_core->places->of(number) = {};
+        forget_lines(record, number);
     }
     if (!raw && !record.empty()) drop_empty_end(record, number);
 }
@@ -197,7 +202,7 @@ void insert_line(MMD* handle, i32 field, u32 line, ctext source)
             std::string longer(text.data(), text.size());
             longer += char(255);
             exchange(record, u16(field), at.field, at.place, 0, longer.data(), u32(longer.size()));
-            if (record.get()->MMD_core->places) record.get()->MMD_core->places->of(u16(field)) = {};
+            forget_lines(record, u16(field));
             return;
         }
     }
@@ -251,7 +256,7 @@ u16 fdlin(MMD* handle, i32 field)
 {
     const Target record(handle, field);
     if (!record || record.empty() || field < 0 || field > 65535) return 0;
-    const image::Element element = image::find(record.bytes(), image::field, u16(field));
+    const image::Element element = find_element(record, image::field, u16(field));
     if (!element.found || element.length < 2) return 0;
     const uchar* text = record.bytes() + element.data();
     return countable(u64(std::count(text, text + element.length - 1, uchar(255))) + 1);

@@ -8,15 +8,7 @@ namespace
 
 constexpr u32 size = sizeof(DMA);
 
-image::Element find(const Target& record, u16 relation)
-{
-    if (record.empty()) return {u32(sizeof(RCD)), 0, false};
-    Places* const known = record.get()->MMD_core->places;
-    if (!known || record.get()->MMD_core->kind != Kind::record)
-        return image::find(record.bytes(), image::relation, relation);
-    if (!known->relations) known->relations = image::find(record.bytes(), image::relation, 0).place;
-    return image::find(record.bytes(), image::relation, relation, known->relations);
-}
+image::Element find(const Target& record, u16 relation) { return find_element(record, image::relation, relation); }
 
 DMA read(const Target& record, const image::Element& links, u32 index)
 {

@@ -36,3 +36,20 @@ private:
     MMD* record_;
     std::optional<books::Hold> hold_;
 };
+
+// Found before, or looked for from the beginning.
+inline image::Element find_element(const Target& record, u8 kind, u16 number)
+{
+    if (record.empty()) return {u32(sizeof(RCD)), 0, false};
+    const krt_core* const core = record.get()->MMD_core;
+    books::Places* const places = core->kind == books::Kind::record ? core->places : nullptr;
+    if (!places) return image::find(record.bytes(), kind, number);
+    if (const auto* known = places->find(kind, number))
+        return image::find(record.bytes(), kind, number, known->element);
+    if (kind == image::relation && !places->relations)
+        places->relations = image::find(record.bytes(), image::relation, 0).place;
+    const image::Element element =
+        image::find(record.bytes(), kind, number, kind == image::relation ? places->relations : 0);
+    places->keep(kind, number, element);
+    return element;
+}

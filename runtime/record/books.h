@@ -76,14 +76,31 @@ private:
     i32* word_;
 };
 
-// Lines of a field found before. Screen records hold hundreds of lines in each of eighty fields, read one by one.
+// Elements found before, and lines in them. Screen records hold hundreds of lines in each of eighty fields, read one by
+// one.
 struct Places {
     struct Place {
-        u16 field, line;
-        u32 element, at;  // place of the element's head, and of the line
-    } place[128];
+        u32 key;       // kind and number
+        u32 element;   // place of its head; where it would stand when it is missing
+        u32 line, at;  // and of one of its lines; 0 = it is missing
+    } place[256];
+    u64 used[4];
     u32 relations;  // where they begin, behind all fields; 0 = not known
-    Place& of(u16 field) { return place[field % 128]; }
+
+    static u32 index_of(u8 kind, u16 number) { return (number + kind * 128u) % 256; }
+    Place* find(u8 kind, u16 number)
+    {
+        const u32 i = index_of(kind, number);
+        return used[i / 64] >> i % 64 & 1 && place[i].key == image::order(kind, number) ? place + i : nullptr;
+    }
+    Place* keep(u8 kind, u16 number, const image::Element& element)
+    {
+        const u32 i = index_of(kind, number);
+        used[i / 64] |= u64(1) << i % 64;
+        place[i] = {image::order(kind, number), element.place, element.found, element.data()};
+        return place + i;
+    }
+    void drop(u32 i) { used[i / 64] &= ~(u64(1) << i % 64); }
 };
 void forget(krt_core* core);
 

@@ -220,7 +220,31 @@ void trim()
 
 void forget(krt_core* core)
 {
-    if (core->places) std::memset(core->places, 0, sizeof *core->places);
+    if (!core->places) return;
+    std::fill(std::begin(core->places->used), std::end(core->places->used), 0);
+    core->places->relations = 0;
+}
+
+static void move_places(Places& places, u32 place, i64 count)
+{
+    const u32 gone = count < 0 ? u32(place - count) : place;  // first byte behind what was closed
+    for (u32 word = 0; word < std::size(places.used); ++word)
+        for (u64 left = places.used[word]; left; left &= left - 1) {
+            const u32 i = word * 64 + u32(std::countr_zero(left));
+            Places::Place& known = places.place[i];
+            // What is put where a missing element would stand may be that one, or have its place behind it.
+            if (known.element >= gone && (known.line || count < 0 || known.element > place))
+                known.element = u32(known.element + count), known.at = u32(known.at + count);
+            else if (known.element >= place)
+                places.drop(i);
+            else if (known.line && known.at > place)
+                known.line = 1, known.at = known.element + u32(sizeof(image::Head));
+        }
+    u32& relations = places.relations;
+    if (relations >= gone && relations > place)
+        relations = u32(relations + count);
+    else if (relations >= place)
+        relations = 0;
 }
 
 bool shift(MMD* record, u32 place, i64 count)
@@ -240,20 +264,7 @@ bool shift(MMD* record, u32 place, i64 count)
     }
     rcd->RCD_siz = u32(size + count);
     rcd->RCD_el = u32(rcd->RCD_el + count);
-    if (core->places) {
-        const u32 gone = count < 0 ? u32(place - count) : place;  // first byte behind what was closed
-        for (Places::Place& known : core->places->place) {
-            if (known.element >= gone)
-                known.element = u32(known.element + count), known.at = u32(known.at + count);
-            else if (known.at > place || known.element >= place)
-                known = {};
-        }
-        u32& relations = core->places->relations;
-        if (relations >= gone && relations > place)
-            relations = u32(relations + count);
-        else if (relations >= place)
-            relations = 0;
-    }
+    if (core->places) move_places(*core->places, place, count);
     return true;
 }
 
