@@ -499,21 +499,33 @@ void PricedLines::remove_parts(u16 line)
     while (is_kit_part(text_of(c_.p_KT, u16(line + 1))[0])) delete_line(u16(line + 1));
 }
 
-// The parts stand below their kit. Answers the last line; the kit's own when it has no parts.
-u16 PricedLines::expand_kit(MMD* kit, u16 header)
+static u16 parts_of(MMD* kit)
 {
-    const u16 parts =
-        std::max({rllin(kit, rec::inv::part), fdlin(kit, rec::inv::part_quantity), fdlin(kit, rec::inv::part_text)});
-    if (!parts) {
-        message(MSGF_TIMED, "Not a kit");
-        return header;
-    }
-    const uchar* const price = text_of(c_.p_UP, header);
-    const uchar code[] = {is_blank(price) ? PART_PRICED : price_at(header) ? PART_OF_WHOLE : PART_OF_GIFT, 0};
-    const i64 kits = quantity_in(text_of(c_.p_QO, header));
-    i64 cost = 0;  // a kit has none but that of its parts
-    u16 line = header;
-    for (u16 part = 1; part <= parts && line < most_; ++part) {
+    return std::max({rllin(kit, rec::inv::part), fdlin(kit, rec::inv::part_quantity), fdlin(kit, rec::inv::part_text)});
+}
+
+// A kit among the parts only says what they are: its own parts leave the shelf. They cost nothing more when it has a price.
+u16 PricedLines::take_apart(MMD* kit, u16 line, KitParts& all)
+{
+    const uchar code = all.code;
+    const bool has_price = code == PART_PRICED ? cents_at(c_.p_KP, line) : price_at(line);
+    set_link(c_.p_IN, line, "", 0);
+    if (on_screen(c_.p_UC)) set_line(c_.p_UC, line, "");
+    if (code == PART_OF_GIFT && has_price) all.code = PART_OF_WHOLE;
+    const u16 last = add_parts(kit, line, all);
+    all.code = code;
+    for (u16 part = u16(line + 1); code == PART_PRICED && has_price && part <= last; ++part)
+        put_cents(c_.p_KP, part, 0, "0");
+    return last;
+}
+
+// Below the line of their kit. Answers the last one.
+u16 PricedLines::add_parts(MMD* kit, u16 line, KitParts& all)
+{
+    const i64 kits = quantity_in(text_of(c_.p_QO, line));
+    const uchar code[] = {all.code, 0};
+    all.open.push_back(kit->MMD_RCD->RCD_mlDMA);
+    for (u16 part = 1; part <= parts_of(kit) && line < most_; ++part) {
         const DMA link = rlget(kit, rec::inv::part, part);
         const Record item(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
         const std::string text = text_in(kit, item ? rec::inv::number : rec::inv::part_text, item ? 1 : part);
@@ -530,13 +542,36 @@ u16 PricedLines::expand_kit(MMD* kit, u16 header)
         set_link(c_.p_IN, line, fdget(item, rec::inv::number, 1), link);
         set_line(c_.p_DS, line, words_for(item, line).c_str());
         price_line(line, item, true);
+        const bool is_kit = fixget<u16>(item, rec::inv::flags) & rec::inv::f_kit && parts_of(item) &&
+                            std::find(all.open.begin(), all.open.end(), link) == all.open.end();
+        if (is_kit) {
+            line = take_apart(item, line, all);
+            continue;
+        }
         if (!on_screen(c_.p_UC)) continue;
         const Goods goods = leaving(line);
-        cost += share(cost_of(goods), -goods.quantity, kits);
+        all.cost += share(cost_of(goods), -goods.quantity, all.kits);
     }
-    if (code[0] == PART_OF_WHOLE && on_screen(c_.p_UC)) put_cents(c_.p_UC, header, cost, "0");
-    show_amount(header);
+    all.open.pop_back();
     return line;
+}
+
+// The kit's own line when it has no parts.
+u16 PricedLines::expand_kit(MMD* kit, u16 header)
+{
+    if (!parts_of(kit)) {
+        message(MSGF_TIMED, "Not a kit");
+        return header;
+    }
+    const bool has_price = !is_blank(text_of(c_.p_UP, header));
+    KitParts all{!has_price         ? PART_PRICED
+                 : price_at(header) ? PART_OF_WHOLE
+                                    : PART_OF_GIFT,
+                 quantity_in(text_of(c_.p_QO, header))};
+    const u16 last = add_parts(kit, header, all);
+    if (all.code == PART_OF_WHOLE && on_screen(c_.p_UC)) put_cents(c_.p_UC, header, all.cost, "0");
+    show_amount(header);
+    return last;
 }
 
 // ---- What is typed

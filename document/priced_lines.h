@@ -165,6 +165,14 @@ private:
     bool opens_box(MMD* item, u16 line);
     void place_boxes();
     void take_lots(std::span<const std::pair<DMA, i64>> lots, MMD* item, u16 line);
+    struct KitParts {
+        uchar code;
+        i64 kits;               // how many are sold
+        i64 cost = 0;           // of one; it has none but that of its parts
+        std::vector<DMA> open;  // kits that are being taken apart
+    };
+    u16 take_apart(MMD* kit, u16 line, KitParts& all);
+    u16 add_parts(MMD* kit, u16 line, KitParts& all);
     u16 expand_kit(MMD* kit, u16 header);
     std::array<LineRun, 2> runs() const { return sold_columns(m_.block, c_); }
 
