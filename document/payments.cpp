@@ -95,11 +95,25 @@ i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Inv
     return left;
 }
 
+static i64 standing_total(const Invoice& i) { return i.is_void() ? 0 : i.total(); }  // somebody may have voided it
+
+static bool refuses_credits(const Invoice& invoice)
+{
+    return !user_agrees(("?More is credited than invoice " + number_of(invoice) + " comes to - file anyway").c_str());
+}
+
 bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited)
 {
-    const auto total = [](const Invoice& i) { return i.is_void() ? 0 : i.total(); };  // somebody may have voided it
-    if (!invoice || credited <= std::max<i64>(left_by_memos(m, invoice, total), 0)) return false;
-    return !user_agrees(("?More is credited than invoice " + number_of(invoice) + " comes to - file anyway").c_str());
+    return invoice && credited > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) &&
+           refuses_credits(invoice);
+}
+
+bool falls_below_credits(const Kept& m, i64 total)
+{
+    const Invoice invoice = m.block.record ? read_invoice(m.dbcur, m.block.address) : Invoice();
+    const i64 less = invoice ? standing_total(invoice) - total : 0;
+    return less > 0 && rllin(invoice.record, u16(invoice.memos())) &&
+           less > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) && refuses_credits(invoice);
 }
 
 // Without it, what was credited for it is given for nothing.

@@ -36,6 +36,8 @@ std::string number_of(const Invoice& invoice);  // the vendor's own, where it ha
 i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
 // Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true when that is not wanted.
 bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited);
+// The same for the invoice on the screen, which comes to less than on file.
+bool falls_below_credits(const Kept& m, i64 total);
 // The invoice on the screen, about to be voided or deleted. Asked about; true when it is not wanted then.
 bool leaves_memos(const Kept& m);
 i64 owed_now(const Kept& m);  // by the customer on the screen: others may have sold to him since his name was typed

@@ -48,7 +48,9 @@ bool Bill::refuses()
     show_total();
     if (cents_at(p_.p_FA, 0) && !rlget(nullptr, p_.p_FC, 0)) return refuse(*this, p_.p_FC, "Account error");
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, "Account error");
-    if (!was_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken)) return false;
+    if (!falls_below_credits(*this, cents_at(p_.p_TT, 0)) &&
+        !was_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken))
+        return false;
     pws->G_control |= GC_STAY;
     return true;
 }
