@@ -36,6 +36,7 @@ struct invoicedesk_static : document::posted_static {
     u16 has_started;        // and nothing was told yet of payments that stand in no invoice
     u16 was_sold;           // this screen has filed it
     u16 scanning;           // the next item comes from the scanner
+    u16 declined;           // the last card was
     u32 order_as_taken;     // 0 = none was taken over
     uchar card_number[40];  // until the processor is asked
     uchar charge[20];       // name of the payment that this invoice files

@@ -125,7 +125,9 @@ private:
     CardAnswer charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier);
     void sell_by(const CardSale& sale);
     bool change_payment(const char* word, void (*client)(card_request*), const char* called);
+    void pay_by(const std::string& terms);
     bool may_be_charged(const char* terms);
+    bool counts_declined_card();
     bool is_settled(const char* to_do);
     void keep_answer(const CardAnswer& answer, const Tender& tender);
     void tell_declined(const CardAnswer& answer, const char* what);
@@ -232,6 +234,7 @@ invoicedesk_static* started();  // null until the screen has started
 Invoice current();
 void ini();
 std::string dollars(i64 cents);  // "1250.00"
+bool is_card(char kind_of_tender);
 void open_drawer();
 const char* form_of_invoice(const PWS* pws);  // the whole sheet, or the till's receipt
 void print_invoice();

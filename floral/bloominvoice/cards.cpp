@@ -161,6 +161,7 @@ CardAnswer Invoice::charge(const char* word, void (*client)(card_request*), i64 
 
 void Invoice::tell_declined(const CardAnswer& answer, const char* what)
 {
+    own_.declined = 1;
     const std::string text = std::string(what) + " was declined: " + answer.response;
     message(MSGF_NOTE | MSGF_LOG, text.c_str());
 }
@@ -220,17 +221,33 @@ bool Invoice::is_settled(const char* to_do)
     return true;
 }
 
+void Invoice::pay_by(const std::string& terms)
+{
+    take_terms(terms.c_str());
+    show_cash_account();
+    show_totals(true);
+}
+
+// The tender still stands there as it was typed, and would be filed as paid. Another terminal may have taken the card.
+bool Invoice::counts_declined_card()
+{
+    bool has_unpaid = false;
+    for (u16 line = 1; own_.declined && own_.pos_mode && line <= fdlin(nullptr, p_.p_TE); ++line)
+        has_unpaid |= is_card(kind_of_tender(line)) && cents_at(p_.p_TE, line) && is_blank(text_of(p_.p_BN, line));
+    if (!has_unpaid || user_agrees("?The card was declined, nothing was charged - file as paid by card anyway"))
+        return false;
+    go_to(pws, p_.p_TE);
+    return true;
+}
+
 // Paid by card as far as filing is concerned; false: it could not be filed, and the clerk was told why.
 bool Invoice::may_be_charged(const char* terms)
 {
     const std::string before = text_in(nullptr, p_.p_TR);
-    take_terms(terms);
-    show_cash_account();
-    show_totals(true);
+    own_.declined = 0;
+    pay_by(terms);
     if (may_be_filed(*this)) return true;
-    take_terms(before.c_str());
-    show_cash_account();
-    show_totals(true);
+    pay_by(before);
     return false;
 }
 
@@ -352,9 +369,13 @@ void Invoice::credit_return()
         message(MSGF_NOTE | MSGF_LOG, "Invoice total must be less than zero for refund.");
         return;
     }
+    const std::string terms = text_in(nullptr, p_.p_TR);
     if (!begin_change(*this) || !may_be_charged("CC")) return;
     const CardAnswer answer = charge("RETURN", swiped_credit_refund, -total, "");
-    if (!answer.accepted) return tell_declined(answer, "The refund");
+    if (!answer.accepted) {
+        pay_by(terms);
+        return tell_declined(answer, "The refund");
+    }
     Tender tender = tender_for('2');
     tender.cents = total;
     keep_answer(answer, tender);

@@ -27,6 +27,8 @@ static const auto& tender_of(char kind)
     return tenders[0];
 }
 
+bool is_card(char kind) { return tender_of(kind).by_card; }
+
 // ---- Who buys
 
 // Whoever pays and goes has no name. All of them share one, made with the first such sale.

@@ -46,12 +46,16 @@ bool Invoice::refuses()
     }
     if (lacks_goods()) return true;
     show_totals(true);
-    if (owes_without_credit() || exceeds_limit()) return true;
+    if (owes_without_credit() || counts_declined_card() || exceeds_limit()) return true;
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
     if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
         return refuse(*this, p_.p_TO, "Invoice doesn't belong to customer");
     if (gives_back() && credits_too_much(*this, credited, cents_at(p_.p_GT, 0))) {
         go_to(pws, p_.p_TO);
+        return true;
+    }
+    if (falls_below_credits(*this, cents_at(p_.p_GT, 0))) {
+        pws->G_control |= GC_STAY;
         return true;
     }
     if (lacks_link(p_.p_SO, 1)) return refuse(*this, p_.p_SO, "Order not found");

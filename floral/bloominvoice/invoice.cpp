@@ -179,6 +179,7 @@ void Invoice::put_defaults()
     MMD* const company = own_.company_defaults;
     own_.credit_limit = own_.balance = own_.paid = own_.order_as_taken = 0;
     own_.allowed = 0;
+    own_.declined = 0;
     own_.paid_typed = own_.number_typed = own_.cash_only = own_.po_required = own_.credit_warned = own_.was_sold =
         own_.scanning = 0;
     own_.terms.put_usual(company);
