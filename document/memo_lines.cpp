@@ -27,16 +27,6 @@ void Memo::enter_name()
     if (const Record party = enter_partner(*this, ledger.role, ledger.party, pmt.p_POUND, name)) take_party(party);
 }
 
-// ---- Lines
-
-// Its functions run while it still stands.
-void Memo::drop_line()
-{
-    if (!begin_change(*this)) return;
-    for (const u16 gone : {pmt.p_UP, pmt.p_XP}) set_line(gone, pws->G_fldlin, "");
-    show_totals();
-}
-
 // ---- Accounts
 
 bool Memo::allows_account(u16 prompt_number, u32 type)

@@ -74,7 +74,6 @@ public:
     void enter_name();
     void enter_invoice();
     void enter_account();
-    void drop_line();  // that is about to be deleted
     void become(bool debit);
 
 protected:

@@ -488,9 +488,15 @@ void PricedLines::take_ordered_lines(MMD* order)
 
 // ---- Kits
 
-void PricedLines::drop_kit(u16 line)
+void PricedLines::take_out(u16 line)
 {
     if (text_of(c_.p_KT, line)[0] == KIT) remove_parts(line);
+    const UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
+    for (const u16 gone : {c_.p_QO, c_.p_ND, c_.p_UP, c_.p_UC, c_.p_XP, c_.p_KP})
+        if (on_screen(gone)) set_line(gone, line, "");
+    rlput(nullptr, c_.p_IN, line, 0);
+    follow_prices(usual);
+    show_total();
 }
 
 // Those of an earlier choice; else they would be offered twice.

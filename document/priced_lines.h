@@ -117,7 +117,7 @@ protected:
     };
     std::vector<UsualLine> usual_lines() const;                    // before another one is named
     void price_usual_lines(const std::vector<UsualLine>& before);  // as they come to him
-    void drop_kit(u16 line);  // its parts go with a kit; they would leave for nothing
+    void take_out(u16 line);  // before it is deleted. Its parts go with a kit; they would leave for nothing
     DMA centre_of_parts(u16 line) const;
     GL income_of_line(u16 line, GL account) const;  // what it leaves open
     void set_line_account(u16 line, const GL& account);

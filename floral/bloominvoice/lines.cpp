@@ -242,11 +242,9 @@ void Invoice::enter_line()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     const bool is_column = column >= p_.p_QO && column <= p_.p_TX;
-    if ((is_column || column == p_.p_MARK) && pws->G_action == EXIT_DELETE_LINE) {  // it still stands
-        if (!begin_change(*this)) return;
-        drop_kit(line);
-        for (const u16 gone : {p_.p_UP, p_.p_XP, p_.p_UC, p_.p_KP}) set_line(gone, line, "");
-        return show_total();
+    if ((is_column || column == p_.p_MARK) && pws->G_action == EXIT_DELETE_LINE) {
+        if (begin_change(*this)) take_out(line);
+        return;
     }
     if (change_refused(*this)) return;
     if (is_column && is_beyond_last(line)) return;

@@ -124,11 +124,9 @@ void Order::take_column(u16 column, u16 line)
 void Order::enter_line()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    if (pws->G_action == EXIT_DELETE_LINE) {  // it still stands
-        if (!begin_change(*this)) return;
-        drop_kit(line);
-        for (const u16 gone : {p_.p_QO, p_.p_ND, p_.p_UP, p_.p_XP, p_.p_KP}) set_line(gone, line, "");
-        return show_total();
+    if (pws->G_action == EXIT_DELETE_LINE) {
+        if (begin_change(*this)) take_out(line);
+        return;
     }
     if (change_refused(*this) || is_beyond_last(line)) return;
     take_column(column, line);

@@ -43,6 +43,7 @@ public:
     void enter_name();
     void enter_item();
     void enter_amount();  // any of them
+    void drop_line();     // that is about to be deleted
 
 private:
     using Filed = document::Filed;

@@ -18,6 +18,11 @@ void CustomerMemo::take_amount(u16 line)
     if (!price) set_line(p_.p_XP, line, "");
 }
 
+void CustomerMemo::drop_line()
+{
+    if (begin_change(*this)) take_out(pws->G_fldlin);
+}
+
 void CustomerMemo::enter_amount()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;

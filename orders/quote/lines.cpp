@@ -64,11 +64,9 @@ void Quote::enter_item()
 void Quote::enter_line()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    if (pws->G_action == EXIT_DELETE_LINE) {  // it still stands
-        if (!begin_change(*this)) return;
-        drop_kit(line);
-        for (const u16 gone : {p_.p_QO, p_.p_UP, p_.p_UC, p_.p_KP}) set_line(gone, line, "");
-        return show_total();
+    if (pws->G_action == EXIT_DELETE_LINE) {
+        if (begin_change(*this)) take_out(line);
+        return;
     }
     if (change_refused(*this)) return;
     if (column == p_.p_QO) {

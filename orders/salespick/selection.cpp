@@ -218,7 +218,7 @@ void Selection::enter_line()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (!own_.at) return;
-    if (pws->G_action == EXIT_DELETE_LINE) return clear_price(line);
+    if (pws->G_action == EXIT_DELETE_LINE) return take_out(line);
     if (column == p_.p_DT) {
         own_.edited = 1;
         return set_line(p_.p_LD, own_.at, text_of(column));
