@@ -78,12 +78,16 @@ static void rewind_lines(const Kept& m)
     }
 }
 
-// What is only shown can be looked for on an empty screen: a click leads there.
+// What is only shown can be looked for on an empty screen: a click leads there, and it looks so also where it is empty.
 static void open_shown(const Kept& m, bool open)
 {
     for (u16 i = 0; i < m.block.row_count; ++i) {
-        prompt_c* const p = m.block.rows[i].only_shown ? m.pws->pmtrec[m.block.rows[i].prompt] : nullptr;
-        if (p) p->action = open ? (p->action & ~u64(PA_DISPLAY)) | PA_SKIP : p->action | PA_DISPLAY;
+        const u16 n = m.block.rows[i].prompt;
+        prompt_c* const p = m.block.rows[i].only_shown ? m.pws->pmtrec[n] : nullptr;
+        if (!p || open == !(p->action & PA_DISPLAY)) continue;
+        p->action = open ? (p->action & ~u64(PA_DISPLAY)) | PA_SKIP : p->action | PA_DISPLAY;
+        m.pws->redisplay_bits[n / 8] |= uchar(1 << n % 8);
+        m.pws->redisplay_bits[0] |= 1;
     }
 }
 

@@ -199,8 +199,7 @@ private:
         }
         u32 pressing = pws->G_mouse_pressing;
         pressing -= pressing >= 10000 ? 10000 : pressing >= 1000 ? 1000 : 0;
-        if (pressing >= pws->maxprompt) pressing = 1;
-        if (pressing && pressing != pws->G_prompt && !bar(pressing) && pressing != spot) {
+        if (at(pressing) && pressing != pws->G_prompt && !bar(pressing) && pressing != spot) {
             AtPrompt place(pws, u16(pressing), 1);
             display_prompt(CF_LABEL | CF_VALUE);
         }

@@ -66,7 +66,8 @@ TEST_F(ScrollBars, ACoupledBarMovesTheLineOfItsList)
 
 TEST_F(ScrollBars, ABarOfTheEnginesOwnComesAndGoes)
 {
-    add({0, 0, 9, 9}, {0, 0, 0, 0});
+    add({0, 0, 9, 9}, {0, 0, 9, 9});
+    add({0, 0, 0, 0}, {50, 0, 9, 9});
     add({0, 0, 9, 9}, {0, 0, 0, 0});
     const u16 n = make_scrollbar(1, 0, 200, 10, 120, 16);
     ASSERT_EQ(n, pws->maxprompt);
@@ -75,6 +76,18 @@ TEST_F(ScrollBars, ABarOfTheEnginesOwnComesAndGoes)
     EXPECT_EQ(p.label_box.d, 120);
     EXPECT_EQ(p.label_box.top_margin, 16);
     EXPECT_EQ(p.value_box.y, 26);
+
+    // A click on it paints nothing else, least of all the sheet under all prompts.
+    const RECT beside{0, 0, 9, 9};
+    FillRect(pws->screenDC, &beside, want_brush(0x0000FF));
+    fdput(pws->screenMMD, rec::screen::caption, 1, "Sheet");
+    fdput(pws->screenMMD, rec::screen::picture, 1, "~");
+    pws->G_prompt = 2;
+    pws->G_mouse_pressing = n;
+    pws->l_keyhit = MOUSE_RELEASE;
+    point(205, 80);
+    standard_mouse(nullptr, nullptr);
+    EXPECT_EQ(pixel(4, 4), COLORREF(0x0000FF));
     EXPECT_EQ(make_scrollbar(0, 0, 0, 0, 0, 0), 0);
     EXPECT_TRUE(is_hidden(&p));
 }
