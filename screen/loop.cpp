@@ -66,6 +66,7 @@ private:
     stage turn_page();
     bool act_on_exit();
     bool is_closing() const;
+    bool opens_task_line() const;
     bool stays();
     bool stays_signed_in();
     void delete_line();
@@ -729,6 +730,11 @@ bool Loop::is_closing() const
     return has(pws->G_2control, GC2_CLOSE_ASKED) && pws->exit_key == EXIT_KEY && pws->G_lastkey == KEY_QUIT;
 }
 
+bool Loop::opens_task_line() const
+{
+    return pws->G_action == EXIT_KEY && pws->G_lastkey == KEY_TASK_LINE && !has(pws->G_1control, GC1_NO_TASK_LINE);
+}
+
 // Whoever leaves in another way than by F9 is asked about typed work all the same.
 bool Loop::stays()
 {
@@ -778,9 +784,7 @@ bool Loop::act_on_exit()
             break;
         case EXIT_KEY:
             // A Task line that is open elsewhere, or a refused restart, is no reason to drop what was typed here.
-            if (pws->G_lastkey == KEY_TASK_LINE && !has(pws->G_1control, GC1_NO_TASK_LINE) && !jmpscreen(0, 0, 0, 0) &&
-                has(pws->G_2control, GC2_STOP))
-                return stays_signed_in();
+            if (opens_task_line() && !jmpscreen(0, 0, 0, 0) && has(pws->G_2control, GC2_STOP)) return stays_signed_in();
             if (gbl->track_mmds_on == 2) track_MMDs();
             break;
         default:
@@ -832,7 +836,8 @@ Loop::turn Loop::take_turn()
     paged_exit();
 
     quit_heard = is_closing();
-    if (!run_lists() || has(pws->G_control, GC_LEAVE)) return LEAVE;
+    const bool half_typed = changed() && opens_task_line();  // it is looked up when it is complete
+    if ((!half_typed && !run_lists()) || has(pws->G_control, GC_LEAVE)) return LEAVE;
     if (pws->stopfuncs) pressed_button = 0;  // an entry that was held back keeps a button from acting, too
     if (clicked.prompt) go(std::exchange(clicked, {}));
     clear(pws->G_2control, GC2_FILLED_BY_LIST);

@@ -3,7 +3,6 @@
 #include "start.h"
 #include <optional>
 #include "named_records.h"
-#include "typing.h"
 
 namespace scr = rec::screen;
 
@@ -511,7 +510,6 @@ void screen(ushort flags, ushort database, u32 number, ctext name)
         if (pws->inps && pws->inps->editing) typed.emplace(pws);
         DrawingPause drawing(pws);
         if (!pws->screen_inited) ini_G_screen();
-        count_opened_screen();
         gbl->f12_count = 0;
         if (!pws->G_dbapl) pws->G_dbapl = gbl->G_dbapl;
         if (pws->screen_ctr + 1 >= most_screens)

@@ -1,22 +1,18 @@
 // What was being typed goes on where it was: 15, a look at another screen and 0 are 150.
 #include "typing.h"
 
-static thread_local u32 opened_screens;
-
-void count_opened_screen() { ++opened_screens; }
-
-// Filing takes the text as complete; after any other key, and after a question whether to leave, typing goes on.
+// These only lead away for a moment. All others take the text as complete: the next key begins anew.
 static bool interrupts(const PWS* pws)
 {
-    const u16 key = u16(pws->G_lastkey);
-    const bool files = key == KEY_FILE || key == KEY_FILE_STAY || key == KEY_FILE_CTRL || key == KEY_FILE_COPY;
-    return pws->G_action == EXIT_ESC || (pws->G_action == EXIT_KEY && !files);
+    const u16 exit = pws->G_action, key = u16(pws->G_lastkey);
+    return exit == EXIT_ESC || (exit == EXIT_SEARCH && key == KEY_F1) ||
+           (exit == EXIT_KEY && (key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT));
 }
 
 void Typing::ended(const PWS* pws, u16 at_prompt, u16 at_line)
 {
     is_interrupted = interrupts(pws);
-    screens = opened_screens;
+    is_changed = pws->G_control & GC_CHANGED;
     prompt = at_prompt;
     line = at_line;
     state = pws->l_flag & (ED_TOUCHED | ED_DECIMALS);
@@ -32,11 +28,12 @@ void Typing::ended(const PWS* pws, u16 at_prompt, u16 at_line)
 
 void Typing::go_on(PWS* pws, u16 at_prompt, u16 at_line) const
 {
-    if (!is_interrupted && screens == opened_screens) return;
-    if (at_prompt != prompt || at_line != line || !(state & ED_TOUCHED)) return;
+    if (!is_interrupted || at_prompt != prompt || at_line != line || ctext(fdget(nullptr, prompt, line)).line() != text)
+        return;
+    if (is_changed) pws->G_control |= GC_CHANGED;  // also when nothing more is typed
     const prompt_c* p = record_of(pws, prompt);
-    if (!p || (p->action & (PA_DATE | PAH_TIME))) return;  // completed when its input ended: the next key begins anew
-    if (ctext(fdget(nullptr, prompt, line)).line() != text) return;
+    if (!p || !(state & ED_TOUCHED)) return;
+    if (p->action & (PA_DATE | PAH_TIME)) return;  // completed when its input ended: the next key begins anew
     pws->l_flag = u16((pws->l_flag & ~ED_DECIMALS) | state);
     pws->l_edit = column;
     pws->caret_fixed_x = 0;

@@ -9,12 +9,9 @@ public:
     void go_on(PWS* pws, u16 prompt, u16 line) const;  // where nothing has changed the text or moved the cursor
 
 private:
-    bool is_interrupted = false;
-    u32 screens = 0;  // opened before
+    bool is_interrupted = false, is_changed = false;
     u16 prompt = 0, line = 0, state = 0, column = 0;
     u16 locked = 0, drag_prompt = 0;
     i16 from = 0, to = 0, first_line = 0, last_line = 0;
     std::string text;
 };
-
-void count_opened_screen();  // by this thread
