@@ -258,8 +258,12 @@ u16 fdlin(MMD* handle, i32 field)
     if (!record || record.empty() || field < 0 || field > 65535) return 0;
     const image::Element element = find_element(record, image::field, u16(field));
     if (!element.found || element.length < 2) return 0;
-    const uchar* text = record.bytes() + element.data();
-    return countable(u64(std::count(text, text + element.length - 1, uchar(255))) + 1);
+    krt_core* core = record.get()->MMD_core;
+    const Places::Place* known =
+        core->kind == Kind::record && core->places ? core->places->find(image::field, u16(field)) : nullptr;
+    const uchar* const bytes = record.bytes();
+    const u32 at = known ? known->at : element.data(), here = known ? known->line : 1;
+    return countable(here + u64(std::count(bytes + at, bytes + element.next() - 1, uchar(255))));
 }
 
 void fddel(MMD* handle, i32 field, u16 line)

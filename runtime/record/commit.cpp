@@ -69,19 +69,17 @@ int store_postings(Connection& file)
                 if (const int code = Query(file, Sql::delete_postings).bind(i64(entry)).run(); code != SQLITE_DONE)
                     return code;
         }
+        for (size_t at = 0; at < rows.size();) {
+            const bool many = rows.size() - at >= rows_at_once;
+            Query insert(file, many ? Sql::insert_postings : Sql::insert_posting);
+            for (const size_t end = at + (many ? rows_at_once : 1); at < end; ++at) {
+                const POSTING& row = rows[at];
+                insert.bind(i64(entry)).bind(row.line).bind(i64(row.account)).bind(i64(row.party)).bind(i64(row.job));
+                insert.bind(i64(row.document)).bind(row.kind).bind(row.day).bind(row.cents);
+            }
+            if (const int code = insert.run(); code != SQLITE_DONE) return code;
+        }
         for (const POSTING& row : rows) {
-            const int code = Query(file, Sql::insert_posting)
-                                 .bind(i64(entry))
-                                 .bind(row.line)
-                                 .bind(i64(row.account))
-                                 .bind(i64(row.party))
-                                 .bind(i64(row.job))
-                                 .bind(i64(row.document))
-                                 .bind(row.kind)
-                                 .bind(row.day)
-                                 .bind(row.cents)
-                                 .run();
-            if (code != SQLITE_DONE) return code;
             changes[row.account] += row.cents;
             changes[row.party] += row.cents;
             stretches[{row.account, row.day / stretch_days}] += row.cents;

@@ -11,6 +11,12 @@ namespace
 
 constexpr u32 application = 0x4B415631;
 
+// Whatever fails ends the whole transaction, so SQLite need not note how to take back one statement.
+#define INSERT_POSTING \
+    "insert or fail into posting(entry, line, account, party, job, document, kind, day, cents) values"
+#define POSTING_ROW "(?, ?, ?, ?, nullif(?, 0), ?, ?, ?, ?)"
+#define TWO_ROWS POSTING_ROW ", " POSTING_ROW
+
 constexpr const char* statements[] = {
     "begin",
     "begin immediate",
@@ -27,8 +33,8 @@ constexpr const char* statements[] = {
     "select ix, key from entry where ix between ? and ? and address = ? order by ix, key",
     "select account, party, cents, day from posting where entry = ?",
     "delete from posting where entry = ?",
-    "insert into posting(entry, line, account, party, job, document, kind, day, cents) "
-    "values(?, ?, ?, ?, nullif(?, 0), ?, ?, ?, ?)",
+    INSERT_POSTING POSTING_ROW,
+    INSERT_POSTING TWO_ROWS ", " TWO_ROWS ", " TWO_ROWS ", " TWO_ROWS,
     "insert into balance(record, cents) values(?, ?) on conflict(record) do update set cents = cents + excluded.cents",
     "insert into stretch(account, number, cents) values(?, ?, ?) on conflict(account, number) do update set "
     "cents = cents + excluded.cents",

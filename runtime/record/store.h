@@ -30,6 +30,7 @@ enum class Sql : u8 {  // statements, prepared once a connection
     old_postings,
     delete_postings,
     insert_posting,
+    insert_postings,
     change_balance,
     change_stretch,
     read_balance,
@@ -41,7 +42,8 @@ enum class Sql : u8 {  // statements, prepared once a connection
     count
 };
 
-constexpr int long_log = 1000;  // pages that are only in the log
+constexpr int long_log = 1000;   // pages that are only in the log
+constexpr u32 rows_at_once = 8;  // postings that one statement inserts
 
 // An open company file of this process.
 struct Database {

@@ -180,15 +180,18 @@ void put_amounts(MMD* entry, size_t lines, Amount amount_of)
 void write_lines(MMD* entry, const std::vector<TMS_line>& lines)
 {
     put_amounts(entry, lines.size(), [&](size_t i) { return lines[i].amount; });
-    for (size_t i = 0; i < lines.size(); ++i) {
-        const u16 n = u16(i + 1);
-        const GL& a = lines[i].account;
-        // A part counts only while the one before it is set; the job stands alone.
-        const DMA pcs[4] = {a.pc1, a.pc2, a.pc3, a.pc4};
-        if (a.gl) rlput(entry, rec::tj::account, n, a.gl);
-        for (u16 k = 0; k < 4 && pcs[k]; ++k) rlput(entry, u16(rec::tj::pc + k), n, pcs[k]);
-        if (a.job) rlput(entry, rec::tj::job, n, a.job);
-    }
+    // One relation after the other: what stands behind the link that is written has to move.
+    const auto put = [&](int relation, auto link_of) {
+        for (size_t i = 0; i < lines.size(); ++i)
+            if (const DMA link = link_of(lines[i].account)) rlput(entry, u16(relation), u16(i + 1), link);
+    };
+    // A part counts only while the one before it is set; the job stands alone.
+    put(rec::tj::account, [](const GL& a) { return a.gl; });
+    put(rec::tj::pc, [](const GL& a) { return a.pc1; });
+    put(rec::tj::pc + 1, [](const GL& a) { return a.pc1 ? a.pc2 : 0; });
+    put(rec::tj::pc + 2, [](const GL& a) { return a.pc1 && a.pc2 ? a.pc3 : 0; });
+    put(rec::tj::pc + 3, [](const GL& a) { return a.pc1 && a.pc2 && a.pc3 ? a.pc4 : 0; });
+    put(rec::tj::job, [](const GL& a) { return a.job; });
 }
 
 // The due date of a purchase invoice; lists of open invoices read it from the entry. The invoice is written after its
