@@ -74,7 +74,8 @@ struct run_static {
     ushort text_row, text_col, text_indent;  // where a line's text begins in a file
 
     // renderer and viewer
-    ushort orig_lines, orig_width, btn_handles[3], title_lines, view_line, view_filled, search_back, rerun_mark;
+    ushort built_lines, built_width;  // page for which the blocks were made
+    ushort btn_handles[3], title_lines, view_line, view_filled, search_back, rerun_mark;
     u32 line_ofs;
     char page_list[40], search_key[100];
     uchar view_count, view_scroll;

@@ -1,6 +1,7 @@
 // Small text files of settings that other programs read too.
 #include "file.h"
 #include "codepage.h"
+#include "ini_values.h"
 #include "path.h"
 #include "printer.h"
 #include <fcntl.h>
@@ -120,6 +121,25 @@ bool holds_secret(const std::string& text)
     return false;
 }
 
+i32 write_values(TEXT section, std::span<const IniValue> values, TEXT file, bool makes_folders)
+{
+    std::string path = resolve(file, true);
+    if (path.empty() && makes_folders) {
+        make_folders_for(text_of(file));
+        path = resolve(file, true);
+    }
+    if (path.empty()) return 0;
+    const LockedFile lock(path);
+    std::string text;
+    if (!lock.is_open() || !read_whole(path, text)) return fail(error_of_errno());
+    std::string changed = text;
+    for (const IniValue& each : values)
+        changed = changed_text(changed, text_of(section), text_of(each.key), each.value);
+    const u32 mode = holds_secret(changed) ? 0600 : lock.opened.st_mode & 0777;
+    if (changed == text && mode == (lock.opened.st_mode & 0777)) return 1;
+    return replace_whole(path, changed, mode) ? 1 : fail(error_of_errno());
+}
+
 }  // namespace
 }  // namespace pf
 
@@ -139,19 +159,13 @@ u32 GetPrivateProfileStringA(TEXT section, TEXT key, TEXT preset, BUF value, u32
 i32 WritePrivateProfileStringA(TEXT section, TEXT key, TEXT value, TEXT file)
 {
     if (!section && !key && !value) return 1;  // the flush: nothing is kept back
-    std::string path = resolve(file, true);
-    if (path.empty() && value) {
-        make_folders_for(text_of(file));
-        path = resolve(file, true);
-    }
-    if (path.empty()) return 0;
-    const LockedFile lock(path);
-    std::string text;
-    if (!lock.is_open() || !read_whole(path, text)) return fail(error_of_errno());
-    const std::string changed = changed_text(text, text_of(section), text_of(key), value);
-    const u32 mode = holds_secret(changed) ? 0600 : lock.opened.st_mode & 0777;
-    if (changed == text && mode == (lock.opened.st_mode & 0777)) return 1;
-    return replace_whole(path, changed, mode) ? 1 : fail(error_of_errno());
+    const IniValue one{static_cast<const char*>(key), static_cast<const char*>(value)};
+    return write_values(section, {&one, 1}, file, value);
+}
+
+i32 pf_write_values(TEXT section, std::span<const IniValue> values, TEXT file)
+{
+    return write_values(section, values, file, true);
 }
 
 // Only the default printer is ever asked for.

@@ -1,4 +1,5 @@
 // The printer's document of a report: opened with the first page, ended or abandoned with the last.
+#include "ini_values.h"
 #include "internal.h"
 #include "waiting_events.h"
 
@@ -24,17 +25,20 @@ public:
         get_station_setting("PDF995 PATH", ini_, 259);
         if (!*ini_) cpn("c:\\pdf995\\res\\pdf995.ini", ini_, 259);
         named_ = true;
-        for (int i = 0; i < 2; ++i) {
-            GetPrivateProfileStringA(section, keys[i], "", before_[i], sizeof before_[i], ini_);
-            WritePrivateProfileStringA(section, keys[i], r.out_path, ini_);
-        }
+        for (int i = 0; i < 2; ++i) GetPrivateProfileStringA(section, keys[i], "", before_[i], sizeof before_[i], ini_);
+        put(r.out_path, r.out_path);
     }
     ~PdfName()
     {
-        for (int i = 0; named_ && i < 2; ++i) WritePrivateProfileStringA(section, keys[i], before_[i], ini_);
+        if (named_) put(before_[0], before_[1]);
     }
 
 private:
+    void put(const char* output, const char* user)
+    {
+        const IniValue values[] = {{keys[0], output}, {keys[1], user}};
+        pf_write_values(section, values, ini_);
+    }
     static constexpr const char *section = "Parameters", *keys[] = {"Output File", "User File"};
     static inline i32 in_use = 0;
     const LockWord lock_;

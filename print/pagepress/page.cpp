@@ -30,13 +30,17 @@ void build_page(Report& p, u32 lines, u32 width)
     wait_for_pages(p);
     r.pg_lines = u16(std::min(lines ? lines : 66u, most_lines));
     r.pg_width = u16(std::min(width ? width : 132u, most_width));
+    r.pg_started = 0;
+    const bool is_built = r.pg_MMD && r.rd_MMD && r.wk1_MMD && r.wk2_MMD;
+    if (is_built && r.built_lines == r.pg_lines && r.built_width == r.pg_width) return;
+    r.built_lines = r.pg_lines;
+    r.built_width = r.pg_width;
     renew(r.pg_MMD, r.pg_width * (r.pg_lines + lines_below) + 16);
     renew(r.rd_MMD, r.pg_width * window_lines + 16);
     renew(r.wk1_MMD, r.pg_width + 4000);
     renew(r.wk2_MMD, r.pg_width + 4000);
     r.pg_buf = r.pg_MMD ? r.pg_MMD->MMD_buf : nullptr;
     r.rd_buf = r.rd_MMD ? r.rd_MMD->MMD_buf : nullptr;
-    r.pg_started = 0;
     if (r.pg_buf && r.rd_buf && r.wk1_MMD && r.wk2_MMD) return;
     fremod(std::exchange(r.wk1_MMD, nullptr));  // without it nothing is printed
     r.ptr_abort = abandoned_by_fault;

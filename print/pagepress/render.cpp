@@ -317,8 +317,6 @@ void print_page(ushort, ushort ff, MMD* scratch)
     run_static& r = p.r;
     if (r.last_page && r.spool_pending <= 0 && r.spooling != 1) return finish_output(p);
     r.page_flags = p.env.pg_flags;
-    r.orig_lines = r.pg_lines;
-    r.orig_width = r.pg_width;
     pws->G_max_report_width = 0;
     if (ff == 0xFFFF) return;
     if (r.to_screen) return view_report(p, scratch);

@@ -887,7 +887,7 @@ bool load_program(Run& run, std::shared_ptr<const Program> program)
     run.io->env_MMD = data;
     run.program = std::move(program);
     run.io->code = const_cast<u32*>(run.program->code.data());
-    run.stack.resize(stack_size);
+    run.stack = std::make_unique_for_overwrite<Value[]>(stack_size);
     run.nodes.clear();
     run.nodes.resize(run.program->nodes.size());
     run.memories.assign(run.program->memories, {});

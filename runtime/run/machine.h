@@ -95,7 +95,7 @@ struct Outcome {  // for who waits for a run on another thread
 struct Run {
     run_static* io = nullptr;  // print context of the workspace; another one while the viewer runs the report again
     std::shared_ptr<const program::Program> program;
-    std::vector<Value> stack;
+    std::unique_ptr<Value[]> stack;  // large, and hardly used: nothing of it is cleared
     u32 top = 0;
     Texts texts;
     std::vector<Current> nodes;
