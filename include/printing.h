@@ -3,6 +3,9 @@
 #include "types.h"
 #include "text.h"
 
+// G_12control: works for another screen, so its window stays hidden until it has something to say.
+constexpr u32 GC12_BEHIND = 0x10;
+
 #pragma GCC visibility push(default)
 extern "C" {
 // Prints the documents of the workspace's hot-print range with a form, as somebody would who opens it and presses F3.

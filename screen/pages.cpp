@@ -1,5 +1,6 @@
 // Pages of a screen, the pictures kept under menus that lie over it, and small questions about screens.
 #include "internal.h"
+#include "printing.h"
 
 constexpr u16 pages_remembered = 10, overlays = 10;
 
@@ -144,6 +145,7 @@ static PWS* sibling_with_window(PWS* pws)
 // A screen has ended: the one that the user thinks of next comes forward.
 void activate_next_screen(PWS* pws)
 {
+    if (has(pws->G_12control, GC12_BEHIND)) return;  // the user has not seen it
     PWS* next = nullptr;
     HWND window = 0;
     {

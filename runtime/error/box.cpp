@@ -1,5 +1,7 @@
 // How a box looks and where it stands.
 #include "error.h"
+#include "host.h"
+#include "printing.h"
 
 namespace
 {
@@ -277,6 +279,7 @@ MMD* show_box(PWS* pws, Notice& notice)
 {
     if (painting) return nullptr;
     unhelp();
+    if (pws->G_12control & GC12_BEHIND) send_message(pws->app_handle, pws, WM_COMMAND, HOST_FORWARD, 0);
     struct Mark {
         Mark() { painting = true; }
         ~Mark() { painting = false; }

@@ -4,6 +4,7 @@
 #include "accounting.h"
 #include "host.h"
 #include "../menu/menu.h"
+#include "printing.h"
 
 namespace host
 {
@@ -21,6 +22,7 @@ struct Screen {
     HWND window;
     PWS* pws;              // null once the workspace was freed
     bool resized = false;  // by hand: the next ones open in that size
+    bool is_behind() const { return pws && pws->G_12control & GC12_BEHIND; }
 };
 std::vector<Screen> screens;  // message-loop thread
 u32 placed = 0;
@@ -77,7 +79,8 @@ RECT next_place(i32 width, i32 depth)
 void refresh_open_list()
 {
     std::vector<HWND> windows;
-    for (const Screen& screen : screens) windows.push_back(screen.window);
+    for (const Screen& screen : screens)
+        if (!screen.is_behind()) windows.push_back(screen.window);
     menu_open_windows(windows);
 }
 
@@ -93,6 +96,8 @@ void create_screen(PWS* pws)
 {
     const u32 style = pws->window_style ? pws->window_style : gbl->window_style;
     pf_window wanted{gbl->mdiclient_handle, {}, style, gbl->menu_text, screen_window};
+    const bool is_behind = pws->G_12control & GC12_BEHIND;
+    const u32 next = placed;
     bool too_large = false;
     if (pws->ScreenType & SCREEN_POPUP) {
         wanted.style = style & ~WS_ANY_FRAME;
@@ -112,6 +117,10 @@ void create_screen(PWS* pws)
     }
     const HWND window = pf_window_create(&wanted);
     gbl->menu_text[0] = 0;
+    if (is_behind) {
+        ShowWindow(window, 0);
+        placed = next;
+    }
     if (window) {
         if (!(pws->ScreenType & SCREEN_POPUP))
             pf_window_menu(window, missing_entries() ? "Home\xFF"
@@ -124,8 +133,10 @@ void create_screen(PWS* pws)
         screens.push_back({window, pws});
         pws->screenDC = pws->hDC = pf_window_dc(window);
         SetWindowLongA(window, GWL_USERDATA, i64(reinterpret_cast<std::intptr_t>(pws)));
-        gbl->prev_displayPWS = gbl->cur_displayPWS.exchange(pws);
-        refresh_open_list();
+        if (!is_behind) {
+            gbl->prev_displayPWS = gbl->cur_displayPWS.exchange(pws);
+            refresh_open_list();
+        }
     }
     pws->app_handle = window;
     pws->G_2control |= GC2_WINDOW_READY;
@@ -139,9 +150,10 @@ void close_window(HWND window, PWS* pws)
         menu_empty();
     else if (const Screen* closing = screen_of(window)) {
         keep_size(*closing);
+        const bool is_behind = closing->is_behind();
         std::erase_if(screens, [&](const Screen& screen) { return screen.window == window; });
         pf_window_destroy(window);
-        refresh_open_list();
+        if (!is_behind) refresh_open_list();
     }
     if (pws && pws->app_handle == window) pws->app_handle = 0;
 }
@@ -149,6 +161,7 @@ void close_window(HWND window, PWS* pws)
 void bring_forward(HWND window, PWS* pws)
 {
     if (!screen_of(window)) return;
+    pws->G_12control &= ~GC12_BEHIND;
     ShowWindow(window, 1);
     if (gbl->cur_displayPWS != pws) gbl->prev_displayPWS = gbl->cur_displayPWS.exchange(pws);
 }
@@ -158,7 +171,7 @@ Front front()
     PWS* newest = nullptr;
     for (const Screen& screen : screens) {
         if (screen.pws == gbl->cur_displayPWS && screen.pws) return {screen.pws, screen.window};
-        if (screen.pws) newest = screen.pws;
+        if (screen.pws && !screen.is_behind()) newest = screen.pws;
     }
     return {newest, newest ? newest->app_handle.load() : 0};
 }

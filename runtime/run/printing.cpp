@@ -39,7 +39,7 @@ bool print_form(ctext form, ctext answers)
     PWS* pws = krt_pws();
     cpn(form, pws->G_arg, 99);
     reset_ctrlc();
-    const std::shared_ptr<Outcome> outcome = start_run(pws);
+    const std::shared_ptr<Outcome> outcome = start_run(pws, true);
     PWS* const child = pws->childPWS;
     if (!outcome || !child) return false;
     const InUse alive(child);

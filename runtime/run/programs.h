@@ -19,4 +19,4 @@ std::string told_faults(const std::vector<program::Fault>& faults);
 // Runs the program that G_arg names on a thread and in a workspace of its own, the child of the given one. Null: it did
 // not start, and the user knows why.
 struct Outcome;
-std::shared_ptr<Outcome> start_run(PWS* pws);
+std::shared_ptr<Outcome> start_run(PWS* pws, bool behind = false);  // without taking the user's screen away

@@ -4,6 +4,7 @@
 #include "natives.h"
 #include "programs.h"
 #include "screen.h"
+#include "printing.h"
 
 using namespace program;
 
@@ -162,11 +163,12 @@ void run_on_thread(void* given)
     run_main(start->code, start->outcome);
 }
 
-std::shared_ptr<Outcome> start_thread(PWS* pws, const std::shared_ptr<const Program>& code)
+std::shared_ptr<Outcome> start_thread(PWS* pws, const std::shared_ptr<const Program>& code, bool behind)
 {
     PWS* own = CreatePWS(pws);
     prepare_thread_screen(own);
     own->G_7control |= GC7_IN_PLACE;
+    if (behind) own->G_12control |= GC12_BEHIND;
     own->G_10control &= ~(GC10_READY | GC10_PRINT_ENDED);
     cpn(pws->s_hot_print, own->s_hot_print, sizeof own->s_hot_print - 1);
     cpn(pws->e_hot_print, own->e_hot_print, sizeof own->e_hot_print - 1);
@@ -280,14 +282,14 @@ void tell_missing(PWS* pws, const Named& named)
 
 }  // namespace
 
-std::shared_ptr<Outcome> start_run(PWS* pws)
+std::shared_ptr<Outcome> start_run(PWS* pws, bool behind)
 {
     const Named named(pws);
     const Filed filed = find_filed(named.name);
     if (!filed.address) return tell_missing(pws, named), nullptr;
     const auto code = code_named(pws, named, filed);
     if (!code) return nullptr;
-    auto outcome = start_thread(pws, code);
+    auto outcome = start_thread(pws, code, behind);
     if (!outcome) refuse(pws, "The report can't be started now.");
     return outcome;
 }
