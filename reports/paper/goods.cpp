@@ -72,6 +72,16 @@ std::string price_text(i64 price)
     return text;
 }
 
+// What opens a box stands out on the screen; its codes are the system's own.
+std::string without_codes(std::string words)
+{
+    for (size_t open; (open = words.find("{{")) != words.npos;) {
+        const size_t close = words.find("}}", open);
+        words.erase(open, close == words.npos ? close : close + 2 - open);
+    }
+    return words;
+}
+
 std::string number_text(const uchar* quantity)
 {
     return is_blank(quantity) ? "" : quantity_text(quantity_in(quantity));
@@ -85,7 +95,9 @@ Line read_line(const Printed& p, const Places& at, u16 line)
     read.quantity = number_text(fdget(p.record, at.quantity, line));
     read.left = number_text(fdget(p.record, at.left, line));
     const u16 column = at.file == &GBL::pifile ? 20 : 30;  // accounts stand beside what was bought
-    read.words = broken(text_in(p.record, at.description, line), column);
+    const std::string words = text_in(p.record, at.description, line);
+    const bool is_box = at.code && *fdget(p.record, at.code, line) == LINE_BOX;
+    read.words = broken(is_box ? without_codes(words) : words, column);
     if (const Record place = at.location ? linked(dbcur, p.record, at.location, line) : Record())
         read.place = text_in(place, rec::aux::number);
     if (at.marks) read.marks = text_in(p.record, at.marks, line);
