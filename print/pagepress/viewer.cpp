@@ -412,6 +412,7 @@ private:
               0, 22, answer, 40, "");
         const std::vector<u32> pages = pages_of(reinterpret_cast<char*>(answer));
         if (pages.empty() || pws->l_keyhit == KEY_ESC) return;
+        pws->inps->break_esc = 0;  // it has left a question before
         r.reprint = 1;
         r.out_pageno = 0;
         forget_columns(r);
@@ -433,6 +434,7 @@ private:
             const size_t comma = std::min(text.find(','), text.size()), hyphen = text.substr(0, comma).find('-');
             const i32 from = sbtol(text.substr(0, std::min(comma, hyphen)).c_str());
             const i32 to = hyphen == text.npos ? from : sbtol(text.substr(hyphen + 1, comma - hyphen - 1).c_str());
+            if (from > i32(r.spool_pageno)) break;
             for (i32 n = std::max(from, 1); from > 0 && n <= to && u32(n) <= r.spool_pageno; ++n)
                 pages.push_back(u32(n));
             text.erase(0, comma + 1);
