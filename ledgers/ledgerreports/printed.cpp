@@ -56,8 +56,11 @@ Column column_of_text(const std::string& definition, u16 end)
     const u16 to = years ? years_before(end, years) : end;
     const ctext date = stodt2000(to);  // MMDDYYYY
     const std::string year(ctext(sinstr(date, 5, 8)).line());
-    if (word == "MONTH")
-        return {datefunc(month_start, to), to, months[sbtos(sinstr(date, 1, 2))] + (years ? " " + year : "")};
+    if (word == "MONTH") {
+        const std::string month = months[sbtos(sinstr(date, 1, 2))];
+        // Many columns leave no room for a whole month and its year.
+        return {datefunc(month_start, to), to, years ? month.substr(0, 3) + " " + year : month};
+    }
     if (word == "YTD") return {datefunc(year_start, to), to, years == 0 ? "Year" : years == 1 ? "Last year" : year};
     return {0, to, shown_day(to)};
 }
