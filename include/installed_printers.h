@@ -3,6 +3,7 @@
 #include <cstring>
 #include <string>
 #include <vector>
+#include "accounting.h"
 #include "platform.h"
 
 inline std::vector<std::string> system_printers()
@@ -22,4 +23,11 @@ inline std::string system_default_printer()
     char device[300];
     GetProfileStringA("windows", "device", ",,,", device, sizeof device);
     return std::string(device, std::strcspn(device, ","));
+}
+
+// Those that this station leaves out: "|Front desk||Warehouse|".
+inline std::string hidden_printers()
+{
+    std::vector<uchar> names(20'000);  // a house may have a hundred
+    return reinterpret_cast<char*>(get_station_setting("HIDE PRINTERS", names.data(), u16(names.size() - 1)));
 }

@@ -1,4 +1,5 @@
 // The printer form: one definition, filled in from the printer in force, and what its buttons do.
+#include "installed_printers.h"
 #include "printers.h"
 
 const Kept kept_values[19] = {
@@ -100,9 +101,7 @@ void show_values(PWS* pws)
     show(on_form::font_width, number(p.font_width, "5"));
     show(on_form::font_weight, number(p.font_weight, "5"));
     const std::string device = without_session(p.device_name);
-    uchar hidden[201];
-    get_station_setting("HIDE PRINTERS", hidden, 200);
-    check(on_form::hidden, !device.empty() && srhsn(hidden, ("|" + device + "|").c_str()));
+    check(on_form::hidden, !device.empty() && srhsn(hidden_printers().c_str(), ("|" + device + "|").c_str()));
 }
 
 // What the form says becomes the printer in force, until the program ends.

@@ -1,4 +1,5 @@
 // A definition is kept for the company, in the list of this session, and with a note of who changed it.
+#include "installed_printers.h"
 #include "rec/ee.h"
 #include "printers.h"
 
@@ -77,9 +78,7 @@ void clean_defaults(MMD* profiles)
 bool hide_or_show(const std::string& device)
 {
     const std::string entry = "|" + device + "|";
-    uchar setting[201];
-    get_station_setting("HIDE PRINTERS", setting, 200);
-    std::string hidden = reinterpret_cast<char*>(setting);
+    std::string hidden = hidden_printers();
     const size_t at = hidden.find(entry);
     const bool is_hidden = at != hidden.npos, wanted = is_checked(on_form::hidden);
     if (is_hidden == wanted) return false;
@@ -242,6 +241,7 @@ void save_definition(PWS* pws)
         *text = 0;
         ptr_select(text, CHOOSE_OWN, 0, 0);
         fill_form(pws);
+        pws->G_prompt = on_form::description;  // the box of the hidden one is no longer what the user changed
     } else {
         ptr_select(text, CHOOSE_NAMED | CHOOSE_SAME_DEVICE | CHOOSE_EXACT, 0, 0);
     }

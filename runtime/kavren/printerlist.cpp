@@ -32,12 +32,13 @@ u32 id_of_default(MMD* saved, MMD* list, const std::string& system)
 void load_printers()
 {
     const Record saved(rcone(gbl->G_dbacc, rec::one::printers));
-    uchar hidden[261];
-    get_station_setting("HIDE PRINTERS", hidden, 260);
-    const auto is_hidden = [&](ctext name) {  // "|Front desk||Warehouse|"
-        return srhsn(hidden, ("|" + std::string(name.line()) + "|").c_str()) != 0;
+    std::string hidden = hidden_printers();
+    const auto is_hidden = [&](ctext name) {
+        return srhsn(hidden.c_str(), ("|" + std::string(name.line()) + "|").c_str()) != 0;
     };
     std::vector<std::string> system = system_printers();
+    const auto is_left_out = [&](const std::string& name) { return is_hidden(name.c_str()); };
+    if (std::all_of(system.begin(), system.end(), is_left_out)) hidden.clear();  // else none could be brought back
     MMD* list = rctmp();
     u16 count = 0;
     for (u16 from = 1; saved && *fdget(saved, rec::printers::device, from); ++from) {
