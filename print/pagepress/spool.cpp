@@ -268,6 +268,7 @@ void end_spool(PWS* pws)
         r.spool_ready = r.spool_done = 0;
     }
     if (r.doc_open) r.ptr_abort ? abandon_document(p) : end_document(p);
+    remove_cancel_button(p);  // also of a report that no printer took
     r.run_guard = 1000;
     r.rpt_started = r.spooling = r.pg_started = 0;
     r.hdr_done = r.ftr_done = 0;

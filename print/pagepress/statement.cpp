@@ -71,7 +71,11 @@ void open_destination(Report& p)
     uchar name[201] = {};
     r.to_printer = ptr_select(name, 16, 0, 0);
     if (r.to_printer) return;
-    message(MSGF_SERIOUS | MSGF_LOG, "No printer selected");
+    const std::string gone = pws->ptrs->device_name;
+    message(
+        MSGF_SERIOUS | MSGF_LOG,
+        (gone.empty() ? "No printer selected" : "The report was not printed. This printer can't be reached:\n" + gone)
+            .c_str());
     r.ptr_abort = abandoned_by_fault;
 }
 
