@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <pwd.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -99,6 +100,14 @@ i32 copy_machine_file(const std::string& from, const std::string& to, bool keep)
 
 }  // namespace
 
+// Also one that only another station has open.
+static bool holds_company(int file)
+{
+    constexpr std::string_view mark = "SQLite format 3";
+    char begin[mark.size()];
+    return pread(file, begin, sizeof begin, 0) == sizeof begin && mark == std::string_view(begin, sizeof begin);
+}
+
 bool is_open_company(const std::string& path)
 {
     for (const std::string_view beside : {"-shm", "-wal"})  // its locks lie on the first one
@@ -110,10 +119,8 @@ bool is_open_company(const std::string& path)
     if (!wanted.st_size || wanted.st_size % smallest_page) return false;
     for (const Entry& entry : entries_of("/proc/self/fd")) {
         const int number = std::atoi(entry.name.c_str());
-        constexpr std::string_view mark = "SQLite format 3";
-        char begin[mark.size()];
         if (!fstat(number, &found) && found.st_ino == wanted.st_ino && found.st_dev == wanted.st_dev &&
-            pread(number, begin, sizeof begin, 0) == sizeof begin && mark == std::string_view(begin, sizeof begin))
+            holds_company(number))
             return true;
     }
     return false;
@@ -133,6 +140,14 @@ bool replace_whole(const std::string& path, std::string_view bytes, u32 mode)
     if (is_open_company(path)) return false;
     Replacement target(path);
     return target.file() >= 0 && write_all(target.file(), bytes.data(), bytes.size()) && target.finish(mode, false);
+}
+
+// Two who write the same file would mix their lines: the second one is refused.
+static bool empty_for(int file, bool alone)
+{
+    if (holds_company(file)) return fail(ERROR_NOT_ALLOWED);
+    if (alone && flock(file, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK) return fail(ERROR_IN_USE);
+    return !ftruncate(file, 0) || fail(error_of_errno());
 }
 
 // "LPT1 = queue:NAME"
@@ -166,12 +181,15 @@ HANDLE CreateFileA(TEXT name, u32 access, u32 share, const void*, u32 how, u32, 
     flags |= access & FILE_WRITE ? (access & FILE_READ ? O_RDWR : O_WRONLY) : O_RDONLY;
     if (port) flags |= O_NONBLOCK;
     if (how != FILE_MUST_EXIST && !port) flags |= O_CREAT;
-    if (how == FILE_EMPTY && !port) flags |= O_TRUNC;
     const int number = open(path.c_str(), flags, 0666);
     struct stat info;
     if (number < 0 || fstat(number, &info) || S_ISDIR(info.st_mode)) {
         fail(number < 0 ? error_of_errno() : ERROR_NOT_ALLOWED);
         if (number >= 0) ::close(number);
+        return INVALID_HANDLE;
+    }
+    if (how == FILE_EMPTY && S_ISREG(info.st_mode) && !empty_for(number, !share)) {
+        ::close(number);
         return INVALID_HANDLE;
     }
     auto file = std::make_shared<File>();

@@ -124,6 +124,13 @@ TEST_F(Files, ReadWriteCutAndCopy)
     EXPECT_TRUE(WriteFile(file, "0123456789", 10, &count, nullptr));
     EXPECT_EQ(pf_seek(file, 4, 0), 4);
     EXPECT_TRUE(SetEndOfFile(file));
+    const auto write_anew = [](const char* name) {
+        return CreateFileA(name, FILE_READ | FILE_WRITE, 0, nullptr, FILE_EMPTY, 0, 0);
+    };
+    EXPECT_EQ(write_anew("T:\\a.txt"), INVALID_HANDLE) << "its lines would mix with those of the first one";
+    write(root / "t/other.apl", "SQLite format 3, of a company that is open elsewhere");
+    EXPECT_EQ(write_anew("T:\\other.apl"), INVALID_HANDLE);
+    EXPECT_TRUE(DeleteFileA("T:\\other.apl"));
     EXPECT_EQ(GetFileSize(file, nullptr), 4u);
     EXPECT_TRUE(CloseHandle(file));
     EXPECT_FALSE(ReadFile(file, nullptr, 1, &count, nullptr));
