@@ -13,6 +13,14 @@ void ini_G_pagepress()
     pdf_ini_off = (get_pref(nullptr, 0, "PDF995 INI FILE", wanted)[0] & ~0x20) == 'N';
 }
 
+string with_extension(string name, const char* extension, bool always)
+{
+    const size_t file = name.find_last_of("\\/:") + 1, point = name.rfind('.');
+    const bool has = point != name.npos && point >= file;
+    if (has && !always) return name;
+    return (has ? name.substr(0, point) : name) + extension;
+}
+
 namespace
 {
 
@@ -95,14 +103,6 @@ string free_name(const string& folder, const char* stem, const char* extension)
     }
     message(MSGF_LOG, ("Can't create " + folder + stem + "00001" + extension).c_str());
     return folder + stem + "00001" + extension;
-}
-
-string with_extension(string name, const char* extension, bool always)
-{
-    const size_t file = name.find_last_of("\\/:") + 1, point = name.rfind('.');
-    const bool has = point != name.npos && point >= file;
-    if (has && !always) return name;
-    return (has ? name.substr(0, point) : name) + extension;
 }
 
 void set_path(run_static& r, string name)

@@ -19,6 +19,8 @@ void show(u16 place, ctext text)
     prompt(PF_REPAINT | PF_VALUE, place);
 }
 
+bool is_yes(u16 place) { return (*fdget(nullptr, place, 1) & ~0x20) == 'Y'; }
+
 bool tell_status()
 {
     const bool exists = slookup(fdget(nullptr, file_name, 1));
@@ -42,11 +44,13 @@ void load_disk_report()
 void check_dup_filename()
 {
     PWS* pws = krt_pws();
-    std::string name(ctext(fdget(nullptr, file_name, 1)).line());
-    if (!name.empty() && name.find('.', name.find_last_of("\\/:") + 1) == name.npos) {
-        name += cmpbn(pws->ScreenName, "PRINTTOFILE") ? ".HTM" : ".TXT";
-        show(file_name, name.c_str());
-    }
+    const std::string typed(ctext(fdget(nullptr, file_name, 1)).line());
+    const bool is_text = !cmpbn(pws->ScreenName, "PRINTTOFILE"), is_sheet = !cmpbn(pws->ScreenName, "PRINTTOEXCEL");
+    const char* extension = is_text ? ".TXT" : !is_sheet ? ".HTM" : is_yes(as_csv) ? ".csv" : ".htm";
+    std::string name = typed;
+    std::erase(name, '"');  // as it will be written
+    if (!name.empty()) name = with_extension(std::move(name), extension, is_sheet);
+    if (name != typed) show(file_name, name.c_str());
     if (tell_status()) message(0, "This file exists and will be overwritten");
 }
 
@@ -65,7 +69,7 @@ void print_file_continue()
     std::erase(name, '"');  // it will stand in a command line
     cpn(name.c_str(), reinterpret_cast<uchar*>(r->out_path), 259);
     r->fit_mode = char(*fdget(nullptr, how, 1) & ~0x20);
-    r->to_csv = (*fdget(nullptr, as_csv, 1) & ~0x20) == 'Y';
+    r->to_csv = is_yes(as_csv);
     r->query_key = 'C';
 }
 
