@@ -249,6 +249,16 @@ void press_prompt(PWS* pws, u16 prompt)
     prompt_value(prompt);
 }
 
+// Every sheet would come out empty.
+bool margins_cover_paper()
+{
+    const auto size = [](u16 prompt) { return sbtol(shown(prompt).c_str()); };
+    i32 down = size(on_form::length), across = size(on_form::width);
+    if (!down || !across) return false;  // the printer's own
+    if (is_checked(on_form::landscape)) std::swap(down, across);
+    return size(on_form::top) + size(on_form::bottom) >= down || size(on_form::left) + size(on_form::right) >= across;
+}
+
 void put_in_force(PWS* pws)
 {
     printers_static& p = *pws->ptrs;
@@ -335,6 +345,8 @@ void button_release()
     bool chosen = false;
     if (what == "SETSTATION") {
         set_station();
+    } else if ((what == "SAVE" || what == "TEMPORARY") && margins_cover_paper()) {
+        message(MSGF_NOTE, "These margins leave no room on the paper.");
     } else if (what == "SAVE") {
         save_definition(pws);
     } else if (what == "QUIT" || pws->G_action == EXIT_ESC ||
@@ -370,7 +382,7 @@ void button_release()
     }
     pws->G_printer_attributes = (pws->G_printer_attributes & PTR_FIXED) | p.attributes;
     if (chosen && *p.device_name) say_printer(full_name(p).substr(0, 79).c_str());
-    if (what == "TEMPORARY") return;
+    if (what == "TEMPORARY" && chosen) return;
     pws->G_control |= GC_STAY;
     if (!(action(on_form::typed) & PA_DISPLAY)) pws->G_prompt = on_form::typed;
 }
