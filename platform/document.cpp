@@ -66,13 +66,21 @@ void close_page(Document& document)
     if (document.cairo) cairo_destroy(std::exchange(document.cairo, nullptr));
 }
 
-// False = a page could not be written, for want of room for instance.
+cairo_status_t write_part(void* out, const uchar* bytes, unsigned count)
+{
+    return std::fwrite(bytes, 1, count, static_cast<FILE*>(out)) == count ? CAIRO_STATUS_SUCCESS
+                                                                          : CAIRO_STATUS_WRITE_ERROR;
+}
+
+// False = a page could not be written, for want of room for instance. Cairo would keep that to itself at the end.
 bool close_pages(Document& document)
 {
     close_page(document);
     if (!document.pdf) return false;
     cairo_surface_finish(document.pdf);
-    const bool sound = cairo_surface_status(document.pdf) == CAIRO_STATUS_SUCCESS;
+    const bool failed = std::ferror(document.out);
+    const bool sound = !std::fclose(std::exchange(document.out, nullptr)) && !failed &&
+                       cairo_surface_status(document.pdf) == CAIRO_STATUS_SUCCESS;
     cairo_surface_destroy(std::exchange(document.pdf, nullptr));
     return sound;
 }
@@ -237,8 +245,8 @@ i32 StartDocA(HDC handle, const DOCINFOA* info)
     document->file = settings().temp + "/print-XXXXXX";
     const int made = mkstemp(document->file.data());
     if (made < 0) return document->file.clear(), fail(error_of_errno()), -1;
-    close(made);
-    document->pdf = cairo_pdf_surface_create(document->file.c_str(), 612, 792);
+    document->out = fdopen(made, "wb");
+    document->pdf = cairo_pdf_surface_create_for_stream(write_part, document->out, 612, 792);
     if (cairo_surface_status(document->pdf) == CAIRO_STATUS_SUCCESS) return ++jobs;
     close_pages(*document);
     forget_file(*document);

@@ -1,9 +1,11 @@
 // Printed documents on their way to a queue or a file.
 #include "printer.h"
 #include "settings.h"
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 namespace fs = std::filesystem;
 
@@ -92,6 +94,18 @@ TEST_F(Printing, ADocumentBecomesOneFile)
     EXPECT_GT(AbortDoc(dc), 0);
     EXPECT_FALSE(fs::exists(root / "out/print/002.pdf"));
     EXPECT_EQ(EndDoc(dc), -1);
+
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{0, before.rlim_max};
+    EXPECT_GT(StartDocA(dc, &info), 0);
+    setrlimit(RLIMIT_FSIZE, &full);
+    print_pages(dc, 1);
+    const i32 ended = EndDoc(dc);
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(ended, -1) << "an empty sheet is no invoice";
+    EXPECT_FALSE(fs::exists(root / "out/print/002.pdf"));
     DeleteDC(dc);
     EXPECT_FALSE(CreateDCA("WINSPOOL", "nowhere", nullptr, nullptr));
     EXPECT_EQ(GetLastError(), ERROR_NO_PRINTER);
