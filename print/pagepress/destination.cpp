@@ -418,7 +418,7 @@ void choose(Report& p, Request request)
 void back_to_printer(Report& p)
 {
     run_static& r = p.r;
-    close_file(r.out_file);
+    close_output(r);
     r.to_file = r.to_csv = r.col_mode = r.to_excel = r.to_word = r.to_email = r.to_pdf = 0;
     r.text_layout = r.fit_mode = 0;
     p.env.sheet_out = 0;

@@ -447,8 +447,16 @@ void write_line(Report& p, string line, MMD*)
     write_out(p, (as_it_is ? line : pf_utf8(line)) + "\r\n");
 }
 
+// Abandoned before its first line, a report leaves no file behind.
+void close_output(run_static& r)
+{
+    const bool is_empty = is_open(r.out_file) && !GetFileSize(r.out_file, nullptr);
+    close_file(r.out_file);
+    if (is_empty && r.ptr_abort) delete_file(r.out_path);
+}
+
 void end_file(Report& p)
 {
     if (!(p.r.page_flags & PG_KEEP_BLANKS) && !p.r.col_mode && !p.r.to_csv) write_out(p, "\r\n");
-    close_file(p.r.out_file);
+    close_output(p.r);
 }

@@ -93,6 +93,7 @@ std::string as_cells(Report& p, std::string line);  // of a line that was made f
 // ---- files.cpp
 void write_line(Report& p, std::string line, MMD* row);
 void end_file(Report& p);
+void close_output(run_static& r);
 std::string text_line(const Report& p, std::string line);  // positions become blanks
 
 // ---- handoff.cpp
