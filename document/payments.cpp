@@ -272,9 +272,16 @@ bool lacks_account(Posted& m, const Payments& p)
 
 // What is owed on an invoice falls when it is paid, whoever pays or gets the money: a vendor's bill is paid to his bank,
 // one customer pays for another.
-static DMA other_owner(const Posted& m, DMA document)
+static DMA other_owner(Posted& m, const FundedLine& posted)
 {
-    const Invoice invoice = document ? read_invoice(m.dbcur, document) : Invoice();
+    if (!posted.document) {
+        const auto was_left = [&posted](const OwnedMoney& money) {
+            return money.account == posted.account.gl && money.cents == posted.amount;
+        };
+        const auto left = std::find_if(m.left_with.begin(), m.left_with.end(), was_left);
+        return left == m.left_with.end() ? 0 : std::exchange(*left, OwnedMoney{}).owner;
+    }
+    const Invoice invoice = read_invoice(m.dbcur, posted.document);
     const DMA owner = invoice ? invoice.name() : 0;
     return owner != rlget(nullptr, m.pmt.p_NM, 0) ? owner : 0;
 }
@@ -295,7 +302,7 @@ bool post_payments(Posted& m, const Payments& p)
         const FundedLine posted{with_centres(centres, account_at(p.accounts, line)),
                                 p.sign() * cents_at(p.amounts, line),
                                 discount ? with_centres(centres, p.discount_account(line)) : GL{}, discount, paid};
-        if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account, other_owner(m, paid)));
+        if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account, other_owner(m, posted)));
         if (posted.discount) keep(rec::cd::disc_line, line, map.add(posted.discount, posted.discount_account));
         if (paid) rlput(document, rec::cd::document, line, paid);
         lines.push_back(posted);
@@ -348,6 +355,13 @@ bool take_back_payments(Posted& m, const Payments& p)
 {
     const Filed filed{m.block.record, m.block.entry};
     std::set<DMA> paid_by_all;
+    for (u16 line = 1; line <= fdlin(filed.document, rec::cd::line); ++line) {
+        const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));
+        const DMA owner = number > 0 ? rlget(filed.entry, rec::tj::owner, u16(number)) : 0;
+        if (owner && !rlget(filed.document, rec::cd::document, line))
+            m.left_with.push_back(
+                {owner, rlget(filed.entry, rec::tj::account, u16(number)), posted_amount(filed, rec::cd::line, line)});
+    }
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
         const DMA document = rlget(filed.document, rec::cd::document, line);
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));  // none: listed, though it paid nothing

@@ -48,6 +48,11 @@ constexpr Slot goods(u16 relation) { return {As::nothing, Find::item, relation, 
 constexpr Slot address(int field) { return {As::text, Find::address, field}; }
 }  // namespace slots
 
+struct OwnedMoney {
+    DMA owner, account;
+    i64 cents;
+};
+
 class Posted : public Kept
 {
 public:
@@ -58,7 +63,8 @@ public:
 
     posted_static& block;
     posted_pmt& pmt;
-    std::vector<Goods> goods = {};  // moved by the lines on file, until the new lines are known
+    std::vector<Goods> goods = {};           // moved by the lines on file, until the new lines are known
+    std::vector<OwnedMoney> left_with = {};  // paid by these lines for documents that are gone: still whose they were
 
     bool is_void() const { return status() & STATUS_VOID; }
 
