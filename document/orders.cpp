@@ -307,7 +307,7 @@ private:
                 if (!fits(goods, words, line, fit)) continue;
                 const uchar* const text = fdget(record_, kind_.beyond, line);
                 const i64 before = is_blank(text) ? 0 : quantity_in(text), now = std::max<i64>(before + rest, 0);
-                if (now != before) fdput(record_, kind_.beyond, line, quantity_text(now).c_str());
+                if (now != before) fdput(record_, kind_.beyond, line, now ? quantity_text(now).c_str() : "");
                 rest -= now - before;
             }
         return wanted - rest;

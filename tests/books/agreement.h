@@ -15,7 +15,8 @@
 bool is_void(MMD* document);
 // Lines of live checks and receipts that settle the document they name; cents signed as its own total.
 void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>& use);
-std::string called(MMD* record);  // "check 1001"
+bool settles(MMD* invoice, DMA account);  // a line of a payment that names the invoice and posts there
+std::string called(MMD* record);          // "check 1001"
 
 std::string journal_fault();                    // documents, their entries, and the balances that follow
 std::string lists_fault();                      // in which items, jobs and invoices name documents

@@ -74,6 +74,15 @@ static DMA account_of_total(MMD* invoice, bool purchase)
     return entry && total > 0 ? rlget(entry, rec::tj::account, u16(total)) : 0;
 }
 
+bool settles(MMD* invoice, DMA account)
+{
+    const bool purchase = invoice->MMD_RCD->RCD_fl == rec::pi::file;
+    const Record record(rcred(get_thread_dbcur(), account));
+    const int settling = purchase ? rec::gl::f_payable : rec::gl::f_receivable;
+    return (record && fixget<u32>(record, rec::gl::type) & u32(settling)) || layaway_accounts().contains(account) ||
+           account == account_of_total(invoice, purchase);
+}
+
 void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>& use)
 {
     const u16 company = get_thread_dbcur();
@@ -85,15 +94,9 @@ void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>&
                 const Record invoice(rcred(company, rlget(payment, rec::cd::document, line)));
                 const i16 number = sbtos(fdget(payment, rec::cd::line, line));
                 if (!invoice || number <= 0) continue;
-                const bool purchase = invoice->MMD_RCD->RCD_fl == rec::pi::file;
-                const Record account(rcred(company, rlget(entry, rec::tj::account, u16(number))));
-                const DMA address = account->MMD_RCD->RCD_mlDMA;
-                const int settling = purchase ? rec::gl::f_payable : rec::gl::f_receivable;
-                if (!(fixget<u32>(account, rec::gl::type) & u32(settling)) && !layaway_accounts().contains(address) &&
-                    address != account_of_total(invoice, purchase))
-                    continue;
+                if (!settles(invoice, rlget(entry, rec::tj::account, u16(number)))) continue;
                 const i64 cents = s8btd(fdget(entry, rec::tj::amount, u16(number)));
-                use(payer, invoice, purchase ? cents : -cents);
+                use(payer, invoice, invoice->MMD_RCD->RCD_fl == rec::pi::file ? cents : -cents);
             }
         });
 }

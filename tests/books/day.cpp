@@ -1,6 +1,7 @@
 // Days of documents by chance.
 #include "day.h"
 #include "accounting.h"
+#include "agreement.h"
 #include "stock.h"
 #include "rec/cd.h"
 #include "rec/company.h"
@@ -111,16 +112,39 @@ static u16 lines_used(const Clerk& at, const char* amounts)
     return line;
 }
 
+static DMA invoice_numbered(const std::string& number, size_t desk = sales)
+{
+    const u16 company = get_thread_dbcur();
+    const bool from_vendor = desk == bills || desk == vendor_memos;
+    return find_text(company, from_vendor ? gbl->piix1[company] : gbl->siix1[company], number.c_str());
+}
+
+static DMA owner_of(DMA invoice)
+{
+    const Record record(rcred(0, invoice)), entry(rcred(0, rlget(record, 1, 1)));
+    return entry ? rlget(entry, rec::tj::name, 1) : 0;
+}
+
+// His own, old ones and those of the day, and now and then another one's.
+std::vector<std::string> Day::invoices_to_pay(size_t desk, DMA name)
+{
+    std::vector<std::string> numbers;
+    for (const auto& [invoice, number] : invoices_[desk])
+        if (owner_of(invoice) == name || chance(2)) numbers.push_back(number);
+    for (const Document& d : documents_) {
+        if (d.desk != (desk == checks ? bills : sales) || d.is_void || trade_ == Trade::layaways) continue;
+        const Record invoice(rcred(0, invoice_numbered(d.number, d.desk)));
+        const bool is_put_by = desk == receipts && fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway;
+        if (!is_put_by && (d.name == name || chance(5))) numbers.push_back(d.number);
+    }
+    return numbers;
+}
+
 void Day::fill_payment_line(Clerk& at, size_t desk, u16 line)
 {
     const auto& d = desks[desk];
     if (chance(75)) {
-        std::vector<std::string> numbers;
-        const DMA name = at.link("NM", 1);
-        for (const auto& [invoice, number] : invoices_[desk]) {
-            const Record record(rcred(0, invoice)), entry(rcred(0, rlget(record, 1, 1)));
-            if (rlget(entry, rec::tj::name, 1) == name) numbers.push_back(number);
-        }
+        const std::vector<std::string> numbers = invoices_to_pay(desk, at.link("NM", 1));
         if (!numbers.empty()) at.type(d.invoice_column, line, one_of(numbers), d.invoice);
     }
     if (chance(50) || !at.cents("AM", line)) {
@@ -352,6 +376,7 @@ Day::Document Day::on_screen(Clerk& at, size_t desk) const
         l.account = at.link(desk < journal ? "IA" : "AC", line);
         if (desk < journal) {
             l.invoice = at.link(desks[desk].invoice_column, line);
+            l.owner = l.invoice ? owner_of(l.invoice) : 0;
             l.amount = sign * at.cents("AM", line);
             l.discount = -sign * at.cents("DA", line);
         } else {
@@ -401,13 +426,6 @@ void Day::take_bill(Clerk& at, Document& d) const
     d.post(at.link("FC", 1), at.cents("FA", 1));
     d.post(at.link("TN", 1), -at.cents("TT", 1));
     if (at.text("TR").find("CASH") != std::string::npos) d.paid = at.cents("TT", 1);
-}
-
-static DMA invoice_numbered(const std::string& number, size_t desk = sales)
-{
-    const u16 company = get_thread_dbcur();
-    const bool from_vendor = desk == bills || desk == vendor_memos;
-    return find_text(company, from_vendor ? gbl->piix1[company] : gbl->siix1[company], number.c_str());
 }
 
 static void post(Balances& all, DMA name, DMA account, i64 cents)
@@ -475,16 +493,13 @@ Balances Day::wanted() const
         for (const Line& line : d.lines) {
             const auto goods = put_by_.find(line.invoice);
             const bool sold = line.account == layaway_ && goods != put_by_.end() && !is_put_by(line.invoice);
-            post(all, d.name, sold ? goods->second.receivable : line.account, line.amount);
+            post(all, line.owner ? line.owner : d.name, sold ? goods->second.receivable : line.account, line.amount);
             if (!d.cash) continue;
             post(all, d.name, rlget(company, rec::company::accounts, u16(discounts)), line.discount);
             post(all, d.name, d.cash, -line.amount - line.discount);
-            const Record invoice(rcred(0, line.invoice)), account(rcred(0, line.account));
-            if (!invoice || !account) continue;
-            const bool purchase = invoice->MMD_RCD->RCD_fl == rec::pi::file;
-            const int settling = purchase ? rec::gl::f_payable : rec::gl::f_receivable;
-            if (fixget<u32>(account, rec::gl::type) & u32(settling) || line.account == layaway_)
-                all.paid[line.invoice] += purchase ? line.amount : -line.amount;
+            const Record invoice(rcred(0, line.invoice));
+            if (invoice && settles(invoice, line.account))
+                all.paid[line.invoice] += invoice->MMD_RCD->RCD_fl == rec::pi::file ? line.amount : -line.amount;
         }
     }
     all.kept.erase(0);
@@ -624,6 +639,21 @@ void Day::pick(size_t desk)
         if (!before.contains(made)) documents_.push_back(filed_as(desk, Record(rcred(0, made))));
 }
 
+// What was paid for an invoice that is gone stays with whose that was, as long as nobody touches the line.
+void Day::keep_owners(const Document& before, Document& now)
+{
+    std::vector<Line> left;
+    std::copy_if(before.lines.begin(), before.lines.end(), std::back_inserter(left),
+                 [](const Line& line) { return line.owner && !Record(rcred(0, line.invoice)); });
+    for (Line& line : now.lines) {
+        const auto same = [&line](const Line& old) { return old.account == line.account && old.amount == line.amount; };
+        const auto old = line.invoice ? left.end() : std::find_if(left.begin(), left.end(), same);
+        if (old == left.end()) continue;
+        line.owner = old->owner;
+        left.erase(old);
+    }
+}
+
 void Day::change(size_t which)
 {
     Document& d = documents_[which];
@@ -659,7 +689,8 @@ void Day::change(size_t which)
         const auto day = u16(gbl->G_sys_date - any(1200));
         at.type("DT", 1, reinterpret_cast<const char*>(stodt2000(day)), "date");
     }
-    const Document now = on_screen(at, d.desk);
+    Document now = on_screen(at, d.desk);
+    keep_owners(d, now);
     last_ = std::string("change ") + desks[d.desk].screen + " " + d.number;
     answers.told += "on the screen\n" + list(now);
     at.press("file");
@@ -678,7 +709,8 @@ void Day::reword(size_t which)
     if ((is_invoice(d.desk) || for_customers(d.desk)) && at.text("DS").empty()) return;  // words would begin a line
     const DMA address = at.block().address;
     const std::string before = all_about(address);
-    const std::string words = chance(50) ? at.text("DS") : "Words " + std::to_string(any(1000));
+    const bool names_goods = is_order(d.desk) && at.text("IN").empty();  // what came of them stands by their words
+    const std::string words = chance(50) || names_goods ? at.text("DS") : "Words " + std::to_string(any(1000));
     at.type("DS", 1, words,
             is_memo(d.desk)     ? nullptr
             : d.desk >= orders  ? "quantity"

@@ -24,6 +24,7 @@ private:
         i64 amount, discount;  // as posted, debit positive
         DMA item = 0;
         i64 quantity = 0;  // that came in
+        DMA owner = 0;     // of the invoice; 0 = whom the document is about
     };
     struct Document {
         size_t desk;
@@ -55,6 +56,7 @@ private:
     {
         return all[any(u32(all.size()))];
     }
+    std::vector<std::string> invoices_to_pay(size_t desk, DMA name);
     void fill_payment(Clerk& at, size_t desk);
     void fill_payment_line(Clerk& at, size_t desk, u16 line);
     void change_payment(Clerk& at, size_t desk);
@@ -85,6 +87,7 @@ private:
     void copy(size_t which);
     void pick(size_t desk);  // all orders that are open become invoices
     void change(size_t which);
+    static void keep_owners(const Document& before, Document& now);
     void reword(size_t which);
     void end(size_t which);
     void take_new(Clerk& at, size_t desk);
