@@ -37,7 +37,9 @@ std::vector<DMA> journal_of(u16 dbcur, DMA name, size_t most)
     std::vector<Dated> entries, settling;
     add_newest(dbcur, gbl->tjix1[dbcur], name, most, entries);
     add_newest(dbcur, gbl->tjix5[dbcur], name, most, settling);
-    const auto is_newer = [](const Dated& a, const Dated& b) { return a.day > b.day; };
+    const auto is_newer = [](const Dated& a, const Dated& b) {
+        return a.day != b.day ? a.day > b.day : a.entry > b.entry;
+    };
     std::vector<Dated> all;
     std::merge(entries.begin(), entries.end(), settling.begin(), settling.end(), std::back_inserter(all), is_newer);
     std::vector<DMA> oldest_first;
