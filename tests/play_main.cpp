@@ -247,10 +247,16 @@ void Day::type(std::string_view rest)
     press(13);
 }
 
+// "key F2 ..." starts what goes on until somebody ends it.
 void Day::key(std::string_view name)
 {
+    constexpr std::string_view going_on = " ...";
+    const bool goes_on = name.ends_with(going_on);
+    if (goes_on) name.remove_suffix(going_on.size());
     const auto [code, bits] = code_of(name);
-    press(code, bits);
+    if (!goes_on) return press(code, bits);
+    system_->command("key " + std::to_string(code) + " " + std::to_string(bits));
+    Sleep(500);
 }
 
 // A person types no faster than the queue of a screen takes it.

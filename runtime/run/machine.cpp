@@ -838,10 +838,15 @@ void stop(Run& run, const std::string& why)
     message(MSGF_WARNING, where.c_str());
 }
 
+// Also when its screen or the session is to end. Without a window no key comes here: then Esc counts wherever it was
+// pressed.
 bool user_breaks(Run& run)
 {
     if (run.broken_off) return true;
-    run.broken_off = ctrlc() || KRT_get_global()->quit == 3;
+    const GBL* gbl = KRT_get_global();
+    const PWS* pws = krt_pws();
+    run.broken_off = gbl->quit == 3 || gbl->restart || pws->G_2control & (GC2_STOP | GC2_CLOSE_ASKED) || ctrlc() ||
+                     (!pws->app_handle && GetAsyncKeyState(VK_ESCAPE));
     if (run.broken_off) run.stopped = true;
     return run.broken_off;
 }
@@ -862,6 +867,7 @@ Ended run_from(Run& run, u32 pc)
     runcode();
     --io.busy;
     std::memcpy(io.run_stack, calls, sizeof calls);
+    if (run.broken_off) reset_ctrlc();  // the key has done its work
     return run.broken_off ? Ended::by_user : run.stopped ? Ended::by_fault : Ended::whole;
 }
 

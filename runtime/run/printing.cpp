@@ -12,10 +12,14 @@ constexpr u32 patience = 30'000;  // ms without a sign of life
 
 // While a message or a question stands on the form's screen, it is up to its user.
 template <class Condition>
-bool wait_until(const PWS* form, Condition holds)
+bool wait_until(PWS* form, Condition holds)
 {
     for (u32 since = timeGetTime(); !holds(); pause_ms(1)) {
-        if (KRT_get_global()->quit == 3 || ctrlc()) return false;
+        if (KRT_get_global()->quit == 3) return false;
+        if (ctrlc()) {  // nobody waits for the form any more
+            form->G_2control |= GC2_CLOSE_ASKED;
+            return false;
+        }
         if (form->G_8control & GC8_QUESTION_WAITS || form->G_hlpmsgMMD) since = timeGetTime();
         if (timeGetTime() - since > patience) return false;
     }

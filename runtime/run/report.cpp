@@ -108,7 +108,6 @@ void end_printing(Run& run, Ended ended)
     run.held.clear();
     for (Current& current : run.nodes) current = {};
     if (ended == Ended::by_user || run.io->ptr_abort) put_status("Report Terminated");
-    if (ended == Ended::by_user) reset_ctrlc();
     if (!run.has_printed || !is_whole) pws->G_10control |= GC10_PRINT_ENDED;
     run.io->ptr_abort = 0;
     close_all_databases();  // other companies that the program has read; commits
@@ -128,7 +127,10 @@ void run_main(const std::shared_ptr<const Program>& code, const std::shared_ptr<
     run.print_to = ctext(pws->e_hot_print).line();
     run.print_kind = pws->hot_print_type;
     const Ended ended = run_from(run, 1);
-    if (run.has_printed) end_printing(run, ended);  // a program without a screen
+    if (run.has_printed)
+        end_printing(run, ended);  // a program without a screen
+    else if (ended == Ended::by_user)
+        message(MSGF_NOTE, "Report Terminated");
 }
 
 struct Start {
@@ -199,6 +201,7 @@ bool choose_destination(Run& run, u16 key)
 void run_report(Run& run, u32 pc)
 {
     run.has_printed = false;
+    reset_ctrlc();  // an Esc that has closed a message was not for the report
     end_printing(run, run_from(run, pc));
     run.has_printed = false;
 }
@@ -302,8 +305,10 @@ void run()
     if (const Filed filed = find_filed(named.name); filed.address) {
         if (apart)
             start_run(pws);
-        else if (const auto code = code_named(pws, named, filed))
+        else if (const auto code = code_named(pws, named, filed)) {
+            reset_ctrlc();
             run_main(code);
+        }
         return;
     }
     if (void (*program)() = find_registered(named.name)) return program();
