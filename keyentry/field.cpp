@@ -1,5 +1,6 @@
 // The field editor: shows one line of a field in its box and lets the user edit it.
 #include "editing.h"
+#include "code_prompts.h"
 
 keyentry_static* block_of(PWS* pws)
 {
@@ -115,13 +116,15 @@ static void help_on_entry(Edit& e)
     help();
 }
 
-// A field may show its markup as written while it is edited; what is painted meanwhile shows it as meant.
+// A field may show its markup as written while it is edited; what is painted meanwhile shows it as meant. Code has none.
 class MarkupAsWritten
 {
 public:
     explicit MarkupAsWritten(Edit& e) : e_(e), by_field_(e.own->raw_markup_by_field), raw_(e.own->raw_markup)
     {
-        if (e.is(PA_DISPLAY) ? by_field_ : e.is_high(PAH_MARKUP) && !raw_) set(!e.is(PA_DISPLAY), !e.is(PA_DISPLAY));
+        const bool is_shown = e.is(PA_DISPLAY), is_code = e.is_high(PAH_CODE);
+        if (is_code ? !raw_ : is_shown ? by_field_ : e.is_high(PAH_MARKUP) && !raw_)
+            set(is_code || !is_shown, !is_shown);
     }
     ~MarkupAsWritten()
     {

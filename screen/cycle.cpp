@@ -1,6 +1,7 @@
 // One round of a running screen: defaults, the lit line, the cursor, the next event.
 #include "cycle.h"
 #include "print.h"
+#include "../keyentry/code_prompts.h"
 
 static uchar no_mask[] = "~";  // an empty value shows nothing, not the points and dashes of its picture
 
@@ -190,7 +191,7 @@ void Cycle::fill_in_dates()
 void Cycle::set_options()
 {
     inp.options = (low(A) & 0xB40A0804) | PA_DISPLAY;
-    inp.options2 = high(A) & 0x8000A;
+    inp.options2 = high(A) & (0x8000A | high(PAH_CODE));
     if ((A & PAH_FIGURE) && (pws->G_3control & GC3_HIDE_FIGURES)) {
         p->action |= PA_DISPLAY;
         A |= PA_DISPLAY;
@@ -385,7 +386,7 @@ void Cycle::paint_lines(u16 member, prompt_c& m, const uchar* member_picture, u1
         words.free_length = length;
         words.fill_char = m.fill_char;
         words.options = (low(m.action) & 0xB40A0804) | PA_DISPLAY;
-        words.options2 = high(m.action) & 0x28000A;
+        words.options2 = high(m.action) & (0x28000A | high(PAH_CODE));
         words.xyz = &m.value_box;
         words.rgb = &c;
         words.box_lines = m.lines;

@@ -1,6 +1,7 @@
 // Paints a whole screen: its window when there is none yet, the border, and every prompt of the page in the order of
 // their numbers.
 #include "start.h"
+#include "../keyentry/code_prompts.h"
 
 namespace scr = rec::screen;
 
@@ -394,7 +395,7 @@ bool Painting::paint_prompts()
         INP& field = pws->screen_inp;
         field = {};
         field.options = u32(A & (PA_CONTRAST | PA_SECRET | PA_STARS)) | PA_DISPLAY;
-        field.options2 = high(A) & 0x280008;
+        field.options2 = high(A) & (0x280008 | high(PAH_CODE));
         if ((a & LABELS) && has_words(caption_line)) label(caption_line, name_line, u64(s8btd(attribute_line)));
         if ((a & VALUES) && has_words(picture_line)) value(picture_line, name_line);
     }

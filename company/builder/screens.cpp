@@ -1,6 +1,7 @@
 // Reads the texts of screens and menus.
 #include <filesystem>
 #include "screen_builder.h"
+#include "../../keyentry/code_prompts.h"
 
 namespace
 {
@@ -53,6 +54,7 @@ constexpr attribute attributes[] = {
     {"decimals_3", PA_DECIMALS_3},
     {"decimals_4", PA_DECIMALS_4},
     {"markup", u64(PAH_MARKUP)},
+    {"code", u64(PAH_CODE)},
     {"no_redisplay", PA_NO_REDISPLAY},
 };
 }  // namespace
