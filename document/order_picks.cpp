@@ -548,9 +548,9 @@ void OrderPicks::make_invoices()
     write_list(left);
     open_order(left.empty() ? u16(0) : u16(1));
     set(pmt.p_SI, next.c_str());
+    const GBL* gbl = KRT_get_global();
+    set_hot_print(pws, last.c_str(), u16(HOT_DOCUMENT | (role() == 1 ? gbl->sifile : gbl->pifile)[dbcur] << 8));
     cpn(first.c_str(), pws->s_hot_print, 99);
-    cpn(last.c_str(), pws->e_hot_print, 99);
-    pws->hot_print_type = last.empty() ? u16(0) : HOT_DOCUMENT;
     if (!last.empty()) print();
     if (!first.empty() && !wished.empty() && first != wished)
         message(MSGF_TIMED,

@@ -80,11 +80,12 @@ void HotPrint::put_back(PWS* pws)
     kept = false;
 }
 
+// The upper byte of a type is the file: the number of a check is no invoice.
 void set_hot_print(PWS* pws, ctext text, u16 type)
 {
     cpn(text, pws->s_hot_print, 99);
     cpn(text, pws->e_hot_print, 99);
-    pws->hot_print_type = pws->s_hot_print[0] ? type : 0;
+    pws->hot_print_type = pws->s_hot_print[0] ? type : u16(0);
 }
 
 bool user_agrees(ctext question) { return noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF; }

@@ -240,11 +240,8 @@ std::string preset_lines(const form_text& form)
     };
     const bool names = form.is_of_names();
     std::string lines = preset(34, names ? "\"(FIRST)\"" : "\"\"") + preset(35, names ? "\"(LAST)\"" : "\"\"");
-    // What stands on the screen behind is a range for forms of its own kind: the number of a check is no name.
-    const int kind = names ? 2 : form.file == "JOB" ? 4 : 1;
-    if (form.file != "FF")
-        lines += "if print_from() # \"\" and print_kind() = " + std::to_string(kind) +
-                 " fdput(0L,34,1,print_from()): fdput(0L,35,1,print_to())\n";
+    // What stands on the screen behind
+    lines += "if prints_from(\"" + form.file + "\") fdput(0L,34,1,print_from()): fdput(0L,35,1,print_to())\n";
     for (const question& asked : form.questions) lines += preset(asked.prompt, asked.preset);
     return lines;
 }

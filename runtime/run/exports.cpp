@@ -19,7 +19,15 @@ void put_prompt(u16 prompt_no, ctext text)
 // The documents that the caller wants to see on paper: the first and the last number.
 static ctext print_from() { return current_run() ? current_run()->print_from.c_str() : ""; }
 static ctext print_to() { return current_run() ? current_run()->print_to.c_str() : ""; }
-static int print_kind() { return current_run() ? current_run()->print_kind : 0; }
+// Whether they are of that file: the number of a check is no invoice. Names are called alike wherever they stand.
+static int prints_from(ctext file)
+{
+    constexpr u16 names = 2;
+    const Run* run = current_run();
+    if (!run || run->print_from.empty()) return 0;
+    if ((run->print_kind & 0xFF) == names) return !cmpbn(file, "NAME");
+    return run->print_kind >> 8 == dadfil(get_thread_dbcur(), file);
+}
 
 static const krt_export table[] = {
     ENTRY(1, run),
@@ -34,6 +42,6 @@ static const krt_export table[] = {
     SERVICE(104, print_form),
     SERVICE(105, put_launch_prompt),
     SERVICE(106, put_screen_title),
-    SERVICE(107, print_kind),
+    SERVICE(107, prints_from),
 };
 EXPORTS("run", 130, 130, table)

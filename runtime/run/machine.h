@@ -104,7 +104,7 @@ struct Run {
     std::vector<Memory> memories;
     std::vector<Record> held;  // records that the program knows by their handles
     std::string titles[20], print_from, print_to;
-    int print_kind = 0;  // of what stands between these two
+    u16 print_kind = 0;  // of what stands between these two; the upper byte is its file
     u64 record_number = 1;
     bool everything_changed = false;
     i32 subfield = 1;
