@@ -228,18 +228,18 @@ private:
     {
         const Record payment(rcred(database_, rlget(entry.record, tj::document, 1)));
         if (!payment) return;
-        const bool is_check = entry.kind == tj::k_disbursement;
         for (u16 n = 1; n <= fdlin(payment, rec::cd::line); ++n) {
             const i32 line = sbtol(fdget(payment, rec::cd::line, n));
             if (line <= 0 || !settles(rlget(entry.record, tj::account, u16(line)))) continue;
-            i64 rest = s8btd(fdget(entry.record, tj::amount, u16(line)));
+            i64 rest = s8btd(fdget(entry.record, tj::amount, u16(line)));  // below 0 for a receipt, or a credit used up
+            const bool is_positive = rest > 0;
             const Record paid(rcred(database_, rlget(payment, rec::cd::document, n)));
             const Record posted(paid ? rcred(database_, rlget(paid, rec::si::journal, 1)) : nullptr);
-            for (u16 at = 1; posted && at <= rllin(posted, tj::account) && (is_check ? rest > 0 : rest < 0); ++at) {
+            for (u16 at = 1; posted && rest && at <= rllin(posted, tj::account); ++at) {
                 const DMA account = rlget(posted, tj::account, at);
                 const i64 amount = s8btd(fdget(posted, tj::amount, at));
-                if (!(type_of(account) & gl::f_paid_part) || (is_check ? amount <= 0 : amount >= 0)) continue;
-                const i64 part = is_check ? std::min(amount, rest) : std::max(amount, rest);
+                if (!(type_of(account) & gl::f_paid_part) || (is_positive ? amount <= 0 : amount >= 0)) continue;
+                const i64 part = is_positive ? std::min(amount, rest) : std::max(amount, rest);
                 add_cents(account, part, centres_on(posted, at), nullptr);
                 rest -= part;
             }
@@ -293,27 +293,30 @@ public:
         const auto cells = column_of(fs_, column_);
         for (u32 at = 0; at < cells.size() && !fs_.broken_off; ++at) {
             const statement_row& row = rows_of(fs_)[at];
-            if (!row.account || (fs_.company_list && row.company != company)) continue;
-            if (const i64 total = total_of(database, row.account)) cells[at].cents += total * 100;
+            if (!row.account || row.detail == line_total || (fs_.company_list && row.company != company)) continue;
+            if (const i64 total = total_of(database, row)) cells[at].cents += total * 100;
         }
     }
 
 private:
-    i64 total_of(u16 database, DMA account)
+    i64 total_of(u16 database, const statement_row& row)
     {
-        const Record record(rcred(database, account));
+        const Record record(rcred(database, row.account));
         i64 total = 0;
         for (u16 n = 1; record && n <= fdlin(record, gl::sched_from) && goes_on(fs_); ++n) {
             const u16 first = dttos(fdget(record, gl::sched_from, n)), last = dttos(fdget(record, gl::sched_to, n));
             if (!first || first > to_ || last < from_) continue;
             if (flags_ & COLUMN_ADDED_UP && name_.empty() && last < to_) continue;
             if (fs_.pc_list_count && !is_of_chosen(database, record, n)) continue;
+            if (row.detail && rlget(record, gl::sched_pc_link, n) != row.detail) continue;
             const Record schedule(rcred(database, rlget(record, gl::schedule, n)));
             if (!schedule) continue;
             if (name_.empty()) name_ = text_in(schedule, rec::budget::name, 1);
             if (name_ != text_in(schedule, rec::budget::name, 1)) continue;
-            if (flags_ & COLUMN_ADDED_UP && !std::exchange(has_journal_, true))
+            if (flags_ & COLUMN_ADDED_UP && !std::exchange(has_journal_, true)) {
+                const Keep company(fs_.current_company);
                 accumulate_column(fs_, column_, 0, first);
+            }
             total += part_of(schedule);
         }
         return total;

@@ -47,6 +47,7 @@ struct finance_struct {
     u32 column_flags[most_columns];  // COLUMN_
 
     u16 database, current_company, index_choice;  // of the accounts: 1 by number, 2 by name
+    u16 row_database;                             // of the row handed out last, when there are several companies
     i32 last_row, row_cursor;                     // -1 = none. Behind last_row nothing is shown
     u16 column_count, amount_columns;
     u16 column_map[most_columns];  // amount column, from 1; 0 = the column has no amounts

@@ -296,7 +296,7 @@ TEST_F(Statement, ManyColumnsTurnTheSheet)
             fdput(filed, flags, line, "2");
         }
         told.clear();
-        EXPECT_GT(statement(rcwrtd(db, filed.release()), 200), 0) << told;
+        EXPECT_GT(statement(rcwrtd(db, filed.release()), 200, "", ""), 0) << told;
         EXPECT_EQ(statement_is_wide(), count == 6);
     }
 }

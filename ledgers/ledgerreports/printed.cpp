@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include "ledgerreports.h"
+#include "rec/company.h"
+#include "rec/one.h"
 
 using namespace statements;
 
@@ -156,7 +158,9 @@ void print_rows(finance_struct& fs, u16 database)
         else if (print & text_of_total && !own)
             page.add("Total " + text, level, true, amounts);
         else if (own)
-            page.add(text_in(own, rec::gl::description, 1), level, false, amounts);
+            page.add(
+                text_in(own, rec::gl::description, 1) + (fs.company_list ? ", " + std::string(ctext(name).line()) : ""),
+                level, false, amounts);
         else
             page.add_empty();
         // A line that shows one account prints no total: its rule would stand above nothing.
@@ -164,9 +168,53 @@ void print_rows(finance_struct& fs, u16 database)
     }
 }
 
+// The companies of a combined statement, while it is made.
+class Companies
+{
+public:
+    Companies(finance_struct& fs, ctext others) : fs_(fs)
+    {
+        const std::vector<std::string> paths = parts_of(others.line(), ',');
+        if (trimmed(others.line()).empty()) return;
+        fs.company_list = rctmp();
+        add("(THIS COMPANY)", get_thread_dbcur());
+        for (std::string path : paths) {
+            if (!all_open_) return;
+            path = trimmed(path);
+            if (path.find('.', path.find_last_of("\\/") + 1) == path.npos) path += ".APL";
+            add(path, open_database(path.c_str(), ""));
+        }
+    }
+    ~Companies()
+    {
+        if (!fs_.company_list) return;
+        close_all_databases();
+        fremod(std::exchange(fs_.company_list, nullptr));
+        fs_.company_count = 0;
+    }
+    Companies(const Companies&) = delete;
+    Companies& operator=(const Companies&) = delete;
+    bool all_open() const { return all_open_; }  // else the user knows which one is not
+
+private:
+    void add(const std::string& path, u16 database)
+    {
+        constexpr int file_name = 1, name = 3, heading = 4;  // fields of the list
+        const Record company(database ? rcone(database, rec::one::company) : nullptr);
+        all_open_ = company != nullptr;
+        const u16 line = ++fs_.company_count;
+        fdputf(fs_.company_list, file_name, line, path.c_str());
+        fdputf(fs_.company_list, heading, line, path.substr(path.find_last_of("\\/") + 1).c_str());
+        if (company)
+            fdputf(fs_.company_list, name, line, fdget(company, rec::company::values, rec::company::l_company_name));
+    }
+    finance_struct& fs_;
+    bool all_open_ = true;
+};
+
 }  // namespace
 
-i16 statement(DMA address, u16 day)
+i16 statement(DMA address, u16 day, ctext centres, ctext others)
 {
     const u16 database = get_thread_dbcur();
     finance_struct& fs = own_statement();
@@ -174,13 +222,18 @@ i16 statement(DMA address, u16 day)
     const Record filed(rcredf(database, address, KRT_get_global()->fffile[database])), form(rctmp());
     if (!filed || !form) return 0;
     rccpy(filed, form);  // the run writes into its form
+    const Companies companies(fs, others);
+    if (!companies.all_open()) return 0;
+    if (len(centres)) fdputf(form, ff::form_pcs, 1, centres);
     nulls(fs.column_flags, sizeof fs.column_flags);
     u16 from = UINT16_MAX, to = 0;
     for (u16 c = 0; c < most_columns && len(fdget(form, ff::column_def, u16(c + 1))); ++c) {
         Column column = column_of_text(text_in(form, ff::column_def, u16(c + 1)), day);
         fs.column_from[c] = column.from;
         fs.column_to[c] = column.to;
-        fs.column_flags[c] = COLUMN_OF_PERIOD;
+        // A budget of a month is that month's alone; one up to a day goes on from what was posted.
+        const bool is_budget = btflag(text_in(form, ff::column_flags, u16(c + 1)).c_str()) & COLUMN_SCHEDULED;
+        fs.column_flags[c] = is_budget && column.from ? 0u : COLUMN_OF_PERIOD;
         if (!c) from = column.from, to = column.to;
         if (!len(fdget(form, ff::column_head, u16(c + 1))))
             fdputf(form, ff::column_head, u16(c + 1), column.head.c_str());

@@ -5,7 +5,8 @@
 #pragma GCC visibility push(default)
 extern "C" {
 // Makes the statement of a form up to the end of a day and answers how many lines it has on paper; 0: the user knows why.
-i16 statement(DMA form, u16 day);
+// Profit centres: "100 TO 199", "" = whatever was booked. Other companies, whose figures are added: "C:\\NORTH,C:\\SOUTH"
+i16 statement(DMA form, u16 day, ctext centres, ctext others);
 const char* statement_line(i16 line);
 const char* statement_heads(void);   // of the columns
 i16 statement_is_wide(void);         // more columns than an upright sheet has room for

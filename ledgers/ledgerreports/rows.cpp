@@ -115,10 +115,10 @@ private:
             cpn(fs_.company_file, heading_, 38);
             return;
         }
-        if (company == fs_.current_company) return;
-        if (const u16 opened = company ? open_company(fs_, company) : u16(0)) database_ = opened;
         tell_company(fs_.company_list, company, name_, heading_);
-        fs_.current_company = company;
+        if (!company) return;
+        if (!fs_.row_database || company != fs_.current_company) fs_.row_database = open_company(fs_, company);
+        database_ = fs_.row_database;
     }
 
     // A line without rows is handed out like the row before it; the row itself comes with the next call.
@@ -299,6 +299,7 @@ void get_header_gl(u16 database, u16 which, MMD** account, uchar* number, uchar*
     if (fs.row_cursor < 0 || fs.row_cursor >= fs.last_row) return;
     const statement_row& row = rows_of(fs)[size_t(fs.row_cursor)];
     const DMA address = which == 1 ? row.account : row.detail;
+    if (fs.company_list) database = fs.row_database;
     if (address && address != line_total && (*account = rcred(database, address))) {
         cpn(fdget(*account, rec::gl::number, 1), number, longest_number);
         cpn(fdget(*account, rec::gl::description, 1), name, longest_name);

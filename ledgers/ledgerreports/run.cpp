@@ -214,6 +214,7 @@ void begin(finance_struct& fs, u16 database, MMD* form)
     fs.database = database;
     fs.form = form;
     fs.current_company = 1;
+    fs.row_database = 0;
     fs.row_cursor = -1;
     fs.last_line_out = fs.prev_level = fs.prev_line = fs.line_begun = 0;
     fs.marked_count = 0;
