@@ -5,7 +5,10 @@
 #include <map>
 #include <random>
 #include "../../runtime/record/company_fixture.h"
+#include "rec/budget.h"
+#include "rec/cd.h"
 #include "rec/one.h"
+#include "rec/pi.h"
 #include "rec/tj.h"
 
 using namespace statements;
@@ -280,6 +283,68 @@ TEST_F(Statement, CompaniesAreCombined)
     EXPECT_EQ(run(all, {{0, 200}}), "1000=5000 1000=5000 line 1=10000 4000=-5000 4000=-5000 line 2=-10000");
     fremod(std::exchange(own_statement().company_list, nullptr));
     own_statement().company_count = 0;
+}
+
+// Ten of a schedule's thirty days are a third of it. What was posted before the first one counts, too.
+TEST_F(Statement, SchedulesCountByDays)
+{
+    Record schedule(rcalc(db, rec::budget::file));
+    fdput(schedule, rec::budget::name, 1, "SEASON");
+    fdput(schedule, rec::budget::from, 1, "01012026");
+    fdput(schedule, rec::budget::to, 1, "01302026");
+    fdput(schedule, rec::budget::amount, 1, "300");
+    const DMA season = rcwrtd(db, schedule.release());
+    Record expenses(rcredl(db, accounts["6000"]));
+    fdput(expenses, rec::gl::sched_from, 1, "01012026");
+    fdput(expenses, rec::gl::sched_to, 1, "12312026");
+    rlput(expenses, rec::gl::schedule, 1, season);
+    rcwrtd(db, expenses.release());
+    const u16 from = dttos("01212026"), to = dttos("01302026");
+    post(u16(from - 100), {{"6000", 5000, ""}, {"1000", -5000, ""}});
+    const Record planned = form(
+        {{columns, "A"}, {rec::ff::column_flags, "5"}, {accounts_of, "6000|1000"}, {texts, "a|b"}, {flags, "2|2"}});
+    EXPECT_EQ(run(planned, {{from, to}}), "6000=15000 1000=-5000");
+}
+
+// A check of 80.00 pays 100.00 of a bill and uses up a credit of 20.00: that much was spent, where bill and credit say.
+TEST_F(Statement, CountsWhatWasPaid)
+{
+    account("2050", rec::gl::f_payable);
+    for (const char* number : {"5050", "6050"}) account(number, rec::gl::f_paid_part & 0x10);
+    const auto post_document = [this](int file, u16 kind, int journal, std::vector<std::pair<const char*, i64>> lines) {
+        const DMA document = rcwrtd(db, rcalc(db, u16(file)));
+        std::vector<TMS_line> map;
+        for (const auto& [number, cents] : lines) map.push_back({cents, GL{accounts.at(number)}});
+        map.push_back({0, GL{END_OF_MAP}});
+        TMS entry{0, document, rec::tj::f_posted, 100, kind, 0, map.data(), nullptr};
+        const DMA posted = trnfil(db, rec::tj::file, &entry);
+        MMD* record = rcredl(db, document);
+        rlput(record, u16(journal), 1, posted);
+        rcwrtd(db, record);
+        return document;
+    };
+    const DMA bill = post_document(rec::pi::file, rec::tj::k_purchase, rec::pi::journal,
+                                   {{"5050", 6000}, {"6050", 7000}, {"2050", -13000}}),
+              credit = post_document(rec::pi::file, rec::tj::k_purchase, rec::pi::journal,
+                                     {{"5050", -2000}, {"2050", 2000}}),
+              check = post_document(rec::cd::file, rec::tj::k_disbursement, rec::cd::journal,
+                                    {{"2050", 10000}, {"2050", -2000}, {"1000", -8000}});
+    MMD* paying = rcredl(db, check);
+    for (const auto& [line, document] : {std::pair(u16(1), bill), {u16(2), credit}}) {
+        fdputf(paying, rec::cd::line, line, std::to_string(line).c_str());
+        rlput(paying, rec::cd::document, line, document);
+        MMD* paid = rcredl(db, document);
+        rlput(paid, rec::pi::payments, 1, check);
+        rcwrtd(db, paid);
+    }
+    rcwrtd(db, paying);
+    krt_commit();
+    const Record spent = form({{rec::ff::options, "%"},
+                               {columns, "A"},
+                               {accounts_of, "1000|2050|5050|6050"},
+                               {texts, "a|b|c|d"},
+                               {flags, "2|2|2|2"}});
+    EXPECT_EQ(run(spent, {{0, 999}}), "1000=-8000 2050=0 5050=4000 6050=4000");
 }
 
 // Six columns and more have no room on an upright sheet.
