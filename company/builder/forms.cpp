@@ -171,7 +171,7 @@ constexpr char walk_documents[] = R"(run_report:
 ini_report()
 <begin of walk>
 number = <from>
-last = <to>
+last = ucl(<to>)
 if last = "" last = number
 for frame_n = 1 to 10000
 restart(documents >= number)
@@ -194,7 +194,7 @@ if number = "(FIRST)" number = ""
 restart(documents >= number)
 this = select(documents)
 while this # 0
-if last # "" and last # "(LAST)" and $<key> OF <file>$ > last break
+if last # "" and last # "(LAST)" and <last one> > last break
 call sheet
 this = select(documents)
 endwhile)-";
@@ -274,6 +274,8 @@ std::string program_of(const form_text& form)
         {"<to>", form.at_once ? "print_to()" : "$$prompt 03 of rg_report$ of screen$"},
         {"<prompts>\n", prompt_lines(form)},
         {"<presets>\n", preset_lines(form)},
+        // A statement is called by the first word of its name.
+        {"<last one>", form.file == "FF" ? "ucl($<key> OF <file>$)[1;len(last)]" : "$<key> OF <file>$"},
         {"<key>", form.index},
         {"<file>", form.file},
         {"<index>", form.index},
