@@ -194,13 +194,16 @@ public:
     }
     Companies(const Companies&) = delete;
     Companies& operator=(const Companies&) = delete;
-    bool all_open() const { return all_open_; }  // else the user knows which one is not
+    bool all_open() const { return all_open_; }  // else the user knows which one is missing
 
 private:
     void add(const std::string& path, u16 database)
     {
         constexpr int file_name = 1, name = 3, heading = 4;  // fields of the list
-        const Record company(database ? rcone(database, rec::one::company) : nullptr);
+        const bool is_taken = std::find(databases_.begin(), databases_.end(), database) != databases_.end();
+        if (is_taken) message(MSGF_WARNING, ("The figures of " + path + " are in it already.").c_str());
+        databases_.push_back(database);
+        const Record company(database && !is_taken ? rcone(database, rec::one::company) : nullptr);
         all_open_ = company != nullptr;
         const u16 line = ++fs_.company_count;
         fdputf(fs_.company_list, file_name, line, path.c_str());
@@ -209,6 +212,7 @@ private:
             fdputf(fs_.company_list, name, line, fdget(company, rec::company::values, rec::company::l_company_name));
     }
     finance_struct& fs_;
+    std::vector<u16> databases_;
     bool all_open_ = true;
 };
 

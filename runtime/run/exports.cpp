@@ -26,7 +26,7 @@ static int prints_from(ctext file)
     const Run* run = current_run();
     if (!run || run->print_from.empty()) return 0;
     if ((run->print_kind & 0xFF) == names) return !cmpbn(file, "NAME");
-    return run->print_kind >> 8 == dadfil(get_thread_dbcur(), file);
+    return run->print_kind >= of_any_file || run->print_kind >> 8 == dadfil(get_thread_dbcur(), file);
 }
 
 static const krt_export table[] = {

@@ -92,6 +92,7 @@ struct Outcome {  // for who waits for a run on another thread
     std::atomic<bool> is_on_paper = false, has_ended = false;
 };
 
+constexpr u16 of_any_file = 0xFF00;  // in the kind of what is to be printed
 struct Run {
     run_static* io = nullptr;  // print context of the workspace; another one while the viewer runs the report again
     std::shared_ptr<const program::Program> program;

@@ -43,7 +43,11 @@ bool print_form(ctext form, ctext answers)
     PWS* pws = krt_pws();
     cpn(form, pws->G_arg, 99);
     reset_ctrlc();
-    const std::shared_ptr<Outcome> outcome = start_run(pws, true);
+    std::shared_ptr<Outcome> outcome;
+    {
+        const Keep range(pws->hot_print_type, u16(pws->hot_print_type | of_any_file));  // meant for this very form
+        outcome = start_run(pws, true);
+    }
     PWS* const child = pws->childPWS;
     if (!outcome || !child) return false;
     const InUse alive(child);
