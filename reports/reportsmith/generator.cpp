@@ -509,17 +509,22 @@ void Generator::open_databases()
 
 void Generator::test_filter_of_lines()
 {
-    const std::string ended = end_tests(report_, {rgp_filter_translation, rgp_filter_target_translation});
+    std::string ended = end_tests(report_, {rgp_filter_translation, rgp_filter_target_translation});
     if (ended.empty() || sorts_lines_) {
         code("call test_filter");
         freeform(9);
         return;
     }
-    // One line that satisfies is enough, unless a line must not occur.
-    bool none_may = false;
-    for (size_t line = 1; line <= report_.count(rgp_filter_operator); ++line)
-        none_may |= begins(report_.at(rgp_filter_operator, line), "#");
-    lines({"reject_data = " + std::string(none_may ? "2" : "1"), "for MULT1 = 1 to 32000", ended, "call test_filter"});
+    ended.insert(3, "MULT1 > 1 and ");  // what has no lines may satisfy by something else
+    // One line that satisfies is enough, unless all that is asked of lines is what must not occur there.
+    bool none_may = true;
+    for (size_t line = 1; line <= report_.count(rgp_filter_translation); ++line) {
+        const std::string how = trimmed(report_.at(rgp_filter_operator, line));
+        const bool asks_lines = !end_tests(report_.at(rgp_filter_translation, line)).empty() ||
+                                !end_tests(report_.at(rgp_filter_target_translation, line)).empty();
+        none_may &= !asks_lines || how.starts_with("#") || how.starts_with("\"") || how == "<>";
+    }
+    lines({"for MULT1 = 1 to 32000", ended, "call test_filter"});
     freeform(9);
     lines({none_may ? "if reject_data = 1 break" : "if reject_data # 1 break", "next", "MULT1 = 1"});
 }

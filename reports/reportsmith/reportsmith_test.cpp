@@ -183,6 +183,31 @@ TEST_F(Designed, BecomePrograms)
     EXPECT_EQ(made.complaints[0].line, 2u);
 }
 
+// Who bought it is asked of one line; who never did, of all of them. Other conditions change nothing in that.
+TEST_F(Designed, AskAsManyLinesAsTheyMust)
+{
+    const struct {
+        const char *first, *second, *expected;
+    } cases[] = {{">", "#", "if reject_data # 1 break"},
+                 {"#", "=", "if reject_data = 1 break"},
+                 {"<>", "=", "if reject_data = 1 break"}};
+    for (const auto& c : cases) {
+        Definition report;
+        report.put(rgp_file_name, 1, "LIST");
+        report.put(rgp_body_column, 1, "1");
+        report.put(rgp_body_data, 1, "NUMBER OF SI");
+        report.put(rgp_filter_data, 1, "AMOUNT OF SI");
+        report.put(rgp_filter_operator, 1, c.first);
+        report.put(rgp_filter_target, 1, "5");
+        report.put(rgp_filter_and_or, 1, "AND");
+        report.put(rgp_filter_data, 2, "NUMBER OF SI");
+        report.put(rgp_filter_operator, 2, c.second);
+        report.put(rgp_filter_target, 2, "7");
+        const std::string text = program(report);
+        EXPECT_NE(text.find(c.expected), text.npos) << c.first << "\n" << text;
+    }
+}
+
 // Reports are files that people send each other and open in editors.
 TEST_F(Designed, MayComeFromFilesThatHoldAnything)
 {

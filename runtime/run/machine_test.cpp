@@ -323,6 +323,30 @@ if select(t) ?? "left"
     EXPECT_EQ(run(program), "1002/5|1004/5|sum 10 of 5|1001/105|1003/105|sum 210 of 105");
 }
 
+// Names that begin alike stand in their order all the same.
+TEST_F(Records, SortByTheWholeText)
+{
+    const std::string program = R"(
+word h,t
+doubleint at
+string name[40]
+h = open_select(CD by NUMBER)
+t = open_select(CD by temp)
+tmpidx(0L, _STRING,14, 0L)
+restart(h)
+while select(h) # 0
+at = $ADDRESS OF CD$
+name = "Morrison Lumber, " + (9999 - $NUMBER OF CD$)
+tmpidx(&name,14, &at,8, 0L)
+endwhile
+restart(t)
+while select(t) # 0
+?? $NUMBER OF CD$
+endwhile
+)";
+    EXPECT_EQ(run(program), "1004|1003|1002|1001");
+}
+
 // A program as the report designer writes it.
 TEST_F(Records, RunAGeneratedReport)
 {

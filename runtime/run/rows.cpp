@@ -6,7 +6,7 @@ using namespace program;
 namespace
 {
 
-constexpr u32 letters = 14;  // as much of a text as counts
+constexpr u32 letters = 60;  // as much of a text as counts: long names often begin alike
 
 u32 length_of(Type type) { return kind_of(type) == text ? letters : 8; }
 
