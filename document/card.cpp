@@ -386,6 +386,22 @@ bool Card::flags_unknown()
     return unknown;
 }
 
+// Its slot would keep another number.
+static bool exceeds_slot(Card& card)
+{
+    bool exceeds = false;
+    for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
+        if (exceeds || slot.kind != 'B' || slot.letters || action(p) & (PA_DISPLAY | PA_DATE)) return;
+        const i64 typed = s8btd(text_of(p));
+        const i64 kept = slot.width == 1   ? i64(u8(typed))
+                         : slot.width == 2 ? i64(u16(typed))
+                         : slot.width == 4 ? i64(i32(typed))
+                                           : typed;
+        exceeds = kept != typed && refuse(card, p, "There is no room for this number");
+    });
+    return exceeds;
+}
+
 // A right that was misspelt would be none.
 bool Card::rights_unknown()
 {
@@ -414,7 +430,7 @@ bool Card::names_user_twice()
 
 bool Card::refuses()
 {
-    if (names_unknown() || flags_unknown()) return true;
+    if (names_unknown() || flags_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
     if (kind.singleton) return false;
     uchar number[64], key[64] = {};
