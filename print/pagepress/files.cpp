@@ -455,8 +455,25 @@ void close_output(run_static& r)
     if (is_empty && r.ptr_abort) delete_file(r.out_path);
 }
 
+// What is left of the last page would be records without anything in them to the program that reads them.
+static void cut_empty_lines(const run_static& r)
+{
+    constexpr std::string_view two_ends = "\r\n\r\n";
+    i64 end = lseek_file(r.out_file, 0, 2);
+    for (char last[two_ends.size()]; end >= i64(two_ends.size()); end -= 2) {
+        lseek_file(r.out_file, end - i64(two_ends.size()));
+        if (read_file(r.out_file, last, sizeof last) != i32(sizeof last)) break;
+        if (string_view(last, sizeof last) != two_ends) break;
+    }
+    lseek_file(r.out_file, end);
+    SetEndOfFile(r.out_file);
+}
+
 void end_file(Report& p)
 {
-    if (!(p.r.page_flags & PG_KEEP_BLANKS) && !p.r.col_mode && !p.r.to_csv) write_out(p, "\r\n");
+    if (p.r.page_flags & PG_PLAIN && !p.r.to_printer && is_open(p.r.out_file))
+        cut_empty_lines(p.r);
+    else if (!(p.r.page_flags & PG_KEEP_BLANKS) && !p.r.col_mode && !p.r.to_csv)
+        write_out(p, "\r\n");
     close_output(p.r);
 }

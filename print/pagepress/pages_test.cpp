@@ -174,6 +174,18 @@ TEST_F(Pages, LinesMadeForPaperKeepTheirColumnsInAFile)
     for (const auto& [line, wanted] : cases) EXPECT_EQ(text_line(p, line), wanted) << line;
 }
 
+TEST_F(Pages, DataEndsWithItsLastRecord)
+{
+    to_file("data.txt");
+    Report(pws).env.pg_flags |= PG_PLAIN;
+    for (const char* record : {"1,one", "2,two"}) {
+        print(record, 0);
+        end_line();
+    }
+    rm_rprint(1, 3);
+    EXPECT_EQ(written("data.txt"), "1,one\r\n2,two\r\n");
+}
+
 TEST_F(Pages, CommaSeparatedValuesStayInTheirColumns)
 {
     to_file("list.csv");
