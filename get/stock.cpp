@@ -289,18 +289,18 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         cost = of_parts ? *of_parts : divided(moved, change);
         if (cost < 0) cost = unit_cost(item);
     }
+    const i64 posted = m.flags & MARKUP && !state.composing ? with_markup(item, cost) : cost;
     if (!m.only_compute) {
         if (m.borrowed && !m.returned && !(m.flags & NO_STOCK)) m.borrowed->push_back(borrowed);
         if (m.flags & AVERAGE && !(m.flags & NO_STOCK)) {
-            stock.share(worth + __int128(cost) * change);
+            stock.share(worth + __int128(posted) * change);
         } else {
             stock.settle(m.flags & NO_STOCK);
-            stock.take_on(beside_lines);
+            stock.take_on(beside_lines + __int128(posted - cost) * change);
         }
         stock.store();
     }
-    if (m.flags & MARKUP && !state.composing) cost = with_markup(item, cost);
-    return cost;
+    return posted;
 }
 
 void follow_cost_with_prices(MMD* item, i64 cost)
