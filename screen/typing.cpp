@@ -1,12 +1,23 @@
 // What was being typed goes on where it was: 15, a look at another screen and 0 are 150.
 #include "typing.h"
 
-// These only lead away for a moment. All others take the text as complete: the next key begins anew.
+static bool waits_for(const uchar* whens, u16 key)
+{
+    for (; *whens; whens = fdsub(whens)) {
+        const u32 when = u32(s8btd(whens));
+        if ((when & WHEN_KEY) && (when >> 25) + KEY_F1 == key) return true;
+    }
+    return false;
+}
+
+// A key that only leads away for a moment, or that nothing waits for: pressed by mistake, it may not cost the digits
+// before it. All others take the text as complete: the next key begins anew.
 static bool interrupts(const PWS* pws)
 {
     const u16 exit = pws->G_action, key = u16(pws->G_lastkey);
-    return exit == EXIT_ESC || (exit == EXIT_SEARCH && key == KEY_F1) ||
-           (exit == EXIT_KEY && (key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT));
+    if (exit != EXIT_KEY) return exit == EXIT_ESC || (exit == EXIT_SEARCH && key == KEY_F1);
+    if (key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT) return true;
+    return !waits_for(pws->pmt_whens, key) && !waits_for(pws->scr_whens, key) && !waits_for(gbl->G_whenS, key);
 }
 
 void Typing::ended(const PWS* pws, u16 at_prompt, u16 at_line)
