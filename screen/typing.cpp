@@ -16,7 +16,9 @@ static bool interrupts(const PWS* pws)
 {
     const u16 exit = pws->G_action, key = u16(pws->G_lastkey);
     if (exit != EXIT_KEY) return exit == EXIT_ESC || (exit == EXIT_SEARCH && key == KEY_F1);
-    if (key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT) return true;
+    // Those that void or browse ask first, and the user may say no.
+    const bool asks = key == KEY_DELETE || (key >= KEY_F3 + KEY_SHIFT && key <= KEY_F5 + KEY_SHIFT);
+    if (asks || key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT) return true;
     return !waits_for(pws->pmt_whens, key) && !waits_for(pws->scr_whens, key) && !waits_for(gbl->G_whenS, key);
 }
 
