@@ -24,6 +24,21 @@ void sample(u16 line)
     fdput(nullptr, samples, line, text.substr(0, 139).c_str());
 }
 
+// Whoever types 160 for 16 would find no screen legible any more, nor would anybody else of his company.
+bool are_sizes_legible(PWS* pws)
+{
+    for (const u16 prompt : {screen_size, caption_size}) {
+        const std::string size = shown(prompt);
+        const i32 dots = sbtol(size.c_str());
+        if (size.empty() || (dots >= 8 && dots <= 24)) continue;
+        message(MSGF_NOTE, "Screens can be read with sizes from 8 to 24.");
+        pws->G_prompt = prompt;
+        pws->G_control |= GC_STAY;
+        return false;
+    }
+    return true;
+}
+
 std::string face_or_usual(u16 prompt)
 {
     const std::string face = shown(prompt);
@@ -60,6 +75,7 @@ void file_fonts()
 {
     PWS* pws = krt_pws();
     ini_G_printers();
+    if (!are_sizes_legible(pws)) return;
     Record company(rconel(0, rec::one::company));
     if (!company) return;
     const auto put = [&](int line, const std::string& text) {
