@@ -410,8 +410,9 @@ private:
               "Enter page numbers separated by commas, or enter a\npage range separated by a hypen, in any "
               "combination.\nPress {[Esc]} to quit without printing.\nPage(s) to Print: ~                    ",
               0, 22, answer, 40, "");
+        if (!*answer || pws->l_keyhit == KEY_ESC) return;
         const std::vector<u32> pages = pages_of(reinterpret_cast<char*>(answer));
-        if (pages.empty() || pws->l_keyhit == KEY_ESC) return;
+        if (pages.empty()) return void(message(MSGF_NOTE, "The report has no such page. Nothing was printed."));
         pws->inps->break_esc = 0;  // it has left a question before
         r.reprint = 1;
         r.out_pageno = 0;
