@@ -104,6 +104,6 @@ struct Written {
     std::vector<Complaint> complaints;
 };
 Written written_report(u16 database, Definition& report);
-std::string refused_to_writer(const Definition& report, const program::Program& made);  // empty = he may file it
+std::string refused_to_writer(const program::Program& made);  // empty = he may file it
 // The line of the form that a complaint is about, in words.
 std::string complaint_text(const Complaint& complaint);

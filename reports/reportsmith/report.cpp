@@ -51,7 +51,7 @@ Written written_report(u16 database, Definition& report)
     const auto compiled = program::compile(database, made.text, faults);
     for (const program::Fault& fault : faults)
         made.complaints.push_back({0, fault.line, "\"" + fault.text + "\": " + fault.reason});
-    const std::string refused = compiled ? refused_to_writer(report, *compiled) : "";
+    const std::string refused = compiled ? refused_to_writer(*compiled) : "";
     if (!refused.empty()) made.complaints.push_back({rgp_freeform_code, 0, refused});
     for (size_t from = 0, line = 0; from < program.size();) {
         const size_t end = program.find("\r\n", from);

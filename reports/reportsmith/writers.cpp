@@ -10,12 +10,13 @@ static bool holds(u32 areas, int bits)
     return priv_ok(areas, 0, bits) != 0;
 }
 
+static constexpr std::pair<const char*, u32> areas[] = {
+    {"AP", 2}, {"AR", 4},        {"BUDGET", 1},        {"CD", 2},   {"CR", 4}, {"EE", 64}, {"EMP", 16}, {"GJ", 1},
+    {"GL", 1}, {"INVENTORY", 8}, {"INVENTORY AUX", 8}, {"NAME", 6}, {"PI", 2}, {"PJ", 16}, {"PO", 2},   {"SI", 4},
+    {"SO", 4}, {"TAXTABLE", 16}, {"TIMETICKET", 16},   {"TJ", 1}};
+
 bool may_report_on(const std::string& file)
 {
-    constexpr std::pair<const char*, u32> areas[] = {
-        {"AP", 2}, {"AR", 4},        {"BUDGET", 1},        {"CD", 2},   {"CR", 4}, {"EE", 64}, {"EMP", 16}, {"GJ", 1},
-        {"GL", 1}, {"INVENTORY", 8}, {"INVENTORY AUX", 8}, {"NAME", 6}, {"PI", 2}, {"PJ", 16}, {"PO", 2},   {"SI", 4},
-        {"SO", 4}, {"TAXTABLE", 16}, {"TIMETICKET", 16},   {"TJ", 1}};
     const auto known = std::find_if(std::begin(areas), std::end(areas), [&](auto& area) { return file == area.first; });
     return known == std::end(areas) || holds(known->second, RIGHT_REPORT);
 }
@@ -49,25 +50,12 @@ static bool is_for_everybody(const program::Function& function)
            std::find(std::begin(of_documents), std::end(of_documents), function.name) != std::end(of_documents);
 }
 
-// References in the user's own code; those in columns are tested where they are typed.
-static std::string file_refused(const Definition& report)
-{
-    for (size_t line = 1; line <= report.count(rgp_freeform_code); ++line) {
-        const std::string text = report.at(rgp_freeform_code, line);
-        for (const auto& [from, to] : references_in(text)) {
-            const std::string written = capitals(text.substr(from + 1, to - from - 1));
-            const size_t of = written.rfind(" OF ");
-            const std::string file = of == written.npos ? "" : trimmed(written.substr(of + 4));
-            if (!may_report_on(file)) return file;
-        }
-    }
-    return {};
-}
-
-std::string refused_to_writer(const Definition& report, const program::Program& made)
+std::string refused_to_writer(const program::Program& made)
 {
     if (holds(rights::installation.area, RIGHT_FULL)) return {};
-    if (const std::string file = file_refused(report); !file.empty()) return not_allowed_on(file);
+    for (const auto& [file, area] : areas)
+        if (std::count(made.files.begin(), made.files.end(), dadfil(made.database, file)) && !may_report_on(file))
+            return not_allowed_on(file);
     for (const program::Function& function : made.functions)
         if (!is_for_everybody(function)) return "You have insufficient privileges to call " + function.name + ".";
     return {};

@@ -140,7 +140,10 @@ Compiler::Place Compiler::follow(std::string_view text)
         place.node = is_first ? root(place.file) : child(place.node, relation, place.file);
         if (!is_first) emit(Op::follow, place.node);
         place.named = names_.find(place.file, place.name);
-        if (text.empty()) return place;
+        if (text.empty()) {
+            if (expanded_.empty()) out_->files.push_back(out_->nodes[place.node].file);
+            return place;
+        }
         if (place.named.place != 'R') throw Refused("\"" + place.name + "\" of " + place.file + " is no link.");
         line_of(place);
         is_first = false;
@@ -162,6 +165,11 @@ Typed Compiler::expand(const Place& place)
         throw Refused("\"" + place.name + "\" is nothing that SYSTEM has.");
     }
     const std::string line = place.line.empty() ? "1" : place.line;
+    if (expanded_.empty() && line.find('$') != line.npos) {  // what the text itself names there counts as named
+        const u32 start = here();
+        line_of(place);
+        out_->code.resize(start);
+    }
     std::string text = place.named.expansion;
     replace_all(text, "$FIELD$", std::string("$") + as_stored + place.name + "(" + line + ") OF " + place.file + "$");
     replace_all(text, "(MULTI", "(" + line);
