@@ -4,6 +4,7 @@
 #include "machine.h"
 #include "natives.h"
 #include "printing.h"
+#include "rights.h"
 #include "screen.h"
 
 constexpr u32 PROMPT_VALUE = 0x2008;  // repaints the value alone
@@ -29,12 +30,18 @@ static int prints_from(ctext file)
     return run->print_kind >= of_any_file || run->print_kind >> 8 == dadfil(get_thread_dbcur(), file);
 }
 
+// The Task line runs any entry. Programs do whatever they say, so only who may do everything files them from there.
+static void file_by_hand()
+{
+    if (priv_ok(rights::installation.area, rights::installation.function, RIGHT_FULL)) run_remove();
+}
+
 static const krt_export table[] = {
     ENTRY(1, run),
     ENTRY(2, basic),
     SERVICE(4, put_prompt),
     ENTRY(14, runcode),
-    ENTRY(23, run_remove),
+    ENTRY_AS(23, "run_remove", file_by_hand),
     ENTRY(25, ini_G_run),
     SERVICE(101, krt_program),
     SERVICE(102, print_from),
