@@ -659,7 +659,6 @@ void Machine::call_native(u32 number)
 // Every text gets room for what a function may write into it; what it wrote goes back into the variable.
 void Machine::call_function(const Function& function)
 {
-    constexpr u32 room = 4100;
     Call call;
     std::memcpy(&call, &program_.code[pc_], sizeof call);
     pc_ += call_words;
@@ -667,13 +666,16 @@ void Machine::call_function(const Function& function)
     Value* values = &run_.stack[run_.top - call.count];
     krt_call given{};
     given.count = u16(call.count);
+    u32 room = 4100;  // of each text, into which the function may put all others
+    for (u32 i = 0; i < call.count; ++i)
+        if (call.kind(i) == text) room += values[i].size;
     for (u32 i = 0; i < call.count; ++i) {
         krt_value& value = given.argument[i];
         value.kind = call.kind(i);
         if (value.kind == whole) value.whole = values[i].number.whole;
         if (value.kind == real) value.decimal = values[i].number.real;
         if (value.kind != text) continue;
-        value.size = std::max(values[i].size, room);
+        value.size = room;
         char* copy = run_.texts.take(value.size + 1);
         std::copy_n(values[i].text, values[i].size, copy);
         std::memset(copy + values[i].size, 0, value.size + 1 - values[i].size);

@@ -129,6 +129,7 @@ TEST_F(Programs, KeepVariables)
         {"string s[9]\nlinebreakxc(1,\"one two\",4,s,s)\n??s", "two"},
         {"string s[9],p[20]\ns=\"one two\"\nlinebreakxc(1,s,4,p,s)\n??p+\"/\"+s", "one/two"},
         {"string s[9]\nusing(sizeof(s)-1,\"###\",s,str(7),0L)\n??s", "  7"},
+        {"string s[3]\nfill(s,500000000,65)\n??s", "AAA"},
     };
     for (const Case& c : cases) EXPECT_EQ(run(c.text), c.prints) << c.text;
     EXPECT_EQ(run("word n(3)\n??1\n??n(4)\n??2"), "1");

@@ -10,14 +10,26 @@ static void script_cpcat(krt_call& c)
         cpcat(max, c.result.text, c.argument[i].text, nullptr);
 }
 
+// They may ask for more characters than their text has room for.
+template <auto Function, u16 Count>
+static void within_room(krt_call& c)
+{
+    krt_value& count = c.argument[Count];
+    if (c.argument[0].kind == VALUE_TEXT) {
+        count.whole = std::min(script::number<i64>(count), i64(c.argument[0].size));
+        count.kind = VALUE_WHOLE;
+    }
+    script::caller<Function>(Function)(c);
+}
+
 static const krt_export table[] = {
     SERVICE(101, cpn),
     SERVICE(102, cpc),
     {103, "cpcat", reinterpret_cast<void (*)()>(cpcat), false, script_cpcat},
     SERVICE(9, cpbuf),
     SERVICE(104, nulls),
-    SERVICE(105, fill),
-    SERVICE(106, _chars),
+    {105, "fill", reinterpret_cast<void (*)()>(fill), false, within_room<fill, 1>},
+    {106, "_chars", reinterpret_cast<void (*)()>(_chars), false, within_room<_chars, 2>},
     SERVICE(107, len),
     SERVICE(108, lenstr),
     SERVICE(109, fndend),

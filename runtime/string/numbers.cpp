@@ -71,6 +71,8 @@ uchar* sftob(double value, uchar* buffer, int max, int decimals)
     return put_number(ctext(rmvtrlz(reinterpret_cast<uchar*>(text))).line(), buffer, max);
 }
 
+constexpr int most_places = 30;
+
 // Sign, digits before the point and digits behind it.
 struct decimal_text {
     bool negative = false;
@@ -105,7 +107,7 @@ uchar* rshift(ctext text, int n)
         number.whole.erase(number.whole.size() - std::min(number.whole.size(), size_t(-n)));
         return signed_text(number.negative, number.whole);
     }
-    const size_t places = size_t(std::min(n, 30));
+    const size_t places = size_t(std::min(n, most_places));
     if (number.fraction.size() < places) number.fraction.append(places - number.fraction.size(), '0');
     std::string rest = number.fraction.substr(places);
     rest.erase(rest.find_last_not_of('0') + 1);
@@ -117,6 +119,7 @@ uchar* decimal(ctext text, int n)
 {
     decimal_text number(text);
     if (number.empty() || n <= 0) return put(text.line(), nullptr, result_size);
+    n = std::min(n, most_places);
     if (number.whole.size() <= size_t(n)) number.whole.insert(0, size_t(n) + 1 - number.whole.size(), '0');
     size_t point = number.whole.size() - size_t(n);
     size_t zeros = std::min(number.whole.find_first_not_of('0'), point - 1);
