@@ -24,6 +24,28 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
     return quantity == counted ? cost : share(cost, quantity, counted);  // of one as the document counts
 }
 
+// There is one machine of each serial number: it leaves from where it stands, and costs what it did, whatever lot and
+// place were typed with it.
+void leave_where_it_stands(Goods& g)
+{
+    const u16 dbcur = get_thread_dbcur();
+    if (!g.serial || !g.has_place || g.quantity >= 0) return;
+    const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
+    DMA lot = 0, place = 0;
+    bool stands = false;
+    for (u16 line = item ? fdlin(item, rec::inv::stock_quantity) : u16(0); line; --line) {
+        if (rlget(item, rec::inv::stock_serial, line) != g.serial) continue;
+        if (s8btd(fdget(item, rec::inv::stock_quantity, line)) <= 0) continue;
+        lot = rlget(item, rec::inv::stock_lot, line);
+        place = rlget(item, rec::inv::stock_location, line);
+        if (lot == g.lot && place == g.place) return;
+        stands = true;
+    }
+    if (!stands) return;
+    g.lot = lot;
+    g.place = place;
+}
+
 }  // namespace
 
 bool Goods::moves_like(const Goods& other) const
@@ -100,6 +122,7 @@ i64 cost_of(const Goods& goods)
 {
     const WithBits only_cost(krt_pws()->G_1control, GC1_COST_ONLY);
     Goods asked = goods;
+    leave_where_it_stands(asked);
     i64 quantity = goods.quantity, cost = 0;
     invmod(0, &asked.item, &asked.serial, &asked.lot, goods.has_place ? &asked.place : nullptr, &quantity, nullptr,
            nullptr, &cost, nullptr, &asked.price, goods.bought_by);
@@ -108,6 +131,7 @@ i64 cost_of(const Goods& goods)
 
 std::optional<i64> move_goods(Goods& goods)
 {
+    leave_where_it_stands(goods);
     if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
     const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
     const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
