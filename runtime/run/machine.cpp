@@ -577,7 +577,7 @@ void Machine::follow(u32 number)
     const Current& from = run_.nodes[size_t(node.parent)];
     const DMA address = from.record ? rlget(from.record, node.relation, u16(line)) : 0;
     if (run_.nodes[number].address == address) return;
-    make_current(run_, number, address, address ? rcredf(get_thread_dbcur(), address, node.file) : nullptr);
+    make_current(run_, number, address, address ? record_seen(address, node.file, Reached::by_link) : nullptr);
 }
 
 void Machine::field(const Slot& slot)

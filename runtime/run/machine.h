@@ -140,3 +140,6 @@ i64 whole_of(std::string_view text);
 double real_of(std::string_view text);
 std::string text_of(double value);
 void make_current(Run& run, u32 node, DMA address, MMD* record);
+// What the user may see of it. Null: it is gone, or hidden from him.
+enum class Reached { by_walk, by_link };
+MMD* record_seen(DMA address, u16 file, Reached how);

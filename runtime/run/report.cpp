@@ -1,4 +1,5 @@
 // A run: the program's main part opens the launch screen, whose keys start the printing.
+#include "accounting.h"
 #include "keyentry.h"
 #include "machine.h"
 #include "natives.h"
@@ -126,6 +127,7 @@ void run_main(const std::shared_ptr<const Program>& code, const std::shared_ptr<
     run.print_from = ctext(pws->s_hot_print).line();
     run.print_to = ctext(pws->e_hot_print).line();
     run.print_kind = pws->hot_print_type;
+    payroll_check_for_admin();
     const Ended ended = run_from(run, 1);
     if (run.has_printed)
         end_printing(run, ended);  // a program without a screen

@@ -1,6 +1,10 @@
 // Reading records in their order: open_select, restart, select.
+#include "accounting.h"
 #include "machine.h"
 #include "natives.h"
+#include "rec/emp.h"
+#include "rec/name.h"
+#include "rec/tt.h"
 
 using namespace program;
 
@@ -53,12 +57,24 @@ DMA next_filed(Selection& from)
     return last;
 }
 
+// Whom it is about, where a payroll clerk may not see everybody. Documents name their payee to all who see them.
+DMA employee_in(MMD* record, Reached how)
+{
+    const u16 file = record->MMD_RCD->RCD_fl;
+    if (file == rec::emp::file) return record->MMD_RCD->RCD_mlDMA;
+    if (file == rec::name::file) return how == Reached::by_walk ? rlget(record, rec::name::employee, 1) : 0;
+    if (file != rec::tt::file) return 0;
+    const Record name(rcredf(get_thread_dbcur(), rlget(record, rec::tt::employee, 1), rec::name::file));
+    return name ? rlget(name, rec::name::employee, 1) : 0;
+}
+
 DMA next_entry(Run& run, Selection& from)
 {
     if (from.is_temporary) {
         if (from.row >= run.rows.rows()) return 0;
         const u32 next = from.row++, row = from.backwards ? run.rows.rows() - 1 - next : next;
-        if (const u16 database = run.rows.database(row)) set_thread_dbcur(database);  // collected from several companies
+        if (const u16 database = run.rows.database(row))
+            set_thread_dbcur(database);  // collected from several companies
         return run.rows.address(row);
     }
     if (!from.index) return from.address = next_filed(from);
@@ -76,6 +92,16 @@ i32 line_of(const Run& run, const Selection& from)
 }
 
 }  // namespace
+
+MMD* record_seen(DMA address, u16 file, Reached how)
+{
+    MMD* const record = rcredf(get_thread_dbcur(), address, file);
+    if (!record || !(KRT_get_global()->G_1control & GBL1_PAYROLL_RESTRICTED)) return record;
+    const DMA employee = employee_in(record, how);
+    if (!employee || payroll_clerk_allowed(employee)) return record;
+    fremod(record);
+    return nullptr;
+}
 
 void open_selection(Run& run, Value* values, const Call&, Value& result)
 {
@@ -143,8 +169,8 @@ void select(Run& run, Value* values, const Call&, Value& result)
         if (++run.polled % records_between_looks == 0 && user_breaks(run)) return;
         const DMA address = next_entry(run, *from);
         if (!address) return;
-        MMD* record = rcredf(get_thread_dbcur(), address, from->file);
-        if (!record) continue;  // deleted meanwhile
+        MMD* record = record_seen(address, from->file, Reached::by_walk);
+        if (!record) continue;
         make_current(run, from->node, address, record);
         run.current_selection = u32(values[0].number.whole);
         run.subfield = line_of(run, *from);
@@ -158,7 +184,7 @@ void read_record(Run& run, Value* values, const Call&, Value& result)
 {
     Selection* from = selection(run, values[0].number.whole);
     const DMA address = DMA(values[1].number.whole);
-    MMD* record = from && address ? rcredf(get_thread_dbcur(), address, from->file) : nullptr;
+    MMD* record = from && address ? record_seen(address, from->file, Reached::by_link) : nullptr;
     if (!record) return;
     make_current(run, from->node, address, record);
     result.number.whole = record->MMD_handle;
