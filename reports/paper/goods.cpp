@@ -4,6 +4,7 @@
 #include "paper.h"
 #include "print.h"
 #include "../../document/history.h"
+#include "rec/ar.h"
 #include "rec/aux.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
@@ -353,9 +354,23 @@ i64 list_price(DMA address, ctext level, i16 quantity)
         .price;
 }
 
+// Whether anything of what was sold, and of those who buy, is not for this user's eyes.
+i16 limits_sales()
+{
+    const Record company(rcone(get_thread_dbcur(), rec::one::company));
+    return company && std::ranges::any_of(
+                          std::array{rights::customers, rights::sales_invoices, rights::sales_orders, rights::quotes},
+                          [&](const Right& right) { return sees_own_sales_only(company, right); });
+}
+
 i16 may_see(DMA document)
 {
     const u16 dbcur = get_thread_dbcur();
+    if (const Record customer(rcredf(dbcur, document, rec::ar::file)); customer) {
+        const Record company(rcone(dbcur, rec::one::company));
+        return !sees_own_sales_only(company, rights::customers) ||
+               !is_sold_by_others(dbcur, customer, rec::ar::salesman);
+    }
     const Printed p = read_document(document);
     const bool is_invoice = is_of(p, &GBL::sifile);
     if (!is_invoice && !is_of(p, &GBL::sofile)) return true;

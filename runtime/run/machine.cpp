@@ -577,7 +577,7 @@ void Machine::follow(u32 number)
     const Current& from = run_.nodes[size_t(node.parent)];
     const DMA address = from.record ? rlget(from.record, node.relation, u16(line)) : 0;
     if (run_.nodes[number].address == address) return;
-    make_current(run_, number, address, address ? record_seen(address, node.file, Reached::by_link) : nullptr);
+    make_current(run_, number, address, address ? record_seen(run_, address, node.file, Reached::by_link) : nullptr);
 }
 
 void Machine::field(const Slot& slot)
@@ -899,6 +899,9 @@ bool load_program(Run& run, std::shared_ptr<const Program> program)
     run.nodes.clear();
     run.nodes.resize(run.program->nodes.size());
     run.memories.assign(run.program->memories, {});
+    static const auto limits_sales = reinterpret_cast<i16 (*)()>(krt_find("paper", "limits_sales"));
+    static const auto may_see = reinterpret_cast<i16 (*)(DMA)>(krt_find("paper", "may_see"));
+    run.may_see = limits_sales && limits_sales() ? may_see : nullptr;
     pg_env& page = run.page();
     page.hdr_code = run.program->header;
     page.ftr_code = run.program->footer;

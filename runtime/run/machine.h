@@ -113,6 +113,7 @@ struct Run {
     bool stopped = false;     // by a fault of the program
     bool broken_off = false;  // by its user
     bool has_printed = false, has_launch_keys = false;
+    i16 (*may_see)(DMA) = nullptr;  // where a salesman is limited to his own sales
     std::shared_ptr<Outcome> outcome;
     std::vector<std::pair<void (*)(DMA), DMA>> documents;  // to be marked when a printer has taken them
 
@@ -142,4 +143,4 @@ std::string text_of(double value);
 void make_current(Run& run, u32 node, DMA address, MMD* record);
 // What the user may see of it. Null: it is gone, or hidden from him.
 enum class Reached { by_walk, by_link };
-MMD* record_seen(DMA address, u16 file, Reached how);
+MMD* record_seen(const Run& run, DMA address, u16 file, Reached how);

@@ -2,8 +2,11 @@
 #include "accounting.h"
 #include "machine.h"
 #include "natives.h"
+#include "rec/ar.h"
 #include "rec/emp.h"
 #include "rec/name.h"
+#include "rec/si.h"
+#include "rec/so.h"
 #include "rec/tt.h"
 
 using namespace program;
@@ -93,14 +96,15 @@ i32 line_of(const Run& run, const Selection& from)
 
 }  // namespace
 
-MMD* record_seen(DMA address, u16 file, Reached how)
+MMD* record_seen(const Run& run, DMA address, u16 file, Reached how)
 {
-    MMD* const record = rcredf(get_thread_dbcur(), address, file);
-    if (!record || !(KRT_get_global()->G_1control & GBL1_PAYROLL_RESTRICTED)) return record;
+    Record record(rcredf(get_thread_dbcur(), address, file));
+    if (!record) return nullptr;
+    const bool is_sale = file == rec::ar::file || file == rec::si::file || file == rec::so::file;
+    if (run.may_see && is_sale && how == Reached::by_walk && !run.may_see(address)) return nullptr;
+    if (!(KRT_get_global()->G_1control & GBL1_PAYROLL_RESTRICTED)) return record.release();
     const DMA employee = employee_in(record, how);
-    if (!employee || payroll_clerk_allowed(employee)) return record;
-    fremod(record);
-    return nullptr;
+    return !employee || payroll_clerk_allowed(employee) ? record.release() : nullptr;
 }
 
 void open_selection(Run& run, Value* values, const Call&, Value& result)
@@ -169,7 +173,7 @@ void select(Run& run, Value* values, const Call&, Value& result)
         if (++run.polled % records_between_looks == 0 && user_breaks(run)) return;
         const DMA address = next_entry(run, *from);
         if (!address) return;
-        MMD* record = record_seen(address, from->file, Reached::by_walk);
+        MMD* record = record_seen(run, address, from->file, Reached::by_walk);
         if (!record) continue;
         make_current(run, from->node, address, record);
         run.current_selection = u32(values[0].number.whole);
@@ -184,7 +188,7 @@ void read_record(Run& run, Value* values, const Call&, Value& result)
 {
     Selection* from = selection(run, values[0].number.whole);
     const DMA address = DMA(values[1].number.whole);
-    MMD* record = from && address ? record_seen(address, from->file, Reached::by_link) : nullptr;
+    MMD* record = from && address ? record_seen(run, address, from->file, Reached::by_link) : nullptr;
     if (!record) return;
     make_current(run, from->node, address, record);
     result.number.whole = record->MMD_handle;
