@@ -127,6 +127,7 @@ PriceAnswer price_for(const PriceQuestion& asked)
     const SpecialPrice special = asked.customer ? special_price(asked.customer, item, asked.day) : SpecialPrice();
     const Record category = priced_by(asked.dbcur, item);
     MMD* const table = category ? category.get() : item;
+    const bool follows_cost = fixget<u64>(item, inv::base_price) == ~u64(0);
     PriceAnswer answer;
     answer.is_special = special.is_agreed();
     answer.level = special.level.empty() ? asked.level : special.level;
@@ -137,6 +138,7 @@ PriceAnswer price_for(const PriceQuestion& asked)
     if (!base) base = line;
     i64 price = price_at(table, line);
     if (!price) price = price_at(table, 1);
+    if (!price && !follows_cost) price = fixget<i64>(item, inv::base_price);  // it has one price for everybody
 
     if (!special.price.empty())
         price = s8btd(special.price.c_str());
@@ -148,7 +150,7 @@ PriceAnswer price_for(const PriceQuestion& asked)
     if (table != item) price = sale_price(item, asked.day, price);
 
     const i64 margin = s8btd(fdget(table, inv::price_margin, base));
-    if (fixget<u64>(item, inv::base_price) == ~u64(0) && margin < whole_share)  // no price earns the whole of itself
+    if (follows_cost && margin < whole_share)  // no price earns the whole of itself
         price = share(fixget<i64>(item, inv::cost), whole_share, whole_share - margin);
 
     answer.price = price;

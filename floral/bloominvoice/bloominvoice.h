@@ -141,6 +141,7 @@ private:
     void read_tax();
     void take_ship_to(DMA place);
     void show_one_time_address();
+    void go_on_from_address();
     bool passes_hold(MMD* customer);
     void sell_for_cash();
     void take_terms(ctext terms);

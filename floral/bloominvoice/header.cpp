@@ -191,13 +191,23 @@ void Invoice::show_one_time_address()
     set(p_.p_POUND, address.c_str());
 }
 
+// Enter leads through its lines, and from an empty one to the goods.
+void Invoice::go_on_from_address()
+{
+    if (own_.record || own_.pos_mode || pws->G_action != EXIT_ENTER) return;
+    if (!is_blank(fdget(nullptr, p_.p_OO, pws->G_fldlin))) return go_to(pws, p_.p_OO, u16(pws->G_fldlin + 1));
+    page(ck_whichpage(p_.p_QO));
+    go_to(pws, p_.p_QO);
+}
+
 void Invoice::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 prompt_number = pws->G_prompt;
     if (prompt_number == p_.p_OO) {
         if (!is_blank(text_of(p_.p_OO))) set_link(p_.p_ST, 0, "", 0);
-        return show_one_time_address();
+        show_one_time_address();
+        return go_on_from_address();
     }
     if (prompt_number != p_.p_NM) {
         DMA chosen;
@@ -207,7 +217,7 @@ void Invoice::enter_name()
     }
     const DMA before = rlget(nullptr, p_.p_NM, 0);
     const bool is_passed = pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED);
-    if (is_passed && (before || own_.record)) return;
+    if (is_passed && (before || own_.record || !is_blank(text_of(p_.p_OO)))) return;
     const std::vector<UsualLine> usual = own_.record ? std::vector<UsualLine>() : usual_lines();
     Record name;
     const bool looks = only_looks(pws);
@@ -217,6 +227,7 @@ void Invoice::enter_name()
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
     if (customer && name->MMD_RCD->RCD_mlDMA != before && !passes_hold(customer)) return clear(*this);
     read_customer(name, customer);
+    if (!name) show_one_time_address();
     if (own_.record && !customer) put_cents(p_.p_XR, 0, own_.terms.tax_rate);
     if (!customer)
         sell_for_cash();
