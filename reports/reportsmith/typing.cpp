@@ -26,28 +26,50 @@ const char* type_name(u16 type)
     return type < std::size(names) ? names[type] : "";
 }
 
-// First a file, then what it holds: "NAME OF FILE", empty when nothing was chosen.
+std::string picked_file(const std::vector<std::string>& files)
+{
+    PickList list(krt_pws(), {{"Filename", COL_TEXT, 0}});
+    for (size_t i = 0; i < files.size() && !list.user_is_done(); ++i) list.add(i + 1, {files[i].c_str()});
+    const size_t chosen = size_t(list.choice());
+    return chosen && chosen <= files.size() ? files[chosen - 1] : "";
+}
+
+const Variable* picked_variable(const std::vector<Variable>& variables)
+{
+    PickList list(krt_pws(),
+                  {{"Field", COL_TEXT, 0}, {"File", COL_TEXT, 0}, {"Type", COL_TEXT, 0}, {"Description", COL_TEXT, 0}});
+    for (size_t i = 0; i < variables.size() && !list.user_is_done(); ++i)
+        list.add(i + 1, {variables[i].name.c_str(), variables[i].file.c_str(), type_name(variables[i].type),
+                         variables[i].description.c_str()});
+    const size_t chosen = size_t(list.choice());
+    return chosen && chosen <= variables.size() ? &variables[chosen - 1] : nullptr;
+}
+
+// The file behind a link: "AR" for "CUST OF SI->NAME OF AR->FULL NAME OF NAME".
+std::string target_of(const Variable& link)
+{
+    if (link.targets.empty()) return {};
+    const std::string& way = link.targets[0];
+    const size_t arrow = way.find("->"), of = way.find(" OF ", arrow);
+    return arrow == way.npos || of == way.npos ? "" : way.substr(of + 4, way.find("->", of) - of - 4);
+}
+
+// First a file, then what it holds: "NAME OF FILE", empty when nothing was chosen. Whoever chooses a link means something
+// of the record it leads to: on paper the link itself is a meaningless number.
 std::string picked(const Dictionary& names)
 {
-    PWS* pws = krt_pws();
     std::vector<std::string> files;
     for (const std::string& file : names.files())
         if (may_report_on(file)) files.push_back(file);
-    size_t file = 0;
-    {
-        PickList list(pws, {{"Filename", COL_TEXT, 0}});
-        for (size_t i = 0; i < files.size() && !list.user_is_done(); ++i) list.add(i + 1, {files[i].c_str()});
-        file = size_t(list.choice());
+    std::string data;
+    for (std::string file = picked_file(files); !file.empty();) {
+        const Variable* chosen = picked_variable(names.of_file(file));
+        if (!chosen) break;
+        data += (data.empty() ? "" : "->") + chosen->name + " OF " + file;
+        file = chosen->is_relation() ? target_of(*chosen) : "";
+        if (!may_report_on(file)) break;
     }
-    if (!file || file > files.size()) return {};
-    const std::vector<Variable>& variables = names.of_file(files[file - 1]);
-    PickList list(pws,
-                  {{"Field", COL_TEXT, 0}, {"File", COL_TEXT, 0}, {"Type", COL_TEXT, 0}, {"Description", COL_TEXT, 0}});
-    for (size_t i = 0; i < variables.size() && !list.user_is_done(); ++i)
-        list.add(i + 1, {variables[i].name.c_str(), files[file - 1].c_str(), type_name(variables[i].type),
-                         variables[i].description.c_str()});
-    const size_t chosen = size_t(list.choice());
-    return chosen && chosen <= variables.size() ? variables[chosen - 1].name + " OF " + files[file - 1] : "";
+    return data;
 }
 
 void put_typed(const std::string& text)
