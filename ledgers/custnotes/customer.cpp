@@ -98,7 +98,11 @@ void CustomerMemo::show_own()
     put_cents(p_.p_CA, 0, stored() * posted_amount(filed, rec::si::cash_line, 1));
     set_account(p_.p_CC, 0, own_.cash);
     show_posted_account(filed, rec::si::cash_line, 1, p_.p_CC);
-    own_.cash_follows = given_in_cash() && cents_at(p_.p_TT, 0) >= 0;
+    // What was typed is what he got. It follows the goods only where their invoice was paid at once.
+    const Invoice corrected = credited();
+    const bool was_paid =
+        own_.payment.terms_flags & TERMS_CASH || (corrected.record && corrected.entry_amount(rec::si::cash_line));
+    own_.cash_follows = was_paid && given_in_cash() && cents_at(p_.p_TT, 0) >= 0;
     own_.on_account = cents_at(p_.p_TT, 0);
     put_cents(p_.p_GT, 0, cents_at(p_.p_TT, 0) + given_in_cash(), "0");
 }
