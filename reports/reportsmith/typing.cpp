@@ -80,6 +80,25 @@ void put_typed(const std::string& text)
     prompt(PF_VALUE, pws->G_prompt);
 }
 
+// The field goes on behind what was put into it.
+void go_on_at(size_t cursor)
+{
+    PWS* pws = krt_pws();
+    pws->l_edit = u16(cursor + 1);
+    pws->aux_inp.start_cursor = i16(pws->l_edit);
+    pws->aux_inp.state |= ED_TOUCHED;
+    pws->G_control |= GC_STAY | GC_KEEP_COLUMN;
+    stop_funcs();  // they follow when it is left
+}
+
+// "*" behind a value multiplies it; behind nothing, a sign or "of" it asks what there is.
+bool multiplies(const std::string& typed)
+{
+    const std::string before = trimmed(capitals(typed));
+    if (before.empty() || before == "OF" || before.ends_with(" OF")) return false;
+    return std::isalnum(uchar(before.back())) || std::strchr(")$\"", before.back());
+}
+
 }  // namespace
 
 // Leaving a field with data: it is looked up in the dictionary. F5 and "*" list what there is.
@@ -91,14 +110,22 @@ void doldol_res()
     const auto names = dictionary_of(get_thread_dbcur());
     std::string typed(ctext(pws->G_kout).line());
     const bool by_key = pws->G_lastkey == KEY_PICKER, by_star = pws->G_lastkey == KEY_STAR;
+    const size_t cursor = std::min<size_t>(std::max<u16>(pws->l_edit, 1) - 1u, typed.size());
+    if (by_star && multiplies(typed.substr(0, cursor))) {
+        put_typed(typed.insert(cursor, "*"));
+        return go_on_at(cursor + 1);
+    }
     if (by_key || by_star) {
         reset_ctrlc();
-        const size_t cursor = std::min<size_t>(by_key ? pws->aux_inp.cursor : typed.size(), typed.size());
         const std::string chosen = picked(*names);
-        pws->G_control |= GC_STAY;
-        if (chosen.empty()) return;
+        if (chosen.empty()) {
+            if (by_star && typed.empty()) typed = ctext(pws->G_old_kout).line();  // the star took it away
+            put_typed(typed);
+            return go_on_at(typed.size());
+        }
         typed.insert(cursor, chosen);
         put_typed(typed);
+        go_on_at(cursor + chosen.size());
         designer().has_changed = true;
     }
     Definition report = report_with_subtotal();
