@@ -467,7 +467,12 @@ Conversion conversion_of(u16 column)
 void Generator::loop()
 {
     const Conversion as = conversion_of(range_type_);
-    const std::string start = report_.at(rgp_start_index_translation), end = report_.at(rgp_end_index_translation);
+    const auto limit = [this](u16 translation) {
+        const std::string text = report_.at(translation);
+        const u16 day = range_type_ == COLUMN_DATE ? day_in_digits(text) : u16(0);
+        return day ? std::to_string(day) : text;
+    };
+    const std::string start = limit(rgp_start_index_translation), end = limit(rgp_end_index_translation);
     const std::string handle = index_file_ != select_file_ ? "idx_handle" : "sel_handle", key = "_KEY[1;14]";
     const bool is_backwards = !is_sorted_ && begins(report_.at(rgp_sort_order), "D");
     const bool is_text = range_type_ == COLUMN_TEXT;

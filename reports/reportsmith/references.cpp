@@ -36,6 +36,12 @@ std::string scaled(const std::string& number, u32 decimals)
 
 }  // namespace
 
+u16 day_in_digits(const std::string& text)
+{
+    const bool is_one = (text.size() == 6 || text.size() == 8) && text.find_first_not_of("0123456789") == text.npos;
+    return is_one ? dttos(text.c_str()) : u16(0);
+}
+
 size_t match_pair(std::string_view text)
 {
     if (text.empty()) return 0;
@@ -462,7 +468,9 @@ void Resolver::translate_lines(Lines& lines, u16 data, u16 translation, Use use)
 static std::string compared_text(const std::string& written, const Variable* with, bool is_own)
 {
     const std::string text = trimmed(written);
-    if (const u16 day = typed_day(text)) return std::to_string(day);
+    const bool is_for_date = with && (with->is_day() || with->is_date());
+    if (const u16 day = is_for_date ? std::max(typed_day(text), day_in_digits(text)) : typed_day(text))
+        return std::to_string(day);
     if (is_number(text) && with && with->implied_decimals()) return scaled(text, with->implied_decimals());
     if (is_own || is_number(text) || text[0] == '_' || text.find_first_of("\"$()") != text.npos) return text;
     return "\"" + text + "\"";

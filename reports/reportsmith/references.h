@@ -5,6 +5,9 @@
 // Where the bracket, quote or "$" stands that closes the one at the start of the text, counted from 1; 0 = nowhere.
 size_t match_pair(std::string_view text);
 
+// A day without its slashes, as people type it everywhere: 12012026 or 120126; else 0.
+u16 day_in_digits(const std::string& text);
+
 struct Complaint {  // what the user should mend, and where
     u16 prompt = 0;
     size_t line = 0;
