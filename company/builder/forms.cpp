@@ -204,7 +204,7 @@ std::string prompt_line(int number, bool is_last, const std::string& caption, co
                         const std::string& help)
 {
     const QuestionKind* found = question_kind(kind);
-    if (!found) throw refused("a form asks for text, letter, date, yes_no or number, not for " + kind);
+    if (!found) throw refused("a form asks for text, letter, date, day, yes_no or number, not for " + kind);
     const QuestionPlace place(number - 33);  // the range begins at 34
     const auto text = [](auto value) { return std::to_string(value); };
     char launch_prompt[40];

@@ -464,6 +464,7 @@ void rpt_setup(ctext text)
 void rpt_setup_pf()
 {
     PWS* pws = krt_pws();
+    if (ck_required()) return stop_funcs();
     if (!has_report(pws)) ini_G_run();
     if (!has_report(pws)) return;
     Report p(pws);
