@@ -96,6 +96,13 @@ static void for_each_slot(const kept_static& block, Visit visit)
     for (u16 i = 0; i < block.row_count; ++i) visit(block.rows[i].prompt, slot_of(block.rows[i]));
 }
 
+// On an empty card it can be typed into, to look for it.
+static bool is_only_shown(const kept_static& block, u16 prompt_number)
+{
+    return std::any_of(block.rows, block.rows + block.row_count,
+                       [&](const Mapped& row) { return row.prompt == prompt_number && row.only_shown; });
+}
+
 static u16 prompt_with(const kept_static& block, char kind, u16 number)
 {
     u16 found = 0;
@@ -212,7 +219,7 @@ void Card::store_slots()
 {
     MMD* const record = block.record;
     for_each_slot(block, [&](u16 p, const CardSlot& slot) {
-        if (action(p) & PA_DISPLAY) return;
+        if (action(p) & PA_DISPLAY || is_only_shown(block, p)) return;
         if (slot.kind == 'F') {
             if (is_password(kind, slot)) {
                 if (!slot.line) move_passwords(record, slot.number, p);
@@ -244,7 +251,8 @@ static Find find_in(const Kind& kind, u16 prompt_number, const CardSlot& slot)
 {
     if (kind.singleton || is_password(kind, slot)) return Find::nothing;
     const u32 bits = action(prompt_number);
-    if (slot.kind == 'B') return bits & PA_DATE ? Find::fixed_day : Find::nothing;
+    if (slot.kind == 'B' && slot.letters) return slot.width > 2 ? Find::nothing : Find::own_letters;
+    if (slot.kind == 'B') return bits & PA_DATE ? Find::fixed_day : Find::own;
     if (slot.kind != 'F') return Find::nothing;
     if (slot.line) return Find::own;
     constexpr u32 numbers = PA_NUMBER | PA_DECIMALS_1 | PA_DECIMALS_2 | PA_DECIMALS_3 | PA_DECIMALS_4 | PA_DECIMALS_5;
@@ -257,7 +265,10 @@ void Card::map_slots()
     block.row_count = 0;
     for (u16 p = 2; p <= pws->maxprompt; ++p) {
         const CardSlot slot = slot_of_label(fdget(pws->screenMMD, rec::screen::label, p));
-        if (slot.kind) add_row(*this, {p, 0, kept_as(slot, find_in(kind, p, slot))});
+        if (!slot.kind) continue;
+        const Find find = find_in(kind, p, slot);
+        const bool only_shown = find != Find::nothing && action(p) & PA_DISPLAY;
+        add_row(*this, {p, 0, kept_as(slot, find), only_shown});
     }
     pmt.p_DT = pmt.p_NM = pmt.p_FL = 1;  // no card has them
     pmt.p_NO = kind.singleton ? u16(1) : std::max(prompt_with(block, 'F', u16(kind.number)), u16(1));
@@ -267,8 +278,11 @@ i32 Card::search_own(const Filed& filed, u16 prompt_number)
 {
     i32 result = 1;
     for_each_slot(block, [&](u16 p, const CardSlot& slot) {
-        if (p == prompt_number)
-            result = KeyTest(block.sr, dbcur).text(fdget(filed.document, slot.number, slot.line), 0);
+        if (p != prompt_number) return;
+        KeyTest key(block.sr, dbcur);
+        result = slot.letters       ? key.flags(u16(fixed_value(filed.document, slot)))
+                 : slot.kind == 'B' ? key.number(fixed_value(filed.document, slot))
+                                    : key.text(fdget(filed.document, slot.number, slot.line), 0);
     });
     return result;
 }
