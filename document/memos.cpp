@@ -169,7 +169,10 @@ i32 Memo::search_own(const Filed& filed, u16 prompt_number)
         return KeyTest::any_of(fdlin(memo, ledger.line), [&](u16 line) {
             return key.number(-stored() * posted_amount(filed, ledger.line, line));
         });
-    if (prompt_number == pmt.p_TT) return key.number(stored() * posted_amount(filed, ledger.total_line, 1));
+    const i64 on_account = stored() * posted_amount(filed, ledger.total_line, 1);
+    if (prompt_number == pmt.p_TT) return key.number(on_account);
+    if (prompt_number == pmt.p_GT)
+        return key.number(on_account + (ledger.cash_line ? stored() * posted_amount(filed, ledger.cash_line, 1) : 0));
     if (prompt_number == pmt.p_PD) return key.number(owed() * fixget<i64>(memo, rec::si::paid));
     return 1;
 }

@@ -40,7 +40,7 @@ static constexpr Prompt prompts[] = {
     {"TT:59", &Prompts::p_TT, own_amount},
     {"TN:60+5", &Prompts::p_TN, posted_account(rec::si::total_line)},
     {"PD:66", &Prompts::p_PD, own_amount},
-    {"GT", &Prompts::p_GT},
+    {"GT", &Prompts::p_GT, own_amount},
 };
 PROMPTS(prompts)
 

@@ -29,7 +29,7 @@ static constexpr Prompt prompts[] = {
     {"TT:31", &Prompts::p_TT, own()},
     {"TN:32+5", &Prompts::p_TN, posted_account(rec::pi::total_line)},
     {"PD:38", &Prompts::p_PD, own()},
-    {"GT", &Prompts::p_GT},
+    {"GT", &Prompts::p_GT, own()},
 };
 PROMPTS(prompts)
 
