@@ -1,5 +1,5 @@
 // Finds references in what people type, follows them through the links of the files, and writes them as script.
-#include "references.h"
+#include "generator.h"
 #include <set>
 
 namespace
@@ -464,6 +464,14 @@ void Resolver::translate_lines(Lines& lines, u16 data, u16 translation, Use use)
     }
 }
 
+// "5\" pipe", "Bolts (M8)": nothing that could be worked out.
+static bool is_plain_text(const std::string& text)
+{
+    if (std::count(text.begin(), text.end(), '"') % 2) return true;
+    const size_t bracket = text.find(" (");
+    return text.find_first_of("\"$") == text.npos && bracket != text.npos && bracket && is_word(text[bracket - 1]);
+}
+
 // What a value is compared with: a date and an amount as people write them, a plain word as a text.
 static std::string compared_text(const std::string& written, const Variable* with, bool is_own)
 {
@@ -472,8 +480,9 @@ static std::string compared_text(const std::string& written, const Variable* wit
     if (const u16 day = is_for_date ? std::max(typed_day(text), day_in_digits(text)) : typed_day(text))
         return std::to_string(day);
     if (is_number(text) && with && with->implied_decimals()) return scaled(text, with->implied_decimals());
-    if (is_own || is_number(text) || text[0] == '_' || text.find_first_of("\"$()") != text.npos) return text;
-    return "\"" + text + "\"";
+    const bool is_worked_out = text[0] == '_' || text.find_first_of("\"$()") != text.npos;
+    if (is_own || is_number(text) || (is_worked_out && !is_plain_text(text))) return text;
+    return quoted(text);
 }
 
 bool Resolver::resolve_all()

@@ -148,6 +148,24 @@ TEST_F(Designed, GroupConditionsOutsideTexts)
     EXPECT_EQ(joined("if n = \"SMITH AND SON\" &"), "if n = \"SMITH AND SON\" &|");
 }
 
+TEST_F(Designed, CompareWithWhatStandsOnTheGoods)
+{
+    const std::pair<const char*, const char*> cases[] = {{"5\" pipe", "\"5\"\" pipe\""},
+                                                         {"Bolts (M8)", "\"Bolts (M8)\""},
+                                                         {"ltrim(\" x\")", "ltrim(\" x\")"},
+                                                         {"2 * (3 + 4)", "2 * (3 + 4)"},
+                                                         {"SMITH", "\"SMITH\""}};
+    const Dictionary names(db);
+    for (const auto& [typed, expected] : cases) {
+        Definition report;
+        report.put(rgp_select_file, 1, "SI");
+        report.put(rgp_filter_data, 1, "NUMBER OF SI");
+        report.put(rgp_filter_target, 1, typed);
+        Resolver(names, report).resolve_all();
+        EXPECT_EQ(report.at(rgp_filter_target_translation), expected) << typed;
+    }
+}
+
 TEST_F(Designed, BecomePrograms)
 {
     Definition report;
