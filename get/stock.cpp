@@ -9,6 +9,8 @@ constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_TAKEN_BACK;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
               UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup;
 
+constexpr __int128 one_cent = 1000000;  // of a cost times a quantity
+
 i64 divided(__int128 value, i64 divisor)
 {
     if (!divisor) return 0;
@@ -287,7 +289,11 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     const std::optional<i64> of_parts = m.flags & NO_STOCK ? compose_parts(m, item, change) : std::nullopt;
     if (!state.cost_by_count) {
         cost = of_parts ? *of_parts : divided(moved, change);
-        if (cost < 0) cost = unit_cost(item);
+        const __int128 rounded = __int128(cost) * change - moved;
+        if (cost < 0)
+            cost = unit_cost(item);
+        else if (!of_parts && (rounded >= one_cent || rounded <= -one_cent))
+            beside_lines += rounded;  // thousands of pieces, each posted a little dearer or cheaper than it was
     }
     const i64 posted = m.flags & MARKUP && !state.composing ? with_markup(item, cost) : cost;
     if (!m.only_compute) {

@@ -213,6 +213,14 @@ TEST_F(Stock, RoundedCostsDoNotAddUp)
     }
 }
 
+TEST_F(Stock, WhatThousandsOfPiecesAreRoundedByStaysInTheirWorth)
+{
+    move(150000, 123);
+    move(100000, 137);
+    EXPECT_EQ(move(-200000, 0), 127);
+    EXPECT_EQ(worth(), 150000 * 123 + 100000 * 137 - 200000 * 127);
+}
+
 TEST_F(Stock, AKitMovesItsParts)
 {
     const DMA part = item;
