@@ -326,16 +326,28 @@ bool all_lines_paid(MMD* invoice, MMD* receipt)
     return listed && listed == count(receipt, rec::cr::document, invoice);
 }
 
+// What was put by was moved on when its layaway was closed: the line stays tied to that, or its receipt could be deleted
+// and the layaway account would lack the money.
+static bool was_moved_on(const Posted& m, MMD* payment, u16 line)
+{
+    if (!payment || fixget<u16>(m.block.record, rec::si::status) & rec::si::f_layaway) return false;
+    const Record entry = entry_of(m.dbcur, payment);
+    const i16 number = sbtos(fdget(payment, rec::cr::line, line));
+    const DMA account = entry && number > 0 ? rlget(entry, rec::tj::account, u16(number)) : 0;
+    return account && account == company_account(m.block.company_defaults, rec::company::l_layaway).gl;
+}
+
 // What was paid stays paid, for nothing in particular. Payments are held only here: a clerk who changes one waits for its
 // invoice, and would never get it from another who files that for any other reason.
 bool leave_payments(const Posted& m, u16 payments)
 {
-    static_assert(rec::cr::document == rec::cd::document);
+    static_assert(rec::cr::document == rec::cd::document && rec::cr::line == rec::cd::line);
     for (u16 n = 1; n <= rllin(m.block.record, payments); ++n) {
         Record payment;
         if (!hold_other(m.dbcur, rlget(m.block.record, payments, n), payment)) return false;
         for (u16 line = 1; payment && line <= rllin(payment, rec::cr::document); ++line)
-            if (rlget(payment, rec::cr::document, line) == m.block.address) rlput(payment, rec::cr::document, line, 0);
+            if (rlget(payment, rec::cr::document, line) == m.block.address && !was_moved_on(m, payment, line))
+                rlput(payment, rec::cr::document, line, 0);
         if (payment && !rcwrt(m.dbcur, payment)) return false;
     }
     return true;
