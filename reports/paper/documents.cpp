@@ -14,19 +14,18 @@
 
 using namespace document;
 
-namespace
-{
-
-enum What : i16 { amount = 1, discount, net, debit, credit, still_open };
-enum Text : i16 { paid_document = 1, description, account_number, account_name };
-
-// The journal line of a document's line; old journal entries have as many lines as their document.
 u16 posted_line(const Printed& p, int field, u16 line)
 {
     const i16 posted = sbtos(fdget(p.record, field, line));
     if (posted > 0) return u16(posted);
     return is_of(p, &GBL::gjfile) && !fdlin(p.record, field) ? line : u16(0);
 }
+
+namespace
+{
+
+enum What : i16 { amount = 1, discount, net, debit, credit, still_open };
+enum Text : i16 { paid_document = 1, description, account_number, account_name };
 
 i64 posted_cents(const Printed& p, int field, u16 line)
 {

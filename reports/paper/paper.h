@@ -27,6 +27,8 @@ struct Printed {
 Printed read_document(DMA address);
 bool is_of(const Printed& document, const db_file GBL::*file);
 bool is_payment(const Printed& document);
+// The journal line of a document's line; old journal entries have as many lines as their document. 0 = none.
+u16 posted_line(const Printed& document, int field, u16 line);
 
 bool counts_on(const document::Invoice& invoice, u16 day);  // else nothing is open of it, whatever was paid
 

@@ -2,6 +2,7 @@
 #include "../../document/history.h"
 #include "paper.h"
 #include "rec/cd.h"
+#include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/si.h"
@@ -33,15 +34,14 @@ bool is_receivable(AccountTypes& types, MMD* entry, u16 line)
 }
 
 // Lines of its entry by which a check or receipt settles documents of the day, also with money that was put by for them.
+// An invoice that has become another customer's since left him the money.
 std::set<u16> settling_lines(const Printed& p)
 {
     std::set<u16> settling;
-    const auto add = [&](int field, u16 line) {
-        settling.insert(u16(std::max<i16>(sbtos(fdget(p.record, field, line)), 0)));
-    };
+    const auto add = [&](int field, u16 line) { settling.insert(posted_line(p, field, line)); };
     for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
-        if (!counts_on(read_invoice(get_thread_dbcur(), rlget(p.record, rec::cd::document, line)), statement.day))
-            continue;
+        const Invoice invoice = read_invoice(get_thread_dbcur(), rlget(p.record, rec::cd::document, line));
+        if (!counts_on(invoice, statement.day) || invoice.name() != statement.name) continue;
         add(rec::cd::line, line);
         add(rec::cd::disc_line, line);
     }
@@ -62,6 +62,28 @@ i64 loose_cents(AccountTypes& types, const Printed& p, MMD* entry)
     return sum;
 }
 
+// What was paid on his invoice when it was another customer's stands on that one's statement.
+i64 paid_for_others(const Invoice& invoice)
+{
+    if (!counts_on(invoice, statement.day)) return 0;
+    const u16 payments = invoice.payments();
+    std::set<DMA> counted;
+    i64 sum = 0;
+    for (u16 each = 1; each <= rllin(invoice.record, payments); ++each) {
+        const DMA address = rlget(invoice.record, payments, each);
+        const Printed p = counted.insert(address).second ? read_document(address) : Printed();
+        if (!is_payment(p) || !p.entry || fixget<u16>(p.record, p.status) & rec::doc::f_void) continue;
+        if (fixget<u16>(p.entry, rec::tj::date) > statement.day) continue;
+        for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
+            const u16 posted = posted_line(p, rec::cd::line, line);
+            if (rlget(p.record, rec::cd::document, line) == invoice.address() && posted &&
+                counted_for(p.entry, posted) != statement.name)
+                sum -= s8btd(fdget(p.entry, rec::tj::amount, posted));
+        }
+    }
+    return sum;
+}
+
 void add_entry(AccountTypes& types, DMA address)
 {
     const u16 dbcur = get_thread_dbcur(), day = statement.day;
@@ -76,7 +98,7 @@ void add_entry(AccountTypes& types, DMA address)
         const Invoice invoice = read_invoice(dbcur, owed.document);
         if (!invoice || rlget(p.record, rec::si::journal, 1) != address) return;
         owed.amount = invoice.total();
-        owed.open = open_on(owed.document, day);
+        owed.open = open_on(owed.document, day) + paid_for_others(invoice);
         owed.due = due_on(owed.document);
         owed.order = text_in(p.record, rec::si::customer_po);
     } else {
