@@ -199,6 +199,14 @@ void PurchaseOrder::typed(u16 column, u16 line)
     if (column == p_.p_QO && is_blank(text_of(p_.p_ND, line))) set_line(p_.p_ND, line, text_of(column, line));
 }
 
+// Nothing of the new line has come yet.
+void PurchaseOrder::double_line()
+{
+    const u16 before = lines(), fresh = u16(pws->G_fldlin + 1);
+    BoughtLines::double_line();
+    if (lines() != before) set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());
+}
+
 void PurchaseOrder::show_total()
 {
     i64 total = 0;

@@ -90,6 +90,7 @@ public:
     void enter_name();
     void enter_terms();
     void enter_account();
+    void double_line();
 
 private:
     void take_vendor(MMD* vendor);

@@ -45,6 +45,7 @@ public:
     void enter_interval();
     void enter_item();
     void enter_line();  // a column of the lines
+    void double_line();
 
 private:
     // The customer

@@ -91,6 +91,16 @@ void Order::enter_item()
 
 // ---- What is typed
 
+// Nothing of the new line has gone out yet. Of two kits, the upper one has the new parts.
+void Order::double_line()
+{
+    const u16 line = pws->G_fldlin, before = lines();
+    PricedLines::double_line();
+    if (lines() == before) return;
+    const u16 fresh = is_kit_part(text_of(p_.p_KT, u16(line + 1))[0]) ? line : u16(line + 1);
+    set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());
+}
+
 // As many more or fewer are still to be delivered.
 void Order::take_ordered(u16 line)
 {
