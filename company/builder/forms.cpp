@@ -106,8 +106,8 @@ form_text read_form(const std::vector<std::string>& folders, const std::string& 
 
 constexpr char frame[] = R"(
 screen(screen)
-word documents,frame_n
-doubleint this
+word documents
+doubleint this,frame_n
 string number[20],last[20]
 documents = open_select(<file> by <index>)
 if documents # 0 <begin>
@@ -173,7 +173,7 @@ ini_report()
 number = <from>
 last = ucl(<to>)
 if last = "" last = number
-for frame_n = 1 to 10000
+for frame_n = 1 to numbers_from(number,last)
 restart(documents >= number)
 this = select(documents)
 while this # 0

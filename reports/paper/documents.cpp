@@ -1,6 +1,7 @@
 // Numbers, lines and sums of a document, as its entry in the books has them.
 #include "paper.h"
 #include "../../document/history.h"
+#include "plain_text.h"
 #include "rec/cd.h"
 #include "rec/cr.h"
 #include "rec/doc.h"
@@ -117,6 +118,26 @@ const char* document_number(DMA address)
 {
     const Printed p = read_document(address);
     return on_paper(p ? text_in(p.record, p.number) : "");
+}
+
+// A range that ends before it begins, as from 7005 to 7001, is none: it would be all the documents that follow.
+i64 numbers_from(ctext first, ctext last)
+{
+    constexpr i64 most = 100'000;
+    struct Number {
+        std::string in_front, behind;
+        i64 count;
+    };
+    const auto read = [](ctext written) {
+        const std::string text = capitals(written.line());
+        const size_t end = text.find_last_of("0123456789") + 1;  // 0 = there are none
+        if (!end) return Number{text, "", 0};
+        const size_t begin = text.find_last_not_of("0123456789", end - 1) + 1;
+        return Number{text.substr(0, begin), text.substr(end), s8btd(text.substr(begin, end - begin).c_str())};
+    };
+    const Number from = read(first), to = read(last);
+    if (from.in_front != to.in_front || from.behind != to.behind) return 0;
+    return std::clamp<i64>(to.count - from.count + 1, 0, most);
 }
 
 const char* document_word(DMA address)
