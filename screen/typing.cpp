@@ -1,5 +1,6 @@
 // What was being typed goes on where it was: 15, a look at another screen and 0 are 150.
 #include "typing.h"
+#include "rec/screen.h"
 
 static bool waits_for(const uchar* whens, u16 key)
 {
@@ -10,16 +11,21 @@ static bool waits_for(const uchar* whens, u16 key)
     return false;
 }
 
+// What is looked up when any key has ended its input: an item, a name.
+static bool is_looked_up(const PWS* pws) { return srhs(fdget(pws->screenMMD, rec::screen::exits, pws->G_prompt), "*"); }
+
 // A key that only leads away for a moment, or that nothing waits for: pressed by mistake, it may not cost the digits
 // before it. All others take the text as complete: the next key begins anew.
 static bool interrupts(const PWS* pws)
 {
     const u16 exit = pws->G_action, key = u16(pws->G_lastkey);
     if (exit != EXIT_KEY) return exit == EXIT_ESC || (exit == EXIT_SEARCH && key == KEY_F1);
-    // Those that void or browse ask first, and the user may say no.
-    const bool asks = key == KEY_DELETE || (key >= KEY_F3 + KEY_SHIFT && key <= KEY_F5 + KEY_SHIFT);
-    if (asks || key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT) return true;
-    return !waits_for(pws->pmt_whens, key) && !waits_for(pws->scr_whens, key) && !waits_for(gbl->G_whenS, key);
+    // Those that browse ask first, and the user may say no.
+    const bool browses = key >= KEY_F3 + KEY_SHIFT && key <= KEY_F5 + KEY_SHIFT;
+    if (browses || key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT) return true;
+    if (is_looked_up(pws)) return false;
+    return key == KEY_DELETE ||
+           (!waits_for(pws->pmt_whens, key) && !waits_for(pws->scr_whens, key) && !waits_for(gbl->G_whenS, key));
 }
 
 void Typing::ended(const PWS* pws, u16 at_prompt, u16 at_line)
