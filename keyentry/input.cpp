@@ -28,7 +28,9 @@ struct Input {
     {
         loop();
         e.own->help_state = 0;
-        const bool types_nothing = f->exit_code == EXIT_KEY || f->exit_code == EXIT_ESC;
+        const u16 exit = f->exit_code;
+        const bool types_nothing =
+            exit == EXIT_KEY || exit == EXIT_ESC || exit == EXIT_NEXT_PAGE || exit == EXIT_PREV_PAGE;
         if (found_untouched && (types_nothing || !f->cursor)) f->state &= u16(~ED_TOUCHED);
         if (key != MOUSE_MOVE && !(pws->G_3control & GC3_PRINTER_METRICS)) ShowCaretKeyentry(0);
     }

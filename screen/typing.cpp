@@ -14,11 +14,14 @@ static bool waits_for(const uchar* whens, u16 key)
 // What is looked up when any key has ended its input: an item, a name.
 static bool is_looked_up(const PWS* pws) { return srhs(fdget(pws->screenMMD, rec::screen::exits, pws->G_prompt), "*"); }
 
+static bool turns_page(const PWS* pws) { return pws->G_action == EXIT_NEXT_PAGE || pws->G_action == EXIT_PREV_PAGE; }
+
 // A key that only leads away for a moment, or that nothing waits for: pressed by mistake, it may not cost the digits
 // before it. All others take the text as complete: the next key begins anew.
 static bool interrupts(const PWS* pws)
 {
     const u16 exit = pws->G_action, key = u16(pws->G_lastkey);
+    if (turns_page(pws) || exit == EXIT_FIND) return !is_looked_up(pws);
     if (exit != EXIT_KEY) return exit == EXIT_ESC || (exit == EXIT_SEARCH && key == KEY_F1);
     // Those that browse ask first, and the user may say no.
     const bool browses = key >= KEY_F3 + KEY_SHIFT && key <= KEY_F5 + KEY_SHIFT;
@@ -30,6 +33,8 @@ static bool interrupts(const PWS* pws)
 
 void Typing::ended(const PWS* pws, u16 at_prompt, u16 at_line)
 {
+    const bool only_looked = turns_page(pws) && at_prompt != prompt && !(pws->l_flag & ED_TOUCHED);
+    if (only_looked && is_interrupted) return;  // he comes back to what he was typing
     is_interrupted = interrupts(pws);
     is_changed = pws->G_control & GC_CHANGED;
     prompt = at_prompt;
@@ -55,6 +60,8 @@ void Typing::go_on(PWS* pws, u16 at_prompt, u16 at_line) const
     if (p->action & (PA_DATE | PAH_TIME)) return;  // completed when its input ended: the next key begins anew
     pws->l_flag = u16((pws->l_flag & ~ED_DECIMALS) | state);
     pws->l_edit = column;
+    pws->aux_inp.start_cursor = i16(column);  // lighting the line of a list takes it from there
+    pws->last_prompt = prompt;                // the cursor of another one starts in front
     pws->caret_fixed_x = 0;
     pws->G_control |= GC_KEEP_COLUMN;
     pws->G_locked_in_field = locked;
