@@ -24,13 +24,14 @@ static bool expect(u16 dbcur, DMA address, const OrderKind& kind, i64 more)
     return rcwrt(dbcur, item) != 0;
 }
 
-// What the orders that an item lists still lack.
+// What the orders that an item lists still lack. What is to come back is not among it.
 static bool count_open(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
 {
     const OrderKind& kind = order->MMD_RCD->RCD_fl == purchase_orders.file ? purchase_orders : sales_orders;
     std::map<DMA, i64> open;
     for (u16 line = 1; line <= rllin(order, lists.item); ++line)
-        if (const DMA item = rlget(order, lists.item, line)) open[item] += quantity_in(fdget(order, kind.open, line));
+        if (const DMA item = rlget(order, lists.item, line))
+            open[item] += std::max<i64>(quantity_in(fdget(order, kind.open, line)), 0);
     return std::all_of(open.begin(), open.end(), [&](const auto& line) {
         const auto& [address, quantity] = line;
         const Record item(rcredf(dbcur, address, rec::inv::file));
@@ -204,6 +205,12 @@ enum class Fit {
 };
 constexpr Fit best_first[] = {Fit::as_agreed, Fit::in_words, Fit::exactly, Fit::loosely_as_agreed, Fit::loosely};
 
+// As much of what is wanted as there is. Below nothing both count what comes back: one machine for another.
+i64 within(i64 wanted, i64 there)
+{
+    return wanted < 0 ? std::clamp<i64>(there, wanted, 0) : std::clamp<i64>(there, 0, wanted);
+}
+
 class Order
 {
 public:
@@ -250,14 +257,14 @@ public:
     {
         i64 rest = goods.quantity;
         for (const Fit fit : best_first)
-            for (u16 line = 1; line <= lines() && rest > 0; ++line) {
-                const i64 taken = fits(goods, words, line, fit) ? std::min(rest, open(line)) : 0;
-                if (taken <= 0) continue;
+            for (u16 line = 1; line <= lines() && rest; ++line) {
+                const i64 taken = fits(goods, words, line, fit) ? within(rest, open(line)) : 0;
+                if (!taken) continue;
                 put_open(line, open(line) - taken);
                 rest -= taken;
             }
         change_beyond(goods, words, std::max<i64>(rest, 0));
-        return come_in(goods.item, goods.quantity - rest);
+        return come_in(goods.item, std::max<i64>(goods.quantity - rest, 0));
     }
 
     // What came beyond the order was never taken from it, whichever invoice brought it.
@@ -267,17 +274,17 @@ public:
         i64 rest = taken;
         const u16 count = lines(), first = invoice_line <= count ? invoice_line : u16(1);
         for (const Fit fit : best_first)
-            for (u16 i = 0; i < count && rest > 0; ++i) {
+            for (u16 i = 0; i < count && rest; ++i) {
                 const u16 line = u16((first - 1 + i) % count + 1);
                 const bool was_reworded = fit == Fit::loosely && !goods.item && !link(kind_.lists.item, line);
                 if (!was_reworded && !fits(goods, words, line, fit)) continue;
                 const i64 room = quantity_in(fdget(record_, kind_.ordered, line)) - open(line);
-                const i64 given = std::min(rest, room);
-                if (given <= 0) continue;
+                const i64 given = within(rest, room);
+                if (!given) continue;
                 put_open(line, open(line) + given);
                 rest -= given;
             }
-        return come_in(goods.item, rest - taken);
+        return come_in(goods.item, std::min<i64>(rest - taken, 0));
     }
 
     bool is_complete() const

@@ -143,7 +143,7 @@ static std::string expected_fault()
             if (fixget<u16>(order, rec::so::status) & (rec::so::f_void | rec::so::f_closed | rec::so::f_quote)) return;
             for (u16 line = 1; line <= rllin(order, items); ++line)
                 if (const DMA item = rlget(order, items, line))
-                    wanted[item] += typed_quantity(line_of(order, open, line));
+                    wanted[item] += std::max<i64>(typed_quantity(line_of(order, open, line)), 0);
         });
         each(rec::inv::file, [&](DMA at, MMD* item) { found[at] = s8btd(fdget(item, expected, 1)); });
         fault += unlike(file == rec::po::file ? "ordered quantity" : "quantity on sales orders", found, wanted);
@@ -220,8 +220,8 @@ static void add_drawn(Drawn& all, const document::OrderKind& kind, int invoices,
         if (is_quote || !line_of(order, kind.cycle).empty()) return;  // the same goods each time
         for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line) {
             DrawnItem& item = of_kind[{at, rlget(order, kind.lists.item, line)}];
-            item.gone +=
-                typed_quantity(line_of(order, kind.ordered, line)) - typed_quantity(line_of(order, kind.open, line));
+            const i64 ordered = typed_quantity(line_of(order, kind.ordered, line));
+            if (ordered > 0) item.gone += ordered - typed_quantity(line_of(order, kind.open, line));
         }
     });
     each(u16(invoices), [&](DMA, MMD* invoice) {
