@@ -206,13 +206,14 @@ public:
     }
     void add(const Charge& charge)
     {
-        const i64 quantity = charge.quantity ? charge.quantity : one_piece;
-        add(charge.description, price_of_one(charge.to_bill, quantity));
+        const i64 quantity = charge.quantity ? charge.quantity : one_piece,
+                  price = price_of_one(charge.to_bill, quantity);
+        add(charge.description, price);
         for (const int field : {rec::so::ordered, rec::so::open})
             fdput(order_.record(), field, line_, quantity_text(quantity).c_str());
         fdput(order_.record(), rec::so::unit_cost, line_, std::to_string(price_of_one(charge.cost, quantity)).c_str());
         rlput(order_.record(), rec::so::billed_source, line_, charge.document);
-        total_ += charge.to_bill;
+        total_ += price_of_all(price, quantity);  // many cheap pieces may come to some cents less
     }
     i64 total() const { return total_; }
     size_t room() const { return most_lines - line_; }
