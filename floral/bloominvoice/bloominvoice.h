@@ -154,6 +154,7 @@ private:
     // Orders and quotes
     enum class Wanted { any, order, quote };
     static Wanted wanted_order(std::string& typed);
+    bool is_order_hidden(MMD* order) const;  // from this user
     DMA choose_order(Wanted wanted);
     DMA order_numbered(const std::string& number, Wanted wanted) const;
     bool is_his(MMD* order, bool& lent);

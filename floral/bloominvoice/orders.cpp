@@ -39,6 +39,11 @@ Invoice::Wanted Invoice::wanted_order(std::string& typed)
 
 static bool is_wanted(MMD* order, bool orders, bool quotes) { return is_quote(order) ? quotes : orders; }
 
+bool Invoice::is_order_hidden(MMD* order) const
+{
+    return own_.limit_salesman && is_sold_by_others(dbcur, order, so::salesman);
+}
+
 // What this customer, or anybody, has open.
 DMA Invoice::choose_order(Wanted wanted)
 {
@@ -51,7 +56,7 @@ DMA Invoice::choose_order(Wanted wanted)
                         {"Description", COL_TEXT, 220}});
     const auto add = [&](DMA at) {
         const Record order(rcredf(dbcur, at, gbl->sofile[dbcur]));
-        if (!order || status_of(order) & (so::f_void | so::f_closed) ||
+        if (!order || status_of(order) & (so::f_void | so::f_closed) || is_order_hidden(order) ||
             !is_wanted(order, wanted != Wanted::quote, wanted != Wanted::order))
             return !list.user_is_done();
         const ctext cycle = fdget(order, so::cycle, 1);
@@ -202,7 +207,7 @@ void Invoice::enter_order()
     const bool asks_list = typed.find('*') != typed.npos;
     const DMA found = asks_list ? choose_order(wanted) : order_numbered(typed, wanted);
     const Record order(rcredf(dbcur, found, gbl->sofile[dbcur]));
-    if (!order) {
+    if (!order || is_order_hidden(order)) {
         if (!asks_list) message(MSGF_TIMED, wanted == Wanted::quote ? "Quote not found" : "Order not found");
         return keep_order(pws, p_.p_SO, before);
     }
