@@ -10,6 +10,7 @@ struct ClientLine {
     const sales_pmt& columns;
     u16 line;
     DMA party;
+    ctext usual_level;  // what stands on his lines where nobody has typed another one
 };
 using ClientPrice = PriceAnswer (*)(const ClientLine&);
 

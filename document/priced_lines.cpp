@@ -276,7 +276,7 @@ PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity, ctext lev
         m_.dbcur, item, buyer, std::string(level.line()), quantity, terms_.after_discount, dttos(text_of(c_.p_DT))};
     if (are_priced_together())
         if (void* const own = krt_find("tailorkit", "price_line_tornel"))
-            return reinterpret_cast<ClientPrice>(own)({asked, c_, line, party()});
+            return reinterpret_cast<ClientPrice>(own)({asked, c_, line, party(), terms_.price_level});
     return price_for(asked);
 }
 
@@ -696,6 +696,7 @@ void PricedLines::follow_prices(const UsualPrices& before)
         const Record item = item_at(line);
         const PriceAnswer answer = item ? answer_for(line, item, quantity_in(text_of(c_.p_QO, line))) : PriceAnswer{};
         if (!item || answer.price == usual || !bears_price(line, usual)) continue;
+        set_line(c_.p_PC, line, answer.level.c_str());
         place_price(line, answer);
         show_amount(line);
     }

@@ -14,13 +14,6 @@ namespace
 
 constexpr i64 cent = 100;  // of the 4 decimals of a price
 
-// A price in whole cents stays one; finer ones keep their decimals, or screws would cost nothing.
-i64 discounted(i64 price, i64 left, i64 whole)
-{
-    const i64 unit = price % cent ? 1 : cent;
-    return left == whole ? price : share(price, left, whole * unit) * unit;
-}
-
 // ---- Prices that the customer alone has
 
 bool is_about(MMD* customer, u16 line, MMD* item)
@@ -41,6 +34,12 @@ bool holds_on(MMD* customer, u16 line, u16 day)
 }
 
 }  // namespace
+
+i64 discounted(i64 price, i64 left, i64 whole)
+{
+    const i64 unit = price % cent ? 1 : cent;
+    return left == whole ? price : share(price, left, whole * unit) * unit;
+}
 
 SpecialPrice special_price(MMD* customer, MMD* item, u16 day)
 {

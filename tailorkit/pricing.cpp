@@ -1,6 +1,7 @@
 // TORNEL's prices: the goods of a group are priced by all that is sold of it on the document, in cases or by what they are
 // worth, at a share of each item's own base price.
 #include "tailorkit.h"
+#include "../document/sales_blocks.h"
 #include "../document/special_prices.h"
 #include "rec/ar.h"
 #include "rec/inv.h"
@@ -51,10 +52,12 @@ public:
 private:
     Sold sold_of_group() const;
     Record table_of_group() const;
+    std::string usual_level() const { return asked_.customer ? text_in(asked_.customer, rec::ar::price_level) : ""; }
+    bool is_level_typed() const;
     std::string level_for(MMD* table, bool has_full_case) const;
     std::optional<i64> own_price() const;
     u16 row_for(MMD* table, const std::string& level, const Sold& sold, u16 first) const;
-    i64 listed(MMD* table, u16 row, i64 base) const;
+    i64 listed(MMD* table, u16 row, i64 base, bool has_full_case) const;
     std::string mode() const { return on_screen(var(2)) ? text_in(nullptr, var(2), l_.line) : std::string(); }
     u16 var(u16 digit) const { return l_.columns.p_VAR[digit]; }
     void show(u16 digit, i64 number) const
@@ -96,16 +99,21 @@ Record Price::table_of_group() const
     return Record(begins_so ? rcredf(asked_.dbcur, at, gbl->invfile[asked_.dbcur]) : nullptr);
 }
 
-// A code that the clerk typed stays; else his own for this item, else his usual one. Strangers pay what few pieces cost.
+// Nobody has typed the code of his usual level, of his own price, or of a stranger's few pieces.
+bool Price::is_level_typed() const
+{
+    const std::string &typed = asked_.level, usual(l_.usual_level.line());
+    if (typed.empty() || typed == "X" || typed == usual || (typed == "Z" && usual_level().empty())) return false;
+    return typed.size() > 1 || usual.empty() || Level(typed[0]).letter != Level(usual[0]).letter;
+}
+
+// His own for this item, else his usual one. Strangers pay what few pieces cost.
 std::string Price::level_for(MMD* table, bool has_full_case) const
 {
-    const std::string usual = asked_.customer ? text_in(asked_.customer, rec::ar::price_level).substr(0, 1) : "";
-    const std::string typed = asked_.level.substr(0, 1);
+    const std::string usual = usual_level();
     const Level level(usual.empty() ? char(0) : usual[0]);
     const bool uses_digits = std::isdigit(fdget(table, inv::price_level, 1)[0]);
     const char own = uses_digits ? level.digit : level.letter;
-    const Level of_typed(typed.empty() ? char(0) : typed[0]);
-    if (!typed.empty() && typed != "X" && of_typed.letter != level.letter) return asked_.level;
     if (asked_.customer) {
         constexpr u16 items_with_levels = 12;
         constexpr int levels = 15;
@@ -144,11 +152,17 @@ u16 Price::row_for(MMD* table, const std::string& level, const Sold& sold, u16 f
     return chosen ? chosen : std::max<u16>(first, 1);
 }
 
-i64 Price::listed(MMD* table, u16 row, i64 base) const
+// An invoice asks whole cents. Orders and quotes may ask more for less than a case.
+i64 Price::listed(MMD* table, u16 row, i64 base, bool has_full_case) const
 {
     i64 part = s8btd(fdget(table, inv::price_margin, row));
     if (!part) part = s8btd(fdget(table, inv::price_margin, 1));
-    return share(base, part ? part : whole_share, whole_share * 100) * 100;  // in whole cents
+    if (!part) part = whole_share;
+    const PWS* const pws = krt_pws();
+    if (pws->sis && &pws->sis->pmt == &l_.columns) return share(base, part, whole_share * 100) * 100;
+    const i64 of_few = s8btd(fdget(table, tornel::part_of_case, 1));
+    if (!has_full_case && of_few) part = share(part, of_few, whole_share);
+    return share(base, part, whole_share);
 }
 
 PriceAnswer Price::find()
@@ -176,8 +190,11 @@ PriceAnswer Price::find()
     answer.is_special = special.is_agreed();
     const Record group = table_of_group();
     MMD* const table = group ? group.get() : item_;
-    answer.level =
-        special.level.empty() ? level_for(table, full_cases(asked_.quantity, pack) > 0) : special.level.substr(0, 1);
+    const bool has_full_case = full_cases(asked_.quantity, pack) > 0,
+               is_typed = special.level.empty() && is_level_typed();
+    answer.level = !special.level.empty() ? special.level.substr(0, 1)
+                   : is_typed             ? asked_.level
+                                          : level_for(table, has_full_case);
 
     i64 base = fixget<i64>(item_, inv::base_price);
     if (std::isdigit(uchar(answer.level.empty() ? 0 : answer.level[0])) || (answer.level + " ")[1] == 'W') {
@@ -192,18 +209,17 @@ PriceAnswer Price::find()
         if (text_in(table, inv::price_level, row) == answer.level) first = row;
     const u16 row = row_for(table, answer.level, sold, first);
 
-    i64 price = base == -1 ? 0 : listed(table, row, base);
-    if (const std::optional<i64> own = own_price()) {
+    i64 price = base == -1 ? 0 : listed(table, row, base, has_full_case);
+    if (const std::optional<i64> own = is_typed ? std::nullopt : own_price()) {
         price = *own;
         answer.level = "X";
     }
     if (!special.price.empty())
         price = s8btd(special.price.c_str());
     else if (special.left)
-        price = share(price, *special.left, whole_share * 100) * 100;
+        price = discounted(price, *special.left, whole_share);
     const bool may_discount = !(fixget<u32>(item_, inv::flags2) & inv::f2_no_discount);
-    if (may_discount && asked_.after_discount != undiscounted)
-        price = share(price, asked_.after_discount, undiscounted * 100) * 100;
+    if (may_discount) price = discounted(price, asked_.after_discount, undiscounted);
     price = sale_price(item_, asked_.day, price);
     const i64 margin = s8btd(fdget(table, inv::price_margin, row));
     if (base == -1 && margin < whole_share)  // no price earns the whole of itself
