@@ -128,24 +128,38 @@ static std::string whole_tag(PWS* pws, u16 column, u16 line)
     return typed;
 }
 
-// The lots on a pallet, one a line, until what is wanted has been found.
+// The lots on a pallet, one a line, until what is wanted has been found. What it lacks waits for the next tag.
 void PricedLines::take_lots(std::span<const std::pair<DMA, i64>> lots, MMD* item, u16 line)
 {
+    const u16 tags = m_.pws->G_prompt;
+    const auto place = [&](DMA lot, i64 quantity) {
+        const bool has_usual_words = text_in(nullptr, c_.p_DS, line) == words_for(item, line);
+        DMA parts[] = {0, lot};
+        set_link(c_.p_IN, line, item_text(m_.dbcur, item, parts).c_str(), item->MMD_RCD->RCD_mlDMA);
+        rlput(nullptr, u16(c_.p_IN + 2), line, lot);
+        for (const u16 column : {c_.p_QO, c_.p_ND})
+            if (on_screen(column)) set_line(column, line, quantity_text(quantity).c_str());
+        if (is_blank(text_of(c_.p_DS, line))) take_item(item, line);
+        if (has_usual_words) set_line(c_.p_DS, line, words_for(item, line).c_str());
+        item_placed(line, item, {});  // each may cost something else
+        show_amount(line);
+    };
+    const auto go_on = [&] {  // with all that was agreed
+        copy_line(line++);
+        set_line(tags, line, "");
+    };
     const bool takes_all = is_blank(text_of(c_.p_QO, line));
     i64 rest = takes_all ? 0 : quantity_in(text_of(c_.p_QO, line));
-    for (size_t i = 0; i < lots.size(); ++i, ++line) {
+    for (size_t i = 0; i < lots.size() && (takes_all || !i || rest > 0); ++i) {
+        if (i) go_on();
         const i64 taken = takes_all ? lots[i].second : std::min(rest, lots[i].second);
-        if (i) insert_line(line);
-        DMA parts[] = {0, lots[i].first};
-        set_link(c_.p_IN, line, item_text(m_.dbcur, item, parts).c_str(), item->MMD_RCD->RCD_mlDMA);
-        rlput(nullptr, u16(c_.p_IN + 2), line, lots[i].first);
-        for (const u16 column : {c_.p_QO, c_.p_ND})
-            if (on_screen(column)) set_line(column, line, quantity_text(taken).c_str());
-        if (i || is_blank(text_of(c_.p_DS, line))) take_item(item, line);
-        show_amount(line);
+        place(lots[i].first, taken);
         rest -= taken;
-        if (!takes_all && rest <= 0) break;
     }
+    if (takes_all || rest <= 0) return;
+    go_on();
+    place(0, rest);
+    go_to(m_.pws, tags, line);
 }
 
 void PricedLines::enter_pallet()
