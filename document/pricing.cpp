@@ -51,7 +51,7 @@ SpecialPrice special_price(MMD* customer, MMD* item, u16 day)
         if (found.price = text_in(customer, rec::ar::special_price, line); !found.price.empty()) return found;
         if (const i64 discount = s8btd(fdget(customer, rec::ar::special_discount, line))) {
             const bool allowed = !(fixget<u32>(item, inv::flags2) & inv::f2_no_discount);
-            if (allowed) found.left = whole_share - discount;
+            if (allowed) found.left = undiscounted - discount;
         }
         return found;
     }
@@ -142,7 +142,7 @@ PriceAnswer price_for(const PriceQuestion& asked)
     if (!special.price.empty())
         price = s8btd(special.price.c_str());
     else if (special.left)
-        price = discounted(price, *special.left, whole_share);
+        price = discounted(price, *special.left, undiscounted);
     const bool may_discount = !(fixget<u32>(item, inv::flags2) & inv::f2_no_discount);
     if (may_discount) price = discounted(price, asked.after_discount, undiscounted);
     price = sale_price(table, asked.day, price);

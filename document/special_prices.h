@@ -9,7 +9,7 @@ namespace document
 
 struct SpecialPrice {
     std::string price, level;
-    std::optional<i64> left;  // of the usual price, 100 % = whole_share
+    std::optional<i64> left;  // of the usual price, 100 % = undiscounted
     bool is_agreed() const { return !price.empty() || left || !level.empty(); }
 };
 SpecialPrice special_price(MMD* customer, MMD* item, u16 day);

@@ -131,7 +131,9 @@ std::string Price::level_for(MMD* table, bool has_full_case) const
 std::optional<i64> Price::own_price() const
 {
     for (u16 line = 1; l_.party && line <= rllin(item_, tornel::own_customers); ++line)
-        if (rlget(item_, tornel::own_customers, line) == l_.party) return s8btd(fdget(item_, tornel::own_prices, line));
+        if (const uchar* const price = fdget(item_, tornel::own_prices, line);
+            rlget(item_, tornel::own_customers, line) == l_.party && !is_blank(price))
+            return s8btd(price);
     return {};
 }
 
@@ -217,7 +219,7 @@ PriceAnswer Price::find()
     if (!special.price.empty())
         price = s8btd(special.price.c_str());
     else if (special.left)
-        price = discounted(price, *special.left, whole_share);
+        price = discounted(price, *special.left, undiscounted);
     const bool may_discount = !(fixget<u32>(item_, inv::flags2) & inv::f2_no_discount);
     if (may_discount) price = discounted(price, asked_.after_discount, undiscounted);
     price = sale_price(item_, asked_.day, price);
