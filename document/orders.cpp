@@ -127,7 +127,8 @@ Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from,
 
 InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price)
 {
-    const u16 count = std::max(rllin(invoice, slots.item), fdlin(invoice, slots.quantity));
+    const u16 count =
+        std::max({rllin(invoice, slots.item), fdlin(invoice, slots.quantity), fdlin(invoice, description)});
     for (u16 line = 1; line <= count; ++line) {
         Goods g;
         g.item = rlget(invoice, slots.item, line);
@@ -281,7 +282,10 @@ public:
                 const i64 room = quantity_in(fdget(record_, kind_.ordered, line)) - open(line);
                 const i64 given = within(rest, room);
                 if (!given) continue;
-                put_open(line, open(line) + given);
+                if (given == room)  // words may have had none
+                    fdput(record_, kind_.open, line, text_in(record_, kind_.ordered, line).c_str());
+                else
+                    put_open(line, open(line) + given);
                 rest -= given;
             }
         return come_in(goods.item, std::min<i64>(rest - taken, 0));
@@ -290,7 +294,8 @@ public:
     bool is_complete() const
     {
         for (u16 line = 1, last = lines(); line <= last; ++line) {
-            const bool says_nothing = is_blank(fdget(record_, kind_.open, line)) && !link(kind_.lists.item, line);
+            const bool says_nothing = is_blank(fdget(record_, kind_.open, line)) && !link(kind_.lists.item, line) &&
+                                      !s8btd(fdget(record_, kind_.price, line));
             if (!says_nothing && open(line)) return false;
         }
         return true;
@@ -301,7 +306,11 @@ public:
 
 private:
     DMA link(u16 relation, u16 line) const { return rlget(record_, relation, line); }
-    u16 lines() const { return std::max(fdlin(record_, kind_.open), rllin(record_, kind_.lists.item)); }
+    u16 lines() const
+    {
+        return std::max(
+            {fdlin(record_, kind_.open), rllin(record_, kind_.lists.item), fdlin(record_, kind_.description)});
+    }
     i64 open(u16 line) const { return quantity_in(fdget(record_, kind_.open, line)); }
     void put_open(u16 line, i64 quantity) { fdput(record_, kind_.open, line, quantity_text(quantity).c_str()); }
 
@@ -325,7 +334,9 @@ private:
         const bool as_agreed = fit == Fit::as_agreed || fit == Fit::loosely_as_agreed, in_words = fit <= Fit::in_words;
         if (as_agreed && s8btd(fdget(record_, kind_.price, line)) != goods.price) return false;
         const std::string ordered_words = text_in(record_, kind_.description, line);
-        if (!goods.item) return in_words && !link(kind_.lists.item, line) && words == ordered_words;
+        if (!goods.item && link(kind_.lists.item, line)) return false;
+        if (!goods.item)  // work that is called otherwise on the invoice costs the same
+            return in_words ? words == ordered_words : fit == Fit::loosely_as_agreed && goods.price;
         if (in_words && (words.empty() || !words.starts_with(ordered_words))) return false;
         if (link(kind_.lists.item, line) != goods.item) return false;
         const DMA parts[] = {goods.serial, goods.lot, goods.place};

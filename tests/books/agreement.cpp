@@ -212,7 +212,8 @@ std::string lists_fault()
 
 // ---- Orders and what was invoiced of them
 
-static void add_drawn(Drawn& all, const document::OrderKind& kind, int invoices, int moved, u16 items, u16 order_link)
+static void add_drawn(Drawn& all, const document::OrderKind& kind, int invoices, int moved, int words, u16 items,
+                      u16 order_link)
 {
     Drawn of_kind;
     each(kind.file, [&](DMA at, MMD* order) {
@@ -226,7 +227,7 @@ static void add_drawn(Drawn& all, const document::OrderKind& kind, int invoices,
     });
     each(u16(invoices), [&](DMA, MMD* invoice) {
         const DMA order = rlget(invoice, order_link, 1);
-        const u16 lines = std::max(fdlin(invoice, moved), rllin(invoice, items));
+        const u16 lines = std::max({fdlin(invoice, moved), rllin(invoice, items), fdlin(invoice, words)});
         for (u16 line = 1; order && !is_void(invoice) && line <= lines; ++line)
             if (const auto item = of_kind.find({order, rlget(invoice, items, line)}); item != of_kind.end())
                 item->second.invoiced += std::max<i64>(typed_quantity(line_of(invoice, moved, line)), 0);
@@ -238,8 +239,8 @@ Drawn drawn_on_orders()
 {
     using namespace rec;
     Drawn all;
-    add_drawn(all, document::sales_orders, si::file, si::shipped, si::item, si::order);
-    add_drawn(all, document::purchase_orders, pi::file, pi::received, pi::item, pi::order);
+    add_drawn(all, document::sales_orders, si::file, si::shipped, si::description, si::item, si::order);
+    add_drawn(all, document::purchase_orders, pi::file, pi::received, pi::description, pi::item, pi::order);
     return all;
 }
 
