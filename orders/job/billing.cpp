@@ -3,6 +3,7 @@
 #include "job.h"
 #include "../../document/making.h"
 #include "../../document/orders.h"
+#include "../../document/priced_lines.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/name.h"
@@ -192,7 +193,10 @@ namespace
 class Bill
 {
 public:
-    Bill(Making& order, const GL& income, DMA job) : order_(order), income_(income), job_(job) {}
+    Bill(Making& order, const GL& income, DMA job, bool is_taxed)
+        : order_(order), income_(income), job_(job), taxable_(is_taxed ? "Y" : "N")
+    {
+    }
 
     void add_text(const std::string& text) { fdput(order_.record(), rec::so::description, ++line_, text.c_str()); }
     void skip_line() { ++line_; }
@@ -200,6 +204,7 @@ public:
     {
         add_text(text);
         fdput(order_.record(), rec::so::unit_price, line_, std::to_string(price).c_str());
+        fdput(order_.record(), rec::so::taxable, line_, taxable_);
         rlput(order_.record(), rec::so::line_account, u16(2 * line_ - 1), income_.gl);
         if (income_.pc1) rlput(order_.record(), rec::so::line_account, u16(2 * line_), income_.pc1);
         rlput(order_.record(), rec::so::line_job, line_, job_);
@@ -223,6 +228,7 @@ private:
     Making& order_;
     const GL income_;
     const DMA job_;
+    const char* const taxable_;
     u16 line_ = 0;
     i64 total_ = 0;
 };
@@ -289,7 +295,10 @@ void Job::make_order()
         rlput(record, so::customer, 1, customer);
         if (const Record terms = linked(dbcur, name, rec::name::customer))
             fdput(record, so::terms, 1, fdget(terms, rec::ar::terms, 1));
-        Bill bill(order, company_account(own_.company_defaults, rec::company::l_income), own_.address);
+        SalesTerms taxes{};
+        taxes.read_tax(dbcur, customer, 0, own_.screen_date);
+        Bill bill(order, company_account(own_.company_defaults, rec::company::l_income), own_.address,
+                  taxes.taxable != 'N');
         bill.add_text("Job Number: " + text_in(own_.record, rj::number) + ", " + text_in(own_.record, rj::title));
         for (u16 line = 1; line <= fdlin(own_.record, rj::description); ++line)
             bill.add_text(text_in(own_.record, rj::description, line));
