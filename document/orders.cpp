@@ -257,8 +257,9 @@ public:
     bool take(const Goods& goods, const std::string& words)
     {
         i64 rest = goods.quantity;
+        const u16 last = lines();
         for (const Fit fit : best_first)
-            for (u16 line = 1; line <= lines() && rest; ++line) {
+            for (u16 line = 1; line <= last && rest; ++line) {
                 const i64 taken = fits(goods, words, line, fit) ? within(rest, open(line)) : 0;
                 if (!taken) continue;
                 put_open(line, open(line) - taken);
@@ -318,8 +319,9 @@ private:
     i64 change_beyond(const Goods& goods, const std::string& words, i64 wanted)
     {
         i64 rest = wanted;
+        const u16 last = lines();
         for (const Fit fit : best_first)
-            for (u16 line = 1; line <= lines() && rest; ++line) {
+            for (u16 line = 1; line <= last && rest; ++line) {
                 if (!fits(goods, words, line, fit)) continue;
                 const uchar* const text = fdget(record_, kind_.beyond, line);
                 const i64 before = is_blank(text) ? 0 : quantity_in(text), now = std::max<i64>(before + rest, 0);
