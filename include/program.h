@@ -235,7 +235,8 @@ struct Program {
     std::vector<Variable> variables;
     std::vector<Node> nodes;
     std::vector<Slot> slots;
-    std::vector<u16> files;  // whose values the text names; what the dictionary makes of those may lie in others
+    std::vector<u16> files;    // whose values the text names; what the dictionary makes of those may lie in others
+    bool names_slots = false;  // by their numbers: also those that the dictionary hides
     std::vector<Function> functions;
     std::vector<Line> lines;
     std::vector<u32> entries;  // jump table of the launch screen

@@ -56,6 +56,7 @@ std::string refused_to_writer(const program::Program& made)
     for (const auto& [file, area] : areas)
         if (std::count(made.files.begin(), made.files.end(), dadfil(made.database, file)) && !may_report_on(file))
             return not_allowed_on(file);
+    if (made.names_slots) return not_allowed_on("fields by their numbers");
     for (const program::Function& function : made.functions)
         if (!is_for_everybody(function)) return "You have insufficient privileges to call " + function.name + ".";
     return {};

@@ -102,6 +102,7 @@ Named Names::find(const std::string& file, const std::string& name)
     char* end;
     const long number = std::strtol(name.c_str(), &end, 10);
     if (number && !*end) {
+        named.is_slot = true;
         named.place = number > 0 ? 'F' : 'B';
         named.number = i32(number);
         if (number < 0) {

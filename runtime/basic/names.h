@@ -8,6 +8,7 @@ struct Named {
     i32 number = 0;
     u16 width = 0;
     program::Type type = program::t_string;
+    bool is_slot = false;   // called by its number
     std::string expansion;  // expression that makes the value; $FIELD$ in it is what the record holds
 };
 

@@ -141,7 +141,10 @@ Compiler::Place Compiler::follow(std::string_view text)
         if (!is_first) emit(Op::follow, place.node);
         place.named = names_.find(place.file, place.name);
         if (text.empty()) {
-            if (expanded_.empty()) out_->files.push_back(out_->nodes[place.node].file);
+            if (expanded_.empty()) {
+                out_->files.push_back(out_->nodes[place.node].file);
+                out_->names_slots |= place.named.is_slot;
+            }
             return place;
         }
         if (place.named.place != 'R') throw Refused("\"" + place.name + "\" of " + place.file + " is no link.");
