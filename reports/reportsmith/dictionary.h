@@ -36,5 +36,6 @@ std::shared_ptr<const Dictionary> dictionary_of(u16 database);
 
 // What the rights of a user leave him when he writes a report.
 bool may_write_reports();
+bool may_replace_forms();  // what the company's documents are printed with
 bool may_report_on(const std::string& file);
 std::string not_allowed_on(const std::string& file);

@@ -32,6 +32,8 @@ bool may_write_reports()
     return holds(all_areas, RIGHT_REPORT);
 }
 
+bool may_replace_forms() { return holds(rights::installation.area, RIGHT_FULL); }
+
 static bool is_for_everybody(const program::Function& function)
 {
     const auto offers = [&](const char* library) { return krt_find(library, function.name.c_str()); };
