@@ -106,8 +106,12 @@ bool Invoice::is_his(MMD* order, bool& lent)
 // False: he may not buy.
 bool Invoice::adopt_customer(MMD* order)
 {
+    if (rlget(nullptr, p_.p_NM, 0)) return true;
     const Record name = linked(dbcur, order, so::customer);
-    if (!name || rlget(nullptr, p_.p_NM, 0)) return true;
+    if (!name) {  // who buys once pays at once
+        sell_for_cash();
+        return true;
+    }
     const Record customer = linked(dbcur, name, rec::name::customer);
     if (customer && !passes_hold(customer)) return false;
     set_name(p_.p_NM, 0, name);
@@ -133,6 +137,7 @@ void Invoice::take_order_head(MMD* order)
     for (const auto& [prompt_number, field] : texts)
         if (const uchar* text = fdget(order, field, 0); on_screen(prompt_number) && *text)
             fdput(nullptr, prompt_number, 0, text);
+    show_one_time_address();
     for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, so::ship_to}, {p_.p_SM, so::salesman}})
         if (const Record name = linked(dbcur, order, relation); name && on_screen(prompt_number))
             set_name(prompt_number, 0, name);
