@@ -505,7 +505,7 @@ bool Resolver::resolve_all()
     translate_lines(report_, rgp_filter_data, rgp_filter_translation, Use::compared);
     translate_lines(report_, rgp_launch_default, rgp_launch_default_translation, Use::printed);
 
-    const auto only_value = [this](const std::string& data) -> const Variable* {
+    const auto alone = [this](const std::string& data) {  // what one reference names, and nothing else
         const std::string text = marked(data);
         const auto found = references_in(text);
         Wanted wanted;
@@ -513,7 +513,21 @@ bool Resolver::resolve_all()
         const bool is_alone = found.size() == 1 && found[0].first == 0 && found[0].second + 1 == text.size();
         const bool is_known = is_alone && take_apart(trimmed(text.substr(1, text.size() - 2)), wanted);
         complaints = before;
-        return is_known ? wanted.value : nullptr;
+        return is_known ? wanted : Wanted{};
+    };
+    // An answer is compared with an amount as it was typed: 100 are 100.00.
+    const auto in_units_of = [&](const Variable* with, const std::string& text, const std::string& translation) {
+        constexpr u32 has_decimals = PA_DECIMALS_1 | PA_DECIMALS_2 | PA_DECIMALS_3 | PA_DECIMALS_4 | PA_DECIMALS_5;
+        const Wanted answer = alone(text);
+        if (!with || !with->implied_decimals() || answer.steps.empty() || answer.steps.back().file != launch_screen)
+            return translation;
+        const size_t question = size_t(std::max(number_in(answer.steps.back().name), 1));
+        if (std::strtoul(report_.at(rgp_launch_prompt_action, question).c_str(), nullptr, 10) & has_decimals)
+            return translation;
+        declare("string rshift()");
+        declare("string rmvchr()");
+        return "doubleint(rshift(rmvchr(str(" + translation + "),\",\")," + std::to_string(with->implied_decimals()) +
+               "))";
     };
     const auto targets = [&](Lines& lines, u16 data, u16 target, u16 translation) {
         lines.clear(translation);
@@ -522,11 +536,10 @@ bool Resolver::resolve_all()
             line_ = line;
             const std::string text = marked(lines.at(target, line));
             if (trimmed(text).empty()) continue;
+            const Variable* const with = data ? alone(lines.at(data, line)).value : nullptr;
             lines.put(translation, line,
-                      text.find('$') != text.npos
-                          ? translated(text, Use::compared)
-                          : compared_text(text, data ? only_value(lines.at(data, line)) : nullptr,
-                                          is_own_name(trimmed(text))));
+                      text.find('$') != text.npos ? in_units_of(with, text, translated(text, Use::compared))
+                                                  : compared_text(text, with, is_own_name(trimmed(text))));
         }
     };
     targets(report_, rgp_filter_data, rgp_filter_target, rgp_filter_target_translation);
