@@ -34,7 +34,7 @@ size_t kind_of(u32 pay_code)
 // Times as on the ticket's screen.
 std::string as_shown(const std::string& time)
 {
-    return time.empty() ? "" : std::string(ctext(using_(20, "##:##*", nullptr, time.c_str(), nullptr)).line());
+    return time.empty() ? "" : std::string(ctext(using_(20, "' :  '", nullptr, time.c_str(), nullptr)).line());
 }
 
 }  // namespace
