@@ -107,26 +107,27 @@ std::string tagged_value(const std::string& text, const char* tag, size_t column
     return from < end ? text.substr(from, std::min(end - from, size_t(60))) : "";
 }
 
-// Quotes, receipts and labels are printed by programs of these names.
-bool is_form(const std::string& name)
+// What everybody runs under a name. Quotes, receipts and labels are printed by forms, which have no definition.
+struct Filed {
+    std::string name;
+    bool is_form = false, is_his = true;  // to replace or delete
+
+    std::string told() const { return name + (is_form ? " is a form of the company's. " : " is not yours to run. "); }
+};
+
+Filed filed_as(const std::string& name)
 {
+    Filed filed{report_path("", name, "")};
     const u16 db = get_thread_dbcur();
-    const DMA filed = record_named(db, rec::dd::k_report, report_path("", name, "").c_str());
-    const Record record(filed ? rcred(db, filed) : nullptr);
-    constexpr uchar begins_definition = '{';
-    return record && *fdget(record, rec::report::program, 1) != begins_definition;
-}
-
-std::string form_text(const std::string& name) { return report_path("", name, "") + " is a form of the company's. "; }
-
-// Empty = the report may be filed under its name.
-std::string name_fault(const Definition& report)
-{
-    const std::string& name = report.at(rgp_file_name);
-    if (report_path("", name, "").empty() || folder_on_form().empty())
-        return "You must specify the File Name and Directory.";
-    if (is_form(name) && !may_replace_forms()) return form_text(name) + "Give the report another name.";
-    return {};
+    const DMA address = record_named(db, rec::dd::k_report, filed.name.c_str());
+    const Record record(address ? rcred(db, address) : nullptr);
+    if (!record) return filed;
+    std::string text(ctext(fdget(record, rec::report::program, 0)).whole());
+    std::replace(text.begin(), text.end(), '\xFF', '\n');
+    Definition report;
+    filed.is_form = !read_definition(text, report);
+    filed.is_his = filed.is_form ? may_replace_forms() : may_run(report);
+    return filed;
 }
 
 // The program that everybody runs. The one filed before stays until this one compiles.
@@ -267,7 +268,7 @@ void delet()
     if (page(0) != 1) return;
     const std::string name = trimmed(line_on_form(rgp_file_name));
     if (name.empty()) return tell("You must specify the File Name to delete.");
-    if (is_form(name) && !may_replace_forms()) return tell(form_text(name) + "It stays.");
+    if (const Filed filed = filed_as(name); !filed.is_his) return tell(filed.told() + "It stays.");
     if (!yesno(0, ("Delete " + name).c_str())) return;
     show_mode("Deleting...");
     const u16 db = get_thread_dbcur();
@@ -306,16 +307,18 @@ void file()
     store_shown_subtotal();
     place_questions_on_form();
     Definition report = report_on_form();
-    if (const std::string fault = name_fault(report); !fault.empty()) {
-        tell(fault);
+    const Filed before = filed_as(report.at(rgp_file_name));
+    const bool has_place = !before.name.empty() && !folder_on_form().empty();
+    if (!has_place || !before.is_his) {
+        tell(has_place ? before.told() + "Give the report another name."
+                       : "You must specify the File Name and Directory.");
         page(1);
         pws->G_prompt = rgp_file_name;
         pws->G_fldlin = 1;
         pws->G_control |= GC_STAY;
         return;
     }
-    if (is_form(report.at(rgp_file_name)) &&
-        !noyes(0, (form_text(report.at(rgp_file_name)) + "Print this report in its place").c_str())) {
+    if (before.is_form && !noyes(0, (before.told() + "Print this report in its place").c_str())) {
         pws->G_control |= GC_STAY;
         return;
     }

@@ -105,5 +105,6 @@ struct Written {
 };
 Written written_report(u16 database, Definition& report);
 std::string refused_to_writer(const program::Program& made);  // empty = he may file it
+bool may_run(const Definition& report);
 // The line of the form that a complaint is about, in words.
 std::string complaint_text(const Complaint& complaint);

@@ -34,6 +34,16 @@ bool may_write_reports()
 
 bool may_replace_forms() { return holds(rights::installation.area, RIGHT_FULL); }
 
+// Who may not run a list neither replaces nor deletes it. The text is the one that the program itself tests.
+bool may_run(const Definition& report)
+{
+    std::string right = report.at(rgp_which_module);
+    if (right.empty() || right[0] == '0') return true;
+    if (right[0] == '6') return holds(1u << 28, RIGHT_REPORT);
+    --right[0];
+    return holds(1u << (std::atoi(right.c_str()) & 31), RIGHT_REPORT);
+}
+
 static bool is_for_everybody(const program::Function& function)
 {
     const auto offers = [&](const char* library) { return krt_find(library, function.name.c_str()); };
