@@ -199,6 +199,16 @@ void PurchaseOrder::typed(u16 column, u16 line)
     if (column == p_.p_QO && is_blank(text_of(p_.p_ND, line))) set_line(p_.p_ND, line, text_of(column, line));
 }
 
+// What has come on a line was the item that stood there.
+void PurchaseOrder::enter_item()
+{
+    const u16 line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, p_.p_IN, line);
+    BoughtLines::enter_item();
+    if (own_.record && before && rlget(nullptr, p_.p_IN, line) != before)
+        set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+}
+
 // Nothing of the new line has come yet.
 void PurchaseOrder::double_line()
 {

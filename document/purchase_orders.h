@@ -90,6 +90,7 @@ public:
     void enter_name();
     void enter_terms();
     void enter_account();
+    void enter_item();
     void double_line();
 
 private:
