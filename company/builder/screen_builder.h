@@ -37,6 +37,7 @@ struct prompt_text {
     u64 action = 0;
     int group = 0, text_width = 0, lines = 1, most_lines = 0;
     bool is_bare = false;
+    bool is_name = false;     // of a customer, a vendor, anybody
     bool decoration = false;  // background, panels: others may lie on it
     box caption_box, value_box;
     std::vector<function_entry> functions;
