@@ -267,7 +267,7 @@ void Card::map_slots()
         const CardSlot slot = slot_of_label(fdget(pws->screenMMD, rec::screen::label, p));
         if (!slot.kind) continue;
         const Find find = find_in(kind, p, slot);
-        const bool only_shown = find != Find::nothing && action(p) & PA_DISPLAY;
+        const bool only_shown = !kind.read_only && find != Find::nothing && action(p) & (PA_DISPLAY | PA_READ_ONLY);
         add_row(*this, {p, 0, kept_as(slot, find), only_shown});
     }
     pmt.p_DT = pmt.p_NM = pmt.p_FL = 1;  // no card has them

@@ -84,6 +84,11 @@ static void open_shown(const Kept& m, bool open)
     for (u16 i = 0; i < m.block.row_count; ++i) {
         const u16 n = m.block.rows[i].prompt;
         prompt_c* const p = m.block.rows[i].only_shown ? m.pws->pmtrec[n] : nullptr;
+        const i64 usual = p ? s8btd(fdget(m.pws->screenMMD, rec::screen::action, n)) : 0;
+        if (usual & PA_READ_ONLY) {  // the cursor gets there always
+            p->action = open ? p->action & ~u64(PA_READ_ONLY) : p->action | PA_READ_ONLY;
+            continue;
+        }
         if (!p || open == !(p->action & PA_DISPLAY)) continue;
         p->action = open ? (p->action & ~u64(PA_DISPLAY)) | PA_SKIP : p->action | PA_DISPLAY;
         m.pws->redisplay_bits[n / 8] |= uchar(1 << n % 8);
