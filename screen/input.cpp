@@ -344,6 +344,18 @@ private:
 
     bool is_wheel() const { return aux.exit_code == EXIT_WHEEL_UP || aux.exit_code == EXIT_WHEEL_DOWN; }
 
+    // Where there is nothing to scroll, a notch of the wheel doesn't part an amount that is being typed.
+    bool is_slip(const prompt_c& target) const
+    {
+        if (!(pws->l_flag & ED_TOUCHED) || !(pws->G_control & GC_CHANGED)) return false;
+        if (!target.group) return fdlin(nullptr, t) <= target.lines;
+        bool all_seen = true;
+        each_column(pws, target.group, [&](u16 i, const prompt_c& m) {
+            if (is_bar(m.action)) all_seen = all_seen && shows_all_lines(pws, i);
+        });
+        return all_seen;
+    }
+
     Next on_prompt()
     {
         const prompt_c *target = at(t), *here = at(pws->G_prompt);
@@ -368,7 +380,7 @@ private:
         if (!target) {
             scr_exec(aux.exit_code);
         } else if (is_wheel() && target->lines > 1) {
-            return wheel_over(*target, here);
+            if (!is_slip(*target)) return wheel_over(*target, here);
         } else {
             run_functions(*target);
         }
