@@ -170,7 +170,7 @@ constexpr int foot_lines = 2;
 constexpr char walk_documents[] = R"(run_report:
 ini_report()
 <begin of walk>
-number = <from>
+number = ucl(<from>)
 last = ucl(<to>)
 if last = "" last = number
 for frame_n = 1 to numbers_from(number,last)
