@@ -165,7 +165,7 @@ void Order::enter_customer_order()
     document::enter_customer_order(*this, sales_orders_by_number("Order No.", OfFile::own));
 }
 
-// "E..." = what can't be delivered now isn't delivered later.
+// "E..." = he wants nothing later. The order notes it; it is closed by hand.
 void Order::enter_interval()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
