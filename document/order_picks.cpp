@@ -57,7 +57,6 @@ bool start_picks(PWS* pws, picks_static& block, const Right& right)
 
 void begin_picks(OrderPicks& m)
 {
-    cpn(text_of(m.pmt.p_BANG), m.block.header, 99);
     m.pws->DatePrompt = m.pmt.p_DT;
     m.pws->BaseCurrencyStored = 0;
     if (gbl->G_environment & ENV_POSTING_BATCHES) batch(m.dbcur);
@@ -67,6 +66,7 @@ void begin_picks(OrderPicks& m)
 void OrderPicks::empty_screen()
 {
     const std::string day(ctext(text_of(day_prompt())).line());
+    cpn(text_of(pmt.p_BANG), block.header, 99);
     rcclr(nullptr);
     stodt2000(gbl->G_sys_date, block.dateS);
     show_head(pmt, block.header, pws->G_CurrentCurrency);
@@ -74,7 +74,7 @@ void OrderPicks::empty_screen()
     set(day_prompt(), day.empty() ? ctext(block.dateS) : ctext(day.c_str()));
     uchar number[102];
     set(pmt.p_SI, next_number(dbcur, counter(), number, 99));
-    block.party = block.shown_party = 0;
+    block.party = block.shown_party = block.item = 0;
     block.count = block.at = block.edited = 0;
 }
 

@@ -20,6 +20,7 @@ struct picks_pmt : sales_pmt {      // p_DT: the date of the invoice; p_XP: the 
 
 struct picks_static : kept_static {
     DMA party;        // whose orders are wanted; 0 = everybody's
+    DMA item;         // only orders with it; 0 = all
     DMA shown_party;  // of the order whose lines are shown
     u16 count, at;    // orders in the list; the one whose lines are shown
     u16 edited;       // they were changed since

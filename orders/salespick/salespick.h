@@ -17,7 +17,6 @@ struct salespick_static : document::picks_static {
     salespick::Prompts pmt;
     document::SalesTerms terms;                   // of the customer whose order is shown
     GL receivable, cash, card, cost, stock, tax;  // the company's
-    DMA item;                                     // only orders with it; 0 = all
     u16 parts_told;                               // that some goods need serial numbers
 };
 

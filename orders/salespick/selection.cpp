@@ -67,7 +67,6 @@ void ini_G_salespick()
                                             {&b.stock, rec::company::l_inventory},
                                             {&b.tax, rec::company::l_sales_tax}};
     for (const auto& [account, line] : accounts) *account = company_account(b.company_defaults, line);
-    b.item = 0;
     b.parts_told = 0;
     begin_picks(m);
 }
