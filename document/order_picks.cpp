@@ -201,12 +201,13 @@ Picked OrderPicks::read_lines() const
 void OrderPicks::open_order(u16 number)
 {
     const PickPlaces& p = picks.places;
+    const std::string day(ctext(text_of(day_prompt())).line());  // it may be that of the order which is shown, too
     empty_lines_area();
     block.at = number;
     block.edited = 0;
     set(pmt.p_ORDER, "");
     set(pmt.p_ATSIGN, "");
-    if (!number) return;
+    if (!number) return set(day_prompt(), day.c_str());
     for (const auto& [prompt_number, field] : columns())
         fdput(nullptr, prompt_number, 0, exchanged(shown_text(field), line_in_list, line_end).c_str());
     const std::vector<u16> prompts = links();
@@ -547,6 +548,7 @@ void OrderPicks::make_invoices()
     }
     write_list(left);
     open_order(left.empty() ? u16(0) : u16(1));
+    if (left.empty() && day_prompt() == pmt.p_DT) set(pmt.p_DT, block.dateS);
     set(pmt.p_SI, next.c_str());
     const GBL* gbl = KRT_get_global();
     set_hot_print(pws, last.c_str(), u16(HOT_DOCUMENT | (role() == 1 ? gbl->sifile : gbl->pifile)[dbcur] << 8));
