@@ -119,7 +119,11 @@ void Order::take_ordered(u16 line)
 void Order::take_column(u16 column, u16 line)
 {
     if (column == p_.p_QO) return take_ordered(line);
-    if (column == p_.p_XP) return take_amount(line);
+    if (column == p_.p_XP) {
+        take_amount(line);
+        if (price_at(line)) give_defaults(line);
+        return;
+    }
     if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);
     if (column == p_.p_UP && text_of(p_.p_KT, line)[0] == PART_PRICED) {
         put_cents(p_.p_KP, line, price_at(line), "0");
