@@ -9,6 +9,7 @@
 #include "builder/dictionary.h"
 #include "builder/forms.h"
 #include "builder/functions.h"
+#include "builder/invoices.h"
 #include "builder/pictures.h"
 #include "builder/records.h"
 #include "builder/screens.h"
@@ -210,6 +211,8 @@ static void build_company(const std::string& source, const std::string& output)
         krt_commit();
         build_forms(dbcur, dbcur, folders);
         build_lists(dbcur, dbcur, folders, making);
+        krt_commit();
+        file_invoices(dbcur);
     }
     if (!krt_commit()) throw refused("cannot write " + being_made);
     close_database();
