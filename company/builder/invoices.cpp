@@ -52,5 +52,8 @@ void file_invoices(u16 dbcur)
         const bool is_filed = !(clerk.workspace()->G_control & GC_STAY);
         if (!is_filed || posted_by(dbcur, Record(rcred(dbcur, address))) != wanted)
             throw refused("invoice " + number + " is not filed as it is written\n" + answers.told);
+        Record filed(rcredl(dbcur, address));  // nobody has corrected it
+        fixput<u16>(filed, rec::si::status, u16(fixget<u16>(filed, rec::si::status) & ~rec::doc::f_refiled));
+        if (!rcwrtd(dbcur, filed.release())) throw refused("invoice " + number + " cannot be written");
     }
 }
