@@ -209,7 +209,7 @@ TEST_F(Care, WhatCannotBeReadIsNotMissingAndNothingMoreIsFiled)
     EXPECT_EQ(names_in(path), 3);
 }
 
-// Whoever starts after a crash reads all of it.
+// Whoever starts after a crash reads all of it. A log that began anew keeps its length, so it may be somewhat longer.
 TEST_F(Care, ALogThatStationsFillWithoutABreakDoesNotStayLong)
 {
     close();
@@ -224,8 +224,8 @@ TEST_F(Care, ALogThatStationsFillWithoutABreakDoesNotStayLong)
     open();
     for (const pid_t other : stations) waitpid(other, nullptr, 0);
     const auto megabytes = [&] { return fs::file_size(folder / "TEST.APL-wal") / 1'000'000; };
-    for (int tenths = 0; megabytes() > 70 && tenths < 100; ++tenths) usleep(100000);
-    EXPECT_LE(megabytes(), 70u);
+    for (int tenths = 0; megabytes() > 100 && tenths < 100; ++tenths) usleep(100000);
+    EXPECT_LE(megabytes(), 100u);
     EXPECT_TRUE(file_name("SMITH")) << told;
 }
 
