@@ -2,6 +2,7 @@
 #include "installed_printers.h"
 #include "rec/ee.h"
 #include "printers.h"
+#include "rights.h"
 
 namespace
 {
@@ -161,8 +162,8 @@ void remove_listed(printers_static& p, const std::string& device, const std::str
 bool may_administer()
 {
     const WithBits quiet(krt_pws()->G_control, GC_QUIET);
-    constexpr u32 sysop = 0x8000;
-    return priv_ok(0x10000000, 0, sysop) || priv_ok(64, 0, sysop);
+    constexpr u32 users = 64;
+    return priv_ok(rights::installation.area | users, 0, RIGHT_FULL) != 0;
 }
 
 u32 new_printer_id() { return make_hash(gbl->G_userID) + u32(time(nullptr)); }

@@ -4,6 +4,7 @@
 #include "named_records.h"
 #include "picklist.h"
 #include "rec/report.h"
+#include "rights.h"
 #include "screen.h"
 #include "shipped.h"
 
@@ -361,7 +362,7 @@ void file()
     const bool is_registered = register_program(path, report.at(rgp_report_name));
     if (!is_registered) return;
     if (key == KEY_FILE_STAY) run_program(name);
-    if (key == KEY_FILE_COPY && priv_ok(0x10000000, 0, 0x8000)) {
+    if (key == KEY_FILE_COPY && priv_ok(rights::installation.area, 0, RIGHT_FULL)) {
         cpn(path.c_str(), pws->G_arg, 259);
         debug_setup();
     }
