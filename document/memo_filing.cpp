@@ -50,6 +50,7 @@ void Memo::touches(Touched& t) const
     Posted::touches(t);
     for (u16 i = 0; i < 4; ++i) t.prompt(u16(pmt.p_IN + i));
     t.prompt(pmt.p_TO);
+    if (becomes_anothers(*this, ledger.payments())) t.relation(block.record, ledger.payments());
 }
 
 void Memo::touches_when_deleted(Touched& t) const { t.relation(block.record, ledger.payments()); }
@@ -85,7 +86,12 @@ std::vector<Goods> Memo::goods_on_file() const
 bool Memo::take_back(Fate fate)
 {
     if (!list_in(dbcur, rlget(block.record, ledger.memos, 1), ledger.memos, block.address, false)) return false;
-    if (fate == Fate::deleted && !leave_payments(*this, ledger.payments())) return false;
+    const bool is_moved = fate == Fate::refiled && becomes_anothers(*this, ledger.payments());
+    if ((fate == Fate::deleted || is_moved) && !leave_payments(*this, ledger.payments())) return false;
+    if (is_moved) {
+        empty_relation(block.record, ledger.payments());
+        fixput<i64>(block.record, rec::si::paid, posted_amount({block.record, block.entry}, ledger.cash_line, 1));
+    }
     std::vector<Goods> lines = goods_on_file();
     if (fate != Fate::refiled) return take_back_all(lines);
     goods = std::move(lines);

@@ -337,8 +337,9 @@ static bool was_moved_on(const Posted& m, MMD* payment, u16 line)
     return account && account == company_account(m.block.company_defaults, rec::company::l_layaway).gl;
 }
 
-// What was paid stays paid, for nothing in particular. Payments are held only here: a clerk who changes one waits for its
-// invoice, and would never get it from another who files that for any other reason.
+// What was paid stays paid, for nothing in particular, when the document is deleted or becomes somebody else's. Payments
+// are held only here: a clerk who changes one waits for its invoice, and would never get it from another who files that
+// for any other reason.
 bool leave_payments(const Posted& m, u16 payments)
 {
     static_assert(rec::cr::document == rec::cd::document && rec::cr::line == rec::cd::line);
@@ -353,11 +354,15 @@ bool leave_payments(const Posted& m, u16 payments)
     return true;
 }
 
+bool becomes_anothers(const Posted& m, u16 payments)
+{
+    return m.block.entry && rllin(m.block.record, payments) &&
+           rlget(m.block.entry, rec::tj::name, 1) != rlget(nullptr, m.pmt.p_NM, 0);
+}
+
 bool leaves_its_payer(const Posted& m, u16 payments)
 {
-    const bool is_anothers = m.block.entry && rlget(m.block.entry, rec::tj::name, 1) != rlget(nullptr, m.pmt.p_NM, 0);
-    if (!is_anothers || !rllin(m.block.record, payments) ||
-        user_agrees("Document is paid. You should un-pay it first. Continue"))
+    if (!becomes_anothers(m, payments) || user_agrees("Document is paid. You should un-pay it first. Continue"))
         return false;
     go_to(m.pws, m.pmt.p_NM);
     return true;

@@ -149,7 +149,8 @@ bool pays_again(const Posted& m, const Payments& p, const char* verb, std::strin
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(Posted& m, const Payments& p);
 bool take_back_payments(Posted& m, const Payments& p);
-bool leave_payments(const Posted& m, u16 payments);  // of a document that is deleted, and lists them there
+bool leave_payments(const Posted& m, u16 payments);    // of a document that they pay no longer, and lists them
+bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
 // It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.
 bool leaves_its_payer(const Posted& m, u16 payments);
 // Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that did,

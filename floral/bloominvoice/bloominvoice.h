@@ -50,6 +50,7 @@ public:
     void touches(document::Touched& t) const override;
     void touches_when_deleted(document::Touched& t) const override;
     bool has_effect() const override;
+    bool loses_payments() const;  // which stay with whose they were when the invoice becomes another's
     bool write_own() override;
     bool take_back(document::Fate fate) override;
     bool objects(document::Fate fate) override;

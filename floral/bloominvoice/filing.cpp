@@ -89,7 +89,11 @@ void Invoice::touches(Touched& t) const
     if (!own_.record) t.prompt(p_.p_TO);  // behind one that is on file stand its memos, whose clerks wait for it
     touch_order(t, dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders);
     if (own_.record) touch_order(t, dbcur, rlget(own_.record, si::order, 1), sales_orders);
+    if (loses_payments()) t.relation(own_.record, si::payments);
 }
+
+// What was put by for a layaway goes with the goods, whoever gets them.
+bool Invoice::loses_payments() const { return becomes_anothers(*this, si::payments) && !(status() & si::f_layaway); }
 
 void Invoice::touches_when_deleted(Touched& t) const { t.relation(own_.record, si::payments); }
 
@@ -100,7 +104,13 @@ bool Invoice::has_effect() const { return Posted::has_effect() || (status() & si
 
 bool Invoice::take_back(Fate fate)
 {
-    if (!give_back_order(fate) || (fate == Fate::deleted && !leave_payments(*this, si::payments))) return false;
+    const bool is_moved = fate == Fate::refiled && loses_payments();
+    if (!give_back_order(fate) || ((fate == Fate::deleted || is_moved) && !leave_payments(*this, si::payments)))
+        return false;
+    if (is_moved) {
+        empty_relation(own_.record, si::payments);
+        put_cents(p_.p_PD, 0, cents_at(p_.p_CA, 0));
+    }
     std::vector<Goods> lines = goods_sold(own_.record);
     const Filed filed{own_.record, own_.entry};
     for (u16 line = 1; line <= lines.size(); ++line) {  // documents of old say what they cost in the books only

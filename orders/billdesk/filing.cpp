@@ -70,6 +70,7 @@ void Bill::touches(Touched& t) const
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
     touch_order(t, dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders);
     if (own_.record) touch_order(t, dbcur, rlget(own_.record, pi::order, 1), purchase_orders);
+    if (becomes_anothers(*this, pi::payments)) t.relation(own_.record, pi::payments);
 }
 
 void Bill::touches_when_deleted(Touched& t) const { t.relation(own_.record, pi::payments); }
@@ -124,7 +125,12 @@ bool Bill::take_back(Fate fate)
     const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost);
     const DMA order = rlget(own_.record, pi::order, 1);
     if (order && !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words)) return false;
-    if (fate == Fate::deleted && !leave_payments(*this, pi::payments)) return false;
+    const bool is_moved = fate == Fate::refiled && becomes_anothers(*this, pi::payments);
+    if ((fate == Fate::deleted || is_moved) && !leave_payments(*this, pi::payments)) return false;
+    if (is_moved) {
+        empty_relation(own_.record, pi::payments);
+        own_.paid = 0;
+    }
     std::vector<Goods> lines = goods_bought({own_.record, own_.entry});
     if (fate != Fate::refiled) return take_back_all(lines);
     note_billed_lines();
