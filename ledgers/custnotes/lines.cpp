@@ -75,14 +75,21 @@ void CustomerMemo::take_costs(MMD* item, u16 line)
     put_account(p_.p_HI, line, account_of(item, 1, has_stock ? own_.inventory : GL{}));
 }
 
-// Goods of the invoice come back as they were sold.
+// Goods of the invoice come back as they were sold. The same item may stand there more than once: in a kit, where it has no
+// price of its own, or given away.
 void CustomerMemo::take_from_invoice(const Invoice& invoice, u16 line)
 {
     const DMA item = rlget(nullptr, p_.p_IN, line), serial = rlget(nullptr, u16(p_.p_IN + 1), line);
+    const bool is_part = is_kit_part(text_of(p_.p_KT, line)[0]);
     u16 sold = 0;
+    int best = 0;
     for (u16 at = 1; item && at <= rllin(invoice.record, rec::si::item); ++at) {
-        if (rlget(invoice.record, rec::si::item, at) != item) continue;
-        if (!sold || rlget(invoice.record, rec::si::serial, at) == serial) sold = at;
+        const bool same_kind = is_kit_part(fdget(invoice.record, rec::si::line_code, at)[0]) == is_part;
+        if (rlget(invoice.record, rec::si::item, at) != item || (is_part && !same_kind)) continue;
+        const int fits = 1 + same_kind + 2 * (rlget(invoice.record, rec::si::serial, at) == serial);
+        if (fits <= best) continue;
+        best = fits;
+        sold = at;
     }
     if (!sold) return;
     copy_line({invoice.record, invoice.entry}, sold, line);
