@@ -191,6 +191,7 @@ TEST(Drawing, PagesTakeWhatScreensTake)
         GetTextExtentPoint32A(measuring, "HIH", 3, &size);
         FillRect(printer, &all, GetStockObject(WHITE_BRUSH));
         TextOutA(printer, 20, 100, "HIH", 3);
+        pf::put_waiting_text(*page);
         cairo_surface_flush(paper);
         const auto* pixels = reinterpret_cast<const u32*>(cairo_image_surface_get_data(paper));
         i32 last = 0;

@@ -64,6 +64,7 @@ void close_page(Document& document)
 {
     Locked lock(document.lock);
     if (document.cairo) cairo_destroy(std::exchange(document.cairo, nullptr));
+    document.glyphs.clear();  // of a page that was abandoned
 }
 
 cairo_status_t write_part(void* out, const uchar* bytes, unsigned count)
@@ -274,6 +275,7 @@ i32 EndPage(HDC handle)
     if (!document || !document->cairo) return -1;
     {
         Locked lock(document->lock);
+        put_waiting_text(*document);
         cairo_show_page(document->cairo);
     }
     close_page(*document);

@@ -2,8 +2,7 @@
 #pragma once
 #include "handles.h"
 #include "surface.h"
-
-typedef struct _cairo cairo_t;
+#include <cairo.h>
 
 namespace pf
 {
@@ -71,7 +70,13 @@ struct Page {
     cairo_t* cairo = nullptr;  // null while no page is open
     Device device;
     i32 lock = 0;
+
+    // Texts wait for others of their font and colour: a page in one piece is written far faster than word by word.
+    std::vector<cairo_glyph_t> glyphs;
+    std::shared_ptr<const Shape> shape;
+    u32 colour = 0;
 };
+void put_waiting_text(Page& page);  // before anything else is drawn, and before the page ends
 
 struct TextSettings {
     i32 extra = 0;                        // pixels behind every character

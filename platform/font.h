@@ -3,8 +3,6 @@
 #include <span>
 #include "draw.h"
 
-typedef struct _cairo_font_face cairo_font_face_t;
-
 namespace pf
 {
 

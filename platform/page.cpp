@@ -1,11 +1,16 @@
 // Printed pages: the same operations as on a surface, handed to cairo in the printer's pixels.
 #include "font.h"
-#include <cairo.h>
 
 namespace pf
 {
 namespace
 {
+
+void set_colour(cairo_t* cairo, u32 pixel, u32 alpha = 255)
+{
+    cairo_set_source_rgba(cairo, (pixel >> 16 & 255) / 255.0, (pixel >> 8 & 255) / 255.0, (pixel & 255) / 255.0,
+                          alpha / 255.0);
+}
 
 // The page with its clip region set, or nothing while no page is open.
 class Sheet
@@ -14,6 +19,7 @@ public:
     Sheet(Page& page, const Clip* clip) : lock_(page.lock), cairo(page.cairo)
     {
         if (!cairo) return;
+        put_waiting_text(page);
         cairo_save(cairo);
         if (!clip) return;
         for (const RECT& part : *clip) {
@@ -29,11 +35,7 @@ public:
     Sheet& operator=(const Sheet&) = delete;
     explicit operator bool() const { return cairo != nullptr; }
 
-    void colour(u32 pixel, u32 alpha = 255) const
-    {
-        cairo_set_source_rgba(cairo, (pixel >> 16 & 255) / 255.0, (pixel >> 8 & 255) / 255.0, (pixel & 255) / 255.0,
-                              alpha / 255.0);
-    }
+    void colour(u32 pixel, u32 alpha = 255) const { set_colour(cairo, pixel, alpha); }
 
 private:
     Locked lock_;
@@ -105,49 +107,75 @@ void page_picture(Page& page, const Clip* clip, const Picture& picture, const RE
     cairo_surface_destroy(image);
 }
 
-void page_text(Page& page, const Clip* clip, const Font& font, const uchar* text, i32 count,
-               const std::vector<i32>& edges, i32 x, i32 y, u32 colour)
+void put_waiting_text(Page& page)
 {
-    const Sheet sheet(page, clip);
-    if (!sheet) return;
-    cairo_t* cairo = sheet.cairo;
-    const Shape& shape = *font.shape;
-    sheet.colour(colour);
-    cairo_translate(cairo, x, y);
-    cairo_rotate(cairo, -font.turn * 3.14159265358979 / 1800);
-    if (shape.module) {
-        for (i32 i = 0; i < count; ++i) {
-            const std::string_view modules = bars_of(shape, text[i]);
-            for (size_t from = modules.find('1'); from < modules.size();) {
-                const size_t to = std::min(modules.find('0', from), modules.size());
-                cairo_rectangle(cairo, edges[size_t(i)] + i32(from) * shape.module, 0, i32(to - from) * shape.module,
-                                shape.cell);
-                from = modules.find('1', to);
-            }
-        }
-        cairo_fill(cairo);
-        return;
-    }
-    if (font.underline) {
-        cairo_rectangle(cairo, 0, shape.ascent + shape.underline_top, edges.back(), shape.underline_depth);
-        cairo_fill(cairo);
-    }
+    if (page.glyphs.empty() || !page.cairo) return;
+    const Shape& shape = *page.shape;
     cairo_matrix_t size;
     cairo_matrix_init_scale(&size, shape.em * shape.stretch, shape.em);
     cairo_font_options_t* options = cairo_font_options_create();
     cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
     cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
-    cairo_set_font_face(cairo, paper_face(shape));
-    cairo_set_font_matrix(cairo, &size);
-    cairo_set_font_options(cairo, options);
-    std::vector<cairo_glyph_t> glyphs;
+    cairo_set_font_face(page.cairo, paper_face(shape));
+    cairo_set_font_matrix(page.cairo, &size);
+    cairo_set_font_options(page.cairo, options);
+    cairo_font_options_destroy(options);
+    set_colour(page.cairo, page.colour);
+    cairo_show_glyphs(page.cairo, page.glyphs.data(), int(page.glyphs.size()));
+    page.glyphs.clear();
+}
+
+static void add_text(Page& page, const Font& font, const uchar* text, i32 count, const std::vector<i32>& edges, i32 x,
+                     i32 y, u32 colour)
+{
+    if (page.shape != font.shape || page.colour != colour) {
+        put_waiting_text(page);
+        page.shape = font.shape;
+        page.colour = colour;
+    }
     for (i32 i = 0; i < count; ++i) {
-        if (text[i] > 32 && text[i] != 255) {
-            glyphs.push_back({shape.glyph_index(text[i]), double(edges[size_t(i)]), double(shape.ascent)});
+        if (text[i] <= 32 || text[i] == 255) continue;
+        page.glyphs.push_back({font.shape->glyph_index(text[i]), double(x + edges[size_t(i)]),
+                               double(y + font.shape->ascent)});
+    }
+}
+
+static void add_bars(cairo_t* cairo, const Shape& shape, const uchar* text, i32 count, const std::vector<i32>& edges)
+{
+    for (i32 i = 0; i < count; ++i) {
+        const std::string_view modules = bars_of(shape, text[i]);
+        for (size_t from = modules.find('1'); from < modules.size();) {
+            const size_t to = std::min(modules.find('0', from), modules.size());
+            cairo_rectangle(cairo, edges[size_t(i)] + i32(from) * shape.module, 0, i32(to - from) * shape.module,
+                            shape.cell);
+            from = modules.find('1', to);
         }
     }
-    cairo_show_glyphs(cairo, glyphs.data(), int(glyphs.size()));
-    cairo_font_options_destroy(options);
+    cairo_fill(cairo);
+}
+
+void page_text(Page& page, const Clip* clip, const Font& font, const uchar* text, i32 count,
+               const std::vector<i32>& edges, i32 x, i32 y, u32 colour)
+{
+    const Shape& shape = *font.shape;
+    if (!clip && !font.turn && !font.underline && !shape.module) {
+        const Locked lock(page.lock);
+        if (page.cairo) add_text(page, font, text, count, edges, x, y, colour);
+        return;
+    }
+    const Sheet sheet(page, clip);
+    if (!sheet) return;
+    cairo_t* cairo = sheet.cairo;
+    sheet.colour(colour);
+    cairo_translate(cairo, x, y);
+    cairo_rotate(cairo, -font.turn * 3.14159265358979 / 1800);
+    if (shape.module) return add_bars(cairo, shape, text, count, edges);
+    if (font.underline) {
+        cairo_rectangle(cairo, 0, shape.ascent + shape.underline_top, edges.back(), shape.underline_depth);
+        cairo_fill(cairo);
+    }
+    add_text(page, font, text, count, edges, 0, 0, colour);
+    put_waiting_text(page);
 }
 
 }  // namespace pf

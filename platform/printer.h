@@ -2,8 +2,6 @@
 #pragma once
 #include "draw.h"
 
-typedef struct _cairo_surface cairo_surface_t;
-
 namespace pf
 {
 
