@@ -505,6 +505,16 @@ void PricedLines::remove_parts(u16 line)
     while (is_kit_part(text_of(c_.p_KT, u16(line + 1))[0])) delete_line(u16(line + 1));
 }
 
+// Of no kits there were no parts: nothing tells any more how many belong to one.
+void PricedLines::renew_parts(u16 line)
+{
+    const Record kit = item_at(line);
+    if (!kit) return;
+    if (text_of(c_.p_KT, u16(line + 1))[0] == PART_PRICED) set_line(c_.p_UP, line, "");  // they say what it costs
+    remove_parts(line);
+    expand_kit(kit, line);
+}
+
 static u16 parts_of(MMD* kit)
 {
     return std::max({rllin(kit, rec::inv::part), fdlin(kit, rec::inv::part_quantity), fdlin(kit, rec::inv::part_text)});
@@ -660,6 +670,7 @@ void PricedLines::quantity_typed(u16 line)
         set_line(c_.p_KT, line, code);
     }
     const i64 before = quantity_in(m_.pws->G_old_kout), now = quantity_in(text_of(c_.p_QO, line));
+    if (text_of(c_.p_KT, line)[0] == KIT && !before && now) renew_parts(line);
     if (text_of(c_.p_KT, line)[0] == KIT && before && before != now)
         for (u16 part = u16(line + 1); is_kit_part(text_of(c_.p_KT, part)[0]); ++part) {
             if (is_blank(text_of(c_.p_QO, part))) continue;
