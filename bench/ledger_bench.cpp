@@ -328,6 +328,16 @@ void measure_receipts()
         for (int i = 0; i < 50 && receipt->G_prompt != prompt; ++i, Sleep(20)) pf_test_key(KEY_DOWN, 0);
     };
     go_to("NM");
+    std::vector<double> words_found;
+    for (int n = 0; n < 10; ++n) {
+        type(trades[n % 8]);
+        Sleep(20);
+        words_found.push_back(time_key(KEY_ENTER, 0, [&] { return shows_page(receipt->childPWS); }));
+        close_list(receipt);
+        pf_test_key(KEY_HOME, 0);
+        pf_test_key(KEY_END + KEY_SHIFT, 0);
+    }
+    tell("names by their second word, to the first page", words_found, 50);
     type(id_of(500));
     pf_test_key(KEY_ENTER, 0);
     for (int i = 0; i < 10'000 && shown(receipt, "OO").empty(); ++i) Sleep(1);

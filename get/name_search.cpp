@@ -43,6 +43,40 @@ Hits match_in(const NameSearch& search, MMD* index, int which, const uchar* key,
     return hits;
 }
 
+// Whole names, and names from each of their other words on.
+constexpr u16 name_indexes[] = {4, 5};
+
+// An index holds the first letters alone.
+bool says(u16 dbcur, DMA address, const std::string& typed)
+{
+    const Record name(rcredf(dbcur, address, gbl->namefile[dbcur]));
+    for (u16 line = 1; name && line <= fdlin(name, rec::name::full_name); ++line) {
+        uchar letters[200] = {};
+        keytext(fdget(name, rec::name::full_name, line), letters, 199);
+        if (std::strstr(reinterpret_cast<char*>(letters), typed.c_str())) return true;
+    }
+    return false;
+}
+
+// Many know a firm by its first word, while search names mostly begin with the last. What begins with a digit may be a
+// mistyped ID: such names are offered, never taken.
+int match_words(const NameSearch& search, const uchar* key, DMA& found)
+{
+    const std::string text(reinterpret_cast<const char*>(key));
+    const std::string typed = text.substr(0, text.find('*'));
+    int count = 0;
+    for (const u16 number : name_indexes) {
+        const Record index(ixopen(search.dbcur, rec::name::file, number));
+        Scan scan(search.dbcur, index, key);
+        while (const DMA address = count < 2 ? scan.next() : 0)
+            if (address != found && says(search.dbcur, address, typed)) {
+                found = address;
+                ++count;
+            }
+    }
+    return count && std::isdigit(key[0]) ? 2 : count;
+}
+
 DMA open_list(const NameSearch& search, const uchar* key)
 {
     cpn(key, search.pws->G_kout, 2049);
@@ -72,6 +106,15 @@ DMA match_name(const NameSearch& search, const uchar* text)
             } else if ((search.flags & LK_FIRST_INDEX || candidate) && i > 0) {
                 return candidate;
             }
+        }
+        if (srhc(key, '*') && !shortened && !(search.flags & LK_NO_LIST)) {
+            DMA found = 0;
+            const int count = match_words(search, key, found);
+            if (count == 1) {
+                gbl->G_rckav |= RES_FOUND;
+                return found;
+            }
+            if (count > 1 && search.pws->G_action != EXIT_ESC) return open_list(search, key);
         }
         const int size = lenstr(key);
         // Without a list to choose from nobody is guessed: a sale to CASH is none to Mr. Cashman.
@@ -213,6 +256,11 @@ DMA pick_name(const NameSearch& search, const uchar* text)
             for (int i = 0; i < (everything ? 1 : 3); ++i)
                 if (indexes[i] && !names.fill(indexes[i], i == 0, everything, key, two_passes ? pass : Pass::all))
                     return list.choice();
+            for (const u16 number : name_indexes) {
+                const Record index(everything ? nullptr : ixopen(search.dbcur, rec::name::file, number));
+                if (index && !names.fill(index, false, false, key, two_passes ? pass : Pass::all))
+                    return list.choice();
+            }
         }
         if (!list.empty() || lenstr(key) <= 3 || everything || key[1] == '*' || !widen(key, shortened)) break;
     }

@@ -128,6 +128,29 @@ bool has_line_link(const Source& from, i32 relation) { return image::link(from.i
 
 // ---- Rules of single indexes
 
+// People know a firm by any word of its name. Where a line begins, the whole name has its own index.
+const uchar* next_word(const uchar* at)
+{
+    const auto is_letter = [](uchar c) { return std::isalnum(c) || (c >= 128 && c != 255) || c == '\''; };
+    while (*at) {
+        const uchar before = *at++;
+        if (before != 255 && !is_letter(before) && is_letter(*at)) return at;
+    }
+    return at;
+}
+u32 words(const Source& from, i32 field)
+{
+    u32 count = 0;
+    for (const uchar* at = image::text(from.image, u16(field)); *(at = next_word(at));) ++count;
+    return count;
+}
+const uchar* word_of_name(const Source& from, i32)
+{
+    const uchar* at = image::text(from.image, rec::name::full_name);
+    for (u32 i = 0; i < from.line; ++i) at = next_word(at);
+    return at;
+}
+
 u16 flags(const Source& from, i32 place) { return u16(image::fixed(from.image, u32(-place), 2)); }
 
 u64 dd_number(const Source& from, i32)
@@ -337,6 +360,7 @@ const Index table[] = {
      has_line,
      rec::name::full_name,
      {line_text(20, rec::name::full_name)}},
+    {rec::name::file, 5, nullptr, company, words, nullptr, rec::name::full_name, {made_text(20, word_of_name)}},
 
     {rec::ar::file,
      1,

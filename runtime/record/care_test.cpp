@@ -329,6 +329,7 @@ TEST_F(Care, ACompanyOfTheFirstLayoutGetsItsPastBalancesCentresAndFullNames)
     MMD* entry = rcalc(db, rec::tj::file);
     const DMA account = 8192, centre = 8200;
     rlput(entry, rec::tj::pc + 2, 3, centre);
+    rlput(entry, rec::tj::owner, 1, smith);
     const DMA address = rcwrtd(db, entry);
     const POSTING rows[] = {{.entry = address, .account = account, .line = 1, .day = 40000, .cents = 500},
                             {.entry = address, .account = account, .line = 2, .day = 40300, .cents = 70},
@@ -341,8 +342,8 @@ TEST_F(Care, ACompanyOfTheFirstLayoutGetsItsPastBalancesCentresAndFullNames)
     ASSERT_EQ(
         sqlite3_exec(
             file,
-            "drop table stretch; delete from entry where ix in (14 * 16 + 4, 4 * 16 + 4); update meta set value = 1 "
-            "where name = 'layout'",
+            "drop table stretch; delete from entry where ix in (14 * 16 + 4, 14 * 16 + 5, 4 * 16 + 4, 4 * 16 + 5); "
+            "update meta set value = 1 where name = 'layout'",
             nullptr, nullptr, nullptr),
         SQLITE_OK);
     sqlite3_close(file);
@@ -353,9 +354,14 @@ TEST_F(Care, ACompanyOfTheFirstLayoutGetsItsPastBalancesCentresAndFullNames)
     uchar key[64] = {};
     std::memcpy(key, &centre, sizeof centre);
     EXPECT_EQ(ixexac(db, index, key), address);
+    std::memcpy(key, &smith, sizeof smith);
+    EXPECT_EQ(ixexac(db, gbl->tjix5[db], key), address);
     const Record names(ixopen(db, rec::name::file, 4));
     std::memcpy(key, "SMITH&SONS", 11);
     EXPECT_EQ(ixexac(db, names, key), smith);
+    const Record words(ixopen(db, rec::name::file, 5));
+    std::memcpy(key, "SONS\0\0\0", 8);
+    EXPECT_EQ(ixexac(db, words, key), smith);
 }
 
 // The last filing of a dead station may have landed without being counted.

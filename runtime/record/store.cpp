@@ -508,13 +508,13 @@ static int rebuild(sqlite3* file, u16 edition, u16 only_file, u16 only_number)
     return code == SQLITE_DONE ? SQLITE_OK : code;
 }
 
-// What each layout added to the one before it. Older files get just that.
+// What each layout added to the one before it. Older files get just that. Files of layout 4 may lack the entries by name.
 static int add_since(sqlite3* file, u16 edition, u32 layout)
 {
     static constexpr struct {
         u32 layout;
         u16 file, index;
-    } indexes[] = {{2, rec::tj::file, 4}, {3, rec::name::file, 4}};
+    } indexes[] = {{2, rec::tj::file, 4}, {3, rec::name::file, 4}, {5, rec::tj::file, 5}, {5, rec::name::file, 5}};
     if (!layout) return rebuild(file, edition, 0, 0);
     int code = SQLITE_OK;
     for (const auto& added : indexes)
