@@ -135,8 +135,8 @@ static void add_text(Page& page, const Font& font, const uchar* text, i32 count,
     }
     for (i32 i = 0; i < count; ++i) {
         if (text[i] <= 32 || text[i] == 255) continue;
-        page.glyphs.push_back({font.shape->glyph_index(text[i]), double(x + edges[size_t(i)]),
-                               double(y + font.shape->ascent)});
+        page.glyphs.push_back(
+            {font.shape->glyph_index(text[i]), double(x + edges[size_t(i)]), double(y + font.shape->ascent)});
     }
 }
 
