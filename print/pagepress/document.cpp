@@ -109,6 +109,14 @@ void end_page(Report& p)
 
 }  // namespace
 
+std::string title_of(PWS* pws)
+{
+    char title[91] = {};
+    free_drawing(pws);  // the window's own thread answers
+    GetWindowTextA(pws->app_handle, title, 90);
+    return title;
+}
+
 void setup_printer(ushort keep_document)
 {
     PWS* pws = krt_pws();
@@ -152,7 +160,8 @@ void end_document(Report& p)
     if (EndDoc(p.pws->G_printerDC) <= 0) {
         p.r.ptr_abort = abandoned_by_fault;
         put_status("Printer Error");
-        message(MSGF_LOG, "Print job can't finish - EndDoc() failed");
+        const std::string what = "Print job can't finish - EndDoc() failed\r" + title_of(p.pws) + ", printer ";
+        message(MSGF_LOG, (what + device_of(p.pws)).c_str());
     }
     *p.pws->fax_phone = 0;
 }

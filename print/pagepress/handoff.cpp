@@ -130,10 +130,7 @@ bool wait_for_pdf(run_static& r)
 void mail(Report& p)
 {
     run_static& r = p.r;
-    char title[91] = {};
-    free_drawing(p.pws);  // the window's own thread answers
-    GetWindowTextA(p.pws->app_handle, title, 90);
-    const string text = string("Quenvale Varno Report: ") + title;
+    const string text = "Quenvale Varno Report: " + title_of(p.pws);
     const MapiFileDesc file{r.out_path};
     const MapiMessage letter{"Varno Report", text.c_str(), 1, &file};
     constexpr u32 dialog = 8;

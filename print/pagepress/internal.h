@@ -71,6 +71,7 @@ std::string with_extension(std::string name, const char* extension, bool always)
 extern bool pdf_ini_off;       // the PDF printer's settings are left alone
 void end_document(Report& p);  // with what is open of it
 void abandon_document(Report& p);
+std::string title_of(PWS* pws);  // of the report, as its window has it
 
 // ---- render.cpp
 void render_page(Report& p, MMD* scratch);  // the one in the read buffer
