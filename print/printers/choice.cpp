@@ -241,6 +241,8 @@ u16 ptr_select(uchar* text, u16 flags, u16, u16)
     } else if (p.on_setup_screen && p.show_all) {
         p.show_all = 0;
         reload_list();
+    } else if (!p.show_all) {
+        follow_company(p);
     }
     if (!gbl->printers_sorted) sort_list();
     keep_own_place(pws);

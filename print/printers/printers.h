@@ -146,6 +146,7 @@ bool may_administer();
 void save_definition(PWS* pws);
 void delete_definition(PWS* pws);
 void reset_form(PWS* pws);
+void follow_company(printers_static& p);  // under the list's lock
 u32 new_printer_id();
 void put_default_printer(u32 id);  // of this station, 0 = none
 

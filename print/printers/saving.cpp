@@ -157,7 +157,67 @@ void remove_listed(printers_static& p, const std::string& device, const std::str
     if (p.default_line == line) p.default_line = 0;
 }
 
+std::map<u32, std::string> known;  // what this station has seen of the company's definitions, by their IDs
+
+std::string all_values(MMD* record, u16 line, int Kept::*field)
+{
+    std::string values;
+    for (const Kept& value : kept_values) values += text_of(record, value.*field, line) + '\n';
+    return values;
+}
+
+void remove_listed_id(printers_static& p, u32 id)
+{
+    const u16 line = find_listed_id(id);
+    if (!line) return;
+    remove_listed(p, text_of(gbl->printer_list, listed::device, line),
+                  text_of(gbl->printer_list, listed::description, line));
+    gbl->printers_sorted = 0;
+}
+
+void take_over(printers_static& p, MMD* profiles, u16 stored, u32 id)
+{
+    MMD* list = gbl->printer_list;
+    const std::string device = text_of(profiles, rec::printers::device, stored);
+    const std::string station = text_of(profiles, rec::printers::station, stored);
+    if (!station.empty() && !same(station, reinterpret_cast<char*>(gbl->G_station_id))) return remove_listed_id(p, id);
+    u16 line = find_listed_id(id);
+    if (!line && srhsn(hidden_printers().c_str(), ("|" + device + "|").c_str())) return;
+    for (u16 plain = 1; !line && plain <= lines_of_list(); ++plain)
+        if (!*fdget(list, listed::saved, plain) && same(text_of(list, listed::device, plain), device)) line = plain;
+    if (!line) line = u16(lines_of_list() + 1);
+    for (const auto& [to, from] : listed::copied) fdput(list, to, line, text_of(profiles, from, stored).c_str());
+    fdput(list, listed::saved, line, "1");
+    fdput(list, listed::state, line, "1");
+    drop_kept_context(line);
+    gbl->printers_sorted = 0;
+}
+
 }  // namespace
+
+// What other stations saved or deleted meanwhile. What was only applied here, for this session, stays as it is.
+void follow_company(printers_static& p)
+{
+    static MMD* list = nullptr;
+    if (list != gbl->printer_list) {
+        list = gbl->printer_list;
+        known.clear();
+        for (u16 line = 1; line <= lines_of_list(); ++line)
+            if (const u32 id = u32(sbtol(fdget(list, listed::id, line)))) known[id] = all_values(list, line, &Kept::in_list);
+    }
+    const Record profiles(rcone(0, rec::one::printers));
+    std::map<u32, std::string> now;
+    for (u16 line = 1; line <= count_stored(profiles); ++line) {
+        const u32 id = u32(sbtol(fdget(profiles, rec::printers::id, line)));
+        if (!id) continue;
+        now[id] = all_values(profiles, line, &Kept::stored);
+        if (const auto before = known.find(id); before == known.end() || before->second != now[id])
+            take_over(p, profiles, line, id);
+    }
+    for (const auto& [id, values] : known)
+        if (!now.contains(id)) remove_listed_id(p, id);
+    known = std::move(now);
+}
 
 bool may_administer()
 {
@@ -217,8 +277,9 @@ void save_definition(PWS* pws)
             put_default_printer(0);
         else
             put_default_printer(gbl->default_printerID);
-        const std::string after = values_of(profiles, line);
+        const std::string after = values_of(profiles, line), saved = all_values(profiles, line, &Kept::stored);
         if (!rcwrtd(0, profiles.release())) return;
+        known[id] = saved;
         log_change(before, after, rec::ee::o_changed);
 
         u16 in_list = find_listed(device, description);
