@@ -357,6 +357,8 @@ void reset_form(PWS* pws)
     p.page_length = 1100;
     p.page_width = 850;
     p.font_size = p.lpi = p.pitch = p.def_loaded = 0;
+    p.copies = 1;
+    p.font_quality = p.font_width = p.font_weight = 0;  // the usual ones
     pws->G_printer_top_margin = pws->G_printer_bottom_margin = 0;
     pws->G_printer_left_margin = pws->G_printer_right_margin = 0;
     {
