@@ -163,24 +163,38 @@ TEST_F(Care, ALogLeftByACrashServesItsOwnFileOnly)
     close();
     const fs::path backup = folder / "BACKUP";
     fs::copy_file(path, backup);
-    const auto crash = [&] {
+    const auto crash = [&](bool writing) {  // the company file itself
         return station([&] {
             open();
-            return file_name("JONES") ? 0 : 1;
+            const bool filed = file_name("JONES");
+            if (!writing) return filed ? 0 : 1;
+            books::open_database(db)->locks.write_company([&] {
+                const int file = ::open(path.c_str(), O_RDWR);
+                char first = 0;
+                _exit(!filed || read(file, &first, 1) != 1 || pwrite(file, &first, 1, 0) != 1);
+            });
+            return 1;
         });
     };
-    ASSERT_EQ(crash(), 0);
-    ASSERT_GT(fs::file_size(folder / "TEST.APL-wal"), 0u);
-    fs::permissions(path, fs::perms::group_write, fs::perm_options::add);
-    open();
-    close();
-    EXPECT_EQ(names_in(path), 2);
-    ASSERT_EQ(crash(), 0);
-    usleep(20000);
-    fs::copy_file(backup, path, fs::copy_options::overwrite_existing);
-    open();
-    close();
-    EXPECT_EQ(names_in(path), 1);
+    const struct {
+        bool writing, keeps_date;  // many copies have the date of what they copy
+    } cases[] = {{false, false}, {false, true}, {true, true}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(::testing::Message() << c.writing << c.keeps_date);
+        ASSERT_EQ(crash(c.writing), 0);
+        ASSERT_GT(fs::file_size(folder / "TEST.APL-wal"), 0u);
+        fs::permissions(path, fs::perms::group_write, fs::perm_options::add);
+        open();
+        close();
+        EXPECT_EQ(names_in(path), 2);
+        ASSERT_EQ(crash(c.writing), 0);
+        usleep(20000);
+        fs::copy_file(backup, path, fs::copy_options::overwrite_existing);
+        if (c.keeps_date) fs::last_write_time(path, fs::last_write_time(backup) - std::chrono::hours(1));
+        open();
+        close();
+        EXPECT_EQ(names_in(path), 1);
+    }
     open();
 }
 

@@ -16,7 +16,7 @@ namespace books
 namespace
 {
 
-constexpr u32 rows = 8191, layout = 0x4B4C0005;
+constexpr u32 rows = 8191, layout = 0x4B4C0006;
 constexpr size_t file_size = sizeof(LockRow) * (rows + 1);
 constexpr u64 free_again = 1;
 constexpr off_t writing_byte = 1, first_process_byte = 2;  // byte 0: see Alone
@@ -194,13 +194,19 @@ void LockFile::start_after(u64 last_address)
 }
 
 // A backup was copied over the company while nobody worked, after a crash had left a log behind. The log holds pages
-// of the file that stood here before. One that was written to after the copy came with it.
+// of the file that stood here before. One that came here after the copy belongs to it.
 void LockFile::set_old_log_aside()
 {
     const std::string log = company_ + "-wal";
-    const Place now = place_of(company_), left = place_of(log);
-    const bool known = head_->layout == layout && head_->own_inode == own_.inode && !head_->being_written;
-    if (!known || !left.inode || file_stands() || left.changed >= now.changed) return;
+    // Many copies keep the date of what they copy, but none the time when they were made.
+    struct stat now, left;
+    if (head_->layout != layout || head_->own_inode != own_.inode || file_stands()) return;
+    if (stat(company_.c_str(), &now) || stat(log.c_str(), &left)) return;
+    // A station that ended while it wrote the file did not note how it looks since. Writing it takes seconds.
+    const i64 later = now.st_mtim.tv_sec - i64(head_->being_written);
+    if (now.st_ino == head_->inode && later >= 0 && later < 60) return;
+    const auto came = [](const struct stat& file) { return std::pair(file.st_ctim.tv_sec, file.st_ctim.tv_nsec); };
+    if (came(left) >= came(now)) return;
     std::rename(log.c_str(), (log + "-of-replaced-file").c_str());
     std::remove((company_ + "-shm").c_str());
 }
@@ -270,7 +276,7 @@ bool LockFile::write_company(const std::function<void()>& work)
     const bool same = file_stands() && table.inode == own_.inode && table.device == own_.device &&
                       (whole || !log.inode || log.inode == head_->log);
     if (same) {
-        head_->being_written = 1;
+        head_->being_written = u32(std::time(nullptr));
         msync(head_, sizeof(Head), MS_SYNC);
         work();
         if (const Place now = place_of(company_); now.inode == head_->inode && now.device == head_->device)

@@ -83,7 +83,7 @@ private:
         u32 layout, last_process;
         std::atomic<u64> device, inode, changed;  // of the company file
         std::atomic<u64> own_inode, stored;
-        std::atomic<u32> being_written;   // the company file: after a power cut nobody knows how it looks
+        std::atomic<u32> being_written;   // the company file, since when: after a power cut nobody knows how it looks
         std::atomic<u64> log, log_index;  // inodes of what stands beside it
         std::atomic<u32> turns;           // rises whenever locks become free
         std::atomic<u32> stored_pages;
