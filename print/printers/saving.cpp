@@ -203,7 +203,8 @@ void follow_company(printers_static& p)
         list = gbl->printer_list;
         known.clear();
         for (u16 line = 1; line <= lines_of_list(); ++line)
-            if (const u32 id = u32(sbtol(fdget(list, listed::id, line)))) known[id] = all_values(list, line, &Kept::in_list);
+            if (const u32 id = u32(sbtol(fdget(list, listed::id, line))))
+                known[id] = all_values(list, line, &Kept::in_list);
     }
     const Record profiles(rcone(0, rec::one::printers));
     std::map<u32, std::string> now;
