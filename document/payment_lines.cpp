@@ -362,13 +362,18 @@ void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry)
 
 double terms_discount(const Posted& m, const Invoice& invoice)
 {
+    // What a memo takes off an invoice that is still to be paid takes no more discount than that does.
+    const Invoice corrected =
+        invoice.is_memo() ? read_invoice(m.dbcur, rlget(invoice.record, u16(invoice.memos()), 1)) : Invoice();
+    const bool is_open = corrected && !corrected.is_void() && !(corrected.flags() & rec::doc::f_paid);
+    const Invoice& agreed = is_open ? corrected : invoice;
     uchar text[101], date[10];
     term_struct terms;
-    cpn(invoice.text(invoice.purchase ? rec::pi::terms : rec::si::terms).c_str(), text, 100);
-    if (!text[0]) termtb(fixget<u32>(invoice.record, rec::pi::terms_code), text);
+    cpn(agreed.text(agreed.purchase ? rec::pi::terms : rec::si::terms).c_str(), text, 100);
+    if (!text[0]) termtb(fixget<u32>(agreed.record, rec::pi::terms_code), text);
     cvterms(0, text, &terms, nullptr, 0);
     double rate = 0;
-    calc_discount(&terms, stodt2000(invoice.date(), date), text_of(m.pmt.p_DT), &rate);
+    calc_discount(&terms, stodt2000(agreed.date(), date), text_of(m.pmt.p_DT), &rate);
     return rate;
 }
 
