@@ -1,4 +1,5 @@
 // The lines of a journal entry: accounts, amounts that balance as they are typed, items with their cost.
+#include "../../document/doubled_line.h"
 #include "journalbook.h"
 #include "rec/aux.h"
 #include "rec/company.h"
@@ -235,6 +236,16 @@ static bool take_typed(Journal& m, u16 prompt_number, u16 line)
     return true;
 }
 
+// The screen would double the billing of a job's line, too, and the customer never pay for the second one.
+static void double_billed_line(PWS* pws)
+{
+    const Prompts& p = started()->pmt;
+    const LineRun run{p.p_AC, p.p_JBD};
+    if (!on_screen(p.p_JBD) || pws->G_action != EXIT_COPY_ROW || !wants_double(pws, run)) return;
+    double_columns(run, pws->G_fldlin);
+    clear_line({p.p_JBD, p.p_JBD}, u16(pws->G_fldlin + 1));
+}
+
 void Journal::enter_amount()
 {
     const Prompts& p = started()->pmt;
@@ -255,6 +266,7 @@ void Journal::enter_amount()
     }
     balance(*this, line);  // the cursor may be on the next one by now
     show_sums();
+    double_billed_line(pws);
 }
 
 // ---- Accounts

@@ -80,6 +80,7 @@ void Ticket::double_line()
     const auto [first, last] = std::minmax_element(all.begin(), all.end());
     if (!wants_double(pws, {*first, *last})) return;
     for (const u16 column : all) double_columns({column, column}, pws->G_fldlin);
+    if (on_screen(p_.p_JBD)) clear_line({p_.p_JBD, p_.p_JBD}, u16(pws->G_fldlin + 1));  // billed was one of them
     add_up();
 }
 
