@@ -56,6 +56,32 @@ bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
                                                           [&](u16 own) { return list(own, lists.of_part); });
 }
 
+// ---- Another quantity
+
+static i64 number_in(const uchar* text) { return is_blank(text) ? 0 : quantity_in(text); }
+
+// Lines may stand elsewhere than on file.
+static bool has_moved(MMD* order, const OrderKind& kind, DMA item, i64 quantity)
+{
+    for (u16 line = 1; order && line <= fdlin(order, kind.ordered); ++line)
+        if (rlget(order, kind.lists.item, line) == item &&
+            number_in(fdget(order, kind.ordered, line)) - number_in(fdget(order, kind.open, line)) == quantity)
+            return true;
+    return !quantity;
+}
+
+void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line)
+{
+    const uchar* const typed = text_of(columns.ordered, line);
+    if (is_blank(text_of(columns.open, line)))
+        return set_line(columns.open, line, text_in(nullptr, columns.ordered, line).c_str());
+    const i64 now = number_in(typed), left = number_in(text_of(columns.open, line)),
+              moved = number_in(order.pws->G_old_kout) - left;
+    if (left == now && !has_moved(order.block.record, kind, rlget(nullptr, columns.item, line), moved)) return;
+    const i64 open = now >= 0 ? std::max<i64>(now - moved, 0) : now - moved;  // more may have come than is wanted now
+    set_line(columns.open, line, is_blank(typed) && !open ? "" : quantity_text(open).c_str());
+}
+
 // ---- What came beyond an order
 
 static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const OrderKind& kind, u16 line)

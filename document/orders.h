@@ -68,6 +68,13 @@ constexpr OrderKind sales_orders = {rec::so::file,
                                     rec::so::line_job,
                                     rec::so::customer};
 
+// Another quantity is ordered on a line of the screen: as many more or fewer are still to come, or to go. Whoever has
+// corrected that first finds it as he said.
+struct OrderedColumns {
+    u16 ordered, open, item;
+};
+void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line);
+
 // What came beyond the order stays with its goods when the lines around them change. Taken from the order as it was, put
 // into it as it is now.
 class Beyond

@@ -196,7 +196,7 @@ i64 PurchaseOrder::counted(u16 line) const
 
 void PurchaseOrder::typed(u16 column, u16 line)
 {
-    if (column == p_.p_QO && is_blank(text_of(p_.p_ND, line))) set_line(p_.p_ND, line, text_of(column, line));
+    if (column == p_.p_QO) follow_ordered(*this, document::purchase_orders, {column, p_.p_ND, p_.p_IN}, line);
 }
 
 // What has come on a line was the item that stood there.

@@ -101,14 +101,9 @@ void Order::double_line()
     set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());
 }
 
-// As many more or fewer are still to be delivered.
 void Order::take_ordered(u16 line)
 {
-    const auto number = [](const uchar* text) { return is_blank(text) ? 0 : quantity_in(text); };
-    const i64 more = number(text_of(p_.p_QO, line)) - number(pws->G_old_kout);
-    i64 open = number(text_of(p_.p_ND, line)) + more;
-    if (number(text_of(p_.p_QO, line)) >= 0) open = std::max(open, i64(0));  // more went out than he wants now
-    set_line(p_.p_ND, line, is_blank(text_of(p_.p_QO, line)) && !open ? "" : quantity_text(open).c_str());
+    follow_ordered(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line);
     if (!share_out_category(line)) quantity_typed(line);
     if (pws->G_action != EXIT_ENTER || !rlget(nullptr, p_.p_IN, line)) return;
     u16 next = u16(line + 1);  // what is typed there would take the place of a kit's part

@@ -670,9 +670,12 @@ void Day::change(size_t which)
     } else if (for_customers(d.desk)) {
         fill_customer_line(at, d.desk);
     } else if (d.desk == orders) {
-        u16 line = 1;  // how much is still to come of the others is said by hand
+        u16 line = 1;
         while (!at.text("QO", line).empty()) ++line;
-        fill_order_line(at, line);
+        if (line > 1 && chance(50))
+            at.type("QO", u16(1 + any(line - 1u)), std::to_string(1 + any(30)), "quantity");
+        else
+            fill_order_line(at, line);
     } else if (d.desk >= stock) {
         fill_item(at, d.desk, 1);
     } else if (d.desk == journal) {
