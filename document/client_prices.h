@@ -11,6 +11,7 @@ struct ClientLine {
     u16 line;
     DMA party;
     ctext usual_level;  // what stands on his lines where nobody has typed another one
+    SoldGroups& groups;
 };
 using ClientPrice = PriceAnswer (*)(const ClientLine&);
 

@@ -274,9 +274,11 @@ PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity, ctext lev
     const Record buyer = customer();
     const PriceQuestion asked{
         m_.dbcur, item, buyer, std::string(level.line()), quantity, terms_.after_discount, dttos(text_of(c_.p_DT))};
+    SoldGroups only_now;
     if (are_priced_together())
         if (void* const own = krt_find("tailorkit", "price_line_tornel"))
-            return reinterpret_cast<ClientPrice>(own)({asked, c_, line, party(), terms_.price_level});
+            return reinterpret_cast<ClientPrice>(own)(
+                {asked, c_, line, party(), terms_.price_level, groups_ ? *groups_ : only_now});
     return price_for(asked);
 }
 
@@ -327,6 +329,8 @@ char PricedLines::usual_tax(u16 line) const
 std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
 {
     std::vector<UsualLine> usual(lines());
+    SoldGroups groups;
+    const Keep counted(groups_, &groups);
     for (u16 line = 1; line <= usual.size(); ++line) {
         UsualLine& own = usual[line - 1u];
         own.tax = text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
@@ -341,6 +345,8 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
 
 void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
 {
+    SoldGroups groups;
+    const Keep counted(groups_, &groups);
     for (u16 line = 1; line <= before.size(); ++line) {
         const UsualLine& own = before[line - 1u];
         if (own.tax) set_line(c_.p_TX, line, "");
@@ -491,7 +497,7 @@ void PricedLines::take_ordered_lines(MMD* order)
 void PricedLines::take_out(u16 line)
 {
     if (text_of(c_.p_KT, line)[0] == KIT) remove_parts(line);
-    const UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
+    UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
     for (const u16 gone : {c_.p_QO, c_.p_ND, c_.p_UP, c_.p_UC, c_.p_XP, c_.p_KP})
         if (on_screen(gone)) set_line(gone, line, "");
     rlput(nullptr, c_.p_IN, line, 0);
@@ -631,8 +637,7 @@ void PricedLines::enter_item(u32 lookup_flags)
     const u16 line = pws->G_fldlin, behind = m_.links_behind(c_.p_IN);
     if (is_beyond_last(line)) return;
     for (u16 i = 0; i <= behind; ++i) before_[i] = rlget(nullptr, u16(c_.p_IN + i), line);
-    const UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
-    const u16 count = lines();
+    UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
     Goods goods;
     Record item;
     const Entry entry = document::enter_item(pws, lookup_flags | LK_EMPTY_OK, behind, goods, item);
@@ -653,10 +658,8 @@ void PricedLines::enter_item(u32 lookup_flags)
     if (opens_box(item, line)) return;
     u16 last = line;
     if (goods.item != before_[0] || is_blank(text_of(c_.p_DS, line))) last = take_item(item, line);
-    UsualPrices others;  // a kit's parts have moved those below
-    for (const auto& [other, price] : usual)
-        if (other != line) others[other < line ? other : u16(other + lines() - count)] = price;
-    follow_prices(others);
+    usual.of_lines.clear();
+    follow_prices(usual, line, last);
     show_total();
     if (goes_on) go_on_from_item(item, line, last);
 }
@@ -692,21 +695,35 @@ bool PricedLines::bears_price(u16 line, i64 price) const
 
 PricedLines::UsualPrices PricedLines::usual_prices(u16 changing) const
 {
-    UsualPrices prices;
-    const bool together = are_priced_together();
-    for (u16 line = together ? u16(1) : changing; line <= (together ? lines() : changing); ++line)
-        if (const Record item = item_at(line))
-            prices[line] = answer_for(line, item, quantity_in(text_of(c_.p_QO, line))).price;
-    return prices;
+    UsualPrices usual;
+    const Keep counted(groups_, &usual.groups);
+    const auto price_of = [this](u16 line, MMD* item) {
+        return answer_for(line, item, quantity_in(text_of(c_.p_QO, line))).price;
+    };
+    if (const Record item = item_at(changing)) usual.of_lines[changing] = price_of(changing, item);
+    for (u16 line = 1; are_priced_together() && !usual.groups && line <= lines(); ++line)
+        if (const Record item = item_at(line)) price_of(line, item);  // adds up what all of them sell
+    return usual;
 }
 
 // Who takes more pays less. A price that was typed or agreed stays.
-void PricedLines::follow_prices(const UsualPrices& before)
+void PricedLines::follow_prices(UsualPrices& before, u16 first_new, u16 last_new)
 {
-    for (const auto& [line, usual] : before) {
-        const Record item = item_at(line);
-        const PriceAnswer answer = item ? answer_for(line, item, quantity_in(text_of(c_.p_QO, line))) : PriceAnswer{};
-        if (!item || answer.price == usual || !bears_price(line, usual)) continue;
+    SoldGroups groups;
+    const bool together = before.groups.has_value();
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const auto known = before.of_lines.find(line);
+        const bool is_new = line >= first_new && line <= last_new;
+        const Record item = !is_new && (together || known != before.of_lines.end()) ? item_at(line) : Record();
+        if (!item) continue;
+        const auto answer_by = [&](SoldGroups& sold) {
+            const Keep counted(groups_, &sold);
+            return answer_for(line, item, quantity_in(text_of(c_.p_QO, line)));
+        };
+        const PriceAnswer answer = answer_by(groups);
+        if (bears_price(line, answer.price)) continue;
+        const i64 usual = known == before.of_lines.end() ? answer_by(before.groups).price : known->second;
+        if (answer.price == usual || !bears_price(line, usual)) continue;
         set_line(c_.p_PC, line, answer.level.c_str());
         place_price(line, answer);
         show_amount(line);
@@ -719,7 +736,7 @@ void PricedLines::follow_quantity(u16 line, i64 before, i64 now)
     if (!item) return;
     const std::string typed = text_in(nullptr, c_.p_QO, line);
     set_line(c_.p_QO, line, quantity_text(before).c_str());
-    const UsualPrices usual = usual_prices(line);
+    UsualPrices usual = usual_prices(line);
     set_line(c_.p_QO, line, typed.c_str());
     follow_prices(usual);
     warn_of_shortage(item, now);

@@ -73,6 +73,12 @@ SalesTotals add_up(u16 lines, const std::function<LineValues(u16)>& at,
                    const std::function<void(u16, i64)>& set_kit_price = {});
 SalesTotals filed_totals(MMD* order);  // or quote
 
+// One client's goods are priced by all that a document sells of their group, with four decimals each.
+struct GroupSales {
+    i64 cases = 0, worth = 0;
+};
+using SoldGroups = std::optional<std::map<std::string, GroupSales>>;  // empty: not added up yet
+
 class PricedLines
 {
 public:
@@ -153,9 +159,12 @@ private:
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity, ctext level) const;
     bool bears_price(u16 line, i64 price) const;
-    using UsualPrices = std::map<u16, i64>;  // of lines, unless somebody has typed or agreed otherwise
+    struct UsualPrices {  // of lines, unless somebody has typed or agreed otherwise
+        std::map<u16, i64> of_lines;
+        SoldGroups groups;  // what was sold then, from which all other lines follow
+    };
     UsualPrices usual_prices(u16 changing) const;
-    void follow_prices(const UsualPrices& before);
+    void follow_prices(UsualPrices& before, u16 first_new = 1, u16 last_new = 0);  // new lines have their price
     char usual_tax(u16 line) const;
     void set_income_account(u16 line, const PriceAnswer& answer);
     void warn_of_shortage(MMD* item, i64 quantity);
@@ -181,7 +190,8 @@ private:
     const sales_pmt& c_;
     const char* const too_many_;
     const u16 most_;
-    std::array<DMA, 4> before_{};  // item and parts that stood where another one was typed
+    std::array<DMA, 4> before_{};           // item and parts that stood where another one was typed
+    mutable SoldGroups* groups_ = nullptr;  // added up once, while quantities stand still
 };
 
 }  // namespace document

@@ -38,11 +38,6 @@ struct Level {
     }
 };
 
-// What the document sells of the group, with four decimals each.
-struct Sold {
-    i64 cases = 0, worth = 0;
-};
-
 class Price
 {
 public:
@@ -50,13 +45,15 @@ public:
     PriceAnswer find();
 
 private:
-    Sold sold_of_group() const;
+    GroupSales sold_of_line(u16 line, MMD* item) const;
+    void add_up_groups() const;
+    GroupSales sold_of_group() const;
     Record table_of_group() const;
     std::string usual_level() const { return asked_.customer ? text_in(asked_.customer, rec::ar::price_level) : ""; }
     bool is_level_typed() const;
     std::string level_for(MMD* table, bool has_full_case) const;
     std::optional<i64> own_price() const;
-    u16 row_for(MMD* table, const std::string& level, const Sold& sold, u16 first) const;
+    u16 row_for(MMD* table, const std::string& level, const GroupSales& sold, u16 first) const;
     i64 listed(MMD* table, u16 row, i64 base, bool has_full_case) const;
     std::string mode() const { return on_screen(var(2)) ? text_in(nullptr, var(2), l_.line) : std::string(); }
     u16 var(u16 digit) const { return l_.columns.p_VAR[digit]; }
@@ -70,20 +67,33 @@ private:
     MMD* const item_;
 };
 
-Sold Price::sold_of_group() const
+GroupSales Price::sold_of_line(u16 line, MMD* item) const
 {
-    Sold sold;
-    const std::string group = group_of(item_);
+    const i64 quantity = quantity_in(text_of(l_.columns.p_QO, line));
+    return {share(quantity, one_piece, pack_size_of(item)),
+            price_of_all(std::max<i64>(fixget<i64>(item, inv::base_price), 0), quantity)};
+}
+
+void Price::add_up_groups() const
+{
+    l_.groups.emplace();
     const u16 items = l_.columns.p_IN;
     for (u16 line = 1; line <= rllin(nullptr, items); ++line) {
         const DMA link = rlget(nullptr, items, line);
-        const Record other(link ? rcredf(asked_.dbcur, link, gbl->invfile[asked_.dbcur]) : nullptr);
-        if (!other || (line != l_.line && (group.empty() || group_of(other) != group))) continue;
-        const i64 quantity = quantity_in(text_of(l_.columns.p_QO, line));
-        sold.cases += share(quantity, one_piece, pack_size_of(other));
-        sold.worth += price_of_all(std::max<i64>(fixget<i64>(other, inv::base_price), 0), quantity);
+        const Record item(link ? rcredf(asked_.dbcur, link, gbl->invfile[asked_.dbcur]) : nullptr);
+        if (!item) continue;
+        const GroupSales own = sold_of_line(line, item);
+        GroupSales& all = (*l_.groups)[group_of(item)];
+        all.cases += own.cases;
+        all.worth += own.worth;
     }
-    return sold;
+}
+
+GroupSales Price::sold_of_group() const
+{
+    if (!l_.groups) add_up_groups();
+    const std::string group = group_of(item_);
+    return group.empty() ? sold_of_line(l_.line, item_) : (*l_.groups)[group];
 }
 
 // The item whose number is the group's own bears the prices of all in it.
@@ -138,7 +148,7 @@ std::optional<i64> Price::own_price() const
 }
 
 // Each row holds until its break. Of those that the group stays within, the one that ends first.
-u16 Price::row_for(MMD* table, const std::string& level, const Sold& sold, u16 first) const
+u16 Price::row_for(MMD* table, const std::string& level, const GroupSales& sold, u16 first) const
 {
     u16 chosen = 0;
     i64 ends_first = 0;
@@ -181,7 +191,7 @@ PriceAnswer Price::find()
         return answer;
     }
 
-    const Sold sold = sold_of_group();
+    const GroupSales sold = sold_of_group();
     const i64 pack = pack_size_of(item_), cases = share(asked_.quantity, one_piece, pack);
     const i64 weight = s8btd(fdget(item_, tornel::weight_of_case, 1));
     show(4, gbl->G_environment & ENV_STOCK_CHECK ? full_cases(asked_.quantity, pack) : cases);
