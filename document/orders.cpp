@@ -1,6 +1,7 @@
 // Goods taken from orders and given back, and whether an order is closed.
 #include "orders.h"
 #include <map>
+#include <numeric>
 #include <set>
 #include "links.h"
 
@@ -91,20 +92,33 @@ static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const O
     return {links, links[0] ? "" : text_in(order, kind.description, line)};
 }
 
-void Beyond::take(MMD* order, const OrderKind& kind)
+static u16 ordered_lines(MMD* order, const OrderKind& kind)
 {
-    for (u16 line = 1; line <= fdlin(order, kind.beyond); ++line)
-        if (const uchar* const text = fdget(order, kind.beyond, line); !is_blank(text))
-            quantities_[ordered_on(order, kind, line)] += quantity_in(text);
+    return std::max(fdlin(order, kind.open), rllin(order, kind.lists.item));
 }
 
+void Beyond::take(MMD* order, const OrderKind& kind)
+{
+    for (u16 line = 1; line <= std::max(ordered_lines(order, kind), fdlin(order, kind.beyond)); ++line)
+        quantities_[ordered_on(order, kind, line)].push_back(number_in(fdget(order, kind.beyond, line)));
+}
+
+// Each line of the same goods keeps its own. That of lines which are gone stands on the last one.
 void Beyond::put(MMD* order, const OrderKind& kind)
 {
     fdput(order, kind.beyond, 0, "");
-    const u16 lines = std::max(fdlin(order, kind.open), rllin(order, kind.lists.item));
-    for (u16 line = 1; line <= lines && !quantities_.empty(); ++line)
-        if (const auto found = quantities_.extract(ordered_on(order, kind, line)); found && found.mapped())
-            fdput(order, kind.beyond, line, quantity_text(found.mapped()).c_str());
+    std::map<Ordered, std::vector<u16>> lines;
+    for (u16 line = 1; line <= ordered_lines(order, kind); ++line) lines[ordered_on(order, kind, line)].push_back(line);
+    for (const auto& [goods, own] : lines) {
+        const std::vector<i64>& all = quantities_[goods];
+        for (size_t i = 0; i < own.size(); ++i) {
+            const auto first = all.begin() + std::min(i, all.size());
+            const auto last = i + 1 < own.size() && first != all.end() ? first + 1 : all.end();
+            if (const i64 quantity = std::accumulate(first, last, i64(0)))
+                fdput(order, kind.beyond, own[i], quantity_text(quantity).c_str());
+        }
+    }
+    quantities_.clear();
 }
 
 // ---- Lines on an invoice

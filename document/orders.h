@@ -84,7 +84,8 @@ public:
     void put(MMD* order, const OrderKind& kind);
 
 private:
-    std::map<std::pair<std::array<DMA, 4>, std::string>, i64> quantities_;  // by item and its parts, or by words
+    using Ordered = std::pair<std::array<DMA, 4>, std::string>;  // item and its parts, or words
+    std::map<Ordered, std::vector<i64>> quantities_;             // of their lines
 };
 
 // ---- An order's lines on an invoice
