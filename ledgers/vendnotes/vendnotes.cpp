@@ -26,6 +26,7 @@ static constexpr Prompt prompts[] = {
     {"UC:22", &Prompts::p_UP, numbers(rec::pi::unit_cost)},
     {"AM:23", &Prompts::p_XP, own()},
     {"AC:24+5", &Prompts::p_AC, posted_account(rec::pi::line)},
+    {"JBD:39", &Prompts::p_JBD},
     {"TT:31", &Prompts::p_TT, own()},
     {"TN:32+5", &Prompts::p_TN, posted_account(rec::pi::total_line)},
     {"PD:38", &Prompts::p_PD, own()},
@@ -91,7 +92,7 @@ VendorMemo current() { return VendorMemo(krt_pws()); }
 
 static BoughtColumns columns_of(const Prompts& p)
 {
-    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC};
+    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC, p.p_JBD};
 }
 
 VendorMemo::VendorMemo(PWS* p)
@@ -120,6 +121,24 @@ void ini()
 
 void start_cr() { start_memo(block_of(krt_pws()), false, current); }
 void start_dr() { start_memo(block_of(krt_pws()), true, current); }
+
+void VendorMemo::show_own()
+{
+    Memo::show_own();
+    show_billed(block.record);
+}
+
+void VendorMemo::keep_copy()
+{
+    Memo::keep_copy();
+    forget_billed();
+}
+
+bool VendorMemo::write_own()
+{
+    store_billed(block.record);
+    return Memo::write_own();
+}
 
 // ---- The vendor
 

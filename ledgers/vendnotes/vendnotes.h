@@ -6,7 +6,9 @@
 namespace vendnotes
 {
 
-using Prompts = document::memo_pmt;
+struct Prompts : document::memo_pmt {
+    u16 p_JBD;  // column of the lines: billed to a job
+};
 
 }  // namespace vendnotes
 
@@ -24,6 +26,9 @@ public:
 
     document::Counter counter() const override;
     void look_up(u16 prompt) override;
+    void show_own() override;
+    void keep_copy() override;
+    bool write_own() override;
 
 private:
     using Filed = document::Filed;

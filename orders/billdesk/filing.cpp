@@ -77,35 +77,6 @@ void Bill::touches_when_deleted(Touched& t) const { t.relation(own_.record, pi::
 
 // ---- Filing
 
-void Bill::note_billed_lines()
-{
-    billed_.clear();
-    for (u16 line = 1; line <= rllin(own_.record, pi::billed_on); ++line)
-        if (const DMA order = rlget(own_.record, pi::billed_on, line))
-            billed_.push_back({line, rlget(own_.record, pi::item, line), order,
-                               text_in(own_.record, pi::description, line), text_in(own_.record, pi::bill_date, line)});
-}
-
-// Lines in front of them may have come or gone: else a job would be billed twice for one, and never for another.
-void Bill::put_billed_lines()
-{
-    if (billed_.empty()) return;
-    empty_relation(own_.record, pi::billed_on);
-    fdput(own_.record, pi::bill_date, 0, "");
-    for (const BilledLine& billed : billed_) {
-        const auto is_it = [&](u16 line) {
-            return line && line <= lines() && !rlget(own_.record, pi::billed_on, line) &&
-                   rlget(nullptr, p_.p_IN, line) == billed.item && text_in(nullptr, p_.p_DS, line) == billed.words;
-        };
-        u16 line = billed.line;
-        for (u16 other = 1; !is_it(line) && other <= lines(); ++other)
-            if (is_it(other)) line = other;
-        if (line > lines()) continue;  // taken off the bill
-        rlput(own_.record, pi::billed_on, line, billed.order);
-        fdput(own_.record, pi::bill_date, line, billed.date.c_str());
-    }
-}
-
 bool Bill::draw_on_order()
 {
     const DMA address = rlget(nullptr, p_.p_PO, 0), before = rlget(own_.record, pi::order, 1);
@@ -133,7 +104,6 @@ bool Bill::take_back(Fate fate)
     }
     std::vector<Goods> lines = goods_bought({own_.record, own_.entry});
     if (fate != Fate::refiled) return take_back_all(lines);
-    note_billed_lines();
     goods = std::move(lines);
     return true;
 }
@@ -142,7 +112,7 @@ bool Bill::write_own()
 {
     MMD* const bill = own_.record;
     if (!draw_on_order()) return false;
-    put_billed_lines();
+    store_billed(bill);
     std::vector<BillLine> bought;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         Goods g = linked_goods(p_.p_IN, line);
