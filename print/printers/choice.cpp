@@ -213,14 +213,14 @@ u16 ask(PWS* pws, Offer offer, ListLock& lock)
 
 }  // namespace
 
-u16 ptr_select(uchar* text, u16 flags, u16, u16)
+Choice select_printer(uchar* text, u16 flags)
 {
     PWS* pws = krt_pws();
     ini_G_printers();
     printers_static& p = *pws->ptrs;
     if (!p.cur_MMD) p.cur_MMD = rctmp();
     if (!cmpbn(pws->ScreenName, "DIRECTORY")) p.busy = 0;  // the list that the first choice waits for prints itself
-    if (p.busy) return 0;
+    if (p.busy) return Choice::none;
     const Busy busy(p);
     p.on_setup_screen = !cmpb(pws->ScreenName, form_name);
     const Record company(rcone(0, rec::one::company));
@@ -234,7 +234,7 @@ u16 ptr_select(uchar* text, u16 flags, u16, u16)
     const bool wants_all = p.on_setup_screen && shown(on_form::all_stations) == "X";
     if (wants_all) warn_of_all_stations();
     ListLock lock;
-    if (!gbl->printer_list) return 0;
+    if (!gbl->printer_list) return Choice::none;
     if (wants_all) {
         p.show_all = 1;
         list_all_stations();
@@ -274,7 +274,7 @@ u16 ptr_select(uchar* text, u16 flags, u16, u16)
                                                   .c_str());
                 lock.take();
             }
-            if (!gbl->ptr_number) return 0;
+            if (!gbl->ptr_number) return Choice::none;
         }
     } else if (flags & CHOOSE_IN_USE || (offer == Offer::devices && !p.by_station)) {
         if (!gbl->ptr_number) choose_default(p, exact);
@@ -282,23 +282,26 @@ u16 ptr_select(uchar* text, u16 flags, u16, u16)
         const u16 line = ask(pws, offer, lock);
         if (offer == Offer::names) {
             *text = 0;
-            if (!line) return 0;
+            if (!line) return Choice::none;
             const std::string description = text_of(gbl->printer_list, listed::description, line);
             const std::string device = text_of(gbl->printer_list, listed::device, line);
             cpn((description.empty() ? device : description + ", " + device).c_str(), text, 198);
-            return 0;
+            return Choice::none;
         }
+        if (!line && p.on_setup_screen) return Choice::none;
         p.def_loaded = 0;
         if (pws->stt) set_orig_pagesize();
         if (line) p.own_line = line;
-        if (!p.own_line) return 0;
+        if (!p.own_line) return Choice::none;
         gbl->ptr_number = p.own_line;
         listed_here = true;
     }
     const bool is_ready = apply_choice(pws, text, listed_here);
     if (for_one_report) gbl->ptr_number = usual;
-    return is_ready;
+    return is_ready ? Choice::ready : Choice::failed;
 }
+
+u16 ptr_select(uchar* text, u16 flags, u16, u16) { return select_printer(text, flags) == Choice::ready; }
 
 void ptr_setup()
 {

@@ -166,34 +166,36 @@ void step(PWS* pws, i32 by)
     p.def_loaded = 1;
 }
 
-void pick_definition(PWS* pws)
+// False = the list was left without a choice: the form keeps what was typed.
+bool choose_on_form(printers_static& p)
 {
-    printers_static& p = *pws->ptrs;
     uchar text[200] = {}, before[260];
     cpn(p.printer_name, before, 259);
     *p.printer_name = 0;
-    p.open_device = 1;
-    {
-        const Keep from_setup(p.from_setup, u16(1));
-        ptr_select(text, 0, 0, 0);
-        fill_form(pws);
-    }
+    const Keep from_setup(p.from_setup, u16(1));
+    const bool chosen = select_printer(text, 0) != Choice::none;
     if (!*p.printer_name) put_text(p.printer_name, before, 259);
+    return chosen;
+}
+
+void pick_definition(PWS* pws)
+{
+    pws->ptrs->open_device = 1;
+    if (choose_on_form(*pws->ptrs)) fill_form(pws);
 }
 
 // Another printer for the definition on the form, which keeps its description.
 void pick_device(PWS* pws)
 {
     printers_static& p = *pws->ptrs;
-    uchar text[200] = {}, before[120];
-    cpn(p.description, before, 119);
-    *p.printer_name = 0;
-    {
-        const Keep from_setup(p.from_setup, u16(1)), by_station(p.by_station, u16(1));
-        ptr_select(text, 0, 0, 0);
-    }
-    if (!*p.description) put_text(p.description, before, 119);
+    const std::string description = shown(on_form::description);
+    const Keep is_new(p.new_def), by_station(p.by_station, u16(1));
+    if (!choose_on_form(p)) return;
     fill_form(pws);
+    if (description.empty()) return;
+    put_text(p.description, description.c_str(), 39);
+    show(on_form::description, description);
+    prompt_value(on_form::description);
 }
 
 // Two-sided, colour, quality: what only the driver knows.
@@ -299,7 +301,10 @@ void fill_form(PWS* pws)
 {
     printers_static& p = *pws->ptrs;
     if (!gbl->ptr_number) gbl->ptr_number = 1;
-    if (!p.keep_screen) load_definition(pws, false);
+    if (!p.keep_screen) {
+        load_definition(pws, false);
+        p.new_def = 0;
+    }
     load_bins(pws);
     p.def_loaded = 1;
     find_paper(p);

@@ -81,6 +81,10 @@ void forget_context(PWS* pws);
 std::string full_name(const printers_static& p);  // "description, device"
 i32 bin_of(const std::string& device, const std::string& text, i32 preset);
 
+// ---- choice.cpp
+enum class Choice { none, failed, ready };  // failed: it is chosen, but can't be reached
+Choice select_printer(uchar* text, u16 flags);
+
 // ---- form.cpp: the screen on which a definition is edited
 constexpr const char* form_name = "PRINTERS";
 namespace on_form  // its prompts
