@@ -99,8 +99,8 @@ void enter_customer_order(Kept& m, const CustomerOrders& orders)
     if (is_blank(typed)) return;
     const u16 prompt_number = pws->G_prompt;
     DMA found = 0;
-    if (uchar* const star = std::find(typed, typed + 21, '*'); star != typed + 21) {
-        *star = 0;
+    if (const int star = srhc(typed, '*')) {
+        typed[star - 1] = 0;
         set_line(prompt_number, 1, pws->G_old_kout);  // the star is none of his numbers
         found = choose(m, typed, orders);
         if (!found) return go_to(pws, prompt_number);
