@@ -379,6 +379,12 @@ void Day::random(std::string_view rest)
     static constexpr char letters[] = "abcehimnorstyANSY0123459*?.,-+/ {}[\\\"";
     static constexpr int keys[] = {13, 13, 13, 9, 9, 8, 27};
     for (int n = 0; n < count; ++n) {
+        if (n % 60 == 59) {  // what was copied elsewhere
+            std::string junk;
+            for (int left = below(400); left > 0; --left) junk += below(12) ? char(32 + below(224)) : "\r\t"[below(2)];
+            system_->command("clipboard " + junk);
+            system_->command("key 22 1");
+        }
         const int kind = below(20);
         if (kind < 10)
             system_->command("key " + std::to_string(letters[below(sizeof letters - 1)]) + " 0");
