@@ -4,6 +4,8 @@
 #include <numeric>
 #include <set>
 #include "links.h"
+#include "rec/doc.h"
+#include "rec/si.h"
 
 namespace document
 {
@@ -449,6 +451,25 @@ bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced,
         was_closed && !order.is_standing() && order.is_complete();  // only more than was ordered is gone
     order.close(is_over);
     return order.write() && (!was_closed || is_over || order.list(true));
+}
+
+bool reopen_quote(u16 dbcur, DMA address, DMA gone)
+{
+    static_assert(rec::so::status == rec::si::status && rec::so::f_void == rec::doc::f_void);
+    Record quote;
+    if (!hold_other(dbcur, address, quote)) return false;
+    if (!quote) return true;
+    bool was_taken = false;
+    for (u16 line = 1; line <= rllin(quote, rec::so::made); ++line) {
+        const DMA made = rlget(quote, rec::so::made, line);
+        was_taken |= made == gone;
+        const Record other(made && made != gone ? rcred(dbcur, made) : nullptr);
+        if (other && !(fixget<u16>(other, rec::so::status) & rec::so::f_void)) return true;
+    }
+    const u16 flags = fixget<u16>(quote, rec::so::status);
+    if (!was_taken || !(flags & rec::so::f_closed) || flags & rec::so::f_keep_open) return true;
+    fixput<u16>(quote, rec::so::status, u16(flags & ~rec::so::f_closed));
+    return rcwrt(dbcur, quote) != 0;
 }
 
 }  // namespace document

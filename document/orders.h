@@ -130,5 +130,9 @@ Drawn take_from_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, u16
 bool give_back_to_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, const OrderKind& kind = purchase_orders,
                         std::span<const std::string> words = {});
 
+// A quote is done once something was made from it, and open again when nothing of that stands any more. False: another
+// user has it, and was named.
+bool reopen_quote(u16 dbcur, DMA quote, DMA gone);
+
 }  // namespace document
 #pragma GCC visibility pop

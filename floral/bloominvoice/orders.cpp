@@ -191,7 +191,9 @@ bool Invoice::give_back_order(Fate fate)
     const DMA address = rlget(own_.record, rec::si::order, 1);
     const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
     if (!order) return true;
-    if (is_quote(order)) return fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false);
+    if (is_quote(order))
+        return reopen_quote(dbcur, address, own_.address) &&
+               (fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false));
     const InvoicedLines shipped(own_.record, sold_slots, rec::si::description, rec::si::unit_price);
     return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words);
 }

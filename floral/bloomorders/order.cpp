@@ -245,6 +245,7 @@ bool Order::list_on_quote(bool listed)
 {
     const DMA quote = rlget(own_.record, so::made, 1);
     if (!quote || !Record(rcredf(dbcur, quote, file()))) return true;
+    if (!listed && !reopen_quote(dbcur, quote, own_.address)) return false;
     if (!list_in(dbcur, quote, so::made, own_.address, listed)) return false;
     if (!listed) return true;
     Record taken;
