@@ -2,6 +2,7 @@
 #include <set>
 #include "card.h"
 #include "named.h"
+#include "payroll.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
@@ -467,12 +468,15 @@ bool Card::refuses()
 bool Card::write_own()
 {
     const u32 debts = debts_on(dbcur, block.address);
+    const bool is_company = kind.singleton == rec::one::company;
+    const int decimals = is_company ? rate_setting(block.record) : 0;
     store_slots();
     if (kind.singleton == rec::one::users && !has_administrator(block.record)) {
         message(MSGF_TIMED, "A user must keep the right \"everything\" to change this list.");
         return false;
     }
-    if (kind.singleton == rec::one::company && !take_out_passwords(block.record)) return false;
+    if (is_company && !take_out_passwords(block.record)) return false;
+    if (is_company && !convert_pay_rates(dbcur, decimals, rate_setting(block.record))) return false;
     if (!rcwrt(dbcur, block.record)) return false;
     if (kind.right == rights::customers) keep_search_names(dbcur, block.record, 0);
     return may_change_debts(dbcur, block.address, debts);

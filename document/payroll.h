@@ -10,6 +10,12 @@ namespace document
 int rate_decimals(MMD* company, u16 rate_prompt);
 void put_rate_decimals(PWS* pws, u16 prompt, int decimals, const char* picture);  // 3 or 4; 2 are the screen's own
 i64 in_rate_decimals(i64 cents, int decimals);
+i64 in_other_decimals(i64 rate, int before, int now);
+
+// Employees keep their rates in the decimals of the setting: it changes them along, or 18.50 an hour would be 0.185.
+int rate_setting(MMD* company);
+bool convert_pay_rates(u16 dbcur, int before, int now);  // false: told why not, and nothing may be filed
+bool has_old_decimals(MMD* company_defaults);            // a screen that was opened before; told
 
 struct WageCode {
     std::string code, text, comp;

@@ -491,6 +491,7 @@ void Employee::write_role()
 
 bool Employee::lacks_more()
 {
+    if (has_old_decimals(own_.company_defaults)) return true;
     if (is_blank(text_of(p_.p_PE))) return refuse(*this, p_.p_PE, "Period must be specified");
     if (is_blank(text_of(p_.p_SS))) return refuse(*this, p_.p_SS, "SSNo must be specified");
     if (is_blank(text_of(p_.p_PS))) return refuse(*this, p_.p_PS, "State must be specified");

@@ -199,10 +199,7 @@ static void convert_rates(u16 column, u16 flags, int decimals)
     for (u16 line = 1; filed != decimals && line <= fdlin(nullptr, column); ++line) {
         const uchar* const text = text_of(column, line);
         if (is_blank(text)) continue;
-        i64 rate = s8btd(text), power = 1;
-        for (int i = std::min(filed, decimals); i < std::max(filed, decimals); ++i) power *= 10;
-        rate = filed < decimals ? rate * power : share(rate, 1, power);
-        set_line(column, line, std::to_string(rate).c_str());
+        set_line(column, line, std::to_string(in_other_decimals(s8btd(text), filed, decimals)).c_str());
     }
 }
 
@@ -276,6 +273,7 @@ i32 Ticket::search_own(const Filed& filed, u16 prompt_number)
 bool Ticket::refuses()
 {
     if (is_blank(text_of(p_.p_NM))) return refuse(*this, p_.p_NM, "Name error: the employee is missing");
+    if (has_old_decimals(own_.company_defaults)) return true;
     if (own_.record && fixget<u16>(own_.record, tt::status) & tt::f_paid && !std::exchange(own_.refile_warned, u16(1)))
         message(MSGF_NOTE | MSGF_LOG, "You MUST refile the paycheck\nafter altering the timeticket");
     if (dttos(text_of(p_.p_ED)) < dttos(text_of(p_.p_DT))) return refuse(*this, p_.p_ED, "Date error");
