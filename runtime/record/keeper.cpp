@@ -16,7 +16,7 @@ namespace
 using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr std::chrono::milliseconds look_every = 500ms, quiet_time = 2s, rest = 50ms, before_check = 3s;
+constexpr std::chrono::milliseconds look_every = 500ms, quiet_time = 2s, rest = 50ms, before_check = 3s, a_day = 24h;
 constexpr int patience_ms = 5000, longest_log = 16'000;  // pages: 64 MB
 
 std::string first_text(sqlite3* file, const char* sql, int& code)
@@ -96,7 +96,8 @@ void keep(Database& database)
     u64 seen = 0;
     Clock::time_point changed = Clock::now();
     const Clock::time_point opened = changed;
-    bool checked = !database.locks.alone();
+    // The first station looks at once; one that stays open for days sees to it that somebody has looked each day.
+    Clock::time_point next_check = opened + (database.locks.alone() ? before_check : a_day);
     for (;;) {
         {
             std::unique_lock guard(database.sleep);
@@ -113,8 +114,8 @@ void keep(Database& database)
             database.log_is_long = false;
             std::this_thread::sleep_for(rest);
         }
-        if (!checked && now - opened >= before_check) {
-            checked = true;
+        if (now >= next_check) {
+            next_check = now + a_day;
             check(database);
         }
     }
