@@ -325,7 +325,6 @@ u32 Cleanup::pass()
             miscounted = true;
         }
         if (users <= 0) {
-            ++seen;
             drop_dead_relatives(pws);
             if (is_idle(pws)) {
                 set(pws->G_10control, GC10_FREEING);
@@ -333,6 +332,7 @@ u32 Cleanup::pass()
                 *link = pws->nextPWS;
                 continue;
             }
+            ++seen;
             if (pws->cleanup_grace > 0) --pws->cleanup_grace;
         }
         link = &pws->nextPWS;
