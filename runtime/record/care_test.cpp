@@ -177,10 +177,10 @@ TEST_F(Care, ALogLeftByACrashServesItsOwnFileOnly)
         });
     };
     const struct {
-        bool writing, keeps_date;  // many copies have the date of what they copy
-    } cases[] = {{false, false}, {false, true}, {true, true}};
+        bool writing, keeps_date, changes_owner;  // many copies have the date of what they copy
+    } cases[] = {{false, false, false}, {false, true, false}, {true, true, false}, {false, true, true}};
     for (const auto& c : cases) {
-        SCOPED_TRACE(::testing::Message() << c.writing << c.keeps_date);
+        SCOPED_TRACE(::testing::Message() << c.writing << c.keeps_date << c.changes_owner);
         ASSERT_EQ(crash(c.writing), 0);
         ASSERT_GT(fs::file_size(folder / "TEST.APL-wal"), 0u);
         fs::permissions(path, fs::perms::group_write, fs::perm_options::add);
@@ -191,6 +191,7 @@ TEST_F(Care, ALogLeftByACrashServesItsOwnFileOnly)
         usleep(20000);
         fs::copy_file(backup, path, fs::copy_options::overwrite_existing);
         if (c.keeps_date) fs::last_write_time(path, fs::last_write_time(backup) - std::chrono::hours(1));
+        if (c.changes_owner) fs::permissions(folder / "TEST.APL-wal", fs::perms::group_write, fs::perm_options::add);
         open();
         close();
         EXPECT_EQ(names_in(path), 1);
