@@ -152,7 +152,13 @@ i32 Quote::search_own(const Filed& filed, u16)
     return KeyTest(own_.sr, dbcur).number(total_with_tax(*this, filed.document));
 }
 
-void Quote::keep_copy() { set(p_.p_FL, "5"); }
+// Nothing was made from the copy.
+void Quote::keep_copy()
+{
+    set(p_.p_FL, "5");
+    for (u16 line = rllin(nullptr, p_.p_SO); line; --line) set_link(p_.p_SO, line, "", 0);
+    fdput(nullptr, p_.p_SO, 0, "");
+}
 
 // ---- From file
 
