@@ -245,6 +245,7 @@ void OrderPicks::lines_changed(i64 total)
 {
     block.edited = 1;
     put_cents(pmt.p_IT, block.at, total);
+    set_line(pmt.p_DE, block.at, text_in(nullptr, pmt.p_DS, 1).c_str());
     fdput(nullptr, picks.places.total, block.at, text_of(pmt.p_IT, block.at));
     show_sum();
 }
