@@ -82,7 +82,7 @@ void put(Report& p, const Place& place, string text)
     text.erase(0, first);
     if (text.empty()) return;
     const i32 column = place.column + i32(first);
-    if (r.to_csv) text = char(cell_begin) + text + char(cell_end);
+    if (r.to_csv) text = char(cell_begin) + trimmed(text) + char(cell_end);  // masks fill their columns up
     auto* line = reinterpret_cast<char*>(r.pg_buf + 1 + place.line * r.pg_width);
     const string_view there(line, r.pg_width);
     size_t at = size_t(column);
@@ -259,7 +259,7 @@ string as_cells(Report& p, string line)
         const string_view text = rest.substr(0, std::max<size_t>(rest.find("{{"), 1));
         if (text.find_first_not_of(' ') != text.npos) {
             cells.resize(std::max(cells.size(), size_t(place.column)), ' ');
-            cells += char(cell_begin) + string(text) + char(cell_end);
+            cells += char(cell_begin) + trimmed(text) + char(cell_end);
         }
         rest.remove_prefix(text.size());
     }

@@ -103,48 +103,6 @@ string text_line(const Report& p, string line)
     return canvas;
 }
 
-// ---- comma-separated values
-
-static string quoted(string_view cell)
-{
-    string out = "\"";
-    for (const char c : cell) out += c == '"' ? "\"\"" : string(1, c);
-    return out + "\"";
-}
-
-// A value stands in the column in which others of its place stood: columns in front of it get an empty field.
-static string csv_line(run_static& r, string_view line)
-{
-    constexpr size_t columns = std::size(decltype(r.csv_start){});
-    string out;
-    size_t column = 0;
-    const auto field = [&](string_view text) {
-        if (!out.empty()) out += ',';
-        out += text;
-        ++column;
-    };
-    for (size_t i = 0; i < line.size(); ++i) {
-        const size_t place = i + 1;
-        if (uchar(line[i]) != cell_begin) {
-            if (column < columns && r.csv_start[column] && r.csv_start[column] + r.csv_width[column] < place)
-                field("\"\"");
-            continue;
-        }
-        while (column + 1 < columns && r.csv_start[column + 1] && place >= r.csv_start[column + 1]) field("\"\"");
-        const size_t end = std::min(line.find(char(cell_end), i), line.size());
-        const string_view text = line.substr(i + 1, end - i - 1);
-        if (column < columns) {
-            u16 &start = r.csv_start[column], &width = r.csv_width[column];
-            if (!start || place < start) start = u16(place);
-            width = u16(std::max<size_t>(width, text.size()));
-            if (column + 1 < columns && r.csv_start[column + 1] > start) width = u16(r.csv_start[column + 1] - start);
-        }
-        field(quoted(text.substr(0, text.find_last_not_of(' ') + 1)));  // masks fill their columns up
-        i = end;
-    }
-    return out;
-}
-
 // ---- tables
 
 namespace
@@ -404,7 +362,7 @@ bool offers_another_diskette(Report& p, const string& trouble)
 void write_out(Report& p, const string& text)
 {
     run_static& r = p.r;
-    if (r.csv_probe || r.ptr_abort || !is_open(r.out_file)) return;
+    if (r.ptr_abort || !is_open(r.out_file)) return;
     const i64 place = lseek_file(r.out_file, 0, 1);
     if (write_file(r.out_file, text.data(), u32(text.size())) == i32(text.size())) return;
     lseek_file(r.out_file, place);
@@ -471,7 +429,7 @@ static void cut_empty_lines(const run_static& r)
 
 void end_file(Report& p)
 {
-    if (p.r.page_flags & PG_PLAIN && !p.r.to_printer && is_open(p.r.out_file))
+    if ((p.r.page_flags & PG_PLAIN || p.r.to_csv) && !p.r.to_printer && is_open(p.r.out_file))
         cut_empty_lines(p.r);
     else if (!(p.r.page_flags & PG_KEEP_BLANKS) && !p.r.col_mode && !p.r.to_csv)
         write_out(p, "\r\n");

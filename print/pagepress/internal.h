@@ -91,6 +91,10 @@ void view_report(Report& p, MMD* scratch);
 void place_in_file(Report& p, std::string text);
 std::string as_cells(Report& p, std::string line);  // of a line that was made for paper
 
+// ---- separated.cpp: comma-separated values
+void learn_columns(run_static& r, const std::vector<std::string>& lines);  // from a whole page of cells
+std::string csv_line(run_static& r, std::string_view line);
+
 // ---- files.cpp
 void write_line(Report& p, std::string line, MMD* row);
 void end_file(Report& p);

@@ -202,6 +202,24 @@ TEST_F(Pages, CommaSeparatedValuesStayInTheirColumns)
     EXPECT_EQ(lines[1], "\"\",\"2.00\"");
 }
 
+// Amounts end together, whatever they begin with: 21,338.00 stands under "Credit" as 8.25 does.
+TEST_F(Pages, AmountsOfAnyLengthStayInTheirColumn)
+{
+    to_file("sums.csv");
+    r->to_csv = r->csv_probe = 1;
+    for (const char* line : {"{{r60}}My Company of Oakland", "Account{{x12}}Name{{r50}}Debit{{r60}}Credit",
+                             "1000{{x12}}Cash{{r50}}19,688.25", "2200{{x12}}Tax{{r60}}8.25",
+                             "3000{{x12}}Owner's equity{{r60}}21,338.00", "{{r50}}19,688.25{{r60}}21,346.25"}) {
+        print(line, 0);
+        end_line();
+    }
+    rm_rprint(1, 3);
+    EXPECT_EQ(written("sums.csv"),
+              "\"\",\"\",\"\",\"My Company of Oakland\"\r\n\"Account\",\"Name\",\"Debit\",\"Credit\"\r\n"
+              "\"1000\",\"Cash\",\"19,688.25\"\r\n\"2200\",\"Tax\",\"\",\"8.25\"\r\n"
+              "\"3000\",\"Owner's equity\",\"\",\"21,338.00\"\r\n\"\",\"\",\"19,688.25\",\"21,346.25\"\r\n");
+}
+
 TEST_F(Pages, ATableHasCellsOfTextAndNumbers)
 {
     to_file("list.htm");

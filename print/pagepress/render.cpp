@@ -293,9 +293,10 @@ void render_page(Report& p, MMD* scratch)
         // What stands in which column is known after a look at the whole page.
         if (r.col_mode && !r.col_frozen)
             for (u32 i = 0; i < r.pg_lines; ++i) as_cells(p, line_text(r, i));
-        if (r.csv_probe) {
-            render_lines(p, nullptr, scratch);
-            r.csv_probe = 0;
+        if (std::exchange(r.csv_probe, u16(0))) {
+            std::vector<std::string> lines;
+            for (u32 i = 0; i < r.pg_lines && !ends_page(r, i); ++i) lines.push_back(as_cells(p, line_text(r, i)));
+            learn_columns(r, lines);
         }
         render_lines(p, nullptr, scratch);
         r.text_row = r.text_col = 0;

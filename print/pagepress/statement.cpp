@@ -379,7 +379,9 @@ void pt_header(ushort type, ushort)
     Report p(pws);
     run_static& r = p.r;
     pg_env& env = p.env;
-    if (r.in_section || r.fit_mode == 'Y') return;
+    // A spreadsheet has no pages, but what ends the report belongs to it: the sums of all.
+    const bool one_page = r.fit_mode == 'Y' && (type != ends_the_report || env.pg_flags & PG_PLAIN);
+    if (r.in_section || one_page) return;
     r.in_section = 1;
     const u16 line = env.line;
     {

@@ -1,0 +1,106 @@
+// Comma-separated values. A value stands in the column of those above and below it, whether they begin or end together:
+// so far as it is empty, a column gets an empty field.
+#include "internal.h"
+
+using std::string, std::string_view;
+
+namespace
+{
+
+struct Value {
+    i32 from, to;  // characters of the line, the last one not included
+    string_view text;
+    i32 shared_with(i32 first, i32 end) const { return std::min(to, end) - std::max(from, first); }  // below 0: apart
+};
+
+// The marks around a value take room themselves: values that have no gap between them had to move for them.
+std::vector<Value> values_of(string_view line)
+{
+    std::vector<Value> values;
+    size_t end = line.npos - 1;
+    for (size_t at = line.find(char(cell_begin)); at != line.npos; at = line.find(char(cell_begin), at + 1)) {
+        const i32 from = at == end + 1 ? values.back().to : i32(at + 1);
+        end = std::min(line.find(char(cell_end), at), line.size());
+        const string_view text = line.substr(at + 1, end - at - 1);
+        values.push_back({from, from + i32(std::max<size_t>(text.size(), 1)), text});
+    }
+    return values;
+}
+
+constexpr size_t most_columns = std::size(decltype(run_static::csv_start){});
+
+size_t columns_of(const run_static& r)
+{
+    return size_t(std::find(std::begin(r.csv_start), std::end(r.csv_start), 0) - std::begin(r.csv_start));
+}
+
+// The column that begins or ends with a value, else the one that shares most with it, or the nearest. Behind the last one
+// begins another.
+size_t column_of(const run_static& r, const Value& value, size_t first)
+{
+    const size_t count = columns_of(r);
+    size_t best = count;
+    i32 most = 0;
+    for (size_t c = first; c < count; ++c) {
+        const i32 start = r.csv_start[c], end = start + r.csv_width[c];
+        constexpr i32 begins_there = 20'000, ends_there = 10'000;
+        const i32 shared = value.shared_with(start, end) + (value.from == start ? begins_there : 0) +
+                           (value.to == end ? ends_there : 0);
+        if (best != count && shared <= most) continue;
+        best = c;
+        most = shared;
+    }
+    const bool is_behind = count && value.from >= r.csv_start[count - 1] + r.csv_width[count - 1];
+    return is_behind ? count : best;
+}
+
+void put_column(run_static& r, size_t at, i32 from, i32 to)
+{
+    r.csv_start[at] = u16(from);
+    r.csv_width[at] = u16(to - from);
+}
+
+void learn(run_static& r, const Value& value)
+{
+    const size_t count = columns_of(r);
+    size_t only = count, shares = 0, at = 0;
+    for (size_t c = 0; c < count; ++c) {
+        if (value.shared_with(r.csv_start[c], r.csv_start[c] + r.csv_width[c]) > 0) only = c, ++shares;
+        if (r.csv_start[c] < value.from) at = c + 1;
+    }
+    if (shares == 1) {
+        const i32 end = r.csv_start[only] + r.csv_width[only];
+        put_column(r, only, std::min<i32>(r.csv_start[only], value.from), std::max(end, value.to));
+    } else if (!shares && count < most_columns) {
+        std::copy_backward(r.csv_start + at, r.csv_start + count, r.csv_start + count + 1);
+        std::copy_backward(r.csv_width + at, r.csv_width + count, r.csv_width + count + 1);
+        put_column(r, at, value.from, value.to);
+    }
+}
+
+}  // namespace
+
+// The line with most values tells the columns best; a title goes over several of them.
+void learn_columns(run_static& r, const std::vector<string>& lines)
+{
+    std::vector<std::vector<Value>> all;
+    for (const string& line : lines) all.push_back(values_of(line));
+    std::stable_sort(all.begin(), all.end(), [](const auto& a, const auto& b) { return a.size() > b.size(); });
+    for (const auto& values : all)
+        for (const Value& value : values) learn(r, value);
+}
+
+string csv_line(run_static& r, string_view line)
+{
+    string out;
+    size_t column = 0;
+    for (const Value& value : values_of(line)) {
+        const size_t wanted = std::max(column_of(r, value, std::min(column, columns_of(r))), column);
+        if (wanted == columns_of(r) && wanted < most_columns) put_column(r, wanted, value.from, value.to);
+        for (; column < wanted; ++column) out += column ? ",\"\"" : "\"\"";
+        out += column++ ? ",\"" : "\"";
+        for (const char c : value.text) out += c == '"' ? "\"\"" : string(1, c);
+        out += '"';
+    }
+    return out;
+}
