@@ -33,8 +33,9 @@ bool has_number(const string& element, size_t letters)
 // ---- a file of text
 
 struct Place {
-    i32 column, line;
-    size_t most = 0;  // characters of the text that follows, 0 = all
+    i32 column, line;  // a text that ends at the right may begin in front of its line, with blanks
+    size_t most = 0;   // characters of the text that follows, 0 = all
+    size_t of(size_t blanks) const { return size_t(std::max(column + i32(blanks), 0)); }
 };
 
 void move(Report& p, string_view group, string_view behind, Place& place)
@@ -70,7 +71,6 @@ void move(Report& p, string_view group, string_view behind, Place& place)
         else if (e[0] == 'Y' && has_number(e, 1))
             place.line = units ? hundredths(string_view(e).substr(1)) * r.lpi / 100 : value(1);
     }
-    place.column = std::max(place.column, 0);
 }
 
 void put(Report& p, const Place& place, string text)
@@ -81,11 +81,10 @@ void put(Report& p, const Place& place, string text)
     const size_t first = std::min(text.find_first_not_of(' '), text.size());  // blanks cover no neighbour
     text.erase(0, first);
     if (text.empty()) return;
-    const i32 column = place.column + i32(first);
     if (r.to_csv) text = char(cell_begin) + trimmed(text) + char(cell_end);  // masks fill their columns up
     auto* line = reinterpret_cast<char*>(r.pg_buf + 1 + place.line * r.pg_width);
     const string_view there(line, r.pg_width);
-    size_t at = size_t(column);
+    size_t at = place.of(first);
     const bool is_free = at < there.size() && there.substr(at, text.size()).find_first_not_of(' ') == there.npos;
     if (!is_free) at = there.find_last_not_of(' ') + 1;
     if (at + text.size() > there.size()) {
@@ -257,8 +256,8 @@ string as_cells(Report& p, string line)
             move(p, group, rest.substr(0, rest.find("{{")), place);
         }
         const string_view text = rest.substr(0, std::max<size_t>(rest.find("{{"), 1));
-        if (text.find_first_not_of(' ') != text.npos) {
-            cells.resize(std::max(cells.size(), size_t(place.column)), ' ');
+        if (const size_t first = text.find_first_not_of(' '); first != text.npos) {
+            cells.resize(std::max(cells.size(), place.of(first)), ' ');
             cells += char(cell_begin) + trimmed(text) + char(cell_end);
         }
         rest.remove_prefix(text.size());

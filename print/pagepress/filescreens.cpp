@@ -46,10 +46,11 @@ void check_dup_filename()
     PWS* pws = krt_pws();
     const std::string typed(ctext(fdget(nullptr, file_name, 1)).line());
     const bool is_text = !cmpbn(pws->ScreenName, "PRINTTOFILE"), is_sheet = !cmpbn(pws->ScreenName, "PRINTTOEXCEL");
-    const char* extension = is_text ? ".TXT" : !is_sheet ? ".HTM" : is_yes(as_csv) ? ".csv" : ".htm";
+    const bool is_csv = is_yes(as_csv);
+    const char* extension = is_csv ? ".csv" : is_text ? ".TXT" : is_sheet ? ".htm" : ".HTM";
     std::string name = typed;
     std::erase(name, '"');  // as it will be written
-    if (!name.empty()) name = with_extension(std::move(name), extension, is_sheet);
+    if (!name.empty()) name = with_extension(std::move(name), extension, is_sheet || is_csv);
     if (name != typed) show(file_name, name.c_str());
     if (tell_status()) message(0, "This file exists and will be overwritten");
 }
