@@ -55,6 +55,28 @@ struct Cursor {
 
 }  // namespace
 
+// Font, colour and the like, which a file of text has not: "a=0,s=14", "z".
+static bool is_style(string_view group)
+{
+    for (size_t at = 0; at < group.size(); at = std::min(group.find(',', at), group.size() - 1) + 1) {
+        at = std::min(group.find_first_not_of(' ', at), group.size() - 1);
+        const char letter = char(group[at] & ~0x20);
+        if (!strchr("ABCFSWZ", letter) || (letter == 'C' && at + 1 < group.size() && (group[at + 1] & ~0x20) == 'N'))
+            return false;
+    }
+    return !group.empty();
+}
+
+// What stands behind such codes.
+static string_view without_styles(string_view text)
+{
+    for (size_t close; text.starts_with("{{") && (close = text.find("}}")) != text.npos;) {
+        if (!is_style(text.substr(2, close - 2))) break;
+        text.remove_prefix(close + 2);
+    }
+    return text;
+}
+
 // Lines of a report that was made for paper say where their texts stand.
 string text_line(const Report& p, string line)
 {
@@ -87,11 +109,11 @@ string text_line(const Report& p, string line)
         }
         return std::pair(plain, i);
     };
-    while (!rest.empty()) {
+    while (!(rest = without_styles(rest)).empty()) {
         if (rest.starts_with("{{") && rest.find("}}") != rest.npos) {
             const size_t close = rest.find("}}");
             const string_view group = rest.substr(2, close - 2);
-            rest.remove_prefix(close + 2);
+            rest = without_styles(rest.substr(close + 2));
             if (!srhsn(string(group.substr(0, 2)).c_str(), "dd")) at.apply(group, plain_until_code(rest).first);
             continue;
         }

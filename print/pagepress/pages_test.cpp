@@ -166,10 +166,15 @@ TEST_F(Pages, LinesMadeForPaperKeepTheirColumnsInAFile)
 {
     const Report p(pws);
     const std::pair<const char*, const char*> cases[] = {
-        {"{{x5}}ABC", "      ABC"},          {"{{r10}}ABC", "         ABC"},
-        {"{{d10}}12.50", "         12.50"},  {"{{l2}}ABC", " AB"},
-        {"{{dd=AR,123}}ABC", " ABC"},        {"{{x2.00}}A{{z}}{{x6.00}}B{{z}}", "   A   B"},
-        {"{{x0}}a {b} \\{c\\}", " a b {c}"}, {"plain", "plain"},
+        {"{{x5}}ABC", "      ABC"},
+        {"{{r10}}ABC", "         ABC"},
+        {"{{d10}}12.50", "         12.50"},
+        {"{{l2}}ABC", " AB"},
+        {"{{r10}}{{a=0,c=red}}ABC{{a=}}", "         ABC"},
+        {"{{dd=AR,123}}ABC", " ABC"},
+        {"{{x2.00}}A{{z}}{{x6.00}}B{{z}}", "   A   B"},
+        {"{{x0}}a {b} \\{c\\}", " a b {c}"},
+        {"plain", "plain"},
     };
     for (const auto& [line, wanted] : cases) EXPECT_EQ(text_line(p, line), wanted) << line;
 }
