@@ -160,6 +160,25 @@ void Ticket::make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code)
         for (const u16 column : columns()) remove_line({column, column}, line);
 }
 
+static i64 hours_between(u16 from, u16 to) { return share(std::max(i32(to) - i32(from), 0), ONE, 60); }
+
+// Times that are corrected bring all their hours again, also those that became overtime lines behind this one.
+void Ticket::take_back_overtime(u16 line, i64 hours_before)
+{
+    i64 left = hours_before - work(line).hours;
+    const u16 day = work(line).day;
+    u16 last = line;
+    while (left > 0) {
+        const Work next = work(u16(last + 1));
+        const bool has_times = !is_blank(text_of(p_.p_TF, u16(last + 1))) || !is_blank(text_of(p_.p_TT, u16(last + 1)));
+        if (next.day != day || next.factor() == 10 || has_times) return;
+        left -= next.hours;
+        ++last;
+    }
+    for (; !left && last > line; --last)
+        for (const u16 column : columns()) remove_line({column, column}, last);
+}
+
 // Asked again each time the hours are left, until the clerk agrees.
 bool Ticket::propose_overtime(u16 line)
 {
@@ -266,6 +285,7 @@ void Ticket::enter_time()
     if (column != p_.p_UN) {
         const u16 typed = typed_time(pws);
         const bool has_text = pws->G_kout[0];
+        const u16 before = tmtos(pws->G_old_kout);
         if (has_text) set_line(column, line, stotm(typed));
         const u16 from = tmtos(text_of(p_.p_TF, line)), to = tmtos(text_of(p_.p_TT, line));
         const i32 minutes = i32(to) - i32(from);
@@ -273,7 +293,8 @@ void Ticket::enter_time()
             message(MSGF_TIMED, "Time To must be later than Time From");
             return;
         }
-        put_cents(p_.p_UN, line, share(std::max(minutes, 0), ONE, 60));
+        take_back_overtime(line, column == p_.p_TT ? hours_between(from, before) : hours_between(before, to));
+        put_cents(p_.p_UN, line, hours_between(from, to));
     }
     if (is_blank(text_of(p_.p_DAY, line))) enter_line_date(line);
     begin_line(line);

@@ -115,6 +115,7 @@ private:
     void put_usual_rate(u16 line);
     void pay_instead(const Wages& before);
     bool propose_overtime(u16 line);
+    void take_back_overtime(u16 line, i64 hours_before);  // by the times that stood there
     void make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code);
 
     // The employee
