@@ -17,6 +17,10 @@ enum : u32 {  // rpt_mode
 
 enum : ushort { page_header = 0, page_footer = 1, ends_the_report = 2 };  // sections; in_footer holds the last two
 
+// fit_mode of a report that is one long page, in a spreadsheet or a file
+constexpr char heading_once = 'X', heading_printed = 'x', lines_alone = 'Y';
+bool has_no_more_headings(const run_static& r) { return r.fit_mode == heading_printed || r.fit_mode == lines_alone; }
+
 // One value on its way to the page. The sections that may run before it is placed use the same data area.
 struct Item {
     std::string text;
@@ -328,11 +332,12 @@ void rm_rprint(ushort, ushort ff)
     Report p(pws);
     run_static& r = p.r;
     pg_env& env = p.env;
-    if (r.fit_mode == 'Y') env.ftr_line = r.pg_lines;
-    r.pg_bottom = r.fit_mode == 'X' || r.fit_mode == 'Y' ? r.pg_lines : env.ftr_line;
+    const bool one_page = has_no_more_headings(r);
+    if (one_page) env.ftr_line = r.pg_lines;
+    r.pg_bottom = one_page || r.fit_mode == heading_once ? r.pg_lines : env.ftr_line;
     if (!r.pg_bottom || r.pg_bottom > r.pg_lines) r.pg_bottom = r.pg_lines;
     const bool ends = ff == ends_report || ff == finishes;
-    if (r.fit_mode == 'Y' && env.line < r.pg_bottom && ff && !ends && !env.rpt_end) return;
+    if (one_page && env.line < r.pg_bottom && ff && !ends && !env.rpt_end) return;
     if (!r.wk1_MMD ||
         (r.to_screen ? r.ptr_abort != 0
                      : is_cancelled(p))) {  // nothing more comes out, but the code goes on behind the item
@@ -379,9 +384,9 @@ void pt_header(ushort type, ushort)
     Report p(pws);
     run_static& r = p.r;
     pg_env& env = p.env;
-    // A spreadsheet has no pages, but what ends the report belongs to it: the sums of all.
-    const bool one_page = r.fit_mode == 'Y' && (type != ends_the_report || env.pg_flags & PG_PLAIN);
-    if (r.in_section || one_page) return;
+    // A page with its heading ends as the report does, with the sums of all.
+    const bool ends_here = type == ends_the_report && r.fit_mode == heading_printed && !(env.pg_flags & PG_PLAIN);
+    if (r.in_section || (has_no_more_headings(r) && !ends_here)) return;
     r.in_section = 1;
     const u16 line = env.line;
     {
@@ -394,7 +399,7 @@ void pt_header(ushort type, ushort)
         if (type == page_header) {
             r.pc = env.hdr_code;
             env.line = 0;
-            if (r.fit_mode == 'X') r.fit_mode = 'Y';
+            if (r.fit_mode == heading_once) r.fit_mode = heading_printed;
             if (r.to_word && env.page > 1) r.page_mark_due = 1;
         } else {
             r.pc = type == page_footer ? env.ftr_code : env.end_code;
