@@ -151,6 +151,8 @@ void set_station()
     const std::string stored = id == "blank" ? "" : id;
     put_station_setting("STATION ID", stored.c_str());
     cpn(stored.c_str(), gbl->G_station_id, 31);
+    const ListLock lock;
+    reload_list();  // another station has other printers
 }
 
 void step(PWS* pws, i32 by)
