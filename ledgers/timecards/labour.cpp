@@ -45,13 +45,18 @@ bool Ticket::finds_accounts()
     return false;
 }
 
-bool Ticket::post_labour()
+GL Ticket::usual_account() const
 {
     const Record worker = this->employee();
     GL usual{};
     if (worker) GetSubrelGL(0, worker, rec::emp::wage_account, 1, &usual, nullptr);
-    if (!usual.gl) usual = company_account(own_.company_defaults, rec::company::l_gross_wages);
+    const Record account(rcredf(dbcur, usual.gl, gbl->glfile[dbcur]));  // it may have been deleted since
+    return account ? usual : company_account(own_.company_defaults, rec::company::l_gross_wages);
+}
 
+bool Ticket::post_labour()
+{
+    const GL usual = usual_account();
     Making labour(dbcur, places::journal_documents);
     JournalMap map;
     for (u16 line = 1; line <= last_line(); ++line) {

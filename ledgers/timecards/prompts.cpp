@@ -151,8 +151,12 @@ void Ticket::enter_account()
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     take_star(pws);
     GL account;
-    if (document::enter_account(static_cast<Kept&>(*this), account) == Entry::chosen)
-        put_account(p_.p_GL, line, account);
+    const Entry entry = document::enter_account(static_cast<Kept&>(*this), account);
+    if (entry == Entry::chosen) put_account(p_.p_GL, line, account);
+    if (entry != Entry::none || !account.job) return;
+    GL usual = usual_account();  // "+J100" says where the hours went, and his wages are where they always are
+    usual.job = account.job;
+    usual.gl ? set_account(p_.p_GL, line, usual) : refuse_account(*this, p_.p_GL, line);
 }
 
 void Ticket::enter_rate()

@@ -128,6 +128,7 @@ private:
     // Labour
     bool charges_jobs() const;
     bool finds_accounts();
+    GL usual_account() const;  // of his wages
     bool post_labour();
     bool list_in_jobs(MMD* ticket, bool listed);
 
