@@ -191,6 +191,7 @@ private:
     void tell_cut();
     void sell_what_is_there(u16 line);
     bool lacks_goods();
+    bool lacks_account();
     bool sells_anyway(const std::vector<document::Missing>& missing, const char* question);
     std::vector<document::Goods> goods_on_screen() const;
     bool was_sold_meanwhile(const std::vector<document::Goods>& now) const;

@@ -30,6 +30,17 @@ bool Invoice::exceeds_limit()
     return true;
 }
 
+// What has none would be posted to suspense.
+bool Invoice::lacks_account()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (cents_at(p_.p_XP, line) && !rlget(nullptr, p_.p_AC, line))
+            return refuse(*this, p_.p_AC, "Account error", line);
+    for (const auto& [amount, account] : {std::pair{p_.p_TA, p_.p_TC}, {p_.p_TT, p_.p_TN}, {p_.p_CA, p_.p_CC}})
+        if (cents_at(amount, 0) && !rlget(nullptr, account, 0)) return refuse(*this, account, "Account error");
+    return false;
+}
+
 bool Invoice::refuses()
 {
     if (own_.pos_mode) sell_to_anyone();
@@ -46,6 +57,7 @@ bool Invoice::refuses()
     }
     if (lacks_goods()) return true;
     show_totals(true);
+    if (!own_.pos_mode && lacks_account()) return true;
     if (owes_without_credit() || counts_declined_card() || exceeds_limit()) return true;
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
     if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
