@@ -70,10 +70,7 @@ void ImportCustomers()
           "Enter database name including path: ~                                        ", 0, 0, typed,
           sizeof typed - 1, "");
     if (!typed[0]) return;
-    std::string path = reinterpret_cast<char*>(typed);
-    const size_t folder = path.find_last_of("\\/:");
-    if (path.find('.', folder == std::string::npos ? 0 : folder) == std::string::npos) path += ".APL";
-    const OtherCompany other(path);
+    const OtherCompany other(reinterpret_cast<char*>(typed));
     if (!other.number() || other.number() == dbcur) return;
     const u16 from = other.number();
     reset_ctrlc();

@@ -181,7 +181,6 @@ public:
         for (std::string path : paths) {
             if (!all_open_) return;
             path = trimmed(path);
-            if (path.find('.', path.find_last_of("\\/") + 1) == path.npos) path += ".APL";
             add(path, open_database(path.c_str(), ""));
         }
     }

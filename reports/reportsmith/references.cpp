@@ -569,6 +569,8 @@ std::string Resolver::resolve_line(u16 prompt, size_t line)
 }
 
 // An empty mask and an empty title take what the dictionary knows of the value.
+std::string usual_mask(bool is_text) { return is_text ? "`" + std::string(20, ' ') + "`" : "#,###,###.##"; }
+
 void Resolver::suggest(u16 prompt, size_t line)
 {
     const u16 mask = prompt == rgp_header_data     ? u16(rgp_header_mask)
@@ -585,9 +587,12 @@ void Resolver::suggest(u16 prompt, size_t line)
     complaints = before;
     if (!is_known) return;
     const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
-    const std::string file_mask = is_text ? "`" + std::string(20, ' ') + "`" : wanted.value ? wanted.value->mask : "";
+    const std::string file_mask = is_text ? usual_mask(true) : wanted.value ? wanted.value->mask : "";
     if (report_.at(mask, line).empty())
-        report_.put(mask, line, !file_mask.empty() ? file_mask : holds(text, "DATE") ? "' /  /   '" : "#,###,###.##");
+        report_.put(mask, line,
+                    !file_mask.empty()    ? file_mask
+                    : holds(text, "DATE") ? "' /  /   '"
+                                          : usual_mask(false));
     if (prompt == rgp_body_data && report_.at(rgp_body_title, line).empty() && wanted.value)
         report_.put(rgp_body_title, line, wanted.value->title);
 }

@@ -66,4 +66,5 @@ private:
 // References in a text that are already between "$": their places, both included.
 std::vector<std::pair<size_t, size_t>> references_in(std::string_view text);
 bool is_statement(const std::string& text);  // works with DATA in place of a value
+std::string usual_mask(bool is_text);        // of a value that has none of its own
 std::string with_data(const std::string& text, const std::string& variable, bool* replaced = nullptr);

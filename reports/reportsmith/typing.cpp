@@ -172,6 +172,12 @@ void test_compil()
         pws->G_control |= GC_STAY;
         return;
     }
+    const bool has_place = prompt == rgp_body_data && number_in(report.at(rgp_body_column, line));
+    if (has_place && report.at(rgp_body_mask, line).empty() && !is_statement(text)) {  // else it would not be printed
+        fdputf(nullptr, rgp_body_mask, line, usual_mask(type.is_text()).c_str());
+        ::prompt(PF_VALUE, rgp_body_mask);
+        paint_picture();
+    }
     if (prompt != rgp_index_segments) return;
     const auto [name, size] = segment_type(type.type);
     fdputf(nullptr, rgp_segment_types, line, name);

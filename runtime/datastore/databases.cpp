@@ -129,7 +129,10 @@ const char* const edition_names[] = {"STANDARD", "FLORAL", "SEED", "HAY", "BROKE
 
 u16 krt_open_database(ctext name, u16 number)
 {
-    const std::string path = real_path(name);
+    std::string path = real_path(name);
+    const std::string typed(name.line());
+    if (path.empty() && typed.find('.', typed.find_last_of("\\/:") + 1) == typed.npos)
+        path = real_path((typed + ".APL").c_str());
     if (path.empty()) return refuse("Company file " + std::string(name.line()) + " not found.");
     std::string why;
     u16 known;

@@ -569,15 +569,20 @@ void Machine::part(Op op)
 
 // ---- Records
 
-// Reads again only when the link has changed.
+// Reads again only when the link has changed. It leads to a record of its own company, whichever is open now: in others
+// the same address is somebody else.
 void Machine::follow(u32 number)
 {
     const i64 line = pop_whole();
     const Node& node = program_.nodes[number];
-    const Current& from = run_.nodes[size_t(node.parent)];
+    const Current &from = run_.nodes[size_t(node.parent)], &known = run_.nodes[number];
     const DMA address = from.record ? rlget(from.record, node.relation, u16(line)) : 0;
-    if (run_.nodes[number].address == address) return;
-    make_current(run_, number, address, address ? record_seen(run_, address, node.file, Reached::by_link) : nullptr);
+    if (known.address == address && (!address || known.record->MMD_dbID == from.record->MMD_dbID)) return;
+    if (!address) return make_current(run_, number, 0, nullptr);
+    const u16 present = get_thread_dbcur(), own = from.record->MMD_dbID;
+    if (own != present) set_thread_dbcur(own);
+    make_current(run_, number, address, record_seen(run_, address, node.file, Reached::by_link));
+    if (own != present) set_thread_dbcur(present);
 }
 
 void Machine::field(const Slot& slot)

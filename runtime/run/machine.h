@@ -41,7 +41,7 @@ struct Current {  // record of a node
 };
 
 struct Selection {
-    u16 file = 0;
+    u16 database = 0, file = 0;  // it stays in the company in which it was opened
     u32 node = 0;
     Record index;
     bool is_open = false, is_temporary = false, backwards = false, at_value = false;

@@ -71,15 +71,24 @@ DMA employee_in(MMD* record, Reached how)
     return name ? rlget(name, rec::name::employee, 1) : 0;
 }
 
+// The program may have opened another one since.
+void go_to_company(u16 database)
+{
+    if (get_thread_dbcur() != database) set_thread_dbcur(database);
+}
+
 DMA next_entry(Run& run, Selection& from)
 {
     if (from.is_temporary) {
         if (from.row >= run.rows.rows()) return 0;
         const u32 next = from.row++, row = from.backwards ? run.rows.rows() - 1 - next : next;
         if (const u16 database = run.rows.database(row))
-            set_thread_dbcur(database);  // collected from several companies
+            go_to_company(database);  // collected from several
+        else
+            go_to_company(from.database);
         return run.rows.address(row);
     }
+    go_to_company(from.database);
     if (!from.index) return from.address = next_filed(from);
     const i32 step = from.backwards ? -1 : from.at_value ? 0 : 1;
     from.at_value = false;
@@ -111,13 +120,14 @@ void open_selection(Run& run, Value* values, const Call&, Value& result)
 {
     Selection opened;
     opened.is_open = true;
+    opened.database = get_thread_dbcur();
     opened.file = u16(values[0].number.whole);
     opened.node = root_of(run, opened.file);
-    if (const u16 db = get_thread_dbcur(); db != run.program->database) opened.file = dadfil(db, values[2].text);
+    if (opened.database != run.program->database) opened.file = dadfil(opened.database, values[2].text);
     const i64 order = values[1].number.whole;
     opened.is_temporary = order == temporary;
     if (order && !opened.is_temporary) {
-        opened.index.reset(ixopen(get_thread_dbcur(), opened.file, u16(order)));
+        opened.index.reset(ixopen(opened.database, opened.file, u16(order)));
         if (!opened.index) {
             const std::string text = std::string("The records of ") + values[2].text + " can't be read in this order.";
             message(MSGF_WARNING, text.c_str());
@@ -132,9 +142,10 @@ void open_again(const Selection& from, Selection& to)
 {
     to.is_open = from.is_open;
     to.is_temporary = from.is_temporary;
+    to.database = from.database;
     to.file = from.file;
     to.node = from.node;
-    if (from.index) to.index.reset(ixopen(get_thread_dbcur(), from.file, form_of(from).number));
+    if (from.index) to.index.reset(ixopen(from.database, from.file, form_of(from).number));
 }
 
 void close_select(Run& run, Value* values, const Call&, Value&)
@@ -188,6 +199,7 @@ void read_record(Run& run, Value* values, const Call&, Value& result)
 {
     Selection* from = selection(run, values[0].number.whole);
     const DMA address = DMA(values[1].number.whole);
+    if (from) go_to_company(from->database);
     MMD* record = from && address ? record_seen(run, address, from->file, Reached::by_link) : nullptr;
     if (!record) return;
     make_current(run, from->node, address, record);
