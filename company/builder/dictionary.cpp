@@ -44,7 +44,7 @@ struct entry {
 
 struct file_text {
     source_line at;
-    std::string name;
+    std::string name, title;
     std::vector<entry> variables;
     std::vector<std::string> way;  // links from one to the next
     entry* slot_named(const std::string& slot);
@@ -82,10 +82,11 @@ entry* file_text::slot_named(const std::string& slot)
 // All slots of the layout, as what their place in the record says they are.
 static file_text begin_file(const source_line& line)
 {
-    if (line.words.size() < 3) throw refused(line, "file NAME layout");
+    if (line.words.size() < 3) throw refused(line, "file NAME layout \"What it holds\"");
     file_text file;
     file.at = line;
     file.name = line.words[1];
+    if (line.words.size() > 3) file.title = line.words[3];
     for (auto& [name, s] : layout_of(line.words[2]).slots) {
         entry v;
         v.name = capitals(name);
@@ -232,6 +233,7 @@ static void write(u16 dbcur, const file_text& file, const entry& v)
 {
     MMD* record = rcalc(dbcur, rv::file);
     fdput(record, rv::file_name, 1, file.name.c_str());
+    fdput(record, rv::file_title, 1, file.title.c_str());
     fdput(record, rv::variable, 1, v.name.c_str());
     fdput(record, rv::title, 1, words(v.name).c_str());
     fdput(record, rv::description, 1, words(v.name).c_str());

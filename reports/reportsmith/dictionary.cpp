@@ -19,6 +19,7 @@ Dictionary::Dictionary(u16 database)
             return std::string(ctext(fdget(record, field, line)).line());
         };
         Variable v{.file = text(rv::file_name),
+                   .file_title = text(rv::file_title),
                    .name = text(rv::variable),
                    .expansion = text(rv::expansion),
                    .title = text(rv::title),
@@ -57,6 +58,12 @@ std::vector<std::string> Dictionary::files() const
     std::vector<std::string> names;
     for (const auto& [name, variables] : files_) names.push_back(name);
     return names;
+}
+
+std::string Dictionary::title_of(const std::string& file) const
+{
+    const std::vector<Variable>& variables = of_file(file);
+    return variables.empty() ? "" : variables[0].file_title;
 }
 
 std::string Dictionary::path_between(const std::string& from, const std::string& to) const

@@ -5,7 +5,7 @@
 #include "rec/repvar.h"
 
 struct Variable {
-    std::string file, name, expansion, title, mask, description, end_test, hot_spot, hot_screen;
+    std::string file, file_title, name, expansion, title, mask, description, end_test, hot_spot, hot_screen;
     std::vector<std::string> targets;       // of a link: ways to other files, "JOURNAL OF SI->FULL NAME OF NAME"
     std::vector<std::string> declarations;  // that the expansion needs
     u16 type = 0;                           // rec::repvar::t_
@@ -24,6 +24,7 @@ public:
     const Variable* find(const std::string& file, const std::string& name) const;  // null = unknown
     const std::vector<Variable>& of_file(const std::string& file) const;
     std::vector<std::string> files() const;
+    std::string title_of(const std::string& file) const;  // "Customers"
     // The links that lead from one file to another, up to the last "->"; the file itself when they are the same.
     std::string path_between(const std::string& from, const std::string& to) const;
 

@@ -26,10 +26,11 @@ const char* type_name(u16 type)
     return type < std::size(names) ? names[type] : "";
 }
 
-std::string picked_file(const std::vector<std::string>& files)
+std::string picked_file(const Dictionary& names, const std::vector<std::string>& files)
 {
-    PickList list(krt_pws(), {{"Filename", COL_TEXT, 0}});
-    for (size_t i = 0; i < files.size() && !list.user_is_done(); ++i) list.add(i + 1, {files[i].c_str()});
+    PickList list(krt_pws(), {{"Filename", COL_TEXT, 0}, {"Description", COL_TEXT, 0}});
+    for (size_t i = 0; i < files.size() && !list.user_is_done(); ++i)
+        list.add(i + 1, {files[i].c_str(), names.title_of(files[i]).c_str()});
     const size_t chosen = size_t(list.choice());
     return chosen && chosen <= files.size() ? files[chosen - 1] : "";
 }
@@ -62,7 +63,7 @@ std::string picked(const Dictionary& names)
     for (const std::string& file : names.files())
         if (may_report_on(file)) files.push_back(file);
     std::string data;
-    for (std::string file = picked_file(files); !file.empty();) {
+    for (std::string file = picked_file(names, files); !file.empty();) {
         const Variable* chosen = picked_variable(names.of_file(file));
         if (!chosen) break;
         data += (data.empty() ? "" : "->") + chosen->name + " OF " + file;
