@@ -327,6 +327,11 @@ void file()
     pws->G_control |= GC_STAY;
     const u16 db = get_thread_dbcur();
     Written made = written_report(db, report);
+    if (!designer().is_from_file && report.at(rgp_which_module).empty() && !made.right.empty()) {
+        report.put(rgp_which_module, 1, made.right);  // who may not see a file runs no new list of it either
+        show_lines(rgp_which_module, made.right);
+        made = written_report(db, report);
+    }
     const bool is_sound = made.complaints.empty(), only_kept = key == KEY_FILE;
     if (!is_sound) {
         std::string all;

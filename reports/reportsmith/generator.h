@@ -100,11 +100,12 @@ private:
 
 // The report's file: its definition and its program. Without complaints it compiles.
 struct Written {
-    std::string text;
+    std::string text, right;  // that its files ask for, as the form has it
     std::vector<Complaint> complaints;
 };
 Written written_report(u16 database, Definition& report);
 std::string refused_to_writer(const program::Program& made);  // empty = he may file it
+std::string right_for(const program::Program& made, const std::string& select_file);
 bool may_run(const Definition& report);
 // The line of the form that a complaint is about, in words.
 std::string complaint_text(const Complaint& complaint);

@@ -51,6 +51,7 @@ Written written_report(u16 database, Definition& report)
     const auto compiled = program::compile(database, made.text, faults);
     for (const program::Fault& fault : faults)
         made.complaints.push_back({0, fault.line, "\"" + fault.text + "\": " + fault.reason});
+    if (compiled) made.right = right_for(*compiled, resolver.select_file());
     const std::string refused = compiled ? refused_to_writer(*compiled) : "";
     if (!refused.empty()) made.complaints.push_back({rgp_freeform_code, 0, refused});
     for (size_t from = 0, line = 0; from < program.size();) {

@@ -1,5 +1,6 @@
 // A report is a program. Who writes one reads only files that he may report on, and calls what works on texts, numbers
 // and pages; all else, such as changing records or files, is for those who may do everything.
+#include <bit>
 #include "generator.h"
 #include "program.h"
 #include "rights.h"
@@ -33,6 +34,20 @@ bool may_write_reports()
 }
 
 bool may_replace_forms() { return holds(rights::installation.area, RIGHT_FULL); }
+
+// Wages are nobody else's business, also beside other things; then it is the listed file that counts. Names belong to
+// customers and vendors alike, so they ask for nothing.
+std::string right_for(const program::Program& made, const std::string& select_file)
+{
+    constexpr u32 of_employees = 16;
+    u32 asked = 0;
+    for (const auto& [file, area] : areas) {
+        const bool is_read = std::count(made.files.begin(), made.files.end(), dadfil(made.database, file)) != 0;
+        if (area == of_employees && is_read) return "5";
+        if (file == select_file) asked = area;
+    }
+    return std::has_single_bit(asked) ? std::to_string(std::countr_zero(asked) + 1) : "";
+}
 
 // Who may not run a list neither replaces nor deletes it. The text is the one that the program itself tests.
 bool may_run(const Definition& report)
