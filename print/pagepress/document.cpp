@@ -117,6 +117,8 @@ std::string title_of(PWS* pws)
     return title;
 }
 
+std::string job_of(PWS* pws) { return "\r" + title_of(pws) + ", printer " + device_of(pws); }
+
 void setup_printer(ushort keep_document)
 {
     PWS* pws = krt_pws();
@@ -160,8 +162,7 @@ void end_document(Report& p)
     if (EndDoc(p.pws->G_printerDC) <= 0) {
         p.r.ptr_abort = abandoned_by_fault;
         put_status("Printer Error");
-        const std::string what = "Print job can't finish - EndDoc() failed\r" + title_of(p.pws) + ", printer ";
-        message(MSGF_LOG, (what + device_of(p.pws)).c_str());
+        message(MSGF_LOG, ("Print job can't finish - EndDoc() failed" + job_of(p.pws)).c_str());
     }
     *p.pws->fax_phone = 0;
 }
@@ -196,7 +197,7 @@ void end_print()
             pause_ms(1);
             if (pass % 10000) continue;
             if (r.spool_pending == pending) {
-                message(MSGF_LOG, "Print job stalled while spooling");
+                message(MSGF_LOG, ("Print job stalled while spooling" + job_of(pws)).c_str());
                 break;
             }
             pending = r.spool_pending;

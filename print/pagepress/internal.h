@@ -72,6 +72,7 @@ extern bool pdf_ini_off;       // the PDF printer's settings are left alone
 void end_document(Report& p);  // with what is open of it
 void abandon_document(Report& p);
 std::string title_of(PWS* pws);  // of the report, as its window has it
+std::string job_of(PWS* pws);    // a line for messages: the report and its printer
 
 // ---- render.cpp
 void render_page(Report& p, MMD* scratch);  // the one in the read buffer

@@ -202,8 +202,9 @@ void end_printed_page(Report& p)
         if (!r.page_open || !r.doc_open) return;
         r.page_open = 0;
         if (EndPage(p.pws->G_printerDC) < 1) {
+            const u32 error = GetLastError();
             put_status("Printer Error");
-            message(MSGF_SERIOUS | MSGF_LOG, ("Printer Error " + std::to_string(GetLastError())).c_str());
+            message(MSGF_SERIOUS | MSGF_LOG, ("Printer Error " + std::to_string(error) + job_of(p.pws)).c_str());
             r.ptr_abort = abandoned_by_fault;
             return;
         }
