@@ -160,7 +160,14 @@ void Ticket::make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code)
         for (const u16 column : columns()) remove_line({column, column}, line);
 }
 
-static i64 hours_between(u16 from, u16 to) { return share(std::max(i32(to) - i32(from), 0), ONE, 60); }
+// Midnight ends a day, but work that starts with it begins the next one.
+static i32 minutes_between(u16 from, u16 to)
+{
+    constexpr u16 midnight = 1440;
+    return i32(to) - from % midnight;
+}
+
+static i64 hours_between(u16 from, u16 to) { return share(std::max(minutes_between(from, to), 0), ONE, 60); }
 
 // Times that are corrected bring all their hours again, also those that became overtime lines behind this one.
 void Ticket::take_back_overtime(u16 line, i64 hours_before)
@@ -269,6 +276,11 @@ static u16 typed_time(const PWS* pws)
     return tmtos(((key && strchr("+-Pp", key) ? "P" : "") + typed).c_str());
 }
 
+i32 Ticket::minutes_worked(u16 line) const
+{
+    return minutes_between(tmtos(text_of(p_.p_TF, line)), tmtos(text_of(p_.p_TT, line)));
+}
+
 // Enter alone proposes overtime once more, and who has a salary gets it; a ticket that is only looked at stays as it is.
 bool Ticket::goes_on_from_hours(u16 line) const
 {
@@ -288,8 +300,7 @@ void Ticket::enter_time()
         const u16 before = tmtos(pws->G_old_kout);
         if (has_text) set_line(column, line, stotm(typed));
         const u16 from = tmtos(text_of(p_.p_TF, line)), to = tmtos(text_of(p_.p_TT, line));
-        const i32 minutes = i32(to) - i32(from);
-        if (column == p_.p_TT && (from || to) && minutes <= 0 && has_text) {
+        if (column == p_.p_TT && (from || to) && minutes_between(from, to) <= 0 && has_text) {
             message(MSGF_TIMED, "Time To must be later than Time From");
             return;
         }

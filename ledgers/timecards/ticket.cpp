@@ -278,7 +278,7 @@ bool Ticket::refuses()
         message(MSGF_NOTE | MSGF_LOG, "You MUST refile the paycheck\nafter altering the timeticket");
     if (dttos(text_of(p_.p_ED)) < dttos(text_of(p_.p_DT))) return refuse(*this, p_.p_ED, "Date error");
     for (u16 line = 1; line <= last_line(); ++line)
-        if (!is_blank(text_of(p_.p_TT, line)) && tmtos(text_of(p_.p_TT, line)) <= tmtos(text_of(p_.p_TF, line)))
+        if (!is_blank(text_of(p_.p_TT, line)) && minutes_worked(line) <= 0)
             return refuse(*this, p_.p_TT, "Time error", line);
     if (Posted::refuses()) return true;
     return charges_jobs() && !finds_accounts();

@@ -111,6 +111,7 @@ private:
     void value(u16 line);  // what it costs the job, and what is billed for it
     void enter_line_date(u16 line);
     void begin_line(u16 line);
+    i32 minutes_worked(u16 line) const;
     bool goes_on_from_hours(u16 line) const;
     void put_usual_rate(u16 line);
     void pay_instead(const Wages& before);
