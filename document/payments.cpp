@@ -368,17 +368,22 @@ bool leaves_its_payer(const Posted& m, u16 payments)
     return true;
 }
 
-bool take_back_payments(Posted& m, const Payments& p)
+void leave_money_with_owners(Posted& m)
 {
     const Filed filed{m.block.record, m.block.entry};
-    std::set<DMA> paid_by_all;
-    for (u16 line = 1; line <= fdlin(filed.document, rec::cd::line); ++line) {
+    for (u16 line = 1; filed.entry && line <= fdlin(filed.document, rec::cd::line); ++line) {
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));
         const DMA owner = number > 0 ? rlget(filed.entry, rec::tj::owner, u16(number)) : 0;
         if (owner && !rlget(filed.document, rec::cd::document, line))
             m.left_with.push_back(
                 {owner, rlget(filed.entry, rec::tj::account, u16(number)), posted_amount(filed, rec::cd::line, line)});
     }
+}
+
+bool take_back_payments(Posted& m, const Payments& p)
+{
+    const Filed filed{m.block.record, m.block.entry};
+    std::set<DMA> paid_by_all;
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
         const DMA document = rlget(filed.document, rec::cd::document, line);
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));  // none: listed, though it paid nothing

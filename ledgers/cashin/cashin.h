@@ -46,6 +46,7 @@ public:
     bool refuses() override;
     void touches(document::Touched& t) const override;
     bool write_own() override;
+    void empty_lines() override;
     bool take_back(document::Fate) override;
     bool objects(document::Fate fate) override;
     void keep_copy() override;
