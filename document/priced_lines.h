@@ -75,7 +75,7 @@ SalesTotals filed_totals(MMD* order);  // or quote
 
 // One client's goods are priced by all that a document sells of their group, with four decimals each.
 struct GroupSales {
-    i64 cases = 0, worth = 0;
+    i64 pieces = 0, cases = 0, worth = 0;
 };
 using SoldGroups = std::optional<std::map<std::string, GroupSales>>;  // empty: not added up yet
 

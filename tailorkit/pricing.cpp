@@ -70,7 +70,7 @@ private:
 GroupSales Price::sold_of_line(u16 line, MMD* item) const
 {
     const i64 quantity = quantity_in(text_of(l_.columns.p_QO, line));
-    return {share(quantity, one_piece, pack_size_of(item)),
+    return {quantity, share(quantity, one_piece, pack_size_of(item)),
             price_of_all(std::max<i64>(fixget<i64>(item, inv::base_price), 0), quantity)};
 }
 
@@ -84,6 +84,7 @@ void Price::add_up_groups() const
         if (!item) continue;
         const GroupSales own = sold_of_line(line, item);
         GroupSales& all = (*l_.groups)[group_of(item)];
+        all.pieces += own.pieces;
         all.cases += own.cases;
         all.worth += own.worth;
     }
@@ -155,8 +156,10 @@ u16 Price::row_for(MMD* table, const std::string& level, const GroupSales& sold,
     for (u16 row = 1; !is_blank(fdget(table, inv::price_break, row)); ++row) {
         const std::string of_row = text_in(table, inv::price_level, row);
         const i64 until = s8btd(fdget(table, inv::price_break, row));
-        const bool by_cases = fdget(table, tornel::break_unit, row)[0] == 'C';
-        const bool is_within = by_cases ? until * 100 >= sold.cases : until > sold.worth;
+        const uchar unit = fdget(table, tornel::break_unit, row)[0];
+        const bool is_within = unit == 'C'   ? until * 100 >= sold.cases
+                               : unit == 'U' ? until * 100 >= sold.pieces
+                                             : until > sold.worth;
         if ((!of_row.empty() && of_row != level) || !is_within || (chosen && until >= ends_first)) continue;
         ends_first = until;
         chosen = row;

@@ -27,8 +27,8 @@ void bldpo_brenholt();
 // What TORNEL keeps on its items besides.
 namespace tornel
 {
-constexpr int part_of_case = 33;    // what less than a case costs of the usual price, as a share
-constexpr int break_unit = 37;      // of each price: "C" = its break counts cases
+constexpr int part_of_case = 33;  // what less than a case costs of the usual price, as a share
+constexpr int break_unit = 37;    // of each price: "C" = its break counts cases, "U" = pieces, else what they are worth
 constexpr int weight_of_case = 38;  // 4 implied decimals
 constexpr int pack_size = 39;       // how many are in a case, 4 implied decimals
 constexpr int own_prices = 40;      // of the customers that relation 15 names
