@@ -85,7 +85,31 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     set_line(columns.open, line, is_blank(typed) && !open ? "" : quantity_text(open).c_str());
 }
 
-// ---- What came beyond an order
+// ---- What invoices have made of an order
+
+static bool is_complete(MMD* order, const OrderKind& kind)
+{
+    const u16 lines =
+        std::max({fdlin(order, kind.open), rllin(order, kind.lists.item), fdlin(order, kind.description)});
+    for (u16 line = 1; line <= lines; ++line) {
+        const uchar* const open = fdget(order, kind.open, line);
+        const bool says_nothing =
+            is_blank(open) && !rlget(order, kind.lists.item, line) && !s8btd(fdget(order, kind.price, line));
+        if (!says_nothing && quantity_in(open)) return false;
+    }
+    return true;
+}
+
+static bool is_standing(MMD* order, const OrderKind& kind)
+{
+    return !is_blank(fdget(order, kind.cycle, 1));  // the same goods each time
+}
+
+static void close(MMD* order, bool closed)
+{
+    const u16 others = fixget<u16>(order, rec::po::status) & u16(~rec::po::f_closed);
+    fixput<u16>(order, rec::po::status, u16(others | (closed ? rec::po::f_closed : 0)));
+}
 
 static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const OrderKind& kind, u16 line)
 {
@@ -99,14 +123,15 @@ static u16 ordered_lines(MMD* order, const OrderKind& kind)
     return std::max(fdlin(order, kind.open), rllin(order, kind.lists.item));
 }
 
-void Beyond::take(MMD* order, const OrderKind& kind)
+void DrawnState::take(MMD* order, const OrderKind& kind)
 {
+    was_complete_ = is_complete(order, kind);
     for (u16 line = 1; line <= std::max(ordered_lines(order, kind), fdlin(order, kind.beyond)); ++line)
         quantities_[ordered_on(order, kind, line)].push_back(number_in(fdget(order, kind.beyond, line)));
 }
 
 // Each line of the same goods keeps its own. That of lines which are gone stands on the last one.
-void Beyond::put(MMD* order, const OrderKind& kind)
+void DrawnState::put(MMD* order, const OrderKind& kind)
 {
     fdput(order, kind.beyond, 0, "");
     std::map<Ordered, std::vector<u16>> lines;
@@ -121,6 +146,12 @@ void Beyond::put(MMD* order, const OrderKind& kind)
         }
     }
     quantities_.clear();
+
+    bool has_goods = false;
+    for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line)
+        has_goods |= number_in(fdget(order, kind.ordered, line)) != 0;
+    const bool complete = is_complete(order, kind);
+    if (!is_standing(order, kind) && has_goods && (complete || was_complete_)) close(order, complete);
 }
 
 // ---- Lines on an invoice
@@ -263,13 +294,9 @@ public:
     }
     explicit operator bool() const { return bool(record_); }
 
-    bool is_standing() const { return !is_blank(fdget(record_, kind_.cycle, 1)); }  // the same goods each time
+    bool is_standing() const { return document::is_standing(record_, kind_); }
     bool is_closed() const { return fixget<u16>(record_, rec::po::status) & rec::po::f_closed; }
-    void close(bool closed)
-    {
-        const u16 others = fixget<u16>(record_, rec::po::status) & u16(~rec::po::f_closed);
-        fixput<u16>(record_, rec::po::status, u16(others | (closed ? rec::po::f_closed : 0)));
-    }
+    void close(bool closed) { document::close(record_, closed); }
 
     void mark_backordered(bool on)
     {
@@ -334,15 +361,7 @@ public:
         return come_in(goods.item, std::min<i64>(rest - taken, 0));
     }
 
-    bool is_complete() const
-    {
-        for (u16 line = 1, last = lines(); line <= last; ++line) {
-            const bool says_nothing = is_blank(fdget(record_, kind_.open, line)) && !link(kind_.lists.item, line) &&
-                                      !s8btd(fdget(record_, kind_.price, line));
-            if (!says_nothing && open(line)) return false;
-        }
-        return true;
-    }
+    bool is_complete() const { return document::is_complete(record_, kind_); }
 
     bool list(bool listed) { return list_in_goods(dbcur_, record_, kind_.lists, listed); }
     bool write() { return rcwrt(dbcur_, record_) != 0; }

@@ -75,9 +75,10 @@ struct OrderedColumns {
 };
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line);
 
-// What came beyond the order stays with its goods when the lines around them change. Taken from the order as it was, put
-// into it as it is now.
-class Beyond
+// What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines
+// around them change; once nothing is to come it is closed, and open again when more is ordered. Taken from the order as
+// it was, put into it as it is now.
+class DrawnState
 {
 public:
     void take(MMD* order, const OrderKind& kind);
@@ -86,6 +87,7 @@ public:
 private:
     using Ordered = std::pair<std::array<DMA, 4>, std::string>;  // item and its parts, or words
     std::map<Ordered, std::vector<i64>> quantities_;             // of their lines
+    bool was_complete_ = false;
 };
 
 // ---- An order's lines on an invoice

@@ -167,7 +167,7 @@ void PurchaseOrder::touches(Touched& t) const
 
 bool PurchaseOrder::write_own()
 {
-    beyond_.put(own_.record, document::purchase_orders);
+    drawn_.put(own_.record, document::purchase_orders);
     rlput(own_.record, rec::po::total_account, 6, 0);  // what is owed belongs to no job
     if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(own_.record, rec::po::invoices_left, 0, "-1");
     if (QuenvaleClient("Brenholt")) return !entrypoint("tailorkit", "bldpo_brenholt", "");
@@ -181,7 +181,7 @@ bool PurchaseOrder::write_own()
 // Jobs keep the orders that were made for them.
 bool PurchaseOrder::take_back(Fate)
 {
-    beyond_.take(own_.record, document::purchase_orders);
+    drawn_.take(own_.record, document::purchase_orders);
     return list_in_goods(dbcur, own_.record, purchase_lists, false);
 }
 

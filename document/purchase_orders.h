@@ -103,7 +103,7 @@ private:
 
     buyorders_static& own_;
     const order_pmt& p_;
-    Beyond beyond_;
+    DrawnState drawn_;
 };
 
 buyorders_static* purchase_orders_started();  // null until the screen has started

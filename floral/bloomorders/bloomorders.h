@@ -76,7 +76,7 @@ private:
 
     orderdesk_static& own_;
     const Prompts& p_;
-    document::Beyond beyond_;
+    document::DrawnState drawn_;
 };
 
 orderdesk_static* started();  // null until the screen has started

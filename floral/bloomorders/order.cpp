@@ -259,7 +259,7 @@ bool Order::list_on_quote(bool listed)
 bool Order::write_own()
 {
     MMD* const order = own_.record;
-    beyond_.put(order, sales_orders);
+    drawn_.put(order, sales_orders);
     if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(order, so::invoices_left, 0, "-1");
     u16 flags = status();
     if (text_of(p_.p_FR)[0] == 'E') flags |= so::f_no_backorder;
@@ -281,7 +281,7 @@ bool Order::write_own()
 
 bool Order::take_back(Fate)
 {
-    beyond_.take(own_.record, sales_orders);
+    drawn_.take(own_.record, sales_orders);
     return list_in_goods(dbcur, own_.record, sales_lists, false) && list_on_quote(false);
 }
 
