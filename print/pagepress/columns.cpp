@@ -242,8 +242,10 @@ string as_cells(Report& p, string line)
     if (!line.starts_with("{{")) line = "{{0}}" + line;
     line = without_drawing(line);
     for (size_t at = line.find("}}{{"); at != line.npos; at = line.find("}}{{")) {  // the last place counts
-        const size_t open = line.rfind("{{", at);
-        line.erase(open, at + 2 - open);
+        const size_t open = line.rfind("{{", at) + 2, end = line.find("}}", at + 4);
+        if (end == line.npos) break;
+        const string before = line.substr(open, at - open), behind = line.substr(at + 4, end - at - 4);
+        line.replace(open, end - open, r.to_csv ? before + "," + behind : behind + "," + before);
     }
     if (!r.to_csv) return with_column_marks(p, line);
     string cells;

@@ -256,6 +256,7 @@ TEST_F(Pages, PagesMadeForPaperGoIntoTables)
     r->col_mode = 1;
     EXPECT_EQ(as_cells(p, line), "[[\x01]]Smith[[\x02]]1,250.00");
     EXPECT_EQ(as_cells(p, "{{x2}}Miller"), "[[\x01]]Miller");
+    EXPECT_EQ(as_cells(p, "{{x2}}1000{{r40}}{{l79}}{{a=0}}Cash"), "[[\x01]]1000[[\x02]]Cash");
 }
 
 TEST_F(Pages, AReportIsToldWhereItGoes)

@@ -299,6 +299,7 @@ void render_page(Report& p, MMD* scratch)
             for (u32 i = 0; i < r.pg_lines && !ends_page(r, i); ++i) lines.push_back(as_cells(p, line_text(r, i)));
             learn_columns(r, lines);
         }
+        if (r.reprint && r.to_word && r.out_pageno > 1) r.page_mark_due = 1;  // a sheet of paper each, as there
         render_lines(p, nullptr, scratch);
         r.text_row = r.text_col = 0;
         return;
