@@ -188,8 +188,8 @@ next)";
 constexpr char walk_names[] = R"-(run_report:
 ini_report()
 <begin of walk>
-number = <from>
-last = <to>
+number = ucl(<from>)
+last = ucl(<to>)
 if number = "(FIRST)" number = ""
 restart(documents >= number)
 this = select(documents)
@@ -275,7 +275,7 @@ std::string program_of(const form_text& form)
         {"<prompts>\n", prompt_lines(form)},
         {"<presets>\n", preset_lines(form)},
         // A statement is called by the first word of its name.
-        {"<last one>", form.file == "FF" ? "ucl($<key> OF <file>$)[1;len(last)]" : "$<key> OF <file>$"},
+        {"<last one>", form.file == "FF" ? "ucl($<key> OF <file>$)[1;len(last)]" : "ucl($<key> OF <file>$)"},
         {"<key>", form.index},
         {"<file>", form.file},
         {"<index>", form.index},

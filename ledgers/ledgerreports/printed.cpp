@@ -112,12 +112,13 @@ public:
     void add(const std::string& text, u16 level, bool is_bold, const double* amounts)
     {
         const int left = std::max(level - 1, 0) * indent, room = printed.right_edge - columns_ * printed.width - left;
+        const std::string letters = printed.width < 8 ? "v.2,s=8," : "";  // else millions would run into each other
         std::string line = std::exchange(rule_, "") + code("x" + std::to_string(left) + ",l" + std::to_string(room)) +
-                           code(is_bold ? "a=0" : "a=") + on_paper(text);
+                           code(letters + (is_bold ? "a=0" : "a=")) + on_paper(text);
         for (int column = 0; amounts && column < columns_; ++column)
             if (const std::string amount = money(amounts[column]); !amount.empty())
                 line += code(at_right(columns_ - 1 - column)) + amount;
-        printed.lines.push_back(line + code("a="));
+        printed.lines.push_back(line + code(letters.empty() ? "a=" : "v-.2,s=,a="));
     }
 
 private:
@@ -230,6 +231,7 @@ i16 statement(DMA address, u16 day, ctext centres, ctext others)
     if (len(centres)) fdputf(form, ff::form_pcs, 1, centres);
     nulls(fs.column_flags, sizeof fs.column_flags);
     u16 from = UINT16_MAX, to = 0;
+    bool has_dates = false;
     for (u16 c = 0; c < most_columns && len(fdget(form, ff::column_def, u16(c + 1))); ++c) {
         Column column = column_of_text(text_in(form, ff::column_def, u16(c + 1)), day);
         fs.column_from[c] = column.from;
@@ -237,7 +239,10 @@ i16 statement(DMA address, u16 day, ctext centres, ctext others)
         // A budget of a month is that month's alone; one up to a day goes on from what was posted.
         const bool is_budget = btflag(text_in(form, ff::column_flags, u16(c + 1)).c_str()) & COLUMN_SCHEDULED;
         fs.column_flags[c] = is_budget && column.from ? 0u : COLUMN_OF_PERIOD;
-        if (!c) from = column.from, to = column.to;
+        const bool goes_on = has_dates && column.from;  // a year by its months
+        if (!c) has_dates = text_in(form, ff::column_def, 1).find(" TO ") != std::string::npos;
+        if (!c || (goes_on && column.from < from)) from = column.from;
+        if (!c || (goes_on && column.to > to)) to = column.to;
         if (!len(fdget(form, ff::column_head, u16(c + 1))))
             fdputf(form, ff::column_head, u16(c + 1), column.head.c_str());
     }
