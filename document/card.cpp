@@ -39,6 +39,8 @@ static constexpr Kind cards[] = {
     card_of("NAME", "NAME", "Name", rights::customers, &GBL::namefile, &GBL::nameix1),
     card_of("INVENTORY", "INVENTORY", "Item", rights::items, &GBL::invfile, &GBL::invix1),
     card_of("INVENTORYAUX", "INVENTORY AUX", "Part", rights::parts, &GBL::invauxfile, &GBL::invauxix1),
+    card_of("FF", "FF", "Statement", rights::accounts, &GBL::fffile, &GBL::ffix1),
+    card_of("BUDGET", "BUDGET", "Schedule", rights::accounts, &GBL::budgetfile, &GBL::budgetix1),
     card_of("PJ", "PJ", "Paycheck", rights::time_tickets, &GBL::pjfile, &GBL::pjix1, looked_at),
     card_of("TJ", "TJ", "Journal entry", rights::journal, &GBL::tjfile, &GBL::tjix1, looked_at),
     card_of("SI", "SI", "Invoice", rights::sales_invoices, &GBL::sifile, &GBL::siix1, looked_at),
