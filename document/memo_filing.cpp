@@ -87,7 +87,7 @@ bool Memo::take_back(Fate fate)
 {
     if (!list_in(dbcur, rlget(block.record, ledger.memos, 1), ledger.memos, block.address, false)) return false;
     const bool is_moved = fate == Fate::refiled && becomes_anothers(*this, ledger.payments());
-    if ((fate == Fate::deleted || is_moved) && !leave_payments(*this, ledger.payments())) return false;
+    if (is_moved && !leave_payments(*this, ledger.payments())) return false;
     if (is_moved) {
         empty_relation(block.record, ledger.payments());
         fixput<i64>(block.record, rec::si::paid, posted_amount({block.record, block.entry}, ledger.cash_line, 1));

@@ -374,7 +374,8 @@ void leave_money_with_owners(Posted& m)
     for (u16 line = 1; filed.entry && line <= fdlin(filed.document, rec::cd::line); ++line) {
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));
         const DMA owner = number > 0 ? rlget(filed.entry, rec::tj::owner, u16(number)) : 0;
-        if (owner && !rlget(filed.document, rec::cd::document, line))
+        // A void payment is not told when its invoice is deleted.
+        if (owner && !read_invoice(m.dbcur, rlget(filed.document, rec::cd::document, line)))
             m.left_with.push_back(
                 {owner, rlget(filed.entry, rec::tj::account, u16(number)), posted_amount(filed, rec::cd::line, line)});
     }

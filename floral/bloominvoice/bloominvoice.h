@@ -49,6 +49,7 @@ public:
     const char* says_nothing() const override;
     void touches(document::Touched& t) const override;
     void touches_when_deleted(document::Touched& t) const override;
+    bool is_forgotten() override;
     bool has_effect() const override;
     bool loses_payments() const;  // which stay with whose they were when the invoice becomes another's
     bool write_own() override;

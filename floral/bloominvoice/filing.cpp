@@ -114,11 +114,12 @@ bool Invoice::has_effect() const { return Posted::has_effect() || (status() & si
 
 // ---- Goods
 
+bool Invoice::is_forgotten() { return leave_payments(*this, si::payments); }
+
 bool Invoice::take_back(Fate fate)
 {
     const bool is_moved = fate == Fate::refiled && loses_payments();
-    if (!give_back_order(fate) || ((fate == Fate::deleted || is_moved) && !leave_payments(*this, si::payments)))
-        return false;
+    if (!give_back_order(fate) || (is_moved && !leave_payments(*this, si::payments))) return false;
     if (is_moved) {
         empty_relation(own_.record, si::payments);
         put_cents(p_.p_PD, 0, cents_at(p_.p_CA, 0));

@@ -91,13 +91,15 @@ bool Bill::draw_on_order()
     return drawn != Drawn::refused;
 }
 
+bool Bill::is_forgotten() { return leave_payments(*this, pi::payments); }
+
 bool Bill::take_back(Fate fate)
 {
     const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost);
     const DMA order = rlget(own_.record, pi::order, 1);
     if (order && !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words)) return false;
     const bool is_moved = fate == Fate::refiled && becomes_anothers(*this, pi::payments);
-    if ((fate == Fate::deleted || is_moved) && !leave_payments(*this, pi::payments)) return false;
+    if (is_moved && !leave_payments(*this, pi::payments)) return false;
     if (is_moved) {
         empty_relation(own_.record, pi::payments);
         own_.paid = 0;
