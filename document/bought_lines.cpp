@@ -141,27 +141,13 @@ void BoughtLines::take_ordered_lines(MMD* order)
         const Record item = show_ordered_item(m_.dbcur, order, purchase_orders, from, columns_.item, line);
         show_amount(line);
         GL account = ordered_account(order, purchase_orders, from);
-        if (!account.gl && item) account = account_of(item);
+        if (!account.gl && item) account = account_of_goods(m_.dbcur, item);
         if (account.gl || cents_at(columns_.amount, line))
             set_account(columns_.account, line, account.gl ? account : usual_);
     }
 }
 
 // ---- Items
-
-// Its own; else what is kept in stock stands where it will be taken from when it is sold.
-GL BoughtLines::account_of(MMD* item) const
-{
-    GL account{};
-    account.gl = rlget(item, rec::inv::accounts, 1);
-    account.pc1 = rlget(item, rec::inv::accounts, 2);
-    if (account.gl || fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) return account;
-    const Record company(rcone(m_.dbcur, rec::one::company));
-    const GL stock = company_account(company, rec::company::l_inventory);
-    account.gl = stock.gl;
-    if (!account.pc1) account.pc1 = stock.pc1;
-    return account;
-}
 
 // What one costs as it is bought, on the item's own account; a serial number, lot or place may have a profit center.
 void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
@@ -172,7 +158,7 @@ void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
     put_price(columns_.cost, line, cost);
     show_amount(line);
     if (rlget(nullptr, columns_.account, line)) return;
-    GL account = account_of(item);
+    GL account = account_of_goods(m_.dbcur, item);
     const auto part = std::find_if(parts.begin(), parts.end(), [](DMA link) { return link != 0; });
     if (const Record record(part == parts.end() ? nullptr : rcred(m_.dbcur, *part)); record)
         if (const DMA centre = rlget(record, rec::aux::profit_centre, 1)) account.pc1 = centre;

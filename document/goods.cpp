@@ -2,7 +2,9 @@
 #include "goods.h"
 #include "get.h"
 #include "kept.h"
+#include "rec/company.h"
 #include "rec/inv.h"
+#include "rec/one.h"
 
 namespace document
 {
@@ -59,6 +61,19 @@ bool may_run_out(MMD* item)
 {
     return !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) &&
            !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
+}
+
+GL account_of_goods(u16 dbcur, MMD* item)
+{
+    GL account{};
+    account.gl = rlget(item, rec::inv::accounts, 1);
+    account.pc1 = rlget(item, rec::inv::accounts, 2);
+    if (account.gl || fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) return account;
+    const Record company(rcone(dbcur, rec::one::company));
+    const GL stock = company_account(company, rec::company::l_inventory);
+    account.gl = stock.gl;
+    if (!account.pc1) account.pc1 = stock.pc1;
+    return account;
 }
 
 bool lacks_part(const Goods& goods)

@@ -25,6 +25,8 @@ struct Goods {
 
 bool may_run_out(MMD* item);     // somebody counts it, and wants to be told
 i64 pieces_in_stock(MMD* item);  // 4 decimals
+// The item's own; else what is kept in stock stands where it will be taken from when it is sold.
+GL account_of_goods(u16 dbcur, MMD* item);
 bool lacks_part(const Goods&);   // some goods can't come or go without saying which: a serial number, lot or location
 
 i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point; an empty one is one piece

@@ -286,7 +286,7 @@ void pay_on_account(Posted& m, u16 line)
     cashout_static& b = *started();
     const Prompts& p = b.pmt;
     rlput(nullptr, p.p_PI, line, 0);
-    if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1)) return;
+    if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || rlget(nullptr, p.p_IN, 1)) return;  // it buys goods
     b.vendbal = owed_to(m, rlget(nullptr, p.p_NM, 0));  // another check may have paid him since he was typed
     if (!b.vendbal || pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
     put_worth(m, p.p_AM, 1, b.vendbal);

@@ -180,6 +180,7 @@ void Check::enter_account()
         return;
     }
     put_account(prompt_number, line, account);
+    if (prompt_number == b.pmt.p_IA) b.own_account = line;
     if (prompt_number == b.pmt.p_IA) (type & rec::gl::f_payable ? b.glap : b.glvendgross) = account;
     if (prompt_number == b.pmt.p_CC) take_bank_account(*this, account, type);
 }
@@ -191,12 +192,25 @@ void count_goods(u16 line)
         put_cents(p.p_QU, line, one_piece);
 }
 
+// What is bought into stock is posted there, unless the clerk has said where it goes.
+static void take_stock_account(u16 dbcur, u16 line, MMD* item, DMA item_before)
+{
+    const cashout_static& b = *started();
+    const DMA proposed = line == b.own_account ? 0 : b.glvendgross.gl, stands = rlget(nullptr, b.pmt.p_IA, line);
+    const Record before(item_before ? rcred(dbcur, item_before) : nullptr);
+    if (stands && stands != proposed && !(before && stands == account_of_goods(dbcur, before).gl)) return;
+    if (const GL account = account_of_goods(dbcur, item); account.gl) set_account(b.pmt.p_IA, line, account);
+}
+
 void Check::enter_item()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const u16 line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, started()->pmt.p_IN, line);
     Goods goods;
-    enter_goods(pws, LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, 1, goods);
-    count_goods(pws->G_fldlin);
+    const Record item = enter_goods(pws, LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, 1, goods);
+    count_goods(line);
+    if (item && goods.item != before) take_stock_account(dbcur, line, item, before);
 }
 
 // On the invoice column the invoices of the payee, elsewhere the journal entry.
