@@ -212,8 +212,8 @@ static std::string statements_fault()
     return unlike("statement", stated, owed);
 }
 
-// Customers' money for what is put by, and nothing else, stands on the layaway account. Deposits become receipts when
-// the goods are handed over.
+// Customers' money for what is put by, and nothing else, stands on the layaway account. With the last payment deposits
+// become receipts; an invoice that hands the goods over itself, on account or for cash, has them as its own cash.
 std::string Audit::layaway_fault(std::map<DMA, i64>& paid) const
 {
     i64 put_by = 0;
