@@ -9,6 +9,7 @@ namespace document
 static void take_cost(Goods& goods, i64 amount, DMA bill)
 {
     goods.cost = price_of_one(amount, goods.quantity);
+    goods.posted = amount;
     goods.at_cost = goods.as_bought = true;
     goods.bought_by = bill;
 }

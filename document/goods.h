@@ -12,6 +12,7 @@ struct Goods {
     i64 quantity = 0;             // 4 decimals, negative when they leave
     i64 cost = 0;                 // of one as the line says, 4 decimals
     i64 price = 0;                // of one, 4 decimals, where the stock follows it: gift certificates are kept as money
+    std::optional<i64> posted;    // cents that the document's line posts for them; none: what they cost
     DMA bought_by = 0;            // the document they came in on
     std::optional<i64> moved_at;  // what one cost in stock; documents of old don't know it
     bool has_place = true;        // false: the document keeps none

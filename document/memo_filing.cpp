@@ -79,6 +79,7 @@ std::vector<Goods> Memo::goods_on_file() const
         if (is_kit || (says_costs && !g.moved_at)) g.quantity = 0;
         g.as_bought = ledger.purchases;
         if (g.moves()) g.cost = cost_on(filed, line);
+        if (ledger.purchases) g.posted = posted_amount(filed, ledger.line, line);
     }
     return lines;
 }

@@ -1,5 +1,4 @@
 // What moving goods does to an item: its stock lines by serial number, lot, location and source, and its cost.
-#include <optional>
 #include "items.h"
 
 namespace
@@ -38,7 +37,7 @@ struct Line {
 class StockLines
 {
 public:
-    explicit StockLines(MMD* item) : item_(item)
+    explicit StockLines(MMD* item) : item_(item), rest_(fixget<i64>(item, rec::inv::rest))
     {
         const u16 count = fdlin(item, rec::inv::stock_quantity);
         const uchar *cost = fdget(item, rec::inv::stock_cost, 1), *quantity = fdget(item, rec::inv::stock_quantity, 1);
@@ -72,6 +71,7 @@ public:
         }
         fdput(item_, rec::inv::stock_cost, 0, costs.c_str());
         fdput(item_, rec::inv::stock_quantity, 0, quantities.c_str());
+        if (rest_ != fixget<i64>(item_, rec::inv::rest)) fixput<i64>(item_, rec::inv::rest, rest_);
     }
 
     __int128 worth() const
@@ -79,6 +79,22 @@ public:
         __int128 sum = 0;
         for (const Line& line : lines) sum += line.worth();
         return sum;
+    }
+    __int128 in_books() const { return worth() + rest_; }
+    // The goods are worth what was posted for them: those that are there take the difference. Less than a cent of it
+    // waits until there is more, and all of it for the next goods when none are left.
+    void follow_books(__int128 posted, bool is_average, size_t just_come = size_t(-1))
+    {
+        const __int128 more = posted - worth();
+        if (more >= one_cent || more <= -one_cent) {
+            if (is_average)
+                share(posted);
+            else if (just_come < lines.size() && lines[just_come].worth() + more > 0)
+                make_worth(just_come, lines[just_come].worth() + more);
+            else
+                take_on(more);
+        }
+        rest_ = i64(posted - worth());
     }
     i64 average() const  // 0 = nothing is there
     {
@@ -114,7 +130,8 @@ public:
             for (size_t k = 0; missing.quantity < 0 && k < lines.size(); ++k) {
                 const Line& line = lines[k];
                 if (k == i || line.quantity < 0 || !(any_stock || line.same_stock(missing))) continue;
-                if (line.cost == missing.cost) {
+                const bool is_rounded = line.quantity == -missing.quantity && std::abs(line.cost - missing.cost) == 1;
+                if (line.cost == missing.cost || is_rounded) {
                     other = k;
                     break;
                 }
@@ -132,7 +149,6 @@ public:
         }
     }
 
-    // An item with a cost of its own is sold at that, whatever was paid: the goods that are left take the difference.
     void take_on(__int128 more)
     {
         while (more) {
@@ -142,11 +158,9 @@ public:
                     (dearest == lines.size() || lines[k].worth() > lines[dearest].worth()))
                     dearest = k;
             if (dearest == lines.size()) return;
-            Line& line = lines[dearest];
-            const __int128 before = line.worth(), now = std::max<__int128>(before + more, 0);
+            const __int128 before = lines[dearest].worth(), now = std::max<__int128>(before + more, 0);
             more -= now - before;
-            line.cost = i64(now / line.quantity);
-            raise(dearest, now - line.worth());
+            make_worth(dearest, now);
         }
     }
 
@@ -166,15 +180,19 @@ public:
     std::vector<Line> lines;
 
 private:
+    void make_worth(size_t at, __int128 worth)
+    {
+        lines[at].cost = i64(worth / lines[at].quantity);
+        raise(at, worth - lines[at].worth());
+    }
     // They stay worth what they were.
     void join(size_t at, const Line& other)
     {
         Line& line = lines[at];
         const __int128 worth = line.worth() + other.worth();
         line.quantity += other.quantity;
-        if (line.cost == other.cost) return;
-        line.cost = i64(worth / line.quantity);
-        raise(at, worth - line.worth());
+        if (line.cost == other.cost || !line.quantity) return;
+        make_worth(at, worth);
     }
     // What a cost is rounded by would add up: as many pieces cost the least bit more as make up for it.
     void raise(size_t at, __int128 missing)
@@ -186,6 +204,14 @@ private:
         dearer.quantity = pieces;
         ++dearer.cost;
         line.quantity -= pieces;
+        if (at + 1 < lines.size() && line.quantity) {  // beside others that were made dearer before
+            Line& next = lines[at + 1];
+            if (next.quantity > 0 && next.cost == dearer.cost && next.source == dearer.source &&
+                next.same_stock(dearer)) {
+                next.quantity += pieces;
+                return;
+            }
+        }
         if (line.quantity)
             lines.insert(lines.begin() + i64(at) + 1, dearer);
         else
@@ -206,6 +232,7 @@ private:
     }
 
     MMD* item_;
+    i64 rest_;
 };
 
 struct Move {
@@ -216,11 +243,23 @@ struct Move {
     bool only_compute;
     std::vector<Borrowed>* borrowed = nullptr;  // of what leaves now, or had left
     size_t* returned = nullptr;                 // how many of them are back
-    i64 kit_cost = 0, kit_cost_now = 0;         // of a kit whose parts come back
+    std::optional<i64> posted = {};             // cents that the books gain; none: what the goods cost
+    __int128* shared = nullptr;                 // of what is posted for all: what the parts moved until now are worth
+    i64 kit_cost = 0, kit_cost_now = 0;         // of a kit whose parts share what is posted for it
+    bool comes_back = false;                    // the kit
 };
 
 i64 unit_cost(MMD* item) { return fixget<i64>(item, rec::inv::cost); }
 std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 only_part = 0);
+std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> comes_back_at);
+
+// What the books gain by goods that come in: whole cents, as documents post them.
+__int128 posted_for(const Move& m, i64 cost, i64 change)
+{
+    const __int128 worth = __int128(cost) * change;
+    if (m.shared) *m.shared += worth;
+    return m.shared ? worth : one_cent * (m.posted ? *m.posted : divided(worth, i64(one_cent)));
+}
 
 i64 with_markup(MMD* item, i64 cost)
 {
@@ -239,7 +278,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     StockLines stock(item);
     std::vector<Line>& lines = stock.lines;
     if (m.pws->G_7control & GC7_FIRST_COST && !lines.empty()) cost = lines[0].cost;
-    const __int128 worth = stock.worth();
+    const __int128 worth = stock.worth(), in_books = stock.in_books();
     const i64 average = m.flags & AVERAGE ? stock.average() : 0, usual = average > 0 ? average : unit_cost(item);
     const auto price = [&](const Line& line) {
         if (state.cost_by_count) return cost;
@@ -248,7 +287,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         return average > 0 ? average : own || line.cost < 0 ? unit_cost(item) : line.cost;  // 0: they were free
     };
     i64 left = change;
-    __int128 moved = 0, beside_lines = 0;  // what is posted beside what the lines lose
+    __int128 moved = 0;
     Borrowed borrowed{};
     ItemParts wanted = m.parts;
     while (!(m.flags & NO_STOCK)) {
@@ -264,7 +303,6 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
             const i64 moves = fills && std::abs(left) > std::abs(line.quantity) ? -line.quantity : left;
             cost = price(line);
             moved += __int128(cost) * moves;
-            beside_lines += __int128(cost - line.cost) * moves;
             line.quantity += moves;
             left -= moves;
         }
@@ -286,26 +324,22 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (!(m.flags & NO_STOCK))
             lines.push_back({cost, left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
     }
-    const std::optional<i64> of_parts = m.flags & NO_STOCK ? compose_parts(m, item, change) : std::nullopt;
+    const std::optional<i64> of_parts = m.flags & NO_STOCK ? move_kit(m, item, change, {}) : std::nullopt;
     if (!state.cost_by_count) {
         cost = of_parts ? *of_parts : divided(moved, change);
-        const __int128 rounded = __int128(cost) * change - moved;
-        if (cost < 0)
-            cost = unit_cost(item);
-        else if (!of_parts && (rounded >= one_cent || rounded <= -one_cent))
-            beside_lines += rounded;  // thousands of pieces, each posted a little dearer or cheaper than it was
+        if (cost < 0) cost = unit_cost(item);
     }
     const i64 posted = m.flags & MARKUP && !state.composing ? with_markup(item, cost) : cost;
-    if (!m.only_compute) {
-        if (m.borrowed && !m.returned && !(m.flags & NO_STOCK)) m.borrowed->push_back(borrowed);
-        if (m.flags & AVERAGE && !(m.flags & NO_STOCK)) {
-            stock.share(worth + __int128(posted) * change);
-        } else {
-            stock.settle(m.flags & NO_STOCK);
-            stock.take_on(beside_lines + __int128(posted - cost) * change);
-        }
-        stock.store();
+    if (m.only_compute) return posted;
+    if (m.flags & NO_STOCK) {
+        stock.settle(true);
+    } else {
+        if (m.borrowed && !m.returned) m.borrowed->push_back(borrowed);
+        const i64 shared = m.kit_cost_now ? product_by(posted, m.kit_cost, m.kit_cost_now) : posted;
+        m.flags& AVERAGE ? stock.share(worth + __int128(shared) * change) : stock.settle(false);
+        stock.follow_books(in_books + posted_for(m, shared, change), m.flags & AVERAGE);
     }
+    stock.store();
     return posted;
 }
 
@@ -325,15 +359,19 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
     if (m.flags & STOCK_AS_BOUGHT && !(m.flags & KEEP_COST) && !m.only_compute) fixput<i64>(item, rec::inv::cost, cost);
     cost += adjustment;
     if (m.flags & NO_STOCK) {
-        if (const std::optional<i64> of_parts = compose_parts(m, item, quantity); of_parts && *of_parts)
-            cost = *of_parts;
+        const bool was_paid = m.posted && !m.only_compute;
+        const std::optional<i64> of_parts =
+            move_kit(m, item, quantity, was_paid ? std::optional<i64>(cost) : std::nullopt);
+        if (of_parts && *of_parts && !was_paid) cost = *of_parts;
     }
     if (m.only_compute) return;
     if (!(m.flags & NO_STOCK)) {
         StockLines stock(item);
+        const __int128 in_books = stock.in_books();
         const ItemParts parts = by_kind(m.dbcur, std::array{m.parts.location, m.parts.lot, m.parts.serial});
         stock.lines.push_back({cost, quantity, parts.serial, parts.lot, parts.location, m.source});
         if (m.flags & AVERAGE) stock.share(stock.worth());
+        stock.follow_books(in_books + posted_for(m, cost, quantity), m.flags & AVERAGE, stock.lines.size() - 1);
         stock.store();
     }
     follow_cost_with_prices(item, cost);
@@ -341,22 +379,32 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
 
 // ---- Documents that are corrected or end
 
+// Of what was posted for several at once.
+void take_rest(MMD* item, u16 flags, __int128 more)
+{
+    StockLines stock(item);
+    stock.follow_books(stock.in_books() + more, flags & AVERAGE);
+    stock.store();
+}
+
 // What a purchase brought leaves again at what was paid for it: its own goods while they are there, else the newest.
 void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
-    const __int128 worth = stock.worth() - __int128(cost) * quantity;
+    const __int128 worth = stock.worth() - __int128(cost) * quantity, in_books = stock.in_books();
     const Line own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     i64 left = quantity;
-    for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
-        if (line->quantity <= 0 || !line->same_stock(own) || line->cost != cost) continue;
-        const i64 taken = std::min(left, line->quantity);
-        line->quantity -= taken;
-        left -= taken;
-    }
+    for (const i64 rounded : {0, 1})
+        for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
+            if (line->quantity <= 0 || !line->same_stock(own) || std::abs(line->cost - cost) != rounded) continue;
+            const i64 taken = std::min(left, line->quantity);
+            line->quantity -= taken;
+            left -= taken;
+        }
     std::erase_if(stock.lines, [](const Line& line) { return !line.quantity; });
     if (left) stock.lines.push_back({cost, -left, own.serial, own.lot, own.location, own.source});
     m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
+    stock.follow_books(in_books + posted_for(m, cost, -quantity), m.flags & AVERAGE);
     stock.store();
 }
 
@@ -366,7 +414,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
     std::vector<Line>& lines = stock.lines;
-    const __int128 worth = stock.worth() + __int128(cost) * quantity;
+    const __int128 worth = stock.worth() + __int128(cost) * quantity, in_books = stock.in_books();
     Line back{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     for (Line& line : lines) {  // those that were never there are no longer missing
         if (line.quantity >= 0 || line.cost != back.cost || !line.same_stock(back) || !back.quantity) continue;
@@ -389,6 +437,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
             lines.insert(last ? lines.end() : lines.begin(), back);
     }
     m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
+    stock.follow_books(in_books + posted_for(m, cost, quantity), m.flags & AVERAGE);
     stock.store();
 }
 
@@ -398,24 +447,21 @@ void take_back_to(const Move& m, MMD* item, i64 change, i64 cost)
     if (change < 0) take_out(m, item, -change, cost);
 }
 
-// A kit that comes back brings its parts, which share what it cost by what they cost now.
 void take_back(Move m, MMD* item, i64 change, i64 cost)
 {
-    if (m.flags & NO_STOCK) {
-        Move asking = m;
-        asking.only_compute = true;
-        m.kit_cost = cost;
-        m.kit_cost_now = compose_parts(asking, item, -std::abs(change)).value_or(0);
-        compose_parts(m, item, change);
-        return;
-    }
+    if (m.flags & NO_STOCK) return void(move_kit(m, item, change, cost));
     Borrowed borrowed{};
-    if (m.borrowed && *m.returned < m.borrowed->size()) borrowed = (*m.borrowed)[(*m.returned)++];
+    if (m.borrowed && m.returned && *m.returned < m.borrowed->size()) borrowed = (*m.borrowed)[(*m.returned)++];
+    if (!borrowed.without_place && !borrowed.without_lot) return take_back_to(m, item, change, cost);
+    const Move whole = m;
+    __int128 shared = 0;
+    if (!m.shared) m.shared = &shared;
     take_back_to(m, item, change + borrowed.without_place + borrowed.without_lot, cost);
     m.parts.location = 0;
     take_back_to(m, item, -borrowed.without_place, cost);
     m.parts.lot = 0;
     take_back_to(m, item, -borrowed.without_lot, cost);
+    if (!whole.shared) take_rest(item, m.flags, posted_for(whole, cost, change) - shared);
 }
 
 // Receipts and shortages of one stock at one cost cancel out.
@@ -512,10 +558,11 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         Move own = move;
         own.flags = u16((fixget<u16>(part, rec::inv::flags) & ~CALLERS_OWN) | MARKUP);
         own.source = 0;
+        own.posted.reset();
         const i64 moved = product_by(s8btd(fdget(kit, rec::inv::part_quantity, n)), quantity, one_piece);
         i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
         if (!cost) cost = unit_cost(part);
-        if (moved && move.kit_cost_now) {
+        if (moved && move.comes_back && move.kit_cost_now) {
             own.only_compute = true;
             cost = product_by(change_stock(own, part, -std::abs(moved), cost), move.kit_cost, move.kit_cost_now);
             own.only_compute = false;
@@ -531,6 +578,51 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
     }
     const i64 cost = divided(value, quantity);
     if (!move.only_compute) fixput<i64>(kit, rec::inv::cost, cost);
+    return cost;
+}
+
+// The first part that is counted takes what was rounded when all shared what is posted for their kit.
+bool take_rest_of_kit(const Move& m, MMD* kit, __int128 more, u16 depth = 0)
+{
+    const u16 file = gbl->invfile[m.dbcur];
+    for (u16 n = 1; n <= rllin(kit, rec::inv::part) && depth < deepest_kit; ++n) {
+        const DMA address = rlget(kit, rec::inv::part, n);
+        const Record part(rcredf(m.dbcur, address, file));
+        const u16 flags = part ? fixget<u16>(part, rec::inv::flags) : NO_STOCK;
+        if (flags & NO_STOCK) {
+            if (part && take_rest_of_kit(m, part, more, u16(depth + 1))) return true;
+            continue;
+        }
+        Record own(read_to_change(m.dbcur, address, file));
+        if (!own) return false;
+        take_rest(own, flags, more);
+        return rcwrtd(m.dbcur, own.release()) != 0;
+    }
+    return false;
+}
+
+// A kit is posted in one, perhaps at another price than its parts cost: they share that by what they cost now.
+std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> comes_back_at)
+{
+    if (m.only_compute) return compose_parts(m, kit, change);
+    const Move whole = m;
+    __int128 shared = 0;
+    if (!m.shared) m.shared = &shared;
+    const bool is_marked_up = m.flags & MARKUP && !m.pws->gets->composing;
+    const bool has_own_price = comes_back_at || is_marked_up || m.posted;
+    if (has_own_price) {
+        Move asking = m;
+        asking.only_compute = true;
+        m.kit_cost_now = compose_parts(asking, kit, -std::abs(change)).value_or(0);
+        m.kit_cost = comes_back_at ? *comes_back_at
+                     : m.posted    ? product_by(*m.posted, i64(one_cent), change)
+                                   : with_markup(kit, m.kit_cost_now);
+    }
+    m.comes_back = comes_back_at.has_value();
+    const std::optional<i64> cost = compose_parts(m, kit, change);
+    if (!cost || whole.shared) return cost;
+    const __int128 rest = posted_for(whole, has_own_price ? m.kit_cost : *cost, change) - shared;
+    if (rest) take_rest_of_kit(m, kit, rest);
     return cost;
 }
 
@@ -551,7 +643,7 @@ bool refuses_varieties()
 
 DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand,
                 doubleint* in_transit, doubleint* committed, doubleint* cost_out, doubleint* cost_adjustment,
-                doubleint* price, DMA document, std::vector<Borrowed>* borrowed)
+                doubleint* price, DMA document, std::optional<i64> posted, std::vector<Borrowed>* borrowed)
 {
     PWS* pws = krt_pws();
     if (!pws->gets) ini_G_get();
@@ -588,6 +680,7 @@ DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* loca
               borrowed};
     size_t returned = 0;
     if (taken_back) move.returned = &returned;
+    move.posted = posted;
     const i64 factor = flag & STOCK_AS_BOUGHT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
     if ((pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0) && !state.cost_by_count && !taken_back)
         cost = unit_cost(item);
@@ -636,14 +729,14 @@ DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doublei
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document)
 {
     return change_item(flag, item, serial, lot, location, on_hand, in_transit, committed, cost, cost_adjustment, price,
-                       document, nullptr);
+                       document, {}, nullptr);
 }
 
 DMA move_stock(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* cost,
-               doubleint* price, DMA document, std::vector<Borrowed>& borrowed)
+               doubleint* price, DMA document, std::optional<i64> posted, std::vector<Borrowed>& borrowed)
 {
     return change_item(flag, item, serial, lot, location, on_hand, nullptr, nullptr, cost, nullptr, price, document,
-                       &borrowed);
+                       posted, &borrowed);
 }
 
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,

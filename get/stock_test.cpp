@@ -200,17 +200,77 @@ TEST_F(Stock, WhatLeavesAtTheItemsOwnCostLeavesTheRestWorthTheDifference)
     EXPECT_EQ(stock(), "10@610 ");
 }
 
+// Documents post whole cents.
+static i64 cents(i64 worth) { return (worth + 50) / 100; }
+
 TEST_F(Stock, RoundedCostsDoNotAddUp)
 {
-    Record record(rcredl(db, item));
-    fixput<u16>(record, rec::inv::flags, rec::inv::f_average);
-    rcwrtd(db, record.release());
-    i64 posted = 0;
-    for (i64 cost = 100; cost < 120; ++cost) {
-        move(7, cost);
-        posted += 7 * cost - 3 * move(-3, 0);
-        EXPECT_EQ(worth(), posted);
+    for (const u16 flags : {u16(0), u16(rec::inv::f_average)}) {
+        item = make("BOLTS", flags);
+        i64 posted = 0;
+        for (i64 cost = 1234; cost < 1254; ++cost) {
+            move(7, cost);
+            posted += cents(7 * cost) - cents(3 * move(-3, 0));
+            EXPECT_LT(std::abs(worth() - 100 * posted), 100) << flags;
+        }
+        while (worth() > 0) posted -= cents(move(-1, 0));
+        EXPECT_LE(std::abs(posted), 1) << "one by one they leave nothing behind";
     }
+}
+
+// A vendor's bill and a sale with a markup say what a set costs: its parts share that.
+TEST_F(Stock, TheWorthOfAKitIsWhatIsPostedForIt)
+{
+    const DMA hammer = make("HAMMER"), nails = make("NAILS"), kit = make("KIT", rec::inv::f_no_stock);
+    Record record(rcredl(db, kit));
+    for (u16 n = 1; const DMA part : {hammer, nails}) {
+        rlput(record, rec::inv::part, n, part);
+        fdput(record, rec::inv::part_quantity, n++, "10000");
+    }
+    fdput(record, rec::inv::markup, 1, "*50");
+    rcwrtd(db, record.release());
+    const auto worth_of = [this](DMA part) {
+        item = part;
+        return cents(worth());
+    };
+    for (const DMA part : {hammer, nails}) {
+        item = part;
+        move(10, part == hammer ? 60000 : 20000);
+    }
+    DMA sold = kit, none = 0;
+    std::vector<Borrowed> borrowed;
+    i64 change = 20000, cost = 100000;
+    move_stock(0, &sold, &none, &none, &none, &change, &cost, nullptr, 0, 2000, borrowed);
+    EXPECT_EQ(worth_of(hammer), 6000 + 1500) << "bought for 10.00 each";
+    EXPECT_EQ(worth_of(nails), 2000 + 500);
+    item = kit;
+    move(-2, 100000, STOCK_TAKEN_BACK);
+    EXPECT_EQ(worth_of(hammer), 6000);
+
+    record.reset(rcredl(db, kit));
+    fixput<u16>(record, rec::inv::flags, rec::inv::f_no_stock | rec::inv::f_markup);
+    rcwrtd(db, record.release());
+    item = kit;
+    EXPECT_EQ(move(-1, 0), 120000);
+    EXPECT_EQ(worth_of(hammer), 6000 - 900);
+    EXPECT_EQ(worth_of(nails), 2000 - 300);
+    item = kit;
+    take_back(-1, 120000);
+    EXPECT_EQ(worth_of(hammer), 6000);
+    EXPECT_EQ(worth_of(nails), 2000);
+}
+
+TEST_F(Stock, WhatNobodyIsLeftToTakeWaitsForTheNextGoods)
+{
+    Record record(rcredl(db, item));
+    fixput<u16>(record, rec::inv::flags, rec::inv::f_unit_cost);
+    fixput<i64>(record, rec::inv::cost, 50000);
+    rcwrtd(db, record.release());
+    move(1, 60000);
+    EXPECT_EQ(move(-1, 0), 50000);
+    EXPECT_EQ(stock(), "");
+    move(10, 60000);
+    EXPECT_EQ(stock(), "10@61000 ") << "a dollar is still on the account";
 }
 
 TEST_F(Stock, WhatThousandsOfPiecesAreRoundedByStaysInTheirWorth)
@@ -308,12 +368,12 @@ TEST_F(Stock, WhatHelpedOutAPlaceGoesBackWhereItStood)
     for (DMA sold : {item, kit_of(item, "10000")}) {
         std::vector<Borrowed> borrowed;
         i64 change = -90000, cost = 0;
-        move_stock(0, &sold, &serial, &lot, &place, &change, &cost, nullptr, 0, borrowed);
+        move_stock(0, &sold, &serial, &lot, &place, &change, &cost, nullptr, 0, {}, borrowed);
         ASSERT_EQ(borrowed.size(), 1u);
         EXPECT_EQ(borrowed[0].without_place, -20000);
         EXPECT_EQ(borrowed[0].without_lot, -40000);
         change = 90000;
-        move_stock(STOCK_TAKEN_BACK, &sold, &serial, &lot, &place, &change, &cost, nullptr, 0, borrowed);
+        move_stock(STOCK_TAKEN_BACK, &sold, &serial, &lot, &place, &change, &cost, nullptr, 0, {}, borrowed);
         EXPECT_EQ(stands(), before) << (sold == item ? "by itself" : "in a set");
     }
 }

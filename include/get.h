@@ -7,6 +7,7 @@
 #pragma once
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include "rec/aux.h"
 #include "rights.h"
 #include "workspace.h"
@@ -56,12 +57,13 @@ constexpr ushort STOCK_AS_BOUGHT = 0x4, STOCK_KEEPS_COST = 0x20;
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
 // The same for documents that may be taken back. A place or lot that runs short is helped out by the item's other goods:
-// what came from them goes back there. One for each move, in their order; a kit makes several.
+// what came from them goes back there. One for each move, in their order; a kit makes several. posted: cents that the
+// account of the goods gains; none: what they cost.
 struct Borrowed {
     i64 without_place, without_lot;  // signed as the quantity
 };
 DMA move_stock(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* cost,
-               doubleint* price, DMA document, std::vector<Borrowed>& borrowed);
+               doubleint* price, DMA document, std::optional<i64> posted, std::vector<Borrowed>& borrowed);
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,
             DMA* item, DMA* serial, DMA* lot, DMA* location, DMA document);
 ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA* item, DMA* serial, DMA* lot,

@@ -1,4 +1,4 @@
-// The books agree, whatever happens: "books steps COUNT SEED [aloud]", "books layaways COUNT SEED [aloud]",
+// The books agree, whatever happens: "books steps COUNT SEED [aloud|each]", "books layaways COUNT SEED [aloud|each]",
 // "books corners", "books beginning", "books kill TIMES SEED", "books clerks HOW_MANY". The real programs run without
 // windows on a company of their own; the exit code tells whether all held.
 #include <csignal>
@@ -178,8 +178,9 @@ static size_t documents_on_file()
 
 // ---- Trials
 
-static int steps(Day::Trade trade, u32 count, u32 seed, bool aloud)
+static int steps(Day::Trade trade, u32 count, u32 seed, const std::string& how)
 {
+    const bool aloud = how == "aloud", each = how == "each";  // else every hundred steps are looked at together
     open_company(make_company());
     trade == Day::Trade::layaways ? add_layaways() : add_invoices();
     const Audit audit;
@@ -187,7 +188,7 @@ static int steps(Day::Trade trade, u32 count, u32 seed, bool aloud)
     for (u32 n = 1; n <= count; ++n) {
         day.step();
         if (aloud) std::cout << n << " " << day.last() << "\n" << answers.told;
-        if (n % 100 && n != count && !aloud) continue;
+        if (n % 100 && n != count && !aloud && !each) continue;
         if (report(day.fault() + books_fault(audit), "after step " + std::to_string(n) + ", " + day.last())) return 1;
     }
     std::cout << count << " steps, " << day.filed() << " documents on file: the books agree\n";
@@ -327,8 +328,8 @@ int main(int argc, char** argv)
     const std::string trial = argc > 1 ? argv[1] : "";
     const u32 count = argc > 2 ? u32(std::atoi(argv[2])) : 0, seed = argc > 3 ? u32(std::atoi(argv[3])) : 1;
     int failed = 2;
-    if (trial == "steps") failed = steps(Day::Trade::everything, count, seed, argc > 4);
-    if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, argc > 4);
+    if (trial == "steps") failed = steps(Day::Trade::everything, count, seed, argc > 4 ? argv[4] : "");
+    if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "corners") {
         open_company(make_company());
         const Audit audit;

@@ -76,4 +76,6 @@ constexpr int f2_no_stock_check = 0x40;
 constexpr int f2_amount = 0x80;  // gift certificate
 constexpr int f2_labour_adds = 0x8000;
 constexpr int level_price = -58, level_price_w = 8;  // 4 implied decimals; for numeric price levels (TORNEL)
+// 8 implied decimals; posted for the goods beyond what their stock lines are worth; kept by other programs
+constexpr int rest = -66, rest_w = 8;
 }  // namespace rec::inv

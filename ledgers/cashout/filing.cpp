@@ -14,7 +14,14 @@ namespace
 constexpr u32 MAY_CHANGE = rec::cd::f_printed | rec::cd::f_reconciled;
 constexpr GoodsSlots goods_slots = {rec::cd::quantity, rec::cd::moved_at, rec::cd::item, rec::cd::serial};
 
-// An item bought on a line comes into stock at the line's net price; one that is returned leaves.
+// Goods come in at what their account gets: a discount is posted beside it. Those that are returned leave at that.
+void take_cost(Goods& g, i64 amount)
+{
+    if (!g.quantity) return;
+    g.cost = price_of_one(amount, g.quantity);
+    g.posted = amount;
+}
+
 bool move_stock(Posted& m)
 {
     const Prompts& p = started()->pmt;
@@ -27,7 +34,7 @@ bool move_stock(Posted& m)
         g.item = rlget(nullptr, p.p_IN, line);
         g.serial = rlget(nullptr, u16(p.p_IN + 1), line);
         g.quantity = cents_at(p.p_QU, line);
-        if (g.quantity) g.cost = price_of_one(cents_at(p.p_AM, line) - cents_at(p.p_DA, line), g.quantity);
+        take_cost(g, cents_at(p.p_AM, line));
     }
     if (!exchange_goods(m.goods, lines)) return false;
     store_goods(m.block.record, goods_slots, lines);
@@ -123,11 +130,8 @@ bool Check::take_back(Fate fate)
     MMD* const document = block.record;
     const Filed filed{document, block.entry};
     std::vector<Goods> lines = goods_on(document, goods_slots);
-    for (u16 line = 1; line <= lines.size(); ++line) {
-        const i64 net = posted_amount(filed, rec::cd::line, line) + posted_amount(filed, rec::cd::disc_line, line);
-        Goods& g = lines[line - 1u];
-        if (g.quantity) g.cost = price_of_one(net, g.quantity);
-    }
+    for (u16 line = 1; line <= lines.size(); ++line)
+        take_cost(lines[line - 1u], posted_amount(filed, rec::cd::line, line));
     if (fate == Fate::refiled)
         goods = std::move(lines);
     else if (!take_back_all(lines))

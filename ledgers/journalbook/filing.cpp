@@ -151,6 +151,14 @@ bool store_cost(Journal& m, DMA item, i64 cost)
     return rcwrt(m.dbcur, record) != 0;
 }
 
+// Without an amount only their number is corrected.
+void take_cost(Goods& g, i64 amount)
+{
+    if (!g.quantity) return;
+    g.cost = price_of_one(std::abs(amount), g.quantity);
+    if (amount) g.posted = g.quantity < 0 ? -std::abs(amount) : std::abs(amount);
+}
+
 bool move_stock(Journal& m)
 {
     const Prompts& p = started()->pmt;
@@ -161,7 +169,7 @@ bool move_stock(Journal& m)
         g.quantity = quantity_at(line);
         if (!g.quantity) continue;
         g = goods_at(line);
-        g.cost = price_of_one(std::abs(amount_at(line)), g.quantity);
+        take_cost(g, amount_at(line));
         if (g.item && keeps_cost && g.quantity > 0 && !store_cost(m, g.item, g.cost)) return false;
     }
     if (!exchange_goods(m.goods, lines)) return false;
@@ -229,10 +237,8 @@ bool Journal::take_back(Fate fate)
     const bool mapped = fdlin(document, rec::gj::line);
     std::vector<Goods> lines = goods_on(document, goods_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {
-        Goods& g = lines[line - 1u];
-        const i64 amount =
-            mapped ? posted_amount(filed, rec::gj::line, line) : s8btd(fdget(filed.entry, rec::tj::amount, line));
-        if (g.quantity) g.cost = price_of_one(std::abs(amount), g.quantity);
+        take_cost(lines[line - 1u], mapped ? posted_amount(filed, rec::gj::line, line)
+                                           : s8btd(fdget(filed.entry, rec::tj::amount, line)));
     }
     if (fate != Fate::refiled) return take_back_all(lines);
     goods = std::move(lines);

@@ -185,6 +185,7 @@ Goods VendorMemo::goods_at(u16 line) const
     Goods goods = Memo::goods_at(line);
     if (!goods.item) return goods;
     goods.cost = cents_at(pmt.p_UP, line);
+    goods.posted = -stored() * cents_at(pmt.p_XP, line);
     goods.at_cost = true;
     return goods;
 }

@@ -2,6 +2,7 @@
 #include "agreement.h"
 #include "accounting.h"
 #include "host.h"
+#include "../../document/document.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -39,20 +40,26 @@ Balances read_balances()
     return all;
 }
 
-std::map<DMA, i64> stock_without_account()
+// In cents, by the account of the goods.
+static std::map<DMA, i64> stock_worth()
 {
-    krt_end_read();
     std::map<DMA, i64> worth;  // with four decimals times four
     each(rec::inv::file, [&](DMA, MMD* item) {
         i64& sum = worth[rlget(item, rec::inv::accounts, 1)];
+        sum += fixget<i64>(item, rec::inv::rest);
         for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
             sum += s8btd(fdget(item, rec::inv::stock_quantity, line)) * s8btd(fdget(item, rec::inv::stock_cost, line));
     });
+    for (auto& [account, sum] : worth) s8dvr(&sum, 1000000);
+    return worth;
+}
+
+std::map<DMA, i64> stock_without_account()
+{
+    krt_end_read();
+    std::map<DMA, i64> worth = stock_worth();
     worth.erase(0);
-    for (auto& [account, sum] : worth) {
-        s8dvr(&sum, 1000000);
-        sum -= krt_balance(get_thread_dbcur(), account);
-    }
+    for (auto& [account, sum] : worth) sum -= krt_balance(get_thread_dbcur(), account);
     std::erase_if(worth, [](const auto& account) { return !account.second; });
     return worth;
 }
@@ -222,7 +229,7 @@ std::string Audit::layaway_fault(std::map<DMA, i64>& paid) const
         if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway)
             put_by += is_void(invoice) ? 0 : fixget<i64>(invoice, rec::si::paid);
         else if (layaways_.contains(at))
-            paid.erase(at);
+            paid[at] = amount_named(invoice, Record(rcred(0, rlget(invoice, rec::si::journal, 1))), rec::si::cash_line);
     });
     const std::set<DMA>& accounts = layaway_accounts();
     const i64 kept = krt_balance(0, *accounts.begin());
@@ -233,61 +240,45 @@ std::string Audit::layaway_fault(std::map<DMA, i64>& paid) const
 
 // ---- Stock
 
-// What live documents say that came or went, by the account of the goods: with four decimals times four.
-static std::map<DMA, __int128> moved_by_documents()
+// What live documents post for goods, in cents by the account of the goods.
+static std::map<DMA, i64> posted_for_goods()
 {
     const u16 company = get_thread_dbcur();
-    std::map<DMA, __int128> moved;
-    const auto add = [&](MMD* document, int quantity, int cost, u16 items) {
-        if (is_void(document)) return;
-        for (u16 line = 1; line <= fdlin(document, quantity); ++line) {
-            const Record item(rcred(company, rlget(document, items, line)));
-            if (!item || keeps_no_stock(item)) continue;
-            moved[rlget(item, rec::inv::accounts, 1)] +=
-                __int128(s8btd(fdget(document, quantity, line))) * s8btd(fdget(document, cost, line));
+    std::map<DMA, i64> posted;
+    struct Slots {
+        int quantity, moved_at, line;  // line 0: posts what they cost
+        u16 item;
+        int sign;  // 0: quantities are numbers
+    };
+    const auto add = [&](MMD* document, const Slots& slots) {
+        const Record entry(rcred(company, rlget(document, 1, 1)));
+        for (u16 line = 1; !is_void(document) && line <= rllin(document, slots.item); ++line) {
+            const Record item(rcred(company, rlget(document, slots.item, line)));
+            const std::string quantity = line_of(document, slots.quantity, line),
+                              moved_at = line_of(document, slots.moved_at, line);
+            if (!item || keeps_no_stock(item) || moved_at.empty()) continue;
+            const i64 pieces = slots.sign ? slots.sign * typed_quantity(quantity) : s8btd(quantity.c_str());
+            i64 cents = slots.line && entry ? amount_named(document, entry, slots.line, line) : 0;
+            if (slots.line && !slots.sign && document->MMD_RCD->RCD_fl == rec::gj::file)
+                cents = pieces < 0 ? -std::abs(cents) : std::abs(cents);
+            if (!cents && document->MMD_RCD->RCD_fl != rec::pi::file && document->MMD_RCD->RCD_fl != rec::cd::file)
+                cents = document::price_of_all(s8btd(moved_at.c_str()), pieces);
+            posted[rlget(item, rec::inv::accounts, 1)] += cents;
         }
     };
-    // Invoices keep their quantities as typed, with their point. Sales of old say what the goods cost in the books only.
-    // The parts of a kit leave, not the kit.
-    const auto add_invoiced = [&](MMD* document, int quantity, int moved_at, u16 items, int sign, int stock_line) {
-        if (is_void(document)) return;
-        const Record entry(rcred(company, rlget(document, rec::si::journal, 1)));
-        for (u16 line = 1; line <= rllin(document, items); ++line) {
-            const Record item(rcred(company, rlget(document, items, line)));
-            if (!item || keeps_no_stock(item)) continue;
-            __int128& sum = moved[rlget(item, rec::inv::accounts, 1)];
-            const uchar* const cost = fdget(document, moved_at, line);
-            if (*cost && *cost < 254)
-                sum += sign * __int128(typed_quantity(line_of(document, quantity, line))) * s8btd(cost);
-            else if (entry && stock_line)
-                sum += __int128(amount_named(document, entry, stock_line, line)) * 1000000;
-        }
-    };
-    each(rec::gj::file, [&](DMA, MMD* d) { add(d, rec::gj::quantity, rec::gj::moved_at, rec::gj::item); });
-    each(rec::cd::file, [&](DMA, MMD* d) { add(d, rec::cd::quantity, rec::cd::moved_at, rec::cd::item); });
-    each(rec::si::file, [&](DMA, MMD* d) {
-        add_invoiced(d, rec::si::shipped, rec::si::moved_at, rec::si::item, -1, rec::si::stock_line);
-    });
-    each(rec::pi::file, [&](DMA, MMD* d) {
-        const int sign = fixget<u16>(d, rec::pi::status) & rec::doc::f_memo ? -1 : 1;
-        add_invoiced(d, rec::pi::received, rec::pi::moved_at, rec::pi::item, sign, 0);
-    });
-    return moved;
+    using namespace rec;
+    each(gj::file, [&](DMA, MMD* d) { add(d, {gj::quantity, gj::moved_at, gj::line, gj::item, 0}); });
+    each(cd::file, [&](DMA, MMD* d) { add(d, {cd::quantity, cd::moved_at, cd::line, cd::item, 0}); });
+    each(si::file, [&](DMA, MMD* d) { add(d, {si::shipped, si::moved_at, 0, si::item, -1}); });
+    each(pi::file, [&](DMA, MMD* d) { add(d, {pi::received, pi::moved_at, pi::line, pi::item, 1}); });
+    return posted;
 }
 
-// Cents that the stock of each account is worth beside what documents brought and took: nothing they do changes it.
+// Cents that the stock of each account is worth beside what documents posted for it: nothing they do changes it.
 static std::map<DMA, i64> worth_without_documents()
 {
-    std::map<DMA, __int128> worth;
-    each(rec::inv::file, [&](DMA, MMD* item) {
-        __int128& sum = worth[rlget(item, rec::inv::accounts, 1)];
-        for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
-            sum += __int128(s8btd(fdget(item, rec::inv::stock_quantity, line))) *
-                   s8btd(fdget(item, rec::inv::stock_cost, line));
-    });
-    for (const auto& [account, sum] : moved_by_documents()) worth[account] -= sum;
-    std::map<DMA, i64> cents;
-    for (const auto& [account, sum] : worth) cents[account] = i64(sum / 1000000);
+    std::map<DMA, i64> cents = stock_worth();
+    for (const auto& [account, posted] : posted_for_goods()) cents[account] -= posted;
     return cents;
 }
 
@@ -323,12 +314,11 @@ Audit::Audit()
 
 std::string Audit::worth_fault() const
 {
-    constexpr i64 most_rounded = 2;  // cents: documents round what one costs
     std::string fault;
     for (const auto& [account, cents] : worth_without_documents()) {
         const auto before = worth_otherwise_.find(account);
         const i64 more = cents - (before == worth_otherwise_.end() ? 0 : before->second);
-        if (std::abs(more) > most_rounded)
+        if (more)
             fault += "the stock on account " + line_of(Record(rcred(get_thread_dbcur(), account)), 1) + " is worth " +
                      std::to_string(more) + " cents more than its documents say\n";
     }
