@@ -98,13 +98,14 @@ void keep_number(MMD* document, u16 line, u16 entry_line)
     fdput(document, rec::gj::line, line, sstob(i16(entry_line), text, 11));
 }
 
-// What a job gets is a debit there and leaves the line's account; what it gives back stands among the credits.
+// What a job gets is a debit there and leaves the line's account; what it gives back stands among the credits. Goods
+// that cost nothing are posted, too: the entry says which job they went to.
 void map_job_lines(Journal& m, JournalMap& map)
 {
     const Prompts& p = started()->pmt;
     for (u16 line = 1; line <= lines_used(); ++line) {
         const i64 amount = amount_at(line);
-        if (!amount) continue;
+        if (!amount && !rlget(nullptr, p.p_IN, line)) continue;
         const GL account = account_at(p.p_AC, line);
         GL work = account;
         work.gl = started()->glwip.gl;
