@@ -126,11 +126,32 @@ void draw_line(Report& p, Paper& paper, std::string text)
     if (!(p.pws->G_4control & GC4_TEXT_AT_TOP)) paper.box.y = u16(paper.box.y + p.r.dev_line);
 }
 
+// Amounts that end beside the paper, and columns that begin there, would be lost without a word.
+bool is_wider_than_paper(const Report& p)
+{
+    const run_static& r = p.r;
+    const HDC dc = p.pws->G_printerDC;
+    const i32 room = GetDeviceCaps(dc, PHYSICALWIDTH) - 2 * GetDeviceCaps(dc, PHYSICALOFFSETX) - r.org_x;
+    const i64 columns = i64(std::max(room, 0)) * 100 / std::max<u32>(p.pws->G_horz_pix_cvt, 1);
+    for (u32 line = 0; line < r.pg_lines; ++line) {
+        const auto* start = reinterpret_cast<const char*>(r.rd_buf + 1 + line * r.pg_width);
+        const std::string_view text(start, strnlen(start, r.pg_width));
+        for (size_t at = text.find("{{"); at != text.npos && at + 3 < text.size(); at = text.find("{{", at + 2)) {
+            const char code = char(text[at + 2] | 0x20);
+            i64 column = 0;
+            for (size_t i = at + 3; i < text.size() && isdigit(uchar(text[i])); ++i)
+                column = column * 10 + text[i] - '0';
+            if ((code == 'x' && column >= columns) || (code == 'r' && column + 1 > columns)) return true;
+        }
+    }
+    return false;
+}
+
 void fit_to_page(Report& p, const Paper& paper)
 {
     PWS* pws = p.pws;
     run_static& r = p.r;
-    if (!r.fit_page || (r.page_flags & (PG_INCHES | PG_MILLIMETRES))) return;
+    if (r.page_flags & (PG_INCHES | PG_MILLIMETRES) || !(r.fit_page || is_wider_than_paper(p))) return;
     const i32 ppi = i32(printer_dots(pws, LOGPIXELSX)), sheet = GetDeviceCaps(pws->G_printerDC, PHYSICALWIDTH);
     const i32 room = sheet - ppi * (pws->G_printer_left_margin + pws->G_printer_right_margin) / 100;
     if (room <= 0) return;
