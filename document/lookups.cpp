@@ -45,6 +45,7 @@ Entry enter_account(PWS* pws, u32 flags, GL& account)
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     const bool looks = only_looks(pws);
     drop_deleted(pws);
+    const GL before = account_at(prompt_number, line);
     DMA found;
     {
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
@@ -59,7 +60,13 @@ Entry enter_account(PWS* pws, u32 flags, GL& account)
     // Not postable, say; the user was told. Without a centre or job that nobody knows, the rest still counts as it stands.
     const bool against_rules = account.gl && !found;
     if (gbl->G_rckav & RES_REFUSED || against_rules) return Entry::refused;
-    return account.gl || account.pc1 ? Entry::chosen : Entry::none;
+    if (account.gl || account.pc1) return Entry::chosen;
+    if (!account.job || !before.gl) return Entry::none;
+    const DMA job = account.job;  // "+J100" gives the line to a job, on the account that it has
+    account = before;
+    account.job = job;
+    set_line(prompt_number, line, account_text(account).c_str());
+    return Entry::chosen;
 }
 
 }  // namespace document
