@@ -82,7 +82,7 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
               moved = number_in(order.pws->G_old_kout) - left;
     if (left == now && !has_moved(order.block.record, kind, rlget(nullptr, columns.item, line), moved)) return;
     const i64 open = now >= 0 ? std::max<i64>(now - moved, 0) : now - moved;  // more may have come than is wanted now
-    set_line(columns.open, line, is_blank(typed) && !open ? "" : quantity_text(open).c_str());
+    set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
 }
 
 // ---- What invoices have made of an order
