@@ -105,10 +105,10 @@ static bool is_standing(MMD* order, const OrderKind& kind)
     return !is_blank(fdget(order, kind.cycle, 1));  // the same goods each time
 }
 
-static void close(MMD* order, bool closed)
+static void put_flag(MMD* order, u16 flag, bool on)
 {
-    const u16 others = fixget<u16>(order, rec::po::status) & u16(~rec::po::f_closed);
-    fixput<u16>(order, rec::po::status, u16(others | (closed ? rec::po::f_closed : 0)));
+    const u16 others = fixget<u16>(order, rec::po::status) & u16(~flag);
+    fixput<u16>(order, rec::po::status, u16(others | (on ? flag : 0)));
 }
 
 static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const OrderKind& kind, u16 line)
@@ -151,7 +151,9 @@ void DrawnState::put(MMD* order, const OrderKind& kind)
     for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line)
         has_goods |= number_in(fdget(order, kind.ordered, line)) != 0;
     const bool complete = is_complete(order, kind);
-    if (!is_standing(order, kind) && has_goods && (complete || was_complete_)) close(order, complete);
+    if (is_standing(order, kind) || !has_goods || !(complete || was_complete_)) return;
+    put_flag(order, rec::po::f_closed, complete);
+    if (complete) put_flag(order, kind.is_backordered, false);
 }
 
 // ---- Lines on an invoice
@@ -296,14 +298,9 @@ public:
 
     bool is_standing() const { return document::is_standing(record_, kind_); }
     bool is_closed() const { return fixget<u16>(record_, rec::po::status) & rec::po::f_closed; }
-    void close(bool closed) { document::close(record_, closed); }
+    void close(bool closed) { put_flag(record_, rec::po::f_closed, closed); }
 
-    void mark_backordered(bool on)
-    {
-        if (!kind_.is_backordered) return;
-        const u16 others = u16(fixget<u16>(record_, rec::po::status) & ~kind_.is_backordered);
-        fixput<u16>(record_, rec::po::status, u16(others | (on ? kind_.is_backordered : 0)));
-    }
+    void mark_backordered(bool on) { put_flag(record_, kind_.is_backordered, on); }
 
     // Some orders are for a number of invoices. Those without one hold nothing, 0 or -1.
     void count_invoice()
