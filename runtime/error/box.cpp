@@ -90,11 +90,12 @@ private:
 
 i32 width_of(const std::string& text, uchar size) { return measure_text(1, text.c_str(), "", 0, size, 0); }
 
+// Texts with markup keep their lines: what it sets for one part holds for the next.
 std::vector<std::string> wrapped(const std::vector<std::string>& lines, uchar size, i32 widest)
 {
     std::vector<std::string> result;
     for (std::string line : lines) {
-        while (width_of(line, size) > widest) {
+        while (line.find("{{") == line.npos && width_of(line, size) > widest) {
             size_t cut = line.rfind(' ');
             while (cut != line.npos && cut && width_of(line.substr(0, cut), size) > widest)
                 cut = line.rfind(' ', cut - 1);
@@ -286,8 +287,6 @@ MMD* show_box(PWS* pws, Notice& notice)
 
     MMD* record = getmod(sizeof(help_box));
     if (!record) return nullptr;
-    i16 none = 0;  // what people typed is told as it stands: its braces are no format codes
-    const Keep as_typed(pws->inps ? pws->inps->raw_markup : none, i16(1));
     const Layout layout = lay_out(pws, notice);
     help_box& box = *box_of(record);
     box.x = layout.x;
