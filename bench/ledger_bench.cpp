@@ -227,11 +227,12 @@ void measure()
         balance.push_back(std::chrono::duration<double, std::milli>(Clock::now() - begin).count());
     }
     tell("the balance on a day, of 1,000,000 postings", balance, 5);
-    const auto make_statement = reinterpret_cast<i16 (*)(DMA, u16)>(krt_find("ledgerreports", "statement"));
+    const auto make_statement =
+        reinterpret_cast<i16 (*)(DMA, u16, ctext, ctext)>(krt_find("ledgerreports", "statement"));
     std::vector<double> statements;
     for (DMA form = mlfirst(company, rec::ff::file); form; form = mlget(company, form)) {
         const auto begin = Clock::now();
-        make_statement(form, kav_date());
+        make_statement(form, kav_date(), "", "");
         statements.push_back(std::chrono::duration<double, std::milli>(Clock::now() - begin).count());
     }
     tell("a statement of all accounts, this year and last", statements, 1000);

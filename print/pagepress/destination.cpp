@@ -13,6 +13,13 @@ void ini_G_pagepress()
     pdf_ini_off = (get_pref(nullptr, 0, "PDF995 INI FILE", wanted)[0] & ~0x20) == 'N';
 }
 
+// A name alone stands in the company's folder, not wherever the program was started.
+string full_path(const string& name)
+{
+    if (name.empty() || name.find_first_of(":\\/") != name.npos) return name;
+    return string(ctext(gbl->G_homedrive).line()) + string(ctext(gbl->G_kavpath).line()) + name;
+}
+
 string with_extension(string name, const char* extension, bool always)
 {
     const size_t file = name.find_last_of("\\/:") + 1, point = name.rfind('.');
@@ -117,8 +124,7 @@ string text_file_name(const run_static& r, const string& asked)
     if (name.find("\\varno_") != name.npos) name.clear();  // a PDF file or table that was made before
     if (name.empty()) name = company_value(company_file);
     if (name.empty()) name = "REPORT.TXT";
-    if (name.find_first_of(":\\/") != name.npos) return name;
-    return string(ctext(gbl->G_homedrive).line()) + string(ctext(gbl->G_kavpath).line()) + name;
+    return full_path(name);
 }
 
 // ---- the screens that ask for a file; their functions leave the answers here
@@ -151,6 +157,7 @@ void abandon(Report& p)
 bool create_file(Report& p)
 {
     run_static& r = p.r;
+    set_path(r, full_path(r.out_path));
     r.out_file = open_file(r.out_path, 4);
     if (!is_open(r.out_file)) {
         r.out_file = INVALID_HANDLE;

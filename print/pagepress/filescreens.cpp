@@ -23,7 +23,7 @@ bool is_yes(u16 place) { return (*fdget(nullptr, place, 1) & ~0x20) == 'Y'; }
 
 bool tell_status()
 {
-    const bool exists = slookup(fdget(nullptr, file_name, 1));
+    const bool exists = slookup(full_path(std::string(ctext(fdget(nullptr, file_name, 1)).line())).c_str());
     show(status, exists ? "This file exists and will be overwritten" : "New file will be created");
     return exists;
 }

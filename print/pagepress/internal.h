@@ -65,6 +65,7 @@ void wait_for_pages(Report& p);
 
 // ---- destination.cpp
 void back_to_printer(Report& p);  // behind a report that went into a file
+std::string full_path(const std::string& name);
 std::string with_extension(std::string name, const char* extension, bool always);
 
 // ---- document.cpp
