@@ -270,20 +270,22 @@ void Ticket::enter_wage_code()
     const Record record = employee();
     const std::string typed(ctext(pws->G_kout).line());
     if (!record || typed.empty()) return;
-    const auto take = [&](const std::string& rate, const std::string& text) {
-        set_line(p_.p_RT, line, rate.c_str());
+    const i64 factor = work(line).factor();  // overtime stays that, whatever was done in it
+    const auto take = [&](i64 rate, const std::string& text) {
+        put_cents(p_.p_RT, line, share(rate, factor, 10));
         set_line(p_.p_DS, line, text.c_str());
     };
     if (const std::vector<OwnCode> codes = own_codes(record); !codes.empty()) {
         const auto one = std::find_if(codes.begin(), codes.end(), [&](const OwnCode& c) { return c.key == typed; });
         if (one != codes.end()) {
-            take(one->rate, one->text);
-            set_line(p_.p_CD, line, one->pay_code.c_str());
+            take(s8btd(one->rate.c_str()), one->text);
+            if (!one->pay_code.empty()) set_line(p_.p_RT, line, one->rate.c_str());  // the code says how it is paid
+            if (!one->pay_code.empty() || factor == 10) set_line(p_.p_CD, line, one->pay_code.c_str());
         }
     } else {
         const std::vector<WageCode> all = company_wage_codes(dbcur);
         const auto one = std::find_if(all.begin(), all.end(), [&](const WageCode& c) { return c.code == typed; });
-        if (one != all.end()) take(std::to_string(in_rate_decimals(one->rate, own_.decimals)), one->text);
+        if (one != all.end()) take(in_rate_decimals(one->rate, own_.decimals), one->text);
     }
     value(line);
     add_up();
