@@ -172,8 +172,11 @@ void Ticket::enter_pay_code()
 {
     const u16 line = pws->G_fldlin;
     if (is_looked_for(*this) || change_refused(*this)) return;
-    const i64 rate = own_.typed_rate ? own_.typed_rate : wages().rate;
-    if (rate) put_cents(p_.p_RT, line, share(rate, work(line).factor(), 10));  // a salary stays as it is typed
+    const Work now = work(line);
+    Work before = now;  // its wage code may pay more than the usual rate
+    before.pay_code = btflag(pws->G_old_kout);
+    const i64 rate = now.rate ? now.rate : own_.typed_rate ? own_.typed_rate : wages().rate;
+    if (rate) put_cents(p_.p_RT, line, share(rate, now.factor(), now.rate ? before.factor() : 10));
     value(line);
     add_up();
 }
