@@ -91,11 +91,11 @@ private:
 i32 width_of(const std::string& text, uchar size) { return measure_text(1, text.c_str(), "", 0, size, 0); }
 
 // Texts with markup keep their lines: what it sets for one part holds for the next.
-std::vector<std::string> wrapped(const std::vector<std::string>& lines, uchar size, i32 widest)
+std::vector<std::string> wrapped(const std::vector<std::string>& lines, bool is_plain, uchar size, i32 widest)
 {
     std::vector<std::string> result;
     for (std::string line : lines) {
-        while (line.find("{{") == line.npos && width_of(line, size) > widest) {
+        while ((is_plain || line.find("{{") == line.npos) && width_of(line, size) > widest) {
             size_t cut = line.rfind(' ');
             while (cut != line.npos && cut && width_of(line.substr(0, cut), size) > widest)
                 cut = line.rfind(' ', cut - 1);
@@ -126,7 +126,7 @@ Layout lay_out(const PWS* pws, const Notice& notice)
     l.line = std::max(measure_text(1, "Xg", "", 0, l.size, 0x10000), least) + 3;
     l.margin = notice.keeps_aside ? l.line / 2 : l.line * 3 / 4;
     l.sign = l.line + 6;
-    l.lines = wrapped(lines_of(notice.text), l.size, window.right * 2 / 3);
+    l.lines = wrapped(lines_of(notice.text), notice.is_plain, l.size, window.right * 2 / 3);
 
     i32 width = 0;
     for (const std::string& line : l.lines)
@@ -287,6 +287,9 @@ MMD* show_box(PWS* pws, Notice& notice)
 
     MMD* record = getmod(sizeof(help_box));
     if (!record) return nullptr;
+    i16 none = 0;
+    i16& as_typed = notice.is_plain && pws->inps ? pws->inps->raw_markup : none;
+    const Keep shown_so(as_typed, i16(1));
     const Layout layout = lay_out(pws, notice);
     help_box& box = *box_of(record);
     box.x = layout.x;

@@ -21,6 +21,7 @@ struct Notice {
     std::string text;
     i32 x = -1, y = -1;        // -1 = in the middle
     bool keeps_aside = false;  // where it covers least of what stands on the screen, as near to x and y as it can
+    bool is_plain = false;     // what people typed stands in it: braces are signs, not format codes
     std::vector<Choice> choices;
     u32 preset = 0;              // the choice that Enter takes
     u32 input_width = 0;         // characters of a place for typing behind the last line

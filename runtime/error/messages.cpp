@@ -120,6 +120,7 @@ u16 message(u32 flags, ctext text)
     }
     if (flags & MSGF_SERIOUS) MessageBeep(0);
     Notice box = notice(objection ? flags | MSGF_WARNING : flags, text);
+    box.is_plain = true;
     if (!objection && is_filing()) flags |= MSGF_TIMED;
     if (flags & (MSGF_TIMED | MSGF_GO_ON) || pws->G_auto_mode) {  // a macro has nobody who could acknowledge
         box.keeps_aside = true;
