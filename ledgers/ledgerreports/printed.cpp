@@ -40,17 +40,18 @@ std::string shown_day(u16 day)
 struct Column {
     u16 from, to;
     std::string head;
+    bool has_own_dates = false;
 };
 
-// "BALANCE", "MONTH" and "YTD", with a number of years behind them, or a date "TO" another one.
-Column column_of_text(const std::string& definition, u16 end)
+// "BALANCE", "MONTH", "YTD" and the name of a month, with a number of years behind them, or a date "TO" another one.
+Column column_of_text(const std::string& definition, u16 end, bool is_budget)
 {
     static constexpr const char* months[] = {"",     "January", "February",  "March",   "April",    "May",     "June",
                                              "July", "August",  "September", "October", "November", "December"};
     if (const size_t at = definition.find(" TO "); at != definition.npos) {
         const u16 from = dttos(trimmed(definition.substr(0, at)).c_str()),
                   to = dttos(trimmed(definition.substr(at + 4)).c_str());
-        return {from, to, "to " + shown_day(to)};
+        return {from, to, "to " + shown_day(to), true};
     }
     const size_t blank = std::min(definition.find(' '), definition.size());
     const std::string word = definition.substr(0, blank);
@@ -62,6 +63,15 @@ Column column_of_text(const std::string& definition, u16 end)
         const std::string month = months[sbtos(sinstr(date, 1, 2))];
         // Many columns leave no room for a whole month and its year.
         return {datefunc(month_start, to), to, years ? month.substr(0, 3) + " " + year : month};
+    }
+    for (int month = 1; month <= 12 && word.size() >= 3; ++month) {
+        if (!capitals(months[month]).starts_with(word)) continue;
+        char first[12];
+        std::snprintf(first, sizeof first, "%02d01%s", month, year.c_str());
+        const u16 from = dttos(first), last = datefunc(month_end, from);
+        const std::string head = std::string(months[month]).substr(0, 3) + (years ? " " + year : "");
+        if (is_budget) return {from, last, head, true};  // what is to come is planned already
+        return {std::min(from, u16(end + 1)), std::min(last, end), head, true};
     }
     if (word == "YTD") return {datefunc(year_start, to), to, years == 0 ? "Year" : years == 1 ? "Last year" : year};
     return {0, to, shown_day(to)};
@@ -233,14 +243,14 @@ i16 statement(DMA address, u16 day, ctext centres, ctext others)
     u16 from = UINT16_MAX, to = 0;
     bool has_dates = false;
     for (u16 c = 0; c < most_columns && len(fdget(form, ff::column_def, u16(c + 1))); ++c) {
-        Column column = column_of_text(text_in(form, ff::column_def, u16(c + 1)), day);
-        fs.column_from[c] = column.from;
-        fs.column_to[c] = column.to;
         // A budget of a month is that month's alone; one up to a day goes on from what was posted.
         const bool is_budget = btflag(text_in(form, ff::column_flags, u16(c + 1)).c_str()) & COLUMN_SCHEDULED;
+        Column column = column_of_text(text_in(form, ff::column_def, u16(c + 1)), day, is_budget);
+        fs.column_from[c] = column.from;
+        fs.column_to[c] = column.to;
         fs.column_flags[c] = is_budget && column.from ? 0u : COLUMN_OF_PERIOD;
         const bool goes_on = has_dates && column.from;  // a year by its months
-        if (!c) has_dates = text_in(form, ff::column_def, 1).find(" TO ") != std::string::npos;
+        if (!c) has_dates = column.has_own_dates;
         if (!c || (goes_on && column.from < from)) from = column.from;
         if (!c || (goes_on && column.to > to)) to = column.to;
         if (!len(fdget(form, ff::column_head, u16(c + 1))))
