@@ -301,6 +301,7 @@ std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const In
     for (u16 i = 1; i <= rllin(invoice.record, memos); ++i) {
         Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
         if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(p, memo.address())) continue;
+        if (memo.name() != invoice.name()) continue;  // the invoice became another's since
         wanted.push_back(std::move(memo));
     }
     return wanted;

@@ -354,16 +354,23 @@ bool leave_payments(const Posted& m, u16 payments)
     return true;
 }
 
-bool becomes_anothers(const Posted& m, u16 payments)
+static bool has_other_name(const Posted& m)
 {
-    return m.block.entry && rllin(m.block.record, payments) &&
-           rlget(m.block.entry, rec::tj::name, 1) != rlget(nullptr, m.pmt.p_NM, 0);
+    return m.block.entry && rlget(m.block.entry, rec::tj::name, 1) != rlget(nullptr, m.pmt.p_NM, 0);
 }
 
+bool becomes_anothers(const Posted& m, u16 payments)
+{
+    return has_other_name(m) && rllin(m.block.record, payments);
+}
+
+// What was credited for it stays with whose it was, too.
 bool leaves_its_payer(const Posted& m, u16 payments)
 {
-    if (!becomes_anothers(m, payments) || user_agrees("Document is paid. You should un-pay it first. Continue"))
-        return false;
+    const bool is_left =
+        (becomes_anothers(m, payments) && !user_agrees("Document is paid. You should un-pay it first. Continue")) ||
+        (has_other_name(m) && leaves_memos(m));
+    if (!is_left) return false;
     go_to(m.pws, m.pmt.p_NM);
     return true;
 }
