@@ -335,8 +335,11 @@ void measure_receipts()
         Sleep(20);
         words_found.push_back(time_key(KEY_ENTER, 0, [&] { return shows_page(receipt->childPWS); }));
         close_list(receipt);
+        for (int i = 0; i < 10'000 && !(receipt->G_8control & GC8_QUESTION_WAITS); ++i) Sleep(1);
+        pf_test_key('N', 0);  // no name is added
+        for (int i = 0; i < 10'000 && (receipt->G_8control & GC8_QUESTION_WAITS || !receipt->in_wait); ++i) Sleep(1);
         pf_test_key(KEY_HOME, 0);
-        pf_test_key(KEY_END + KEY_SHIFT, 0);
+        pf_test_key(KEY_SHIFT_LEFT + 6, 0);
     }
     tell("names by their second word, to the first page", words_found, 50);
     type(id_of(500));

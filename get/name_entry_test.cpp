@@ -16,6 +16,8 @@ protected:
         name("A/C", "Cool Air", "COOLAIR", "90003", 0);
         name("DAIRY", "Johnson Brothers", "JOHNSONBROS", "90002", rec::name::vendor);
         name("1001", "Harbor Light Inn", "INNHARBORL", "90004", rec::name::customer);
+        name("1003", "Harbor Light Inn Annex", "ANNEXHARBO", "90006", rec::name::customer);
+        name("INNKEEPER", "Dusty Road", "ROADDUSTY", "90007", rec::name::customer);
         name("1002", "Pier 39 Light-house Tours", "TOURSPIER3", "90005", rec::name::customer);
     }
     DMA name(const char* id, const char* full_name, const char* search, const char* code, u16 role, u16 flags = 0)
@@ -61,13 +63,15 @@ TEST_F(Names, WhatIsTypedBecomesANameOrTheCursorStays)
         {"a/c", "", 0, "A/C", "A/C", "", false, 0},  // an ID, no customer whose name begins with A
         {"old*", "", 0, "old*", "", "?Name not found - add it now", true, 0},
         {"old/x*", "OLD", 0, "OLD", "OLD", "", false, 1},
-        {"harbor", "", 1, "1001", "1001", "", false, 0},  // by any word, and by the whole name
+        {"annex", "", 1, "1003", "1003", "", false, 0},  // by any word, and by the whole name
+        {"harbor", "1001", 1, "1001", "1001", "", false, 2},
         {"Harbor Light Inn", "", 1, "1001", "1001", "", false, 0},
         {"light-house tours", "", 1, "1002", "1002", "", false, 0},
-        {"light", "1002", 1, "1002", "1002", "", false, 2},
-        {"light*", "1001", 1, "1001", "1001", "", false, 2},
+        {"light", "1002", 1, "1002", "1002", "", false, 3},
+        {"light*", "1001", 1, "1001", "1001", "", false, 3},
         {"39", "", 1, "39", "", "?Name not found - add it now", true, 1},  // a wrong ID is nobody's
-        {"harborview", "1001", 1, "1001", "1001", "", false, 1},
+        {"inn", "1001", 1, "1001", "1001", "", false, 3},  // and not only who has it as his ID
+        {"harborview", "1001", 1, "1001", "1001", "", false, 2},
         {"zz", "", 0, "zz", "", "?Name not found - add it now", true, 0},
         {"mill", "", 1, "MILL", "MILL", "MILL is not a customer", true, 0},
     };

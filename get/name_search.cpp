@@ -58,14 +58,15 @@ bool says(u16 dbcur, DMA address, const std::string& typed)
     return false;
 }
 
-// Many know a firm by its first word, while search names mostly begin with the last. What begins with a digit may be a
-// mistyped ID: such names are offered, never taken.
+// Many know a firm by its first word, while search names mostly begin with the last. A name typed in full is that one,
+// also when others go on behind it. Whoever is found already counts no more.
 int match_words(const NameSearch& search, const uchar* key, DMA& found)
 {
     const std::string text(reinterpret_cast<const char*>(key));
     const std::string typed = text.substr(0, text.find('*'));
     int count = 0;
     for (const u16 number : name_indexes) {
+        if (number != name_indexes[0] && text == typed) break;
         const Record index(ixopen(search.dbcur, rec::name::file, number));
         Scan scan(search.dbcur, index, key);
         while (const DMA address = count < 2 ? scan.next() : 0)
@@ -74,13 +75,16 @@ int match_words(const NameSearch& search, const uchar* key, DMA& found)
                 ++count;
             }
     }
-    return count && std::isdigit(key[0]) ? 2 : count;
+    return count;
 }
 
-DMA open_list(const NameSearch& search, const uchar* key)
+// Of a text that was shortened until something fits, a few letters must still say the same.
+bool asks_words(const uchar* key, bool shortened) { return !shortened || lenstr(key) > 4; }
+
+DMA open_list(const NameSearch& search, const uchar* key, bool shortened)
 {
     cpn(key, search.pws->G_kout, 2049);
-    return pick_name(search, search.pws->G_kout);
+    return pick_name(search, search.pws->G_kout, shortened);
 }
 
 }  // namespace
@@ -90,38 +94,38 @@ DMA match_name(const NameSearch& search, const uchar* text)
     MMD* const indexes[] = {gbl->nameix1[search.dbcur], gbl->nameix2[search.dbcur], gbl->nameix3[search.dbcur]};
     uchar key[202];
     cpn(text, key, 199);
+    const bool may_list = search.pws->G_action != EXIT_ESC && !(search.flags & LK_NO_LIST);
     DMA candidate = 0;
     for (bool shortened = false;;) {
         for (int i = 0; i < 3; ++i) {
             if (!indexes[i]) continue;
             const Hits hits = match_in(search, indexes[i], i, key, candidate);
             if (hits.count == 1 && !shortened) {
+                DMA other = hits.last;  // "bakery" is not only the Baker Yard
+                if (may_list && srhc(key, '*') && match_words(search, key, other)) return open_list(search, key, shortened);
                 gbl->G_rckav |= RES_FOUND;
                 return hits.last;
             }
             if (hits.count > 0) {
-                if (search.pws->G_action != EXIT_ESC && !(search.flags & LK_NO_LIST)) return open_list(search, key);
+                if (may_list) return open_list(search, key, shortened);
                 if (shortened) return 0;  // somebody else's name
                 if (i > 0) return candidate;
             } else if ((search.flags & LK_FIRST_INDEX || candidate) && i > 0) {
                 return candidate;
             }
         }
-        if (srhc(key, '*') && !shortened && !(search.flags & LK_NO_LIST)) {
-            DMA found = 0;
-            const int count = match_words(search, key, found);
-            if (count == 1) {
-                gbl->G_rckav |= RES_FOUND;
-                return found;
-            }
-            if (count > 1 && search.pws->G_action != EXIT_ESC) return open_list(search, key);
+        DMA named = 0;
+        if (const int count = may_list && asks_words(key, shortened) ? match_words(search, key, named) : 0) {
+            const bool sure = count == 1 && !shortened && !std::isdigit(key[0]);  // a number may be a mistyped ID
+            if (!sure) return open_list(search, key, shortened);
+            gbl->G_rckav |= RES_FOUND;
+            return named;
         }
         const int size = lenstr(key);
         // Without a list to choose from nobody is guessed: a sale to CASH is none to Mr. Cashman.
         if (size == 0 || key[1] == '*' || search.flags & LK_NO_LIST) return candidate;
         if (srhc(key, '*') && size <= 3) {
-            const bool may_list = search.pws->G_action != EXIT_ESC;
-            return key[2] == '*' && may_list ? open_list(search, key) : candidate;
+            return key[2] == '*' && may_list ? open_list(search, key, shortened) : candidate;
         }
         if (!widen(key, shortened)) return candidate;
     }
@@ -231,7 +235,7 @@ private:
 
 }  // namespace
 
-DMA pick_name(const NameSearch& search, const uchar* text)
+DMA pick_name(const NameSearch& search, const uchar* text, bool shortened)
 {
     PWS* pws = search.pws;
     uchar key[42];
@@ -249,7 +253,7 @@ DMA pick_name(const NameSearch& search, const uchar* text)
     const bool two_passes = search.kind != 0;  // who is asked for stands first, whatever the installation says
     const bool asked_kind_only = lookup_settings().asked_kind_only;
     const WithBits keep_selection(pws->G_4control, GC4_NO_SELECT, false);
-    for (bool shortened = false;;) {
+    for (;;) {
         const bool everything = key[0] == '*';
         for (const Pass pass : {Pass::with_role, Pass::without_role}) {
             if (pass == Pass::without_role && (!two_passes || asked_kind_only)) break;
@@ -257,7 +261,8 @@ DMA pick_name(const NameSearch& search, const uchar* text)
                 if (indexes[i] && !names.fill(indexes[i], i == 0, everything, key, two_passes ? pass : Pass::all))
                     return list.choice();
             for (const u16 number : name_indexes) {
-                const Record index(everything ? nullptr : ixopen(search.dbcur, rec::name::file, number));
+                if (everything || !asks_words(key, shortened)) break;
+                const Record index(ixopen(search.dbcur, rec::name::file, number));
                 if (index && !names.fill(index, false, false, key, two_passes ? pass : Pass::all))
                     return list.choice();
             }

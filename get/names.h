@@ -19,5 +19,5 @@ struct NameSearch {
 };
 
 DMA match_name(const NameSearch& search, const uchar* text);
-DMA pick_name(const NameSearch& search, const uchar* text);
+DMA pick_name(const NameSearch& search, const uchar* text, bool shortened = false);
 DMA show_or_add_name(const NameSearch& search, DMA name);
