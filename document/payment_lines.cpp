@@ -200,6 +200,18 @@ std::vector<PartPayment> other_payments(const Posted& m, const Invoice& invoice)
 
 }  // namespace
 
+// Clerks type whole and half percents. Where only what is left without the exempt items gives such a rate, these were
+// taken out of this payment, at whatever rate.
+static bool took_out(const PartPayment& part, i64 exempt)
+{
+    const auto is_typed_rate = [&part](i64 base) {
+        constexpr i64 half_percent = hundred_percent / 200;
+        const i64 rate = share(share(part.discount, hundred_percent, base), 1, half_percent) * half_percent;
+        return rate && share(rate, base, hundred_percent) == part.discount;
+    };
+    return exempt > 0 && part.amount > exempt && is_typed_rate(part.amount - exempt) && !is_typed_rate(part.amount);
+}
+
 // A discount tells how much of its payment took none, whichever of them was corrected or made void since. Receipts keep
 // the percentage that was really taken off.
 i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent)
@@ -211,6 +223,10 @@ i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice
         at_once -= part.amount;
         if (!part.discount) {
             if (part.came_first || part.percent) left -= std::max<i64>(part.amount, 0);
+            continue;
+        }
+        if (!invoice.purchase && took_out(part, left)) {
+            left = 0;
             continue;
         }
         const i64 rate = std::max<i64>(invoice.purchase ? part.percent : std::max(part.percent, percent), 1);
