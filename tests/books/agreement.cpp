@@ -154,8 +154,9 @@ static std::string expected_fault()
 std::string lists_fault()
 {
     const u16 company = get_thread_dbcur();
-    Links items, parts, ordered_for, charged, paid, sold_items, sold_parts;
+    Links items, parts, ordered_for, billed, charged, paid, sold_items, sold_parts;
     each(rec::so::file, [&](DMA at, MMD* order) {
+        take_links(billed, at, order, rec::so::billing_job);
         if (fixget<u16>(order, rec::so::status) & (rec::so::f_void | rec::so::f_closed | rec::so::f_quote)) return;
         take_links(sold_items, at, order, rec::so::item);
         Links own;
@@ -203,6 +204,7 @@ std::string lists_fault()
            list_fault(rec::inv::file, rec::inv::orders_out, sold_items) +
            list_fault(rec::aux::file, rec::aux::orders_out, sold_parts) +
            list_fault(rec::job::file, rec::job::purchase_orders, ordered_for, true) +
+           list_fault(rec::job::file, rec::job::sales_orders, billed, true) +
            list_fault(rec::job::file, rec::job::journals, charged) +
            list_fault(rec::job::file, rec::job::tickets, worked) +
            list_fault(rec::si::file, rec::si::memos, corrected) + list_fault(rec::pi::file, rec::pi::memos, corrected) +

@@ -98,31 +98,32 @@ void Clerk::sit_down() const
 
 document::kept_static& Clerk::block() const
 {
-    void* const block = screen_ == "CD"           ? static_cast<void*>(pws_->cds)
-                        : screen_ == "CR"         ? static_cast<void*>(pws_->crs)
-                        : screen_ == "PO"         ? static_cast<void*>(pws_->pos)
-                        : screen_ == "SI"         ? static_cast<void*>(pws_->sis)
-                        : screen_ == "SO"         ? static_cast<void*>(pws_->sos)
-                        : screen_ == "QUOTE"      ? static_cast<void*>(pws_->qus)
-                        : screen_ == "PI"         ? static_cast<void*>(pws_->pis)
-                        : screen_ == "CUSTNOTES"  ? static_cast<void*>(pws_->arms)
-                        : screen_ == "VENDNOTES"  ? static_cast<void*>(pws_->apms)
-                        : screen_ == "TIMETICKET" ? static_cast<void*>(pws_->tts)
-                                                  : static_cast<void*>(pws_->gjs);
+    void* const block = screen_ == "CD"                       ? static_cast<void*>(pws_->cds)
+                        : screen_ == "CR"                     ? static_cast<void*>(pws_->crs)
+                        : screen_ == "PO"                     ? static_cast<void*>(pws_->pos)
+                        : screen_ == "SI" || screen_ == "POS" ? static_cast<void*>(pws_->sis)
+                        : screen_ == "JOB"                    ? static_cast<void*>(pws_->jobs)
+                        : screen_ == "SO"                     ? static_cast<void*>(pws_->sos)
+                        : screen_ == "QUOTE"                  ? static_cast<void*>(pws_->qus)
+                        : screen_ == "PI"                     ? static_cast<void*>(pws_->pis)
+                        : screen_ == "CUSTNOTES"              ? static_cast<void*>(pws_->arms)
+                        : screen_ == "VENDNOTES"              ? static_cast<void*>(pws_->apms)
+                        : screen_ == "TIMETICKET"             ? static_cast<void*>(pws_->tts)
+                                                              : static_cast<void*>(pws_->gjs);
     return *static_cast<document::kept_static*>(block);
 }
 
 MMD* Clerk::index() const
 {
     const u16 company = pws_->G_dbapl;
-    return screen_ == "CD"                             ? gbl->cdix1[company]
-           : screen_ == "CR"                           ? gbl->crix1[company]
-           : screen_ == "PO"                           ? gbl->poix1[company]
-           : screen_ == "SI"                           ? gbl->siix1[company]
-           : screen_ == "SO" || screen_ == "QUOTE"     ? gbl->soix1[company]
-           : screen_ == "CUSTNOTES"                    ? gbl->siix1[company]
-           : screen_ == "PI" || screen_ == "VENDNOTES" ? gbl->piix1[company]
-                                                       : gbl->gjix1[company];
+    return screen_ == "CD"                              ? gbl->cdix1[company]
+           : screen_ == "CR"                            ? gbl->crix1[company]
+           : screen_ == "PO"                            ? gbl->poix1[company]
+           : screen_ == "SI"                            ? gbl->siix1[company]
+           : screen_ == "SO" || screen_ == "QUOTE"      ? gbl->soix1[company]
+           : screen_ == "CUSTNOTES" || screen_ == "POS" ? gbl->siix1[company]
+           : screen_ == "PI" || screen_ == "VENDNOTES"  ? gbl->piix1[company]
+                                                        : gbl->gjix1[company];
 }
 
 void Clerk::run(const char* function)
@@ -167,6 +168,16 @@ void Clerk::type(const char* label, u16 line, const std::string& text, const cha
     pws_->G_control &= ~GC_CHANGED;
 }
 
+void Clerk::click(const char* label, u16 line, const char* function)
+{
+    sit_down();
+    pws_->G_prompt = pws_->G_last_mouse_prompt = prompt(label);
+    pws_->G_fldlin = pws_->G_last_mouse_line = line;
+    pws_->G_action = EXIT_RELEASE;
+    answers.told += std::string(label) + "." + std::to_string(line) + " clicked\n";
+    run(function);
+}
+
 // The functions run while the line still stands; the screen then takes it out of all columns.
 void Clerk::delete_line(const char* label, u16 line, const char* function)
 {
@@ -178,8 +189,8 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
     pws_->G_lastkey = KEY_ENTER;
     answers.told += "line " + std::to_string(line) + " taken out\n";
     run(function);
-    const document::LineRun run = screen_ == "CD"          ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
-                                  : screen_ == "SI"        ? document::LineRun{prompt("QO"), prompt("TX")}
+    const document::LineRun run = screen_ == "CD" ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
+                                  : screen_ == "SI" || screen_ == "POS" ? document::LineRun{prompt("QO"), prompt("TX")}
                                   : screen_ == "PI"        ? document::LineRun{prompt("QO"), u16(prompt("AC") + 5)}
                                   : screen_ == "CUSTNOTES" ? document::LineRun{prompt("QA"), prompt("TX")}
                                   : screen_ == "VENDNOTES" ? document::LineRun{prompt("QA"), u16(prompt("AC") + 5)}
@@ -196,10 +207,10 @@ void Clerk::show(const std::string& number)
         press(fixget<u16>(memo, rec::si::status) & rec::doc::f_debit_memo ? "start_dr" : "start_cr");
     }
     type("NO", 1, number,
-         screen_ == "PO" || screen_ == "SO" || screen_ == "QUOTE"           ? "order"
-         : screen_ == "SI" || screen_ == "PI" || screen_.ends_with("NOTES") ? "invoice"
-         : screen_ == "TIMETICKET"                                          ? "names"
-                                                                            : "number");
+         screen_ == "PO" || screen_ == "SO" || screen_ == "QUOTE"                               ? "order"
+         : screen_ == "SI" || screen_ == "POS" || screen_ == "PI" || screen_.ends_with("NOTES") ? "invoice"
+         : screen_ == "TIMETICKET"                                                              ? "names"
+                                                                                                : "number");
 }
 
 // ---- What stands there
@@ -209,8 +220,8 @@ u16 Clerk::prompt(const char* label) const
     sit_down();
     const WithBits quiet(pws_->G_5control, GC5_QUIET_LABELS);
     static const std::map<std::string, const char*> numbers = {
-        {"PO", "PO"},    {"SI", "SI"},        {"SO", "SO"},        {"PI", "PI"},
-        {"QUOTE", "QN"}, {"CUSTNOTES", "SI"}, {"VENDNOTES", "PI"}, {"TIMETICKET", "NM"}};
+        {"PO", "PO"},        {"SI", "SI"},        {"SO", "SO"},         {"PI", "PI"},  {"QUOTE", "QN"},
+        {"CUSTNOTES", "SI"}, {"VENDNOTES", "PI"}, {"TIMETICKET", "NM"}, {"POS", "SI"}, {"JOB", "NU"}};
     const auto number = cmpb(label, "NO") ? numbers.end() : numbers.find(screen_);
     const u16 found = pmtlbl(number == numbers.end() ? label : number->second);
     return found > 1 ? found : u16(0);

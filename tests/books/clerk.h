@@ -27,6 +27,7 @@ public:
     void press(const char* function, u16 key = KEY_FILE);  // a key, as the function it runs
     // Types a text and leaves with Enter. function is what the prompt runs for a change, null = nothing.
     void type(const char* label, u16 line, const std::string& text, const char* function);
+    void click(const char* label, u16 line, const char* function);
     void delete_line(const char* label, u16 line, const char* function);
     void show(const std::string& number);  // a document on file
 

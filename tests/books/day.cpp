@@ -33,11 +33,12 @@ static constexpr struct {
              {"custnotes", "CUSTNOTES", "names", nullptr, nullptr},
              {"vendnotes", "VENDNOTES", "names", nullptr, nullptr},
              {"timecards", "TIMETICKET", "names", nullptr, nullptr},
-             {"quote", "QUOTE", "name", nullptr, nullptr}};
+             {"quote", "QUOTE", "name", nullptr, nullptr},
+             {"bloominvoice", "POS", "name", nullptr, nullptr}};
 constexpr size_t checks = 0, receipts = 1, journal = 2, stock = 3, jobs = 4, orders = 5, sales = 6, sold = 7, bills = 8;
-constexpr size_t customer_memos = 9, vendor_memos = 10, tickets = 11, quotes = 12;
+constexpr size_t customer_memos = 9, vendor_memos = 10, tickets = 11, quotes = 12, counter = 13;
 constexpr bool is_memo(size_t desk) { return desk == customer_memos || desk == vendor_memos; }
-constexpr bool is_invoice(size_t desk) { return desk == sales || desk == bills || is_memo(desk); }
+constexpr bool is_invoice(size_t desk) { return desk == sales || desk == counter || desk == bills || is_memo(desk); }
 constexpr bool for_customers(size_t desk) { return desk == sold || desk == quotes; }
 constexpr bool is_order(size_t desk) { return desk == orders || for_customers(desk); }  // moves nothing
 
@@ -47,6 +48,7 @@ Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_ba
     for (const auto& desk : desks) clerks_.push_back(std::make_unique<Clerk>(desk.program, desk.screen));
     sales_picker_ = std::make_unique<Clerk>("salespick", "SALESPICK");
     purchase_picker_ = std::make_unique<Clerk>("buypick", "BUYPICK");
+    job_clerk_ = std::make_unique<Clerk>("job", "JOB");
     for (DMA at = mlfirst(company, rec::name::file); at; at = mlget(company, at)) {
         const Record name(rcred(company, at));
         if (rlget(name, rec::name::vendor, 1)) names_[checks][at] = line_of(name, rec::name::id);
@@ -132,7 +134,9 @@ std::vector<std::string> Day::invoices_to_pay(size_t desk, DMA name)
     for (const auto& [invoice, number] : invoices_[desk])
         if (owner_of(invoice) == name || chance(2)) numbers.push_back(number);
     for (const Document& d : documents_) {
-        if (d.desk != (desk == checks ? bills : sales) || d.is_void || trade_ == Trade::layaways) continue;
+        if ((desk == checks ? d.desk != bills : d.desk != sales && d.desk != counter) || d.is_void ||
+            trade_ == Trade::layaways)
+            continue;
         const Record invoice(rcred(0, invoice_numbered(d.number, d.desk)));
         const bool is_put_by = desk == receipts && fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway;
         if (!is_put_by && (d.name == name || chance(5))) numbers.push_back(d.number);
@@ -282,6 +286,28 @@ void Day::fill_sale(Clerk& at)
     if (chance(20)) at.type("CA", 1, std::to_string(any(2000)), "quantity");
 }
 
+// Scanned once or several times, and perhaps something off it.
+void Day::fill_counter_line(Clerk& at, u16 line)
+{
+    at.type("IN", line, chance(15) ? "TOOLKIT" : one_of(items), "inventory");
+    if (chance(40)) at.type("QS", line, (chance(10) ? "-" : "") + std::to_string(1 + any(9)), "quantity");
+    if (chance(20)) at.type("DP", line, std::to_string(any(3000)), "quantity");
+    if (chance(10)) at.type("UP", line, std::to_string(any(300000)), "quantity");
+}
+
+void Day::fill_counter(Clerk& at)
+{
+    std::vector<std::string> names;
+    for (const auto& [name, id] : names_[receipts]) names.push_back(id);
+    if (chance(30)) at.type("NM", 1, one_of(names), "name");
+    for (u32 n = 1 + any(4); n; --n) fill_counter_line(at, u16(lines_used(at, "AM") + 1));
+    if (chance(15)) at.type("DI", 1, std::to_string(any(1500)), "quantity");
+    for (u16 line = 1, last = u16(any(3)); line <= last; ++line) {  // else he pays what it costs
+        at.type("TE", line, std::to_string(any(30000)), "by");
+        at.type("BY", line, chance(50) ? "0" : "1", "by");
+    }
+}
+
 // What was bought, on an order or without one.
 void Day::fill_bill_line(Clerk& at, u16 line)
 {
@@ -353,7 +379,7 @@ Day::Document Day::on_screen(Clerk& at, size_t desk) const
 {
     Document d{desk, at.text("NO"), at.link("NM", 1), 0, false, false, {}};
     constexpr u16 most = 40;
-    if (is_order(desk)) return d;
+    if (is_order(desk) || desk == counter) return d;  // what the counter posts is taken from file
     if (desk == sales) {
         take_sale(at, d);
         return d;
@@ -406,7 +432,7 @@ void Day::take_sale(Clerk& at, Document& d) const
         d.post(layaway_, -at.cents("CA", 1));
         return;
     }
-    constexpr u16 most = 60;
+    constexpr u16 most = 200;  // jobs are billed line by line
     for (u16 line = 1; line <= most; ++line) {
         d.post(at.link("AC", line), -at.cents("AM", line));
         if (at.text("KT", line) != "1") d.move(at.link("IN", line), -typed_quantity(at.text("QS", line)));
@@ -418,7 +444,7 @@ void Day::take_sale(Clerk& at, Document& d) const
 
 void Day::take_bill(Clerk& at, Document& d) const
 {
-    constexpr u16 most = 60;
+    constexpr u16 most = 200;  // jobs are billed line by line
     for (u16 line = 1; line <= most; ++line) {
         d.post(at.link("AC", line), at.cents("AM", line));
         d.move(at.link("IN", line), typed_quantity(at.text("QR", line)));
@@ -486,7 +512,7 @@ Balances Day::wanted() const
     for (const Document& d : documents_) {
         if (is_invoice(d.desk)) all.paid[invoice_numbered(d.number, d.desk)] += d.paid;
         if (d.is_void) continue;
-        if (d.desk == sales || d.desk == customer_memos) post_costs(all, d.number);
+        if (d.desk == sales || d.desk == counter || d.desk == customer_memos) post_costs(all, d.number);
         for (const Line& line : d.lines) move_stock(all, line.item, line.quantity);
         if (d.reverses) continue;
         const int discounts = d.desk == checks ? rec::company::l_purchase_discount : rec::company::l_sales_discount;
@@ -536,13 +562,13 @@ static bool is_filed(size_t desk, const std::string& number, DMA name)
     const u16 company = get_thread_dbcur();
     if (desk == tickets) return name && ixexac(company, gbl->ttix1[company], &name);
     if (is_memo(desk)) return invoice_numbered(number, desk) != 0;
-    MMD* const index = desk == checks        ? gbl->cdix1[company]
-                       : desk == receipts    ? gbl->crix1[company]
-                       : desk == orders      ? gbl->poix1[company]
-                       : desk == sales       ? gbl->siix1[company]
-                       : for_customers(desk) ? gbl->soix1[company]
-                       : desk == bills       ? gbl->piix1[company]
-                                             : gbl->gjix1[company];
+    MMD* const index = desk == checks                      ? gbl->cdix1[company]
+                       : desk == receipts                  ? gbl->crix1[company]
+                       : desk == orders                    ? gbl->poix1[company]
+                       : is_invoice(desk) && desk != bills ? gbl->siix1[company]
+                       : for_customers(desk)               ? gbl->soix1[company]
+                       : desk == bills                     ? gbl->piix1[company]
+                                                           : gbl->gjix1[company];
     return find_text(company, index, number.c_str()) != 0;
 }
 
@@ -552,6 +578,8 @@ void Day::file_new(size_t desk)
     at.press("clear");
     if (desk == sales) {
         fill_sale(at);
+    } else if (desk == counter) {
+        fill_counter(at);
     } else if (desk == bills) {
         fill_bill(at);
     } else if (is_memo(desk)) {
@@ -578,11 +606,13 @@ void Day::file_new(size_t desk)
 
 void Day::take_new(Clerk& at, size_t desk)
 {
-    const Document d = on_screen(at, desk);
+    Document d = on_screen(at, desk);
     last_ = std::string("file ") + desks[desk].screen + " " + d.number;
     answers.told += "on the screen\n" + list(d);
     at.press("file");
-    if (is_filed(desk, d.number, d.name)) documents_.push_back(d);
+    if (!is_filed(desk, d.number, d.name)) return;
+    if (desk == counter) d = filed_as(desk, Record(rcred(0, invoice_numbered(d.number))));
+    documents_.push_back(d);
 }
 
 void Day::copy(size_t which)
@@ -598,7 +628,7 @@ void Day::copy(size_t which)
 // As it stands on file: that it follows from the order is asked of the order and the stock.
 Day::Document Day::filed_as(size_t desk, MMD* record)
 {
-    const bool is_sale = desk == sales;
+    const bool is_sale = desk == sales || desk == counter;
     const Record entry(rcred(0, rlget(record, 1, 1)));
     Document d{desk,
                line_of(record, is_sale ? int(rec::si::number) : int(rec::pi::number)),
@@ -621,21 +651,48 @@ Day::Document Day::filed_as(size_t desk, MMD* record)
         const i64 quantity = typed_quantity(line_of(record, field, line));
         if (!is_kit) d.move(rlget(record, items, line), is_sale ? -quantity : quantity);
     }
-    d.paid = fixget<i64>(record, rec::si::paid);
+    const i16 cash = desk == counter ? sbtos(fdget(record, rec::si::cash_line, 1)) : i16(0);
+    d.paid = desk != counter ? fixget<i64>(record, rec::si::paid)
+             : cash > 0      ? s8btd(fdget(entry, rec::tj::amount, u16(cash)))
+                             : 0;
     return d;
+}
+
+std::set<DMA> Day::on_file(int file) const
+{
+    std::set<DMA> all;
+    for (DMA at = mlfirst(0, u16(file)); at; at = mlget(0, at)) all.insert(at);
+    return all;
+}
+
+void Day::bill_job()
+{
+    Clerk& at = *job_clerk_;
+    const std::set<DMA> before = on_file(rec::so::file);
+    last_ = "bill a job";
+    at.press("clear");
+    at.type("NU", 1, chance(50) ? "J100" : "J101", "number");
+    at.press("LoadBillPage");
+    if (chance(50)) at.click("SA", 1, "ToggleBill");
+    for (u32 n = any(5); n; --n) at.click("BBL", u16(1 + any(8)), "ToggleBill");
+    at.press("MakeSO");
+    at.press("clear");
+    krt_end_read();
+    for (const DMA made : on_file(rec::so::file))
+        if (!before.contains(made))
+            documents_.push_back({sold, line_of(Record(rcred(0, made)), rec::so::number), 0, 0, false, false, {}});
 }
 
 void Day::pick(size_t desk)
 {
     const bool is_sale = desk == sales;
     const u16 file = is_sale ? rec::si::file : rec::pi::file;
-    std::set<DMA> before;
-    for (DMA at = mlfirst(0, file); at; at = mlget(0, at)) before.insert(at);
+    const std::set<DMA> before = on_file(file);
     Clerk& at = is_sale ? *sales_picker_ : *purchase_picker_;
     last_ = std::string("invoice all ") + (is_sale ? "sales" : "purchase") + " orders";
     for (const char* const key : {"clear", "select", "file", "clear"}) at.press(key);
     krt_end_read();
-    for (DMA made = mlfirst(0, file); made; made = mlget(0, made))
+    for (const DMA made : on_file(file))
         if (!before.contains(made)) documents_.push_back(filed_as(desk, Record(rcred(0, made))));
 }
 
@@ -661,6 +718,12 @@ void Day::change(size_t which)
     at.show(d.number);
     if (d.desk == sales) {
         change_sale(at);
+    } else if (d.desk == counter) {
+        const u16 lines = lines_used(at, "AM");
+        if (lines && chance(30))
+            at.delete_line("AM", u16(1 + any(lines)), "quantity");
+        else
+            fill_counter_line(at, u16(lines + (lines && chance(50) ? 0 : 1)));
     } else if (d.desk == bills) {
         change_bill(at);
     } else if (is_memo(d.desk)) {
@@ -699,7 +762,7 @@ void Day::change(size_t which)
     at.press("file");
     const bool closed_a_layaway = answers.told.find("can't be changed") != std::string::npos;
     if (at.block().address || d.is_void || closed_a_layaway) return;  // refused
-    d = now;
+    d = d.desk == counter ? filed_as(d.desk, Record(rcred(0, invoice_numbered(d.number)))) : now;
 }
 
 // Filed again with other words, or with the same, a document leaves everything as it is.
@@ -758,7 +821,9 @@ void Day::step()
         copy(any(u32(documents_.size())));
     else if (what < 76)
         reword(any(u32(documents_.size())));
-    else if (what < 79 && trade_ == Trade::everything && deletes_)
+    else if (what < 78 && trade_ == Trade::everything)
+        bill_job();
+    else if (what < 81 && trade_ == Trade::everything && deletes_)
         pick(chance(50) ? sales : bills);
     else
         end(any(u32(documents_.size())));

@@ -2,6 +2,7 @@
 #pragma once
 #include <memory>
 #include <random>
+#include <set>
 #include <vector>
 #include "audit.h"
 #include "clerk.h"
@@ -67,6 +68,9 @@ private:
     void ship_order(Clerk& at);
     void fill_customer_line(Clerk& at, size_t desk);
     void fill_sold_line(Clerk& at, u16 line);
+    void fill_counter_line(Clerk& at, u16 line);
+    void fill_counter(Clerk& at);
+    void bill_job();  // what was charged to it becomes a sales order
     void change_sale(Clerk& at);
     void take_sale(Clerk& at, Document& d) const;
     void fill_bill(Clerk& at);
@@ -91,13 +95,14 @@ private:
     void reword(size_t which);
     void end(size_t which);
     void take_new(Clerk& at, size_t desk);
+    std::set<DMA> on_file(int file) const;
     Balances wanted() const;
     void post_sold(Balances& all) const;
 
     const Trade trade_;
     std::mt19937 random_;
     std::vector<std::unique_ptr<Clerk>> clerks_;
-    std::unique_ptr<Clerk> sales_picker_, purchase_picker_;
+    std::unique_ptr<Clerk> sales_picker_, purchase_picker_, job_clerk_;
     std::vector<Document> documents_;
     std::map<DMA, std::string> names_[2], invoices_[2];  // of vendors, of customers
     Balances opening_;
