@@ -280,6 +280,15 @@ static void damaged_records()
     }
     PWS* sound = open_screen("TEST");
     expect(sound, "a sound screen no longer opens");
+
+    // Who can't sign in must read why: a start that fails says so, a session without a screen ends without a word.
+    sqlite3_open((std::string(std::getenv("KAV_OUT")) + "/LIBRARY.APL").c_str(), &db);
+    constexpr const char* no_sign_in = "update record set image = x'' where instr(image, cast('LOGIN' as blob)) > 0";
+    expect(!sqlite3_exec(db, no_sign_in, nullptr, nullptr, nullptr) && sqlite3_changes(db), "there is no sign-in");
+    sqlite3_close(db);
+    const std::string station = fs::read_symlink("/proc/self/exe").parent_path() / "kavren";
+    const int ended = std::system(("'" + station + "'").c_str());
+    expect(WIFEXITED(ended) && WEXITSTATUS(ended) == 1, "a station starts without a sign-in");
 }
 
 static void outside_input() { failures += feed_outside_input(); }

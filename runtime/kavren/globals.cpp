@@ -1,5 +1,6 @@
 // What the process knows before the first screen starts, and what a sign-in adds.
 #include "kavren.h"
+#include "named_records.h"
 #include "rec/company.h"
 #include "rec/one.h"
 #include <ctime>
@@ -87,7 +88,12 @@ static std::string open_all()  // what went wrong
             return "The settings file gives a database the number " + std::string(number) + ".";
         if (!krt_open_database(path, u16(wanted))) return std::string(krt_open_failure().line());
     }
-    return gbl->G_kavlib ? "" : "The settings file names no library database (25).";
+    const u16 library = gbl->G_kavlib;
+    if (!library) return "The settings file names no library database (25).";
+    // Without its sign-in the session would end before anybody could read why.
+    if (Record(rcred(library, record_named(library, rec::dd::k_screen, "LOGIN")))) return "";
+    return "The library " + std::string(ctext(fdget(gbl->G_pathnamesMMD, 1, library)).line()) +
+           " is damaged: its sign-in cannot be read. Call whoever looks after your backups.";
 }
 
 bool open_databases()
