@@ -202,9 +202,11 @@ void LockFile::set_old_log_aside()
     struct stat now, left;
     if (head_->layout != layout || head_->own_inode != own_.inode || file_stands()) return;
     if (stat(company_.c_str(), &now) || stat(log.c_str(), &left)) return;
-    // A station that ended while it wrote the file did not note how it looks since. Writing it takes seconds.
-    const i64 later = now.st_mtim.tv_sec - i64(head_->being_written);
-    if (now.st_ino == head_->inode && later >= 0 && later < 60) return;
+    // A station that ended while it wrote the file did not note how it looks since. Writing takes seconds, and a power
+    // cut may take back the dates of the last half minute: no sign of another file.
+    constexpr i64 same_time = 120;
+    const i64 apart = std::abs(now.st_mtim.tv_sec - i64(head_->being_written));
+    if (now.st_ino == head_->inode && apart < same_time) return;
     const auto came = [](const struct stat& file) { return std::pair(file.st_ctim.tv_sec, file.st_ctim.tv_nsec); };
     // That time is new, too, when the files were given another owner since. Then their dates tell: a log that was in use
     // as late as the former file is that one's.
