@@ -359,10 +359,7 @@ static bool has_other_name(const Posted& m)
     return m.block.entry && rlget(m.block.entry, rec::tj::name, 1) != rlget(nullptr, m.pmt.p_NM, 0);
 }
 
-bool becomes_anothers(const Posted& m, u16 payments)
-{
-    return has_other_name(m) && rllin(m.block.record, payments);
-}
+bool becomes_anothers(const Posted& m, u16 payments) { return has_other_name(m) && rllin(m.block.record, payments); }
 
 // What was credited for it stays with whose it was, too.
 bool leaves_its_payer(const Posted& m, u16 payments)
