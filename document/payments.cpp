@@ -104,6 +104,10 @@ static bool refuses_credits(const Invoice& invoice)
 
 bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited)
 {
+    if (invoice && invoice.is_void() && !m.block.record) {  // since it was chosen
+        message(MSGF_TIMED, "Invoice is void");
+        return true;
+    }
     return invoice && credited > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) &&
            refuses_credits(invoice);
 }
