@@ -4,6 +4,7 @@
 // what was expected, what was there, and where a picture of the screen lies.
 #include "../platform/codepage.h"
 #include "play/books.h"
+#include "play/lists.h"
 #include "play/paper.h"
 #include "play/system.h"
 #include "play/till.h"
@@ -47,6 +48,7 @@ private:
     void expect(std::string_view rest);
     void answer(const std::string& letter);
     void random(std::string_view rest);
+    void lists(std::string_view rest);
     void field(std::string_view rest);
 
     void settle();
@@ -416,6 +418,24 @@ void Day::random(std::string_view rest)
     }
 }
 
+// "lists 20 7": so many reports by chance, designed and run, each compared with the files.
+void Day::lists(std::string_view rest)
+{
+    const int count = std::atoi(std::string(word(rest)).c_str());
+    Lists made(system_->folder(), unsigned(std::atoi(std::string(word(rest)).c_str())));
+    for (const std::string& line : made.whole_files()) play(line);
+    for (int n = 0; n < count; ++n) {
+        const std::vector<std::string> lines = made.next();
+        try {
+            for (const std::string& line : lines) play(line);
+            made.compare();
+        } catch (const Miss&) {
+            for (const std::string& line : lines) std::cerr << line << "\n";
+            throw;
+        }
+    }
+}
+
 void Day::field(std::string_view rest)
 {
     const std::string file(word(rest)), key(word(rest)), slot(word(rest)), wanted(rest);
@@ -508,6 +528,7 @@ void Day::play(const std::string& written)
     if (what == "expect") return expect(rest);
     if (what == "answer") return answer(std::string(rest));
     if (what == "random") return random(rest);
+    if (what == "lists") return lists(rest);
     if (what == "field") return field(rest);
     if (what == "close") return press(319);
     if (what == "quit") {  // the close box of the whole window
