@@ -63,13 +63,16 @@ bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
 
 static i64 number_in(const uchar* text) { return is_blank(text) ? 0 : quantity_in(text); }
 
+static i64 moved_on(MMD* order, const OrderKind& kind, u16 line)
+{
+    return number_in(fdget(order, kind.ordered, line)) - number_in(fdget(order, kind.open, line));
+}
+
 // Lines may stand elsewhere than on file.
 static bool has_moved(MMD* order, const OrderKind& kind, DMA item, i64 quantity)
 {
     for (u16 line = 1; order && line <= fdlin(order, kind.ordered); ++line)
-        if (rlget(order, kind.lists.item, line) == item &&
-            number_in(fdget(order, kind.ordered, line)) - number_in(fdget(order, kind.open, line)) == quantity)
-            return true;
+        if (rlget(order, kind.lists.item, line) == item && moved_on(order, kind, line) == quantity) return true;
     return !quantity;
 }
 
@@ -78,9 +81,13 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     const uchar* const typed = text_of(columns.ordered, line);
     if (is_blank(text_of(columns.open, line)))
         return set_line(columns.open, line, text_in(nullptr, columns.ordered, line).c_str());
-    const i64 now = number_in(typed), left = number_in(text_of(columns.open, line)),
-              moved = number_in(order.pws->G_old_kout) - left;
-    if (left == now && !has_moved(order.block.record, kind, rlget(nullptr, columns.item, line), moved)) return;
+    MMD* const filed = order.block.record;
+    const DMA item = rlget(nullptr, columns.item, line);
+    const i64 now = number_in(typed), left = number_in(text_of(columns.open, line));
+    i64 moved = number_in(order.pws->G_old_kout) - left;
+    if (left == now && !has_moved(filed, kind, item, moved)) return;
+    const bool as_filed = filed && rlget(filed, kind.lists.item, line) == item;
+    if (!left && as_filed) moved = std::max(moved, moved_on(filed, kind, line));  // too few were typed before
     const i64 open = now >= 0 ? std::max<i64>(now - moved, 0) : now - moved;  // more may have come than is wanted now
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
 }
