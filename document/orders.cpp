@@ -1,7 +1,6 @@
 // Goods taken from orders and given back, and whether an order is closed.
 #include "orders.h"
 #include <map>
-#include <numeric>
 #include <set>
 #include "links.h"
 #include "rec/doc.h"
@@ -68,6 +67,27 @@ static i64 moved_on(MMD* order, const OrderKind& kind, u16 line)
     return number_in(fdget(order, kind.ordered, line)) - number_in(fdget(order, kind.open, line));
 }
 
+static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const OrderKind& kind, u16 line)
+{
+    std::array<DMA, 4> links = {rlget(order, kind.lists.item, line)};
+    for (size_t i = 0; i < std::size(kind.lists.parts); ++i) links[i + 1] = rlget(order, kind.lists.parts[i], line);
+    return {links, links[0] ? "" : text_in(order, kind.description, line)};
+}
+
+static u16 ordered_lines(MMD* order, const OrderKind& kind)
+{
+    return std::max(fdlin(order, kind.open), rllin(order, kind.lists.item));
+}
+
+// What came beyond the order is known of a line only where no other one has the same goods.
+static i64 all_moved(MMD* order, const OrderKind& kind, u16 line)
+{
+    const auto goods = ordered_on(order, kind, line);
+    for (u16 other = 1; other <= ordered_lines(order, kind); ++other)
+        if (other != line && ordered_on(order, kind, other) == goods) return moved_on(order, kind, line);
+    return moved_on(order, kind, line) + number_in(fdget(order, kind.beyond, line));
+}
+
 // Lines may stand elsewhere than on file.
 static bool has_moved(MMD* order, const OrderKind& kind, DMA item, i64 quantity)
 {
@@ -87,8 +107,8 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     i64 moved = number_in(order.pws->G_old_kout) - left;
     if (left == now && !has_moved(filed, kind, item, moved)) return;
     const bool as_filed = filed && rlget(filed, kind.lists.item, line) == item;
-    if (!left && as_filed) moved = std::max(moved, moved_on(filed, kind, line));  // too few were typed before
-    const i64 open = now >= 0 ? std::max<i64>(now - moved, 0) : now - moved;  // more may have come than is wanted now
+    if (!left && as_filed) moved = std::max(moved, all_moved(filed, kind, line));  // more came than was ordered
+    const i64 open = now >= 0 ? std::max<i64>(now - moved, 0) : now - moved;
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
 }
 
@@ -118,39 +138,29 @@ static void put_flag(MMD* order, u16 flag, bool on)
     fixput<u16>(order, rec::po::status, u16(others | (on ? flag : 0)));
 }
 
-static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const OrderKind& kind, u16 line)
-{
-    std::array<DMA, 4> links = {rlget(order, kind.lists.item, line)};
-    for (size_t i = 0; i < std::size(kind.lists.parts); ++i) links[i + 1] = rlget(order, kind.lists.parts[i], line);
-    return {links, links[0] ? "" : text_in(order, kind.description, line)};
-}
-
-static u16 ordered_lines(MMD* order, const OrderKind& kind)
-{
-    return std::max(fdlin(order, kind.open), rllin(order, kind.lists.item));
-}
-
 void DrawnState::take(MMD* order, const OrderKind& kind)
 {
     was_complete_ = is_complete(order, kind);
     for (u16 line = 1; line <= std::max(ordered_lines(order, kind), fdlin(order, kind.beyond)); ++line)
-        quantities_[ordered_on(order, kind, line)].push_back(number_in(fdget(order, kind.beyond, line)));
+        quantities_[ordered_on(order, kind, line)].push_back(
+            {moved_on(order, kind, line), number_in(fdget(order, kind.beyond, line))});
 }
 
-// Each line of the same goods keeps its own. That of lines which are gone stands on the last one.
+// Each line of the same goods keeps its own. That of lines which are gone stands on the last one. Where there is only one,
+// another quantity may make more or less of it come beyond the order.
 void DrawnState::put(MMD* order, const OrderKind& kind)
 {
     fdput(order, kind.beyond, 0, "");
     std::map<Ordered, std::vector<u16>> lines;
     for (u16 line = 1; line <= ordered_lines(order, kind); ++line) lines[ordered_on(order, kind, line)].push_back(line);
     for (const auto& [goods, own] : lines) {
-        const std::vector<i64>& all = quantities_[goods];
-        for (size_t i = 0; i < own.size(); ++i) {
-            const auto first = all.begin() + std::min(i, all.size());
-            const auto last = i + 1 < own.size() && first != all.end() ? first + 1 : all.end();
-            if (const i64 quantity = std::accumulate(first, last, i64(0)))
-                fdput(order, kind.beyond, own[i], quantity_text(quantity).c_str());
-        }
+        const std::vector<Moved>& all = quantities_[goods];
+        std::vector<i64> beyond(own.size());
+        for (size_t i = 0; i < all.size(); ++i) beyond[std::min(i, own.size() - 1)] += all[i].beyond;
+        if (own.size() == 1 && all.size() == 1)
+            beyond[0] = std::max<i64>(beyond[0] + all[0].within - moved_on(order, kind, own[0]), 0);
+        for (size_t i = 0; i < own.size(); ++i)
+            if (beyond[i]) fdput(order, kind.beyond, own[i], quantity_text(beyond[i]).c_str());
     }
     quantities_.clear();
 

@@ -86,7 +86,10 @@ public:
 
 private:
     using Ordered = std::pair<std::array<DMA, 4>, std::string>;  // item and its parts, or words
-    std::map<Ordered, std::vector<i64>> quantities_;             // of their lines
+    struct Moved {
+        i64 within, beyond;
+    };
+    std::map<Ordered, std::vector<Moved>> quantities_;  // of their lines
     bool was_complete_ = false;
 };
 
