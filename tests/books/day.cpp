@@ -63,9 +63,12 @@ Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_ba
             const bool layaway = desk == receipts && status & rec::si::f_layaway;
             if (layaway) {
                 const Record entry(rcred(company, rlget(invoice, 1, 1)));
-                const auto amount = [&](u16 line) { return s8btd(fdget(entry, rec::tj::amount, line)); };
-                put_by_[at] = {rlget(entry, rec::tj::name, 1), rlget(entry, rec::tj::account, 1),
-                               rlget(entry, rec::tj::account, 2), -amount(1), amount(3)};
+                const auto at_line = [&](int field) { return u16(sbtos(fdget(invoice, field, 1))); };
+                const auto amount = [&](u16 line) { return line ? s8btd(fdget(entry, rec::tj::amount, line)) : 0; };
+                const u16 income = at_line(rec::si::income_line), total = at_line(rec::si::total_line);
+                put_by_[at] = {rlget(entry, rec::tj::name, 1), rlget(entry, rec::tj::account, income),
+                               rlget(entry, rec::tj::account, total), -amount(income),
+                               amount(at_line(rec::si::cash_line))};
             }
             if (!(status & rec::doc::f_void) && layaway == (trade == Trade::layaways))
                 invoices_[desk][at] = line_of(invoice, number);
