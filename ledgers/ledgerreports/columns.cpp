@@ -362,8 +362,8 @@ private:
 // A column without conditions needs no journal: the balances of both days are kept.
 bool follows_from_balances(const finance_struct& fs, u32 column)
 {
-    return !fs.company_list && !fs.pc_list_count && !fs.pc_breakdown && !fs.percent_form && !fs.detail_marks &&
-           !fs.digit_marks && !fs.column_accounts[column] && !(fs.form_flags & FORM_MARKED_ONLY) &&
+    return !fs.pc_list_count && !fs.pc_breakdown && !fs.percent_form && !fs.detail_marks && !fs.digit_marks &&
+           !fs.column_accounts[column] && !(fs.form_flags & FORM_MARKED_ONLY) &&
            !is_flag(fdget(nullptr, leave_out_answer, 1), 'Y');
 }
 
@@ -380,8 +380,8 @@ u8 kinds_in(ctext digits)
 void fill_columns(finance_struct& fs)
 {
     chain_rows(fs);
-    const auto posted_until = [&](DMA account, i32 day) {
-        return day < 0 ? 0 : krt_balance_on(fs.database, account, u16(day));
+    const auto posted_until = [](u16 database, DMA account, i32 day) {
+        return day < 0 ? 0 : krt_balance_on(database, account, u16(day));
     };
     for (u16 c = 0; c < fs.column_count && !fs.broken_off; ++c) {
         if (!fs.column_map[c]) continue;
@@ -396,10 +396,16 @@ void fill_columns(finance_struct& fs)
         } else if (!follows_from_balances(fs, column)) {
             accumulate_column(fs, column, from, to);
         } else if (from <= to) {
-            for (u32 at = 0; at < cells.size(); ++at)
-                if (const statement_row& row = rows_of(fs)[at];
-                    row.account && (is_period || !(row.flags & (ROW_BARE | ROW_RULED))))
-                    cells[at].cents = posted_until(row.account, to) - posted_until(row.account, from - 1);
+            for (const u16 company : companies_of_column(fs, column)) {
+                const u16 database = open_company(fs, company);
+                for (u32 at = 0; database && at < cells.size(); ++at) {
+                    const statement_row& row = rows_of(fs)[at];
+                    if (!row.account || (fs.company_list && row.company != company)) continue;
+                    if (is_period || !(row.flags & (ROW_BARE | ROW_RULED)))
+                        cells[at].cents =
+                            posted_until(database, row.account, to) - posted_until(database, row.account, from - 1);
+                }
+            }
         }
     }
 }
