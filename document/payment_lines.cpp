@@ -382,6 +382,7 @@ double terms_discount(const Posted& m, const Invoice& invoice)
     // What a memo takes off an invoice that is still to be paid takes no more discount than that does.
     const Invoice corrected =
         invoice.is_memo() ? read_invoice(m.dbcur, rlget(invoice.record, u16(invoice.memos()), 1)) : Invoice();
+    if (!corrected && invoice.flags() & rec::doc::f_credit_memo) return 0;  // given as it stands, for no invoice
     const bool is_open = corrected && !corrected.is_void() && !(corrected.flags() & rec::doc::f_paid);
     const Invoice& agreed = is_open ? corrected : invoice;
     uchar text[101], date[10];
