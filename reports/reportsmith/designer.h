@@ -5,9 +5,11 @@
 struct Designer {
     std::string path, text_on_file;  // of the report as this form last saw it on the disk
     bool is_started = false, has_changed = false, is_from_file = false;
+    bool began_here = false;                // not taken from a file, though it may have been kept since
     std::vector<std::string> files;         // reports in the folder, by name
     size_t position = 0;                    // of the shown one, from 1; 0 = none
     std::string kept_text;                  // that clearing leaves
+    std::string right;                      // that was put in where the user had left it out
     size_t copied = 0;                      // subtotal to paste
     u32 column_offset = 0, row_offset = 0;  // of the page's picture
     u16 w1 = 0, w2 = 0;                     // where that stands

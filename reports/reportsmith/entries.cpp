@@ -20,6 +20,8 @@ void show_mode(const char* mode) { show_lines(rgp_mode, mode); }
 void begin_anew()
 {
     Designer& form = designer();
+    form.right.clear();
+    form.began_here = true;
     unhelp();
     show_lines(rgp_fixed_text, form.kept_text);
     show_lines(rgp_today, today());
@@ -67,6 +69,8 @@ bool show_file(const std::string& name)
     Designer& form = designer();
     form.path = path;
     form.text_on_file = text;
+    form.right.clear();
+    form.began_here = false;
     form.is_from_file = true;
     form.has_changed = false;
     krt_pws()->G_control &= ~GC_CHANGED;
@@ -327,8 +331,11 @@ void file()
     pws->G_control |= GC_STAY;
     const u16 db = get_thread_dbcur();
     Written made = written_report(db, report);
-    if (!designer().is_from_file && report.at(rgp_which_module).empty() && !made.right.empty()) {
+    const std::string right = report.at(rgp_which_module);
+    const bool is_open = right.empty() ? designer().began_here : right == designer().right;
+    if (is_open && !made.right.empty() && made.right != right) {
         report.put(rgp_which_module, 1, made.right);  // who may not see a file runs no new list of it either
+        designer().right = made.right;
         show_lines(rgp_which_module, made.right);
         made = written_report(db, report);
     }
