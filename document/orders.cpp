@@ -168,7 +168,7 @@ void DrawnState::put(MMD* order, const OrderKind& kind)
     for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line)
         has_goods |= number_in(fdget(order, kind.ordered, line)) != 0;
     const bool complete = is_complete(order, kind);
-    if (is_standing(order, kind) || !has_goods || !(complete || was_complete_)) return;
+    if (is_standing(order, kind) || !(complete ? has_goods : was_complete_)) return;
     put_flag(order, rec::po::f_closed, complete);
     if (complete) put_flag(order, kind.is_backordered, false);
 }
