@@ -84,14 +84,15 @@ void Ticket::double_line()
     add_up();
 }
 
-// With a burden an hour costs the same whatever is paid for it, but for the premium of overtime; without one the job
-// costs what is paid.
+// With a burden an hour costs the same whatever is paid for it, but for the premium of overtime; without one, and without
+// hours, the job costs what is paid.
 void Ticket::value(u16 line)
 {
     const Work one = work(line);
     const Wages paid = wages();
     const i64 base = share(one.rate, 10, one.factor());
-    const i64 cost = paid.burdened ? share(one.hours, one.rate - base + paid.burdened, ONE * scale()) : wage(one);
+    const i64 cost =
+        paid.burdened && one.hours ? share(one.hours, one.rate - base + paid.burdened, ONE * scale()) : wage(one);
     i64 billed_at = paid.billed_at;
     const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, line), gbl->invfile[dbcur]));
     if (category && !billed_at) billed_at = share(s8btd(fdget(category, rec::inv::price, 1)), 1, 100);
