@@ -1,5 +1,5 @@
 // The books agree, whatever happens: "books steps COUNT SEED [aloud|each]", "books layaways COUNT SEED [aloud|each]",
-// "books corners", "books beginning", "books kill TIMES SEED", "books clerks HOW_MANY". The real programs run without
+// "books flowers COUNT SEED [aloud|each]", "books corners", "books beginning", "books kill TIMES SEED", "books clerks HOW_MANY". The real programs run without
 // windows on a company of their own; the exit code tells whether all held.
 #include <csignal>
 #include <filesystem>
@@ -56,7 +56,7 @@ static void open_company(const fs::path& file)
     set_thread_dbcur(company);
 }
 
-// A hammer and two pounds of nails, put together when they are asked for.
+// A hammer and two pounds of nails, or an orchid with two roses, put together when they are asked for.
 static void add_kit()
 {
     const auto item = [](const char* number) { return find_text(1, gbl->invix1[1], number); };
@@ -66,8 +66,8 @@ static void add_kit()
     fixput<u16>(kit, rec::inv::flags, rec::inv::f_no_stock);
     fdput(kit, rec::inv::part_quantity, 1, "10000");
     fdput(kit, rec::inv::part_quantity, 2, "20000");
-    rlput(kit, rec::inv::part, 1, item("HAMMER"));
-    rlput(kit, rec::inv::part, 2, item("NAILS"));
+    rlput(kit, rec::inv::part, 1, item("HAMMER") ? item("HAMMER") : item("ORCHID"));
+    rlput(kit, rec::inv::part, 2, item("NAILS") ? item("NAILS") : item("ROSE"));
     rlput(kit, rec::inv::accounts, 1, account_numbered("1300"));
     rcwrtd(0, kit.release());
     krt_commit();
@@ -155,7 +155,7 @@ static fs::path make_company(const std::string& names = "standard")
     fs::create_directories(folder);
     if (std::system(("'" + (build / "builder").string() + "' '" + folder.string() + "' " + names).c_str()))
         std::exit(3);
-    return folder / "STANDARD.APL";
+    return folder / (names == "floral" ? "FLORAL.APL" : "STANDARD.APL");
 }
 
 // Programs never delete what is there once.
@@ -181,7 +181,7 @@ static size_t documents_on_file()
 static int steps(Day::Trade trade, u32 count, u32 seed, const std::string& how)
 {
     const bool aloud = how == "aloud", each = how == "each";  // else every hundred steps are looked at together
-    open_company(make_company());
+    open_company(make_company(trade == Day::Trade::flowers ? "floral" : "standard"));
     trade == Day::Trade::layaways ? add_layaways() : add_invoices();
     const Audit audit;
     Day day(seed, trade);
@@ -330,6 +330,7 @@ int main(int argc, char** argv)
     int failed = 2;
     if (trial == "steps") failed = steps(Day::Trade::everything, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, argc > 4 ? argv[4] : "");
+    if (trial == "flowers") failed = steps(Day::Trade::flowers, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "corners") {
         open_company(make_company());
         const Audit audit;

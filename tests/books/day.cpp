@@ -42,10 +42,19 @@ constexpr bool is_invoice(size_t desk) { return desk == sales || desk == counter
 constexpr bool for_customers(size_t desk) { return desk == sold || desk == quotes; }
 constexpr bool is_order(size_t desk) { return desk == orders || for_customers(desk); }  // moves nothing
 
-Day::Day(u32 seed, Trade trade) : trade_(trade), random_(seed), opening_(read_balances())
+const Day::Shop Day::hardware = {{"HAMMER", "SAW.EAST", "PAINT.L7.WEST", "NAILS", "BOLTS", "DRILL.S1", "BOXED"},
+                                 "TOOLKIT",
+                                 "+J100"},
+                Day::florist = {{"ROSE", "TULIP.T1", "RIBBON", "VASE.V1", "CYMRED", "ORCHID", "BOXED"}, "BOUQUET", ""};
+
+Day::Day(u32 seed, Trade trade)
+    : trade_(trade), shop_(trade == Trade::flowers ? florist : hardware), random_(seed), opening_(read_balances())
 {
     const u16 company = get_thread_dbcur();
-    for (const auto& desk : desks) clerks_.push_back(std::make_unique<Clerk>(desk.program, desk.screen));
+    for (const auto& desk : desks) {
+        const bool at_florist = trade == Trade::flowers && &desk == &desks[orders];
+        clerks_.push_back(std::make_unique<Clerk>(at_florist ? "bloombuy" : desk.program, desk.screen));
+    }
     sales_picker_ = std::make_unique<Clerk>("salespick", "SALESPICK");
     purchase_picker_ = std::make_unique<Clerk>("buypick", "BUYPICK");
     job_clerk_ = std::make_unique<Clerk>("job", "JOB");
@@ -162,7 +171,7 @@ void Day::fill_payment_line(Clerk& at, size_t desk, u16 line)
     if (chance(15)) at.type("DP", line, std::to_string(any(5) * 10000), "amount");
     if (chance(15)) at.type("DA", line, std::to_string(any(300)), "amount");
     if (chance(10)) at.type("NA", line, std::to_string(any(20000)), "amount");
-    if (trade_ == Trade::everything && chance(10))
+    if (trade_ != Trade::layaways && chance(10))
         at.type("IA", line, chance(50) ? "6000.20" : desk == checks ? "2000" : "1200", "account");
 }
 
@@ -193,24 +202,22 @@ void Day::change_payment(Clerk& at, size_t desk)
     }
 }
 
-static const std::vector<std::string> items = {"HAMMER", "SAW.EAST", "PAINT.L7.WEST", "NAILS",
-                                               "BOLTS",  "DRILL.S1", "BOXED"};
-
 // Goods that come in, or on the stock screens are issued.
 void Day::fill_item(Clerk& at, size_t desk, u16 line)
 {
     const char* const quantity = desk > journal && chance(50) ? "QO" : "QU";
     at.type(quantity, line, std::to_string((1 + any(9)) * 10000), desk >= journal ? "amount" : nullptr);
-    at.type("IN", line, one_of(items), desk >= journal ? "inventory" : "inv");
+    at.type("IN", line, one_of(shop_.items), desk >= journal ? "inventory" : "inv");
 }
 
 // What is ordered, and perhaps for which job.
 void Day::fill_order_line(Clerk& at, u16 line)
 {
-    static const std::vector<std::string> accounts = {"1300", "6000.20", "1300+J100", "6000+J101"};
+    const std::vector<std::string> accounts = {"1300", "6000.20", std::string("1300") + shop_.job,
+                                               std::string("6000") + shop_.job};
     at.type("QO", line, std::to_string(any(30)), "quantity");
     if (chance(80))
-        at.type("IN", line, one_of(items), "inventory");
+        at.type("IN", line, one_of(shop_.items), "inventory");
     else
         at.type("DS", line, "Work", "quantity");
     if (chance(50)) at.type("UC", line, std::to_string(any(200000)), "quantity");
@@ -240,7 +247,7 @@ void Day::fill_sold_line(Clerk& at, u16 line)
 {
     at.type("QO", line, std::to_string(1 + any(9)), "quantity");
     if (chance(85))
-        at.type("IN", line, chance(20) ? "TOOLKIT" : one_of(items), "inventory");
+        at.type("IN", line, chance(20) ? shop_.kit : one_of(shop_.items), "inventory");
     else
         at.type("DS", line, "Work", "quantity");
     if (chance(20)) at.type("QS", line, std::to_string(any(5)), "quantity");
@@ -256,7 +263,7 @@ void Day::fill_customer_line(Clerk& at, size_t desk)
     while (!at.text("DS", line).empty()) ++line;
     if (line > 1 && chance(30)) line = u16(1 + any(line - 1u));
     if (chance(85))
-        at.type("IN", line, chance(20) ? "TOOLKIT" : one_of(items), "inventory");
+        at.type("IN", line, chance(20) ? shop_.kit : one_of(shop_.items), "inventory");
     else
         at.type("DS", line, "Work", "quantity");
     at.type("QO", line, std::to_string(1 + any(30)), "quantity");
@@ -292,7 +299,7 @@ void Day::fill_sale(Clerk& at)
 // Scanned once or several times, and perhaps something off it.
 void Day::fill_counter_line(Clerk& at, u16 line)
 {
-    at.type("IN", line, chance(15) ? "TOOLKIT" : one_of(items), "inventory");
+    at.type("IN", line, chance(15) ? shop_.kit : one_of(shop_.items), "inventory");
     if (chance(40)) at.type("QS", line, (chance(10) ? "-" : "") + std::to_string(1 + any(9)), "quantity");
     if (chance(20)) at.type("DP", line, std::to_string(any(3000)), "quantity");
     if (chance(10)) at.type("UP", line, std::to_string(any(300000)), "quantity");
@@ -316,7 +323,7 @@ void Day::fill_bill_line(Clerk& at, u16 line)
 {
     at.type("QO", line, std::to_string(1 + any(9)), "quantity");
     if (chance(80))
-        at.type("IN", line, one_of(items), "inventory");
+        at.type("IN", line, one_of(shop_.items), "inventory");
     else
         at.type("DS", line, "Work", "quantity");
     if (chance(40)) at.type("QR", line, std::to_string(any(6)), "quantity");
@@ -808,6 +815,14 @@ void Day::end(size_t which)
         d.is_void = answers.ending == 'V';
 }
 
+size_t Day::any_desk()
+{
+    if (trade_ == Trade::layaways) return receipts;
+    size_t desk = any(u32(std::size(desks)));
+    while (trade_ == Trade::flowers && (desk == jobs || desk == tickets)) desk = any(u32(std::size(desks)));
+    return desk;
+}
+
 void Day::step()
 {
     // Others wait for what was refused: nobody keeps it.
@@ -817,7 +832,7 @@ void Day::step()
     answers.says_yes = [this] { return !chance(5); };
     const u32 what = any(100);
     if (documents_.empty() || what < 35)
-        file_new(trade_ == Trade::layaways ? receipts : any(u32(std::size(desks))));
+        file_new(any_desk());
     else if (what < 65)
         change(any(u32(documents_.size())));
     else if (what < 70)
@@ -826,7 +841,7 @@ void Day::step()
         reword(any(u32(documents_.size())));
     else if (what < 78 && trade_ == Trade::everything)
         bill_job();
-    else if (what < 81 && trade_ == Trade::everything && deletes_)
+    else if (what < 81 && trade_ != Trade::layaways && deletes_)
         pick(chance(50) ? sales : bills);
     else
         end(any(u32(documents_.size())));

@@ -10,7 +10,7 @@
 class Day
 {
 public:
-    enum class Trade { everything, layaways };
+    enum class Trade { everything, layaways, flowers };
     explicit Day(u32 seed, Trade trade = Trade::everything);
     void step();  // one document filed, changed, voided, unvoided or deleted; or the clerk thinks better of it
     // Goes on with what others have filed, and deletes nothing: every number that was given stays on file.
@@ -50,6 +50,12 @@ private:
         i64 total, deposit;
     };
 
+    struct Shop {
+        std::vector<std::string> items;
+        const char *kit, *job;
+    };
+    static const Shop hardware, florist;
+
     u32 any(u32 below) { return u32(random_() % below); }
     bool chance(u32 percent) { return any(100) < percent; }
     template <class T>
@@ -87,6 +93,7 @@ private:
     static std::string list(const Document& d);
     static Document filed_as(size_t desk, MMD* record);
     Document on_screen(Clerk& at, size_t desk) const;
+    size_t any_desk();
     void file_new(size_t desk);
     void copy(size_t which);
     void pick(size_t desk);  // all orders that are open become invoices
@@ -100,6 +107,7 @@ private:
     void post_sold(Balances& all) const;
 
     const Trade trade_;
+    const Shop& shop_;
     std::mt19937 random_;
     std::vector<std::unique_ptr<Clerk>> clerks_;
     std::unique_ptr<Clerk> sales_picker_, purchase_picker_, job_clerk_;

@@ -20,16 +20,15 @@ static std::string id_of(DMA name) { return line_of(Record(rcred(0, name)), rec:
 
 void Day::fill_memo_line(Clerk& at, bool vendors)
 {
-    static const std::vector<std::string> items = {"HAMMER", "SAW.EAST", "PAINT.L7.WEST", "NAILS", "DRILL.S1", "BOXED"};
     const u16 line = chance(25) ? u16(1 + any(3)) : free_line(at, {"QA", "IN", "DS", "AM"});
     if (chance(80)) at.type("QA", line, std::to_string(1 + any(9)) + (chance(20) ? ".5" : ""), "quantity");
     if (chance(70))
-        at.type("IN", line, !vendors && chance(15) ? "TOOLKIT" : one_of(items), "inventory");
+        at.type("IN", line, !vendors && chance(15) ? shop_.kit : one_of(shop_.items), "inventory");
     else
         at.type("DS", line, "Late", nullptr);
     if (chance(30)) at.type(vendors ? "UC" : "UP", line, std::to_string(any(300000)), "quantity");
     if (chance(50)) at.type("AM", line, std::to_string(any(30000)), "quantity");
-    if (chance(10)) at.type("AC", line, vendors ? "6000.20" : "4000.20+J100", "account");
+    if (chance(10)) at.type("AC", line, vendors ? "6000.20" : std::string("4000.20") + shop_.job, "account");
 }
 
 void Day::fill_memo(Clerk& at, bool vendors)
