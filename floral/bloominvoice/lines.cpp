@@ -108,12 +108,17 @@ void Invoice::show_cost()
 
 void Invoice::show_total() { show_totals(false); }
 
-// What others have paid is not paid a second time now.
+// What others have paid is not paid a second time now. Where they paid too much, what was given at once stays all the
+// same: a corrected word takes nothing out of the drawer.
 i64 Invoice::still_open() const
 {
     const i64 total = cents_at(p_.p_GT, 0);
     if (own_.paid_typed) return total;
-    return std::clamp(total - own_.paid, std::min<i64>(total, 0), std::max<i64>(total, 0));
+    const bool is_typed = on_screen(p_.p_TE) && own_.typed_on[p_.p_TE];
+    const i64 given =
+        own_.record && !is_typed ? sign() * posted_amount({own_.record, own_.entry}, rec::si::cash_line, 1) : 0;
+    return total < 0 ? std::max(total, std::min({total - own_.paid, given, i64(0)}))
+                     : std::min(total, std::max({total - own_.paid, given, i64(0)}));
 }
 
 void Invoice::show_totals(bool tax_typed)
