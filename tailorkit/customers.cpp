@@ -4,6 +4,7 @@
 #include "../document/named.h"
 #include "rec/inv.h"
 #include "rec/name.h"
+#include "rec/screen.h"
 
 using namespace document;
 
@@ -14,13 +15,20 @@ constexpr struct {
     int field;
     u16 prompt;
 } further[] = {{32, 107}, {33, 108}, {35, 109}, {36, 110}, {34, 117}, {37, 111}, {38, 112}, {39, 116}};
-constexpr u16 category_items = 12;  // relation
+constexpr u16 category_items = 12;   // relation
+constexpr int category_levels = 15;  // what he pays for each of them
 constexpr u16 p_category = 33, p_drill_down = 50, p_special_customer = 88, p_special_name = 89;
 
 static MMD* customer_on_screen()
 {
     const PWS* const pws = krt_pws();
     return pws->ars ? reinterpret_cast<const named_static*>(pws->ars)->role : nullptr;
+}
+
+static bool has_categories()
+{
+    MMD* const screen = krt_pws()->screenMMD;
+    return screen && !cmpb(fdget(screen, rec::screen::label, p_category), "CA");
 }
 
 static Record item_at(DMA address)
@@ -41,15 +49,37 @@ void display_tornel()
     }
 }
 
+// Other screens of customers have no such list, and leave his alone. Each category keeps its level when one above it is
+// taken out.
+static void put_categories(MMD* customer)
+{
+    const u16 lines = fdlin(nullptr, p_category);
+    if (!lines && !has_categories()) return;
+    std::vector<DMA> before, now;
+    for (u16 line = 1; line <= rllin(customer, category_items); ++line)
+        before.push_back(rlget(customer, category_items, line));
+    for (u16 line = 1; line <= lines; ++line)
+        if (const DMA category = rlget(nullptr, p_category, line); category && !is_blank(text_of(p_category, line)))
+            now.push_back(category);
+    empty_relation(customer, category_items);
+    for (u16 line = 1; line <= now.size(); ++line) rlput(customer, category_items, line, now[line - 1u]);
+    if (before.size() <= now.size() && std::equal(before.begin(), before.end(), now.begin())) return;
+    std::map<DMA, std::string> levels;
+    for (u16 line = 1; line <= before.size(); ++line)
+        levels[before[line - 1u]] = text_in(customer, category_levels, line);
+    fdput(customer, category_levels, 0, "");
+    for (u16 line = 1; line <= now.size(); ++line)
+        if (const std::string& level = levels[now[line - 1u]]; !level.empty())
+            fdput(customer, category_levels, line, level.c_str());
+}
+
 void bldar_tornel()
 {
     MMD* const customer = customer_on_screen();
     if (!customer) return;
     for (const auto& [field, prompt] : further)
         if (const uchar* text = fdget(nullptr, prompt, 0); *text) fdput(customer, field, 0, text);
-    for (u16 line = 1; line <= fdlin(nullptr, p_category); ++line)
-        if (!is_blank(text_of(p_category, line)))
-            rlput(customer, category_items, line, rlget(nullptr, p_category, line));
+    put_categories(customer);
 }
 
 // ---- Categories are items whose numbers begin with that word

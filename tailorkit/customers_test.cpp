@@ -53,3 +53,20 @@ TEST_F(TornelCustomer, AnEmptiedPromptKeepsWhatIsOnFile)
     EXPECT_EQ(document::text_in(customer.role, 33), "Tuesdays");
     EXPECT_EQ(rlget(customer.role, 12, 1), bulbs);
 }
+
+TEST_F(TornelCustomer, WhatIsLeftOfHisCategoriesKeepsItsLevel)
+{
+    MMD* item = rcalc(db, rec::inv::file);
+    fdput(item, rec::inv::number, 1, "CATEGORYFALL");
+    const DMA fall = rcwrtd(db, item);
+    krt_commit();
+    rlput(customer.role, 12, 1, bulbs);
+    rlput(customer.role, 12, 2, fall);
+    fdput(customer.role, 15, 1, "A");
+    fdput(customer.role, 15, 2, "B");
+    document::set_link(33, 1, "CATEGORYFALL", fall);
+    tailorkit::bldar_tornel();
+    EXPECT_EQ(rllin(customer.role, 12), 1);
+    EXPECT_EQ(rlget(customer.role, 12, 1), fall);
+    EXPECT_EQ(document::text_in(customer.role, 15), "B");
+}
