@@ -92,7 +92,7 @@ i64 pieces_in_stock(MMD* item)
     return pieces;
 }
 
-Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item)
+Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item, ctext listed)
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin, dbcur = get_thread_dbcur();
     const auto put_links = [&](const std::array<DMA, 4>& links) {
@@ -101,6 +101,10 @@ Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& 
     std::array<DMA, 4> before{};
     for (u16 i = 0; i <= prompts_behind; ++i) before[i] = rlget(nullptr, u16(column + i), line);
     const Record stood(only_looks(pws) ? rcredf(dbcur, before[0], gbl->invfile[dbcur]) : nullptr);
+    if (listed.given() && only_looks(pws)) {
+        cpn(listed, pws->G_kout, 2049);
+        pws->l_flag |= ED_TOUCHED;  // as if it had been typed
+    }
     take_star(pws);
     {
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);

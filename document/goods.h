@@ -43,8 +43,8 @@ struct GoodsSlots {
 };
 
 // The item typed under the cursor, and its links: its own and those of the parts that have a prompt behind it. Who only
-// looked at the list finds everything as it was.
-Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item);
+// looked at the list finds everything as it was. A "*" alone lists the items that "listed" finds, else all.
+Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item, ctext listed = nullptr);
 // The same for programs that go on only with another item. Empty: none.
 Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods);
 Goods linked_goods(u16 prompt, u16 line, u16 prompts_behind = 3);  // as they were entered there

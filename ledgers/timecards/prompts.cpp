@@ -188,10 +188,10 @@ void Ticket::enter_category()
     const u16 line = pws->G_fldlin;
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const bool lists = pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR;
-    if (lists && !pws->G_kout[0]) cpn("LABOR", pws->G_kout, 2049);
     Goods goods;
     Record category;
-    const Entry entry = enter_item(pws, lists ? LK_EMPTY_OK : LK_EMPTY_OK | LK_NO_LIST | LK_NO_BOX, 0, goods, category);
+    const u32 rules = lists ? LK_EMPTY_OK : LK_EMPTY_OK | LK_NO_LIST | LK_NO_BOX;
+    const Entry entry = enter_item(pws, rules, 0, goods, category, "LABOR");
     if (entry == Entry::only_looked) return;
     if (category && !(fixget<u16>(category, rec::inv::flags) & f_labour)) {
         message(MSGF_TIMED, "Category must have type of LABOR");
