@@ -165,6 +165,13 @@ void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
     set_account(columns_.account, line, account);
 }
 
+// What was proposed for a line without goods is an expense, and theirs is where the stock stands.
+bool BoughtLines::is_chosen_account(u16 line) const
+{
+    const GL stands = account_at(columns_.account, line);
+    return line == m_.block.own_account || stands.gl != usual_.gl || stands.job != usual_.job;
+}
+
 void BoughtLines::go_on_from_item(MMD* item, u16 line)
 {
     PWS* const pws = m_.pws;
@@ -194,7 +201,7 @@ void BoughtLines::enter_item()
     const bool is_other = goods.item != before;
     if (is_other)
         for (const u16 column : {columns_.words, columns_.cost, columns_.amount}) set_line(column, line, "");
-    if (is_other && before) set_account(columns_.account, line, {});  // that of the item before
+    if (is_other && (before || !is_chosen_account(line))) set_account(columns_.account, line, {});
     if (item) {
         DMA parts[] = {goods.serial, goods.lot, goods.place};
         set_line(columns_.item, line, item_text(m_.dbcur, item, parts).c_str());

@@ -36,6 +36,7 @@ protected:
     virtual i64 counted(u16 line) const { return quantity_in(text_of(columns_.quantity, line)); }  // by the amount
     virtual void typed(u16, u16) {}                    // on a column of the line, before its amount follows
     virtual bool is_ordered() const { return false; }  // and nobody knows yet which serial numbers will come
+    virtual bool is_chosen_account(u16 line) const;    // by the clerk, so that it stays when the line gets an item
 
     void show_amount(u16 line);
     void take_ordered_lines(MMD* order);  // what is still to come, while there are none here

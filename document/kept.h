@@ -224,6 +224,7 @@ struct kept_static {
     u32 number_time;            // when the next number was last looked up
     u16 searching;              // keys were just set: the next walk begins at the start
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
+    u16 own_account;            // line whose account the user has typed last
     uchar header[100], dateS[10];
     uchar date_shown[10];  // dateS when the screen was emptied
     HotPrint hot_print;

@@ -113,6 +113,7 @@ void empty_screen(Kept& m)
     unhelp();
     rcclr(nullptr);
     block.typed_on.reset();
+    block.own_account = 0;
     if (block.screen_date != gbl->G_sys_date) {
         block.screen_date = gbl->G_sys_date;
         stodt2000(block.screen_date, block.dateS);

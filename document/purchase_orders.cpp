@@ -305,9 +305,10 @@ void PurchaseOrder::enter_account()
         return go_to(pws, column, line);
     }
     put_account(column, line, account);
-    if (!of_total)
+    if (!of_total) {
         own_.expense = account;
-    else if (!(own_.terms.terms_flags & TERMS_CARD))
+        own_.own_account = line;
+    } else if (!(own_.terms.terms_flags & TERMS_CARD))
         own_.owed.of(own_.terms) = account;
 }
 

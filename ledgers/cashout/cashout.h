@@ -29,7 +29,6 @@ struct cashout_static : document::posted_static {
     u16 is_AP;         // the payee is a vendor
     u16 check_series;  // of the bank account; 0 = accounts without one
     u16 allow_si;      // customers' documents are listed, too
-    u16 own_account;   // line whose account the clerk has typed last
 };
 
 namespace cashout

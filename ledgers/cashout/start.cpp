@@ -53,7 +53,6 @@ void Check::put_defaults()
 {
     cashout_static& b = *started();
     b.recurDMA = 0;
-    b.own_account = 0;
     take_vendor(b, nullptr);
     b.cash_shown = b.glcash;
     set_account(b.pmt.p_CC, 0, b.glcash);

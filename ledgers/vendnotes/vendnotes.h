@@ -39,6 +39,7 @@ private:
     void copy_rest(const Filed& invoice, u16 last) override;
     document::Goods goods_at(u16 line) const override;
     i64 cost_on(const Filed& filed, u16 line) const override;
+    bool is_chosen_account(u16) const override { return false; }  // it came with the line of the credited invoice
 };
 
 vendnotes_static* started();  // null until the screen has started

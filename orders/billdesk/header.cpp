@@ -111,6 +111,7 @@ void Bill::enter_account()
         return go_to(pws, column, line);
     }
     put_account(column, line, account);
+    if (column == p_.p_AC) own_.own_account = line;
     if (column == p_.p_AC && !(fixget<u32>(record, rec::gl::type) & rec::gl::f_payable)) own_.expense = account;
 }
 
