@@ -396,13 +396,18 @@ private:
             }
         }
         r.pg_lines = lines, r.pg_width = width;
-        if ((r.to_file ? is_open(r.out_file) : p.on_printer()) && !r.ptr_abort) print_selection();
+        if ((r.to_file ? is_open(r.out_file) : p.on_printer()) && !r.ptr_abort) {
+            const std::vector<u32> printed = print_selection();
+            static const auto tell = reinterpret_cast<void (*)(u32)>(krt_find("run", "krt_page_printed"));
+            if (*where == 'D' && !r.ptr_abort && tell)
+                for (const u32 page : printed) tell(page);
+        }
         p.env = page_before;  // a file has a font of its own
         back_to_screen();
         r.fit_mode = char(fit);
     }
 
-    void print_selection()
+    std::vector<u32> print_selection()
     {
         uchar answer[41] = "(ALL)";
         pws->query_coord_x = 0, pws->query_coord_y = 17;
@@ -410,9 +415,10 @@ private:
               "Enter page numbers separated by commas, or enter a\npage range separated by a hypen, in any "
               "combination.\nPress {[Esc]} to quit without printing.\nPage(s) to Print: ~                    ",
               0, 22, answer, 40, "");
-        if (!*answer || pws->l_keyhit == KEY_ESC) return;
-        const std::vector<u32> pages = pages_of(reinterpret_cast<char*>(answer));
-        if (pages.empty()) return void(message(MSGF_NOTE, "The report has no such page. Nothing was printed."));
+        if (!*answer || pws->l_keyhit == KEY_ESC) return {};
+        std::vector<u32> pages = pages_of(reinterpret_cast<char*>(answer));
+        if (pages.empty()) message(MSGF_NOTE, "The report has no such page. Nothing was printed.");
+        if (pages.empty()) return pages;
         pws->inps->break_esc = 0;  // it has left a question before
         r.reprint = 1;
         r.out_pageno = 0;
@@ -424,6 +430,7 @@ private:
         }
         finish_output(p);
         r.reprint = 0;
+        return pages;
     }
 
     std::vector<u32> pages_of(string text) const

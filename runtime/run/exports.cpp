@@ -50,5 +50,6 @@ static const krt_export table[] = {
     SERVICE(105, put_launch_prompt),
     SERVICE(106, put_screen_title),
     SERVICE(107, prints_from),
+    SERVICE(108, krt_page_printed),
 };
 EXPORTS("run", 130, 130, table)

@@ -92,6 +92,13 @@ struct Outcome {  // for who waits for a run on another thread
     std::atomic<bool> is_on_paper = false, has_ended = false;
 };
 
+struct ToMark {  // a document, when a printer has taken its page
+    void (*mark)(DMA);
+    DMA document;
+    u32 page;
+    bool is_on_paper = false;  // printed from the viewer
+};
+
 constexpr u16 of_any_file = 0xFF00;  // in the kind of what is to be printed
 struct Run {
     run_static* io = nullptr;  // print context of the workspace; another one while the viewer runs the report again
@@ -115,13 +122,14 @@ struct Run {
     bool has_printed = false, has_launch_keys = false;
     i16 (*may_see)(DMA) = nullptr;  // where a salesman is limited to his own sales
     std::shared_ptr<Outcome> outcome;
-    std::vector<std::pair<void (*)(DMA), DMA>> documents;  // to be marked when a printer has taken them
+    std::vector<ToMark> documents;
 
     uchar* area() const { return io->env_MMD->MMD_buf; }
     pg_env& page() const { return *reinterpret_cast<pg_env*>(area()); }
 };
 
 Run* current_run();             // of the calling thread's workspace
+void krt_page_printed(u32 page);
 constexpr u32 run_place = 504;  // in the data area, behind pg_env: the address of the run
 // Gives the run a data area of its own, with the page as it is set; false = no memory.
 bool load_program(Run& run, std::shared_ptr<const program::Program> program);

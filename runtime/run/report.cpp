@@ -102,9 +102,10 @@ void end_printing(Run& run, Ended ended)
     else if (remove_cancel_button)
         remove_cancel_button();
     const bool is_whole = !run.io->ptr_abort && ended == Ended::whole;
-    if (is_whole && run.io->to_printer && run.has_printed)
-        for (const auto& [mark, document] : run.documents) mark(document);
-    if (run.outcome) run.outcome->is_on_paper = is_whole && run.io->to_printer && run.has_printed;
+    const bool is_on_paper = is_whole && run.io->to_printer && run.has_printed;
+    for (const ToMark& printed : run.documents)
+        if (is_on_paper || printed.is_on_paper) printed.mark(printed.document);
+    if (run.outcome) run.outcome->is_on_paper = is_on_paper;
     run.documents.clear();
     run.held.clear();
     for (Current& current : run.nodes) current = {};
@@ -233,7 +234,18 @@ void krt_program(ctext name, void (*run)())
 
 void krt_when_printed(void (*mark)(DMA), DMA document)
 {
-    if (Run* run = current_run()) run->documents.emplace_back(mark, document);
+    Run* run = current_run();
+    if (!run) return;
+    const run_static& io = *run->io;
+    run->documents.push_back({mark, document, io.spool_lines / std::max<u32>(io.pg_lines, 1) + 1});
+}
+
+// The viewer sends single pages to a printer. The run has ended by then, and waits for the view to be left.
+void krt_page_printed(u32 page)
+{
+    Run* run = current_run();
+    if (!run) return;
+    for (ToMark& document : run->documents) document.is_on_paper |= document.page == page;
 }
 
 void ini_G_run()
