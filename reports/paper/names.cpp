@@ -151,24 +151,27 @@ std::vector<std::string> ship_to_of(const Printed& document)
 }  // namespace
 
 // What was typed on the document goes before the address that the vendor wants payments sent to, and that before his own.
+// A check is made out to him wherever it is sent, unless somebody else's name was typed.
 Address address_of_document(const Printed& document)
 {
     const u16 dbcur = get_thread_dbcur();
     const Party& party = party_of(document);
     Address address;
     const Record name = name_of(document, party);
-    if (name) address.name = text_in(name, rec::name::full_name);
-    if (party.typed)
-        for (u16 line = 1; line <= fdlin(document.record, party.typed); ++line)
-            address.lines.push_back(text_in(document.record, party.typed, line));
-    if (address.lines.empty() && name) {
+    if (name) {
         const bool pays = party.file == &GBL::cdfile;
         const Record vendor(pays ? rcredf(dbcur, rlget(name, rec::name::vendor, 1), gbl->apfile[dbcur]) : nullptr);
         const Record receiver(vendor ? rcredf(dbcur, rlget(vendor, rec::ap::remit_to, 1), gbl->namefile[dbcur])
                                      : nullptr);
+        address.name = text_in(name, rec::name::full_name);
         address.lines = lines_of_name(receiver ? receiver : name);
     }
-    if (address.name.empty() && !address.lines.empty()) address.name = address.lines[0];
+    std::vector<std::string> typed;
+    for (u16 line = 1; party.typed && line <= fdlin(document.record, party.typed); ++line)
+        typed.push_back(text_in(document.record, party.typed, line));
+    if (typed.empty()) return address;
+    if (!typed[0].empty() && (address.lines.empty() || typed[0] != address.lines[0])) address.name = typed[0];
+    address.lines = typed;
     return address;
 }
 
