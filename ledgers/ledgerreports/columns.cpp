@@ -20,7 +20,6 @@ namespace
 namespace gl = rec::gl;
 namespace tj = rec::tj;
 
-constexpr int leave_out_answer = 37;  // on the statement's screen: "Y" leaves marked journal entries out
 constexpr u8 kind_bit(u16 kind) { return kind < 8 ? u8(1 << kind) : u8(0); }
 constexpr u8 second_entries = 0x80;  // digit 7: entries of the journal that move goods, too
 
@@ -91,7 +90,7 @@ public:
           database_(database),
           cells_(column_of(fs, column)),
           centres_(centres_of_column(fs, column, database)),
-          leaves_out_(is_flag(fdget(nullptr, leave_out_answer, 1), 'Y'))
+          leaves_out_(leaves_out_marked())
     {
         make_rules();
     }
@@ -291,6 +290,7 @@ public:
     void add(u16 company, u16 database)
     {
         const auto cells = column_of(fs_, column_);
+        centres_ = centres_of_column(fs_, column_, database);
         for (u32 at = 0; at < cells.size() && !fs_.broken_off; ++at) {
             const statement_row& row = rows_of(fs_)[at];
             if (!row.account || row.detail == line_total || (fs_.company_list && row.company != company)) continue;
@@ -308,11 +308,14 @@ private:
             if (!first || first > to_ || last < from_) continue;
             if (flags_ & COLUMN_ADDED_UP && name_.empty() && last < to_) continue;
             if (fs_.pc_list_count && !is_of_chosen(database, record, n)) continue;
-            if (row.detail && rlget(record, gl::sched_pc_link, n) != row.detail) continue;
+            const DMA centre = rlget(record, gl::sched_pc_link, n);
+            if (row.detail && centre != row.detail) continue;
+            if (fs_.column_accounts[column_] && std::find(centres_.begin(), centres_.end(), centre) == centres_.end())
+                continue;
             const Record schedule(rcred(database, rlget(record, gl::schedule, n)));
             if (!schedule) continue;
             if (name_.empty()) name_ = text_in(schedule, rec::budget::name, 1);
-            if (name_ != text_in(schedule, rec::budget::name, 1)) continue;
+            if (cmpbz(name_.c_str(), fdget(schedule, rec::budget::name, 1))) continue;
             if (flags_ & COLUMN_ADDED_UP && !std::exchange(has_journal_, true)) {
                 const Keep company(fs_.current_company);
                 accumulate_column(fs_, column_, 0, first);
@@ -355,7 +358,8 @@ private:
     finance_struct& fs_;
     const u32 column_, flags_;
     const u16 from_, to_;
-    std::string name_;  // without one in the form, that of the first schedule found
+    std::string name_;  // "2026*" are all that begin so; without one in the form, that of the first schedule found
+    std::vector<DMA> centres_;  // that the column is limited to
     bool has_journal_ = false;
 };
 
@@ -364,10 +368,16 @@ bool follows_from_balances(const finance_struct& fs, u32 column)
 {
     return !fs.pc_list_count && !fs.pc_breakdown && !fs.percent_form && !fs.detail_marks && !fs.digit_marks &&
            !fs.column_accounts[column] && !(fs.form_flags & FORM_MARKED_ONLY) &&
-           !is_flag(fdget(nullptr, leave_out_answer, 1), 'Y');
+           !leaves_out_marked();
 }
 
 }  // namespace
+
+bool leaves_out_marked()
+{
+    constexpr int answer = 37;  // on the statement's screen
+    return is_flag(fdget(nullptr, answer, 1), 'Y');
+}
 
 u8 kinds_in(ctext digits)
 {
