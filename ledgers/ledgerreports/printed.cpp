@@ -2,6 +2,7 @@
 #include "printed.h"
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include "ledgerreports.h"
 #include "rec/company.h"
 #include "rec/one.h"
@@ -44,25 +45,27 @@ struct Column {
 };
 
 // "BALANCE", "MONTH", "YTD" and the name of a month, with a number of years behind them, or a date "TO" another one.
-Column column_of_text(const std::string& definition, u16 end, bool is_budget)
+// Anything else is nothing that could be shown.
+std::optional<Column> column_of_text(const std::string& definition, u16 end, bool is_budget)
 {
     static constexpr const char* months[] = {"",     "January", "February",  "March",   "April",    "May",     "June",
                                              "July", "August",  "September", "October", "November", "December"};
     if (const size_t at = definition.find(" TO "); at != definition.npos) {
         const u16 from = dttos(trimmed(definition.substr(0, at)).c_str()),
                   to = dttos(trimmed(definition.substr(at + 4)).c_str());
-        return {from, to, "to " + shown_day(to), true};
+        if (!from || !to) return {};
+        return Column{from, to, "to " + shown_day(to), true};
     }
-    const size_t blank = std::min(definition.find(' '), definition.size());
-    const std::string word = definition.substr(0, blank);
-    const int years = std::abs(std::atoi(definition.c_str() + blank));
+    const size_t behind = std::min(definition.find_first_of(" -0123456789"), definition.size());
+    const std::string word = definition.substr(0, behind);
+    const int years = std::abs(std::atoi(definition.c_str() + behind));
     const u16 to = years ? years_before(end, years) : end;
     const ctext date = stodt2000(to);  // MMDDYYYY
     const std::string year(ctext(sinstr(date, 5, 8)).line());
     if (word == "MONTH") {
         const std::string month = months[sbtos(sinstr(date, 1, 2))];
         // Many columns leave no room for a whole month and its year.
-        return {datefunc(month_start, to), to, years ? month.substr(0, 3) + " " + year : month};
+        return Column{datefunc(month_start, to), to, years ? month.substr(0, 3) + " " + year : month};
     }
     for (int month = 1; month <= 12 && word.size() >= 3; ++month) {
         if (!capitals(months[month]).starts_with(word)) continue;
@@ -70,11 +73,13 @@ Column column_of_text(const std::string& definition, u16 end, bool is_budget)
         std::snprintf(first, sizeof first, "%02d01%s", month, year.c_str());
         const u16 from = dttos(first), last = datefunc(month_end, from);
         const std::string head = std::string(months[month]).substr(0, 3) + (years ? " " + year : "");
-        if (is_budget) return {from, last, head, true};  // what is to come is planned already
-        return {std::min(from, u16(end + 1)), std::min(last, end), head, true};
+        if (is_budget) return Column{from, last, head, true};  // what is to come is planned already
+        return Column{std::min(from, u16(end + 1)), std::min(last, end), head, true};
     }
-    if (word == "YTD") return {datefunc(year_start, to), to, years == 0 ? "Year" : years == 1 ? "Last year" : year};
-    return {0, to, shown_day(to)};
+    if (word == "YTD")
+        return Column{datefunc(year_start, to), to, years == 0 ? "Year" : years == 1 ? "Last year" : year};
+    if (word == "BALANCE") return Column{0, to, shown_day(to)};
+    return {};
 }
 
 std::string code(const std::string& elements) { return "{{" + elements + "}}"; }
@@ -179,6 +184,23 @@ void print_rows(finance_struct& fs, u16 database)
     }
 }
 
+bool is_worked_out(MMD* form, u16 column)
+{
+    constexpr u32 headings = 0xF;
+    return len(fdget(form, ff::column_formula, column)) ||
+           btflag(text_in(form, ff::column_flags, column).c_str()) & headings;
+}
+
+// What is not on a statement is told on it: each profit centre's looks like that of the whole company otherwise.
+std::string limits(ctext centres, ctext others)
+{
+    std::string told;
+    if (len(centres)) told += ", profit centers " + std::string(centres.line());
+    if (len(others)) told += ", with " + std::string(others.line());
+    if (leaves_out_marked()) told += ", without closing";
+    return on_paper(told);
+}
+
 // The companies of a combined statement, while it is made.
 class Companies
 {
@@ -245,7 +267,14 @@ i16 statement(DMA address, u16 day, ctext centres, ctext others)
     for (u16 c = 0; c < most_columns && len(fdget(form, ff::column_def, u16(c + 1))); ++c) {
         // A budget of a month is that month's alone; one up to a day goes on from what was posted.
         const bool is_budget = btflag(text_in(form, ff::column_flags, u16(c + 1)).c_str()) & COLUMN_SCHEDULED;
-        Column column = column_of_text(text_in(form, ff::column_def, u16(c + 1)), day, is_budget);
+        const std::string definition = text_in(form, ff::column_def, u16(c + 1));
+        const std::optional<Column> known = column_of_text(definition, day, is_budget);
+        // What stands above other columns, or follows from them, may be called anything.
+        if (!known && !is_worked_out(form, u16(c + 1))) {
+            message(MSGF_WARNING, ("A column can't be " + definition + ". F1 on Column tells what it can be.").c_str());
+            return 0;
+        }
+        const Column column = known.value_or(Column{0, day, shown_day(day)});
         fs.column_from[c] = column.from;
         fs.column_to[c] = column.to;
         fs.column_flags[c] = is_budget && column.from ? 0u : COLUMN_OF_PERIOD;
@@ -256,7 +285,7 @@ i16 statement(DMA address, u16 day, ctext centres, ctext others)
         if (!len(fdget(form, ff::column_head, u16(c + 1))))
             fdputf(form, ff::column_head, u16(c + 1), column.head.c_str());
     }
-    printed.period = from ? shown_day(from) + " to " + shown_day(to) : shown_day(to);
+    printed.period = (from ? shown_day(from) + " to " + shown_day(to) : shown_day(to)) + limits(centres, others);
     fin_1(database, form);
     if (fs.amount_columns > most_upright) {  // the names of the accounts keep their room
         constexpr int names = 24;
