@@ -182,7 +182,10 @@ void put_posted(const Printed& p, const Places& at)
     sheet.total = sign * invoice.total();
     sheet.paid = sign * invoice.paid();
     sheet.paid_words = is_credit ? "Used" : "Paid";
-    sheet.open_words = is_credit ? "Left" : invoice.purchase ? "To pay" : "Please pay";
+    sheet.open_words = is_credit                  ? "Left"
+                       : invoice.purchase         ? "To pay"
+                       : sheet.total < sheet.paid ? "In your favor"
+                                                  : "Please pay";
     if (invoice.purchase) {
         sheet.tax = sign * invoice.entry_amount(rec::pi::freight_line);
         sheet.tax_words = "Freight";
