@@ -29,7 +29,7 @@ struct piece {  // of a program, from one text
 struct form_text {
     std::string name, title, file, index, screen = "RG_REPORT";
     int lines = 66, right = 0;
-    bool at_once = false, is_labels = false;
+    bool at_once = false, is_labels = false, is_sheet = false;
     std::vector<question> questions;
     std::vector<piece> parts;  // that several forms share
     piece own;
@@ -87,7 +87,8 @@ form_text read_form(const std::vector<std::string>& folders, const std::string& 
             form.at_once = true;
         } else if (word == "sheet") {
             words >> word;
-            if (word == "letter" || word == "labels") form.lines = 60;
+            form.is_sheet = word == "letter" || word == "labels";
+            if (form.is_sheet) form.lines = 60;
             form.is_labels = word == "labels";
         } else if (word == "with") {
             words >> word;
@@ -249,19 +250,23 @@ std::string preset_lines(const form_text& form)
 std::string program_of(const form_text& form)
 {
     const bool has_pages = form.has("head") || form.has("foot");
-    std::string text = "pagelength(" + std::to_string(form.lines) + "): bodylength(" +
+    const std::string lines = std::to_string(form.lines);
+    std::string text = "pagelength(" + lines + "): bodylength(" +
                        std::to_string(form.lines - (has_pages ? foot_lines : 0)) + "): pagewidth(" +
                        std::to_string(line_room) + ")";
     if (has_pages) text += ": header(sheet_head): footer(sheet_foot)\nword sheet_page,sheet_right,sheet_goes_on";
     if (form.right)  // the area's number counts from 1
         text += "\nif priv_ok(1L<<" + std::to_string(form.right - 1) + ",0,32) = 0 unhelp(): end";
+    // What stands in fixed places needs its whole sheet, though margins that align it leave the printer fewer lines.
+    const std::string whole_sheet =
+        form.is_sheet && !has_pages ? "pagelength(" + lines + "): bodylength(" + lines + ")\n" : "";
     if (form.is_labels) text += "\nword label_number,label_row,label_column";
     text += frame;
     if (form.is_labels) text += labels_frame;
     if (has_pages) text += pages_frame;
     const std::pair<std::string, std::string> places[] = {
         {"<walk>", form.is_of_names() ? walk_names : walk_documents},
-        {"<begin of walk>", form.is_labels ? "label_number = 0" : ""},
+        {"<begin of walk>", whole_sheet + (form.is_labels ? "label_number = 0" : "")},
         {"<end of walk>", form.is_labels ? "if label_number formfeed(1)" : ""},
         {"<head>\n", form.has("head") ? "call head\n" : ""},
         {"<foot>\n", form.has("foot") ? "call foot\n" : ""},
