@@ -367,8 +367,7 @@ private:
 bool follows_from_balances(const finance_struct& fs, u32 column)
 {
     return !fs.pc_list_count && !fs.pc_breakdown && !fs.percent_form && !fs.detail_marks && !fs.digit_marks &&
-           !fs.column_accounts[column] && !(fs.form_flags & FORM_MARKED_ONLY) &&
-           !leaves_out_marked();
+           !fs.column_accounts[column] && !(fs.form_flags & FORM_MARKED_ONLY) && !leaves_out_marked();
 }
 
 }  // namespace

@@ -292,6 +292,31 @@ bool Resolver::take_apart(const std::string& text, Wanted& wanted)
     return false;
 }
 
+// Whether nothing is worked out with a reference: it stands alone, or for the last record in OLD().
+static bool is_all_of(const std::string& text, size_t from, size_t to)
+{
+    const std::string before = capitals(trimmed(text.substr(0, from))), behind = trimmed(text.substr(to + 1));
+    return (before.empty() && behind.empty()) || (before == "OLD(" && behind == ")");
+}
+
+// People mean a customer's ID by him, not the place of his record in the file.
+void Resolver::name_record(Wanted& wanted) const
+{
+    if (!wanted.value || !wanted.value->is_relation()) return;
+    for (const std::string& line : wanted.value->targets) {
+        const std::string way = capitals(line);
+        const size_t arrow = way.find("->"), of = way.rfind(" OF ");
+        if (arrow == way.npos || way.find("->", arrow + 2) != way.npos) continue;  // it leads further
+        const std::string file = way.substr(of + 4);
+        for (const char* name : {"ID", "NUMBER"})
+            if (const Variable* own = names_.find(file, name); own && may_report_on(file)) {
+                wanted.steps.push_back({name, "", file});
+                wanted.value = own;
+                return;
+            }
+    }
+}
+
 std::string Resolver::of_screen(const Step& step, Use use, bool stands_alone) const
 {
     const std::string number = (step.name.size() == 1 ? "0" : "") + step.name;
@@ -336,7 +361,7 @@ void Resolver::declare(const std::string& declaration)
     report_.add(rgp_declarations, declaration);
 }
 
-std::string Resolver::reference(const std::string& text, Use use, bool stands_alone)
+std::string Resolver::reference(const std::string& text, Use use, bool stands_alone, bool is_named)
 {
     std::string inner = trimmed(text.substr(1, text.size() - 2));
     const auto starts_with = [&inner](const char* word) {
@@ -348,6 +373,9 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     if (starts_with("DATA ")) inner = trimmed(inner.substr(5));
     Wanted wanted;
     if (!take_apart(inner, wanted)) return {};
+    const std::string target = trimmed(report_.at(rgp_filter_target, line_));
+    const bool is_tested = prompt_ == rgp_filter_data && (target.empty() || target == "0");  // whether there is one
+    if (use != Use::linked && is_named && !is_tested) name_record(wanted);
     const Step& last = wanted.steps.back();
     if (last.file == launch_screen) return of_screen(last, use, stands_alone);
     if (last.file == system_values) return of_system(last, use, stands_alone);
@@ -404,7 +432,7 @@ std::string Resolver::translated(const std::string& text, Use use)
         const std::string written = with_marks.substr(from, to - from + 1);
         const bool stands_alone =
             trimmed(with_marks.substr(0, from)).empty() && trimmed(with_marks.substr(to + 1)).empty();
-        const std::string script = reference(written, use, stands_alone);
+        const std::string script = reference(written, use, stands_alone, is_all_of(with_marks, from, to));
         if (use == Use::linked) return script;
         result += with_marks.substr(at, from - at) + script;
         at = to + 1;
@@ -571,6 +599,24 @@ std::string Resolver::resolve_line(u16 prompt, size_t line)
 // An empty mask and an empty title take what the dictionary knows of the value.
 std::string usual_mask(bool is_text) { return is_text ? "`" + std::string(20, ' ') + "`" : "#,###,###.##"; }
 
+// A total looks like what it adds up.
+static std::string mask_of_total(const Definition& report, const std::string& text)
+{
+    const std::string wanted = capitals(text.substr(0, text.find_first_of(" +-*/()")));
+    std::string mask;
+    const auto look_in = [&](const Lines& lines, u16 names, u16 masks) {
+        for (size_t line = 1; mask.empty() && line <= lines.count(names); ++line) {
+            if (capitals(trimmed(lines.at(names, line))) != wanted) continue;
+            const std::string& whole = lines.at(masks, line);
+            if (const auto fields = fields_of(whole); !fields.empty())
+                mask = whole.substr(fields[0].from, fields[0].width());
+        }
+    };
+    look_in(report, rgp_body_total_names, rgp_body_mask);
+    for (const Lines& subtotal : report.subtotals) look_in(subtotal, rgp_sub_total_names, rgp_sub_mask);
+    return mask.empty() ? usual_mask(false) : mask;
+}
+
 void Resolver::suggest(u16 prompt, size_t line)
 {
     const u16 mask = prompt == rgp_header_data     ? u16(rgp_header_mask)
@@ -579,6 +625,9 @@ void Resolver::suggest(u16 prompt, size_t line)
                                                    : u16(0);
     const std::string text = marked(report_.at(prompt, line));
     const auto found = references_in(text);
+    if (mask == rgp_sub_mask && found.empty() && !trimmed(text).empty() && number_in(report_.at(rgp_sub_col, line)) &&
+        report_.at(mask, line).empty())  // else it would not be printed
+        report_.put(mask, line, mask_of_total(report_, text));
     if (!mask || found.empty()) return;
     Wanted wanted;
     const std::vector<Complaint> before = complaints;
@@ -586,6 +635,8 @@ void Resolver::suggest(u16 prompt, size_t line)
         take_apart(trimmed(text.substr(found[0].first + 1, found[0].second - found[0].first - 1)), wanted);
     complaints = before;
     if (!is_known) return;
+    const std::string title = wanted.value ? wanted.value->title : "";
+    if (is_all_of(text, found[0].first, found[0].second)) name_record(wanted);
     const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
     const std::string file_mask = is_text ? usual_mask(true) : wanted.value ? wanted.value->mask : "";
     if (report_.at(mask, line).empty())
@@ -594,5 +645,5 @@ void Resolver::suggest(u16 prompt, size_t line)
                     : holds(text, "DATE") ? "' /  /   '"
                                           : usual_mask(false));
     if (prompt == rgp_body_data && report_.at(rgp_body_title, line).empty() && wanted.value)
-        report_.put(rgp_body_title, line, wanted.value->title);
+        report_.put(rgp_body_title, line, title);
 }

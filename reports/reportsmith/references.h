@@ -47,11 +47,12 @@ private:
     bool is_own_name(const std::string& text) const;
     size_t phrase_start(const std::string& before, const std::string& file) const;
     size_t file_end(std::string_view text, size_t from, std::string& file) const;
-    std::string reference(const std::string& text, Use use, bool stands_alone);
+    std::string reference(const std::string& text, Use use, bool stands_alone, bool is_named);
     std::string of_screen(const Step& step, Use use, bool stands_alone) const;
     std::string of_system(const Step& step, Use use, bool stands_alone);
     std::string hot_spot(const Wanted& wanted, const std::string& way);
     bool take_apart(const std::string& text, Wanted& wanted);
+    void name_record(Wanted& wanted) const;
     void translate_lines(Lines& lines, u16 data, u16 translation, Use use);
     void complain(const std::string& text);
     void declare(const std::string& declaration);
