@@ -28,6 +28,7 @@ enum : u32 {  // letters of a subtotal's controls: "1" has the first bit above t
     clears_totals = 0x100
 };
 
+struct Break;
 class Generator
 {
 public:
@@ -76,6 +77,7 @@ private:
     void hot_spot(const std::string& data, const std::string& variable, const std::string& old = "");
     void open_databases();
     std::string comparison(const std::string& value, const std::string& how, const std::string& target) const;
+    void add_conditions(Break& breaking, const Lines& subtotal, std::string joiner) const;
     void subtotal_tests(const char* label, bool headings);
     bool is_line_column(size_t line) const;
     std::string header_value(const std::string& translation, bool is_grouped);

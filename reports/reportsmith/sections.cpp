@@ -1,4 +1,5 @@
 // The sections of a report's program that print its lines, and those that decide what is printed.
+#include <functional>
 #include "generator.h"
 
 namespace
@@ -363,29 +364,82 @@ void Generator::filter()
     code("return");
 }
 
-// Groups and subtotals break by their conditions; every CHANGED() is asked once a record, also behind a condition that
-// holds already.
+// When the groups and subtotals break; every CHANGED() is asked once a record, also behind a condition that holds already.
+struct Break {
+    std::string condition, others;
+    bool has_and = false, has_or = false;
+
+    void add(const std::string& joiner, const std::string& comparison, std::initializer_list<std::string> values)
+    {
+        condition += condition.empty() ? "if " : " " + joiner + " ";
+        condition += comparison;
+        has_and |= joiner == "AND";
+        if (joiner != "OR") return;
+        has_or = true;
+        for (const std::string& text : values)
+            if (holds(text, "CHANGED(")) others += "  " + text + ":";
+    }
+};
+
+void Generator::add_conditions(Break& breaking, const Lines& subtotal, std::string joiner) const
+{
+    for (size_t line = 1; line <= subtotal.count(rgp_sub_break_translation); ++line) {
+        const std::string value = fixed(subtotal.at(rgp_sub_break_translation, line), sorts_lines_);
+        const std::string target = fixed(subtotal.at(rgp_sub_target_translation, line), sorts_lines_);
+        if (value.empty()) continue;
+        breaking.add(joiner, comparison(value, trimmed(subtotal.at(rgp_sub_operator, line)), target), {value, target});
+        joiner = capitals(trimmed(subtotal.at(rgp_sub_and_or, line)));
+        if (joiner.empty()) joiner = "AND";
+    }
+}
+
+// Whether a subtotal adds up or prints what another one hands on.
+static bool takes_from(const Lines& taker, const Lines& giver)
+{
+    for (size_t given = 1; given <= giver.count(rgp_sub_total_names); ++given)
+        for (size_t line = 1; line <= taker.count(rgp_sub_data_translation); ++line)
+            if (const std::string name = trimmed(giver.at(rgp_sub_total_names, given));
+                !name.empty() && is_name_in(taker.at(rgp_sub_data_translation, line), name))
+                return true;
+    return false;
+}
+
+// A group ends with the larger one that it belongs to, and before it: else its sum would be missing there, and be in the
+// next one.
 void Generator::subtotal_tests(const char* label, bool headings)
 {
-    for (size_t n = 1; n <= report_.subtotals.size(); ++n) {
-        const Lines& subtotal = report_.subtotals[n - 1];
-        if (has_role(n, role_footer) || has_role(n, role_finish) || has_role(n, role_heading) != headings) continue;
-        std::string condition, joiner, others;
-        for (size_t line = 1; line <= subtotal.count(rgp_sub_break_translation); ++line) {
-            const std::string value = fixed(subtotal.at(rgp_sub_break_translation, line), sorts_lines_);
-            const std::string target = fixed(subtotal.at(rgp_sub_target_translation, line), sorts_lines_);
-            if (value.empty()) continue;
-            condition += condition.empty() ? "if " : " " + joiner + " ";
-            condition += comparison(value, trimmed(subtotal.at(rgp_sub_operator, line)), target);
-            if (joiner == "OR")
-                for (const std::string& text : {value, target})
-                    if (holds(text, "CHANGED(")) others += "  " + text + ":";
-            joiner = capitals(trimmed(subtotal.at(rgp_sub_and_or, line)));
-            if (joiner.empty()) joiner = "AND";
+    std::vector<size_t> order;
+    const std::vector<Lines>& all = report_.subtotals;
+    const auto is_tested = [&](size_t n) {
+        return !has_role(n, role_footer) && !has_role(n, role_finish) && has_role(n, role_heading) == headings;
+    };
+    std::vector<bool> is_seen(all.size() + 1);
+    const std::function<void(size_t)> put = [&](size_t n) {
+        if (!is_tested(n) || is_seen[n]) return;
+        is_seen[n] = true;
+        for (size_t giver = 1; !headings && giver <= all.size(); ++giver)
+            if (takes_from(all[n - 1], all[giver - 1])) put(giver);
+        order.push_back(n);
+    };
+    for (size_t n = 1; n <= all.size(); ++n) put(n);
+
+    for (size_t at = 0; at < order.size(); ++at) {
+        Break breaking;
+        add_conditions(breaking, all[order[at] - 1], "");
+        if (breaking.condition.empty()) continue;
+        std::vector<size_t> givers = {order[at]};
+        for (size_t later = at + 1; !headings && later < order.size(); ++later) {
+            const Lines& taker = all[order[later] - 1];
+            if (std::none_of(givers.begin(), givers.end(), [&](size_t n) { return takes_from(taker, all[n - 1]); }))
+                continue;
+            givers.push_back(order[later]);
+            Break larger;
+            add_conditions(larger, taker, "");
+            // AND and OR have no brackets: what mixes them already stays as it was written.
+            if (!larger.has_and && !(breaking.has_and && breaking.has_or)) add_conditions(breaking, taker, "OR");
         }
-        if (condition.empty()) continue;
-        lines(condition_lines(condition + " &"));
-        lines({others + " &", label + std::to_string(n)});
+        lines(condition_lines(breaking.condition + " &"));
+        lines({breaking.others + " &", label + std::to_string(order[at])});
     }
 }
 
