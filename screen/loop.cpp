@@ -251,12 +251,16 @@ static bool only_shows(const PWS* pws)
 void Loop::rest_or_move()
 {
     const bool is_sent = has(pws->G_control, GC_STAY) && pws->G_prompt > 1;
-    resting = pws->G_sc_maxpages > 1 && !pws->G_mouse_menu && !pws->G_mouse_prompt && !is_sent && only_shows(pws);
+    const bool has_pages = pws->G_sc_maxpages > 1 && !pws->G_mouse_menu;
+    resting = has_pages && !pws->G_mouse_prompt && !is_sent && only_shows(pws);
     if (resting) {
         go({1, 1});
         set(pws->G_control, GC_STAY);
     }
     move();
+    if (resting || !has_pages || pws->G_prompt != 1 || !only_shows(pws)) return;
+    resting = true;  // a click on what is only shown leads nowhere
+    pws->G_mouse_prompt = 0;
 }
 
 // An enlarged prompt moves the cursor from its normal place when an arrow looks for the nearest neighbour.
