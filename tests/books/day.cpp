@@ -619,7 +619,15 @@ void Day::take_new(Clerk& at, size_t desk)
     Document d = on_screen(at, desk);
     last_ = std::string("file ") + desks[desk].screen + " " + d.number;
     answers.told += "on the screen\n" + list(d);
+    const bool was_taken = is_filed(desk, d.number, d.name);  // invoices reach the numbers of memos
     at.press("file");
+    static const std::string raised = "Assigning ";
+    if (const size_t at_word = answers.told.rfind(raised); at_word != std::string::npos) {
+        const size_t number = at_word + raised.size();
+        d.number = answers.told.substr(number, answers.told.find(' ', number) - number);
+    } else if (was_taken) {
+        return;
+    }
     if (!is_filed(desk, d.number, d.name)) return;
     if (desk == counter) d = filed_as(desk, Record(rcred(0, invoice_numbered(d.number))));
     documents_.push_back(d);
