@@ -247,6 +247,7 @@ struct Move {
     __int128* shared = nullptr;                 // of what is posted for all: what the parts moved until now are worth
     i64 kit_cost = 0, kit_cost_now = 0;         // of a kit whose parts share what is posted for it
     bool comes_back = false;                    // the kit
+    i64 marked_up = 0, without_markup = 0;      // what one was posted at when it left, and what it had cost
 };
 
 i64 unit_cost(MMD* item) { return fixget<i64>(item, rec::inv::cost); }
@@ -269,6 +270,16 @@ i64 with_markup(MMD* item, i64 cost)
     if (rule[0] == '*') return cost + product_by(cost, number, 100);
     if (rule[0] == '/') return cost + product_by(cost, 100, number);
     return cost + number * 100;
+}
+
+i64 without_markup(MMD* item, i64 cost)
+{
+    const std::string rule(ctext(fdget(item, rec::inv::markup, 1)).line());
+    if (rule.empty()) return cost;
+    const i64 number = s8btd(rule.c_str() + (rule[0] == '*' || rule[0] == '/' ? 1 : 0));
+    if (rule[0] == '*') return number > -100 ? product_by(cost, 100, 100 + number) : cost;
+    if (rule[0] == '/') return number > 0 ? product_by(cost, number, 100 + number) : cost;
+    return cost - number * 100;
 }
 
 // Takes a quantity out of (or, for a kit's parts, puts it into) the matching stock lines; answers the unit cost moved.
@@ -415,7 +426,9 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
     StockLines stock(item);
     std::vector<Line>& lines = stock.lines;
     const __int128 worth = stock.worth() + __int128(cost) * quantity, in_books = stock.in_books();
-    Line back{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
+    // At what they had cost: the others, which took the markup, take it back.
+    const i64 stands_at = m.marked_up ? product_by(cost, m.without_markup, m.marked_up) : cost;
+    Line back{stands_at, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     for (Line& line : lines) {  // those that were never there are no longer missing
         if (line.quantity >= 0 || line.cost != back.cost || !line.same_stock(back) || !back.quantity) continue;
         const i64 missing = std::min(-line.quantity, back.quantity);
@@ -449,6 +462,10 @@ void take_back_to(const Move& m, MMD* item, i64 change, i64 cost)
 
 void take_back(Move m, MMD* item, i64 change, i64 cost)
 {
+    if (change > 0 && m.flags & MARKUP && !m.source && !m.pws->gets->composing) {
+        m.marked_up = cost;
+        m.without_markup = without_markup(item, cost);
+    }
     if (m.flags & NO_STOCK) return void(move_kit(m, item, change, cost));
     Borrowed borrowed{};
     if (m.borrowed && m.returned && *m.returned < m.borrowed->size()) borrowed = (*m.borrowed)[(*m.returned)++];

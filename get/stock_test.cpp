@@ -260,6 +260,22 @@ TEST_F(Stock, TheWorthOfAKitIsWhatIsPostedForIt)
     EXPECT_EQ(worth_of(nails), 2000);
 }
 
+TEST_F(Stock, WhatLeftWithAMarkupComesBackAtItsCost)
+{
+    Record record(rcredl(db, item));
+    fixput<u16>(record, rec::inv::flags, rec::inv::f_markup);
+    for (const char* const rule : {"*30", "/200", "100"}) {
+        fdput(record, rec::inv::markup, 1, rule);
+        rcwrtd(db, record.release());
+        if (stock().empty()) move(10, 60000);
+        const i64 posted = move(-2, 0);
+        EXPECT_GT(posted, 60000) << rule;
+        take_back(-2, posted);
+        EXPECT_EQ(stock(), "2@60000 8@60000 ") << rule << ", to leave at the same again";
+        record.reset(rcredl(db, item));
+    }
+}
+
 TEST_F(Stock, WhatNobodyIsLeftToTakeWaitsForTheNextGoods)
 {
     Record record(rcredl(db, item));
