@@ -169,7 +169,8 @@ void put_posted(const Printed& p, const Places& at)
     if (!invoice) return;
     const bool is_credit = invoice.flags() & rec::doc::f_credit_memo;
     const i64 sign = is_credit ? -1 : 1;
-    for (u16 line = 1; is_credit && line <= sheet.lines.size(); ++line) {  // what came back, and is paid back
+    const bool is_returned = is_credit && !invoice.purchase;  // what came back stands below 0 on file
+    for (u16 line = 1; is_returned && line <= sheet.lines.size(); ++line) {
         const uchar* moved = fdget(p.record, at.quantity, line);
         if (!is_blank(moved)) sheet.lines[line - 1u].quantity = quantity_text(-quantity_in(moved));
     }
