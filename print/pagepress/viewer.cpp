@@ -455,6 +455,7 @@ private:
     {
         if (is_open(r.out_file)) r.ptr_abort = abandoned_by_user;  // left at the question for pages
         close_output(r);
+        remove_cancel_button(p);
         r.to_file = r.to_printer = r.to_csv = r.col_mode = r.to_word = r.to_email = r.to_pdf = 0;
         r.to_screen = 1;
         r.ptr_abort = 0;

@@ -128,7 +128,7 @@ struct Run {
     pg_env& page() const { return *reinterpret_cast<pg_env*>(area()); }
 };
 
-Run* current_run();             // of the calling thread's workspace
+Run* current_run();  // of the calling thread's workspace
 void krt_page_printed(u32 page);
 constexpr u32 run_place = 504;  // in the data area, behind pg_env: the address of the run
 // Gives the run a data area of its own, with the page as it is set; false = no memory.

@@ -109,7 +109,9 @@ void end_printing(Run& run, Ended ended)
     run.documents.clear();
     run.held.clear();
     for (Current& current : run.nodes) current = {};
-    if (ended == Ended::by_user || run.io->ptr_abort) put_status("Report Terminated");
+    constexpr char left = 3;  // by the reader of the view
+    const bool was_seen = ended == Ended::whole && run.io->to_screen && run.io->ptr_abort == left;
+    if (ended == Ended::by_user || run.io->ptr_abort) put_status(was_seen ? "" : "Report Terminated");
     if (!run.has_printed || !is_whole) pws->G_10control |= GC10_PRINT_ENDED;
     run.io->ptr_abort = 0;
     close_all_databases();  // other companies that the program has read; commits
