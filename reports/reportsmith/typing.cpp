@@ -100,6 +100,23 @@ bool multiplies(const std::string& typed)
     return std::isalnum(uchar(before.back())) || std::strchr(")$\"", before.back());
 }
 
+// Figures that are typed now end below one another, unless their writer says otherwise. A sum is typed before its mask.
+void align_figures(Definition& report, u16 prompt, size_t line, const std::string& translation)
+{
+    const bool is_column = prompt == rgp_body_data;
+    if (!is_column && prompt != rgp_sub_data_item) return;
+    const std::string mask = report.at(is_column ? rgp_body_mask : rgp_sub_mask, line);
+    if (mask.empty() && !translation.empty()) {
+        const TypeOf type = type_of(get_thread_dbcur(), report, translation);
+        if (!type.fault.empty() || type.is_text()) return;
+    } else if (!holds(mask, "#")) {
+        return;
+    }
+    for (const u16 place :
+         {is_column ? rgp_data_justification : rgp_sub_justify, is_column ? rgp_title_justification : rgp_sub_justify})
+        if (report.at(place, line).empty()) report.put(place, line, "R");
+}
+
 }  // namespace
 
 // Leaving a field with data: it is looked up in the dictionary. F5 and "*" list what there is.
@@ -145,7 +162,9 @@ void doldol_res()
     }
     fdputf(nullptr, prompt + 1, line, translation.c_str());
     resolver.suggest(prompt, line);
-    for (const u16 suggested : {rgp_header_mask, rgp_body_mask, rgp_body_title, rgp_sub_mask})
+    if (pws->G_control & GC_CHANGED) align_figures(report, prompt, line, translation);
+    for (const u16 suggested : {rgp_header_mask, rgp_body_mask, rgp_body_title, rgp_data_justification,
+                                rgp_title_justification, rgp_sub_mask, rgp_sub_justify})
         show_lines(suggested, report.whole(suggested));
     paint_picture();
 }
