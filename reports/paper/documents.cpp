@@ -222,12 +222,16 @@ const char* in_words(i64 cents)
     return on_paper(std::string(ctext(numtowords(text)).line()));
 }
 
+// Columns have room for hundreds of millions; what is more is written smaller.
 const char* money(i64 cents)
 {
-    return on_paper(
-        cents ? std::string(
-                    ctext(using_(60, "##,###,###,###^##", nullptr, std::to_string(cents).c_str(), nullptr)).line())
-              : "");
+    constexpr i64 billion = 100'000'000'000;
+    if (!cents) return "";
+    const std::string amount(
+        ctext(using_(60, "##,###,###,###^##", nullptr, std::to_string(cents).c_str(), nullptr)).line());
+    if (std::abs(cents) < billion) return on_paper(amount);
+    static thread_local std::string small;
+    return (small = "{{s=9}}" + amount + "{{s=}}").c_str();
 }
 
 const char* day_text(u16 day)
