@@ -243,7 +243,8 @@ AddressBlock address_of(MMD* name, const char* behind_city, const char* behind_s
     AddressBlock block{text_in(name, rec::name::full_name), text_in(name, rec::name::address),
                        text_in(name, rec::name::city)};
     std::string code = text_in(name, rec::name::postal_code);
-    if (code.size() > 5) code = code.substr(0, 5) + "-" + code.substr(5);
+    const bool is_zip = code.find_first_not_of("0123456789") == code.npos;  // other countries have codes of their own
+    if (is_zip && code.size() > 5) code = code.substr(0, 5) + "-" + code.substr(5);
     if (block.city.empty()) return block;
     if (const std::string state = text_in(name, rec::name::state); !state.empty()) block.city += behind_city + state;
     if (!code.empty()) block.city += behind_state + code;

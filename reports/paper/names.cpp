@@ -23,26 +23,42 @@ std::string telephone(const std::string& digits)
     return digits.substr(0, 3) + "-" + digits.substr(3, 3) + "-" + digits.substr(6);
 }
 
-// As it stands on envelopes, with every line of the street.
+Record own_name(u16 dbcur, MMD* company)
+{
+    const ctext id = fdget(company, rec::company::values, rec::company::l_own_id);
+    return Record(rcredf(dbcur, find_text(dbcur, gbl->nameix1[dbcur], id), gbl->namefile[dbcur]));
+}
+
+// Letters that stay in the country don't name it.
+std::string country_abroad(MMD* name)
+{
+    const std::string country = text_in(name, rec::name::country);
+    if (country.empty()) return "";
+    const u16 dbcur = get_thread_dbcur();
+    const Record company(rcone(dbcur, rec::one::company));
+    const Record own = company ? own_name(dbcur, company) : Record();
+    return own && !cmpbn(fdget(own, rec::name::country, 1), country.c_str()) ? "" : country;
+}
+
+// As it stands on envelopes, with every line of the street. Five lines are what all forms have room for.
 std::vector<std::string> lines_of_name(MMD* name)
 {
+    constexpr size_t room = 5;
     std::vector<std::string> lines;
     if (!name) return lines;
     const auto add = [&](const std::string& line) {
         if (!line.empty()) lines.push_back(line);
     };
-    const AddressBlock block = address_of(name);
     for (u16 line = 1; line <= fdlin(name, rec::name::full_name); ++line)
         add(text_in(name, rec::name::full_name, line));
     for (u16 line = 1; line <= fdlin(name, rec::name::address); ++line) add(text_in(name, rec::name::address, line));
-    add(block.city);
+    add(address_of(name).city);
+    const std::string country = country_abroad(name);
+    if (lines.size() < room)
+        add(country);
+    else if (!country.empty())
+        lines.back() += ", " + country;
     return lines;
-}
-
-Record own_name(u16 dbcur, MMD* company)
-{
-    const ctext id = fdget(company, rec::company::values, rec::company::l_own_id);
-    return Record(rcredf(dbcur, find_text(dbcur, gbl->nameix1[dbcur], id), gbl->namefile[dbcur]));
 }
 
 }  // namespace
