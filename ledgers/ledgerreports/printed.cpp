@@ -128,12 +128,13 @@ public:
     {
         const int left = std::max(level - 1, 0) * indent, room = printed.right_edge - columns_ * printed.width - left;
         const std::string letters = printed.width < 8 ? "v.2,s=8," : "";  // else millions would run into each other
-        std::string line = std::exchange(rule_, "") + code("x" + std::to_string(left) + ",l" + std::to_string(room)) +
+        std::string line = code("x" + std::to_string(left) + ",l" + std::to_string(room)) +
                            code(letters + (is_bold ? "a=0" : "a=")) + on_paper(text);
         for (int column = 0; amounts && column < columns_; ++column)
             if (const std::string amount = money(amounts[column]); !amount.empty())
                 line += code(at_right(columns_ - 1 - column)) + amount;
-        printed.lines.push_back(line + code(letters.empty() ? "a=" : "v-.2,s=,a="));
+        // The rule comes last: in a file of text nothing goes back to the left.
+        printed.lines.push_back(line + code(letters.empty() ? "a=" : "v-.2,s=,a=") + std::exchange(rule_, ""));
     }
 
 private:
