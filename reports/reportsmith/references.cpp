@@ -629,16 +629,27 @@ void Resolver::suggest(u16 prompt, size_t line)
         report_.at(mask, line).empty())  // else it would not be printed
         report_.put(mask, line, mask_of_total(report_, text));
     if (!mask || found.empty()) return;
-    Wanted wanted;
     const std::vector<Complaint> before = complaints;
-    const bool is_known =
-        take_apart(trimmed(text.substr(found[0].first + 1, found[0].second - found[0].first - 1)), wanted);
-    complaints = before;
-    if (!is_known) return;
+    const auto reference = [&](size_t n) {
+        Wanted wanted;
+        const auto [from, to] = found[n];
+        if (!take_apart(trimmed(text.substr(from + 1, to - from - 1)), wanted)) wanted = {};
+        complaints = before;
+        return wanted;
+    };
+    Wanted wanted = reference(0);
+    if (wanted.steps.empty()) return;
     const std::string title = wanted.value ? wanted.value->title : "";
     if (is_all_of(text, found[0].first, found[0].second)) name_record(wanted);
     const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
-    const std::string file_mask = is_text ? usual_mask(true) : wanted.value ? wanted.value->mask : "";
+    std::string file_mask = is_text ? usual_mask(true) : wanted.value ? wanted.value->mask : "";
+    std::string signs = text;
+    for (size_t n = found.size(); n--;) signs.erase(found[n].first, found[n].second - found[n].first + 1);
+    if (is_text && signs.find_first_of("*/") != signs.npos) {  // a quantity times a price is a number like the price
+        file_mask = usual_mask(false);
+        for (size_t n = found.size(); --n;)
+            if (const Variable* other = reference(n).value; other && holds(other->mask, "#")) file_mask = other->mask;
+    }
     if (report_.at(mask, line).empty())
         report_.put(mask, line,
                     !file_mask.empty()    ? file_mask
