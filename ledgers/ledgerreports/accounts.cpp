@@ -340,6 +340,14 @@ void choose_profit_centres(finance_struct& fs)
     fs.pc_list_count = u32(list.size());
 }
 
+// Two links may name it. One of them names an account's parts when people list them: those roll up into this one.
+static DMA rollup_of(u16 database, MMD* account, DMA address)
+{
+    const DMA linked = rlget(account, gl::children, 1);
+    const Record other(linked ? rcred(database, linked) : nullptr);
+    return other && rlget(other, gl::parent, 1) != address ? linked : rlget(account, gl::parent, 1);
+}
+
 std::vector<account_entry> all_accounts(finance_struct& fs)
 {
     constexpr size_t compared = 10;  // of names
@@ -359,8 +367,7 @@ std::vector<account_entry> all_accounts(finance_struct& fs)
             if (!account || *fdget(account, gl::number, 1) == '.') continue;
             if (by_name && key_of(text_in(account, gl::description, 1)).substr(0, compared) != text.substr(0, compared))
                 continue;
-            const DMA rollup = rlget(account, gl::children, 1);
-            table.push_back({text, at, rollup ? rollup : rlget(account, gl::parent, 1), fixget<u32>(account, gl::type),
+            table.push_back({text, at, rollup_of(database, account, at), fixget<u32>(account, gl::type),
                              fixget<i64>(account, gl::balance2), company});
         }
     }
@@ -403,7 +410,7 @@ void break_down(finance_struct& fs, std::vector<statement_row>& rows)
         if (taken.empty()) continue;
         fs.pc_breakdown = 1;
         for (statement_row& row : rows)
-            if (row.parent_row > r) row.parent_row += u32(taken.size());
+            if (row.parent_row && row.parent_row >= r) row.parent_row += u32(taken.size());
         statement_row one = rows[r];
         rows[r].detail = line_total;
         std::vector<statement_row> copies;

@@ -226,6 +226,37 @@ TEST_F(Statement, ProfitCentresLimitAndBreakDown)
     EXPECT_EQ(all("", "", "1*"), ".100=100 .150=20 6000=120 1000=-123");
 }
 
+// Accounts that roll up into another one stand above it, and it shows their sum.
+TEST_F(Statement, AccountsRollUp)
+{
+    const DMA total = account("4900", 0);
+    for (const char* number : {"4000", "4010"}) {
+        MMD* record = rcredl(db, accounts[number]);
+        rlput(record, rec::gl::parent, 1, total);
+        rcwrtd(db, record);
+    }
+    post(100, {{"1000", 5000, ""}, {"4000", -3000, ""}, {"4010", -2000, ""}});
+    const auto all = [&](const char* line_choice) {
+        return run(form({{columns, "A"},
+                         {rec::ff::options, "L"},
+                         {accounts_of, "4000|4010|1000"},
+                         {texts, "x|y|z"},
+                         {flags, "2|2|2"},
+                         {rec::ff::line_pcs, line_choice}}),
+                   {{0, 999}});
+    };
+    EXPECT_EQ(all(""), "4000=-3000 4010=-2000 4900=-5000 1000=5000");
+    account(".10", 1);
+    account(".20", 1);
+    post(101, {{"4000", -100, ".10"}, {"4010", -20, ".10"}, {"4010", -3, ".20"}, {"1000", 123, ""}});
+    EXPECT_EQ(all("*|*"), ".10=-100 .20=0 4000=-100 .10=-20 .20=-3 4010=-23 .10=-120 .20=-3 4900=-123 1000=5123");
+    MMD* record = rcredl(db, total);
+    rlput(record, rec::gl::children, 1, accounts["4000"]);
+    rlput(record, rec::gl::children, 2, accounts["4010"]);
+    rcwrtd(db, record);
+    EXPECT_EQ(all(""), "4000=-3100 4010=-2023 4900=-5123 1000=5123");
+}
+
 // Each account's figure, and what a statement of all accounts adds up to, for whatever was posted.
 TEST_F(Statement, AgreesWithTheJournal)
 {

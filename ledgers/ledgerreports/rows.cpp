@@ -217,7 +217,8 @@ private:
         account_ = address ? rcred(database_, address) : nullptr;
 
         const bool begins = line_ != fs_.prev_line, goes_on = next.line == line_;
-        if (begins && goes_on && next.level < level_) flags_ = fs_.line_flags |= LINE_CLOSES;
+        // One account's total says nothing new; the account that it rolls up into does.
+        if (begins && goes_on && next.level < level_ && !next.account) flags_ = fs_.line_flags |= LINE_CLOSES;
         if (flags_ & LINE_TOTAL_ONLY && !is_last && !(is_centre && fs_.line_letters & W)) return false;
         if (begins) {
             print_ |= BEGINS_LINE;

@@ -8,14 +8,25 @@ namespace statements
 namespace
 {
 
+// The row that takes another one's amounts: of an account shown by profit centres, that of the same centre. 0 = none.
+u32 parent_of(std::span<const statement_row> rows, u32 at)
+{
+    u32 parent = rows[at].parent_row;
+    if (parent >= rows.size()) return 0;
+    if (!rows[at].detail || rows[parent].detail != line_total) return parent;
+    while (parent && rows[parent].detail != rows[at].detail && rows[parent].account == rows[parent - 1].account &&
+           rows[parent].line == rows[parent - 1].line)
+        --parent;
+    return rows[parent].detail == rows[at].detail ? parent : 0;
+}
+
 void add_to_parents(finance_struct& fs)
 {
     const auto rows = rows_of(fs);
     for (u32 column = 0; column < fs.amount_columns; ++column) {
         const auto cells = column_of(fs, column);
         for (u32 at = 0; at < rows.size(); ++at)
-            if (const u32 parent = rows[at].parent_row;
-                parent && parent < rows.size() && rows[parent].account != rows[at].account)
+            if (const u32 parent = parent_of(rows, at); parent && rows[parent].account != rows[at].account)
                 cells[parent].cents += cells[at].cents;
     }
 }
