@@ -330,10 +330,8 @@ void choose_profit_centres(finance_struct& fs)
         std::vector<DMA> chosen;
         for (const centre_entry& centre : profit_centres(database))
             if (profit_centre_test(selection, centre.number)) chosen.push_back(centre.address);
-        for (const DMA centre : with_related(database, chosen)) {
-            list.push_back({centre, company});
-            take_units(fs, Record(rcred(database, centre)));
-        }
+        for (const DMA centre : chosen) take_units(fs, Record(rcred(database, centre)));
+        for (const DMA centre : with_related(database, chosen)) list.push_back({centre, company});
     }
     if (list.empty()) list.push_back({line_total, 0});  // a choice that names none is no choice of all
     replace_buffer(fs.pc_list, list.data(), list.size() * sizeof(profit_centre));

@@ -224,6 +224,16 @@ TEST_F(Statement, ProfitCentresLimitAndBreakDown)
     EXPECT_EQ(all("", ".100 TO .199, <.150>", ""), "6000=100 1000=0");
     EXPECT_EQ(all("700", "", ""), "6000=0 1000=0") << "a choice that names none";
     EXPECT_EQ(all("", "", "1*"), ".100=100 .150=20 6000=120 1000=-123");
+
+    // A field of 60 acres on a farm of 100: together they are no 160.
+    for (const auto& [number, acres] : {std::pair(".100", "100"), {".150", "60"}}) {
+        MMD* record = rcredl(db, accounts[number]);
+        fdput(record, rec::gl::unit_quantity, 1, acres);
+        if (number == std::string(".150")) rlput(record, rec::gl::parent, 1, accounts[".100"]);
+        rcwrtd(db, record);
+    }
+    EXPECT_EQ(all("100", "", ""), "6000=120 1000=0");
+    EXPECT_EQ(get_units(1, nullptr), 1000000);
 }
 
 // Accounts that roll up into another one stand above it, and it shows their sum.
