@@ -45,7 +45,10 @@ constexpr bool is_order(size_t desk) { return desk == orders || for_customers(de
 const Day::Shop Day::hardware = {{"HAMMER", "SAW.EAST", "PAINT.L7.WEST", "NAILS", "BOLTS", "DRILL.S1", "BOXED"},
                                  "TOOLKIT",
                                  "+J100"},
-                Day::florist = {{"ROSE", "TULIP.T1", "RIBBON", "VASE.V1", "CYMRED", "ORCHID", "BOXED"}, "BOUQUET", ""};
+                Day::florist = {{"ROSE", "TULIP.T1", "RIBBON", "VASE.V1", "CYMRED", "ORCHID", "BOXED", "CYMBIDIUM",
+                                 "BOXF", "GIFT.GC25"},
+                                "BOUQUET",
+                                ""};
 
 Day::Day(u32 seed, Trade trade)
     : trade_(trade), shop_(trade == Trade::flowers ? florist : hardware), random_(seed), opening_(read_balances())
