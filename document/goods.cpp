@@ -63,6 +63,11 @@ bool may_run_out(MMD* item)
            !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
 }
 
+bool follows_price(MMD* item)
+{
+    return fixget<u32>(item, rec::inv::flags2) & (rec::inv::f2_amount | rec::inv::f2_by_count);
+}
+
 GL account_of_goods(u16 dbcur, MMD* item)
 {
     GL account{};

@@ -79,6 +79,8 @@ std::vector<Goods> Memo::goods_on_file() const
         if (is_kit || (says_costs && !g.moved_at)) g.quantity = 0;
         g.as_bought = ledger.purchases;
         if (g.moves()) g.cost = cost_on(filed, line);
+        const Record item(g.moves() && !ledger.purchases ? rcred(dbcur, g.item) : nullptr);
+        if (item && follows_price(item)) g.price = s8btd(fdget(filed.document, ledger.price, line));
         if (ledger.purchases) g.posted = posted_amount(filed, ledger.line, line);
     }
     return lines;

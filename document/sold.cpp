@@ -37,9 +37,7 @@ std::vector<Goods> goods_sold(MMD* invoice)
     for (u16 line = 1; line <= all.size(); ++line) {
         Goods& g = all[line - 1u];
         const Record item(g.item ? rcredf(dbcur, g.item, gbl->invfile[dbcur]) : nullptr);
-        const bool follows_price =
-            item && fixget<u32>(item, rec::inv::flags2) & (rec::inv::f2_amount | rec::inv::f2_by_count);
-        if (follows_price) g.price = s8btd(fdget(invoice, si::unit_price, line));
+        if (item && follows_price(item)) g.price = s8btd(fdget(invoice, si::unit_price, line));
         if (stays || fdget(invoice, si::line_code, line)[0] == KIT) g.quantity = 0;
     }
     return all;

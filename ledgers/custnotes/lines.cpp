@@ -166,9 +166,9 @@ Goods CustomerMemo::goods_at(u16 line) const
     if (!goods.item) return goods;
     if (text_of(p_.p_KT, line)[0] == KIT) goods.quantity = 0;
     goods.cost = cents_at(p_.p_HC, line);
-    if (!goods.moves() || !is_blank(text_of(p_.p_HC, line))) return goods;
-    const Record item(rcred(dbcur, goods.item));
-    if (item) goods.cost = fixget<i64>(item, rec::inv::cost);
+    const Record item(goods.moves() ? rcred(dbcur, goods.item) : nullptr);
+    if (item && follows_price(item)) goods.price = price_at(line);
+    if (item && is_blank(text_of(p_.p_HC, line))) goods.cost = fixget<i64>(item, rec::inv::cost);
     return goods;
 }
 

@@ -282,6 +282,25 @@ static std::map<DMA, i64> worth_without_documents()
     return cents;
 }
 
+// What gift certificates hold beside what was sold, paid and given back on them.
+static std::map<DMA, i64> certificates_without_sales()
+{
+    std::map<DMA, i64> held;
+    each(rec::aux::file, [&](DMA at, MMD* part) {
+        if (fixget<u16>(part, rec::aux::flags) & rec::aux::f_amount) held[at] = parts_on_hand(part);
+    });
+    each(rec::si::file, [&](DMA, MMD* invoice) {
+        if (is_void(invoice) || fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) return;
+        for (u16 line = 1; !held.empty() && line <= rllin(invoice, rec::si::lot); ++line)
+            if (const auto certificate = held.find(rlget(invoice, rec::si::lot, line)); certificate != held.end()) {
+                i64 sold = typed_quantity(line_of(invoice, rec::si::shipped, line)) *
+                           s8btd(line_of(invoice, rec::si::unit_price, line).c_str());
+                certificate->second -= s8dvr(&sold, one_piece);
+            }
+    });
+    return held;
+}
+
 // ---- What stands now is right
 
 // With the sale itself; receipts follow later.
@@ -308,6 +327,7 @@ Audit::Audit()
         if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) layaways_.insert(at);
     });
     worth_otherwise_ = worth_without_documents();
+    certificates_otherwise_ = certificates_without_sales();
     drawn_before_ = drawn_on_orders();
     for (size_t n = 0; n < std::size(numbered); ++n) first_numbers_.push_back(next_number(n));
 }
@@ -335,5 +355,6 @@ std::string Audit::fault(Numbers numbers) const
     return journal_fault() + lists_fault() + orders_fault(drawn_before_) + doubles_fault() +
            (numbers == Numbers::typed ? "" : numbers_fault(numbers == Numbers::without_gaps)) + invoices_fault() +
            statements_fault() + layaways + count_fault() + worth_fault() +
+           unlike("gift certificate", certificates_without_sales(), certificates_otherwise_) +
            unlike("paid amount", read_balances().paid, paid);
 }
