@@ -53,11 +53,12 @@ std::vector<std::string> lines_of_name(MMD* name)
         add(text_in(name, rec::name::full_name, line));
     for (u16 line = 1; line <= fdlin(name, rec::name::address); ++line) add(text_in(name, rec::name::address, line));
     add(address_of(name).city);
-    const std::string country = country_abroad(name);
-    if (lines.size() < room)
-        add(country);
-    else if (!country.empty())
-        lines.back() += ", " + country;
+    add(country_abroad(name));
+    while (lines.size() > room) {
+        const std::string last = lines.back();
+        lines.pop_back();
+        lines.back() += ", " + last;
+    }
     return lines;
 }
 
@@ -92,19 +93,22 @@ std::vector<std::string> broken(const std::string& text, u16 column)
     return lines;
 }
 
-const char* letterhead(i16 line)
+static std::vector<std::string> sender_lines(bool with_telephone)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record company(rcone(dbcur, rec::one::company));
-    if (!company) return "";
+    if (!company) return {};
     const Record name = own_name(dbcur, company);
     std::vector<std::string> lines = lines_of_name(name);
     const std::string firm = text_in(company, rec::company::values, rec::company::l_company_name);
     if (lines.empty()) lines.emplace_back();
     if (!firm.empty()) lines[0] = firm;
-    if (name) lines.push_back(telephone(text_in(name, rec::name::phones)));
-    return line_on_paper(lines, line);
+    if (name && with_telephone) lines.push_back(telephone(text_in(name, rec::name::phones)));
+    return lines;
 }
+
+const char* letterhead(i16 line) { return line_on_paper(sender_lines(true), line); }
+const char* sender_line(i16 line) { return line_on_paper(sender_lines(false), line); }
 
 namespace
 {

@@ -41,6 +41,7 @@ std::vector<std::string> ship_lines(const Printed& document);
 
 // ---- What forms call, by these names. A line of 0 stands for the whole document.
 const char* letterhead(i16 line);
+const char* sender_line(i16 line);  // the same without the telephone
 const char* party_name(DMA document);
 const char* address_line(DMA document, i16 line);
 const char* document_name(DMA document);
