@@ -269,6 +269,17 @@ private:
         if (r.view_top != before) fill();
     }
 
+    // To the last line with a text; below it the last page is empty paper.
+    void to_last_line()
+    {
+        const u32 before = r.view_top;
+        move(to_the_end);
+        u32 empty = 0;
+        while (empty < r.view_top && line(r.view_top + r.view_rows - 1 - empty).empty()) ++empty;
+        move(-i64(empty));
+        if (r.view_top != before) fill();
+    }
+
     // Keys and what the mouse did to a bar. False = not a move.
     bool scroll(u16 key)
     {
@@ -298,7 +309,7 @@ private:
                 return down(-i64(to_the_end)), true;
             case KEY_END:
             case KEY_CTRL_LEFT + 6:
-                return down(to_the_end), true;
+                return to_last_line(), true;
             case KEY_TAB:
             case EXIT_BAR_PGRIGHT:
                 return aside(r.view_step), true;

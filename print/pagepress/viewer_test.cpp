@@ -93,7 +93,9 @@ TEST_F(Viewing, PagesAreTurnedSearchedAndLeft)
         press(KEY_PGDN);
         EXPECT_TRUE(comes([&] { return r->view_top == rows; })) << r->view_top;
         press(KEY_END);
-        EXPECT_TRUE(comes([&] { return r->view_top == r->spool_lines - rows; })) << r->view_top;
+        EXPECT_TRUE(comes([&] { return r->view_top > rows; }));
+        Sleep(50);
+        EXPECT_NE(row(u16(rows)).find("Customer 300"), std::string::npos) << row(u16(rows));
         press(KEY_HOME);
         EXPECT_TRUE(comes([&] { return !r->view_top; }));
         cpn("customer 200", reinterpret_cast<uchar*>(r->search_key), 50);
