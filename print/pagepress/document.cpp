@@ -211,7 +211,7 @@ void end_print()
     r.ptr_hold = 0;
 }
 
-// Esc, or the button "Cancel Printing": nobody waits for keys meanwhile.
+// Esc, or the button "Cancel Printing" by its key or the mouse: nobody waits for keys meanwhile.
 bool is_cancelled(Report& p)
 {
     PWS* pws = p.pws;
@@ -220,6 +220,10 @@ bool is_cancelled(Report& p)
     bool asked = pws->inps && pws->inps->break_esc && !pws->G_auto_mode;
     const pcoord* face = r.cancel_btn ? get_button_xyz(r.cancel_btn) : nullptr;
     LockWord lock(pws->key_lock);
+    if (r.cancel_btn && pws->kput_ptr && (event_at(pws, 0).code | 0x20) == 'c') {  // behind other keys it belongs to those
+        remove_event(pws, 0);
+        asked = true;
+    }
     for (u16 n = 0; face && n < pws->kput_ptr; ++n) {
         const InputEvent event = event_at(pws, n);
         const i32 x = event.x - face->x, y = event.y - face->y;

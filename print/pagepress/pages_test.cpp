@@ -3,6 +3,7 @@
 #include <functional>
 #include <sys/resource.h>
 #include "report_fixture.h"
+#include "waiting_events.h"
 
 namespace fs = std::filesystem;
 
@@ -362,6 +363,26 @@ TEST_F(Pages, EscEndsALongPrint)
     EXPECT_EQ(r->ptr_abort, 1);
     EXPECT_EQ(paper(), "");
     EXPECT_FALSE(r->doc_open);
+}
+
+TEST_F(Pages, TheKeyOfTheButtonEndsALongPrint)
+{
+    to_printer();
+    r->cancel_btn = 1;
+    const auto press = [&](u16 key) {
+        LockWord lock(pws->key_lock);
+        add_event(pws, key);
+    };
+    press(KEY_F9);
+    press('c');
+    print_lines(1, 70);
+    EXPECT_EQ(r->ptr_abort, 0) << "what was typed ahead is for the next screen";
+    pws->kput_ptr = pws->kchar_buf[0] = 0;
+    press('c');
+    print_lines(71, 500);
+    rm_rprint(1, 3);
+    EXPECT_EQ(r->ptr_abort, 1);
+    EXPECT_EQ(pws->kput_ptr, 0) << "and no field gets the letter";
 }
 
 TEST_F(Pages, APdfFileHasItsOwnFreeName)
