@@ -45,10 +45,10 @@ constexpr bool is_order(size_t desk) { return desk == orders || for_customers(de
 const Day::Shop Day::hardware = {{"HAMMER", "SAW.EAST", "PAINT.L7.WEST", "NAILS", "BOLTS", "DRILL.S1", "BOXED"},
                                  "TOOLKIT",
                                  "+J100"},
-                Day::florist = {{"ROSE", "TULIP.T1", "RIBBON", "VASE.V1", "CYMRED", "ORCHID", "BOXED", "CYMBIDIUM",
-                                 "BOXF", "GIFT.GC25"},
-                                "BOUQUET",
-                                ""};
+                Day::florist = {
+                    {"ROSE", "TULIP.T1", "RIBBON", "VASE.V1", "CYMRED", "ORCHID", "BOXED", "CYMBIDIUM", "BOXF"},
+                    "BOUQUET",
+                    ""};
 
 Day::Day(u32 seed, Trade trade)
     : trade_(trade), shop_(trade == Trade::flowers ? florist : hardware), random_(seed), opening_(read_balances())
@@ -250,7 +250,7 @@ void Day::fill_sold_line(Clerk& at, u16 line)
 {
     at.type("QO", line, std::to_string(1 + any(9)), "quantity");
     if (chance(85))
-        at.type("IN", line, chance(20) ? shop_.kit : one_of(shop_.items), "inventory");
+        at.type("IN", line, chance(20) ? shop_.kit : something_sold(), "inventory");
     else
         at.type("DS", line, "Work", "quantity");
     if (chance(20)) at.type("QS", line, std::to_string(any(5)), "quantity");
@@ -266,7 +266,7 @@ void Day::fill_customer_line(Clerk& at, size_t desk)
     while (!at.text("DS", line).empty()) ++line;
     if (line > 1 && chance(30)) line = u16(1 + any(line - 1u));
     if (chance(85))
-        at.type("IN", line, chance(20) ? shop_.kit : one_of(shop_.items), "inventory");
+        at.type("IN", line, chance(20) ? shop_.kit : something_sold(), "inventory");
     else
         at.type("DS", line, "Work", "quantity");
     at.type("QO", line, std::to_string(1 + any(30)), "quantity");
@@ -302,7 +302,7 @@ void Day::fill_sale(Clerk& at)
 // Scanned once or several times, and perhaps something off it.
 void Day::fill_counter_line(Clerk& at, u16 line)
 {
-    at.type("IN", line, chance(15) ? shop_.kit : one_of(shop_.items), "inventory");
+    at.type("IN", line, chance(15) ? shop_.kit : something_sold(), "inventory");
     if (chance(40)) at.type("QS", line, (chance(10) ? "-" : "") + std::to_string(1 + any(9)), "quantity");
     if (chance(20)) at.type("DP", line, std::to_string(any(3000)), "quantity");
     if (chance(10)) at.type("UP", line, std::to_string(any(300000)), "quantity");

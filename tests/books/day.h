@@ -56,6 +56,10 @@ private:
     };
     static const Shop hardware, florist;
 
+    std::string something_sold()  // nobody buys certificates
+    {
+        return trade_ == Trade::flowers && chance(10) ? "GIFT.GC25" : one_of(shop_.items);
+    }
     u32 any(u32 below) { return u32(random_() % below); }
     bool chance(u32 percent) { return any(100) < percent; }
     template <class T>

@@ -23,7 +23,11 @@ void Day::fill_memo_line(Clerk& at, bool vendors)
     const u16 line = chance(25) ? u16(1 + any(3)) : free_line(at, {"QA", "IN", "DS", "AM"});
     if (chance(80)) at.type("QA", line, std::to_string(1 + any(9)) + (chance(20) ? ".5" : ""), "quantity");
     if (chance(70))
-        at.type("IN", line, !vendors && chance(15) ? shop_.kit : one_of(shop_.items), "inventory");
+        at.type("IN", line,
+                !vendors && chance(15) ? shop_.kit
+                : vendors              ? one_of(shop_.items)
+                                       : something_sold(),
+                "inventory");
     else
         at.type("DS", line, "Late", nullptr);
     if (chance(30)) at.type(vendors ? "UC" : "UP", line, std::to_string(any(300000)), "quantity");
