@@ -315,6 +315,7 @@ void OrderPicks::select()
         put_text(picked, picks.places.date, reinterpret_cast<char*>(stodt2000(day, date)));
         put_text(picked, picks.places.open,
                  exchanged(std::string(ctext(fdget(order, picks.orders.open, 0)).whole()), line_end, line_in_list));
+        put_text(picked, picks.places.version, std::to_string(order->MMD_age));
         list.push_back(std::move(picked));
     }
     write_list(list);
@@ -483,10 +484,8 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
     if (!touched.hold(dbcur, list, false))
         return {named + " is held by " + reinterpret_cast<const char*>(krt_locked_by()) + ".", false};
     const Record order(rcredf(dbcur, picked.order(), picks.orders.file));
-    const std::string open =
-        order ? exchanged(std::string(ctext(fdget(order, picks.orders.open, 0)).whole()), line_end, line_in_list) : "";
-    const bool is_open = order && !(fixget<u16>(order, rec::so::status) & (rec::so::f_void | rec::so::f_closed));
-    if (!is_open || open != text(picked, picks.places.open))
+    // Another customer or price counts as much as what is still open, and a standing order looks the same each time.
+    if (!order || std::to_string(order->MMD_age) != text(picked, picks.places.version))
         return {named + " was changed since it was listed.", false};
     if (const std::string reason = why_not(picked); !reason.empty()) return {named + " " + reason, false};
     Making invoice(dbcur, picks.invoices);

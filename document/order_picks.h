@@ -32,7 +32,7 @@ inline bool is_started_on(const PWS* pws, const picks_static* block) { return bl
 // Where the screen's record keeps the list.
 struct PickPlaces {
     int first_text, last_text;  // a line for each order; of its lines parted by 254
-    int date, total, number, words, open;
+    int date, total, number, words, open, version;
     std::span<const u16> heads;  // relations, a line for each order: it, and whom it is about
     u16 first_block, block;      // of the relations of an order's lines
 };

@@ -31,7 +31,8 @@ enum : int {  // texts of the list
     f_total,
     f_vendor_number,
     f_number,
-    f_open
+    f_open,
+    f_version
 };
 static constexpr u16 heads[] = {50, 2};  // the order, whom it is about
 
@@ -46,7 +47,7 @@ static constexpr PickKind purchases = {
                .number = rec::po::number},
     .orders = purchase_orders,
     .type = rec::po::kind,
-    .places = {f_header, f_open, f_date, f_total, f_number, f_words, f_open, heads, 53, 10},
+    .places = {f_header, f_version, f_date, f_total, f_number, f_words, f_open, f_version, heads, 53, 10},
     .invoices = places::purchase_invoices,
     .nobody = "This name is not a vendor.\nOnly a vendor name may be used.",
     .backordered = "Purchase Order contains backordered items",

@@ -44,7 +44,8 @@ enum : int {
     f_ordered_on,
     f_codes,
     f_part_prices,
-    f_open
+    f_open,
+    f_version
 };
 // Relations of the list: the order, whom it is for, salesman, where it goes; accounts of the tax and of the total.
 enum : size_t { h_salesman = 2, h_ship_to, h_tax, h_tax_centre, h_receivable, h_receivable_centre };
