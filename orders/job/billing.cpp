@@ -38,6 +38,26 @@ void Job::begin_billing()
 
 // ---- Lines that the next order bills
 
+static u32 content_of(const std::string& words, const std::string& quantity, const std::string& cost,
+                      const std::string& to_bill)
+{
+    return make_hash((words + '\n' + quantity + '\n' + cost + '\n' + to_bill).c_str());
+}
+
+static Mark mark_of(const Charge& charge)
+{
+    return {charge.document, charge.line,
+            content_of(charge.description, std::to_string(charge.quantity), std::to_string(charge.cost),
+                       std::to_string(charge.to_bill))};
+}
+
+Mark Job::shown_at(u16 line) const
+{
+    const auto shown = [line](u16 column) { return text_in(nullptr, column, line); };
+    return {rlget(nullptr, p_.p_BDC, line), u16(sbtol(text_of(p_.p_BLN, line))),
+            content_of(shown(p_.p_BDS), shown(p_.p_BHR), shown(p_.p_BCS), shown(p_.p_BBA))};
+}
+
 bool Job::is_marked(const Mark& mark) const
 {
     Mark* const end = own_.marks + own_.mark_count;
@@ -83,9 +103,7 @@ void Job::fill_billing_lines(const std::vector<Charge>& charges)
             columns.add(p_.p_BHR, std::to_string(charge.quantity));
             columns.add(p_.p_BCS, std::to_string(charge.cost));
             columns.add(p_.p_BBA, std::to_string(charge.to_bill));
-            columns.add(p_.p_BBL, charge.billed_on                            ? billed_box
-                                  : is_marked({charge.document, charge.line}) ? checked_box
-                                                                              : open_box);
+            columns.add(p_.p_BBL, charge.billed_on ? billed_box : is_marked(mark_of(charge)) ? checked_box : open_box);
         }
     }
     pws->G_control &= ~GC_CHANGED;
@@ -116,10 +134,15 @@ void Job::unbill(u16 line)
         if (krt_locked_by()[0]) tell_not_filed(krt_locked_by());
         return;
     }
-    const std::string kind(ctext(text_of(p_.p_BDT, line)).line());
-    const BillingSlots slots = billing_slots(kind == "Labr"   ? Charge::labour
-                                             : kind == "Invt" ? Charge::items
-                                                              : Charge::purchase);
+    const std::vector<Charge> charges = all_charges();
+    const auto charge = std::find_if(charges.begin(), charges.end(),
+                                     [&](const Charge& c) { return c.billed_on && mark_of(c) == shown_at(line); });
+    if (charge == charges.end()) {
+        fill_billing_lines(charges);
+        message(MSGF_TIMED, "This line was changed meanwhile. Nothing was filed.");
+        return;
+    }
+    const BillingSlots slots = billing_slots(charge->kind);
     fdput(source, slots.date, source_line, "");
     rlput(source, slots.order, source_line, 0);
     if (rcwrt(dbcur, source) && commits()) set_line(p_.p_BBL, line, open_box);
@@ -130,7 +153,7 @@ void Job::toggle_line(u16 line)
     if (is_blank(text_of(p_.p_BBL, line))) return;
     if (is_billed(p_.p_BBL, line)) return unbill(line);
     const bool on = !shows(p_.p_BBL, "check", line);
-    mark({rlget(nullptr, p_.p_BDC, line), u16(sbtol(text_of(p_.p_BLN, line)))}, on);
+    mark(shown_at(line), on);
     set_line(p_.p_BBL, line, on ? checked_box : open_box);
 }
 
@@ -146,13 +169,17 @@ void Job::toggle_all()
         for (std::string line; std::getline(text, line, '\xFF');) lines.push_back(line);
         return lines;
     };
-    const std::vector<std::string> numbers = column(p_.p_BLN);
+    const std::vector<std::string> numbers = column(p_.p_BLN), words = column(p_.p_BDS), quantities = column(p_.p_BHR),
+                                   costs = column(p_.p_BCS), amounts = column(p_.p_BBA);
+    const auto at = [](const std::vector<std::string>& texts, size_t i) { return i < texts.size() ? texts[i] : ""; };
     Columns columns;
     u16 line = 0;
     for (std::string box : column(p_.p_BBL)) {
         ++line;
         if (!box.empty() && box != billed_box) {
-            const Mark own{rlget(nullptr, p_.p_BDC, line), u16(std::stoul(numbers[line - 1u]))};
+            const size_t i = line - 1u;
+            const Mark own{rlget(nullptr, p_.p_BDC, line), u16(std::stoul(numbers[i])),
+                           content_of(at(words, i), at(quantities, i), at(costs, i), at(amounts, i))};
             if (!on) marks.erase(own);
             if (on && marks.size() < most_marks) marks.insert(own);
             box = marks.count(own) ? checked_box : open_box;
@@ -272,7 +299,7 @@ void Job::make_order()
     }
     const i64 wanted = s8btd(rshift(reply, 2));
     std::vector<Charge> charges = all_charges();
-    std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked({c.document, c.line}); });
+    std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked(mark_of(c)); });
     if (charges.size() < own_.mark_count) {  // the order would lack them without a word
         open(*this, own_.address);
         message(MSGF_TIMED, "Lines that you marked were billed or changed meanwhile. Nothing was filed.");

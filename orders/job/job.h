@@ -28,6 +28,7 @@ using document::Charge;
 struct Mark {  // a line that the next sales order bills
     DMA document;
     u16 line;
+    u32 content;  // of the line as it was shown: others may stand in its place since
     auto operator<=>(const Mark&) const = default;
 };
 constexpr u32 most_marks = 10000;
@@ -104,6 +105,7 @@ private:
 
     void begin_billing();  // all sources, no line marked
     void make_room_for_marks();
+    Mark shown_at(u16 line) const;
     bool is_marked(const Mark& mark) const;
     void mark(const Mark& mark, bool on);
     void fill_billing_lines(const std::vector<Charge>& charges);
