@@ -118,7 +118,8 @@ void put_screen_prompt(const Value* values, u32 count)
         fdputf(record, places[i], prompt_no, text.c_str());
     }
     if (!::number(record, f::value_attr, prompt_no))  // framed like the fields of all screens, as the template has them
-        for (const int field : {f::value_attr, f::value_attr_lit, f::value_left})
+        for (const int field : {f::value_attr, f::value_attr_lit, f::value_top, f::value_bottom, f::value_left,
+                                f::value_right})  // a value keeps inside its frame
             fdputf(record, field, prompt_no, std::string(ctext(fdget(record, field, printer_prompt)).line()).c_str());
     fdputf(record, f::page, prompt_no, "1");  // the next page shows the report
     if (number < 0) put_launch_keys(prompt_no);
