@@ -126,7 +126,7 @@ public:
           table_(table),
           number_(number),
           rows_(rows),
-          letters_(text_in(fs.form, rec::ff::line_flags, number)),
+          letters_(letters_of_line(fs.form, number)),
           accounts_(trimmed(text_in(fs.form, rec::ff::accounts, number, 199)))
     {
         const std::string types = without_blanks(text_in(fs.form, rec::ff::type_filter, number, 79));

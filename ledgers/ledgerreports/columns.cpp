@@ -117,8 +117,8 @@ private:
         signs_.assign(lines + 1u, fs_.column_mark[column_]);
         kinds_.assign(lines + 1u, fs_.column_digits[column_]);
         for (u16 line = 1; line <= lines; ++line) {
-            const ctext letters = fdget(fs_.form, rec::ff::line_flags, line);
-            const bool positive = is_flag(letters, 'U'), negative = is_flag(letters, 'V');
+            const std::string letters = letters_of_line(fs_.form, line);
+            const bool positive = is_flag(letters.c_str(), 'U'), negative = is_flag(letters.c_str(), 'V');
             if (positive || negative)
                 signs_[line] = positive == negative ? u8(0) : positive ? only_positive : only_negative;
             const ctext digits = fdget(fs_.form, rec::ff::line_kinds, line);

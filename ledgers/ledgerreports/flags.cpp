@@ -3,14 +3,18 @@
 
 using namespace statements;
 
-u32 line_flag(ctext text)
+u32 line_flag(ctext text) { return btflag(letters_at_level(text.line()).c_str()); }
+
+namespace statements
+{
+
+std::string letters_at_level(std::string_view whole)
 {
     constexpr std::string_view word = "LEVEL";
     constexpr int report_level = 6;  // on the statement's screen
-    const std::string_view whole = text.line();
     size_t at = whole.find(word);
-    u32 flags = btflag(std::string(whole.substr(0, at)).c_str());
-    if (at == whole.npos) return flags;
+    std::string letters(whole.substr(0, at));
+    if (at == whole.npos) return letters;
     const i16 level = sbtos(fdget(nullptr, report_level, 1));
     while (at != whole.npos) {
         const size_t from = at + word.size();
@@ -18,13 +22,12 @@ u32 line_flag(ctext text)
         const std::string part = trimmed(whole.substr(from, at == whole.npos ? at : at - from));
         const size_t number_end = part.find(' ');
         if (number_end != part.npos && sbtos(part.substr(0, number_end).c_str()) == level)
-            flags |= btflag(part.c_str() + number_end);
+            letters += part.substr(number_end);
     }
-    return flags;
+    return letters;
 }
 
-namespace statements
-{
+std::string letters_of_line(MMD* form, u16 line) { return letters_at_level(text_in(form, rec::ff::line_flags, line)); }
 
 std::string text_in(MMD* record, i32 field, u16 line, size_t most)
 {

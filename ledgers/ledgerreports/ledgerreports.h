@@ -182,5 +182,7 @@ std::string text_in(MMD* record, i32 field, u16 line, size_t most = 4000);  // o
 std::string without_blanks(std::string text);
 std::vector<std::string> parts_of(std::string_view text, char separator);
 bool is_flag(ctext flags, char letter);
+std::string letters_at_level(std::string_view text);  // of a line's flags: without what other report levels take
+std::string letters_of_line(MMD* form, u16 line);
 
 }  // namespace statements

@@ -415,6 +415,7 @@ TEST(LineFlags, DependOnTheReportLevel)
     } cases[] = {
         {"2,8", 0x104}, {"2 LEVEL 0 8", 0x104}, {"2 LEVEL 1 8", 0x4}, {"LEVEL 0 2 LEVEL 0 3", 0xC}, {"2 LEVEL 0", 0x4}};
     for (const auto& c : cases) EXPECT_EQ(line_flag(c.text), c.flags) << c.text;
+    EXPECT_EQ(letters_at_level("2 LEVEL 1 W").find_first_of("VW"), std::string::npos) << "V keeps amounts below zero";
 }
 
 }  // namespace

@@ -136,7 +136,7 @@ private:
     void begin_line()
     {
         if (line_ == fs_.prev_line) return;
-        const std::string letters = text_in(fs_.form, ff::line_flags, line_, 19);
+        const std::string letters = letters_of_line(fs_.form, line_);
         flags_ = fs_.line_flags = line_flag(letters.empty() ? "0" : letters.c_str());
         fs_.line_letters = 0;
         for (const auto& [letter, bit] : {std::pair('W', W), {'X', X}, {'Y', Y}, {'Z', Z}, {'@', AT}})

@@ -194,8 +194,7 @@ void set_columns(finance_struct& fs)
         fs.digit_marks |= fs.column_digits[k] != 0;
     }
     for (u16 line = 1; line <= fdlin(fs.form, ff::line_flags); ++line)
-        fs.detail_marks |=
-            is_flag(fdget(fs.form, ff::line_flags, line), 'U') || is_flag(fdget(fs.form, ff::line_flags, line), 'V');
+        fs.detail_marks |= letters_of_line(fs.form, line).find_first_of("UV") != std::string::npos;
     for (u16 line = 1; line <= fdlin(fs.form, ff::line_kinds); ++line)
         fs.digit_marks |= len(fdget(fs.form, ff::line_kinds, line)) > 0;
 }

@@ -68,7 +68,7 @@ void gather_centres(finance_struct& fs)
     constexpr u32 shows_totals = 0x10;
     const auto rows = rows_of(fs);
     for (u16 line = 1; line <= fdlin(fs.form, rec::ff::line_flags); ++line) {
-        const std::string letters = text_in(fs.form, rec::ff::line_flags, line);
+        const std::string letters = letters_of_line(fs.form, line);
         if (!is_flag(letters.c_str(), 'W') || !(btflag(letters.c_str()) & shows_totals)) continue;
         auto first = std::find_if(rows.begin(), rows.end(),
                                   [line](const statement_row& row) { return row.line >= line && row.detail; });
@@ -122,7 +122,7 @@ void carry_out_column_formulas(finance_struct& fs)
         if (!fs.column_map[c] || !tokenize_formula(text_in(fs.form, rec::ff::column_formula, u16(c + 1)), formula))
             continue;
         for (u32 at = 0; at < rows.size() && rows[at].line; ++at) {
-            const u32 flags = line_flag(fdget(fs.form, rec::ff::line_flags, rows[at].line));
+            const u32 flags = btflag(letters_of_line(fs.form, rows[at].line).c_str());
             if (flags & never || (flags & at_line_ends && !is_last_of_line(rows, at))) continue;
             evaluate_formula(fs, formula, {c, at, false});
         }
