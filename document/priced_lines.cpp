@@ -679,6 +679,7 @@ void PricedLines::quantity_typed(u16 line)
             if (is_blank(text_of(c_.p_QO, part))) continue;
             const i64 ordered = quantity_in(text_of(c_.p_QO, part)), wanted = share(ordered, now, before);
             set_line(c_.p_QO, part, quantity_text(wanted).c_str());
+            if (text_of(c_.p_KT, part)[0] == PART_PRICED) follow_quantity(part, ordered, wanted);
             if (!on_screen(c_.p_ND) || is_blank(text_of(c_.p_ND, part))) continue;
             const i64 open = quantity_in(text_of(c_.p_ND, part)) + wanted - ordered;  // what went out stays out
             set_line(c_.p_ND, part, quantity_text(wanted < 0 ? open : std::max(open, i64(0))).c_str());
