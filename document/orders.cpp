@@ -340,10 +340,15 @@ public:
     bool take(const Goods& goods, const std::string& words)
     {
         i64 rest = goods.quantity;
-        const u16 last = lines();
+        const u16 count = lines(), first = next_;
+        bool is_found = false;
         for (const Fit fit : best_first)
-            for (u16 line = 1; line <= last && rest; ++line) {
-                const i64 taken = fits(goods, words, line, fit) ? within(rest, open(line)) : 0;
+            for (u16 i = 0; i < count && (rest || !is_found); ++i) {
+                const u16 line = from(first, i, count);
+                if (!open(line) || !fits(goods, words, line, fit)) continue;
+                if (!is_found) next_ = u16(line + 1);
+                is_found = true;
+                const i64 taken = within(rest, open(line));
                 if (!taken) continue;
                 put_open(line, open(line) - taken);
                 rest -= taken;
@@ -357,15 +362,16 @@ public:
     {
         const i64 taken = goods.quantity + change_beyond(goods, words, -std::max<i64>(goods.quantity, 0));
         i64 rest = taken;
-        const u16 count = lines(), first = invoice_line <= count ? invoice_line : u16(1);
+        const u16 count = lines(), first = next_ > 1 ? next_ : invoice_line;
         for (const Fit fit : best_first)
             for (u16 i = 0; i < count && rest; ++i) {
-                const u16 line = u16((first - 1 + i) % count + 1);
+                const u16 line = from(first, i, count);
                 const bool was_reworded = fit == Fit::loosely && !goods.item && !link(kind_.lists.item, line);
                 if (!was_reworded && !fits(goods, words, line, fit)) continue;
                 const i64 room = quantity_in(fdget(record_, kind_.ordered, line)) - open(line);
                 const i64 given = within(rest, room);
                 if (!given) continue;
+                if (rest == taken) next_ = u16(line + 1);
                 if (given == room)  // words may have had none
                     fdput(record_, kind_.open, line, text_in(record_, kind_.ordered, line).c_str());
                 else
@@ -382,6 +388,8 @@ public:
 
 private:
     DMA link(u16 relation, u16 line) const { return rlget(record_, relation, line); }
+    // The line that stands so many behind the first one, which may be past the end; then it goes on from the top.
+    static u16 from(u16 first, u16 behind, u16 count) { return u16((first - 1 + behind) % count + 1); }
     u16 lines() const
     {
         return std::max(
@@ -433,6 +441,9 @@ private:
     const OrderKind& kind_;
     Record record_;
     const bool was_open_;
+    // Invoices keep the lines in order: of several that fit, the one behind the line before is meant. Two kits may have
+    // the same parts, and each is worth what its own are.
+    u16 next_ = 1;
 };
 
 // Lines of words count where the caller says what they read.

@@ -81,6 +81,19 @@ TEST_F(Ordered, GoodsAreTakenLineAfterLineAndGivenBack)
     EXPECT_EQ(open(), "5 10 2.5 open");
 }
 
+TEST_F(Ordered, LinesOfTheSameGoodsKeepTheirOrder)
+{
+    const std::vector<Goods> some{goods(hammer, 20000), goods(hammer, 70000)},
+        second{goods(hammer, 0), goods(hammer, 30000)};
+    take(some);
+    EXPECT_EQ(open(), "3 3 2.5 open");
+    take(second);
+    EXPECT_EQ(open(), "3 0 2.5 open");
+    give_back(second);
+    give_back(some);
+    EXPECT_EQ(open(), "5 10 2.5 open");
+}
+
 TEST_F(Ordered, WhatCameBeyondItIsGivenBackFirst)
 {
     take({goods(hammer, 100000)});
