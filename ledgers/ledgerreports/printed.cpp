@@ -28,7 +28,8 @@ enum : u16 { month_start = 2, month_end = 3, year_start = 6 };  // of datefunc
 
 u16 years_before(u16 day, int years)  // the end of a month stays one, also of February
 {
-    const std::string expression = std::string(ctext(stodt2000(day)).line()) + "-" + std::to_string(years) + "Y";
+    const std::string expression =
+        std::string(ctext(stodt2000(day)).line()) + (years < 0 ? "+" : "-") + std::to_string(std::abs(years)) + "Y";
     const u16 same_day = dtexptos(expression.c_str());
     return datefunc(month_end, day) == day ? datefunc(month_end, same_day) : same_day;
 }
@@ -44,7 +45,8 @@ struct Column {
     bool has_own_dates = false;
 };
 
-// "BALANCE", "MONTH", "YTD" and the name of a month, with a number of years behind them, or a date "TO" another one.
+// "BALANCE", "MONTH", "YTD" and the name of a month, with a year or a number of years behind them, or a date "TO" another
+// one.
 // Anything else is nothing that could be shown.
 std::optional<Column> column_of_text(const std::string& definition, u16 end, bool is_budget)
 {
@@ -58,7 +60,9 @@ std::optional<Column> column_of_text(const std::string& definition, u16 end, boo
     }
     const size_t behind = std::min(definition.find_first_of(" -0123456789"), definition.size());
     const std::string word = definition.substr(0, behind);
-    const int years = std::abs(std::atoi(definition.c_str() + behind));
+    constexpr int first_year = 1900;  // "JAN 2025" is that year's, "JAN -1" last year's
+    const int number = std::abs(std::atoi(definition.c_str() + behind));
+    const int years = number < first_year ? number : sbtos(sinstr(stodt2000(end), 5, 8)) - number;
     const u16 to = years ? years_before(end, years) : end;
     const ctext date = stodt2000(to);  // MMDDYYYY
     const std::string year(ctext(sinstr(date, 5, 8)).line());
