@@ -617,6 +617,34 @@ static std::string mask_of_total(const Definition& report, const std::string& te
     return mask.empty() ? usual_mask(false) : mask;
 }
 
+static std::string signs_between(std::string text)  // what stands beside its references
+{
+    const auto found = references_in(text);
+    for (size_t n = found.size(); n--;) text.erase(found[n].first, found[n].second - found[n].first + 1);
+    return trimmed(text);
+}
+
+// A reference taken apart without a word, should it be none.
+Resolver::Wanted Resolver::known(const std::string& text, std::pair<size_t, size_t> place)
+{
+    const std::vector<Complaint> before = complaints;
+    Wanted wanted;
+    if (!take_apart(trimmed(text.substr(place.first + 1, place.second - place.first - 1)), wanted)) wanted = {};
+    complaints = before;
+    return wanted;
+}
+
+// Numbers are kept without their points: 20.0000 at 6.0000 would be 1,200,000.0000.
+std::string Resolver::with_point(const std::string& typed)
+{
+    const std::string text = marked(typed);
+    const auto found = references_in(text);
+    if (found.size() != 2 || signs_between(text) != "*") return typed;
+    const Variable *first = known(text, found[0]).value, *second = known(text, found[1]).value;
+    if (!first || !second || !first->implied_decimals() || !second->implied_decimals()) return typed;
+    return typed + "/1" + std::string(second->implied_decimals(), '0');
+}
+
 void Resolver::suggest(u16 prompt, size_t line)
 {
     const u16 mask = prompt == rgp_header_data     ? u16(rgp_header_mask)
@@ -629,26 +657,18 @@ void Resolver::suggest(u16 prompt, size_t line)
         report_.at(mask, line).empty())  // else it would not be printed
         report_.put(mask, line, mask_of_total(report_, text));
     if (!mask || found.empty()) return;
-    const std::vector<Complaint> before = complaints;
-    const auto reference = [&](size_t n) {
-        Wanted wanted;
-        const auto [from, to] = found[n];
-        if (!take_apart(trimmed(text.substr(from + 1, to - from - 1)), wanted)) wanted = {};
-        complaints = before;
-        return wanted;
-    };
-    Wanted wanted = reference(0);
+    Wanted wanted = known(text, found[0]);
     if (wanted.steps.empty()) return;
     const std::string title = wanted.value ? wanted.value->title : "";
     if (is_all_of(text, found[0].first, found[0].second)) name_record(wanted);
     const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
     std::string file_mask = is_text ? usual_mask(true) : wanted.value ? wanted.value->mask : "";
-    std::string signs = text;
-    for (size_t n = found.size(); n--;) signs.erase(found[n].first, found[n].second - found[n].first + 1);
-    if (is_text && signs.find_first_of("*/") != signs.npos) {  // a quantity times a price is a number like the price
+    if (is_text &&
+        signs_between(text).find_first_of("*/") != text.npos) {  // a quantity times a price is a number like the price
         file_mask = usual_mask(false);
         for (size_t n = found.size(); --n;)
-            if (const Variable* other = reference(n).value; other && holds(other->mask, "#")) file_mask = other->mask;
+            if (const Variable* other = known(text, found[n]).value; other && holds(other->mask, "#"))
+                file_mask = other->mask;
     }
     if (report_.at(mask, line).empty())
         report_.put(mask, line,
