@@ -634,10 +634,24 @@ Resolver::Wanted Resolver::known(const std::string& text, std::pair<size_t, size
     return wanted;
 }
 
-// Numbers are kept without their points: 20.0000 at 6.0000 would be 1,200,000.0000.
+// Whether one number is divided by another, which leaves neither of their points.
+bool Resolver::is_share(const std::string& text)
+{
+    const auto found = references_in(text);
+    for (size_t n = 1; n < found.size(); ++n) {
+        const size_t behind = found[n - 1].second + 1;
+        const Variable* value = known(text, found[n]).value;
+        if (trimmed(text.substr(behind, found[n].first - behind)).ends_with('/') && value && value->implied_decimals())
+            return true;
+    }
+    return false;
+}
+
+// Numbers are kept without their points: 20.0000 at 6.0000 would be 1,200,000.0000, and a third of an amount nothing.
 std::string Resolver::with_point(const std::string& typed)
 {
     const std::string text = marked(typed);
+    if (is_share(text) && signs_between(text).find_first_not_of("*/0123456789 ") == text.npos) return "1.0*" + typed;
     const auto found = references_in(text);
     if (found.size() != 2 || signs_between(text) != "*") return typed;
     const Variable *first = known(text, found[0]).value, *second = known(text, found[1]).value;
@@ -670,6 +684,7 @@ void Resolver::suggest(u16 prompt, size_t line)
             if (const Variable* other = known(text, found[n]).value; other && holds(other->mask, "#"))
                 file_mask = other->mask;
     }
+    if (is_share(text)) file_mask = usual_mask(false);
     if (report_.at(mask, line).empty())
         report_.put(mask, line,
                     !file_mask.empty()    ? file_mask

@@ -27,7 +27,7 @@ public:
     // One line, as the user leaves it. An empty mask and title take what the dictionary suggests.
     std::string resolve_line(u16 prompt, size_t line);
     void suggest(u16 prompt, size_t line);
-    std::string with_point(const std::string& typed);  // the product of two numbers
+    std::string with_point(const std::string& typed);  // a product or a share of numbers
 
     std::string marked(std::string_view text) const;  // puts "$" around every reference
     std::string translated(const std::string& text, Use use);
@@ -54,6 +54,7 @@ private:
     std::string hot_spot(const Wanted& wanted, const std::string& way);
     bool take_apart(const std::string& text, Wanted& wanted);
     void name_record(Wanted& wanted) const;
+    bool is_share(const std::string& text);
     Wanted known(const std::string& text, std::pair<size_t, size_t> place);
     void translate_lines(Lines& lines, u16 data, u16 translation, Use use);
     void complain(const std::string& text);
