@@ -242,7 +242,9 @@ static bool is_quote(MMD* order, const OrderKind& kind)
 u32 still_to_come(MMD* order, const OrderKind& kind)
 {
     if (is_quote(order, kind)) return fixget<u16>(order, rec::so::status) & rec::so::f_closed ? 2 : 1;  // as a whole
-    const u32 state = make_hash(fdget(order, kind.open, 0));
+    std::string open(ctext(fdget(order, kind.open, 0)).whole());
+    if (is_standing(order, kind)) open += ' ' + std::to_string(fixget<u16>(order, rec::po::last_invoice));
+    const u32 state = make_hash(open.c_str());
     return state ? state : 1;
 }
 
