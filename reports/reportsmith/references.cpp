@@ -419,6 +419,19 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     return is_read ? "stodt2000(" + day + ")" : day;
 }
 
+// "due of si+10" is a day as well.
+bool Resolver::is_later_day(const std::string& text)
+{
+    const auto found = references_in(text);
+    if (found.size() != 1 || !trimmed(text.substr(0, found[0].first)).empty()) return false;
+    const std::string days = trimmed(text.substr(found[0].second + 1));
+    if (days.size() < 2 || !std::strchr("+-", days[0]) || !is_number(trimmed(days.substr(1)))) return false;
+    const Wanted wanted = known(text, found[0]);
+    if (wanted.steps.empty()) return false;
+    if (wanted.steps.back().file == system_values) return true;
+    return wanted.value && (wanted.value->is_date() || wanted.value->is_day());
+}
+
 std::string Resolver::translated(const std::string& text, Use use)
 {
     const std::string with_marks = marked(text);
@@ -437,7 +450,8 @@ std::string Resolver::translated(const std::string& text, Use use)
         result += with_marks.substr(at, from - at) + script;
         at = to + 1;
     }
-    return result + with_marks.substr(at);
+    result += with_marks.substr(at);
+    return use == Use::printed && is_later_day(with_marks) ? "stodt2000(" + result + ")" : result;
 }
 
 // ---- The whole form
@@ -685,11 +699,11 @@ void Resolver::suggest(u16 prompt, size_t line)
                 file_mask = other->mask;
     }
     if (is_share(text)) file_mask = usual_mask(false);
+    const bool is_day =
+        holds(text, "DATE") || (wanted.steps.back().file == system_values &&
+                                (is_all_of(text, found[0].first, found[0].second) || is_later_day(text)));
     if (report_.at(mask, line).empty())
-        report_.put(mask, line,
-                    !file_mask.empty()    ? file_mask
-                    : holds(text, "DATE") ? "' /  /   '"
-                                          : usual_mask(false));
+        report_.put(mask, line, !file_mask.empty() ? file_mask : is_day ? "' /  /   '" : usual_mask(false));
     if (prompt == rgp_body_data && report_.at(rgp_body_title, line).empty() && wanted.value)
         report_.put(rgp_body_title, line, title);
 }

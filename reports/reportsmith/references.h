@@ -55,6 +55,7 @@ private:
     bool take_apart(const std::string& text, Wanted& wanted);
     void name_record(Wanted& wanted) const;
     bool is_share(const std::string& text);
+    bool is_later_day(const std::string& text);
     Wanted known(const std::string& text, std::pair<size_t, size_t> place);
     void translate_lines(Lines& lines, u16 data, u16 translation, Use use);
     void complain(const std::string& text);
