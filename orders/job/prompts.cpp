@@ -166,9 +166,10 @@ void Job::show_estimate()
         (flags & rec::inv::f_labour ? labour : flags & rec::inv::f_no_stock ? other : parts) += amount;
     }
     fdput(nullptr, p_.p_XP, 0, amounts.c_str());
+    for (i64* sum : {&parts, &labour, &other}) s8dvr(sum, 100);  // to the cent, so that what is shown adds up
     const std::pair<u16, i64> sums[] = {
         {p_.p_PAR, parts}, {p_.p_LAB, labour}, {p_.p_OTH, other}, {p_.p_EST, parts + labour + other}};
-    for (const auto& [prompt, sum] : sums) put_cents(prompt, 0, share(sum, 1, 100), "0");
+    for (const auto& [prompt, sum] : sums) put_cents(prompt, 0, sum, "0");
 }
 
 void Job::double_line()
