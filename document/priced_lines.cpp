@@ -456,7 +456,8 @@ void PricedLines::give_defaults(u16 line)
 
 // ---- From orders
 
-void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line)
+// A part that was short when its kit went, and was paid by parts, is sold alone now: as the kit was, at the part's price.
+void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit)
 {
     namespace so = rec::so;
     const std::pair<u16, int> texts[] = {{c_.p_QO, so::open},        {c_.p_ND, so::open},    {c_.p_DS, so::description},
@@ -464,10 +465,16 @@ void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line)
                                          {c_.p_KP, so::part_price}};
     for (const auto& [column, field] : texts)
         if (on_screen(column)) set_line(column, line, text_in(order, field, from).c_str());
+    if (gone_kit) {
+        for (const u16 column : {c_.p_KT, c_.p_KP})
+            if (on_screen(column)) set_line(column, line, "");
+        set_line(c_.p_TX, line, text_in(order, so::taxable, gone_kit).c_str());
+    }
     line_taken(order, from, line);
-    const uchar* const price = fdget(order, so::unit_price, from);
+    const uchar* const price = fdget(order, gone_kit ? so::part_price : so::unit_price, from);
     if (!is_blank(price)) put_price(line, s8btd(price));
-    if (const GL account = ordered_account(order, sales_orders, from); account.gl) set_account(c_.p_AC, line, account);
+    const GL account = ordered_account(order, sales_orders, gone_kit ? gone_kit : from);
+    if (account.gl) set_account(c_.p_AC, line, account);
     const Record item = show_ordered_item(m_.dbcur, order, sales_orders, from, c_.p_IN, line);
     if (!item) {
         show_amount(line);
@@ -487,9 +494,13 @@ void PricedLines::take_ordered_lines(MMD* order)
     namespace so = rec::so;
     if (lines()) return;  // the clerk has begun otherwise
     const u16 count = std::max({rllin(order, so::item), fdlin(order, so::open), fdlin(order, so::description)});
-    u16 line = 0;
-    for (u16 from = 1; from <= count && line < most_; ++from)
-        if (is_to_come(order, sales_orders, from)) take_ordered_line(order, from, ++line);
+    u16 line = 0, gone_kit = 0;
+    for (u16 from = 1; from <= count && line < most_; ++from) {
+        const bool comes = is_to_come(order, sales_orders, from);
+        const uchar code = fdget(order, so::line_code, from)[0];
+        if (code != PART_PRICED) gone_kit = code == KIT && !comes ? from : 0;
+        if (comes) take_ordered_line(order, from, ++line, gone_kit);
+    }
 }
 
 // ---- Kits

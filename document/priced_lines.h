@@ -170,7 +170,7 @@ private:
     void warn_of_shortage(MMD* item, i64 quantity);
     void remove_parts(u16 line);
     void renew_parts(u16 line);
-    void take_ordered_line(MMD* order, u16 from, u16 line);
+    void take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit);
     void sell_part(u16 line, DMA part, i64 quantity);
     bool opens_box(MMD* item, u16 line);
     void place_boxes();
