@@ -181,9 +181,10 @@ static void inherit_pws(const PWS* parent, PWS* child)
         child->*b.member = copy;
     }
     if (child->inps) child->inps->editing = 0;  // what is being typed is typed there
-    if (child->ptrs) {  // open records and the printer stay with the parent
+    if (child->ptrs) {                          // open records and the printer stay with the parent
         child->ptrs->cur_MMD = child->ptrs->info_MMD = nullptr;
         child->ptrs->printer = 0;
+        child->ptrs->landscape_req = 0;  // of a report that runs there
         child->ptrs->info = nullptr;
     }
 }

@@ -458,7 +458,7 @@ void rpt_setup(ctext text)
     const string& letters = request.letters;
     if (!letters.empty() && letters[0] != ' ' && letters != "-") {
         r.out_pageno = 0;
-        if (r.landscape_set) reset_landscape();
+        if (between_reports && r.landscape_set) reset_landscape();
         choose(p, request);
     }
     if (between_reports) {

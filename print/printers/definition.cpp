@@ -196,13 +196,15 @@ u16 is_laser()
     return pws->ptrs && pws->ptrs->dev_flags & DEVICE_FINE;
 }
 
-// The page that is being printed keeps its paper.
+// Pages on their way keep their paper. A report that goes on behind them turns in the middle of its document.
 static void turn_paper(PWS* pws, bool landscape)
 {
-    while (pws->stt && (pws->stt->doc_open || pws->stt->spool_pending || pws->stt->spooling == 1) &&
-           !pws->stt->ptr_abort && gbl->quit != 3)
-        pause_ms(10);
+    run_static* const report = pws->stt;
+    while (report && report->spool_pending > 0 && report->ptr_thread_on && !report->ptr_abort && gbl->quit != 3)
+        pause_ms(1);
     pws->ptrs->landscape_req = landscape;
+    if (report) report->landscape_set = landscape;  // until the next one is set up
+    if (report && report->doc_open) return turn_next_page(pws);
     if (pws->G_printerDC) AbortDoc(pws->G_printerDC);
     pws->ptrs->saved_lines = 0;
     uchar chosen[200] = {};

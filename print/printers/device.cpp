@@ -249,6 +249,18 @@ bool apply_choice(PWS* pws, uchar* text, bool refill_form)
     return true;
 }
 
+// Between two pages of a document, which keeps its copies.
+void turn_next_page(PWS* pws)
+{
+    const ListLock list;
+    printers_static& p = *pws->ptrs;
+    const i32 copies = p.own_line ? sbtol(fdget(gbl->printer_list, listed::copies, p.own_line)) : 1;
+    const Keep asked(p.copies, u16(std::max(copies, 1)));
+    const DEVMODEA settings = settings_of(pws);
+    if (pws->G_printerDC) ResetDCA(pws->G_printerDC, &settings);
+    setup_printer(1);
+}
+
 // A count for one report. Done by the driver when it can, so that a long report is sent once.
 u16 set_printer_copies(u16 copies)
 {

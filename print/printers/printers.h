@@ -78,6 +78,7 @@ bool measure_sheet(const char* device, Sheet& sheet);
 // ---- device.cpp
 bool apply_choice(PWS* pws, uchar* text, bool refill_form);
 void forget_context(PWS* pws);
+void turn_next_page(PWS* pws);
 std::string full_name(const printers_static& p);  // "description, device"
 i32 bin_of(const std::string& device, const std::string& text, i32 preset);
 
