@@ -14,6 +14,7 @@ enum : u32 {                  // pg_flags, and their copy page_flags
     PG_NO_SCREEN = 0x8,       // goes to paper only
     PG_BOX_STAYS = 0x10,      // second form of the questions
     PG_NO_CANCEL = 0x20,      // no button to cancel it
+    PG_SHEETS = 0x40,         // each begins with a heading of its own, also in files
     PG_INCHES = 0x80,         // positions are inches
     PG_MILLIMETRES = 0x100,   // or millimetres
     PG_UNITS_DOWN = 0x200,    // lines, too; items may stand below the page length
@@ -28,6 +29,7 @@ constexpr u32 most_lines = 100, most_width = 4000;               // of a page
 constexpr u32 lines_below = 50;                                  // room under it for items that stand lower
 constexpr u32 window_lines = 250;                                // what the read buffer holds
 constexpr uchar cell_begin = 254, cell_end = 253;                // around each value on its way to a CSV file
+constexpr char sheets_joined = 's';                              // fit_mode of such a report on one long page
 constexpr ushort abandoned_by_fault = 1, abandoned_by_user = 3;  // ptr_abort
 
 // One report run: what nearly every function here needs.

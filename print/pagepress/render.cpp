@@ -184,10 +184,20 @@ bool ends_page(const run_static& r, u32 line)
     return !std::memcmp(r.rd_buf + 1 + line * r.pg_width, mark, sizeof mark);
 }
 
+// Of sheets that follow one another in a file only what is written on them.
+u32 lines_of_page(const run_static& r)
+{
+    u32 lines = r.pg_lines;
+    if (!r.to_file || r.fit_mode != sheets_joined) return lines;
+    while (lines && line_text(r, lines - 1).empty()) --lines;
+    return std::min<u32>(lines + 1, r.pg_lines);
+}
+
 void render_lines(Report& p, Paper* paper, MMD* scratch)
 {
     run_static& r = p.r;
-    for (u32 i = 0; i < r.pg_lines && !r.ptr_abort && !ends_page(r, i); ++i) {
+    const u32 lines = lines_of_page(r);
+    for (u32 i = 0; i < lines && !r.ptr_abort && !ends_page(r, i); ++i) {
         std::string text = line_text(r, i);
         if (text.starts_with("^^^^")) {
             if (r.to_file && is_open(r.out_file) && (r.page_flags & PG_KEEP_BLANKS)) {
