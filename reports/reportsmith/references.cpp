@@ -699,6 +699,7 @@ void Resolver::suggest(u16 prompt, size_t line)
                 file_mask = other->mask;
     }
     if (is_share(text)) file_mask = usual_mask(false);
+    if (is_statement(text) && text.find('"') != text.npos) file_mask = usual_mask(true);  // DATA = "LARGE"
     const bool is_day =
         holds(text, "DATE") || (wanted.steps.back().file == system_values &&
                                 (is_all_of(text, found[0].first, found[0].second) || is_later_day(text)));
