@@ -616,6 +616,8 @@ std::string usual_mask(bool is_text) { return is_text ? "`" + std::string(20, ' 
 // A total looks like what it adds up.
 static std::string mask_of_total(const Definition& report, const std::string& text)
 {
+    const size_t by = text.find('/');  // the share of one sum in another is no amount, unlike the average of a count
+    if (by != text.npos && holds(mask_of_total(report, trimmed(text.substr(by + 1))), "^")) return usual_mask(false);
     const std::string wanted = capitals(text.substr(0, text.find_first_of(" +-*/()")));
     std::string mask;
     const auto look_in = [&](const Lines& lines, u16 names, u16 masks) {
