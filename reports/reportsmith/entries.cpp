@@ -90,14 +90,13 @@ void step_to(bool forward)
     Designer& form = designer();
     if (form.files.empty()) working_dir();
     show_mode("Searching...");
-    const size_t count = form.files.size();
-    form.position =
-        forward ? (form.position >= count ? count + 1 : form.position + 1) : (form.position ? form.position - 1 : 0);
-    if (form.position && form.position <= count) {
+    // An empty form lies between the last report and the first.
+    const size_t places = form.files.size() + 1;
+    form.position = (form.position + (forward ? 1 : places - 1)) % places;
+    if (form.position) {
         show_file(form.files[form.position - 1]);
         return;
     }
-    form.position = forward ? 0 : count + 1;
     const std::string folder = folder_on_form();
     message(MSGF_NOTE, forward ? "There are no more reports." : "This is the first report.");
     show_report(new_report(folder, ""));
