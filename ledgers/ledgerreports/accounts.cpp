@@ -145,13 +145,14 @@ public:
         if (accounts_.empty() || accounts_[0] == '<') return add_text();
         const std::vector<std::string> items = items_of(accounts_);
         bool all = false;
-        for (const u16 company : chosen_companies(fs_, text_in(fs_.form, rec::ff::line_companies, number_, 65), &all)) {
+        companies_ = chosen_companies(fs_, text_in(fs_.form, rec::ff::line_companies, number_, 65), &all);
+        for (const u16 company : companies_) {
             if (!open_company(fs_, company)) continue;
             for (const std::string& item : items) add_item(item, items.size() == 1);
             if (has_all_companies_) break;
         }
-        if (fs_.company_list)
-            all ? add_text() : void();
+        if (fs_.company_list && all)
+            add_text();
         else if ((items.size() > 1 || has_many_) && has_rows_ && !(flags_ & (ROW_BARE | ROW_RULED)))
             add_row(0, 0);
     }
@@ -182,13 +183,17 @@ private:
         const std::string key = key_of(item);
         if (key.find_first_of("*?") != key.npos) {
             begins_many();
-            // Without summaries, the accounts of all companies stand together.
+            // Without summaries, the accounts of all companies of the line stand together.
+            const auto is_chosen = [this](u16 company) {
+                return std::find(companies_.begin(), companies_.end(), company) != companies_.end();
+            };
             has_all_companies_ = fs_.company_list && !fs_.rollup_rows;
             const std::string prefix = before_pattern(key);
             for (size_t i = find_account_entry(fs_, table_, prefix);
                  i < table_.size() && table_[i].key.starts_with(prefix); ++i)
                 if (fits(key, table_[i].key))
-                    take(table_[i], excluded, false, has_all_companies_ || table_[i].company == fs_.current_company);
+                    take(table_[i], excluded, false,
+                         has_all_companies_ ? is_chosen(table_[i].company) : table_[i].company == fs_.current_company);
             return;
         }
         const size_t found = find_account_entry(fs_, table_, key);
@@ -230,6 +235,7 @@ private:
     std::string accounts_;
     std::vector<Filter> filters_;
     u32 flags_;
+    std::vector<u16> companies_;
     bool has_many_ = false, has_rows_ = false, has_all_companies_ = false;
 };
 
