@@ -396,6 +396,7 @@ private:
         const u16 lines = r.pg_lines, width = r.pg_width;
         const pg_env page_before = p.env;
         const uchar fit = uchar(r.fit_mode);
+        string pdf;
         {
             const Keep key(pws->G_lastkey, i16(KEY_PRINT));  // the device is opened at once
             r.to_screen = 0;
@@ -412,10 +413,12 @@ private:
             static const auto tell = reinterpret_cast<void (*)(u32)>(krt_find("run", "krt_page_printed"));
             if (*where == 'D' && !r.ptr_abort && tell)
                 for (const u32 page : printed) tell(page);
+            if (*where == 'A' && !r.ptr_abort && !printed.empty()) pdf = r.out_path;
         }
         p.env = page_before;  // a file has a font of its own
         back_to_screen();
         r.fit_mode = char(fit);
+        if (!pdf.empty()) message(MSGF_TIMED, ("The report is in\n" + pdf).c_str());  // its name was not asked for
     }
 
     std::vector<u32> print_selection()
