@@ -29,11 +29,14 @@ void Quote::show_amount(u16 line)
         set_line(p_.p_PP, line, "");
 }
 
-// The cost follows from the price when only that is known, else the price from the cost, in whole cents.
+// The cost follows from the price when only that is known, else the price from the cost, in whole cents. A kit that is
+// sold by its parts earns what they do.
 void Quote::take_profit(u16 line)
 {
     constexpr i64 cent = 100;
     const i64 left = whole_share - cents_at(p_.p_PP, line), cost = cents_at(p_.p_UC, line);
+    const bool has_parts = text_of(p_.p_KT, line)[0] == KIT && text_of(p_.p_KT, u16(line + 1))[0] == PART_PRICED;
+    if (has_parts) return show_amount(line);
     if (!cost)
         put_cents(p_.p_UC, line, share(price_at(line), left, whole_share));
     else if (left > 0)  // no price earns the whole of itself
@@ -74,11 +77,12 @@ void Quote::enter_line()
         quantity_typed(line);
     } else if (column == p_.p_PC) {
         if (!is_blank(text_of(column, line))) price_again(line);
-    } else if (column == p_.p_UP && text_of(p_.p_KT, line)[0] == PART_PRICED) {
-        set_line(p_.p_KP, line, text_of(column, line));
-        set_line(column, line, "");
     } else if (column == p_.p_PP) {
         take_profit(line);
+    }
+    if ((column == p_.p_UP || column == p_.p_PP) && text_of(p_.p_KT, line)[0] == PART_PRICED) {
+        if (column == p_.p_UP || price_at(line)) set_line(p_.p_KP, line, text_of(p_.p_UP, line));
+        set_line(p_.p_UP, line, "");
     }
     if ((column == p_.p_UP || column == p_.p_PP) && price_at(line)) give_defaults(line);
     if (column != p_.p_TX) show_amount(line);
