@@ -158,8 +158,20 @@ SalesTotals filed_totals(MMD* order)
 
 i64 PricedLines::counted(u16 line) const { return quantity_in(text_of(c_.p_QO, line)); }
 
+// What is typed for a kit's part, as its price or amount, is in what the kit costs, and not charged besides.
+void PricedLines::take_part_prices()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        if (text_of(c_.p_KT, line)[0] != PART_PRICED || is_blank(text_of(c_.p_UP, line))) continue;
+        put_cents(c_.p_KP, line, price_at(line), "0");
+        set_line(c_.p_UP, line, "");
+        show_amount(line);
+    }
+}
+
 SalesTotals PricedLines::screen_totals()
 {
+    take_part_prices();
     const auto at = [this](u16 line) -> LineValues {
         return {counted(line),
                 price_at(line),
@@ -446,6 +458,7 @@ bool PricedLines::has_too_many() { return lines() > most_ && refuse(m_, c_.p_QO,
 
 void PricedLines::give_defaults(u16 line)
 {
+    if (text_of(c_.p_KT, line)[0] == PART_PRICED) return;  // its kit has them
     const Record item = item_at(line);
     if (!rlget(nullptr, c_.p_AC, line))
         set_income_account(line, item ? answer_for(line, item, counted(line)) : PriceAnswer());

@@ -155,6 +155,7 @@ protected:
     SalesTerms& terms_;
 
 private:
+    void take_part_prices();
     void place_price(u16 line, const PriceAnswer& answer);
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity, ctext level) const;

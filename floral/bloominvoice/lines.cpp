@@ -211,11 +211,6 @@ void Invoice::take_price(u16 line)
         }
         return go_to(pws, p_.p_IN, line);
     }
-    if (text_of(p_.p_KT, line)[0] == PART_PRICED) {
-        put_cents(p_.p_KP, line, price_at(line), "0");
-        set_line(p_.p_UP, line, "");
-        return;
-    }
     if (price_at(line)) give_defaults(line);
     show_amount(line);
     if (!price_at(line) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_XP, line);

@@ -120,10 +120,6 @@ void Order::take_column(u16 column, u16 line)
         return;
     }
     if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);
-    if (column == p_.p_UP && text_of(p_.p_KT, line)[0] == PART_PRICED) {
-        put_cents(p_.p_KP, line, price_at(line), "0");
-        return set_line(column, line, "");
-    }
     const bool begins = column == p_.p_DS && is_blank(pws->G_old_kout) && !is_blank(text_of(column, line)) &&
                         !is_blank(text_of(p_.p_QO, line));
     if ((column == p_.p_UP && price_at(line)) || begins) give_defaults(line);

@@ -80,10 +80,6 @@ void Quote::enter_line()
     } else if (column == p_.p_PP) {
         take_profit(line);
     }
-    if ((column == p_.p_UP || column == p_.p_PP) && text_of(p_.p_KT, line)[0] == PART_PRICED) {
-        if (column == p_.p_UP || price_at(line)) set_line(p_.p_KP, line, text_of(p_.p_UP, line));
-        set_line(p_.p_UP, line, "");
-    }
     if ((column == p_.p_UP || column == p_.p_PP) && price_at(line)) give_defaults(line);
     if (column != p_.p_TX) show_amount(line);
     show_total();
