@@ -84,7 +84,6 @@ void strip_markup(uchar* text);
 void dest_buttons();
 void okcancel_buttons();
 void say(ctext text);  // as status; this one stays, so it is painted even when others were there a moment ago
-void paint_progress();  // the status and how many pages there are
 void say_finished(Report& p);
 void remove_cancel_button(Report& p);
 bool is_cancelled(Report& p);  // asks also the user

@@ -284,11 +284,6 @@ void say_progress(Report& p)
 void say(ctext text)
 {
     put_status(text);
-    paint_progress();
-}
-
-void paint_progress()
-{
     for (const u16 place : {krt_pws()->status_pmt, krt_pws()->pageno_pmt}) {
         if (place < 2) continue;
         const AtPrompt here(krt_pws(), place, 1);

@@ -258,7 +258,6 @@ void end_spool(PWS* pws)
     if (p.is_print_thread()) return;
     if (r.spool_ready) {
         r.spool_complete = 1;
-        if (r.to_screen) paint_progress();  // the last page came too soon behind others to be counted on the screen
         SetEvent(r.spool_ready);
         free_drawing(pws);
         const HANDLE done = r.spool_done;
