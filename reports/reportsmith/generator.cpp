@@ -299,10 +299,8 @@ void Generator::set_up()
     lines({"pagelength(" + std::to_string(length) + ")", "bodylength(" + std::to_string(footer) + ")",
            "pagewidth(" + std::to_string(width) + ")"});
     if (!exports_) code("header(header)");
-    for (size_t n = 1; n <= roles_.size() && !exports_; ++n) {
-        if (has_role(n, role_footer)) code("footer(footer)");
-        if (has_role(n, role_finish)) code("finish(finish)");
-    }
+    if (!exports_ && last_with(role_footer)) code("footer(footer)");
+    if (!exports_ && last_with(role_finish)) code("finish(finish)");
     code("screen(screen)");
 }
 

@@ -82,6 +82,8 @@ private:
     bool is_line_column(size_t line) const;
     std::string header_value(const std::string& translation, bool is_grouped);
     bool has_role(size_t subtotal, u32 bit) const { return roles_[subtotal - 1] & bit; }
+    size_t last_with(u32 role) const;  // of the subtotals; 0 = none
+    std::string label_of(size_t subtotal) const;
 
     u16 database_;
     Definition& report_;

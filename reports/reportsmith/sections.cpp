@@ -469,23 +469,42 @@ void Generator::breaks()
 
 // ---- Subtotals
 
+size_t Generator::last_with(u32 role) const
+{
+    size_t n = roles_.size();
+    while (n && !has_role(n, role)) --n;
+    return n;
+}
+
+std::string Generator::label_of(size_t number) const
+{
+    if (number == last_with(role_footer)) return "footer";
+    if (number == last_with(role_finish)) return "finish";
+    return (has_role(number, role_heading) ? "print_ghead" : "print_subtot") + std::to_string(number);
+}
+
 void Generator::subtotals()
 {
-    for (size_t n = 1; n <= report_.subtotals.size() && !exports_; ++n) subtotal(n);
+    if (exports_) return;
+    for (size_t n = 1; n <= report_.subtotals.size(); ++n) subtotal(n);
+    const size_t end = last_with(role_finish);
+    if (end && end == last_with(role_footer)) lines({"", "finish:", "call footer", "return"});
 }
 
 void Generator::subtotal(size_t number)
 {
     Lines& items = report_.subtotals[number - 1];
     const u32 controls = roles_[number - 1];
-    const bool is_footer = controls & role_footer, is_finish = controls & role_finish,
-               is_heading = controls & role_heading;
-    const std::string own = std::to_string(number);
-    lines({"", is_footer    ? "footer:"
-               : is_finish  ? "finish:"
-               : is_heading ? "print_ghead" + own + ":"
-                            : "print_subtot" + own + ":"});
-    freeform(is_footer ? 39 : is_finish ? 40 : int(number) + (is_heading ? 100 : 200));
+    const bool is_finish = controls & role_finish;
+    const std::string label = label_of(number);
+    lines({"", label + ":"});
+    freeform(label == "footer"   ? 39
+             : label == "finish" ? 40
+                                 : int(number) + (has_role(number, role_heading) ? 100 : 200));
+    // Several may stand at the foot or at the end: the last one prints those before it.
+    for (const auto& [role, name] : {std::pair(role_footer, "footer"), {role_finish, "finish"}})
+        for (size_t before = 1; before < number && label == name; ++before)
+            if (has_role(before, role)) code("call " + label_of(before));
     for (size_t line = 1; line <= items.count(rgp_sub_total_names); ++line)
         if (!items.at(rgp_sub_total_names, line).empty() && !items.at(rgp_sub_data_translation, line).empty()) {
             const std::string value = fixed(items.at(rgp_sub_data_translation, line), sorts_lines_);
