@@ -51,6 +51,7 @@ public:
     void touches_when_deleted(document::Touched& t) const override;
     bool is_forgotten() override;
     bool has_effect() const override;
+    const document::Ending* choose_ending() override { return agreed_ ? agreed_ : Posted::choose_ending(); }
     bool loses_payments() const;  // which stay with whose they were when the invoice becomes another's
     bool write_own() override;
     bool take_back(document::Fate fate) override;
@@ -126,6 +127,7 @@ private:
     CardAnswer ask_processor(const char* word, void (*client)(card_request*), i64 cents, const std::string& reference);
     CardAnswer charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier);
     void sell_by(const CardSale& sale);
+    bool was_paid_by_card();
     bool change_payment(const char* word, void (*client)(card_request*), const char* called);
     void pay_by(const std::string& terms);
     bool may_be_charged(const char* terms);
@@ -229,8 +231,9 @@ private:
     void map_totals(document::JournalMap& map);
     bool post_deposit(u16 flags);
 
-    std::map<DMA, i64> spoken_before_;  // by the lines on file, until the new ones are known
-    bool lacks_knowingly_ = false;      // it is brought back, though some of its goods are gone
+    std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
+    bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone
+    const document::Ending* agreed_ = nullptr;  // how it ends once the card's payment is void
     invoicedesk_static& own_;
     const Prompts& p_;
 };

@@ -384,15 +384,19 @@ void Invoice::credit_return()
     file_charged(answer);
 }
 
+bool Invoice::was_paid_by_card()
+{
+    if (on_screen(p_.p_CTR) && !is_blank(text_of(p_.p_CTR)) && paid_by('2')) return true;
+    message(MSGF_TIMED, "This invoice wasn't paid by credit card");
+    return false;
+}
+
 // Both are about an earlier payment, whose reference the invoice keeps.
 bool Invoice::change_payment(const char* word, void (*client)(card_request*), const char* called)
 {
-    const std::string earlier = on_screen(p_.p_CTR) ? text_in(nullptr, p_.p_CTR) : "";
+    if (!was_paid_by_card()) return false;
+    const std::string earlier = text_in(nullptr, p_.p_CTR);
     const i64 cents = paid_by('2');
-    if (earlier.empty() || !cents) {
-        message(MSGF_TIMED, "This invoice wasn't paid by credit card");
-        return false;
-    }
     if (!begin_change(*this) || !may_be_filed(*this)) return false;
     const CardAnswer answer = charge(word, client, cents, earlier);
     if (!answer.accepted) {
@@ -408,9 +412,17 @@ bool Invoice::change_payment(const char* word, void (*client)(card_request*), co
 }
 
 void Invoice::credit_adjust() { change_payment("ADJUSTMENT", tip_adjust, "The adjustment"); }
+
+// Whoever may not end the sale, or thinks better of it, must not have given the money back by then.
 void Invoice::credit_void()
 {
-    if (change_payment("VOID", swiped_credit_void, "The void") && own_.record) document::end(*this);
+    if (!was_paid_by_card() || !own_.record || !may(kind.right, kind.end_right)) return;
+    if (is_void()) {
+        message(MSGF_NOTE | MSGF_LOG, "Invoice is voided. Unvoid it to void its card payment.");
+        return;
+    }
+    const Keep agreed(agreed_, choose_ending());
+    if (agreed_ && change_payment("VOID", swiped_credit_void, "The void") && own_.record) document::end(*this);
 }
 
 void Invoice::set_up_cards()
