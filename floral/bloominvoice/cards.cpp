@@ -298,7 +298,9 @@ void Invoice::sell_by(const CardSale& sale)
         show_cash_account();
         show_totals(true);
     };
-    if (!may_be_charged("CC")) return give_up(nullptr);
+    // What is put by stays so, whoever pays on it.
+    const std::string paid_terms = own_.payment.terms_flags & TERMS_LAYAWAY ? terms : "CC";
+    if (!may_be_charged(paid_terms.c_str())) return give_up(nullptr);
     const CardAnswer answer = charge(completes ? "FORCE" : sale.word, sale.client, cents, earlier);
     if (!answer.accepted) return give_up(&answer);
     keep_answer(answer, tender);

@@ -176,6 +176,7 @@ bool Invoice::post_deposit(u16 flags)
     JournalMap map;
     map.add(deposit, with_centres(centres, account_at(p_.p_CC, 0)));
     map.add(-deposit, with_centres(centres, own_.layaway));
+    map_tenders(map, centres);
     return map.file(*this, dttos(text_of(p_.p_DT)), u16(TJ_ORDINARY | TJ_SECOND | flags)) != 0;
 }
 
