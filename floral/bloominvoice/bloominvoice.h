@@ -107,6 +107,8 @@ private:
     };
     char kind_of_tender(u16 line) const;
     i64 paid_by(char kind) const;
+    i64 tender_on_file(u16 line) const;
+    void show_tender();
     u16 next_tender() const;
     Tender tender_for(char kind) const;
     void take_tenders(i64 total);

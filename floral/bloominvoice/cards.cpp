@@ -366,23 +366,27 @@ void Invoice::credit_authorize()
 
 void Invoice::credit_return()
 {
-    const i64 total = cents_at(p_.p_GT, 1);
-    if (total >= 0) {
+    constexpr const char* nothing = "Nothing to refund to credit card";
+    if (cents_at(p_.p_GT, 1) >= 0) {
         message(MSGF_NOTE | MSGF_LOG, "Invoice total must be less than zero for refund.");
         return;
     }
     const std::string terms = text_in(nullptr, p_.p_TR);
-    if (!begin_change(*this) || !may_be_charged("CC")) return;
-    const CardAnswer answer = charge("RETURN", swiped_credit_refund, -total, "");
+    if (!begin_change(*this) || is_settled(nothing)) return;
+    const Tender tender = tender_for('2');
+    if (tender.cents >= 0) {
+        message(MSGF_TIMED, nothing);
+        return;
+    }
+    if (!may_be_charged("CC")) return;
+    const CardAnswer answer = charge("RETURN", swiped_credit_refund, -tender.cents, "");
     if (!answer.accepted) {
         pay_by(terms);
         return tell_declined(answer, "The refund");
     }
-    Tender tender = tender_for('2');
-    tender.cents = total;
     keep_answer(answer, tender);
     own_.typed_on.set(p_.p_TE);  // else it would count as given back in cash
-    add_words("Refund $" + dollars(-total) + " " + answer.type + " " + answer.card);
+    add_words("Refund $" + dollars(-tender.cents) + " " + answer.type + " " + answer.card);
     file_charged(answer);
 }
 

@@ -12,6 +12,8 @@ using namespace document;
 namespace bloominvoice
 {
 
+namespace si = rec::si;
+
 constexpr u16 most_counter_lines = 200;
 
 constexpr struct {
@@ -72,6 +74,22 @@ i64 Invoice::paid_by(char kind) const
     return sum;
 }
 
+// What was handed over when it was filed. Other screens keep the sum only.
+i64 Invoice::tender_on_file(u16 line) const
+{
+    if (!own_.record) return 0;
+    if (fdlin(own_.record, si::tender_amount)) return s8btd(fdget(own_.record, si::tender_amount, line));
+    return line == 1 ? sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1) : 0;
+}
+
+void Invoice::show_tender()
+{
+    const i64 given = tender_on_file(1);
+    if (!given || fdlin(nullptr, p_.p_TE)) return;
+    put_cents(p_.p_TE, 1, given);
+    set_line(p_.p_BY, 1, is_paid_by_card() ? "2" : "0");
+}
+
 u16 Invoice::next_tender() const
 {
     u16 lines = 0;
@@ -89,14 +107,16 @@ Invoice::Tender Invoice::tender_for(char kind) const
         tender.cents = 0;
         tender.lines.clear();
         for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) {
-            if (!fits(kind_of_tender(line)) || !is_blank(text_of(p_.p_BN, line))) continue;  // paid already
-            tender.cents += cents_at(p_.p_TE, line);
+            const i64 cents = cents_at(p_.p_TE, line);
+            const bool is_paid = !is_blank(text_of(p_.p_BN, line)) || (cents && cents == tender_on_file(line));
+            if (is_paid || !fits(kind_of_tender(line))) continue;
+            tender.cents += cents;
             tender.lines.push_back(line);
         }
         return tender.cents != 0;
     };
     if (!add_up([kind](char own) { return own == kind; }) && !add_up([](char own) { return !own || own == '0'; }))
-        tender.cents = cents_at(p_.p_TT, 1);
+        tender.cents = still_open() - cents_at(p_.p_CA, 0);
     if (!tender.lines.empty()) tender.line = tender.lines.front();
     return tender;
 }
@@ -149,7 +169,6 @@ void Invoice::enter_tender()
 // where a sale of the counter is changed on the screen of all invoices, which doesn't show how it was paid.
 void Invoice::map_tenders(JournalMap& map, const GL& centres)
 {
-    namespace si = rec::si;
     const GL drawer = account_at(p_.p_CC, 0);
     if (!drawer.gl || (!own_.pos_mode && !cents_at(p_.p_CA, 0))) return;
     i64 by_card = 0, in_cash = 0;
