@@ -4,7 +4,10 @@
 #include <set>
 #include "links.h"
 #include "rec/doc.h"
+#include "rec/pi.h"
 #include "rec/si.h"
+#include "rec/tj.h"
+#include "walk.h"
 
 namespace document
 {
@@ -337,7 +340,29 @@ public:
         if (left > 0 || used_up) fdput(record_, kind_.invoices_left, 1, std::to_string(left + 1).c_str());
     }
 
-    void date_invoice(u16 day) { fixput<u16>(record_, rec::po::last_invoice, day); }
+    void date_invoice(u16 day) { fixput(record_, rec::po::last_invoice, std::max(last_invoice(), day)); }
+
+    // A standing order is due again as if there had never been this one.
+    void forget_invoice(DMA gone)
+    {
+        static_assert(rec::si::order == rec::pi::order);
+        const u16 sold = TJ_SALES, bought = TJ_PURCHASE;
+        u16 day_gone = 0, latest = 0;
+        for (Walk entries(dbcur_, gbl->tjix3[dbcur_], kind_.file == rec::so::file ? sold : bought,
+                          link(kind_.party, 1));
+             const DMA at : entries) {
+            const Record entry(rcredf(dbcur_, at, gbl->tjfile[dbcur_]));
+            const DMA address = entry ? rlget(entry, rec::tj::document, 1) : 0;
+            const Record invoice(address ? rcred(dbcur_, address) : nullptr);
+            if (!invoice || rlget(invoice, rec::si::order, 1) != record_->MMD_RCD->RCD_mlDMA) continue;
+            const u16 day = fixget<u16>(entry, rec::tj::date);
+            if (address == gone)
+                day_gone = day;
+            else if (!(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void))
+                latest = std::max(latest, day);
+        }
+        if (last_invoice() == day_gone) fixput<u16>(record_, rec::po::last_invoice, latest);
+    }
 
     bool take(const Goods& goods, const std::string& words)
     {
@@ -389,6 +414,7 @@ public:
     bool write() { return rcwrt(dbcur_, record_) != 0; }
 
 private:
+    u16 last_invoice() const { return fixget<u16>(record_, rec::po::last_invoice); }
     DMA link(u16 relation, u16 line) const { return rlget(record_, relation, line); }
     // The line that stands so many behind the first one, which may be past the end; then it goes on from the top.
     static u16 from(u16 first, u16 behind, u16 count) { return u16((first - 1 + behind) % count + 1); }
@@ -466,7 +492,7 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
 {
     Order order(dbcur, address, kind);
     if (!order) return is_held_elsewhere() ? Drawn::refused : Drawn::wholly;  // deleted meanwhile: nothing is to come
-    if (day) order.date_invoice(day);
+    order.date_invoice(day);
     order.count_invoice();
     if (order.is_standing()) {
         const bool is_kept = order.write() && (!order.is_closed() || order.list(false));
@@ -484,11 +510,12 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
 }
 
 bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, const OrderKind& kind,
-                        std::span<const std::string> words)
+                        std::span<const std::string> words, DMA invoice)
 {
     Order order(dbcur, address, kind);
     if (!order) return !is_held_elsewhere();
     order.count_back();
+    if (order.is_standing()) order.forget_invoice(invoice);
     const bool was_closed = order.is_closed();
     for (size_t i = 0; i < invoiced.size() && !order.is_standing(); ++i)
         if (const std::string text = words_of(words, i); draws(invoiced[i], text))

@@ -130,10 +130,10 @@ enum class Drawn {
     partly,   // more is to come
     wholly
 };
-Drawn take_from_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, u16 day,  // day 0: as it was
+Drawn take_from_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, u16 day,
                       const OrderKind& kind = purchase_orders, std::span<const std::string> words = {});
 bool give_back_to_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, const OrderKind& kind = purchase_orders,
-                        std::span<const std::string> words = {});
+                        std::span<const std::string> words = {}, DMA invoice = 0);
 
 // A quote is done once something was made from it, and open again when nothing of that stands any more. False: another
 // user has it, and was named.

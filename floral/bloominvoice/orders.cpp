@@ -180,7 +180,7 @@ bool Invoice::draw_on_order()
     rlput(own_.record, rec::si::order, 1, address);
     if (is_quote(Record(rcredf(dbcur, address, gbl->sofile[dbcur])))) return take_quote(address);
     const InvoicedLines shipped(own_.record, sold_slots, rec::si::description, rec::si::unit_price);
-    const u16 day = own_.altered ? u16(0) : dttos(text_of(p_.p_DT));
+    const u16 day = dttos(text_of(p_.p_DT));
     const Drawn drawn = take_from_order(dbcur, address, shipped.goods, day, sales_orders, shipped.words);
     if (drawn == Drawn::partly) message(MSGF_TIMED, "Sales Order contains backordered items");
     return drawn != Drawn::refused;
@@ -195,7 +195,7 @@ bool Invoice::give_back_order(Fate fate)
         return reopen_quote(dbcur, address, own_.address) &&
                (fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false));
     const InvoicedLines shipped(own_.record, sold_slots, rec::si::description, rec::si::unit_price);
-    return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words);
+    return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words, own_.address);
 }
 
 // ---- What is typed

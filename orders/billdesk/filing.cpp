@@ -85,7 +85,7 @@ bool Bill::draw_on_order()
     if (!address) return true;
     rlput(own_.record, pi::order, 1, address);
     const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost);
-    const u16 day = own_.altered ? u16(0) : dttos(text_of(p_.p_DT));
+    const u16 day = dttos(text_of(p_.p_DT));
     const Drawn drawn = take_from_order(dbcur, address, received.goods, day, purchase_orders, received.words);
     if (drawn == Drawn::partly) message(MSGF_TIMED, "Purchase Order contains backordered items");
     return drawn != Drawn::refused;
@@ -97,7 +97,8 @@ bool Bill::take_back(Fate fate)
 {
     const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost);
     const DMA order = rlget(own_.record, pi::order, 1);
-    if (order && !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words)) return false;
+    if (order && !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words, own_.address))
+        return false;
     const bool is_moved = fate == Fate::refiled && becomes_anothers(*this, pi::payments);
     if (is_moved && !leave_payments(*this, pi::payments)) return false;
     if (is_moved) {
