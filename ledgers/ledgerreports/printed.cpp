@@ -196,6 +196,18 @@ bool is_worked_out(MMD* form, u16 column)
            btflag(text_in(form, ff::column_flags, column).c_str()) & headings;
 }
 
+// Lines of accounts and formulas whose flags don't say what they print show their accounts and a total.
+void complete_flags(MMD* form)
+{
+    constexpr u32 what_is_printed = 0x3F;
+    for (const int field : {ff::accounts, ff::formula, ff::type_filter})
+        for (u16 line = 1; line <= fdlin(form, field); ++line) {
+            const std::string letters = letters_of_line(form, line);
+            if (len(fdget(form, field, line)) && !(btflag(letters.c_str()) & what_is_printed))
+                fdputf(form, ff::line_flags, line, ("2," + letters).c_str());
+        }
+}
+
 // What is not on a statement is told on it: each profit centre's looks like that of the whole company otherwise.
 std::string limits(ctext centres, ctext others)
 {
@@ -266,6 +278,7 @@ i16 statement(DMA address, u16 day, ctext centres, ctext others)
     const Companies companies(fs, others);
     if (!companies.all_open()) return 0;
     if (len(centres)) fdputf(form, ff::form_pcs, 1, centres);
+    complete_flags(form);
     nulls(fs.column_flags, sizeof fs.column_flags);
     u16 from = UINT16_MAX, to = 0;
     bool has_dates = false;
