@@ -24,10 +24,12 @@ static ctext print_to() { return current_run() ? current_run()->print_to.c_str()
 static int prints_from(ctext file)
 {
     constexpr u16 names = 2;
-    const Run* run = current_run();
+    Run* run = current_run();
     if (!run || run->print_from.empty()) return 0;
     if ((run->print_kind & 0xFF) == names) return !cmpbn(file, "NAME");
-    return run->print_kind >= of_any_file || run->print_kind >> 8 == dadfil(get_thread_dbcur(), file);
+    if (run->print_kind >= of_any_file) return 1;
+    run->is_of_opener = run->print_kind >> 8 == dadfil(get_thread_dbcur(), file);
+    return run->is_of_opener;
 }
 
 // The Task line runs any entry. Programs do whatever they say, so only who may do everything files them from there.

@@ -203,6 +203,23 @@ bool choose_destination(Run& run, u16 key)
     return !run.io->ptr_abort.exchange(0);
 }
 
+// Who changes a document and prints it before it is filed would get another one than he sees.
+bool goes_on_unfiled(const Run& run)
+{
+    PWS* const pws = krt_pws();
+    PWS* const opener = pws->parentPWS;
+    if (!run.is_of_opener || !opener || !opener->screenMMD) return true;
+    bool is_changed;
+    PutPWS(opener);
+    {
+        const WithBits quiet(opener->G_control, GC_QUIET);
+        const u16 mode = pmtlbl("@");
+        is_changed = mode > 1 && !cmpbn(fdget(nullptr, mode, 1), "Change:");
+    }
+    PutPWS(pws);
+    return !is_changed || noyes(MSGF_BOX | MSGF_QUESTION, "Your changes are not filed yet. Go on without them") & 0xFF;
+}
+
 void run_report(Run& run, u32 pc)
 {
     run.has_printed = false;
@@ -343,7 +360,9 @@ void basic()
     const u32 pc = entries[size_t(number)];
     if (pws->stt != run->io) return run_again(*run, pws->stt, pc);
     if (number == entry_report) {
-        if (choose_destination(*run, pws->G_lastkey))
+        if (!goes_on_unfiled(*run))
+            end_printing(*run, Ended::by_user);
+        else if (choose_destination(*run, pws->G_lastkey))
             run_report(*run, pc);
         else
             pws->G_10control |= GC10_PRINT_ENDED;
