@@ -297,7 +297,10 @@ bool begin_change(Kept& m)
     // A function that has led the cursor elsewhere began the change before it did.
     if (!(pws->G_control & GC_STAY) && pws->G_prompt < block.typed_on.size()) block.typed_on.set(pws->G_prompt);
     block.changed = 1;
-    if (!block.record) m.forget_beside();  // its amounts lead to no entry yet, least of all to the last one's
+    if (!block.record) {
+        m.forget_beside();  // its amounts lead to no entry yet, least of all to the last one's
+        if (m.kind.print_kind) set_hot_print(pws, "", 0);  // nor does its paper
+    }
     if (!block.record || block.locked) return true;
     const TypedPrompt typed(pws, m.links_behind(pws->G_prompt));
     block.locked = 1;
