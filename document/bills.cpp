@@ -50,4 +50,19 @@ u16 settle_bill(MMD* bill, const term_struct& terms, u16 day, i64 total, i64 pai
     return u16(TJ_ORDINARY | (paid == total ? TJ_PAID : 0));
 }
 
+void warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
+{
+    const std::string typed(number.line());
+    if (typed.empty() || !vendor) return;
+    for (Walk same(dbcur, gbl->piix4[dbcur], ctext(typed.c_str())); const DMA at : same) {
+        const Record other(at == own ? nullptr : rcredf(dbcur, at, gbl->pifile[dbcur]));
+        if (!other || fixget<u16>(other, rec::pi::status) & (rec::doc::f_void | rec::doc::f_memo)) continue;
+        const Record entry = entry_of(dbcur, other);
+        if (!entry || rlget(entry, rec::tj::name, 1) != vendor) continue;
+        const std::string filed = text_in(other, rec::pi::number);
+        message(MSGF_TIMED, ("Invoice " + typed + " of this vendor is on file already: " + filed).c_str());
+        return;
+    }
+}
+
 }  // namespace document

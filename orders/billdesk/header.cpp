@@ -1,5 +1,6 @@
 // Whom it is from, his number and terms, the accounts, and the order whose goods it bills.
 #include "billdesk.h"
+#include "../../document/bills.h"
 #include "../../document/orders.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -29,22 +30,10 @@ void Bill::enter_number()
     });
 }
 
-// A bill that comes twice would be paid twice.
 void Bill::enter_vendor_number()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
-    const std::string typed(ctext(text_of(p_.p_VI)).line());
-    const DMA vendor = rlget(nullptr, p_.p_NM, 0);
-    if (typed.empty() || !vendor) return;
-    for (Walk same(dbcur, gbl->piix4[dbcur], ctext(typed.c_str())); const DMA at : same) {
-        const Record other(at == own_.address ? nullptr : rcredf(dbcur, at, file()));
-        if (!other || kind.status.of(other) & (STATUS_VOID | rec::doc::f_memo)) continue;
-        const Record entry = entry_of(dbcur, other);
-        if (!entry || rlget(entry, rec::tj::name, 1) != vendor) continue;
-        const std::string number = text_in(other, rec::pi::number);
-        message(MSGF_TIMED, ("Invoice " + typed + " of this vendor is on file already: " + number).c_str());
-        return;
-    }
+    warn_of_same_bill(dbcur, text_of(p_.p_VI), rlget(nullptr, p_.p_NM, 0), own_.address);
 }
 
 // ---- The vendor
