@@ -44,6 +44,22 @@ void Quote::take_profit(u16 line)
     show_amount(line);
 }
 
+// A kit that is priced as a whole costs what its parts do, also when some of them are exchanged.
+void Quote::cost_kit_of(u16 part)
+{
+    if (text_of(p_.p_KT, part)[0] != PART_OF_WHOLE) return;
+    u16 kit = part;
+    while (kit > 1 && text_of(p_.p_KT, kit)[0] != KIT) --kit;
+    const i64 kits = counted(kit);
+    if (!kits) return;
+    i64 cost = 0;
+    for (u16 line = u16(kit + 1); text_of(p_.p_KT, line)[0] == PART_OF_WHOLE; ++line)
+        if (const Goods goods = leaving(line); goods.item) cost += share(cost_of(goods), -goods.quantity, kits);
+    put_cents(p_.p_UC, kit, cost, "0");
+    show_amount(kit);
+    show_total();
+}
+
 // ---- What is typed
 
 void Quote::enter_account()
@@ -58,18 +74,22 @@ void Quote::enter_item()
     if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
         return;
     if (pws->G_prompt != p_.p_IN) return enter_account();
+    const u16 line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, p_.p_IN, line);
     if (QuenvaleClient("TORNEL") && is_blank(pws->G_arg))
         entrypoint("tailorkit", "inventory_quote_tornel", "");
     else
         PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);
+    if (rlget(nullptr, p_.p_IN, line) != before) cost_kit_of(line);
 }
 
 void Quote::enter_line()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) {
-        if (begin_change(*this)) take_out(line);
-        return;
+        if (!begin_change(*this)) return;
+        take_out(line);
+        return cost_kit_of(line);
     }
     if (change_refused(*this)) return;
     if (column == p_.p_QO) {
@@ -83,6 +103,7 @@ void Quote::enter_line()
     if ((column == p_.p_UP || column == p_.p_PP) && price_at(line)) give_defaults(line);
     if (column != p_.p_TX) show_amount(line);
     show_total();
+    if (column == p_.p_QO) cost_kit_of(line);
 }
 
 }  // namespace quote

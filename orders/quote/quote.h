@@ -49,6 +49,7 @@ private:
     // Lines
     void show_amount(u16 line) override;  // its profit
     void take_profit(u16 line);
+    void cost_kit_of(u16 part);
     void show_total() override;
     void enter_account();
 
