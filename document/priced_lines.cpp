@@ -659,7 +659,7 @@ void PricedLines::enter_item(u32 lookup_flags)
 {
     PWS* const pws = m_.pws;
     const u16 line = pws->G_fldlin, behind = m_.links_behind(c_.p_IN);
-    if (is_beyond_last(line)) return;
+    if (pws->G_action == EXIT_DELETE_LINE || is_beyond_last(line)) return;  // nobody asks what an unknown one is
     for (u16 i = 0; i <= behind; ++i) before_[i] = rlget(nullptr, u16(c_.p_IN + i), line);
     UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
     Goods goods;

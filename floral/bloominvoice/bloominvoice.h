@@ -86,7 +86,8 @@ public:
 
     void show_idle_pole();
     void listen_for_scanner();
-    bool begins_scan();
+    bool hears_scanner() const;
+    void begin_scan();
 
     // The cursor among the columns
     void show_line_cost(), change_column(), stay_in_line(), show_box_totals();
@@ -120,6 +121,7 @@ private:
     void enter_counter_line(u16 column, u16 line);
     bool was_sold_before(u16 line);
     void count_scanned(u16 line);
+    void look_up_scanned(u16 line, u32 flags);
     void take_scanned(u16 line);
     void end_sale();
     void show_line_on_pole(u16 line);

@@ -11,7 +11,21 @@ static void typed()
 {
     if (!started()) return;
     Invoice m = current();
-    if (!m.begins_scan()) std::invoke(Step, m);
+    if (m.hears_scanner())
+        m.begin_scan();
+    else
+        std::invoke(Step, m);
+}
+
+// What was typed in front of it does.
+template <auto Step>
+static void typed_on_line()
+{
+    if (!started()) return;
+    Invoice m = current();
+    const bool scans = m.hears_scanner();
+    if (!scans || krt_pws()->G_control & GC_CHANGED) std::invoke(Step, m);
+    if (scans) m.begin_scan();
 }
 
 static void quit()
@@ -28,8 +42,8 @@ static const krt_export table[] = {
     ENTRY_AS(4, "date", typed<&Invoice::enter_day>),
     ENTRY_AS(5, "name", typed<&Invoice::enter_name>),
     ENTRY_AS(6, "order", Shared::run<&Invoice::enter_order>),
-    ENTRY_AS(7, "quantity", typed<&Invoice::enter_line>),
-    ENTRY_AS(8, "inventory", typed<&Invoice::enter_item>),
+    ENTRY_AS(7, "quantity", typed_on_line<&Invoice::enter_line>),
+    ENTRY_AS(8, "inventory", typed_on_line<&Invoice::enter_item>),
     ENTRY_AS(9, "account", Shared::run<&Invoice::enter_account>),
     ENTRY_AS(10, "terms", Shared::run<&Invoice::enter_terms>),
     ENTRY_AS(11, "show_cost", Shared::run<&Invoice::show_line_cost>),
@@ -61,7 +75,7 @@ static const krt_export table[] = {
     ENTRY_AS(37, "PalletTag", Shared::run<&Invoice::enter_pallet>),
     SERVICE_AS(38, "invoicedesk_mmd", Shared::next_record),
     ENTRY_AS(39, "LineCode", Shared::run<&Invoice::enter_marks>),
-    ENTRY_AS(40, "by", Shared::run<&Invoice::enter_tender>),
+    ENTRY_AS(40, "by", typed_on_line<&Invoice::enter_tender>),
     ENTRY_AS(41, "operation", nothing),
     ENTRY_AS(42, "OpenDrawer", open_drawer),
     ENTRY_AS(43, "credit_sale", Shared::run<&Invoice::credit_sale>),

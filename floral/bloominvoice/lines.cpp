@@ -61,7 +61,11 @@ void Invoice::enter_item()
         return;
     }
     const u16 line = pws->G_fldlin;
-    PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number is asked below
+    constexpr u32 looks_up = LK_NO_FILTER_ITEMS | LK_NO_RULES;  // which serial number is asked below
+    if (own_.scanning)
+        look_up_scanned(line, looks_up);
+    else
+        PricedLines::enter_item(looks_up);
     if (own_.pos_mode || own_.scanning) take_scanned(line);
     for (u16 own = line; own == line || is_kit_part(text_of(p_.p_KT, own)[0]); ++own) {
         ask_parts(own);

@@ -21,22 +21,30 @@ void Invoice::listen_for_scanner()
             fdput(pws->screenMMD, rec::screen::exits, prompt_number, (lead + ends).c_str());
     };
     for (u16 column = p_.p_QO; column <= p_.p_TX; ++column) listen(column);
-    for (const u16 prompt_number : {p_.p_NM, p_.p_NO, p_.p_DT}) listen(prompt_number);
+    // Where amounts are typed, a code of digits would be one.
+    for (const u16 prompt_number :
+         {p_.p_NM, p_.p_NO, p_.p_DT, p_.p_TE, p_.p_BY, p_.p_DI, p_.p_TA, p_.p_CA, p_.p_PD, p_.p_XR})
+        if (on_screen(prompt_number)) listen(prompt_number);
+}
+
+bool Invoice::hears_scanner() const
+{
+    return pws->G_action == EXIT_CHAR && lead_of(pws) && pws->G_lastkey == u8(lead_of(pws));
 }
 
 // Who scans before he has named anybody sells for cash.
-bool Invoice::begins_scan()
+void Invoice::begin_scan()
 {
-    if (pws->G_action != EXIT_CHAR || !lead_of(pws) || pws->G_lastkey != u8(lead_of(pws))) return false;
-    if (change_refused(*this)) return true;
+    if (change_refused(*this)) return;
     if (!own_.record && !rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) {
         sell_to_anyone();
         sell_for_cash();
     }
     own_.scanning = 1;
-    const bool is_free = pws->G_prompt == p_.p_IN && is_blank(text_of(p_.p_IN, pws->G_fldlin));
-    go_to(pws, p_.p_IN, is_free ? pws->G_fldlin : u16(lines() + 1));
-    return true;
+    const u16 line = pws->G_fldlin, next = u16(lines() + 1);
+    const bool waits_for_item = pws->G_prompt >= p_.p_QO && pws->G_prompt <= p_.p_TX && line < next &&
+                                is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line));
+    go_to(pws, p_.p_IN, waits_for_item ? line : next);
 }
 
 bool Invoice::was_sold_before(u16 line)
@@ -65,6 +73,18 @@ void Invoice::count_scanned(u16 line)
     else
         show_amount(line);
     show_line_on_pole(line);
+}
+
+// A list or a question would take the next code for its answer. What is unknown stays there, and is not filed.
+void Invoice::look_up_scanned(u16 line, u32 flags)
+{
+    const std::string code(ctext(pws->G_kout).line());
+    {
+        const WithBits asks_nothing(pws->G_6control, GC6_NO_ASKING);
+        PricedLines::enter_item(flags | LK_NO_LIST);
+    }
+    if (!code.empty() && !rlget(nullptr, p_.p_IN, line))
+        message(MSGF_ATTENTION | MSGF_TIMED, ("Item not found: " + code).c_str());
 }
 
 void Invoice::take_scanned(u16 line)
