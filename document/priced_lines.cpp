@@ -373,6 +373,7 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
 void PricedLines::warn_of_shortage(MMD* item, i64 quantity)
 {
     if (!(gbl->G_environment & ENV_STOCK_CHECK) || !may_run_out(item) || m_.pws->G_auto_mode) return;
+    if (fixget<u16>(item, rec::inv::flags) & rec::inv::f_kit) return;  // its parts are on the shelf
     if (quantity <= pieces_in_stock(item)) return;
     terms_.keep_short(item->MMD_RCD->RCD_mlDMA);
     message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");

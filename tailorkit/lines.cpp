@@ -79,7 +79,7 @@ void Lines::stop_at_stock() const
     const Record item = item_on(line_);
     uchar wanted[100];
     const bool stops = ucl(get_pref(nullptr, 0, "STOP NEGATIVE INVENTORY", wanted))[0] == 'Y';
-    if (!desk_.ships || !stops || !item || !may_run_out(item)) return;
+    if (!desk_.ships || !stops || !item || !may_run_out(item) || text_of(c_.p_KT, line_)[0] == KIT) return;
     const i64 on_hand = pieces_in_stock(item);
     if (on_hand >= quantity_in(text_of(desk_.shipped(), line_))) return;
     message(MSGF_NOTE | MSGF_LOG,
