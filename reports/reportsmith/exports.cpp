@@ -40,6 +40,15 @@ static const char* quotes_doubled(ctext text)
     return result;
 }
 
+// For files whose values are only parted: what holds the delimiter itself stands between quotes.
+static const uchar* parted_value(ctext text, ctext delimiter)
+{
+    const std::string_view value = text.line();
+    if (!value.starts_with('"') && value.find(delimiter.line()) == value.npos) return text;
+    const std::string quoted = '"' + std::string(ctext(quotes_doubled(text)).line()) + '"';
+    return cpn(quoted.c_str(), krt_result_text(), 4095);
+}
+
 // As it stands on the launch screen of the running report.
 static const uchar* report_title()
 {
@@ -91,6 +100,6 @@ static const krt_export table[] = {
     ENTRY(36, green_dot),         SERVICE(42, path_between),
     SERVICE(101, build_report),   ENTRY(103, pg_updn),
     SERVICE(102, quotes_doubled), SERVICE(104, screen_of),
-    SERVICE(105, report_title),
+    SERVICE(105, report_title),   SERVICE(106, parted_value),
 };
 EXPORTS("reportsmith", 73, 73, table)

@@ -322,8 +322,10 @@ void Generator::export_data()
         if (!ended.empty())
             lines({"exp2_str = exp2_str + exp1_str + " + parts, "if len(exp2_str) >= " + ends + " break", "next",
                    "exp2_str = exp2_str[1,-2]", "MULT1 = 1"});
-        const std::string result = ended.empty() ? "exp1_str" : "exp2_str";
-        code("??" + where + (quote.empty() ? result : "quotes_doubled(" + result + ")") + ";");
+        std::string result = ended.empty() ? "exp1_str" : "exp2_str";
+        if (export_type_ == 'Q') result = "quotes_doubled(" + result + ")";
+        if (export_type_ == 'C') result = "parted_value(" + result + "," + fields + ")";
+        code("??" + where + result + ";");
     }
     if (!quote.empty() && !is_first) code(quote);
     freeform(27);
