@@ -254,10 +254,8 @@ std::string program_of(const form_text& form)
     std::string text = "pagelength(" + lines + "): bodylength(" +
                        std::to_string(form.lines - (has_pages ? foot_lines : 0)) + "): pagewidth(" +
                        std::to_string(line_room) + ")";
-    if (has_pages)
-        text +=
-            ": header(sheet_head): footer(sheet_foot): _ENVIRONMENT = _ENVIRONMENT|64\nword "
-            "sheet_page,sheet_right,sheet_goes_on";
+    text += ": _ENVIRONMENT = _ENVIRONMENT|64";  // each sheet is a document of its own
+    if (has_pages) text += ": header(sheet_head): footer(sheet_foot)\nword sheet_page,sheet_right,sheet_goes_on";
     if (form.right)  // the area's number counts from 1
         text += "\nif priv_ok(1L<<" + std::to_string(form.right - 1) + ",0,32) = 0 unhelp(): end";
     // What stands in fixed places needs its whole sheet, though margins that align it leave the printer fewer lines.

@@ -332,7 +332,9 @@ void rm_rprint(ushort, ushort ff)
     Report p(pws);
     run_static& r = p.r;
     pg_env& env = p.env;
-    if (r.fit_mode == heading_once && env.pg_flags & PG_SHEETS) r.fit_mode = sheets_joined;
+    // Where all lines have their places, the next sheet would be written into the last one.
+    if (env.pg_flags & PG_SHEETS && (r.fit_mode == heading_once || (r.fit_mode == lines_alone && !env.hdr_code)))
+        r.fit_mode = sheets_joined;
     const bool one_page = has_no_more_headings(r);
     if (one_page) env.ftr_line = r.pg_lines;
     r.pg_bottom = one_page || r.fit_mode == heading_once ? r.pg_lines : env.ftr_line;
