@@ -322,6 +322,14 @@ public:
     bool is_closed() const { return fixget<u16>(record_, rec::po::status) & rec::po::f_closed; }
     void close(bool closed) { put_flag(record_, rec::po::f_closed, closed); }
 
+    // A clerk has closed it: what had not come, or would have come again, is not wanted any more.
+    bool is_given_up() const
+    {
+        const uchar* const left = fdget(record_, kind_.invoices_left, 1);
+        const bool is_used_up = !is_blank(left) && !sbtos(left);
+        return is_closed() && !is_used_up && (is_standing() || !is_complete());
+    }
+
     void mark_backordered(bool on) { put_flag(record_, kind_.is_backordered, on); }
 
     // Some orders are for a number of invoices. Those without one hold nothing, 0 or -1.
@@ -493,6 +501,7 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
     Order order(dbcur, address, kind);
     if (!order) return is_held_elsewhere() ? Drawn::refused : Drawn::wholly;  // deleted meanwhile: nothing is to come
     order.date_invoice(day);
+    const bool was_given_up = order.is_given_up();
     order.count_invoice();
     if (order.is_standing()) {
         const bool is_kept = order.write() && (!order.is_closed() || order.list(false));
@@ -504,16 +513,17 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
     const bool complete = order.is_complete();
     if (complete) order.close(true);
     const bool is_over = order.is_closed();  // also after the last of its invoices
-    order.mark_backordered(!complete);
+    order.mark_backordered(!complete && !was_given_up);
     if (!order.write() || (is_over && !order.list(false))) return Drawn::refused;
-    return complete ? Drawn::wholly : Drawn::partly;
+    return complete || was_given_up ? Drawn::wholly : Drawn::partly;
 }
 
 bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, const OrderKind& kind,
-                        std::span<const std::string> words, DMA invoice)
+                        std::span<const std::string> words, DMA invoice, bool draws_again)
 {
     Order order(dbcur, address, kind);
     if (!order) return !is_held_elsewhere();
+    const bool stays_closed = draws_again && order.is_given_up();
     order.count_back();
     if (order.is_standing()) order.forget_invoice(invoice);
     const bool was_closed = order.is_closed();
@@ -522,8 +532,8 @@ bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced,
             if (!order.give_back(invoiced[i], text, u16(i + 1))) return false;
     const bool is_over =
         was_closed && !order.is_standing() && order.is_complete();  // only more than was ordered is gone
-    order.close(is_over);
-    return order.write() && (!was_closed || is_over || order.list(true));
+    order.close(is_over || stays_closed);
+    return order.write() && (!was_closed || order.is_closed() || order.list(true));
 }
 
 bool reopen_quote(u16 dbcur, DMA address, DMA gone)

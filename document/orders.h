@@ -133,7 +133,8 @@ enum class Drawn {
 Drawn take_from_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, u16 day,
                       const OrderKind& kind = purchase_orders, std::span<const std::string> words = {});
 bool give_back_to_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, const OrderKind& kind = purchase_orders,
-                        std::span<const std::string> words = {}, DMA invoice = 0);
+                        std::span<const std::string> words = {}, DMA invoice = 0,
+                        bool draws_again = false);  // it is filed again: who gave up the rest of the order still does
 
 // A quote is done once something was made from it, and open again when nothing of that stands any more. False: another
 // user has it, and was named.

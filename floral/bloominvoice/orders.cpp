@@ -195,7 +195,8 @@ bool Invoice::give_back_order(Fate fate)
         return reopen_quote(dbcur, address, own_.address) &&
                (fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false));
     const InvoicedLines shipped(own_.record, sold_slots, rec::si::description, rec::si::unit_price);
-    return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words, own_.address);
+    const bool draws_again = fate == Fate::refiled && rlget(nullptr, p_.p_SO, 0) == address && !gives_back();
+    return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words, own_.address, draws_again);
 }
 
 // ---- What is typed

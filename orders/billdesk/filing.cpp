@@ -97,7 +97,9 @@ bool Bill::take_back(Fate fate)
 {
     const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost);
     const DMA order = rlget(own_.record, pi::order, 1);
-    if (order && !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words, own_.address))
+    const bool draws_again = fate == Fate::refiled && rlget(nullptr, p_.p_PO, 0) == order;
+    if (order &&
+        !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words, own_.address, draws_again))
         return false;
     const bool is_moved = fate == Fate::refiled && becomes_anothers(*this, pi::payments);
     if (is_moved && !leave_payments(*this, pi::payments)) return false;
