@@ -505,7 +505,7 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
     order.count_invoice();
     if (order.is_standing()) {
         const bool is_kept = order.write() && (!order.is_closed() || order.list(false));
-        return is_kept ? Drawn::partly : Drawn::refused;
+        return is_kept ? Drawn::wholly : Drawn::refused;
     }
     for (size_t i = 0; i < invoiced.size(); ++i)
         if (const std::string text = words_of(words, i); draws(invoiced[i], text) && !order.take(invoiced[i], text))

@@ -128,7 +128,7 @@ void touch_order(Touched& t, u16 dbcur, DMA order, const OrderKind& kind);  // a
 enum class Drawn {
     refused,  // the user knows why, and nothing may be filed
     partly,   // more is to come
-    wholly
+    wholly    // or all that a standing order brings each time
 };
 Drawn take_from_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, u16 day,
                       const OrderKind& kind = purchase_orders, std::span<const std::string> words = {});

@@ -149,7 +149,7 @@ TEST_F(Ordered, AStandingOrderKeepsItsQuantities)
 {
     put(rec::po::cycle, "M30");
     const std::vector<Goods> five{goods(hammer, 50000)};
-    take(five);
+    EXPECT_EQ(take(five), Drawn::wholly);  // nothing of it is missing
     EXPECT_EQ(open(), "5 10 2.5 open");
     give_back(five);
     EXPECT_EQ(open(), "5 10 2.5 open");
