@@ -139,11 +139,17 @@ CardAnswer Invoice::ask_processor(const char* word, void (*client)(card_request*
 CardAnswer Invoice::charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier)
 {
     Charges charges(dbcur);
-    const std::string card = last_four(reinterpret_cast<const char*>(own_.card_number));
-    Charge charge{charges.new_name(), word, text_in(nullptr, p_.p_NO), card, "", cents};
+    const bool is_typed = own_.card_number[0];
+    const std::string invoice = text_in(nullptr, p_.p_NO),
+                      card = last_four(is_typed              ? reinterpret_cast<const char*>(own_.card_number)
+                                       : on_screen(p_.p_CCN) ? text_in(nullptr, p_.p_CCN)
+                                                             : "");
+    Charge charge{charges.new_name(), word, invoice, card, "", cents};
     for (const Charge& open : charges.open())
-        if (open.request == word && open.cents == cents && open.card == card) charge = open;
-    charge.invoice = text_in(nullptr, p_.p_NO);
+        if (open.request == word && open.cents == cents && open.card == card &&
+            (earlier.empty() || open.invoice == invoice))
+            charge = open;
+    charge.invoice = invoice;
     CardAnswer answer;
     answer.response = "The payment could not be noted. Nothing was charged";
     if (!charges.note(charge)) return answer;
@@ -151,6 +157,7 @@ CardAnswer Invoice::charge(const char* word, void (*client)(card_request*), i64 
     forget_card();
     if (!answer.accepted) {
         charges.drop(charge.name);
+        if (is_typed) set(p_.p_CCN, "");  // its end alone would pass for the card
         return answer;
     }
     charge.reference = answer.reference;
@@ -439,18 +446,30 @@ void Invoice::set_up_cards()
 
 // ---- What a break has left behind
 
+struct Begun {
+    const char *request, *what, *done, *to_do;
+};
+constexpr Begun others[] = {
+    {"RETURN", "A refund of ", "given back", "Refund it again:\rnothing is given back twice."},
+    {"VOID", "The void of a payment of ", "given back", "Void it again:\rnothing is given back twice."},
+    {"ADJUSTMENT", "The adjustment of a payment of ", "adjusted", "Adjust it again:\rnothing is charged twice."},
+    {"PREAUTH", "A pre-authorization of ", "authorized", "Authorize it again:\rnothing is put by twice."},
+};
+constexpr Begun sale = {"", "A payment of ", "paid", "Ring the sale up again:\rthe card is not charged twice."};
+
 void Invoice::tell_of_open_charges()
 {
     Charges charges(dbcur);
     for (const Charge& open : charges.open()) {
-        const std::string what = "$" + dollars(open.cents) + " on card " + open.card + " for invoice " + open.invoice;
-        const std::string text =
-            open.reference.empty()
-                ? "A payment of " + what +
-                      "\rwas begun and never ended. Ring the sale up again:\ra card that was charged is not charged "
-                      "twice."
-                : what + ", reference " + open.reference +
-                      ",\ris paid but stands in no invoice. Ring the sale up again:\rthe card is not charged twice.";
+        const auto own = std::find_if(std::begin(others), std::end(others),
+                                      [&](const Begun& b) { return open.request == b.request; });
+        const Begun& begun = own == std::end(others) ? sale : *own;
+        const std::string what = "$" + dollars(open.cents) + (open.card.empty() ? "" : " on card " + open.card) +
+                                 " for invoice " + open.invoice;
+        const std::string text = open.reference.empty()
+                                     ? begun.what + what + "\rwas begun and never ended. " + begun.to_do
+                                     : what + ", reference " + open.reference + ",\ris " + begun.done +
+                                           " but stands in no invoice. " + begun.to_do;
         message(MSGF_NOTE | MSGF_LOG, text.c_str());
     }
 }
