@@ -46,6 +46,7 @@ void Invoice::enter_card()
     if (card.number.size() > 4) cpn(card.number.c_str(), own_.card_number, sizeof own_.card_number - 1);
     const std::string shown = last_four(card.number);
     set(p_.p_CCN, shown.c_str());
+    if (on_screen(p_.p_CCT)) set(p_.p_CCT, "");  // that of the card before
     for (uchar* text : {pws->G_kout, pws->G_old_kout}) {
         nulls(text, 2049);
         cpn(shown.c_str(), text, 4);
@@ -282,7 +283,6 @@ void Invoice::sell_by(const CardSale& sale)
     const auto payments = [this](u16 column) { return std::string(ctext(fdget(nullptr, column, 0)).whole()); };
     const std::string amounts = own_.pos_mode ? payments(p_.p_TE) : "", kinds = own_.pos_mode ? payments(p_.p_BY) : "";
     if (own_.pos_mode) {  // what the card is to pay counts as paid when it is asked whether the sale can be filed
-        if (open) fddel(nullptr, p_.p_TE, 0);
         for (const u16 line : tender.lines) set_line(p_.p_TE, line, "");
         const char letter[] = {tender.kind, 0};
         put_cents(p_.p_TE, tender.line, cents);
@@ -346,8 +346,8 @@ void Invoice::credit_authorize()
 {
     constexpr const char* nothing = "Nothing to pre-authorize on credit card";
     if (!begin_change(*this) || is_settled(nothing)) return;
-    const Tender tender = tender_for('2');
-    const i64 cents = tender.cents;
+    Tender tender = tender_for('2');
+    const i64 cents = std::exchange(tender.cents, 0);  // nothing is paid yet
     if (cents <= 0) {
         message(MSGF_TIMED, nothing);
         return;
@@ -397,8 +397,16 @@ void Invoice::credit_return()
     file_charged(answer);
 }
 
+// By one, whose reference stands for all that was paid.
 bool Invoice::was_paid_by_card()
 {
+    int payments = 0;
+    for (u16 line = 1; own_.pos_mode && line <= fdlin(nullptr, p_.p_TE); ++line)
+        payments += kind_of_tender(line) == '2' && cents_at(p_.p_TE, line) && !is_blank(text_of(p_.p_BN, line));
+    if (payments > 1) {
+        message(MSGF_NOTE | MSGF_LOG, "This invoice was paid by several cards. Refund each of them.");
+        return false;
+    }
     if (on_screen(p_.p_CTR) && !is_blank(text_of(p_.p_CTR)) && paid_by('2')) return true;
     message(MSGF_TIMED, "This invoice wasn't paid by credit card");
     return false;
