@@ -91,7 +91,7 @@ void answer(krt_value& result, T value)
     }
 }
 
-// A call whose result has this kind only asks which kind it would have.
+// A call whose result has this kind only asks which kind it would have, and which arguments are texts.
 constexpr u8 asks_kind = 0xFF;
 
 template <auto Function, class Result, class... Types, size_t... N>
@@ -104,6 +104,7 @@ void call(krt_call& c, Result (*)(Types...), std::index_sequence<N...>)
             c.result.kind = std::is_floating_point_v<Result> ? VALUE_DECIMAL
                             : is_text<Result>                ? VALUE_TEXT
                                                              : VALUE_WHOLE;
+        ((c.argument[N].kind = is_text<Types> ? VALUE_TEXT : VALUE_NONE), ...);
         return;
     }
     for (u16 missing = c.count; missing < sizeof...(Types) && missing < 16; ++missing) c.argument[missing] = {};

@@ -42,12 +42,12 @@ const krt_export* find_exported(const std::string& name)
     return nullptr;
 }
 
-Kind result_kind(krt_script_fn function)
+krt_call kinds_of(krt_script_fn function)
 {
     krt_call question{};
     question.result.kind = script::asks_kind;
-    function(question);
-    return Kind(question.result.kind);
+    if (function) function(question);
+    return question;
 }
 
 }  // namespace
@@ -135,14 +135,17 @@ Typed Compiler::exported(const std::string& name)
         number = number_of(name, found);
     }
     const krt_script_fn function = out_->functions[number].call;
-    const Arguments given = arguments("?x*");
+    const krt_call kinds = kinds_of(function);
+    std::string taken = "?";
+    for (const krt_value& value : kinds.argument) taken += value.kind == VALUE_TEXT ? 'n' : 'x';
+    const Arguments given = arguments((taken + "x*").c_str());
     if (!function) {
         emit(Op::missing, keep_text(name));
         return declared->second == t_void ? Typed{} : Typed{declared->second, 255};
     }
     if (given.types.size() > std::size(krt_call{}.argument)) throw Refused("A function takes at most 16 values.");
     emit_call(Op::function, number, given);
-    Typed result = type_of(result_kind(function));
+    Typed result = type_of(Kind(kinds.result.kind));
     if (declared != declared_.end() && declared->second != t_void && result.kind() != none)
         convert(result, kind_of(declared->second));
     return result;
@@ -183,6 +186,8 @@ void Compiler::argument(Arguments& list, char kind)
         }
         length = i + 1 == source_.at ? 1 : length;
     }
+    const Word& start = source_.words[first];
+    if (kind == 'n') kind = length == 1 && start.sort == Word::whole && !start.number ? 'x' : 't';  // 0: no text
     const Kind wanted = kind == 'w' ? whole : kind == 'd' ? real : kind == 't' ? text : value.kind();
     if (value.kind() == none) throw Refused("A value is missing: the function gives none.");
     if (found && length == 1 && value.kind() == wanted) list.variables |= 1u << list.types.size();
