@@ -147,6 +147,7 @@ void Day::company(std::string_view rest)
     std::string display, steps;  // "company standard on 1024x768", "... as B", "... after 300" steps of a clerk's work
     for (std::string_view how; !(how = word(rest)).empty();)
         (how == "on" ? display : how == "after" ? steps : user_) = word(rest);
+    books_.forget();
     system_->copy_company(name, display);
     if (!steps.empty()) system_->let_work(steps);
     system_->start();

@@ -23,6 +23,12 @@ void Books::close()
     database_ = 0;
 }
 
+void Books::forget()
+{
+    close();
+    audit_.reset();
+}
+
 // Fills the first column of the key from what a person would write.
 static void fill_key(const IXD& index, const std::string& text, uchar* key)
 {

@@ -11,6 +11,7 @@ public:
     ~Books();
     void open(const std::string& file);
     void close();
+    void forget();  // another company takes its place
     std::string value(const std::string& file, const std::string& key, const std::string& slot);
     bool knows_company() const { return audit_.has_value(); }
     void remember(const std::string& delivered);  // all was right in that file
