@@ -116,7 +116,11 @@ void PricedLines::choose_parts(u16 line)
     show_total();
 }
 
-bool PricedLines::lacks_part(u16 line) const { return document::lacks_part(linked_goods(c_.p_IN, line)); }
+// What stays here this time needs no serial number yet.
+bool PricedLines::lacks_part(u16 line) const
+{
+    return counted(line) && document::lacks_part(linked_goods(c_.p_IN, line));
+}
 
 void PricedLines::ask_parts(u16 line)
 {

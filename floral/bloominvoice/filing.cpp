@@ -47,8 +47,10 @@ bool Invoice::refuses()
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (Posted::refuses() || has_too_many() || leaves_its_payer(*this, si::payments)) return true;
-    for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (lacks_link(p_.p_IN, line) || lacks_part(line)) return refuse(*this, p_.p_IN, "Inventory error", line);
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        if (lacks_link(p_.p_IN, line)) return refuse(*this, p_.p_IN, "Inventory error", line);
+        if (lacks_part(line)) return refuse(*this, p_.p_IN, "Auxiliary record required", line);
+    }
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     const Record buyer = customer();
     if (!own_.record && buyer && !passes_hold(buyer)) {

@@ -242,26 +242,31 @@ void Selection::enter_line()
     show_total();
 }
 
+// Orders wait for a machine before anybody knows its serial number.
 void Selection::enter_wanted_item()
 {
     Goods goods;
-    enter_goods(pws, LK_EMPTY_OK, 0, goods);
+    Record item;
+    const Entry entry = document::enter_item(pws, LK_EMPTY_OK | LK_NO_RULES, 0, goods, item);
+    if (entry == Entry::only_looked) return;
     own_.item = goods.item;
+    if (entry != Entry::refused) return;
+    pws->G_control |= GC_STAY;  // the orders of all items are not what was asked for
+    hold_refused_entry(pws);
 }
 
 // ---- Invoices
 
 std::string Selection::why_not(const Picked& picked) const
 {
-    for (size_t line = 0; line < picked.links[0].size(); ++line)
-        if (document::lacks_part(picked.goods(19, line))) return "needs serial numbers.";
     std::vector<Goods> leaving;
     const std::vector<std::string> quantities = lines_of(text(picked, f_quantities)),
                                    codes = lines_of(text(picked, f_codes));
-    for (size_t line = 0; line < std::min(picked.links[0].size(), quantities.size()); ++line) {
-        if (line < codes.size() && codes[line][0] == KIT) continue;
-        leaving.push_back(picked.goods(19, line));
-        leaving.back().quantity = -quantity_in(ctext(quantities[line].c_str()));
+    for (size_t line = 0; line < picked.links[0].size(); ++line) {
+        Goods goods = picked.goods(19, line);
+        goods.quantity = -quantity_in(ctext(line < quantities.size() ? quantities[line].c_str() : ""));
+        if (goods.quantity && document::lacks_part(goods)) return "needs serial numbers.";
+        if (line >= codes.size() || codes[line][0] != KIT) leaving.push_back(goods);
     }
     for (const Missing& one : missing_goods({}, leaving, stops_at_none()))
         if (one.is_item || one.is_serial) return "needs more of " + one.number + " than there is.";
