@@ -280,6 +280,7 @@ Typed Compiler::open_select()
     if (!number) throw Refused("There is no file \"" + file + "\".");
     if (!index.empty() && !order) throw Refused("The file " + file + " has no index \"" + index + "\".");
     root(file);
+    if (expanded_.empty()) out_->files.push_back(number);  // its keys tell as much as its values
     push(number);
     push(order);
     push(file);

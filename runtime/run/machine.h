@@ -120,6 +120,7 @@ struct Run {
     bool stopped = false;     // by a fault of the program
     bool broken_off = false;  // by its user
     bool has_printed = false, has_launch_keys = false;
+    bool on_own_screen = true;      // else that of whoever started it, where it writes nothing
     bool is_of_opener = false;      // prints the document on the screen behind
     i16 (*may_see)(DMA) = nullptr;  // where a salesman is limited to his own sales
     std::shared_ptr<Outcome> outcome;

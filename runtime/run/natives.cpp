@@ -106,12 +106,13 @@ const NativeCall native_functions[] = {
     WHOLE(dttos(v[0].text)),
     TEXT(ctext(stodt(u16(v[0].number.whole))).line()),
 
-    DO(screen_zel(u16(v[0].number.whole), u16(v[1].number.whole), u32(v[2].number.whole),
-                  call.count > 3 ? v[3].text : "")),
+    DO(const bool before = run.on_own_screen; screen_zel(u16(v[0].number.whole), u16(v[1].number.whole),
+                                                         u32(v[2].number.whole), call.count > 3 ? v[3].text : "");
+       run.on_own_screen = before),
     DO(prompt(value_alone, u16(v[0].number.whole))),
-    DO(put_line(v[1].number.whole, v[2].number.whole, v[3].text)),
-    DO(put_screen_title(v[0].text)),
-    DO(put_screen_prompt(v, call.count)),
+    DO(if (run.on_own_screen) put_line(v[1].number.whole, v[2].number.whole, v[3].text)),
+    DO(if (run.on_own_screen) put_screen_title(v[0].text)),
+    DO(if (run.on_own_screen) put_screen_prompt(v, call.count)),
     WHOLE(run.io->dest_bits),
     DO(add_line(run, v[0], v[1].number.whole)),
     DO(send_codes(v[0].text)),

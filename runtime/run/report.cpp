@@ -131,6 +131,7 @@ void run_main(const std::shared_ptr<const Program>& code, const std::shared_ptr<
     run.print_to = ctext(pws->e_hot_print).line();
     run.print_kind = pws->hot_print_type;
     payroll_check_for_admin();
+    run.on_own_screen = false;
     const Ended ended = run_from(run, 1);
     if (run.has_printed)
         end_printing(run, ended);  // a program without a screen
@@ -354,6 +355,7 @@ void basic()
     PWS* pws = krt_pws();
     Run* run = current_run();
     if (!run) return;
+    run->on_own_screen = true;
     const i64 number = whole_of(ctext(pws->G_arg).line());
     const auto& entries = run->program->entries;
     if (number < 0 || number >= i64(entries.size())) return;
