@@ -14,6 +14,7 @@ constexpr int multi = 8;          // multi-line unless empty or "N..."
 constexpr int slot = 14;          // where the record holds it: "F12", "R3", "B8:2"
 constexpr int declarations = 10;  // lines; needed by the expansion
 constexpr int file_title = 15;    // what people call the file: "Customers"
+constexpr int quantity = 16;      // "Y": a text that holds a number
 
 constexpr int type = -2, type_w = 2;
 constexpr int t_byte = 1;

@@ -32,6 +32,7 @@ Dictionary::Dictionary(u16 database)
         for (u16 line = 1; line <= fdlin(record, rv::declarations); ++line)
             v.declarations.push_back(text(rv::declarations, line));
         v.type = fixget<u16>(record, rv::type);
+        v.is_quantity = !text(rv::quantity).empty();
         const std::string multi = text(rv::multi);
         v.is_multi = !multi.empty() && multi[0] != 'N';
         files_[capitals(v.file)].push_back(std::move(v));

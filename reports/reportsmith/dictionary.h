@@ -9,7 +9,7 @@ struct Variable {
     std::vector<std::string> targets;       // of a link: ways to other files, "JOURNAL OF SI->FULL NAME OF NAME"
     std::vector<std::string> declarations;  // that the expansion needs
     u16 type = 0;                           // rec::repvar::t_
-    bool is_multi = false;
+    bool is_multi = false, is_quantity = false;  // a quantity is a text: "10" would stand before "8"
 
     bool is_relation() const { return type == rec::repvar::t_relation; }
     bool is_day() const { return type == rec::repvar::t_date; }

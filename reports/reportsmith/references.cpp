@@ -411,6 +411,10 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     if (use == Use::linked) return hot_spot(wanted, whole);
     const std::string value = "$" + whole + "$";
     if (!wanted.value) return value;
+    // Two quantities are compared as numbers, as one is with a number.
+    const bool is_ordered = prompt_ == rgp_index_segments ||
+                            ((prompt_ == rgp_filter_data || prompt_ == rgp_filter_target) && holds(target, " OF "));
+    if (wanted.value->is_quantity && use == Use::compared && is_ordered) return "double(" + value + ")";
     if (!wanted.value->is_date() && !wanted.value->is_day()) return value;
     // Stored as a day number or as a text of six or eight digits, a date is shown with eight.
     const bool is_read = use == Use::printed && stands_alone, is_stored = wanted.value->expansion.empty();
