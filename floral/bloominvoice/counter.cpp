@@ -213,12 +213,25 @@ void Invoice::take_discount(u16 column, u16 line)
     if (is_blank(text_of(p_.p_TX, line)) && gross) set_line(p_.p_TX, line, own_.terms.taxable == 'N' ? "N" : "Y");
 }
 
+// Cents tell only roughly what share they are: 5 % of 12.50 are 0.63, which would be 5.04 % of the next quantity. The
+// roundest that comes to them was typed.
+static i64 typed_share(i64 off, i64 gross)
+{
+    const i64 exact = share(off, whole_share, gross);
+    for (const i64 step : {1000, 500, 100, 50, 10})
+        if (const i64 round = share(exact, 1, step) * step; share(gross, round, whole_share) == off) return round;
+    return exact;
+}
+
 // What a line comes to less than its price was given off.
 void Invoice::show_discounts()
 {
-    for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (std::abs(cents_at(p_.p_XP, line)) < std::abs(price_of_all(price_at(line), counted(line))))
-            take_discount(p_.p_XP, line);
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const i64 gross = price_of_all(price_at(line), counted(line));
+        if (std::abs(cents_at(p_.p_XP, line)) >= std::abs(gross)) continue;
+        take_discount(p_.p_XP, line);
+        if (const i64 off = cents_at(p_.p_UD, line)) put_cents(p_.p_DP, line, typed_share(off, gross));
+    }
 }
 
 // What is given off all of it holds for what is added later, too.
@@ -231,7 +244,7 @@ void Invoice::give_general_discount(u16 line)
 void Invoice::show_amount(u16 line)
 {
     PricedLines::show_amount(line);
-    if (own_.pos_mode && cents_at(p_.p_DP, line)) take_discount(p_.p_DP, line);
+    if (on_screen(p_.p_DP) && cents_at(p_.p_DP, line)) take_discount(p_.p_DP, line);
 }
 
 void Invoice::enter_counter_line(u16 column, u16 line)

@@ -314,10 +314,8 @@ void Invoice::shown()
         if (rlget(nullptr, p_.p_HC, line) && rlget(nullptr, p_.p_HI, line)) continue;
         if (const Record item = item_at(line)) give_stock_accounts(line, item);
     }
-    if (own_.pos_mode) {
-        show_discounts();
-        show_tender();
-    }
+    if (on_screen(p_.p_DP)) show_discounts();
+    if (own_.pos_mode) show_tender();
     show_cost();
 }
 

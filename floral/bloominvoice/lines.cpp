@@ -232,6 +232,8 @@ void Invoice::take_column(u16 column, u16 line)
 {
     if (column == p_.p_QO) return take_ordered(line);
     if (column == p_.p_ND) return take_shipped(line);
+    if ((column == p_.p_UP || column == p_.p_XP) && on_screen(p_.p_DP))  // what was given off is in what is agreed now
+        for (const u16 discount : {p_.p_UD, p_.p_DP}) set_line(discount, line, "");
     if (column == p_.p_UP) return take_price(line);
     if (column == p_.p_XP) return take_amount(line);
     if (column == p_.p_UC) return take_cost(line);
