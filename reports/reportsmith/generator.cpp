@@ -472,7 +472,7 @@ void Generator::loop()
     };
     const std::string start = limit(rgp_start_index_translation), end = limit(rgp_end_index_translation);
     const std::string handle = index_file_ != select_file_ ? "idx_handle" : "sel_handle", key = "_KEY[1;14]";
-    const bool is_backwards = !is_sorted_ && begins(report_.at(rgp_sort_order), "D");
+    const bool is_backwards = !is_sorted_ && descends();
     const bool is_text = range_type_ == COLUMN_TEXT;
     const auto beyond = [&](const std::string& limit, const char* how, const char* then) {
         if (is_text)
@@ -590,7 +590,7 @@ void Generator::collect_sorted()
 void Generator::read_sorted()
 {
     code("restart(tmp_handle)");
-    if (begins(report_.at(rgp_sort_order), "D")) code("reverse(tmp_handle)");
+    if (descends()) code("reverse(tmp_handle)");
     if (has_headings_) code("group_headings = 0");
     lines({"data_selected = 0", "while select(tmp_handle) # 0", "data_selected = 1"});
     if (sorts_lines_) code("MULTI = _SUBFIELD");
@@ -603,7 +603,7 @@ void Generator::read_directly()
 {
     if (many_databases_) open_databases();
     code("restart(" + range_ + ")");
-    if (begins(report_.at(rgp_sort_order), "D")) code("reverse(sel_handle)");
+    if (descends()) code("reverse(sel_handle)");
     if (has_headings_) code("group_headings = 0");
     code(index_file_ != select_file_ ? "while select(idx_handle) # 0" : "while select(sel_handle) # 0");
     freeform(11);

@@ -72,6 +72,7 @@ private:
     void add_to_total(const std::string& total, const std::string& value, bool is_text);
     void assign_columns(bool only_lines);
     bool has_details() const;  // a line for each record
+    bool descends() const { return begins(report_.at(rgp_sort_order), "D") || report_.is_yes(rgp_sort_order); }
     void print_detail(bool only_lines);
     void remember_values();
     void hot_spot(const std::string& data, const std::string& variable, const std::string& old = "");
