@@ -124,7 +124,8 @@ bool map_lines(Journal& m, JournalMap& map)
     for (u16 line = 1; line <= lines; ++line) {
         const GL account = account_at(p.p_AC, line);
         i64 amount = amount_at(line);
-        if (to_balance && account.gl && replaced.insert(account.gl).second) {
+        const bool has_goods = rlget(nullptr, p.p_IN, line);  // they are worth what they cost, whatever was there before
+        if (to_balance && !has_goods && account.gl && replaced.insert(account.gl).second) {
             i64 balance = 0, other = 0;
             get_gl_bal(0, 0, account.gl, 0, 0, day, &balance, &other);
             amount -= balance;
