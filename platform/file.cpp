@@ -112,6 +112,8 @@ bool is_open_company(const std::string& path)
 {
     for (const std::string_view beside : {"-shm", "-wal"})  // its locks lie on the first one
         if (path.ends_with(beside)) return is_open_company(path.substr(0, path.size() - beside.size()));
+    constexpr std::string_view locks = ".locks";
+    if (path.ends_with(locks)) return is_open_company(path.substr(0, path.size() - locks.size()) + ".APL");
     struct stat wanted, found;
     if (stat(path.c_str(), &wanted) || !S_ISREG(wanted.st_mode)) return false;
     // Looking through all that is open takes longer than opening a file. A company has whole pages.
