@@ -281,12 +281,13 @@ void Selection::print()
     if (srhc(wanted, '8')) is_printed = print_form("iat115");
     for (const auto& [letter, answers] : {std::pair('9', "I1"), std::pair('A', "I2")})
         for (const DMA order : packed_) {
+            if (!is_printed) break;  // a printer that takes nothing would be told of once an order
             const Record record(srhc(wanted, uchar(letter)) ? rcredf(dbcur, order, gbl->sofile[dbcur]) : nullptr);
             if (!record) continue;
             HotPrint invoices;
             invoices.keep(pws);
             set_hot_print(pws, text_in(record, rec::so::number).c_str(), u16(HOT_DOCUMENT | gbl->sofile[dbcur] << 8));
-            is_printed &= print_form("iat155", answers);
+            is_printed = print_form("iat155", answers);
             invoices.put_back(pws);
         }
     if (!is_printed) message(MSGF_NOTE | MSGF_LOG, "The invoices are filed, but were not printed.");
