@@ -1,5 +1,6 @@
 // Measures the page of a report.
 #include "layout.h"
+#include "references.h"
 
 namespace
 {
@@ -180,6 +181,16 @@ std::string item_mask(const std::string& mask, bool is_hot, u32 width)
 // What ends at its column never runs over the edge.
 u32 room_of(char justify, const Layout& layout) { return justify == 'L' ? layout.max_width : 0; }
 
+// Columns of the page up to the next one: so long may a text be whose mask nobody has changed. It never runs into that.
+static u32 room_of_text(const Definition& report, size_t line)
+{
+    const i32 column = number_in(report.at(rgp_body_column, line));
+    i32 next = number_in(report.at(rgp_page_width)) + 2;
+    for (size_t other = 1; other <= report.count(rgp_body_column); ++other)
+        if (const i32 at = number_in(report.at(rgp_body_column, other)); at > column) next = std::min(next, at);
+    return u32(std::max(next - column, 3));
+}
+
 // Each column says itself where it stands, so that a long value never moves the next one.
 static void measure_body(const Definition& report, Layout& layout)
 {
@@ -191,9 +202,11 @@ static void measure_body(const Definition& report, Layout& layout)
         if (column < 1 || column > 4900) continue;
         const std::string& mask = report.at(rgp_body_mask, line);
         const bool is_hot = report.is_yes(rgp_body_hot_spot, line);
+        const char side = justification(report, rgp_data_justification, line);
+        const bool fills_room = side == 'L' && mask == usual_mask(true);
         const std::string data =
-            position_code(justification(report, rgp_data_justification, line), column, mask) +
-            item_mask(mask, is_hot, room_of(justification(report, rgp_data_justification, line), layout));
+            position_code(side, column, mask) + (fills_room ? item_mask("~", is_hot, room_of_text(report, line))
+                                                            : item_mask(mask, is_hot, room_of(side, layout)));
         layout.pieces[line - 1] = mask.empty() ? "" : data;
         layout.detail += layout.pieces[line - 1];
 
