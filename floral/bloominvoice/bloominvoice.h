@@ -109,6 +109,7 @@ private:
     char kind_of_tender(u16 line) const;
     i64 paid_by(char kind) const;
     i64 tender_on_file(u16 line) const;
+    i64 change_on_file() const;
     void show_tender();
     u16 next_tender() const;
     Tender tender_for(char kind) const;

@@ -50,11 +50,12 @@ void Invoice::sell_to_anyone()
     set_link(p_.p_NM, 0, "CASH", buyer);
 }
 
-// What is not paid now is owed by somebody who may owe it.
+// What is not paid now is owed by somebody who may owe it, and what is not given back to somebody who is known.
 bool Invoice::owes_without_credit()
 {
-    if (!own_.pos_mode || cents_at(p_.p_TT, 1) <= 0) return false;
-    return (own_.cash_only == CASH_ALWAYS || !customer()) && refuse(*this, p_.p_TE, "This is a CASH customer");
+    const i64 owed = own_.pos_mode ? cents_at(p_.p_TT, 1) : 0;
+    const bool may_owe = customer() && (owed < 0 || own_.cash_only != CASH_ALWAYS);
+    return owed && !may_owe && refuse(*this, p_.p_TE, "This is a CASH customer");
 }
 
 // ---- How it is paid
@@ -80,6 +81,19 @@ i64 Invoice::tender_on_file(u16 line) const
     if (!own_.record) return 0;
     if (fdlin(own_.record, si::tender_amount)) return s8btd(fdget(own_.record, si::tender_amount, line));
     return line == 1 ? sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1) : 0;
+}
+
+// What he got back of it then: a corrected sale is not paid with it, and it is not given back again. Who types another
+// amount for what was handed over says that it was not so.
+i64 Invoice::change_on_file() const
+{
+    const u16 lines = own_.record ? fdlin(own_.record, si::tender_amount) : u16(0);
+    i64 change = lines ? -sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1) : 0;
+    for (u16 line = 1; line <= lines; ++line) {
+        if (cents_at(p_.p_TE, line) != tender_on_file(line)) return 0;
+        change += tender_on_file(line);
+    }
+    return std::max<i64>(change, 0);
 }
 
 void Invoice::show_tender()
@@ -130,7 +144,7 @@ void Invoice::take_tenders(i64 total)
         put_cents(p_.p_TE, 1, total);
         set_line(p_.p_BY, 1, "0");
     }
-    i64 paid = 0;
+    i64 paid = -change_on_file();
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) paid += cents_at(p_.p_TE, line);
     const i64 open = still_open(), at_once = total < 0 ? std::max(paid, open) : std::min(paid, open);
     put_cents(p_.p_CA, 0, at_once);
