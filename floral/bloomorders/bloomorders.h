@@ -26,6 +26,7 @@ public:
     std::string described_by() const override;
     bool refuses() override;
     const char* says_nothing() const override { return lines() ? nullptr : "Order has no lines"; }
+    bool objects(document::Fate fate) override;
     void touches(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;

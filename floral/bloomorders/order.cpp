@@ -232,6 +232,17 @@ bool Order::refuses()
     return true;
 }
 
+// What a job is charged counts as billed as long as the order that billed it is there.
+bool Order::objects(Fate)
+{
+    bool is_invoiced = false;
+    for (u16 line = 1; line <= fdlin(own_.record, so::open); ++line)
+        is_invoiced |=
+            quantity_in(fdget(own_.record, so::open, line)) != quantity_in(fdget(own_.record, so::ordered, line));
+    return is_invoiced && rlget(own_.record, so::billing_job, 1) &&
+           !user_agrees("This order was invoiced. Without it, its job bills the same again. Delete anyway");
+}
+
 void Order::touches(Touched& t) const
 {
     for (u16 i = 0; i < 4; ++i) t.prompt(u16(p_.p_IN + i));
