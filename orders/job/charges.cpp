@@ -126,29 +126,33 @@ void Job::show_orders()
 void Job::open_details(Charge::Kind kind)
 {
     if (own_.expanded) return close_details();
+    const u16 sources[] = {p_.p_TT, p_.p_GJ, p_.p_PI};
+    own_.expanded = sources[kind];
+    show_details(kind, all_charges());
+    page(u16(details_page + u16(kind)));
+}
+
+void Job::show_details(Charge::Kind kind, const std::vector<Charge>& charges)
+{
     const struct {
-        u16 source, page, caption, description, quantity, cost, to_bill, billed;
-    } pages[] = {{p_.p_TT, 6, p_.p_TTX, p_.p_TXD, p_.p_TXH, p_.p_TXC, p_.p_TXA, p_.p_TXB},
-                 {p_.p_GJ, 7, p_.p_GJX, p_.p_GXD, p_.p_GXQ, p_.p_GXC, p_.p_GXA, p_.p_GXB},
-                 {p_.p_PI, 8, p_.p_PIX, p_.p_PXD, 0, p_.p_PXC, p_.p_PXA, p_.p_PXB}};
+        u16 caption, description, quantity, cost, to_bill, billed;
+    } pages[] = {{p_.p_TTX, p_.p_TXD, p_.p_TXH, p_.p_TXC, p_.p_TXA, p_.p_TXB},
+                 {p_.p_GJX, p_.p_GXD, p_.p_GXQ, p_.p_GXC, p_.p_GXA, p_.p_GXB},
+                 {p_.p_PIX, p_.p_PXD, 0, p_.p_PXC, p_.p_PXA, p_.p_PXB}};
     const auto& shown = pages[kind];
-    own_.expanded = shown.source;
-    {
-        Columns columns;
-        for (const Charge& charge : all_charges()) {
-            if (charge.kind != kind) continue;
-            const Record item(kind == Charge::items && charge.item ? rcred(dbcur, charge.item) : nullptr);
-            columns.begin_row();
-            columns.add(shown.caption, kind == Charge::items ? (item ? text_in(item, 1) : "") : charge.caption);
-            columns.link(shown.caption, kind == Charge::items ? charge.item : charge.document);
-            columns.add(shown.description, charge.description);
-            if (shown.quantity) columns.add(shown.quantity, std::to_string(charge.quantity / 100));
-            columns.add(shown.cost, std::to_string(charge.cost));
-            columns.add(shown.to_bill, std::to_string(charge.to_bill));
-            columns.add(shown.billed, charge.billed_on ? checked_box : open_box);
-        }
+    Columns columns;
+    for (const Charge& charge : charges) {
+        if (charge.kind != kind) continue;
+        const Record item(kind == Charge::items && charge.item ? rcred(dbcur, charge.item) : nullptr);
+        columns.begin_row();
+        columns.add(shown.caption, kind == Charge::items ? (item ? text_in(item, 1) : "") : charge.caption);
+        columns.link(shown.caption, kind == Charge::items ? charge.item : charge.document);
+        columns.add(shown.description, charge.description);
+        if (shown.quantity) columns.add(shown.quantity, std::to_string(charge.quantity / 100));
+        columns.add(shown.cost, std::to_string(charge.cost));
+        columns.add(shown.to_bill, std::to_string(charge.to_bill));
+        columns.add(shown.billed, charge.billed_on ? checked_box : open_box);
     }
-    page(shown.page);
 }
 
 void Job::close_details()

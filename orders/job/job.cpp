@@ -187,7 +187,9 @@ void Job::shown()
     const std::vector<Charge> charges = all_charges();
     show_charges(charges);
     show_orders();
-    if (page(0) == billing_page && !own_.IsDeleting) fill_billing_lines(charges);
+    const u16 open_page = page(0);
+    if (open_page == billing_page && !own_.IsDeleting) fill_billing_lines(charges);
+    if (open_page >= details_page) show_details(Charge::Kind(open_page - details_page), charges);
 }
 
 std::string Job::described_by() const { return std::string(ctext(text_of(p_.p_TI)).line()); }

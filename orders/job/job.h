@@ -33,7 +33,7 @@ struct Mark {  // a line that the next sales order bills
 };
 constexpr u32 most_marks = 10000;
 
-enum : u16 { first_page = 1, charges_page = 2, billing_page = 4, comments_page = 5 };
+enum : u16 { first_page = 1, charges_page = 2, billing_page = 4, comments_page = 5, details_page = 6 };
 
 }  // namespace job
 
@@ -101,7 +101,8 @@ private:
     std::vector<Charge> all_charges() const;  // reads every document that names the job
     void show_charges(const std::vector<Charge>& charges);
     void show_orders();
-    void open_details(Charge::Kind kind);
+    void open_details(Charge::Kind kind);  // there is a page for each kind
+    void show_details(Charge::Kind kind, const std::vector<Charge>& charges);
 
     void begin_billing();  // all sources, no line marked
     void make_room_for_marks();
