@@ -182,13 +182,22 @@ std::string item_mask(const std::string& mask, bool is_hot, u32 width)
 u32 room_of(char justify, const Layout& layout) { return justify == 'L' ? layout.max_width : 0; }
 
 // Columns of the page up to the next one: so long may a text be whose mask nobody has changed. It never runs into that.
+// 0 = its mask says how long it is.
 static u32 room_of_text(const Definition& report, size_t line)
 {
+    if (justification(report, rgp_data_justification, line) != 'L') return 0;
+    if (report.at(rgp_body_mask, line) != usual_mask(true)) return 0;
     const i32 column = number_in(report.at(rgp_body_column, line));
     i32 next = number_in(report.at(rgp_page_width)) + 2;
     for (size_t other = 1; other <= report.count(rgp_body_column); ++other)
         if (const i32 at = number_in(report.at(rgp_body_column, other)); at > column) next = std::min(next, at);
     return u32(std::max(next - column, 3));
+}
+
+std::string printed_mask(const Definition& report, size_t line)
+{
+    const u32 room = room_of_text(report, line);
+    return room ? "`" + std::string(room - 3, ' ') + "`" : report.at(rgp_body_mask, line);
 }
 
 // Each column says itself where it stands, so that a long value never moves the next one.
@@ -203,10 +212,9 @@ static void measure_body(const Definition& report, Layout& layout)
         const std::string& mask = report.at(rgp_body_mask, line);
         const bool is_hot = report.is_yes(rgp_body_hot_spot, line);
         const char side = justification(report, rgp_data_justification, line);
-        const bool fills_room = side == 'L' && mask == usual_mask(true);
-        const std::string data =
-            position_code(side, column, mask) + (fills_room ? item_mask("~", is_hot, room_of_text(report, line))
-                                                            : item_mask(mask, is_hot, room_of(side, layout)));
+        const u32 room = room_of_text(report, line);
+        const std::string data = position_code(side, column, mask) +
+                                 (room ? item_mask("~", is_hot, room) : item_mask(mask, is_hot, room_of(side, layout)));
         layout.pieces[line - 1] = mask.empty() ? "" : data;
         layout.detail += layout.pieces[line - 1];
 

@@ -35,6 +35,7 @@ struct Layout {
 Layout layout_of(const Definition& report);
 u32 room_of(char justify, const Layout& layout);  // for a text of any length, 0 = no limit
 
+std::string printed_mask(const Definition& report, size_t line);  // of a column, as wide as it prints
 // Puts a value at its column, counted from 1.
 std::string position_code(char justify, i32 column, const std::string& mask);
 char justification(const Lines& lines, u16 prompt, size_t line);

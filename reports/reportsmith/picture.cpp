@@ -99,7 +99,7 @@ std::vector<std::string> picture_of(const Definition& report, u32 row_offset, u3
     for (size_t line = 1; line <= layout.pieces.size(); ++line)
         if (!layout.pieces[line - 1].empty())
             lines[row] += item(justification(report, rgp_data_justification, line),
-                               number_in(report.at(rgp_body_column, line)), report.at(rgp_body_mask, line));
+                               number_in(report.at(rgp_body_column, line)), printed_mask(report, line));
     for (size_t n = 1; n <= report.subtotals.size(); ++n) {
         const Lines& subtotal = report.subtotals[n - 1];
         lines[++row] = "{{c=gray}}Subtotal " + std::to_string(n) + "{{c=}}";
