@@ -238,7 +238,7 @@ int main(int count, char** arguments)
 {
     const bool only_screens = count > 1 && !strcmp(arguments[1], "--screens");
     if (only_screens) ++arguments, --count;
-    if (count < 2) {
+    if (count < 2 || arguments[1][0] == '-') {
         fprintf(stderr, "builder [--screens] OUTPUT_FOLDER [company ...]\n");
         return 2;
     }
