@@ -38,6 +38,7 @@ struct prompt_text {
     int group = 0, text_width = 0, lines = 1, most_lines = 0;
     bool is_bare = false;
     bool is_name = false;     // of a customer, a vendor, anybody
+    bool is_account = false;  // which may need a profit center
     bool decoration = false;  // background, panels: others may lie on it
     box caption_box, value_box;
     std::vector<function_entry> functions;

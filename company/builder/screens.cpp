@@ -310,6 +310,7 @@ void screen_builder::read_continuation(const source_line& line)
         last_->functions.push_back(resolve_function(line, written));
         for (const char* const names : {"shelp_cust", "shelp_vend", "shelp_name"})
             last_->is_name |= written.find(names) != written.npos;
+        last_->is_account |= written.find("shelp_acctchart") != written.npos;
         const std::string by_click = "when (dc) ";  // what a double click opens, F4 opens, too
         if (written.starts_with(by_click + "get,shelp_"))
             last_->functions.push_back(resolve_function(line, "when (fn4) " + written.substr(by_click.size())));
@@ -399,6 +400,8 @@ void screen_builder::read_line(const source_line& line)
 // Whoever types how somebody's name begins, and not its last word, is told that there is no such name.
 constexpr const char* names_are_found =
     "* lists what there is. There, type how the name begins.\xFEHere a person's last name is enough.";
+constexpr const char* accounts_are_found =
+    "* lists what there is.\xFEWhere a profit center is required, it follows behind a point: 6010.10";
 
 // F1 has an answer in every field: how its kind is typed stands below what the screen itself says.
 void screen_builder::explain_kinds()
@@ -410,9 +413,10 @@ void screen_builder::explain_kinds()
             throw refused(p.at, "nobody knows these letters: a help line says what they mean");
         const bool is_found = std::any_of(keys_.begin(), keys_.end(), [](auto& key) { return key.words[1] == "sf6"; });
         const bool has_list = p.exits.find('*') != p.exits.npos, is_told = p.help.find("* ") != p.help.npos;
-        const char* const how = has_list               ? is_told     ? ""
-                                                         : p.is_name ? names_are_found
-                                                                     : "* lists what there is."
+        const char* const how = has_list               ? is_told        ? ""
+                                                         : p.is_name    ? names_are_found
+                                                         : p.is_account ? accounts_are_found
+                                                                        : "* lists what there is."
                                 : p.action & PA_DATE   ? "15 is the 15th of this month."
                                 : p.action & PA_NUMBER ? "Hold Ctrl to calculate. 3 * 12.5 and Enter leave 37.50."
                                 : p.action & PA_LISTBOX
