@@ -508,7 +508,9 @@ PickList Card::make_list() const { return PickList(pws, {{"Number", COL_TEXT, 14
 
 void Card::list_row(PickList& list, DMA address, const Filed& filed)
 {
-    list.add(address, {fdget(filed.document, 1, 1), fdget(filed.document, 2, 1)});
+    const ctext described = fdget(filed.document, 2, 1);
+    const std::string first_day = kind.file == &GBL::budgetfile ? short_date(dttos(described)) : "";
+    list.add(address, {fdget(filed.document, 1, 1), first_day.empty() ? described : ctext(first_day.c_str())});
 }
 
 void Card::take_key()

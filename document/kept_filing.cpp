@@ -405,7 +405,10 @@ bool refuse(Kept& m, u16 prompt_number, const char* text, u16 line)
 {
     page(ck_whichpage(prompt_number));
     go_to(m.pws, prompt_number, line);
-    message(MSGF_TIMED, text);
+    std::string told = text;
+    if (told == "Inventory error") told += ": * lists the items. Without one, leave it empty.";
+    if (told == "Account error") told += ": * lists the accounts.";
+    message(MSGF_TIMED, told.c_str());
     return true;
 }
 
