@@ -47,15 +47,21 @@ void Invoice::begin_scan()
     go_to(pws, p_.p_IN, waits_for_item ? line : next);
 }
 
+// The same from another lot or place is something else, and each gift certificate has its own amount.
 bool Invoice::was_sold_before(u16 line)
 {
     const auto is_plain = [this](u16 n) {
         return !rlget(nullptr, u16(p_.p_IN + 1), n) && is_blank(text_of(p_.p_KT, n)) &&
                (!on_screen(p_.p_DP) || !cents_at(p_.p_DP, n));
     };
-    const DMA item = rlget(nullptr, p_.p_IN, line);
+    const auto links = [this](u16 n) {
+        const Goods goods = linked_goods(p_.p_IN, n);
+        return std::array{goods.item, goods.lot, goods.place};
+    };
+    if (const Record item = item_at(line); !item || fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount)
+        return false;
     for (u16 n = 1; n < line; ++n) {
-        if (rlget(nullptr, p_.p_IN, n) != item || !is_plain(n) || !is_plain(line)) continue;
+        if (links(n) != links(line) || !is_plain(n) || !is_plain(line)) continue;
         const std::string more = quantity_text(counted(n) + one_piece);
         for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, n, more.c_str());
         quantity_typed(n);
