@@ -118,6 +118,7 @@ private:
     bool may_change_price(u16 column, u16 line);
     void take_discount(u16 column, u16 line);
     void show_discounts();
+    bool takes_discount(u16 line) const;
     void give_general_discount(u16 line);
     void enter_counter_line(u16 column, u16 line);
     bool was_sold_before(u16 line);

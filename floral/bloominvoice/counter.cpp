@@ -248,10 +248,17 @@ void Invoice::show_discounts()
     }
 }
 
+// Delivery costs what it costs, and a gift certificate is worth what stands on it.
+bool Invoice::takes_discount(u16 line) const
+{
+    const Record item = item_at(line);
+    return !item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount);
+}
+
 // What is given off all of it holds for what is added later, too.
 void Invoice::give_general_discount(u16 line)
 {
-    if (own_.pos_mode && cents_at(p_.p_DI, 0) && is_blank(text_of(p_.p_DP, line)))
+    if (own_.pos_mode && cents_at(p_.p_DI, 0) && is_blank(text_of(p_.p_DP, line)) && takes_discount(line))
         set_line(p_.p_DP, line, text_in(nullptr, p_.p_DI).c_str());
 }
 
@@ -266,7 +273,7 @@ void Invoice::enter_counter_line(u16 column, u16 line)
     if (column == p_.p_DI) {
         if (!may_change_price(column, 0)) return;
         for (u16 n = 1; n <= lines(); ++n) {
-            if (is_blank(text_of(p_.p_UP, n))) continue;
+            if (is_blank(text_of(p_.p_UP, n)) || !takes_discount(n)) continue;
             set_line(p_.p_DP, n, text_in(nullptr, p_.p_DI).c_str());
             take_discount(p_.p_DP, n);
         }
