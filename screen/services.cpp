@@ -98,7 +98,10 @@ static void show(PWS* pws, u16 pmt)
         p->vanished = 1;
         return;
     }
-    if (pws->bar_coupled) hi_lo_bar(0, 0);
+    if (pws->bar_coupled) {
+        WithBits cells(pws->G_7control, GC7_BAR_PAINT);  // else the row would stay lit when the cursor leaves it
+        hi_lo_bar(0, 0);
+    }
     p->action &= ~u64(PA_VANISHED);
     {
         AtPrompt place(pws, pmt, 1);
