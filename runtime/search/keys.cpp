@@ -204,7 +204,7 @@ void settle(SRH* sr)
     key.modif = sr->key_mod;
     if (sr->ck_addsize && key.kind != Kind::number && key.kind != Kind::date) {
         key.kind = Kind::address;
-        key.data.assign(reinterpret_cast<const char*>(sr->ck_key), std::min<u16>(sr->ck_addsize, 16));
+        key.data.assign(reinterpret_cast<const char*>(sr->ck_key), std::min<u16>(sr->ck_addsize, sizeof(Links)));
     } else if (key.kind == Kind::text || key.kind == Kind::address) {
         key.kind = Kind::text;
         key.data = std::string(ctext(sr->ck_ptr).line().substr(0, 200)) + '\0';

@@ -7,6 +7,9 @@ namespace search
 
 constexpr u16 typed_texts = 2;  // field of keyid: what was typed on each prompt, for the list of keys
 
+constexpr u32 most_links = 3;
+using Links = DMA[most_links];  // an account, profit centre and job, or an item and its part
+
 enum class Kind : u8 { text, number, date, letters, address };
 
 struct Key {

@@ -154,15 +154,17 @@ i32 test_value(SRH* sr, u16 mode)
         }
         case MCH_ADDRESS:
         case MCH_ACCOUNT: {
-            // The first address is the account or item, the second one of its profit centres or parts.
+            // The first address is the account or item, the second one of its profit centres or parts, the third a job.
             const GL& gl = sr->gl_test;
             const DMA documents[] = {sr->dma1_test, sr->dma2_test, sr->dma3_test, sr->dma4_test, sr->dma5_test};
             const DMA accounts[] = {gl.gl, gl.pc1, gl.pc2, gl.pc3, gl.pc4};
             const auto& values = mode == MCH_ACCOUNT ? accounts : documents;
             return judge(sr, [&](u32 i, const uchar* data) {
-                DMA wanted[2] = {};
-                if (kind_of(sr, i) == Kind::address) std::memcpy(wanted, data, std::min<size_t>(sr->keysize[i], 16));
-                return (wanted[0] || wanted[1]) && (!wanted[0] || wanted[0] == values[0]) &&
+                Links wanted = {};
+                if (kind_of(sr, i) == Kind::address)
+                    std::memcpy(wanted, data, std::min<size_t>(sr->keysize[i], sizeof wanted));
+                return (wanted[0] || wanted[1] || wanted[2]) && (!wanted[0] || wanted[0] == values[0]) &&
+                       (!wanted[2] || wanted[2] == gl.job) &&
                        (!wanted[1] || std::count(values + 1, std::end(values), wanted[1]));
             });
         }
@@ -246,7 +248,8 @@ i32 mch_gl(u16 dbcur, SRH* sr, MMD* document, u16 relation, u16 field)
         DMA centres[4] = {};
         for (u16 i = 0; entry && i < 4; ++i) centres[i] = rlget(entry, u16(rec::tj::pc + i), line);
         if (by_address(sr)) {
-            sr->gl_test = {account, centres[0], centres[1], centres[2], centres[3]};
+            const DMA job = entry ? rlget(entry, rec::tj::job, line) : 0;
+            sr->gl_test = {account, centres[0], centres[1], centres[2], centres[3], job};
             return mch(sr, MCH_ACCOUNT);
         }
         i32 answer = not_this_value;

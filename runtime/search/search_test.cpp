@@ -1,6 +1,7 @@
 // Keys to search with, and what satisfies them.
 #include "../record/company_fixture.h"
 #include "rec/gl.h"
+#include "rec/job.h"
 #include "rec/name.h"
 #include "rec/si.h"
 #include "rec/tj.h"
@@ -234,6 +235,9 @@ TEST_F(Search, AccountsOfAJournalEntry)
     rlput(entry, rec::tj::account, 1, cash);
     rlput(entry, rec::tj::account, 2, sales);
     rlput(entry, rec::tj::pc, 2, north);
+    MMD* job = rcalc(db, rec::job::file);
+    fdput(job, rec::job::number, 1, "J7");
+    rlput(entry, rec::tj::job, 2, rcwrtd(db, job));
     Record invoice(rcalc(db, rec::si::file));
     rlput(invoice, 1, 1, rcwrtd(db, entry));
     fdput(invoice, 11, 1, "2");  // line 1 of the invoice posted line 2 of the entry
@@ -241,9 +245,10 @@ TEST_F(Search, AccountsOfAJournalEntry)
         const char* typed;
         u16 field;
         bool found;
-    } cases[] = {{"4000", 11, true},   {"1000", 11, false},  {"1000", 0, true}, {"sal", 11, true},
-                 {"4000.n", 11, true}, {"1000.n", 0, false}, {".n", 11, true},  {".x", 11, false},
-                 {"!4000", 11, false}, {"!1000", 11, true}};
+    } cases[] = {{"4000", 11, true},    {"1000", 11, false},  {"1000", 0, true},     {"sal", 11, true},
+                 {"4000.n", 11, true},  {"1000.n", 0, false}, {".n", 11, true},      {".x", 11, false},
+                 {"!4000", 11, false},  {"!1000", 11, true},  {"4000+j7", 11, true}, {"4000.n+j7", 11, true},
+                 {"1000+j7", 0, false}, {"+j7", 0, true},     {"!+j7", 11, false},   {"4000+j9", 11, false}};
     for (const auto& c : cases) {
         type(c.typed, 0, SEARCH_ACCOUNT);
         start_group();

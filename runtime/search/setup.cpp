@@ -9,7 +9,7 @@ using namespace search;
 namespace
 {
 
-constexpr u32 text_room = 260, value_room = 16;
+constexpr u32 text_room = 260, value_room = most_links * sizeof(DMA);
 
 // The text and the value of the key that is being offered, beside the header.
 uchar* workplace(SRH* sr)
@@ -29,7 +29,7 @@ DMA exact(db_index GBL::*index, std::string_view text)
 }
 
 // "number" or "number.part": an account with its profit centre, an item with a serial number, lot or location.
-bool resolve_pair(std::string_view text, db_index GBL::*first, DMA (&found)[2], DMA (*part_of)(DMA, std::string_view))
+bool resolve_pair(std::string_view text, db_index GBL::*first, Links& found, DMA (*part_of)(DMA, std::string_view))
 {
     const size_t point = text.find('.', 1);
     found[0] = exact(first, text);
@@ -58,14 +58,21 @@ DMA part_of_item(DMA item, std::string_view text)
 }
 
 // The record linked to the prompt counts as long as its text was not changed.
-bool linked(u16 prompt, u16 line, std::string_view text, u32 parts, DMA (&found)[2])
+bool linked(u16 prompt, u16 line, std::string_view text, u32 parts, Links& found)
 {
     if (upper(ctext(fdget(nullptr, prompt, line)).line()) != text) return false;
     for (u32 i = 0; i < parts; ++i) found[i] = rlget(nullptr, u16(prompt + i), line);
     return found[0];
 }
 
-bool resolve(const Key& key, u32 flags, u32 modifier, DMA (&found)[2])
+// "5000+J100" is an account with a job; "+J100" stands for all of the job's.
+bool resolve_job(std::string_view text, size_t plus, Links& found)
+{
+    found[2] = exact(&GBL::jobix1, text.substr(plus + 1));
+    return found[2] && (!plus || resolve_pair(text.substr(0, plus), &GBL::glix1, found, profit_centre));
+}
+
+bool resolve(const Key& key, u32 flags, u32 modifier, Links& found)
 {
     const std::string_view text(key.data.data(), key.data.size() - 1);
     const PWS* pws = krt_pws();
@@ -73,6 +80,7 @@ bool resolve(const Key& key, u32 flags, u32 modifier, DMA (&found)[2])
         return linked(key.prompt, pws->G_fldlin, text, 1, found) || (found[0] = exact(&GBL::nameix1, text));
     if (modifier & SEARCH_ACCOUNT) {
         if (text.starts_with('.')) return false;  // a profit centre alone is looked for by its text
+        if (const size_t plus = text.find('+'); plus != text.npos) return resolve_job(text, plus, found);
         return linked(key.prompt, pws->G_fldlin, text, 2, found) ||
                resolve_pair(text, &GBL::glix1, found, profit_centre);
     }
@@ -147,12 +155,12 @@ u16 srch_keyEX(SRH* sr, u16 prompt, u16 again, uchar* buffer, u32 flags, u32 mod
     sr->ck_ptr = text;
     sr->ck_key = value;
     sr->ck_addsize = 0;
-    DMA found[2] = {};
+    Links found = {};
     if (key.kind == Kind::number || key.kind == Kind::date) {
         sr->ck_addsize = 8;
     } else if (begins_sign(key.modif) && !(key.modif & KEY_PATTERN) && resolve(key, flags, modifier, found)) {
         std::memcpy(value, found, sizeof found);
-        sr->ck_addsize = modifier & (SEARCH_ACCOUNT | SEARCH_ITEM) ? 16 : 8;
+        sr->ck_addsize = found[2] ? 24 : modifier & (SEARCH_ACCOUNT | SEARCH_ITEM) ? 16 : 8;
     }
     return 1;
 }
