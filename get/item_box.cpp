@@ -90,9 +90,9 @@ std::string stock_text(u16 dbcur, const Stock& stock)
         if (stock.rest) text += "\xFE..." + quantity(stock.rest, "220");
         text += "{{x160,y19,hl120}}";
     }
-    text += table ? "\xFE{{148}}{On Hand:}{{220}}" : "\xFE{On Hand:}{{x60}} ";
+    text += table ? "\xFE{{148}}{On Hand:}{{220}}" : "\xFE{On Hand:}{{x66}} ";
     text += quantity(stock.on_hand, "");
-    text += table ? "\xFE{{148}}{Available:}{{220}}" : "\xFE{Available:}{{x60}} ";
+    text += table ? "\xFE{{148}}{Available:}{{220}}" : "\xFE{Available:}{{x66}} ";
     return text + quantity(stock.available, "");
 }
 

@@ -9,7 +9,6 @@ namespace host
 {
 
 constexpr u16 ending = 3;  // GBL quit
-constexpr i32 menu_width = 232;
 
 // globals.cpp
 void fill_globals();

@@ -38,7 +38,7 @@ RECT room()
 {
     RECT area{};
     GetClientRect(gbl->mdiclient_handle, &area);
-    area.left = menu_width;
+    area.left = menu_width();
     return area;
 }
 
@@ -259,7 +259,7 @@ bool make_windows()
     GetClientRect(gbl->frame_handle, &area);
     const pf_window all_screens{gbl->frame_handle, area, 0, "", background_window};
     gbl->mdiclient_handle = gbl->background_handle = pf_window_create(&all_screens);
-    const pf_window menu{gbl->frame_handle, {0, 0, menu_width, area.bottom}, 0, "Menu", menu_window};
+    const pf_window menu{gbl->frame_handle, {0, 0, menu_width(), area.bottom}, 0, "Menu", menu_window};
     gbl->main_menu_handle = pf_window_create(&menu);
     const pf_window hidden{gbl->frame_handle, {0, 0, gbl->regular_width, gbl->regular_depth}, 0, "", nullptr};
     const HWND pattern = pf_window_create(&hidden);
@@ -280,7 +280,7 @@ void lay_out()
     GetClientRect(gbl->frame_handle, &area);
     if (!gbl->main_menu_handle) return;
     pf_window_place(gbl->mdiclient_handle, &area);
-    const RECT menu{0, 0, menu_width, area.bottom};
+    const RECT menu{0, 0, menu_width(), area.bottom};
     pf_window_place(gbl->main_menu_handle, &menu);
     const RECT inside = room();
     pf_window_room(gbl->mdiclient_handle, &inside);

@@ -7,7 +7,7 @@ namespace
 {
 
 constexpr i32 row = 27, head_depth = 76, above_heading = 12, heading_depth = above_heading + row - 3;
-constexpr i32 left = 18, width_of_edge = 1;
+constexpr i32 width = 232, left = 18, width_of_edge = 1;
 constexpr struct {
     COLORREF back, edge, ink, quiet, brand, lit, chosen, mark;
 } colours = {0xFAF8F6, 0xDDD8D2, 0x33291F, 0x8A7D70, 0x6B4A1E, 0xEFE9E3, 0xF3E3D1, 0xC8702F};
@@ -15,7 +15,7 @@ constexpr struct {
 struct Line : Called {  // its code stands at the right
     enum { heading, entry, window, task, sign_out } kind;
     u32 what;  // prompt or window
-    i32 y;                   // in its list
+    i32 y;     // in its list
 };
 
 // The menu, and below it the open screens. Where there is no room for both, each turns on its own.
@@ -51,11 +51,22 @@ i32 pointed = -1;           // where the pointer is on the bar
 const Line* lit = nullptr;  // under it
 u16 at_key = 0;             // prompt that the keys have reached
 HFONT plain = 0, small = 0, small_bold = 0, large = 0;
+i32 percent = 100;  // how large it is shown; all places here are those at 100
+
+i32 shown(i32 place) { return place * percent / 100; }
+i32 from_shown(i32 place) { return (place * 100 + percent - 1) / percent; }
+
+RECT bar_area()
+{
+    RECT area{};
+    GetClientRect(gbl->main_menu_handle, &area);
+    return {0, 0, width, from_shown(area.bottom)};
+}
 
 HFONT font(i32 size, i32 weight)
 {
     LOGFONTA wanted{};
-    wanted.lfHeight = -size;
+    wanted.lfHeight = -shown(size);
     wanted.lfWeight = weight;
     std::strcpy(wanted.lfFaceName, "ARIAL");
     return CreateFontIndirectA(&wanted);
@@ -64,7 +75,8 @@ HFONT font(i32 size, i32 weight)
 void fill_area(HDC dc, const RECT& area, COLORREF colour)
 {
     const HBRUSH brush = CreateSolidBrush(colour);
-    FillRect(dc, &area, brush);
+    const RECT place{shown(area.left), shown(area.top), shown(area.right), shown(area.bottom)};
+    FillRect(dc, &place, brush);
     DeleteObject(brush);
 }
 
@@ -73,21 +85,21 @@ void write(HDC dc, i32 x, i32 y, std::string text, HFONT with, COLORREF colour, 
     SelectObject(dc, with);
     SetTextColor(dc, colour);
     SIZE size{};
-    const auto fits = [&](const std::string& shown) {
-        return !GetTextExtentPoint32A(dc, shown.data(), i32(shown.size()), &size) || size.cx <= room;
+    const auto fits = [&](const std::string& part) {
+        return !GetTextExtentPoint32A(dc, part.data(), i32(part.size()), &size) || size.cx <= shown(room);
     };
     if (!fits(text)) {
         while (text.size() > 1 && !fits(text + "...")) text.pop_back();
         text += "...";
     }
-    TextOutA(dc, x, y, text.data(), i32(text.size()));
+    TextOutA(dc, shown(x), shown(y), text.data(), i32(text.size()));
 }
 
 i32 width_of(HDC dc, const std::string& text, HFONT with)
 {
     SIZE size{};
     SelectObject(dc, with);
-    return !text.empty() && GetTextExtentPoint32A(dc, text.data(), i32(text.size()), &size) ? i32(size.cx) : 0;
+    return !text.empty() && GetTextExtentPoint32A(dc, text.data(), i32(text.size()), &size) ? from_shown(size.cx) : 0;
 }
 
 List& list_at(i32 y) { return y < entries.bottom ? entries : y < foot.top ? screens : foot; }
@@ -124,8 +136,7 @@ void arrange()
         foot.add(Line::task, unknown.empty() ? "Task line" : "There is no " + unknown, "Shift+F1", 0);
         foot.add(Line::sign_out, "Sign out", shared->user, 0);
     }
-    RECT area{};
-    GetClientRect(gbl->main_menu_handle, &area);
+    const RECT area = bar_area();
     const i32 wanted = screens.lines.empty() ? 0 : heading_depth + screens.depth + 4;
     constexpr i32 below_foot = 6, above_foot = 5;
     foot.bottom = area.bottom - below_foot;
@@ -189,8 +200,7 @@ void paint(HWND window)
         small_bold = font(11, 700);
         large = font(21, 700);
     }
-    RECT area{};
-    GetClientRect(window, &area);
+    const RECT area = bar_area();
     const HDC dc = pf_window_dc(window);
     if (!dc) return;
     follow_front_screen();
@@ -283,9 +293,20 @@ size_t entry_typed(const std::vector<const Called*>& choices, char letter, size_
 
 }  // namespace
 
+i32 menu_width()
+{
+    RECT frame{};
+    GetClientRect(gbl->frame_handle, &frame);
+    const i32 fitting = std::clamp(std::min(frame.right / 16, frame.bottom * 10 / 96), 100, 400);
+    if (std::exchange(percent, fitting) != fitting)
+        for (HFONT* old : {&plain, &small, &small_bold, &large})
+            if (*old) DeleteObject(std::exchange(*old, 0));
+    return shown(width);
+}
+
 i64 menu_window(HWND window, u32 message, u64 what, i64 value)
 {
-    const i32 y = i16(u64(value) >> 16);
+    const i32 y = from_shown(i16(u64(value) >> 16));
     if (message == WM_COMMAND || message == PFM_SIZE) repaint();
     if (message != PFM_MOUSE) return 0;
     if (what == MOUSE_WHEEL_UP || what == MOUSE_WHEEL_DOWN)
@@ -328,8 +349,7 @@ void menu_key_pressed(u16 code)
     if (code == KEY_DOWN) next = now == count ? 0 : (now + 1) % count;
     if (code == KEY_UP) next = now == count || !now ? count - 1 : now - 1;
     const bool goes_on = code == ' ' && !typed.empty();  // "aged receivables"
-    if ((code > ' ' && code < 256) || goes_on)
-        next = entry_typed({choices.begin(), choices.end()}, char(code), now);
+    if ((code > ' ' && code < 256) || goes_on) next = entry_typed({choices.begin(), choices.end()}, char(code), now);
     if (next == count) return;
     at_key = u16(choices[next]->what);
     entries.bring_into_view(*choices[next]);
