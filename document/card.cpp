@@ -354,8 +354,9 @@ void Card::begin_next()
 
 std::string Card::described_by() const
 {
-    const u16 described = kind.singleton ? u16(0) : prompt_with(block, 'F', 2);
-    return described ? reinterpret_cast<const char*>(text_of(described)) : "";
+    const bool is_schedule = kind.file == &GBL::budgetfile;  // days, and no description
+    const u16 described = kind.singleton || is_schedule ? u16(0) : prompt_with(block, 'F', 2);
+    return described ? std::string(ctext(text_of(described)).line()) : "";
 }
 
 u16 Card::cursor() const { return kind.singleton && block.row_count ? block.rows[0].prompt : pmt.p_NO; }
