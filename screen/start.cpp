@@ -206,8 +206,11 @@ void Opening::place_popup()
         handoff.flags |= SCREEN_MENU;
     }
     set(pws->G_2control, GC2_REBUILD_PROMPTS);
-    if (!pws->x_adj) pws->x_adj = 100;
-    if (!pws->y_adj) pws->y_adj = 100;
+    if (!pws->x_adj || !pws->y_adj) {  // from the menu: its letters are as large as those of the screens
+        u16 across, down;
+        krt_opening_scale(&across, &down);
+        pws->x_adj = pws->y_adj = std::max<u16>(std::min(across, down), 100);
+    }
 
     // Prompt 2 is the popup's frame: its two boxes cover the whole of it.
     auto at = [this](i32 field) { return i32(sbtos(fdget(handoff.record, field, 2))); };
