@@ -303,6 +303,8 @@ void screen_builder::read_continuation(const source_line& line)
     if (word == "help") {
         last_->help += (last_->help.empty() ? "" : "\xFE") + rest_of(line, 1);
     } else if (word == "choice") {
+        if (line.words.size() > 2 && !(last_->action & PA_LISTBOX))
+            throw refused(line, "only a listbox has choices; here they would be the first values");
         last_->preset += (last_->preset.empty() ? "" : "\xFE") + line.words.at(1);
         if (line.words.size() > 2) last_->preset += "; - {" + line.words[2] + "}";
     } else {
