@@ -66,7 +66,7 @@ void PurchaseOrder::put_defaults()
     set(p_.p_SD, own_.dateS);
     set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
     read_terms();
-    set_account(p_.p_TA, 0, own_.owed.payable);
+    set_account(p_.p_TA, 0, own_.owed.of(own_.terms));
     own_.expense = company_account(own_.company_defaults, rec::company::l_expense);
     offer_ship_to(nullptr, false);
 }
@@ -257,7 +257,14 @@ void PurchaseOrder::take_vendor(MMD* vendor)
     read_terms();
     set(p_.p_SV, agreed.ship_via.c_str());
     if (agreed.expense.gl) own_.expense = agreed.expense;
-    set_account(p_.p_TA, 0, own_.terms.terms_flags & TERMS_CARD ? own_.owed.alternate : own_.owed.payable);
+    show_owed(agreed);
+}
+
+// Some are owed on an account of their own.
+void PurchaseOrder::show_owed(const Agreed& agreed)
+{
+    const bool is_owed = !(own_.terms.terms_flags & (TERMS_CARD | TERMS_CASH));
+    set_account(p_.p_TA, 0, is_owed && agreed.payable.gl ? agreed.payable : own_.owed.of(own_.terms));
 }
 
 void PurchaseOrder::enter_name()
@@ -290,7 +297,9 @@ void PurchaseOrder::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
     read_terms();
-    set_account(p_.p_TA, 0, own_.owed.of(own_.terms));
+    const DMA link = rlget(nullptr, p_.p_NM, 0);
+    const Record name(link ? rcredf(dbcur, link, gbl->namefile[dbcur]) : nullptr);
+    show_owed(agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record()));
 }
 
 void PurchaseOrder::enter_account()

@@ -95,6 +95,7 @@ public:
 
 private:
     void take_vendor(MMD* vendor);
+    void show_owed(const Agreed& agreed);  // on which account, by the terms
     void offer_ship_to(MMD* vendor, bool may_fill);
     void read_terms();
     i64 counted(u16 line) const override;

@@ -46,12 +46,17 @@ GL& PayableAccounts::of(const term_struct& terms)
     return terms.terms_flags & TERMS_CARD ? alternate : terms.terms_flags & TERMS_CASH ? cash : payable;
 }
 
-bool PayableAccounts::fits(u16 dbcur, const term_struct& terms, const GL& account) const
+bool PayableAccounts::suits(u16 dbcur, const term_struct& terms, const GL& account)
 {
     if (terms.terms_flags & TERMS_CARD) return true;
-    const bool at_once = terms.terms_flags & TERMS_CASH;
-    if (account_type(dbcur, account.gl) & (at_once ? rec::gl::f_cash : rec::gl::f_payable)) return true;
-    message(MSGF_TIMED, at_once ? "Account type must be CASH" : "Account type must be ACCOUNTS PAYABLE");
+    return account_type(dbcur, account.gl) & (terms.terms_flags & TERMS_CASH ? rec::gl::f_cash : rec::gl::f_payable);
+}
+
+bool PayableAccounts::fits(u16 dbcur, const term_struct& terms, const GL& account) const
+{
+    if (suits(dbcur, terms, account)) return true;
+    message(MSGF_TIMED,
+            terms.terms_flags & TERMS_CASH ? "Account type must be CASH" : "Account type must be ACCOUNTS PAYABLE");
     return false;
 }
 

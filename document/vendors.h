@@ -22,7 +22,13 @@ struct PayableAccounts {
 
     void read(MMD* company);
     GL& of(const term_struct& terms);
+    static bool suits(u16 dbcur, const term_struct& terms, const GL& account);
     bool fits(u16 dbcur, const term_struct& terms, const GL& account) const;  // else told why
+    // What an order says counts as long as its terms are still the same: what is paid at once is not owed besides.
+    const GL& of_order(u16 dbcur, const term_struct& terms, const GL& ordered)
+    {
+        return ordered.gl && suits(dbcur, terms, ordered) ? ordered : of(terms);
+    }
 };
 
 }  // namespace document

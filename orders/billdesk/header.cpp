@@ -134,7 +134,7 @@ void Bill::take_order(MMD* order)
     if (const uchar* via = fdget(order, rec::po::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
     GL total;
     GetSubrelGL(0, order, rec::po::total_account, 1, &total, nullptr);
-    if (total.gl) set_account(p_.p_TN, 0, total);
+    set_account(p_.p_TN, 0, own_.owed.of_order(dbcur, own_.payment, total));
     take_ordered_lines(order);
 }
 

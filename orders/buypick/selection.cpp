@@ -204,7 +204,7 @@ bool Selection::make(const Picked& picked, Making& made)
     is_backordered |= got == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
     GetSubrelGL(0, order, rec::po::total_account, 1, &owed, nullptr);
     const i64 total = map.sum();
-    map.add(bill, pi::total_line, 1, -total, with_centres(centres, owed.gl ? owed : own_.owed.of(terms)));
+    map.add(bill, pi::total_line, 1, -total, with_centres(centres, own_.owed.of_order(dbcur, terms, owed)));
     Heading heading{dbcur, day, TJ_PURCHASE, picked.party(), address};
     heading.flags = settle_bill(bill, terms, day, total, 0);
     return made.post(map, heading);
