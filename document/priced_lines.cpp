@@ -70,6 +70,13 @@ const uchar* agreed_terms(MMD* customer)
     return is_blank(words) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : words;
 }
 
+GL agreed_account(MMD* customer, u16 relation, const GL& usual)
+{
+    GL account{};
+    if (customer) GetSubrelGL(0, customer, relation, 1, &account, nullptr);
+    return account.gl ? account : usual;
+}
+
 DMA PricedLines::party() const { return rlget(nullptr, c_.p_NM, 0); }
 
 Record PricedLines::customer() const

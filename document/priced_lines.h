@@ -53,6 +53,7 @@ struct SalesTerms {          // what holds for all lines of one customer
 };
 
 const uchar* agreed_terms(MMD* customer);
+GL agreed_account(MMD* customer, u16 relation, const GL& usual);  // some have accounts of their own
 
 // Sales invoices and memos keep five decimals of a tax rate.
 inline u16 filed_tax_rate(i64 rate) { return u16(share(rate, 1, 10)); }

@@ -35,13 +35,6 @@ void CustomerMemo::put_defaults()
 
 // ---- The customer
 
-static GL account_in(MMD* customer, u16 relation, const GL& otherwise)
-{
-    GL account{};
-    GetSubrelGL(0, customer, relation, 1, &account, nullptr);
-    return account.gl ? account : otherwise;
-}
-
 // Whoever is named instead gets his own prices and taxes; an invoice's goods come back as they were sold.
 void CustomerMemo::enter_name()
 {
@@ -74,8 +67,8 @@ void CustomerMemo::take_party(MMD* customer)
     GL district;
     GetTaxratesRate(dbcur, rlget(nullptr, p_.p_NM, 0), 0, dttos(text_of(p_.p_DT)), &district, nullptr,
                     own_.tax_district, 9);
-    set_account(p_.p_TC, 0, district.gl ? district : account_in(customer, rec::ar::tax_account, own_.tax));
-    set_account(p_.p_TN, 0, account_in(customer, rec::ar::receivable_account, own_.total_account));
+    set_account(p_.p_TC, 0, district.gl ? district : agreed_account(customer, rec::ar::tax_account, own_.tax));
+    set_account(p_.p_TN, 0, agreed_account(customer, rec::ar::receivable_account, own_.total_account));
     if (const Record salesman = linked(dbcur, customer, rec::ar::salesman)) set_name(p_.p_SM, 0, salesman);
     show_totals(false);
 }

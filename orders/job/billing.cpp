@@ -320,8 +320,8 @@ void Job::make_order()
         fixput<u16>(record, so::ship_date, own_.screen_date);
         fixput<u16>(record, so::status, so::f_progress);
         rlput(record, so::customer, 1, customer);
-        if (const Record terms = linked(dbcur, name, rec::name::customer))
-            fdput(record, so::terms, 1, fdget(terms, rec::ar::terms, 1));
+        const Record buyer = linked(dbcur, name, rec::name::customer);
+        if (buyer) fdput(record, so::terms, 1, fdget(buyer, rec::ar::terms, 1));
         SalesTerms taxes{};
         taxes.read_tax(dbcur, customer, 0, own_.screen_date);
         Bill bill(order, company_account(own_.company_defaults, rec::company::l_income), own_.address,
@@ -347,7 +347,8 @@ void Job::make_order()
                 left_out = charge.caption + " is held by another user. It was not billed.";
         }
         if (wanted) bill.add("Progress billing", (wanted - bill.total()) * 100);
-        const GL owed = company_account(own_.company_defaults, rec::company::l_receivable);
+        const GL owed = agreed_account(buyer, rec::ar::receivable_account,
+                                       company_account(own_.company_defaults, rec::company::l_receivable));
         rlput(record, so::total_account, 1, owed.gl);
         if (owed.pc1) rlput(record, so::total_account, 2, owed.pc1);
         rlput(record, so::billing_job, 1, own_.address);

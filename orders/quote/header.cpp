@@ -48,6 +48,7 @@ void Quote::take_customer(MMD* customer)
     const std::pair<u16, u16> names[] = {{p_.p_ST, rec::ar::ship_to}, {p_.p_SM, rec::ar::salesman}};
     for (const auto& [prompt_number, relation] : names)
         if (const Record name = linked(dbcur, customer, relation); name) set_name(prompt_number, 0, name);
+    set_account(p_.p_TA, 0, agreed_account(customer, rec::ar::receivable_account, own_.receivable));
     read_customer(customer);
 }
 
