@@ -6,6 +6,7 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/si.h"
+#include "rec/so.h"
 
 using namespace document;
 
@@ -268,6 +269,18 @@ void Invoice::show_amount(u16 line)
     if (on_screen(p_.p_DP) && cents_at(p_.p_DP, line)) take_discount(p_.p_DP, line);
 }
 
+// Who takes some of what he has ordered pays for each what all of them were to cost.
+bool Invoice::is_part_of_order(u16 line) const
+{
+    const DMA item = rlget(nullptr, p_.p_IN, line);
+    const i64 taken = counted(line);
+    if (!item || taken < 0 || taken > quantity_in(text_of(p_.p_QO, line))) return false;
+    const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
+    for (u16 n = 1; order && n <= rllin(order, rec::so::item); ++n)
+        if (rlget(order, rec::so::item, n) == item) return true;
+    return false;
+}
+
 void Invoice::enter_counter_line(u16 column, u16 line)
 {
     if (column == p_.p_DI) {
@@ -286,11 +299,15 @@ void Invoice::enter_counter_line(u16 column, u16 line)
     }
     const bool is_price = column == p_.p_UP || column == p_.p_XP || column == p_.p_UD || column == p_.p_DP;
     if (is_price && !may_change_price(column, line)) return;
-    if (column == p_.p_ND) set_line(p_.p_QO, line, text_in(nullptr, p_.p_ND, line).c_str());
-    if (column == p_.p_ND) quantity_typed(line);
+    if (column == p_.p_ND && is_part_of_order(line)) {
+        take_shipped(line);
+    } else if (column == p_.p_ND) {
+        set_line(p_.p_QO, line, text_in(nullptr, p_.p_ND, line).c_str());
+        quantity_typed(line);
+        sell_what_is_there(line);
+    }
     if (column == p_.p_PC) price_again(line);
     if (column == p_.p_UP || column == p_.p_XP) hold_to_certificate(column, line);
-    if (column == p_.p_ND) sell_what_is_there(line);
     if (column == p_.p_UP && price_at(line)) {
         give_defaults(line);
         give_general_discount(line);
