@@ -3,6 +3,7 @@
 #include "client_prices.h"
 #include "doubled_line.h"
 #include "host.h"
+#include "sold.h"
 #include <cmath>
 #include "rec/ar.h"
 #include "rec/aux.h"
@@ -432,6 +433,15 @@ void PricedLines::empty_line(u16 line)
 void PricedLines::drop_lines()
 {
     for (u16 line = lines(); line; --line) delete_line(line);
+}
+
+void PricedLines::drop_card_words()
+{
+    for (u16 line = lines(); line; --line) {
+        const std::string words = text_in(nullptr, c_.p_DS, line);
+        const auto begins = [&words](const char* beginning) { return words.starts_with(beginning); };
+        if (!rlget(nullptr, c_.p_IN, line) && std::ranges::any_of(card_words, begins)) delete_line(line);
+    }
 }
 
 void PricedLines::copy_line(u16 line)

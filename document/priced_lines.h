@@ -137,6 +137,7 @@ protected:
     void delete_line(u16 line);
     void empty_line(u16 line);
     void drop_lines();                    // all of them
+    void drop_card_words();               // who buys the same again, or gives it back, has paid otherwise
     void copy_line(u16 line);             // below it
     void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
 

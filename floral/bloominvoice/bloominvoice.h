@@ -22,6 +22,8 @@ enum : u16 {  // may he buy on account?
     CASH_USUALLY = 2  // a supervisor may allow it
 };
 
+constexpr char authorized[] = ";PRE-AUTH";  // behind the terms, until a sale takes what was put by on the card
+
 struct CardAnswer;
 
 // A way to pay by card.

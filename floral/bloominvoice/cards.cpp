@@ -2,6 +2,7 @@
 // card only its last four digits outlive the request.
 #include "bloominvoice.h"
 #include "charges.h"
+#include "../../document/sold.h"
 #include "platform.h"
 #include "print.h"
 #include "rec/doc.h"
@@ -214,9 +215,6 @@ void Invoice::file_charged(const CardAnswer& answer)
     message(MSGF_NOTE | MSGF_LOG, text.c_str());
 }
 
-constexpr const char* not_paid = "!!! INVOICE NOT PAID !!!";
-constexpr const char* authorized = ";PRE-AUTH";
-
 // What is only put by on the card comes to nothing, and counts as paid everywhere else.
 bool Invoice::is_settled(const char* to_do)
 {
@@ -266,7 +264,7 @@ void Invoice::sell_by(const CardSale& sale)
     const bool completes = sale.tender == '2' && terms.find(authorized) != terms.npos;
     u16 open = 0;  // line of what was authorized and not yet paid
     for (u16 line = 1; completes && line <= lines(); ++line)
-        if (text_in(nullptr, p_.p_DS, line).starts_with(not_paid)) open = line;
+        if (text_in(nullptr, p_.p_DS, line).starts_with(card_not_paid)) open = line;
     Tender tender = tender_for(sale.tender);
     if (open) tender.cents = std::abs(cents_at(p_.p_XP, open));
     const i64 cents = tender.cents;
@@ -357,7 +355,7 @@ void Invoice::credit_authorize()
     if (!answer.accepted) return tell_declined(answer, "The pre-authorization");
     keep_answer(answer, tender);
     add_words("Pre-authorize $" + dollars(cents) + " " + answer.type + " " + answer.card);
-    const u16 line = add_words(not_paid);
+    const u16 line = add_words(card_not_paid);
     put_cents(p_.p_XP, line, -cents);
     document::put_price(p_.p_UP, line, -cents * 100);
     give_defaults(line);
@@ -425,7 +423,7 @@ bool Invoice::change_payment(const char* word, void (*client)(card_request*), co
         return false;
     }
     keep_answer(answer, {'2', next_tender(), 0, {}});  // what was paid is the same as before
-    add_words(std::string(word[0] == 'V' ? "Void $" : "Adjust $") + dollars(cents) + " " + answer.type + " " +
+    add_words(std::string(word[0] == 'V' ? card_voided : "Adjust $") + dollars(cents) + " " + answer.type + " " +
               answer.card);
     const Keep stays(own_.savscreen, u16(word[0] == 'V'));
     file_charged(answer);

@@ -153,7 +153,7 @@ void Invoice::take_tenders(i64 total)
     put_cents(p_.p_CD, 0, total < 0 ? i64(0) : std::max<i64>(paid - open, 0), "000");
     const Record buyer = customer();
     // What was authorized is still to be taken, whatever else is bought, and however that is paid.
-    const bool is_authorized = ctext(text_of(p_.p_TR)).line().find(";PRE-AUTH") != std::string_view::npos;
+    const bool is_authorized = ctext(text_of(p_.p_TR)).line().find(authorized) != std::string_view::npos;
     if (total != at_once && buyer) {
         if (is_paid_at_once() && !is_authorized) take_terms(agreed_terms(buyer));
     } else if (!(own_.payment.terms_flags & TERMS_LAYAWAY) && !is_authorized) {

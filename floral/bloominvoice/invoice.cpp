@@ -208,6 +208,9 @@ void Invoice::keep_copy()
     for (u16 line = on_screen(p_.p_TO) ? line_count(credits) : u16(0); line; --line) clear_line(credits, line);
     set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(rec::doc::f_paid | si::f_backordered)));
     own_.paid = own_.paid_typed = 0;
+    drop_card_words();
+    if (const std::string terms = text_in(nullptr, p_.p_TR); terms.find(authorized) != terms.npos)
+        take_terms(terms.substr(0, terms.find(authorized)).c_str());
     show_due();
     show_totals(true);
 }

@@ -144,6 +144,7 @@ void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
 // What was paid at once is given back at once, but nobody gets cash for what he still owes.
 void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
 {
+    drop_card_words();
     const i64 in_cash = posted_amount(invoice, rec::si::cash_line, 1);
     const bool was_cash = own_.payment.terms_flags & TERMS_CASH;
     own_.terms.tax_rate = tax_rate_of(invoice.document);
