@@ -137,6 +137,8 @@ private:
     CardAnswer charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier);
     void sell_by(const CardSale& sale);
     bool was_paid_by_card();
+    bool is_card_void() const;
+    bool stays_charged() const;  // on file
     bool change_payment(const char* word, void (*client)(card_request*), const char* called);
     void pay_by(const std::string& terms);
     bool may_be_charged(const char* terms);
@@ -242,6 +244,7 @@ private:
 
     std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
     bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone
+    bool voids_card_ = false;                   // before it ends
     const document::Ending* agreed_ = nullptr;  // how it ends once the card's payment is void
     invoicedesk_static& own_;
     const Prompts& p_;

@@ -6,6 +6,7 @@
 #include "platform.h"
 #include "print.h"
 #include "rec/doc.h"
+#include "rec/si.h"
 
 using namespace document;
 
@@ -410,6 +411,24 @@ bool Invoice::was_paid_by_card()
     return false;
 }
 
+bool Invoice::is_card_void() const
+{
+    for (u16 line = 1; line <= fdlin(own_.record, rec::si::description); ++line)
+        if (text_in(own_.record, rec::si::description, line).starts_with(card_voided)) return true;
+    return false;
+}
+
+bool Invoice::stays_charged() const
+{
+    namespace si = rec::si;
+    bool was_charged = false;
+    for (u16 line = 1; line <= fdlin(own_.record, si::tender_amount); ++line)
+        was_charged |= is_card(char(fdget(own_.record, si::tender_kind, line)[0])) &&
+                       s8btd(fdget(own_.record, si::tender_amount, line)) &&
+                       !is_blank(fdget(own_.record, si::tender_reference, line));
+    return was_charged && !is_card_void();
+}
+
 // Both are about an earlier payment, whose reference the invoice keeps.
 bool Invoice::change_payment(const char* word, void (*client)(card_request*), const char* called)
 {
@@ -440,6 +459,7 @@ void Invoice::credit_void()
         message(MSGF_NOTE | MSGF_LOG, "Invoice is voided. Unvoid it to void its card payment.");
         return;
     }
+    const Keep voids(voids_card_, true);
     const Keep agreed(agreed_, choose_ending());
     if (agreed_ && change_payment("VOID", swiped_credit_void, "The void") && own_.record) document::end(*this);
 }

@@ -89,9 +89,14 @@ bool Invoice::objects(Fate fate)
     const i64 at_once = posted_amount({own_.record, own_.entry}, si::cash_line, 1);
     const bool is_paid = rllin(own_.record, si::payments) && fixget<i64>(own_.record, si::paid) != at_once;
     if (fate == Fate::unvoided) {  // its goods leave again
+        if (is_card_void() && !user_agrees("Its card payment was voided, but it would count as paid. Continue"))
+            return true;
         lacks_knowingly_ = sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
         return !lacks_knowingly_;
     }
+    if (!is_void() && !voids_card_ && stays_charged() &&
+        !user_agrees("The card stays charged. \"Void card sale\" gives the money back, too. Continue"))
+        return true;
     if (is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
     return !is_void() && leaves_memos(*this);
 }
