@@ -334,6 +334,24 @@ i64 unit_price(MMD* item, i64 quantity)
     return price ? price : s8btd(fdget(item, rec::inv::price, u16(breaks + 1)));
 }
 
+// What one entry takes from a shelf and puts on another one is worth there what it was here.
+void keep_worth(u16 moved)
+{
+    const Prompts& p = started()->pmt;
+    const u16 lines = lines_used();
+    const auto other_line = [&](auto fits) {
+        u16 line = 1;
+        while (line <= lines && !(rlget(nullptr, p.p_IN, line) == rlget(nullptr, p.p_IN, moved) && fits(line))) ++line;
+        return line <= lines ? line : u16(0);
+    };
+    const u16 from = other_line([](u16 line) { return quantity_at(line) < 0; }),
+              to = quantity_at(moved) > 0 ? moved : other_line([](u16 line) { return quantity_at(line) > 0; });
+    if (!from || !to) return;
+    const i64 worth = share(cents_at(p.p_CR, from), quantity_at(to), -quantity_at(from));
+    put_cents(p.p_DR, to, worth);
+    put_cents(p.p_UP, to, price_of_one(worth, quantity_at(to)));
+}
+
 // At the item's cost, on the side where its goods come or go. A job is also billed for them.
 void price_line(Journal& m, MMD* item, u16 line)
 {
@@ -350,6 +368,7 @@ void price_line(Journal& m, MMD* item, u16 line)
     put_cents(own, line, worth);
     set_line(other, line, "");
     put_cents(p.p_UP, line, share(worth, one_piece, std::abs(quantity)));
+    if (!for_job) keep_worth(line);
     if (m.pws->G_action != EXIT_DOWN) go_to(m.pws, own, line);
 }
 
