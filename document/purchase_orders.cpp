@@ -253,7 +253,7 @@ void PurchaseOrder::take_vendor(MMD* vendor)
 {
     offer_ship_to(vendor, true);
     const Agreed agreed = agreed_with(vendor);
-    set(p_.p_TR, agreed.terms.c_str());
+    set(p_.p_TR, terms_of(agreed, own_.company_defaults).c_str());
     read_terms();
     set(p_.p_SV, agreed.ship_via.c_str());
     if (agreed.expense.gl) own_.expense = agreed.expense;

@@ -20,6 +20,11 @@ Agreed agreed_with(MMD* vendor)
     return agreed;
 }
 
+std::string terms_of(const Agreed& agreed, MMD* company)
+{
+    return agreed.terms.empty() ? text_in(company, rec::company::values, rec::company::l_vendor_terms) : agreed.terms;
+}
+
 bool deals_despite_hold(MMD* vendor)
 {
     if (!CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A")) return true;

@@ -46,9 +46,7 @@ void Bill::take_vendor(MMD* vendor)
     own_.owed.read(own_.company_defaults);
     if (agreed.payable.gl) own_.owed.payable = agreed.payable;
     if (own_.record) return;
-    take_terms(agreed.terms.empty()
-                   ? ctext(fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms))
-                   : ctext(agreed.terms.c_str()));
+    take_terms(terms_of(agreed, own_.company_defaults).c_str());
     set(p_.p_SV, agreed.ship_via.c_str());
 }
 

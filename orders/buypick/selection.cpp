@@ -3,6 +3,7 @@
 #include "../../document/bills.h"
 #include "printing.h"
 #include "rec/company.h"
+#include "rec/name.h"
 
 using namespace document;
 
@@ -105,6 +106,10 @@ Picked Selection::take_order(MMD* order)
     std::string terms = text_in(order, po::terms);
     if (const u32 code = fixget<u32>(order, po::terms_code); terms.empty() && code)
         terms = reinterpret_cast<const char*>(termtb(code));
+    if (terms.empty()) {
+        const Record name = linked(dbcur, order, po::vendor);
+        terms = terms_of(agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record()), own_.company_defaults);
+    }
     put_text(picked, f_terms, terms);
     put_text(picked, f_header, text_in(order, po::header));
     i64 total = 0;
