@@ -187,13 +187,13 @@ void Invoice::map_tenders(JournalMap& map, const GL& centres)
 {
     const GL drawer = account_at(p_.p_CC, 0);
     if (!drawer.gl || (!own_.pos_mode && !cents_at(p_.p_CA, 0))) return;
-    i64 by_card = 0, in_cash = 0;
+    i64 by_card = 0;
     for (u16 line = 1; line <= fdlin(own_.record, si::tender_amount); ++line)
-        (tender_of(char(fdget(own_.record, si::tender_kind, line)[0])).by_card ? by_card : in_cash) +=
-            s8btd(fdget(own_.record, si::tender_amount, line));
-    if (!by_card || !in_cash) return;
+        if (tender_of(char(fdget(own_.record, si::tender_kind, line)[0])).by_card)
+            by_card += s8btd(fdget(own_.record, si::tender_amount, line));
     const bool on_cards = drawer.gl == own_.card.gl;
-    const i64 moved = on_cards ? cents_at(p_.p_CA, 0) - by_card : by_card;  // change is given in cash
+    const i64 moved = on_cards && by_card ? cents_at(p_.p_CA, 0) - by_card : by_card;  // change is given in cash
+    if (!moved) return;
     map.add(moved, with_centres(centres, on_cards ? own_.cash : own_.card));
     map.add(-moved, with_centres(centres, drawer));
 }
