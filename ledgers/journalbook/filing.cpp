@@ -47,6 +47,20 @@ bool refuses_lines(Journal& m)
     return refuse(m, p.p_AC, "Entry is out of balance. If this is intentional,\rbalance into the SUSPENSE account");
 }
 
+// The money turns around on its day, but goods that came stay, and those that left are gone: the account would no longer
+// say what they are worth.
+bool leaves_goods_behind(Journal& m)
+{
+    const u16 column = started()->pmt.p_IN;
+    for (u16 line = 1; line <= rllin(nullptr, column); ++line) {
+        const Record item(rcredf(m.dbcur, rlget(nullptr, column, line), gbl->invfile[m.dbcur]));
+        const bool moves = item && quantity_at(line) &&
+                           (!(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) || rllin(item, rec::inv::part));
+        if (moves) return !user_agrees("?The reversal moves no goods, only their money - file anyway");
+    }
+    return false;
+}
+
 // Where clerks number their entries themselves, a number that is taken is theirs to change.
 bool number_is_taken(Journal& m)
 {
@@ -209,7 +223,10 @@ bool Journal::refuses()
         go_to(pws, back);
         return true;
     }
-    return refuses_lines(*this) || number_is_taken(*this);
+    if (refuses_lines(*this) || number_is_taken(*this)) return true;
+    if (!reversed_on || !leaves_goods_behind(*this)) return false;
+    go_to(pws, back);
+    return true;
 }
 
 bool Journal::write_own()
