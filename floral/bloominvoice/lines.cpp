@@ -17,6 +17,21 @@ void Invoice::give_stock_accounts(u16 line, MMD* item)
     if (!rlget(nullptr, p_.p_HI, line)) set_account(p_.p_HI, line, goods_account(item, 1, own_.stock, line));
 }
 
+// Cost and stock stand where the sale does, and go along when that is said later.
+void Invoice::put_income(u16 line, const GL& account)
+{
+    const Record item = item_at(line);
+    const u16 columns[] = {p_.p_HC, p_.p_HI};
+    const auto usual = [&](u16 column) {
+        return column == p_.p_HC ? goods_account(item, 3, own_.cost, line) : goods_account(item, 1, own_.stock, line);
+    };
+    std::vector<u16> following;
+    for (const u16 column : columns)
+        if (item && account_text(account_at(column, line)) == account_text(usual(column))) following.push_back(column);
+    put_account(p_.p_AC, line, account);
+    for (const u16 column : following) set_account(column, line, usual(column));
+}
+
 void Invoice::item_placed(u16 line, MMD* item, const PriceAnswer&)
 {
     const bool has_parts = text_of(p_.p_KT, line)[0] == KIT;  // which cost what they cost
