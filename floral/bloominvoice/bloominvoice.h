@@ -123,6 +123,7 @@ private:
     bool takes_discount(u16 line) const;
     void give_general_discount(u16 line);
     bool is_part_of_order(u16 line) const;
+    void take_counted(u16 line);
     void enter_counter_line(u16 column, u16 line);
     bool was_sold_before(u16 line);
     void count_scanned(u16 line);

@@ -62,9 +62,8 @@ bool Invoice::was_sold_before(u16 line)
         return false;
     for (u16 n = 1; n < line; ++n) {
         if (links(n) != links(line) || !is_plain(n) || !is_plain(line)) continue;
-        const std::string more = quantity_text(counted(n) + one_piece);
-        for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, n, more.c_str());
-        quantity_typed(n);
+        set_line(p_.p_ND, n, quantity_text(counted(n) + one_piece).c_str());
+        take_counted(n);
         count_scanned(n);
         empty_line(line);
         return true;
