@@ -214,14 +214,15 @@ void Invoice::take_discount(u16 column, u16 line)
     const i64 gross = price_of_all(price_at(line), counted(line));
     i64 off = cents_at(p_.p_UD, line), percent = cents_at(p_.p_DP, line);
     if (column == p_.p_XP) off = gross - cents_at(p_.p_XP, line);
-    if (column != p_.p_UD && column != p_.p_XP) off = share(gross, percent, whole_share);
+    const bool is_amount = column == p_.p_UD || column == p_.p_XP;
+    if (!is_amount) off = share(gross, percent, whole_share);
     const bool is_part = gross && (off < 0) == (gross < 0) && std::abs(off) <= std::abs(gross);
     if (!is_part) off = 0;
     if (column == p_.p_XP && !off && cents_at(p_.p_XP, line) != gross) {  // dearer than the price says
         for (const u16 discount : {p_.p_UD, p_.p_DP}) set_line(discount, line, "");
         return take_amount(line);
     }
-    percent = column == p_.p_DP ? percent : share(off, whole_share, gross);
+    if (is_amount) percent = share(off, whole_share, gross);
     put_cents(p_.p_UD, line, off);
     put_cents(p_.p_DP, line, off ? percent : 0);
     put_cents(p_.p_XP, line, gross - off);
@@ -316,7 +317,8 @@ void Invoice::enter_counter_line(u16 column, u16 line)
     }
     if (column == p_.p_DS && !is_blank(text_of(column, line)) && is_blank(text_of(p_.p_UP, line)))
         go_to(pws, p_.p_UP, line);
-    take_discount(column, line);
+    const bool keeps_amount = column == p_.p_DS || column == p_.p_TX;  // other words cost nothing
+    take_discount(keeps_amount ? p_.p_XP : column, line);
     show_line_on_pole(line);
 }
 
