@@ -487,6 +487,11 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
     // Another customer or price counts as much as what is still open, and a standing order looks the same each time.
     if (!order || std::to_string(order->MMD_age) != text(picked, picks.places.version))
         return {named + " was changed since it was listed.", false};
+    std::set<DMA> named_on_lines;  // accounts and jobs, too: what is posted to none of them would be in suspense
+    for (const std::vector<DMA>& column : picked.links) named_on_lines.insert(column.begin(), column.end());
+    named_on_lines.erase(0);
+    if (!std::all_of(named_on_lines.begin(), named_on_lines.end(), [&](DMA at) { return Record(rcred(dbcur, at)); }))
+        return {named + " names what was deleted meanwhile.", false};
     if (const std::string reason = why_not(picked); !reason.empty()) return {named + " " + reason, false};
     Making invoice(dbcur, picks.invoices);
     if (!make(picked, invoice) || !invoice.commit(number.c_str())) return {named + " could not be invoiced.", true};
