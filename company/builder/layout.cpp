@@ -224,15 +224,19 @@ int screen_builder::place_key(const source_line& at, const std::string& caption,
 void screen_builder::line_keys(const source_line& at)
 {
     constexpr int ctrl_b = 2, ctrl_g = 7, ctrl_del = 461, alt_f10 = KEY_F1 + 9 + KEY_ALT;
-    const auto below_has_no = [&](std::string_view key) {  // room for it: it works, without a name
-        return std::any_of(lines_.begin(), lines_.end(), [&](const source_line& line) {
+    const auto unnamed = [&](std::string_view key) {  // there is no room for it below, but it works
+        return std::find_if(lines_.begin(), lines_.end(), [&](const source_line& line) {
             return line.words[0] == "key" && line.words[1] == key && line.words[2].empty();
         });
     };
     const bool names_pages = at.words.size() > 2;
     int left = place_key(at, "Alt+F10 File and copy", alt_f10, 2 * unit);
-    if (below_has_no("fn3")) left = place_key(at, "F3 Print", KEY_F1 + 2, left);
-    if (below_has_no("fn4")) left = place_key(at, "F4 Entry", KEY_F1 + 3, left);
+    if (unnamed("fn3") != lines_.end()) left = place_key(at, "F3 Print", KEY_F1 + 2, left);
+    if (const auto entry = unnamed("fn4"); entry != lines_.end()) {
+        left = place_key(at, "F4 Entry", KEY_F1 + 3, left);
+        last_->key_map.clear();  // on a name the key opens his own screen
+        last_->functions.push_back(resolve_function(*entry, "when (lu) " + entry->words[3]));
+    }
     place_key(at, "Ctrl+PgDn " + (names_pages ? at.words[2] : "More fields"), ctrl_pgdn, left);
     last_->label = more_fields;
     hide_if_unnamed(*last_);
