@@ -70,8 +70,16 @@ GL centres_of(const Posted& m)
     return header;
 }
 
-GL with_centres(const GL& centres, GL account)
+DMA corrected_centre(const Posted& m, const GL& total)
 {
+    const u16 head = m.pmt.p_PC;
+    const bool is_typed = on_screen(head) && m.block.typed_on.test(head) && rlget(nullptr, head, 0);
+    return m.block.altered && is_typed ? total.pc1 : 0;
+}
+
+GL with_centres(const GL& centres, GL account, DMA corrected)
+{
+    if (corrected && account.pc1 == corrected) account.pc1 = account.pc2 = account.pc3 = account.pc4 = 0;
     if (!account.pc1) account.pc1 = centres.pc1;
     if (!account.pc2) account.pc2 = centres.pc2;
     if (!account.pc3) account.pc3 = centres.pc3;

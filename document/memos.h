@@ -110,6 +110,7 @@ private:
     void store_terms(const Invoice& corrected);
 
     GL centres_{};
+    DMA corrected_ = 0;       // the centre that is replaced
     i64 paid_by_others_ = 0;  // receipts and checks; the rest was cash
 };
 

@@ -144,7 +144,10 @@ private:
 };
 // What an account lacks follows from the document's profit centre, then from the workstation's.
 GL centres_of(const Posted& m);
-GL with_centres(const GL& centres, GL account);
+GL with_centres(const GL& centres, GL account, DMA corrected = 0);
+// What the head of a filed document gave its accounts, when another centre was typed there since: they follow. The
+// account of its total has no other one. 0 = nothing was corrected.
+DMA corrected_centre(const Posted& m, const GL& total);
 
 // What a line of a check or receipt posted; amounts as they stand in the entry.
 struct FundedLine {
