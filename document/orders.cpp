@@ -242,13 +242,14 @@ static bool is_quote(MMD* order, const OrderKind& kind)
     return kind.file == rec::so::file && fixget<u16>(order, rec::so::status) & rec::so::f_quote;
 }
 
-u32 still_to_come(MMD* order, const OrderKind& kind)
+constexpr int half = 32;  // of a state: above what is to come, below at which prices
+
+u64 still_to_come(MMD* order, const OrderKind& kind)
 {
     if (is_quote(order, kind)) return fixget<u16>(order, rec::so::status) & rec::so::f_closed ? 2 : 1;  // as a whole
     std::string open(ctext(fdget(order, kind.open, 0)).whole());
     if (is_standing(order, kind)) open += ' ' + std::to_string(fixget<u16>(order, rec::po::last_invoice));
-    const u32 state = make_hash(open.c_str());
-    return state ? state : 1;
+    return u64(make_hash(open.c_str()) | 1) << half | make_hash(fdget(order, kind.price, 0));
 }
 
 bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const OrderKind& kind)
@@ -260,10 +261,13 @@ bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const Ord
     return order && !was_his && rlget(order, kind.party, 1) != party;
 }
 
-bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u32 taken_over)
+bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64 taken_over)
 {
     const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
-    if (!order || still_to_come(order, kind) == taken_over) return false;
+    const u64 now = order ? still_to_come(order, kind) : taken_over;
+    if (now == taken_over) return false;
+    if (!is_quote(order, kind) && now >> half == taken_over >> half)
+        return !user_agrees("Somebody else has changed the prices of this order meanwhile. File anyway");
     return !user_agrees(is_quote(order, kind) ? "Somebody else has drawn on this quote meanwhile. File anyway"
                                               : "Somebody else has drawn on this order meanwhile. File anyway");
 }

@@ -37,7 +37,7 @@ struct invoicedesk_static : document::posted_static {
     u16 was_sold;           // this screen has filed it
     u16 scanning;           // the next item comes from the scanner
     u16 declined;           // the last card was
-    u32 order_as_taken;     // 0 = none was taken over
+    u64 order_as_taken;     // 0 = none was taken over
     uchar card_number[40];  // until the processor is asked
     uchar charge[20];       // name of the payment that this invoice files
 };
@@ -66,7 +66,7 @@ struct orderdesk_static : document::kept_static {
     u16 limit_salesman;         // the user sees the orders of his own salesmen only
     u16 po_required, credit_warned, box_pricing;
     u16 written;         // now, and not only looked at: it goes to the printer
-    u32 quote_as_taken;  // 0 = none was taken over
+    u64 quote_as_taken;  // 0 = none was taken over
 };
 
 // ---- Quotes

@@ -22,7 +22,7 @@ struct billdesk_static : document::posted_static {
     GL expense, usual_expense, freight;  // of lines without an account; the company's
     term_struct payment;
     i64 paid;            // by checks and receipts
-    u32 order_as_taken;  // 0 = none was taken over
+    u64 order_as_taken;  // 0 = none was taken over
 };
 
 namespace billdesk
