@@ -116,3 +116,17 @@ TEST_F(Viewing, PagesAreTurnedSearchedAndLeft)
     EXPECT_FALSE(r->ptr_thread_on);
     EXPECT_EQ(r->ptr_abort, 3);
 }
+
+// The thread that prints shows in the same record how far it is.
+TEST_F(Viewing, WhatAReportHasReadFromItsScreenStaysAsItWas)
+{
+    fdput(nullptr, 9, 1, "12/22/2026");
+    r->ptr_thread_on = 1;
+    const uchar* const date = fdget(nullptr, 9, 1);
+    fdput(nullptr, 5, 1, "Page 9 Spooling");
+    fdput(nullptr, 5, 1, "Page 10 Spooling");
+    EXPECT_EQ(std::string(ctext(date).line()), "12/22/2026");
+    r->ptr_thread_on = 0;
+    EXPECT_EQ(std::string(ctext(fdget(nullptr, 9, 1)).line()), "12/22/2026");
+    EXPECT_EQ(std::string(ctext(fdget(nullptr, 5, 1)).line()), "Page 10 Spooling");
+}

@@ -1,5 +1,6 @@
 // Texts and fixed values of a record in memory.
 #include "target.h"
+#include "print.h"
 
 using namespace books;
 
@@ -33,6 +34,16 @@ u32 text_length(const uchar* text)  // of one line
     return u32(end - text);
 }
 
+// A report reads the answers on its screen while its print thread, or the reader of its first pages, changes others
+// there: what somebody may be reading stays where it is.
+bool move_behind(const Target& record, u32 place, i64 count)
+{
+    if (record.is_screens())
+        if (const run_static* run = krt_pws()->stt; run && run->ptr_thread_on && !leave_to_readers(record.get()))
+            return false;
+    return shift(record.get(), place, count);
+}
+
 uchar* fixed_value(const Target& record, u32 end, u32 width)
 {
     const u32 size = record.empty() ? 0 : record.rcd().RCD_fixsiz;
@@ -52,7 +63,7 @@ void put_fixed(const Target& record, u32 end, u32 width, const void* value)
     std::memcpy(bytes, value, width);
     const u32 size = record.empty() ? 0 : record.rcd().RCD_fixsiz;
     if (end > size) {
-        if (!shift(record.get(), u32(sizeof(RCD)) + size, end - size)) return;
+        if (!move_behind(record, u32(sizeof(RCD)) + size, end - size)) return;
         record.rcd().RCD_fixsiz = end;
     }
     const u32 cut = width > end ? width - end : 0;  // bytes that would stand before the fixed part
@@ -114,10 +125,10 @@ void drop_empty_end(const Target& record, u16 field)
     u32 used = element.length - 1;
     while (used && text[used - 1] == 255) --used;
     if (!used)
-        shift(record.get(), element.place, -i64(element.next() - element.place));
+        move_behind(record, element.place, -i64(element.next() - element.place));
     else if (used < element.length - 1) {
         const u32 gone = element.length - 1 - used;
-        shift(record.get(), element.data() + used, -i64(gone));
+        move_behind(record, element.data() + used, -i64(gone));
         set_length(record, element.place, used + 1);
     }
 }
@@ -130,7 +141,7 @@ bool exchange(const Target& record, u16 number, const image::Element& field, u32
         mark_prompt(record.get(), number);
     if (!field.found) {
         const image::Head head{image::field, number, size + 1};
-        if (!shift(record.get(), field.place, i64(sizeof head) + size + 1)) return false;
+        if (!move_behind(record, field.place, i64(sizeof head) + size + 1)) return false;
         std::memcpy(record.bytes() + field.place, &head, sizeof head);
         std::memcpy(record.bytes() + field.data(), bytes, size);
         return true;
@@ -138,7 +149,7 @@ bool exchange(const Target& record, u16 number, const image::Element& field, u32
     const u32 length = field.length;
     if (size != old) {
         // Opened or closed behind the first bytes, so that lines known to begin here still do.
-        if (!shift(record.get(), place + std::min(size, old), i64(size) - old)) return false;
+        if (!move_behind(record, place + std::min(size, old), i64(size) - old)) return false;
         set_length(record, field.place, u32(length + size - old));
     }
     std::memcpy(record.bytes() + place, bytes, size);

@@ -12,7 +12,7 @@ inline u16 countable(u64 lines) { return u16(std::min<u64>(lines, 65534)); }
 class Target
 {
 public:
-    Target(MMD* record, i32 number) : record_(record_for(record, number))
+    Target(MMD* record, i32 number) : record_(record_for(record, number)), is_screens_(!record)
     {
         if (!record_) return;
         hold_.emplace(record_->MMD_core);
@@ -31,9 +31,11 @@ public:
     uchar* bytes() const { return record_->MMD_buf; }
     RCD& rcd() const { return *record_->MMD_RCD; }
     bool empty() const { return !rcd().RCD_siz; }
+    bool is_screens() const { return is_screens_; }  // the values of the running screen
 
 private:
     MMD* record_;
+    bool is_screens_;
     std::optional<books::Hold> hold_;
 };
 

@@ -46,6 +46,7 @@ void trim();  // the thread's step is over: nobody reads its released records an
 // Opens (count above 0) or closes bytes of an image and corrects its sizes, not the length of an element around the
 // place. The core's lock is held. False: no memory, nothing changed.
 bool shift(MMD* record, u32 place, i64 count);
+bool leave_to_readers(MMD* record);  // what was read from it until now stays as it is: others go on in a copy
 void set_image(MMD* record, const uchar* bytes, u32 size);  // keeps address, file and layout of the target
 
 // What is written to a screen's prompts is painted at the end of its turn.

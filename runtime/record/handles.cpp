@@ -150,23 +150,26 @@ void for_twins(MMD* handle, auto&& work)
     } while (twin && twin != handle);
 }
 
-bool grow(MMD* handle, u64 bytes)
+bool move_image(MMD* handle, u32 room)
 {
     krt_core* core = handle->MMD_core;
-    if (bytes <= core->room) return true;
-    if (bytes > image::largest) return false;
-    const u32 room = std::max<u32>(512, u32(bytes + bytes / 2));
-    auto* larger = static_cast<uchar*>(std::malloc(room));
-    if (!larger) return false;
-    std::memcpy(larger, core->bytes, core->room);
+    auto* moved = static_cast<uchar*>(std::malloc(room));
+    if (!moved) return false;
+    std::memcpy(moved, core->bytes, core->room);
     released.retire(core->bytes, core->room);
-    core->bytes = larger;
+    core->bytes = moved;
     core->room = room;
     for_twins(handle, [&](MMD* twin) {
-        twin->MMD_buf = larger;
-        twin->MMD_RCD = reinterpret_cast<RCD*>(larger);
+        twin->MMD_buf = moved;
+        twin->MMD_RCD = reinterpret_cast<RCD*>(moved);
     });
     return true;
+}
+
+bool grow(MMD* handle, u64 bytes)
+{
+    if (bytes <= handle->MMD_core->room) return true;
+    return bytes <= image::largest && move_image(handle, std::max<u32>(512, u32(bytes + bytes / 2)));
 }
 
 void start_image(uchar* bytes)
@@ -267,6 +270,8 @@ bool shift(MMD* record, u32 place, i64 count)
     if (core->places) move_places(*core->places, place, count);
     return true;
 }
+
+bool leave_to_readers(MMD* record) { return move_image(record, record->MMD_core->room); }
 
 void set_image(MMD* record, const uchar* bytes, u32 size)
 {
