@@ -284,6 +284,7 @@ void say_progress(Report& p)
 void say(ctext text)
 {
     put_status(text);
+    const DrawingLock drawing(krt_pws());  // as put_status does
     for (const u16 place : {krt_pws()->status_pmt, krt_pws()->pageno_pmt}) {
         if (place < 2) continue;
         const AtPrompt here(krt_pws(), place, 1);

@@ -26,6 +26,7 @@ void show(u16 PWS::*place, const char* label, ctext text)
     const u32 now = timeGetTime();
     if (now - painted < 100 && !text.line().empty()) return;
     painted = now;
+    const DrawingLock drawing(pws);  // the report and its print thread would give back each other's prompt
     const AtPrompt here(pws, number, 1);
     prompt(value_alone, number);
 }
