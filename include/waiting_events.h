@@ -1,7 +1,7 @@
 // What the user did and a screen's thread has yet to take. A click means the place where it was made, however long it
 // waits, so its place travels with it. Whoever calls this holds the workspace's key_lock.
 #pragma once
-#include "workspace.h"
+#include "guards.h"
 
 struct InputEvent {
     u16 code = 0, bits = 0;
@@ -38,4 +38,14 @@ inline void remove_event(PWS* pws, u16 n)
     close_up(pws->kmouse_x);
     close_up(pws->kmouse_y);
     pws->kchar_buf[--pws->kput_ptr] = 0;
+}
+
+// Wakes the screen's own thread with a key, as if the user had pressed it. Takes the lock itself.
+inline void queue_event(PWS* pws, u16 key)
+{
+    {
+        const LockWord lock(pws->key_lock);
+        if (!add_event(pws, key)) return;
+    }
+    SetEvent(pws->event_handle[0]);
 }

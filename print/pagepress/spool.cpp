@@ -1,6 +1,7 @@
 // Finished pages wait in a file until the print thread has brought them to their destination, so that a report goes on
 // while its first pages are printed.
 #include "internal.h"
+#include "waiting_events.h"
 
 static constexpr u32 trace_print_thread = 204;
 static constexpr u16 random_digits = 8;
@@ -259,6 +260,8 @@ void end_spool(PWS* pws)
     if (r.spool_ready) {
         r.spool_complete = 1;
         SetEvent(r.spool_ready);
+        // The last page may have come too soon behind others to be counted on the screen. The viewer's thread does it.
+        if (r.to_screen && r.view_open) queue_event(pws, KEY_481);
         free_drawing(pws);
         const HANDLE done = r.spool_done;
         while (!krt_wait(done, 1000))

@@ -27,15 +27,6 @@ bool begins_so(const std::string& text, const std::string& typed)
 
 }  // namespace
 
-void queue_event(PWS* pws, u16 key)
-{
-    {
-        LockWord lock(pws->key_lock);
-        if (!add_event(pws, key)) return;
-    }
-    SetEvent(pws->event_handle[0]);
-}
-
 static bool only_resize_waits(PWS* pws)
 {
     LockWord lock(pws->key_lock);

@@ -58,4 +58,3 @@ private:
 
 // Keys and mouse events as they come. Answers 0 when `ms` are over without one; closes with KEY_QUIT.
 u16 next_event(PWS* pws, u32 ms);
-void queue_event(PWS* pws, u16 key);  // for the screen's own thread, as if the user had done it
