@@ -33,14 +33,31 @@ void log_trace()
     pf_log(line.c_str());
 }
 
-// A failed screen is torn down now; its user reads about it on the one that comes to the front, or in the frame.
+i32 telling;  // one after the other: the next text would take the place of one that nobody has read
+
+bool shows_box(PWS* pws)
+{
+    const DrawingLock drawing(pws);  // a question whose buttons are painted now looks as if it were none
+    return pws->G_hlpmsgMMD;
+}
+
+PWS* screen_in_front()
+{
+    PWS* front = gbl->cur_displayPWS;
+    return front && front->app_handle && !(front->G_9control & GC9_TEARDOWN) ? front : nullptr;
+}
+
+// A failed screen is torn down now; its user reads about it on the one that comes to the front, or in the frame. What
+// he is asked there comes first: the key that puts this text away would answer it.
 void tell_user(void* given)
 {
     const std::unique_ptr<std::string> text(static_cast<std::string*>(given));
     constexpr u32 teardown_ms = 500;
     pause_ms(teardown_ms);
-    PWS* front = gbl->cur_displayPWS;
-    if (front && front->app_handle && !(front->G_9control & GC9_TEARDOWN)) {
+    const LockWord turn(telling);
+    PWS* front = screen_in_front();
+    for (; front && gbl->quit != 3 && shows_box(front); front = screen_in_front()) pause_ms(20);
+    if (front) {
         PutPWS(front);
         if (errmsg(MSGF_SERIOUS | MSGF_ATTENTION | MSGF_BOX_STAYS, text->c_str())) return;
     }

@@ -115,6 +115,7 @@ public:
             if (pws_->G_hlpmsgMMD != shown_) {  // another box came between
                 remove_buttons();
                 show();
+                continue;  // the key was for that one
             }
             if (const u16 given = key >= first_mouse && key <= last_mouse ? mouse(key) : typed(key)) return given;
         }

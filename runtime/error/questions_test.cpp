@@ -146,6 +146,33 @@ TEST_F(Asked, SeriousTroubleBehindAQuietCallerIsSeenAfterwards)
     gbl->cur_displayPWS = nullptr;
 }
 
+// The key that puts the news away would answer a question that nobody sees any more.
+TEST_F(Asked, TroubleElsewhereWaitsForTheAnswer)
+{
+    gbl->frame_handle = window();
+    gbl->cur_displayPWS = pws;
+    std::thread person([&] {
+        while (!(pws->G_control & GC_BOX_SHOWN)) Sleep(1);
+        Sleep(50);
+        const MMD* const asked = pws->G_hlpmsgMMD;
+        for (const char* news : {"The first trouble.", "The second trouble."}) tell_later(news);
+        Sleep(700);
+        EXPECT_EQ(pws->G_hlpmsgMMD, asked);
+        LockWord lock(pws->key_lock);
+        add_event(pws, 'Y');
+        SetEvent(pws->event_handle[0]);
+    });
+    EXPECT_TRUE(noyes(MSGF_BOX, "Delete this record") & 0xFF);
+    person.join();
+    for (int news = 0; news < 2; ++news) {
+        for (int i = 0; i < 3000 && !(pws->G_control & GC_BOX_SHOWN); ++i) Sleep(1);
+        EXPECT_TRUE(pws->G_control & GC_BOX_SHOWN);
+        Sleep(100);
+        unhelp();
+    }
+    gbl->cur_displayPWS = nullptr;
+}
+
 TEST_F(Asked, ObjectionsAreAcceptedOrChanged)
 {
     gbl->G_rckav = 0;
