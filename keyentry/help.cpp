@@ -52,11 +52,11 @@ static void remove_box(PWS* pws)
         DeleteDC(box.save_dc);
     drop(box.box_dc, box.box_old, box.box_bitmap);
     DeleteDC(box.box_dc);
-    fremod(std::exchange(pws->G_hlpmsgMMD, nullptr));
     pws->G_hlp_x = pws->G_hlp_y = pws->G_hlp_w = pws->G_hlp_d = 0;
     pws->G_control &= ~GC_BOX_SHOWN;
     pws->G_hlppmt = 0;
     if (pws->inps) pws->inps->help_prompt = 0;
+    fremod(std::exchange(pws->G_hlpmsgMMD, nullptr));  // last: without it another thread may bring the next box
     if (!pws->app_handle) return;
     pws->G_6control &= ~GC6_HOT_TEXT;
     if (pws->G_help_hotdata) fremod(std::exchange(pws->G_help_hotdata, nullptr));
