@@ -208,6 +208,7 @@ void Invoice::keep_copy()
     for (u16 line = on_screen(p_.p_TO) ? line_count(credits) : u16(0); line; --line) clear_line(credits, line);
     set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(rec::doc::f_paid | si::f_backordered)));
     own_.paid = own_.paid_typed = 0;
+    own_.charge[0] = 0;
     drop_card_words();
     if (const std::string terms = text_in(nullptr, p_.p_TR); terms.find(authorized) != terms.npos)
         take_terms(terms.substr(0, terms.find(authorized)).c_str());
@@ -236,6 +237,8 @@ void Invoice::show_own()
     own_.terms.put_usual(own_.company_defaults);
     read_customer(name, name ? linked(dbcur, name, rec::name::customer) : Record());
     own_.credit_warned = own_.paid_typed = own_.cash_only = 0;
+    own_.charge[0] = 0;  // a payment that is still to be filed belongs to another one, as does a card
+    forget_card();
     own_.order_as_taken = 0;
     own_.allowed = 0;
 
