@@ -222,7 +222,7 @@ void Invoice::take_discount(u16 column, u16 line)
         for (const u16 discount : {p_.p_UD, p_.p_DP}) set_line(discount, line, "");
         return take_amount(line);
     }
-    if (is_amount) percent = share(off, whole_share, gross);
+    if (is_amount && share(gross, percent, whole_share) != off) percent = share(off, whole_share, gross);
     put_cents(p_.p_UD, line, off);
     put_cents(p_.p_DP, line, off ? percent : 0);
     put_cents(p_.p_XP, line, gross - off);
