@@ -144,6 +144,7 @@ private:
     void pay_by(const std::string& terms);
     bool may_be_charged(const char* terms);
     bool counts_declined_card();
+    void refuse_tender(const Tender& tender, const char* why);
     bool is_settled(const char* to_do);
     void keep_answer(const CardAnswer& answer, const Tender& tender);
     void tell_declined(const CardAnswer& answer, const char* what);

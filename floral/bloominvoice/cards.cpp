@@ -247,6 +247,12 @@ bool Invoice::counts_declined_card()
     return true;
 }
 
+void Invoice::refuse_tender(const Tender& tender, const char* why)
+{
+    message(MSGF_NOTE | MSGF_LOG, why);
+    if (on_screen(p_.p_TE)) go_to(pws, p_.p_TE, tender.line);
+}
+
 // Paid by card as far as filing is concerned; false: it could not be filed, and the clerk was told why.
 bool Invoice::may_be_charged(const char* terms)
 {
@@ -256,6 +262,14 @@ bool Invoice::may_be_charged(const char* terms)
     if (may_be_filed(*this)) return true;
     pay_by(before);
     return false;
+}
+
+// A slip of the hand on the amount would be given back out of the drawer.
+static bool charges_more(i64 change)
+{
+    const std::string question =
+        "The card would pay $" + dollars(change) + " too much, to be given back in cash. Charge it";
+    return user_agrees(question.c_str());
 }
 
 void Invoice::sell_by(const CardSale& sale)
@@ -269,7 +283,7 @@ void Invoice::sell_by(const CardSale& sale)
     Tender tender = tender_for(sale.tender);
     if (open) tender.cents = std::abs(cents_at(p_.p_XP, open));
     const i64 cents = tender.cents;
-    if (cents <= 0) {
+    if (cents <= 0 || (!open && !cents_at(p_.p_GT, 1))) {
         message(MSGF_TIMED,
                 cents_at(p_.p_GT, 1) < 0 ? "Invoice total must be greater than zero for sale." : sale.nothing);
         return;
@@ -307,6 +321,8 @@ void Invoice::sell_by(const CardSale& sale)
     // What is put by stays so, whoever pays on it.
     const std::string paid_terms = own_.payment.terms_flags & TERMS_LAYAWAY ? terms : "CC";
     if (!may_be_charged(paid_terms.c_str())) return give_up(nullptr);
+    if (const i64 change = own_.pos_mode ? cents_at(p_.p_CD, 0) : 0; change && !charges_more(change))
+        return give_up(nullptr);
     const CardAnswer answer = charge(completes ? "FORCE" : sale.word, sale.client, cents, earlier);
     if (!answer.accepted) return give_up(&answer);
     keep_answer(answer, tender);
@@ -351,6 +367,7 @@ void Invoice::credit_authorize()
         message(MSGF_TIMED, nothing);
         return;
     }
+    if (cents > cents_at(p_.p_GT, 1)) return refuse_tender(tender, "That is more than the sale comes to.");
     if (!may_be_filed(*this)) return;
     const CardAnswer answer = charge("PREAUTH", swiped_credit_authorization, cents, "");
     if (!answer.accepted) return tell_declined(answer, "The pre-authorization");
@@ -384,6 +401,8 @@ void Invoice::credit_return()
         message(MSGF_TIMED, nothing);
         return;
     }
+    if (tender.cents < cents_at(p_.p_GT, 1))
+        return refuse_tender(tender, "That is more than the sale gives back.");
     if (!may_be_charged("CC")) return;
     const CardAnswer answer = charge("RETURN", swiped_credit_refund, -tender.cents, "");
     if (!answer.accepted) {

@@ -192,7 +192,8 @@ void Invoice::map_tenders(JournalMap& map, const GL& centres)
         if (tender_of(char(fdget(own_.record, si::tender_kind, line)[0])).by_card)
             by_card += s8btd(fdget(own_.record, si::tender_amount, line));
     const bool on_cards = drawer.gl == own_.card.gl;
-    const i64 moved = on_cards && by_card ? cents_at(p_.p_CA, 0) - by_card : by_card;  // change is given in cash
+    // Change is given in cash, and so is paid what stands beside an authorized card.
+    const i64 moved = on_cards && (by_card || own_.pos_mode) ? cents_at(p_.p_CA, 0) - by_card : by_card;
     if (!moved) return;
     map.add(moved, with_centres(centres, on_cards ? own_.cash : own_.card));
     map.add(-moved, with_centres(centres, drawer));
