@@ -246,8 +246,8 @@ constexpr int half = 32;  // of a state: above what is to come, below at which p
 
 u64 still_to_come(MMD* order, const OrderKind& kind)
 {
-    if (is_quote(order, kind)) return fixget<u16>(order, rec::so::status) & rec::so::f_closed ? 2 : 1;  // as a whole
     std::string open(ctext(fdget(order, kind.open, 0)).whole());
+    if (is_quote(order, kind)) open = fixget<u16>(order, rec::so::status) & rec::so::f_closed ? "" : "all";
     if (is_standing(order, kind)) open += ' ' + std::to_string(fixget<u16>(order, rec::po::last_invoice));
     return u64(make_hash(open.c_str()) | 1) << half | make_hash(fdget(order, kind.price, 0));
 }
@@ -266,10 +266,9 @@ bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64 taken_over)
     const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
     const u64 now = order ? still_to_come(order, kind) : taken_over;
     if (now == taken_over) return false;
-    if (!is_quote(order, kind) && now >> half == taken_over >> half)
-        return !user_agrees("Somebody else has changed the prices of this order meanwhile. File anyway");
-    return !user_agrees(is_quote(order, kind) ? "Somebody else has drawn on this quote meanwhile. File anyway"
-                                              : "Somebody else has drawn on this order meanwhile. File anyway");
+    const std::string done = now >> half == taken_over >> half ? "changed the prices of" : "drawn on",
+                      what = is_quote(order, kind) ? "quote" : "order";
+    return !user_agrees(("Somebody else has " + done + " this " + what + " meanwhile. File anyway").c_str());
 }
 
 bool takes_other_lines(ctext order)
