@@ -166,7 +166,7 @@ void doldol_res()
     }
     fdputf(nullptr, prompt + 1, line, translation.c_str());
     resolver.suggest(prompt, line);
-    if (pws->G_control & GC_CHANGED) align_figures(report, prompt, line, translation);
+    if (by_key || by_star || (pws->G_control & GC_CHANGED)) align_figures(report, prompt, line, translation);
     for (const u16 suggested : {rgp_header_mask, rgp_body_mask, rgp_body_title, rgp_data_justification,
                                 rgp_title_justification, rgp_sub_mask, rgp_sub_justify})
         show_lines(suggested, report.whole(suggested));
