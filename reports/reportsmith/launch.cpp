@@ -96,9 +96,28 @@ void load_sample_screen()
     designer().has_changed = true;
 }
 
+// Typed as a text, a day would be compared letter by letter.
+static void ask_for_days(Definition& report)
+{
+    const auto names = dictionary_of(get_thread_dbcur());
+    for (const size_t line : Resolver(*names, report).questions_for_days()) {
+        const std::string& mask = report.at(rgp_launch_mask, line);
+        const bool is_text = mask.empty() || mask == question_kind("text")->mask;
+        if (!is_text || report.at(rgp_launch_patch, line).empty() || !report.at(rgp_launch_action_codes, line).empty())
+            continue;
+        const QuestionKind& day = *question_kind("date");
+        report.put(rgp_launch_action_codes, line, action_codes(day.action));
+        for (const u16 of_kind :
+             {rgp_launch_mask, rgp_launch_mask_width, rgp_launch_scroll_width, rgp_launch_prompt_action})
+            report.put(of_kind, line, "");
+        complete_question(report, line, day);
+    }
+}
+
 void place_questions_on_form()
 {
     Definition report = report_on_form();
+    ask_for_days(report);
     place_questions(report);
     for (u16 prompt = rgp_launch_prompt_number; prompt <= rgp_launch_help; ++prompt)
         show_lines(prompt, report.whole(prompt));

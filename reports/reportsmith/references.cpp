@@ -531,6 +531,36 @@ static std::string compared_text(const std::string& written, const Variable* wit
     return quoted(text);
 }
 
+size_t Resolver::Wanted::question() const
+{
+    return steps.empty() || steps.back().file != launch_screen ? 0 : size_t(std::max(number_in(steps.back().name), 1));
+}
+
+// What one reference names, and nothing else.
+Resolver::Wanted Resolver::alone(const std::string& data)
+{
+    const std::string text = marked(data);
+    const auto found = references_in(text);
+    Wanted wanted;
+    const std::vector<Complaint> before = complaints;
+    const bool is_alone = found.size() == 1 && found[0].first == 0 && found[0].second + 1 == text.size();
+    const bool is_known = is_alone && take_apart(trimmed(text.substr(1, text.size() - 2)), wanted);
+    complaints = before;
+    return is_known ? wanted : Wanted{};
+}
+
+std::vector<size_t> Resolver::questions_for_days()
+{
+    if (select_file_.empty()) choose_select_file();
+    std::vector<size_t> found;
+    for (size_t line = 1; line <= report_.count(rgp_filter_target); ++line) {
+        const Variable* const with = alone(report_.at(rgp_filter_data, line)).value;
+        const size_t question = alone(report_.at(rgp_filter_target, line)).question();
+        if (question && with && (with->is_day() || with->is_date())) found.push_back(question);
+    }
+    return found;
+}
+
 bool Resolver::resolve_all()
 {
     complaints.clear();
@@ -551,23 +581,11 @@ bool Resolver::resolve_all()
     translate_lines(report_, rgp_filter_data, rgp_filter_translation, Use::compared);
     translate_lines(report_, rgp_launch_default, rgp_launch_default_translation, Use::printed);
 
-    const auto alone = [this](const std::string& data) {  // what one reference names, and nothing else
-        const std::string text = marked(data);
-        const auto found = references_in(text);
-        Wanted wanted;
-        const std::vector<Complaint> before = complaints;
-        const bool is_alone = found.size() == 1 && found[0].first == 0 && found[0].second + 1 == text.size();
-        const bool is_known = is_alone && take_apart(trimmed(text.substr(1, text.size() - 2)), wanted);
-        complaints = before;
-        return is_known ? wanted : Wanted{};
-    };
     // An answer is compared with an amount as it was typed: 100 are 100.00.
     const auto in_units_of = [&](const Variable* with, const std::string& text, const std::string& translation) {
         constexpr u32 has_decimals = PA_DECIMALS_1 | PA_DECIMALS_2 | PA_DECIMALS_3 | PA_DECIMALS_4 | PA_DECIMALS_5;
-        const Wanted answer = alone(text);
-        if (!with || !with->implied_decimals() || answer.steps.empty() || answer.steps.back().file != launch_screen)
-            return translation;
-        const size_t question = size_t(std::max(number_in(answer.steps.back().name), 1));
+        const size_t question = alone(text).question();
+        if (!with || !with->implied_decimals() || !question) return translation;
         if (std::strtoul(report_.at(rgp_launch_prompt_action, question).c_str(), nullptr, 10) & has_decimals)
             return translation;
         declare("string rshift()");

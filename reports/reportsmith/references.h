@@ -28,6 +28,7 @@ public:
     std::string resolve_line(u16 prompt, size_t line);
     void suggest(u16 prompt, size_t line);
     std::string with_point(const std::string& typed);  // a product or a share of numbers
+    std::vector<size_t> questions_for_days();          // those whose answers records' days are compared with
 
     std::string marked(std::string_view text) const;  // puts "$" around every reference
     std::string translated(const std::string& text, Use use);
@@ -44,6 +45,7 @@ private:
     struct Wanted {  // a reference taken apart
         std::vector<Step> steps;
         const Variable* value = nullptr;
+        size_t question() const;  // which answer of the launch screen it is, or 0
     };
     bool is_own_name(const std::string& text) const;
     size_t phrase_start(const std::string& before, const std::string& file) const;
@@ -53,6 +55,7 @@ private:
     std::string of_system(const Step& step, Use use, bool stands_alone);
     std::string hot_spot(const Wanted& wanted, const std::string& way);
     bool take_apart(const std::string& text, Wanted& wanted);
+    Wanted alone(const std::string& data);
     void name_record(Wanted& wanted) const;
     bool is_share(const std::string& text);
     bool is_later_day(const std::string& text);
