@@ -56,7 +56,8 @@ bool Invoice::owes_without_credit()
 {
     const i64 owed = own_.pos_mode ? cents_at(p_.p_TT, 1) : 0;
     const bool may_owe = customer() && (owed < 0 || own_.cash_only != CASH_ALWAYS);
-    return owed && !may_owe && refuse(*this, p_.p_TE, "This is a CASH customer");
+    const u16 line = own_.record ? next_tender() : u16(1);
+    return owed && !may_owe && refuse(*this, p_.p_TE, "This is a CASH customer", line);
 }
 
 // ---- How it is paid
@@ -175,7 +176,12 @@ void Invoice::enter_tender()
     if (!kind_of_tender(line)) set_line(p_.p_BY, line, "0");
     const bool wants_rest = (pws->G_action == EXIT_CHAR && (pws->G_lastkey == '+' || pws->G_lastkey == '-')) ||
                             (column == p_.p_BY && kind_of_tender(line) != '2' && !cents_at(p_.p_TE, line));
-    if (wants_rest) put_cents(p_.p_TE, line, cents_at(p_.p_TE, line) + still_open() - cents_at(p_.p_CA, 0));
+    if (wants_rest) {  // what was handed over before stays as it was, else its change would be given again
+        const i64 typed = cents_at(p_.p_TE, line);
+        const u16 to = typed && typed == tender_on_file(line) ? next_tender() : line;
+        if (!kind_of_tender(to)) set_line(p_.p_BY, to, "0");
+        put_cents(p_.p_TE, to, cents_at(p_.p_TE, to) + still_open() - cents_at(p_.p_CA, 0));
+    }
     show_totals(false);
     show_total_on_pole();
     if (cents_at(p_.p_TT, 1) && own_.cash_only) message(MSGF_TIMED, "This is a CASH customer");
