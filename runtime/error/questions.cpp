@@ -301,10 +301,39 @@ u16 ask_with_buttons(PWS* pws, Notice& box, ctext letters)
     return ask(pws, box, letters);
 }
 
+// A list that this screen is still filling stands over it, and waits for the rest. It makes way for what is asked.
+class InFrontOfList
+{
+public:
+    explicit InFrontOfList(PWS* pws) : pws_(pws), list_(pws->childPWS)
+    {
+        if (!is_open() || cmpb(list_->ScreenName, "DIRECTORY")) {
+            list_ = nullptr;
+            return;
+        }
+        for (u32 ms = 0; ms < 500 && is_open() && !list_->app_handle; ++ms) Sleep(1);  // it would come over the question
+        if (gbl->cur_displayPWS == list_) bring(pws);
+    }
+    ~InFrontOfList()
+    {
+        if (is_open() && gbl->cur_displayPWS == pws_) bring(list_);
+    }
+    InFrontOfList(const InFrontOfList&) = delete;
+    InFrontOfList& operator=(const InFrontOfList&) = delete;
+
+private:
+    static void bring(PWS* screen) { post_message(screen->app_handle, screen, WM_COMMAND, HOST_FORWARD, 0); }
+    bool is_open() const { return list_ && pws_->childPWS == list_ && !(list_->G_9control & GC9_TEARDOWN); }
+
+    PWS* pws_;
+    PWS* list_;
+};
+
 }  // namespace
 
 u16 ask(PWS* pws, Notice& notice, ctext letters)
 {
+    const InFrontOfList in_front(pws);
     const InputState state(pws);
     u16 key;
     {
