@@ -216,11 +216,12 @@ void Invoice::file_charged(const CardAnswer& answer)
     message(MSGF_NOTE | MSGF_LOG, text.c_str());
 }
 
-// What is only put by on the card comes to nothing, and counts as paid everywhere else.
+// What is only put by on the card comes to nothing, and counts as paid everywhere else. Goods added since are still open.
 bool Invoice::is_settled(const char* to_do)
 {
     u16 flags = own_.record ? status() : u16(0);
-    if (text_in(nullptr, p_.p_TR).find(authorized) != std::string::npos) flags &= u16(~rec::doc::f_paid);
+    const bool is_open = own_.pos_mode && still_open() != cents_at(p_.p_CA, 0);
+    if (is_open || text_in(nullptr, p_.p_TR).find(authorized) != std::string::npos) flags &= u16(~rec::doc::f_paid);
     if (!(flags & (rec::doc::f_paid | rec::doc::f_void))) return false;
     const std::string text =
         std::string("Invoice is ") + (flags & rec::doc::f_void ? "voided" : "paid") + ". " + to_do + ".";
@@ -401,8 +402,7 @@ void Invoice::credit_return()
         message(MSGF_TIMED, nothing);
         return;
     }
-    if (tender.cents < cents_at(p_.p_GT, 1))
-        return refuse_tender(tender, "That is more than the sale gives back.");
+    if (tender.cents < cents_at(p_.p_GT, 1)) return refuse_tender(tender, "That is more than the sale gives back.");
     if (!may_be_charged("CC")) return;
     const CardAnswer answer = charge("RETURN", swiped_credit_refund, -tender.cents, "");
     if (!answer.accepted) {
