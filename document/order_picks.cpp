@@ -260,7 +260,7 @@ void OrderPicks::enter_account()
 {
     const u16 line = pws->G_fldlin;
     GL account;
-    if (document::enter_account(*this, account) == Entry::chosen) put_account(pmt.p_AC, line, account);
+    if (document::enter_account(*this, account) == Entry::chosen) take_account(line, account);
     block.edited = 1;
 }
 

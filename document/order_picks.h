@@ -114,6 +114,7 @@ protected:
     virtual bool takes(MMD*) const { return true; }                     // beside party, dates, type and cycle
     virtual Picked take_order(MMD* order) = 0;                          // through the lines of the screen
     virtual void order_opened() {}
+    virtual void take_account(u16 line, const GL& account) { put_account(pmt.p_AC, line, account); }
     virtual void propose_numbers(std::vector<Picked>&) const {}      // that the invoices may get
     virtual std::string why_not(const Picked&) const { return {}; }  // it can't be invoiced as it is
     virtual bool make(const Picked& picked, Making& invoice) = 0;    // false: refused, and the user knows

@@ -265,14 +265,35 @@ void PricedLines::set_line_account(u16 line, const GL& account)
     set_account(c_.p_AC, line, masked_account(account, terms_.account_mask));
 }
 
-GL PricedLines::goods_account(MMD* item, u16 of_item, const GL& usual, u16 line) const
+// What is in a kit is sold on the kit's line.
+u16 PricedLines::sold_on(u16 line) const
+{
+    if (rlget(nullptr, c_.p_AC, line)) return line;
+    while (line > 1 && is_kit_part(text_of(c_.p_KT, line)[0])) --line;
+    return line;
+}
+
+GL PricedLines::goods_account(MMD* item, const GoodsColumn& of, u16 line) const
 {
     GL account{};
-    account.gl = rlget(item, rec::inv::accounts, of_item);
-    account.pc1 = rlget(item, rec::inv::accounts, u16(of_item + 1));
-    if (!account.gl) account.gl = usual.gl;
-    if (!account.pc1) account = with_centres(account_at(c_.p_AC, line), account);
-    return masked_account(completed(account, usual), terms_.account_mask);
+    account.gl = rlget(item, rec::inv::accounts, of.of_item);
+    account.pc1 = rlget(item, rec::inv::accounts, u16(of.of_item + 1));
+    if (!account.gl) account.gl = of.usual.gl;
+    if (!account.pc1) account = with_centres(account_at(c_.p_AC, sold_on(line)), account);
+    return masked_account(completed(account, of.usual), terms_.account_mask);
+}
+
+// Cost and stock stand where the sale does, and go along when that is said later.
+void PricedLines::put_income(u16 line, const GL& account, std::span<const GoodsColumn> goods)
+{
+    std::vector<std::pair<u16, const GoodsColumn*>> following;
+    for (u16 own = line; own == line || is_kit_part(text_of(c_.p_KT, own)[0]); ++own)
+        if (const Record item = item_at(own))
+            for (const GoodsColumn& of : goods)
+                if (account_text(account_at(of.column, own)) == account_text(goods_account(item, of, own)))
+                    following.emplace_back(own, &of);
+    put_account(c_.p_AC, line, account);
+    for (const auto& [own, of] : following) set_account(of->column, own, goods_account(item_at(own), *of, own));
 }
 
 static char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)

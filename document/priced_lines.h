@@ -128,8 +128,13 @@ protected:
     DMA centre_of_parts(u16 line) const;
     GL income_of_line(u16 line, GL account) const;  // what it leaves open
     void set_line_account(u16 line, const GL& account);
-    // Of cost (3) or stock (1): the item's own, else the usual one. Profit centers follow the sale.
-    GL goods_account(MMD* item, u16 of_item, const GL& usual, u16 line) const;
+    struct GoodsColumn {  // the account of what goods cost, or of the stock that they leave
+        u16 column, of_item;
+        GL usual;
+    };
+    // The item's own account, else the usual one. Profit centers and the job follow the sale.
+    GL goods_account(MMD* item, const GoodsColumn& of, u16 line) const;
+    void put_income(u16 line, const GL& account, std::span<const GoodsColumn> goods);  // these go along
 
     bool is_beyond_last(u16 line);
     bool has_too_many();  // pasted ones; told so
@@ -158,6 +163,7 @@ protected:
 
 private:
     void take_part_prices();
+    u16 sold_on(u16 line) const;
     void place_price(u16 line, const PriceAnswer& answer);
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity, ctext level) const;

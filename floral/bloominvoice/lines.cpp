@@ -13,23 +13,8 @@ namespace bloominvoice
 // Where nobody has typed others.
 void Invoice::give_stock_accounts(u16 line, MMD* item)
 {
-    if (!rlget(nullptr, p_.p_HC, line)) set_account(p_.p_HC, line, goods_account(item, 3, own_.cost, line));
-    if (!rlget(nullptr, p_.p_HI, line)) set_account(p_.p_HI, line, goods_account(item, 1, own_.stock, line));
-}
-
-// Cost and stock stand where the sale does, and go along when that is said later.
-void Invoice::put_income(u16 line, const GL& account)
-{
-    const Record item = item_at(line);
-    const u16 columns[] = {p_.p_HC, p_.p_HI};
-    const auto usual = [&](u16 column) {
-        return column == p_.p_HC ? goods_account(item, 3, own_.cost, line) : goods_account(item, 1, own_.stock, line);
-    };
-    std::vector<u16> following;
-    for (const u16 column : columns)
-        if (item && account_text(account_at(column, line)) == account_text(usual(column))) following.push_back(column);
-    put_account(p_.p_AC, line, account);
-    for (const u16 column : following) set_account(column, line, usual(column));
+    for (const GoodsColumn& of : goods_columns())
+        if (!rlget(nullptr, of.column, line)) set_account(of.column, line, goods_account(item, of, line));
 }
 
 void Invoice::item_placed(u16 line, MMD* item, const PriceAnswer&)

@@ -73,12 +73,17 @@ private:
     bool takes(MMD* order) const override;
     Picked take_order(MMD* order) override;
     void order_opened() override;
+    void take_account(u16 line, const GL& account) override { put_income(line, account, goods_columns()); }
     std::string why_not(const Picked& picked) const override;
     bool make(const Picked& picked, document::Making& invoice) override;
     void print() override;
     // As lines that sell
     DMA party() const override { return own_.shown_party; }
     void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override;
+    std::array<GoodsColumn, 2> goods_columns() const
+    {
+        return {{{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}}};
+    }
 
     void read_customer();
     document::SalesTotals totals();

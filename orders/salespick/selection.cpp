@@ -188,8 +188,7 @@ void Selection::show_total()
 
 void Selection::item_placed(u16 line, MMD* item, const PriceAnswer&)
 {
-    put_account(p_.p_HC, line, goods_account(item, 3, own_.cost, line));
-    put_account(p_.p_HI, line, goods_account(item, 1, own_.stock, line));
+    for (const GoodsColumn& of : goods_columns()) put_account(of.column, line, goods_account(item, of, line));
 }
 
 std::vector<u16> Selection::lines_without_parts() const
