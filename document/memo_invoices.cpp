@@ -2,6 +2,7 @@
 #include "memos.h"
 #include "unit_prices.h"
 #include "walk.h"
+#include "rec/gl.h"
 
 namespace document
 {
@@ -114,9 +115,11 @@ void Memo::copy_line(const Filed& invoice, u16 from, u16 to)
     if (const GL account = account_posted(invoice, ledger.line, from); account.gl) set_account(pmt.p_AC, to, account);
 }
 
+// What was paid at once left a bank account, where nothing is owed.
 void Memo::copy_rest(const Filed& invoice, u16)
 {
-    show_posted_account(invoice, ledger.total_line, 1, pmt.p_TN);
+    const DMA owed_on = account_posted(invoice, ledger.total_line, 1).gl;
+    if (!(account_type(dbcur, owed_on) & rec::gl::f_cash)) show_posted_account(invoice, ledger.total_line, 1, pmt.p_TN);
     show_totals(true);
 }
 
