@@ -116,7 +116,7 @@ private:
     u16 next_tender() const;
     Tender tender_for(char kind) const;
     void take_tenders(i64 total);
-    void map_tenders(document::JournalMap& map, const GL& centres);
+    void map_tenders(document::JournalMap& map);
     bool may_change_price(u16 column, u16 line);
     void take_discount(u16 column, u16 line);
     void show_discounts();
@@ -244,6 +244,7 @@ private:
     void show_deposit_account();
     bool exceeds_limit();
     void store_status();
+    GL placed(const GL& account) const;
     void map_lines(document::JournalMap& map, const std::vector<document::Goods>& moved);
     void map_totals(document::JournalMap& map);
     bool post_deposit(u16 flags);

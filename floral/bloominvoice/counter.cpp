@@ -189,7 +189,7 @@ void Invoice::enter_tender()
 
 // Cash, cards and certificates go to accounts of their own: what the drawer didn't take is moved from its account. Also
 // where a sale of the counter is changed on the screen of all invoices, which doesn't show how it was paid.
-void Invoice::map_tenders(JournalMap& map, const GL& centres)
+void Invoice::map_tenders(JournalMap& map)
 {
     const GL drawer = account_at(p_.p_CC, 0);
     if (!drawer.gl || (!own_.pos_mode && !cents_at(p_.p_CA, 0))) return;
@@ -201,8 +201,8 @@ void Invoice::map_tenders(JournalMap& map, const GL& centres)
     // Change is given in cash, and so is paid what stands beside an authorized card.
     const i64 moved = on_cards && (by_card || own_.pos_mode) ? cents_at(p_.p_CA, 0) - by_card : by_card;
     if (!moved) return;
-    map.add(moved, with_centres(centres, on_cards ? own_.cash : own_.card));
-    map.add(-moved, with_centres(centres, drawer));
+    map.add(moved, placed(on_cards ? own_.cash : own_.card));
+    map.add(-moved, placed(drawer));
 }
 
 // ---- Lines

@@ -145,6 +145,13 @@ bool Invoice::take_back(Fate fate)
 
 // ---- Posting
 
+// Under the profit center of its head, also when another one is typed there later.
+GL Invoice::placed(const GL& account) const
+{
+    const GL owed = account_at(p_.p_TN, 0);
+    return with_centres(centres_of(*this), account, corrected_centre(*this, owed.pc1 ? owed : account_at(p_.p_CC, 0)));
+}
+
 void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
 {
     std::vector<SoldLine> sold;
@@ -154,6 +161,7 @@ void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
                      account_at(p_.p_HC, line), account_at(p_.p_HI, line)};
         if (!one.cost.gl) one.cost = own_.cost;
         if (!one.stock.gl) one.stock = own_.stock;
+        for (GL* const account : {&one.income, &one.cost, &one.stock}) *account = placed(*account);
         sold.push_back(one);
     }
     post_sold(map, own_.record, sold, moved, centres_of(*this));
@@ -163,15 +171,14 @@ void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
 void Invoice::map_totals(JournalMap& map)
 {
     MMD* const invoice = own_.record;
-    const GL centres = centres_of(*this);
     const auto add = [&](int field, u16 prompt_number, i64 amount) {
-        map.add(invoice, field, 1, sign() * amount, with_centres(centres, account_at(prompt_number, 0)));
+        map.add(invoice, field, 1, sign() * amount, placed(account_at(prompt_number, 0)));
     };
     const i64 owed = cents_at(p_.p_TT, 1), at_once = cents_at(p_.p_CA, 0);
     add(si::tax_line, p_.p_TC, -cents_at(p_.p_TA, 0));
     if (owed || !is_paid_at_once()) add(si::total_line, p_.p_TN, owed);
     if (at_once || (!owed && is_paid_at_once())) add(si::cash_line, p_.p_CC, at_once);
-    map_tenders(map, centres);
+    map_tenders(map);
 }
 
 // What was paid on a layaway waits on an account of its own until the goods are handed over.
@@ -179,11 +186,10 @@ bool Invoice::post_deposit(u16 flags)
 {
     const i64 deposit = cents_at(p_.p_CA, 0);
     if (!deposit) return true;
-    const GL centres = centres_of(*this);
     JournalMap map;
-    map.add(deposit, with_centres(centres, account_at(p_.p_CC, 0)));
-    map.add(-deposit, with_centres(centres, own_.layaway));
-    map_tenders(map, centres);
+    map.add(deposit, placed(account_at(p_.p_CC, 0)));
+    map.add(-deposit, placed(own_.layaway));
+    map_tenders(map);
     return map.file(*this, dttos(text_of(p_.p_DT)), u16(TJ_ORDINARY | TJ_SECOND | flags)) != 0;
 }
 
