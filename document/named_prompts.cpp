@@ -1,5 +1,6 @@
 // The prompts of a name: ID, full name, search names, city, state and postal code.
 #include "named.h"
+#include "plain_text.h"
 
 namespace document
 {
@@ -302,10 +303,14 @@ void enter_state(Named& m)
 void choose_zip_picture(Named& m, const uchar* code)
 {
     if (!on_screen(m.pmt.p_ZP)) return;  // line 0 would be the picture of every prompt
-    const bool letter = std::isalpha(code[0]) || (code[0] >= 128 && !is_blank(code));
-    if (letter == (m.block.IsCanadian != 0)) return;
+    const std::string typed = trimmed(ctext(code).line());
+    const bool letter = std::isalpha(code[0]) || (code[0] >= 128 && !typed.empty());
     m.block.IsCanadian = letter;
-    fdput(m.pws->screenMMD, 13, m.pmt.p_ZP, letter ? m.role.canadian_zip : "*****|-*******");
+    // Who types the blank of "K1A 0B1" or "1012 AB" wants no other sign there.
+    const char* picture = typed.find(' ') != typed.npos ? "************"
+                          : letter                      ? m.role.canadian_zip
+                                                        : "*****|-*******";
+    if (cmpb(fdget(m.pws->screenMMD, 13, m.pmt.p_ZP), picture)) fdput(m.pws->screenMMD, 13, m.pmt.p_ZP, picture);
 }
 
 static void go_on_from_state(const Named& m)
