@@ -125,8 +125,9 @@ enum class Op : u8 {
     old,
     remember,  // like old, when the record is done
 
-    mask,   // takes a mask and a values
-    print,  // rpt_mode a, then the place of the item
+    as_signs,  // braces of a text are signs on paper, no codes
+    mask,      // takes a mask and a values
+    print,     // rpt_mode a, then the place of the item
 };
 
 enum Compare : u8 { is_equal, is_different, is_less, is_greater, is_not_greater, is_not_less };

@@ -114,6 +114,12 @@ void Generator::add_to_total(const std::string& total, const std::string& value,
     code(total + " = " + total + " + " + (is_text ? "double(" + value + ")" : value));
 }
 
+// Braces that people typed are signs on paper, unless the column brings codes of its own.
+static std::string text_for_paper(const std::string& value)
+{
+    return value.find('$') == value.npos || value.find("{{") != value.npos ? value : "as_signs(" + value + ")";
+}
+
 void Generator::assign_columns(bool only_lines)
 {
     for (size_t line = 1; line <= variables_.size(); ++line) {
@@ -122,7 +128,8 @@ void Generator::assign_columns(bool only_lines)
         if (variable.empty() || text.empty() || (only_lines && !is_line_column(line))) continue;
         bool has_data = false;
         const std::string statement = is_statement(text) ? with_data(text, variable, &has_data) : "";
-        code(has_data ? statement : variable + " = " + text);
+        const bool is_text = variable.starts_with("str_var(");
+        code(has_data ? statement : variable + " = " + (is_text ? text_for_paper(text) : text));
     }
     size_t number = 0;
     for (size_t line = 1; line <= variables_.size(); ++line) {

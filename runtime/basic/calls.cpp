@@ -77,6 +77,11 @@ bool Compiler::special(const std::string& name, Typed& result)
         result = expression();
         convert(result, text);
         expect(")");
+    } else if (name == "AS_SIGNS") {
+        result = expression();
+        convert(result, text);
+        expect(")");
+        emit(Op::as_signs);
     } else if (name == "SIZEOF") {
         const Variable* found = variable(this->name("a variable"));
         if (!found) throw Refused("Only a variable has a size.");

@@ -89,6 +89,7 @@ private:
     void next();
     void leave(bool turn);
     void print();
+    void printed_value();
     void section(u32 program::Program::*place);
 
     // expressions

@@ -1,6 +1,8 @@
 // Statements and declarations of a script.
 #include "compiler.h"
 #include "guards.h"
+#include <algorithm>
+#include <span>
 
 using namespace program;
 
@@ -434,6 +436,23 @@ void Compiler::leave(bool turn)
 
 // ---- Printing
 
+// What records hold is text, whatever people typed there. Everything else may bring codes along.
+void Compiler::printed_value()
+{
+    const size_t first = source_.at;
+    Typed value = expression();
+    if (value.kind() != text) return convert(value, text);
+    const std::span<const Word> words(source_.words.data() + first, source_.at - first);
+    const auto is_record_text = [](const Word& w) {
+        return w.sort == Word::reference || (w.sort == Word::quoted && w.text.find("{{") == w.text.npos) || w.is("+") ||
+               w.is("OLD") || w.is("(") || w.is(")");
+    };
+    const auto is_reference = [](const Word& w) { return w.sort == Word::reference; };
+    if (std::any_of(words.begin(), words.end(), is_reference) &&
+        std::all_of(words.begin(), words.end(), is_record_text))
+        emit(Op::as_signs);
+}
+
 // ??[row,column]"mask",value,value;
 void Compiler::print()
 {
@@ -449,8 +468,7 @@ void Compiler::print()
         push(take().text);
         u32 values = 0;
         while (take(",")) {
-            Typed value = expression();
-            convert(value, text);
+            printed_value();
             if (++values > call_arguments) throw Refused("A line has at most 32 values.");
         }
         emit(Op::mask, values);
@@ -465,8 +483,7 @@ void Compiler::print()
                 plain += written[++i];
         push(plain);
     } else {
-        Typed value = expression();
-        convert(value, text);
+        printed_value();
     }
     if (take(";")) mode |= 0x10;
     emit(Op::print, mode);

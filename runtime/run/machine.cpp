@@ -128,6 +128,7 @@ private:
     void call_native(u32 number);
     void call_function(const Function& function);
     void remember(Op op, u32 number);
+    void as_signs();
     void mask(u32 values);
     void print(u32 mode);
     MMD* record_of(const Slot& slot) const { return run_.nodes[slot.node].record; }
@@ -368,6 +369,9 @@ void Machine::go()
             case Op::old:
             case Op::remember:
                 remember(op, a);
+                break;
+            case Op::as_signs:
+                as_signs();
                 break;
             case Op::mask:
                 mask(a);
@@ -732,6 +736,19 @@ void Machine::remember(Op op, u32 number)
 }
 
 // ---- Printing
+
+// Those behind a backslash are signs already.
+void Machine::as_signs()
+{
+    const std::string_view typed = view(top());
+    if (typed.find_first_of("{}") == typed.npos) return;
+    std::string text;
+    for (const char c : typed) {
+        if ((c == '{' || c == '}') && !text.ends_with('\\')) text += '\\';
+        text += c;
+    }
+    top() = text_value(run_, text);
+}
 
 void Machine::mask(u32 count)
 {

@@ -100,6 +100,7 @@ TEST_F(Programs, WorkOutExpressions)
         {"??\"10\"<\"9\"", "1"},
         {"??\"ab  \"=\"ab\"", "1"},
         {"??\"say \"\"so\"\"\"", "say \"so\""},
+        {"??as_signs(\"a {b} \\{{c}}\")", "a \\{b\\} \\{\\{c\\}\\}"},
         {"??\"plain \\# text\"", "plain # text"},
         {"??\"abcdef\"[2,-2]+\"abcdef\"[3;2]+\"abc\"[-1,-1]", "bcdecdc"},
         {"??len(\"abc\")+srhs(\"abc\",\"c\")+instr(\"abc\",\"x\")", "6"},
