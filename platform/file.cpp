@@ -1,6 +1,7 @@
 // Files, searches and copies.
 #include "file.h"
 #include "codepage.h"
+#include "new_files.h"
 #include "path.h"
 #include "printer.h"
 #include <cerrno>
@@ -200,6 +201,16 @@ HANDLE CreateFileA(TEXT name, u32 access, u32 share, const void*, u32 how, u32, 
     if (port && !open_port(*file, !share)) return INVALID_HANDLE;
     const HANDLE handle = add(std::move(file));
     return handle ? handle : INVALID_HANDLE;
+}
+
+i32 pf_new_file(TEXT name)
+{
+    const std::string path = resolve(name, true);
+    if (path.empty()) return 0;
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (file < 0) return failed_with_errno();
+    ::close(file);
+    return 1;
 }
 
 i32 ReadFile(HANDLE handle, BUF bytes, u32 count, u32* got, const void*)

@@ -1,5 +1,6 @@
 // Files, settings files, processes and the C library's helpers.
 #include "file.h"
+#include "new_files.h"
 #include "path.h"
 #include "process.h"
 #include <fcntl.h>
@@ -135,6 +136,10 @@ TEST_F(Files, ReadWriteCutAndCopy)
     EXPECT_TRUE(CloseHandle(file));
     EXPECT_FALSE(ReadFile(file, nullptr, 1, &count, nullptr));
     EXPECT_EQ(CreateFileA("T:\\b.txt", FILE_READ, 0, nullptr, FILE_MUST_EXIST, 0, 0), INVALID_HANDLE);
+
+    EXPECT_TRUE(pf_new_file("T:\\new.txt"));
+    EXPECT_FALSE(pf_new_file("T:\\new.txt")) << "another station's";
+    EXPECT_TRUE(DeleteFileA("T:\\new.txt"));
 
     write(root / "t/scale", "12 lb");
     const HANDLE scale = CreateFileA("COM2", FILE_READ | FILE_WRITE, 0, nullptr, FILE_MUST_EXIST, 0, 0);

@@ -1,5 +1,6 @@
 // Where a report goes: asked or told, with the names of its files and the size of its page.
 #include "internal.h"
+#include "new_files.h"
 #include "plain_text.h"
 
 using std::string, std::string_view;
@@ -26,6 +27,25 @@ string with_extension(string name, const char* extension, bool always)
     const bool has = point != name.npos && point >= file;
     if (has && !always) return name;
     return (has ? name.substr(0, point) : name) + extension;
+}
+
+namespace
+{
+
+string free_name(const string& folder, const char* stem, const char* extension, const char* other = nullptr);
+void set_path(run_static& r, string name);
+bool is_there(const string& name) { return GetFileAttributesA(name.c_str()) != u32(-1); }
+
+}  // namespace
+
+void claim_number(run_static& r)
+{
+    const string path = r.out_path;
+    const size_t name = path.rfind("\\varno_"), number = path.rfind('_') + 1, point = path.rfind('.');
+    if (name == path.npos || point == path.npos || point < number) return;
+    for (int tries = 0; tries < 100 && !pf_new_file(r.out_path) && is_there(r.out_path); ++tries)
+        set_path(r,
+                 free_name(path.substr(0, name), path.substr(name, number - name).c_str(), path.substr(point).c_str()));
 }
 
 namespace
@@ -69,8 +89,6 @@ struct Request {
 
 // ---- names of files
 
-bool is_there(const string& name) { return GetFileAttributesA(name.c_str()) != u32(-1); }
-
 string documents_folder()
 {
     constexpr i32 personal = 5;
@@ -95,7 +113,7 @@ string pdf_folder()
 }
 
 // The first number that no file has yet; nor has another report that is about to write its own.
-string free_name(const string& folder, const char* stem, const char* extension)
+string free_name(const string& folder, const char* stem, const char* extension, const char* other)
 {
     static i32 lock;
     static string given[16];
@@ -105,7 +123,9 @@ string free_name(const string& folder, const char* stem, const char* extension)
         char number[8];
         std::snprintf(number, sizeof number, "%05u", n);
         string name = folder + stem + number + extension;
-        if (is_there(name) || std::find(std::begin(given), std::end(given), name) != std::end(given)) continue;
+        if (is_there(name) || (other && is_there(folder + stem + number + other)) ||
+            std::find(std::begin(given), std::end(given), name) != std::end(given))
+            continue;
         return given[next++ % std::size(given)] = name;
     }
     message(MSGF_LOG, ("Can't create " + folder + stem + "00001" + extension).c_str());
@@ -186,7 +206,8 @@ bool to_table(Report& p, bool spreadsheet)
 {
     run_static& r = p.r;
     r.to_csv = 0;
-    set_path(r, free_name(documents_folder(), spreadsheet ? "\\varno_excel_" : "\\varno_word_", ".htm"));
+    set_path(r, free_name(documents_folder(), spreadsheet ? "\\varno_excel_" : "\\varno_word_", ".htm", ".csv"));
+    const string offered = r.out_path;
     do {
         r.fit_mode = 'Y';  // opened in its program, unless the user says no
         if (gbl->quit == 3 || ask_file(p, spreadsheet ? "printtoexcel" : "printtoword") == Answer::quits) {
@@ -201,6 +222,7 @@ bool to_table(Report& p, bool spreadsheet)
             p.env.pg_flags &= u16(~PG_FILE_ONLY);
         else
             p.env.pg_flags |= PG_FILE_ONLY;
+        if (with_extension(r.out_path, "", true) == with_extension(offered, "", true)) claim_number(r);
     } while (!create_file(p) && (say_bad_path(), true));
     r.col_mode = !r.to_csv;
     r.to_excel = spreadsheet;

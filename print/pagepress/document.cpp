@@ -19,13 +19,16 @@ std::string device_of(const PWS* pws) { return pws->ptrs ? pws->ptrs->device_nam
 class PdfName
 {
 public:
-    explicit PdfName(const run_static& r) : lock_(in_use)
+    explicit PdfName(run_static& r) : lock_(in_use)
     {
         if (!r.to_pdf || !*r.out_path || pdf_ini_off) return;
         get_station_setting("PDF995 PATH", ini_, 259);
         if (!*ini_) cpn("c:\\pdf995\\res\\pdf995.ini", ini_, 259);
         named_ = true;
         for (int i = 0; i < 2; ++i) GetPrivateProfileStringA(section, keys[i], "", before_[i], sizeof before_[i], ini_);
+        const bool is_title = !strcmp(r.doc_name, std::string(r.out_path).substr(0, sizeof r.doc_name - 1).c_str());
+        claim_number(r);
+        if (is_title) cpn(r.out_path, reinterpret_cast<uchar*>(r.doc_name), sizeof r.doc_name - 1);
         put(r.out_path, r.out_path);
     }
     ~PdfName()
@@ -47,11 +50,31 @@ private:
     char before_[2][260] = {};
 };
 
+// The name that its document had taken is free again when no pages came.
+void free_pdf_name(const run_static& r)
+{
+    if (!r.to_pdf || !*r.out_path || pdf_ini_off) return;
+    const HANDLE file = open_file(r.out_path, 2);
+    if (!is_open(file)) return;
+    const bool is_empty = !GetFileSize(file, nullptr);
+    CloseHandle(file);
+    if (is_empty) DeleteFileA(r.out_path);
+}
+
 bool start_document(Report& p)
 {
     const PdfName name(p.r);
     const DOCINFOA info{p.r.doc_name[0] ? p.r.doc_name : "QUENVALE VARNO REPORT"};
-    return p.pws->G_printerDC && StartDocA(p.pws->G_printerDC, &info) > 0;
+    if (p.pws->G_printerDC && StartDocA(p.pws->G_printerDC, &info) > 0) return true;
+    free_pdf_name(p.r);
+    return false;
+}
+
+void drop_document(Report& p)
+{
+    AbortDoc(p.pws->G_printerDC);
+    p.r.doc_open = 0;
+    free_pdf_name(p.r);
 }
 
 void renew_context(Report& p)
@@ -136,16 +159,14 @@ void setup_printer(ushort keep_document)
     if (!keep_document && !r.page_open) {
         bool opened = StartPage(pws->G_printerDC) > 0;
         if (!opened) {
-            AbortDoc(pws->G_printerDC);
-            r.doc_open = 0;
+            drop_document(p);
             renew_context(p);
             opened = open_document(p) && StartPage(pws->G_printerDC) > 0;
         }
         r.page_open = opened;
         if (!opened) {
             say_page_failed(p, GetLastError());
-            if (r.doc_open) AbortDoc(pws->G_printerDC);
-            r.doc_open = 0;
+            if (r.doc_open) drop_document(p);
             r.ptr_abort = abandoned_by_fault;
         }
     }
@@ -164,6 +185,7 @@ void end_document(Report& p)
         put_status("Printer Error");
         message(MSGF_LOG, ("Print job can't finish - EndDoc() failed" + job_of(p.pws)).c_str());
     }
+    free_pdf_name(p.r);
     *p.pws->fax_phone = 0;
 }
 
@@ -171,7 +193,8 @@ void abandon_document(Report& p)
 {
     const LockWord lock(p.r.doc_lock);
     p.r.page_open = 0;
-    if (std::exchange(p.r.doc_open, uchar(0)) && p.pws->G_printerDC) AbortDoc(p.pws->G_printerDC);
+    if (p.r.doc_open && p.pws->G_printerDC) drop_document(p);
+    p.r.doc_open = 0;
 }
 
 // The printer library calls this before it changes the printer: a report that still runs goes on.
@@ -220,7 +243,8 @@ bool is_cancelled(Report& p)
     bool asked = pws->inps && pws->inps->break_esc && !pws->G_auto_mode;
     const pcoord* face = r.cancel_btn ? get_button_xyz(r.cancel_btn) : nullptr;
     LockWord lock(pws->key_lock);
-    if (r.cancel_btn && pws->kput_ptr && (event_at(pws, 0).code | 0x20) == 'c') {  // behind other keys it belongs to those
+    if (r.cancel_btn && pws->kput_ptr &&
+        (event_at(pws, 0).code | 0x20) == 'c') {  // behind other keys it belongs to those
         remove_event(pws, 0);
         asked = true;
     }

@@ -68,6 +68,8 @@ void wait_for_pages(Report& p);
 // ---- destination.cpp
 void back_to_printer(Report& p);  // behind a report that went into a file
 std::string full_path(const std::string& name);
+// Makes the numbered file that was offered, empty; the next free one when another station has taken it meanwhile.
+void claim_number(run_static& r);
 std::string with_extension(std::string name, const char* extension, bool always);
 
 // ---- document.cpp

@@ -396,13 +396,21 @@ TEST_F(Pages, APdfFileHasItsOwnFreeName)
     gbl->printers_sorted = gbl->printers_init = gbl->printers_loaded = 1;
     rpt_setup("A");
     EXPECT_EQ(r->to_pdf, 1);
+    std::ofstream(out / "docs/varno_pdf_00002.pdf") << "of another station";
     ini_report();
     print_lines(1, 3);
     rm_rprint(1, 3);
     EXPECT_EQ(r->ptr_abort, 0);
     EXPECT_EQ(written("varno_pdf_00001.pdf"), "of yesterday");
-    EXPECT_EQ(written("varno_pdf_00002.pdf").substr(0, 4), "%PDF");
+    EXPECT_EQ(written("varno_pdf_00002.pdf"), "of another station");
+    EXPECT_EQ(written("varno_pdf_00003.pdf").substr(0, 4), "%PDF");
     EXPECT_NE(written("pdf995/res/pdf995.ini").find("Output File=C:\\other.pdf"), std::string::npos);
+    rpt_setup("A");
+    ini_report();
+    print_lines(1, 100);
+    r->ptr_abort = 1;
+    rm_rprint(1, 3);
+    EXPECT_FALSE(fs::exists(out / "docs/varno_pdf_00004.pdf")) << "an abandoned one leaves nothing";
     fremod(std::exchange(gbl->printer_list, nullptr));
 }
 
