@@ -271,7 +271,8 @@ std::string program_of(const form_text& form)
         {"<end of walk>", form.is_labels ? "if label_number formfeed(1)" : ""},
         {"<head>\n", form.has("head") ? "call head\n" : ""},
         {"<foot>\n", form.has("foot") ? "call foot\n" : ""},
-        {"<begin of sheet>\n", has_pages ? "sheet_page = 0: sheet_right = 74: sheet_goes_on = 1\n" : ""},
+        {"<begin of sheet>\n", std::string(form.is_of_names() ? "" : "shown(this)\n") +
+                                   (has_pages ? "sheet_page = 0: sheet_right = 74: sheet_goes_on = 1\n" : "")},
         {"<end of sheet>\n", form.is_labels ? ""
                              : has_pages    ? "sheet_goes_on = 0: formfeed(1)\n"
                                             : "formfeed(1)\n"},

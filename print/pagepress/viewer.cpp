@@ -433,6 +433,13 @@ private:
         std::vector<u32> pages = pages_of(reinterpret_cast<char*>(answer));
         if (pages.empty()) message(MSGF_NOTE, "The report has no such page. Nothing was printed.");
         if (pages.empty()) return pages;
+        static const auto holds = reinterpret_cast<u16 (*)(u32)>(krt_find("run", "krt_page_holds"));
+        if (r.to_printer && holds && !std::all_of(pages.begin(), pages.end(), holds)) {
+            message(MSGF_NOTE,
+                    "What these pages show was changed meanwhile. Nothing was printed.\n"
+                    "Leave them with Esc, and show them again.");
+            return {};
+        }
         pws->inps->break_esc = 0;  // it has left a question before
         r.reprint = 1;
         r.out_pageno = 0;

@@ -296,3 +296,4 @@ i64 owed_on(i16 by_us, u16 day)
 }
 
 void printed(DMA document) { krt_when_printed(mark_printed, document); }
+void shown(DMA document) { krt_when_printed(nullptr, document); }

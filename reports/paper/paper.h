@@ -63,6 +63,7 @@ u16 due_on(DMA document);
 i64 balance_on(DMA account, u16 day);
 i64 owed_on(i16 by_us, u16 day);  // what the books have on all accounts payable, or receivable
 void printed(DMA document);
+void shown(DMA document);                   // a sheet of it begins
 i64 numbers_from(ctext first, ctext last);  // how many a range of documents has
 i64 asked(i16 number);
 const char* asked_text(i16 number);

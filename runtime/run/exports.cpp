@@ -53,5 +53,6 @@ static const krt_export table[] = {
     SERVICE(106, put_screen_title),
     SERVICE(107, prints_from),
     SERVICE(108, krt_page_printed),
+    SERVICE(109, krt_page_holds),
 };
 EXPORTS("run", 130, 130, table)

@@ -92,10 +92,10 @@ struct Outcome {  // for who waits for a run on another thread
     std::atomic<bool> is_on_paper = false, has_ended = false;
 };
 
-struct ToMark {  // a document, when a printer has taken its page
-    void (*mark)(DMA);
+struct ToMark {         // a document, when a printer has taken its page
+    void (*mark)(DMA);  // null: it has no mark
     DMA document;
-    u32 page;
+    u32 page, version;
     bool is_on_paper = false;  // printed from the viewer
 };
 
@@ -132,7 +132,8 @@ struct Run {
 
 Run* current_run();  // of the calling thread's workspace
 void krt_page_printed(u32 page);
-constexpr u32 run_place = 504;  // in the data area, behind pg_env: the address of the run
+ushort krt_page_holds(u32 page);  // 0: a document on it was changed since
+constexpr u32 run_place = 504;    // in the data area, behind pg_env: the address of the run
 // Gives the run a data area of its own, with the page as it is set; false = no memory.
 bool load_program(Run& run, std::shared_ptr<const program::Program> program);
 enum class Ended { whole, by_fault, by_user };

@@ -104,7 +104,7 @@ void end_printing(Run& run, Ended ended)
     const bool is_whole = !run.io->ptr_abort && ended == Ended::whole;
     const bool is_on_paper = is_whole && run.io->to_printer && run.has_printed;
     for (const ToMark& printed : run.documents)
-        if (is_on_paper || printed.is_on_paper) printed.mark(printed.document);
+        if (printed.mark && (is_on_paper || printed.is_on_paper)) printed.mark(printed.document);
     if (run.outcome) run.outcome->is_on_paper = is_on_paper;
     run.documents.clear();
     run.held.clear();
@@ -252,12 +252,29 @@ void krt_program(ctext name, void (*run)())
     registered().push_back({std::string(name.line()), run});
 }
 
+static u32 version_of(DMA document)
+{
+    const Record record(rcred(get_thread_dbcur(), document));
+    return record ? record->MMD_age : 0;
+}
+
 void krt_when_printed(void (*mark)(DMA), DMA document)
 {
     Run* run = current_run();
     if (!run) return;
     const run_static& io = *run->io;
-    run->documents.push_back({mark, document, io.spool_lines / std::max<u32>(io.pg_lines, 1) + 1});
+    run->documents.push_back(
+        {mark, document, io.spool_lines / std::max<u32>(io.pg_lines, 1) + 1, version_of(document)});
+}
+
+// What is printed from the viewer may have been looked at for an hour.
+ushort krt_page_holds(u32 page)
+{
+    const Run* run = current_run();
+    krt_end_read();  // else it sees the books as they were then
+    return !run || std::all_of(run->documents.begin(), run->documents.end(), [page](const ToMark& shown) {
+        return shown.page != page || shown.version == version_of(shown.document);
+    });
 }
 
 // The viewer sends single pages to a printer. The run has ended by then, and waits for the view to be left.
