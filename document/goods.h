@@ -15,6 +15,7 @@ struct Goods {
     std::optional<i64> posted;    // cents that the document's line posts for them; none: what they cost
     DMA bought_by = 0;            // the document they came in on
     std::optional<i64> moved_at;  // what one cost in stock; documents of old don't know it
+    u8 line_code = 0;             // where kits are sold: whether it is one, or a part
     bool has_place = true;        // false: the document keeps none
     bool at_cost = false;         // they move at exactly that cost, since it is what the document posts
     bool as_bought = false;       // counted and priced as vendors do: a keg is so many pounds in stock

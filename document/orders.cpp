@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include "links.h"
+#include "priced_lines.h"
 #include "rec/doc.h"
 #include "rec/pi.h"
 #include "rec/si.h"
@@ -70,11 +71,21 @@ static i64 moved_on(MMD* order, const OrderKind& kind, u16 line)
     return number_in(fdget(order, kind.ordered, line)) - number_in(fdget(order, kind.open, line));
 }
 
+// The line of the kit that a part belongs to; 0 = it is none.
+static u16 kit_of(MMD* order, const OrderKind& kind, u16 line)
+{
+    const auto is_part = [order](u16 at) { return is_kit_part(fdget(order, rec::so::line_code, at)[0]); };
+    if (kind.file != rec::so::file || !is_part(line)) return 0;
+    while (line > 1 && is_part(line)) --line;
+    return line;
+}
+
 static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const OrderKind& kind, u16 line)
 {
     std::array<DMA, 4> links = {rlget(order, kind.lists.item, line)};
     for (size_t i = 0; i < std::size(kind.lists.parts); ++i) links[i + 1] = rlget(order, kind.lists.parts[i], line);
-    return {links, links[0] ? "" : text_in(order, kind.description, line)};
+    const char* const among = kit_of(order, kind, line) ? "in a kit: " : "";  // what is sold alone is not the same
+    return {links, among + (links[0] ? "" : text_in(order, kind.description, line))};
 }
 
 static u16 ordered_lines(MMD* order, const OrderKind& kind)
@@ -99,7 +110,7 @@ static bool has_moved(MMD* order, const OrderKind& kind, DMA item, i64 quantity)
     return !quantity;
 }
 
-void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line)
+void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, i64 before)
 {
     const uchar* const typed = text_of(columns.ordered, line);
     if (is_blank(text_of(columns.open, line)))
@@ -107,12 +118,17 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     MMD* const filed = order.block.record;
     const DMA item = rlget(nullptr, columns.item, line);
     const i64 now = number_in(typed), left = number_in(text_of(columns.open, line));
-    i64 moved = number_in(order.pws->G_old_kout) - left;
+    i64 moved = before - left;
     if (left == now && !has_moved(filed, kind, item, moved)) return;
     const bool as_filed = filed && rlget(filed, kind.lists.item, line) == item;
     if (!left && as_filed) moved = std::max(moved, all_moved(filed, kind, line));  // more came than was ordered
     const i64 open = now >= 0 ? std::max<i64>(now - moved, 0) : now - moved;
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
+}
+
+void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line)
+{
+    follow_ordered(order, kind, columns, line, number_in(order.pws->G_old_kout));
 }
 
 // ---- What invoices have made of an order
@@ -232,6 +248,7 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
         g.place = rlget(invoice, slots.place, line);
         g.quantity = quantity_in(fdget(invoice, slots.quantity, line));
         g.price = s8btd(fdget(invoice, price, line));
+        if (invoice->MMD_RCD->RCD_fl == rec::si::file) g.line_code = fdget(invoice, rec::si::line_code, line)[0];
         goods.push_back(g);
         words.push_back(text_in(invoice, description, line));
     }
@@ -379,11 +396,12 @@ public:
     {
         i64 rest = goods.quantity;
         const u16 count = lines(), first = next_;
+        find_kit(goods, words, [this](u16 line) { return open(line) != 0; });
         bool is_found = false;
         for (const Fit fit : best_first)
             for (u16 i = 0; i < count && (rest || !is_found); ++i) {
                 const u16 line = from(first, i, count);
-                if (!open(line) || !fits(goods, words, line, fit)) continue;
+                if (!open(line) || !goes_with(goods, line) || !fits(goods, words, line, fit)) continue;
                 if (!is_found) next_ = u16(line + 1);
                 is_found = true;
                 const i64 taken = within(rest, open(line));
@@ -398,16 +416,17 @@ public:
     // What came beyond the order was never taken from it, whichever invoice brought it.
     bool give_back(const Goods& goods, const std::string& words, u16 invoice_line)
     {
+        const auto room_on = [this](u16 line) { return quantity_in(fdget(record_, kind_.ordered, line)) - open(line); };
+        find_kit(goods, words, [&](u16 line) { return room_on(line) != 0; });
         const i64 taken = goods.quantity + change_beyond(goods, words, -std::max<i64>(goods.quantity, 0));
         i64 rest = taken;
         const u16 count = lines(), first = next_ > 1 ? next_ : invoice_line;
-        for (const Fit fit : best_first)
+        const auto give = [&](Fit fit, bool surely) {
             for (u16 i = 0; i < count && rest; ++i) {
                 const u16 line = from(first, i, count);
                 const bool was_reworded = fit == Fit::loosely && !goods.item && !link(kind_.lists.item, line);
-                if (!was_reworded && !fits(goods, words, line, fit)) continue;
-                const i64 room = quantity_in(fdget(record_, kind_.ordered, line)) - open(line);
-                const i64 given = within(rest, room);
+                if (!came_from(goods, line, surely) || (!was_reworded && !fits(goods, words, line, fit))) continue;
+                const i64 room = room_on(line), given = within(rest, room);
                 if (!given) continue;
                 if (rest == taken) next_ = u16(line + 1);
                 if (given == room)  // words may have had none
@@ -416,6 +435,9 @@ public:
                     put_open(line, open(line) + given);
                 rest -= given;
             }
+        };
+        for (const bool surely : {true, false})
+            for (const Fit fit : best_first) give(fit, surely);
         return come_in(goods.item, std::min<i64>(rest - taken, 0));
     }
 
@@ -437,6 +459,33 @@ private:
     i64 open(u16 line) const { return quantity_in(fdget(record_, kind_.open, line)); }
     void put_open(u16 line, i64 quantity) { fdput(record_, kind_.open, line, quantity_text(quantity).c_str()); }
 
+    // Parts of a kit follow its own line: which one of the order that is, there or gone.
+    void find_kit(const Goods& goods, const std::string& words, const std::function<bool(u16)>& counts)
+    {
+        if (is_kit_part(goods.line_code)) return;
+        kit_ = goods.line_code == KIT ? not_ordered : u16(0);
+        const u16 count = kit_ ? lines() : u16(0), first = next_;
+        for (const bool any : {false, true})
+            for (const Fit fit : best_first)
+                for (u16 i = 0; i < count && kit_ == not_ordered; ++i)
+                    if (const u16 line = from(first, i, count); (any || counts(line)) && fits(goods, words, line, fit))
+                        kit_ = line;
+    }
+
+    // What is in a kit goes with it: nothing that is sold alone stands for it. A part that was short then goes alone.
+    bool goes_with(const Goods& goods, u16 line) const
+    {
+        const u16 kit = kit_of(record_, kind_, line);
+        return came_from(goods, line, true) || (kit && kit_ != not_ordered && !open(kit));
+    }
+
+    bool came_from(const Goods& goods, u16 line, bool surely) const
+    {
+        const u16 kit = kit_of(record_, kind_, line);
+        if (!is_kit_part(goods.line_code)) return !surely || !kit;
+        return kit && (surely ? kit == kit_ : kit_ != not_ordered);
+    }
+
     // Answers by how much: it never falls below nothing.
     i64 change_beyond(const Goods& goods, const std::string& words, i64 wanted)
     {
@@ -444,7 +493,7 @@ private:
         const u16 last = lines();
         for (const Fit fit : best_first)
             for (u16 line = 1; line <= last && rest; ++line) {
-                if (!fits(goods, words, line, fit)) continue;
+                if (!goes_with(goods, line) || !fits(goods, words, line, fit)) continue;
                 const uchar* const text = fdget(record_, kind_.beyond, line);
                 const i64 before = is_blank(text) ? 0 : quantity_in(text), now = std::max<i64>(before + rest, 0);
                 if (now != before) fdput(record_, kind_.beyond, line, now ? quantity_text(now).c_str() : "");
@@ -483,6 +532,8 @@ private:
     // Invoices keep the lines in order: of several that fit, the one behind the line before is meant. Two kits may have
     // the same parts, and each is worth what its own are.
     u16 next_ = 1;
+    static constexpr u16 not_ordered = 0xFFFF;
+    u16 kit_ = 0;  // the order's line of the kit whose parts follow on the invoice
 };
 
 // Lines of words count where the caller says what they read.

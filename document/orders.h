@@ -74,6 +74,8 @@ struct OrderedColumns {
     u16 ordered, open, item;
 };
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line);
+void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line,
+                    i64 before);  // for the parts of a kit, on which nobody has typed
 
 // What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines
 // around them change; once nothing is to come it is closed, and open again when more is ordered. Taken from the order as

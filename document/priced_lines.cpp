@@ -727,6 +727,8 @@ void PricedLines::enter_item(u32 lookup_flags)
     if (goes_on) go_on_from_item(item, line, last);
 }
 
+void PricedLines::follow_kit(u16 part, i64) { set_line(c_.p_ND, part, text_in(nullptr, c_.p_QO, part).c_str()); }
+
 // Of more kits there are more parts. A line typed among parts is one of them.
 void PricedLines::quantity_typed(u16 line)
 {
@@ -743,9 +745,7 @@ void PricedLines::quantity_typed(u16 line)
             const i64 ordered = quantity_in(text_of(c_.p_QO, part)), wanted = share(ordered, now, before);
             set_line(c_.p_QO, part, quantity_text(wanted).c_str());
             if (text_of(c_.p_KT, part)[0] == PART_PRICED) follow_quantity(part, ordered, wanted);
-            if (!on_screen(c_.p_ND) || is_blank(text_of(c_.p_ND, part))) continue;
-            const i64 open = quantity_in(text_of(c_.p_ND, part)) + wanted - ordered;  // what went out stays out
-            set_line(c_.p_ND, part, quantity_text(wanted < 0 ? open : std::max(open, i64(0))).c_str());
+            if (on_screen(c_.p_ND) && !is_blank(text_of(c_.p_ND, part))) follow_kit(part, ordered);
         }
     follow_quantity(line, before, now);
     show_amount(line);

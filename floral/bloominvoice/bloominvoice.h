@@ -190,10 +190,7 @@ private:
     DMA usual_place() const override { return own_.place; }
     void line_taken(MMD* order, u16 from, u16 line) override;
     void give_stock_accounts(u16 line, MMD* item);
-    std::array<GoodsColumn, 2> goods_columns() const
-    {
-        return {{{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}}};
-    }
+    std::array<GoodsColumn, 2> goods_columns() const { return {{{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}}}; }
     bool has_own_cost(u16 line) const;
     void take_column(u16 column, u16 line);
     void take_ordered(u16 line);

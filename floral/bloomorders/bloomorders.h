@@ -70,6 +70,7 @@ private:
     bool shares_boxes() const override { return own_.box_pricing; }
     void take_column(u16 column, u16 line);
     void take_ordered(u16 line);
+    void follow_kit(u16 part, i64 before) override;
     void find_sources(u16 line, MMD* item);
     void warn_of_limit();
 

@@ -111,6 +111,11 @@ void Order::take_ordered(u16 line)
     go_to(pws, p_.p_IN, next);
 }
 
+void Order::follow_kit(u16 part, i64 before)
+{
+    follow_ordered(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, part, before);
+}
+
 void Order::take_column(u16 column, u16 line)
 {
     if (column == p_.p_QO) return take_ordered(line);

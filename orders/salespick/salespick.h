@@ -80,10 +80,7 @@ private:
     // As lines that sell
     DMA party() const override { return own_.shown_party; }
     void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override;
-    std::array<GoodsColumn, 2> goods_columns() const
-    {
-        return {{{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}}};
-    }
+    std::array<GoodsColumn, 2> goods_columns() const { return {{{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}}}; }
 
     void read_customer();
     document::SalesTotals totals();
