@@ -68,6 +68,7 @@ private:
 
     void take_costs(MMD* item, u16 line);
     void take_from_invoice(const document::Invoice& invoice, u16 line);
+    void keep_kit_price(u16 kit);
     void take_amount(u16 line);
     bool exceeds_limit() const;
 

@@ -107,6 +107,7 @@ u16 CustomerMemo::take_item(MMD* item, u16 line)
     const u16 last = PricedLines::take_item(item, line);
     const Invoice invoice = rlget(nullptr, p_.p_TO, 0) ? credited() : Invoice();
     for (u16 at = line; invoice && at <= last; ++at) take_from_invoice(invoice, at);
+    if (invoice) keep_kit_price(line);
     return last;
 }
 
@@ -141,10 +142,29 @@ void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
         put_account(p_.p_HI, to, account);
 }
 
+// A kit that is sold by its parts costs what they do, unless something was given off: then it comes back as one.
+void CustomerMemo::keep_kit_price(u16 kit)
+{
+    i64 parts = 0;
+    u16 last = kit;
+    while (text_of(p_.p_KT, kit)[0] == KIT && text_of(p_.p_KT, u16(last + 1))[0] == PART_PRICED) {
+        ++last;
+        parts += share(cents_at(p_.p_KP, last), counted(last), one_piece);
+    }
+    const i64 kits = counted(kit) ? counted(kit) : one_piece;
+    if (last == kit || price_of_all(share(parts, one_piece, kits), kits) == price_of_all(price_at(kit), kits)) return;
+    const char code[] = {PART_OF_WHOLE, 0};
+    for (u16 part = u16(kit + 1); part <= last; ++part) {
+        set_line(p_.p_KT, part, code);
+        set_line(p_.p_KP, part, "");
+    }
+}
+
 // What was paid at once is given back at once, but nobody gets cash for what he still owes.
 void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
 {
     drop_card_words();
+    for (u16 line = 1; line <= last; ++line) keep_kit_price(line);
     const i64 in_cash = posted_amount(invoice, rec::si::cash_line, 1);
     const bool was_cash = own_.payment.terms_flags & TERMS_CASH;
     own_.terms.tax_rate = tax_rate_of(invoice.document);
