@@ -77,20 +77,26 @@ i64 Invoice::paid_by(char kind) const
     return sum;
 }
 
-// What was handed over when it was filed. Other screens keep the sum only.
+// What was handed over when it was filed. Other screens keep the sum only: what it is beyond these lines was paid there.
 i64 Invoice::tender_on_file(u16 line) const
 {
-    if (!own_.record) return 0;
-    if (fdlin(own_.record, si::tender_amount)) return s8btd(fdget(own_.record, si::tender_amount, line));
-    return line == 1 ? sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1) : 0;
+    const u16 lines = own_.record ? fdlin(own_.record, si::tender_amount) : u16(0);
+    if (line <= lines) return s8btd(fdget(own_.record, si::tender_amount, line));
+    if (!own_.record || line > lines + 1) return 0;
+    i64 sum = 0;
+    for (u16 known = 1; known <= lines; ++known) sum += s8btd(fdget(own_.record, si::tender_amount, known));
+    const i64 paid = sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1);
+    return paid > 0 ? std::max<i64>(paid - sum, 0) : sum <= 0 ? std::min<i64>(paid - sum, 0) : 0;
 }
 
 // What he got back of it then: a corrected sale is not paid with it, and it is not given back again. Who types another
 // amount for what was handed over says that it was not so.
 i64 Invoice::change_on_file() const
 {
-    const u16 lines = own_.record ? fdlin(own_.record, si::tender_amount) : u16(0);
-    i64 change = lines ? -sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1) : 0;
+    u16 lines = own_.record ? fdlin(own_.record, si::tender_amount) : u16(0);
+    if (!lines) return 0;
+    if (tender_on_file(u16(lines + 1))) ++lines;
+    i64 change = -sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1);
     for (u16 line = 1; line <= lines; ++line) {
         if (cents_at(p_.p_TE, line) != tender_on_file(line)) return 0;
         change += tender_on_file(line);
@@ -100,10 +106,11 @@ i64 Invoice::change_on_file() const
 
 void Invoice::show_tender()
 {
-    const i64 given = tender_on_file(1);
-    if (!given || fdlin(nullptr, p_.p_TE)) return;
-    put_cents(p_.p_TE, 1, given);
-    set_line(p_.p_BY, 1, is_paid_by_card() ? "2" : "0");
+    const u16 line = u16(fdlin(nullptr, p_.p_TE) + 1);
+    const i64 given = tender_on_file(line);
+    if (!given) return;
+    put_cents(p_.p_TE, line, given);
+    set_line(p_.p_BY, line, line == 1 && is_paid_by_card() ? "2" : "0");  // beside what a card has paid stands cash
 }
 
 u16 Invoice::next_tender() const
