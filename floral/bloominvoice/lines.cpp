@@ -187,7 +187,8 @@ void Invoice::take_ordered(u16 line)
     if (is_alone && is_typed && now > 0 && now < before && lines() < most_lines) split_line(line, before - now);
     set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     sell_what_is_there(line);
-    quantity_typed(line);
+    const bool is_agreed = is_alone && is_typed && now <= before && is_part_of_order(line);
+    if (!is_agreed) quantity_typed(line);  // which asks what so many cost
     take_shipped(line);  // all of a kit's parts, too
     // Tab leads to what is shipped now; on a new line that is nearly always the same.
     if (pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_IN, line))) go_to(pws, p_.p_IN, line);
