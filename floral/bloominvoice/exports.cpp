@@ -28,6 +28,13 @@ static void typed_on_line()
     if (scans) m.begin_scan();
 }
 
+// Where nothing else waits for what is typed.
+static void scanned()
+{
+    if (!started()) return;
+    if (Invoice m = current(); m.hears_scanner()) m.begin_scan();
+}
+
 static void quit()
 {
     Shared::quit();
@@ -41,10 +48,10 @@ static const krt_export table[] = {
     ENTRY_AS(3, "invoice", typed<&Invoice::enter_number>),
     ENTRY_AS(4, "date", typed<&Invoice::enter_day>),
     ENTRY_AS(5, "name", typed<&Invoice::enter_name>),
-    ENTRY_AS(6, "order", Shared::run<&Invoice::enter_order>),
+    ENTRY_AS(6, "order", typed<&Invoice::enter_order>),
     ENTRY_AS(7, "quantity", typed_on_line<&Invoice::enter_line>),
     ENTRY_AS(8, "inventory", typed_on_line<&Invoice::enter_item>),
-    ENTRY_AS(9, "account", Shared::run<&Invoice::enter_account>),
+    ENTRY_AS(9, "account", typed<&Invoice::enter_account>),
     ENTRY_AS(10, "terms", Shared::run<&Invoice::enter_terms>),
     ENTRY_AS(11, "show_cost", Shared::run<&Invoice::show_line_cost>),
     SHARED_ENTRY(12, savescreen),
@@ -62,7 +69,7 @@ static const krt_export table[] = {
     SHARED_ENTRY(24, delet),
     ENTRY_AS(25, "credit_invoice", Shared::run<&Invoice::enter_credited>),
     ENTRY_AS(26, "flag", Shared::run<&Invoice::enter_flags>),
-    ENTRY_AS(27, "purchase_invoice", Shared::run<&Invoice::enter_customer_order>),
+    ENTRY_AS(27, "purchase_invoice", typed<&Invoice::enter_customer_order>),
     SHARED_ENTRY(28, did_it_change),
     ENTRY_AS(29, "invoicedesk_serial", Shared::run<&Invoice::enter_parts>),
     ENTRY(30, serial_bar_code),
@@ -72,7 +79,7 @@ static const krt_export table[] = {
     ENTRY_AS(34, "cost_price_cols", Shared::run<&Invoice::change_column>),
     SHARED_ENTRY(35, file),
     ENTRY_AS(36, "clippership", nothing),
-    ENTRY_AS(37, "PalletTag", Shared::run<&Invoice::enter_pallet>),
+    ENTRY_AS(37, "PalletTag", typed_on_line<&Invoice::enter_pallet>),
     SERVICE_AS(38, "invoicedesk_mmd", Shared::next_record),
     ENTRY_AS(39, "LineCode", Shared::run<&Invoice::enter_marks>),
     ENTRY_AS(40, "by", typed_on_line<&Invoice::enter_tender>),
@@ -94,5 +101,6 @@ static const krt_export table[] = {
     ENTRY_AS(56, "invoicedesk_qty_totals", Shared::run<&Invoice::show_box_totals>),
     ENTRY_AS(57, "stay_in_cols", Shared::run<&Invoice::stay_in_line>),
     ENTRY_AS(58, "card_number", Shared::run<&Invoice::enter_card>),
+    ENTRY(59, scanned),
 };
 EXPORTS("bloominvoice", 83, 83, table)
