@@ -248,6 +248,13 @@ bool has_filed_name(const Posted& m)
     return m.block.entry && rlget(m.block.entry, rec::tj::name, 0) == rlget(nullptr, m.pmt.p_NM, 0);
 }
 
+static_assert(rec::cd::reconciled_on == rec::cr::reconciled_on);
+
+bool is_reconciled(const Posted& m, u32 flag)
+{
+    return btflag(text_of(m.pmt.p_FL)) & flag || fixget<u16>(m.block.record, rec::cd::reconciled_on);
+}
+
 // It was still open when its number was typed.
 static bool is_voided_meanwhile(const Posted& m, DMA document)
 {

@@ -140,6 +140,8 @@ bool pays_documents(const Payments& p);
 bool lacks_name(const Posted& m, const Payments& p, u16 address);
 // Who was a customer or vendor when he paid or was paid keeps his documents: their words can still be corrected.
 bool has_filed_name(const Posted& m);
+// The bank has it: by the flag of its kind, or by the day on which it was cleared.
+bool is_reconciled(const Posted& m, u32 flag);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
 // placed.
 bool lacks_account(Posted& m, const Payments& p);

@@ -32,7 +32,7 @@ bool Receipt::refuses()
         pws->G_control |= GC_STAY;
         return true;
     };
-    if (block.record && btflag(text_of(p.p_FL)) & rec::cr::f_reconciled &&
+    if (block.record && is_reconciled(*this, rec::cr::f_reconciled) &&
         stays("?Receipt has been reconciled - proceed with change"))
         return true;
     update_unapplied_line(*this, true);
@@ -70,7 +70,7 @@ bool Receipt::objects(Fate fate)
         return true;
     }
     if (fate == Fate::unvoided) return pays_again(*this, payments(), "unvoid", shown_number);
-    if (!(btflag(text_of(pmt.p_FL)) & rec::cr::f_reconciled)) return false;
+    if (!is_reconciled(*this, rec::cr::f_reconciled)) return false;
     return !user_agrees(fate == Fate::voided ? "?Receipt has been reconciled - void anyway"
                                              : "?Receipt has been reconciled - delete anyway");
 }

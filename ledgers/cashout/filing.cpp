@@ -11,7 +11,6 @@ namespace cashout
 namespace
 {
 
-constexpr u32 MAY_CHANGE = rec::cd::f_printed | rec::cd::f_reconciled;
 constexpr GoodsSlots goods_slots = {rec::cd::quantity, rec::cd::moved_at, rec::cd::item, rec::cd::serial};
 
 // Goods come in at what their account gets: a discount is posted beside it. Those that are returned leave at that.
@@ -90,7 +89,7 @@ bool Check::refuses()
     if (Posted::refuses()) return true;
     const Prompts& p = started()->pmt;
     if (lacks_name(*this, payments(), p.p_OO)) return refuse(*this, p.p_NM, "Name error: who is paid is missing");
-    if (block.locked && btflag(text_of(p.p_FL)) & MAY_CHANGE &&
+    if (block.locked && is_reconciled(*this, rec::cd::f_printed | rec::cd::f_reconciled) &&
         !user_agrees("?Check has been printed or reconciled - proceed with change")) {
         pws->G_control |= GC_STAY;
         return true;
@@ -142,7 +141,7 @@ bool Check::take_back(Fate fate)
 bool Check::objects(Fate fate)
 {
     if (fate == Fate::unvoided) return pays_again(*this, payments(), "unvoid", invoice_number);
-    if (!(btflag(text_of(pmt.p_FL)) & rec::cd::f_reconciled)) return false;
+    if (!is_reconciled(*this, rec::cd::f_reconciled)) return false;
     return !user_agrees(fate == Fate::voided ? "?Check has been reconciled - void anyway"
                                              : "?Check has been reconciled - delete anyway");
 }
