@@ -31,7 +31,7 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost, std::option
 void leave_where_it_stands(Goods& g)
 {
     const u16 dbcur = get_thread_dbcur();
-    if (!g.serial || !g.has_place || g.quantity >= 0) return;
+    if (!g.serial || g.quantity >= 0) return;
     const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
     DMA lot = 0, place = 0;
     bool stands = false;

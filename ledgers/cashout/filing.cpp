@@ -96,8 +96,12 @@ bool Check::refuses()
     }
     for (u16 line = 1; line <= fdlin(nullptr, p.p_IN); ++line)
         if (lacks_link(p.p_IN, line)) return refuse(*this, p.p_IN, "Inventory error", line);
-    for (u16 line = 1; line <= rllin(nullptr, p.p_IN); ++line)
-        if (!block.record || block.typed_on.test(p.p_IN) || block.typed_on.test(p.p_QU)) count_goods(line);
+    const bool new_goods = !block.record || block.typed_on.test(p.p_IN) || block.typed_on.test(p.p_QU);
+    for (u16 line = 1; new_goods && line <= rllin(nullptr, p.p_IN); ++line) {
+        count_goods(line);
+        if (cents_at(p.p_QU, line) && lacks_part(linked_goods(p.p_IN, line, 1)))  // it could never be sold
+            return refuse(*this, p.p_IN, "Auxiliary record required", line);
+    }
     show_totals();
     if (lacks_account(*this, payments()) || owes_nobody(*this)) return true;
     const bool wanted =

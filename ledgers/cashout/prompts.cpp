@@ -202,6 +202,17 @@ static void take_stock_account(u16 dbcur, u16 line, MMD* item, DMA item_before)
     if (const GL account = account_of_goods(dbcur, item); account.gl) set_account(b.pmt.p_IA, line, account);
 }
 
+// A check keeps serial numbers only. Where a machine that goes back stands is known.
+static void tell_dropped_parts(u16 dbcur, u16 line, MMD* item, const Goods& goods)
+{
+    const Prompts& p = started()->pmt;
+    if (!goods.lot && !goods.place) return;
+    DMA kept[] = {goods.serial, 0, 0};
+    set_line(p.p_IN, line, item_text(dbcur, item, kept).c_str());
+    if (!goods.serial || cents_at(p.p_QU, line) >= 0)
+        message(MSGF_TIMED, "A check keeps no lot or place of its goods. Enter them on an invoice.");
+}
+
 void Check::enter_item()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
@@ -209,6 +220,7 @@ void Check::enter_item()
     const DMA before = rlget(nullptr, started()->pmt.p_IN, line);
     Goods goods;
     const Record item = enter_goods(pws, LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, 1, goods);
+    if (item) tell_dropped_parts(dbcur, line, item, goods);
     count_goods(line);
     if (item && goods.item != before) take_stock_account(dbcur, line, item, before);
 }
