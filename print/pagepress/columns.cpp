@@ -185,8 +185,9 @@ string without_drawing(string_view text)
     string out;
     for (size_t i = 0; i < text.size(); ++i) {
         if (i && text[i - 1] == '\\') {
-            if (text[i] == '{' || text[i] == '}') out.pop_back();
-            out += text[i];
+            const bool is_brace = text[i] == '{' || text[i] == '}';
+            if (is_brace) out.pop_back();
+            out += !is_brace ? text[i] : text[i] == '{' ? typed_open : typed_close;
         } else if (text.substr(i, 2) == "{{" && text.find("}}", i) != text.npos) {
             const size_t close = text.find("}}", i);
             string kept;

@@ -423,6 +423,8 @@ void write_line(Report& p, string line, MMD*)
     } else {
         line = text_line(p, std::move(line));
     }
+    std::replace(line.begin(), line.end(), typed_open, '{');
+    std::replace(line.begin(), line.end(), typed_close, '}');
     const bool as_it_is = r.to_printer || (r.page_flags & PG_KEEP_BLANKS);  // a device, or records of fixed length
     write_out(p, (as_it_is ? line : pf_utf8(line)) + "\r\n");
 }

@@ -29,6 +29,7 @@ constexpr u32 most_lines = 100, most_width = 4000;               // of a page
 constexpr u32 lines_below = 50;                                  // room under it for items that stand lower
 constexpr u32 window_lines = 250;                                // what the read buffer holds
 constexpr uchar cell_begin = 254, cell_end = 253;                // around each value on its way to a CSV file
+constexpr char typed_open = 30, typed_close = 31;                // braces that people typed, until the line is written
 constexpr char sheets_joined = 's';                              // fit_mode of such a report on one long page
 constexpr ushort abandoned_by_fault = 1, abandoned_by_user = 3;  // ptr_abort
 
