@@ -116,8 +116,7 @@ static std::string whole_tag(PWS* pws, u16 column, u16 line)
 {
     const std::string above = line > 1 ? text_in(nullptr, column, u16(line - 1)) : "";
     std::string typed(ctext(pws->G_kout).line());
-    const bool wants_next = pws->G_action == EXIT_CHAR && (pws->G_lastkey == '+' || pws->G_lastkey == '-');
-    if (typed.empty() && wants_next && !above.empty()) {
+    if (typed.empty() && asks_by_sign(pws) && !above.empty()) {
         uchar next[100];
         typed = reinterpret_cast<char*>(incdoc(cpn(above.c_str(), next, 90)));
         pws->G_action = EXIT_ENTER;

@@ -383,6 +383,7 @@ bool begin_change(Kept& m);                                   // did_it_change; 
 // Functions of a prompt run ahead of the screen's did_it_change. Those that move the cursor or fill other prompts
 // begin the change themselves, else reading the record again would undo them. True when it was refused.
 bool change_refused(Kept& m);
+bool asks_by_sign(const PWS* pws);  // "+" or "-" changes something, though it is not typed into the field
 bool something_typed(const Kept& m, u16 besides);  // what would be lost, but for one prompt
 bool is_looked_for(const Kept& m);                 // on an empty screen a value may be what to look for
 

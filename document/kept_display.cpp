@@ -319,6 +319,11 @@ bool begin_change(Kept& m)
     return false;
 }
 
-bool change_refused(Kept& m) { return m.pws->G_control & GC_CHANGED && !begin_change(m); }
+bool asks_by_sign(const PWS* pws)
+{
+    return pws->G_action == EXIT_CHAR && (pws->G_lastkey == '+' || pws->G_lastkey == '-');
+}
+
+bool change_refused(Kept& m) { return (m.pws->G_control & GC_CHANGED || asks_by_sign(m.pws)) && !begin_change(m); }
 
 }  // namespace document

@@ -174,15 +174,16 @@ void Invoice::take_tenders(i64 total)
 void Invoice::enter_tender()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const bool is_deleted = pws->G_action == EXIT_DELETE_LINE;
+    if (leads_elsewhere(pws) || (is_deleted ? !begin_change(*this) : change_refused(*this))) return;
     own_.typed_on.set(p_.p_TE);
-    if (pws->G_action == EXIT_DELETE_LINE) {
+    if (is_deleted) {
         for (const u16 gone : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN}) set_line(gone, line, "");
         return show_totals(false);
     }
     if (!kind_of_tender(line)) set_line(p_.p_BY, line, "0");
-    const bool wants_rest = (pws->G_action == EXIT_CHAR && (pws->G_lastkey == '+' || pws->G_lastkey == '-')) ||
-                            (column == p_.p_BY && kind_of_tender(line) != '2' && !cents_at(p_.p_TE, line));
+    const bool wants_rest =
+        asks_by_sign(pws) || (column == p_.p_BY && kind_of_tender(line) != '2' && !cents_at(p_.p_TE, line));
     if (wants_rest) {  // what was handed over before stays as it was, else its change would be given again
         const i64 typed = cents_at(p_.p_TE, line);
         const u16 to = typed && typed == tender_on_file(line) ? next_tender() : line;
