@@ -398,17 +398,24 @@ public:
         const u16 count = lines(), first = next_;
         find_kit(goods, words, [this](u16 line) { return open(line) != 0; });
         bool is_found = false;
-        for (const Fit fit : best_first)
+        const auto take_as = [&](Fit fit, bool alone) {
             for (u16 i = 0; i < count && (rest || !is_found); ++i) {
                 const u16 line = from(first, i, count);
-                if (!open(line) || !goes_with(goods, line) || !fits(goods, words, line, fit)) continue;
+                const bool may_go = alone ? goes_alone(goods, line) : came_from(goods, line, true);
+                if (!open(line) || !may_go || !fits(goods, words, line, fit)) continue;
                 if (!is_found) next_ = u16(line + 1);
                 is_found = true;
                 const i64 taken = within(rest, open(line));
                 if (!taken) continue;
+                add_kit(goods, line);
                 put_open(line, open(line) - taken);
                 rest -= taken;
             }
+        };
+        for (const Fit fit : best_first) take_as(fit, false);
+        const bool is_alone = !is_found;
+        for (const Fit fit : best_first)
+            if (is_alone) take_as(fit, true);
         change_beyond(goods, words, std::max<i64>(rest, 0));
         return come_in(goods.item, std::max<i64>(goods.quantity - rest, 0));
     }
@@ -428,6 +435,7 @@ public:
                 if (!came_from(goods, line, surely) || (!was_reworded && !fits(goods, words, line, fit))) continue;
                 const i64 room = room_on(line), given = within(rest, room);
                 if (!given) continue;
+                add_kit(goods, line);
                 if (rest == taken) next_ = u16(line + 1);
                 if (given == room)  // words may have had none
                     fdput(record_, kind_.open, line, text_in(record_, kind_.ordered, line).c_str());
@@ -463,43 +471,64 @@ private:
     void find_kit(const Goods& goods, const std::string& words, const std::function<bool(u16)>& counts)
     {
         if (is_kit_part(goods.line_code)) return;
-        kit_ = goods.line_code == KIT ? not_ordered : u16(0);
-        const u16 count = kit_ ? lines() : u16(0), first = next_;
+        kits_.clear();
+        in_kit_ = goods.line_code == KIT;
+        const u16 count = in_kit_ ? lines() : u16(0), first = next_;
         for (const bool any : {false, true})
             for (const Fit fit : best_first)
-                for (u16 i = 0; i < count && kit_ == not_ordered; ++i)
+                for (u16 i = 0; i < count && kits_.empty(); ++i)
                     if (const u16 line = from(first, i, count); (any || counts(line)) && fits(goods, words, line, fit))
-                        kit_ = line;
+                        kits_.insert(line);
     }
 
-    // What is in a kit goes with it: nothing that is sold alone stands for it. A part that was short then goes alone.
-    bool goes_with(const Goods& goods, u16 line) const
+    // More of them than one line has are those of others, too.
+    void add_kit(const Goods& goods, u16 line)
+    {
+        if (goods.line_code == KIT) kits_.insert(line);
+    }
+
+    // A part that was short when its kit went.
+    bool goes_alone(const Goods& goods, u16 line) const
     {
         const u16 kit = kit_of(record_, kind_, line);
-        return came_from(goods, line, true) || (kit && kit_ != not_ordered && !open(kit));
+        return kit && !open(kit) && came_from(goods, line, false);
     }
 
+    // What is in a kit goes with it: nothing that is sold alone stands for it.
     bool came_from(const Goods& goods, u16 line, bool surely) const
     {
         const u16 kit = kit_of(record_, kind_, line);
-        if (!is_kit_part(goods.line_code)) return !surely || !kit;
-        return kit && (surely ? kit == kit_ : kit_ != not_ordered);
+        if (!is_kit_part(goods.line_code))
+            return !kit || (!surely && fdget(record_, rec::so::line_code, line)[0] == PART_PRICED);
+        return kit && (surely ? kits_.contains(kit) : !in_kit_ || !kits_.empty());
     }
 
     // Answers by how much: it never falls below nothing.
     i64 change_beyond(const Goods& goods, const std::string& words, i64 wanted)
     {
+        if (!wanted) return 0;
         i64 rest = wanted;
         const u16 last = lines();
+        bool has_own = false;  // what came beyond a kit is not what came beyond those that are sold alone
+        for (u16 line = 1; line <= last; ++line)
+            has_own |= came_from(goods, line, true) && fits_at_all(goods, words, line);
         for (const Fit fit : best_first)
             for (u16 line = 1; line <= last && rest; ++line) {
-                if (!goes_with(goods, line) || !fits(goods, words, line, fit)) continue;
+                if (!(has_own ? came_from(goods, line, true) : goes_alone(goods, line))) continue;
+                if (!fits(goods, words, line, fit)) continue;
                 const uchar* const text = fdget(record_, kind_.beyond, line);
                 const i64 before = is_blank(text) ? 0 : quantity_in(text), now = std::max<i64>(before + rest, 0);
-                if (now != before) fdput(record_, kind_.beyond, line, now ? quantity_text(now).c_str() : "");
+                if (now == before) continue;
+                add_kit(goods, line);
+                fdput(record_, kind_.beyond, line, now ? quantity_text(now).c_str() : "");
                 rest -= now - before;
             }
         return wanted - rest;
+    }
+
+    bool fits_at_all(const Goods& goods, const std::string& words, u16 line) const
+    {
+        return std::ranges::any_of(best_first, [&](Fit fit) { return fits(goods, words, line, fit); });
     }
 
     bool fits(const Goods& goods, const std::string& words, u16 line, Fit fit) const
@@ -532,8 +561,8 @@ private:
     // Invoices keep the lines in order: of several that fit, the one behind the line before is meant. Two kits may have
     // the same parts, and each is worth what its own are.
     u16 next_ = 1;
-    static constexpr u16 not_ordered = 0xFFFF;
-    u16 kit_ = 0;  // the order's line of the kit whose parts follow on the invoice
+    bool in_kit_ = false;  // on the invoice the parts of a kit follow
+    std::set<u16> kits_;   // the order's lines of that kit; none: it was not ordered
 };
 
 // Lines of words count where the caller says what they read.
