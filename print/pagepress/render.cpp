@@ -193,6 +193,20 @@ u32 lines_of_page(const run_static& r)
     return std::min<u32>(lines + 1, r.pg_lines);
 }
 
+// What was shown, or made for a longer sheet, may have more lines than this paper: they stand closer, and none is lost.
+void fit_lines(Report& p)
+{
+    run_static& r = p.r;
+    const HDC dc = p.pws->G_printerDC;
+    const i32 room = GetDeviceCaps(dc, PHYSICALHEIGHT) - 2 * GetDeviceCaps(dc, PHYSICALOFFSETY) - r.org_y;
+    u32 used = 0;
+    for (u32 line = 0; line < r.pg_lines && !ends_page(r, line); ++line)
+        if (!line_text(r, line).empty()) used = line + 1;
+    if (r.text_layout || room <= 0 || !used || used * r.dev_line <= u32(room)) return;
+    r.dev_line = u16(std::max(u32(room) / used, 1u));
+    measure_units(p);
+}
+
 void render_lines(Report& p, Paper* paper, MMD* scratch)
 {
     run_static& r = p.r;
@@ -250,6 +264,7 @@ void print_on_paper(Report& p)
     setup_printer(0);
     if (!pws->G_printerDC || r.ptr_abort) return;
     measure_device(p);
+    fit_lines(p);
     const FittedPage fitted(p);
     pws->G_4control &= ~(GC4_SECOND_PASS_ASKED | GC4_TEXT_PASS);
     {
