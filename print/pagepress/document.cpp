@@ -226,10 +226,7 @@ void end_print()
             pending = r.spool_pending;
         }
     }
-    if (pws->G_printerDC) {
-        check_for_key();
-        end_document(p);
-    }
+    if (pws->G_printerDC) end_document(p);
     pws->G_10control |= GC10_PRINT_ENDED;
     r.ptr_hold = 0;
 }

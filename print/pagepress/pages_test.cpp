@@ -69,6 +69,18 @@ TEST_F(Pages, ThreePagesReachThePaperWhole)
     EXPECT_GT(text.find("Customer 61 "), text.find('\f'));
 }
 
+TEST_F(Pages, AKeyTypedWhileTheyArePrintedIsForWhatFollows)
+{
+    ini_G_keyentry();
+    to_printer();
+    print_lines(1, 5);
+    queue_event(pws, KEY_TO_FILE);
+    rm_rprint(1, 3);
+    InputEvent next;
+    if (pws->kput_ptr) next = event_at(pws, 0);
+    EXPECT_EQ(next.code, KEY_TO_FILE);
+}
+
 TEST_F(Pages, HeadersAndFootersStandOnEveryPage)
 {
     enum { header = 10000, footer = 11000, end = 12000 };

@@ -317,12 +317,10 @@ void finish_output(Report& p)
     run_static& r = p.r;
     const bool abandoned = r.ptr_abort, mails = r.to_email && r.to_pdf && r.to_printer && !r.to_file;
     if (r.doc_open) {
-        if (abandoned) {
+        if (abandoned)
             kill_print();
-        } else {
-            check_for_key();
+        else
             end_document(p);
-        }
     }
     if (r.to_file && is_open(r.out_file)) end_file(p);
     if (!r.ptr_abort && (r.to_file || mails)) hand_on(p);

@@ -2,6 +2,7 @@
 // window of 250 lines, searches it, and sends pages of it elsewhere.
 #include "internal.h"
 #include "rec/screen.h"
+#include "waiting_events.h"
 
 using std::string, std::string_view;
 namespace f = rec::screen;
@@ -379,12 +380,24 @@ private:
         return false;
     }
 
+    // Other keys typed meanwhile are for what follows.
+    bool takes_esc()
+    {
+        const LockWord lock(pws->key_lock);
+        for (u16 n = 0; n < pws->kput_ptr; ++n) {
+            if (event_at(pws, n).code != KEY_ESC) continue;
+            remove_event(pws, n);
+            return true;
+        }
+        return false;
+    }
+
     // The pages to come go along: whoever prints a report wants all of it.
     bool wait_for_the_rest()
     {
         while (!r.spool_complete && !r.ptr_abort && gbl->quit != 3 && !(pws->G_2control & GC2_STOP)) {
             put_status(("Page " + std::to_string(r.spool_pageno) + " Spooling").c_str());
-            if (check_for_key() == KEY_ESC) return false;
+            if (takes_esc()) return false;
             pause_ms(20);
         }
         return !r.ptr_abort;
