@@ -238,6 +238,9 @@ bool Invoice::write_own()
     map_totals(map);
     const bool put_by = status() & si::f_layaway;
     const u16 paid = status() & rec::doc::f_paid ? u16(TJ_PAID) : u16(0);
+    if (put_by && paid)  // a receipt would have handed them over
+        message(MSGF_TIMED,
+                "This layaway is paid. Its goods stay here until its terms are changed, to CASH for example.");
     const u16 flags = u16(TJ_ORDINARY | paid | (put_by ? u16(TJ_OUT_OF_BOOKS) : 0));
     return map.file(*this, dttos(text_of(p_.p_DT)), flags) && (!put_by || post_deposit(paid));
 }
