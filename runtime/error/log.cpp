@@ -55,11 +55,15 @@ void tell_user(void* given)
     constexpr u32 teardown_ms = 500;
     pause_ms(teardown_ms);
     const LockWord turn(telling);
-    PWS* front = screen_in_front();
-    for (; front && gbl->quit != 3 && shows_box(front); front = screen_in_front()) pause_ms(20);
-    if (front) {
+    while (PWS* const front = gbl->quit == 3 ? nullptr : screen_in_front()) {
+        const InUse alive(front);
+        if (shows_box(front)) {
+            pause_ms(20);
+            continue;
+        }
         PutPWS(front);
-        if (errmsg(MSGF_SERIOUS | MSGF_ATTENTION | MSGF_BOX_STAYS, text->c_str())) return;
+        if (!errmsg(MSGF_SERIOUS | MSGF_ATTENTION | MSGF_BOX_STAYS, text->c_str())) break;
+        if (!(front->G_9control & GC9_TEARDOWN)) return;  // else its user has closed it just now
     }
     if (gbl->quit != 3) MessageBoxA(gbl->frame_handle, text->c_str(), "Quenvale", MB_OK);
 }
