@@ -102,6 +102,7 @@ private:
     // At the counter
     void sell_to_anyone();
     bool owes_without_credit();
+    bool pays_backwards();
     struct Tender {
         char kind;
         u16 line;  // of the answer

@@ -60,6 +60,14 @@ bool Invoice::owes_without_credit()
     return owed && !may_owe && refuse(*this, p_.p_TE, "This is a CASH customer", line);
 }
 
+// A minus that slips in would take money out of the drawer, and he would owe it.
+bool Invoice::pays_backwards()
+{
+    const i64 paid = own_.pos_mode && own_.typed_on[p_.p_TE] ? cents_at(p_.p_CA, 0) : 0;
+    if (!paid || (paid < 0) == (cents_at(p_.p_GT, 1) < 0)) return false;
+    return refuse(*this, p_.p_TE, paid < 0 ? "A sale is paid without a minus" : "What is given back has a minus");
+}
+
 // ---- How it is paid
 
 char Invoice::kind_of_tender(u16 line) const
