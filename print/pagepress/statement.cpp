@@ -228,6 +228,13 @@ void write_over(Report& p, const Item& item, u32 start)
     std::memcpy(line + start, text.data(), text.size());
 }
 
+// A backslash that ends a text, typed or left of a brace that was cut off, would turn the code behind it into text.
+void free_codes(std::string& text)
+{
+    for (size_t at = text.find("\\{{"); at != text.npos; at = text.find("\\{{", at + 1))
+        if (at + 3 < text.size() && text[at + 3] != '{') text.erase(at, 1);
+}
+
 void append(Report& p, const Item& item, i32 start)
 {
     run_static& r = p.r;
@@ -238,6 +245,7 @@ void append(Report& p, const Item& item, i32 start)
     std::string whole = needs_place ? position(start * 100) : std::string();
     whole += text;
     if (resets) whole += "{{z}}";
+    free_codes(whole);
     uchar* line = line_of(r, p.env.line);
     const u32 from = used(line, r.pg_width);
     if (whole.size() > r.pg_width - from) {
@@ -261,7 +269,7 @@ void place_item(Report& p, Item& item)
     const u32 last = env.pg_flags & PG_UNITS_DOWN ? r.pg_lines + lines_below : r.pg_lines;
     if (u32(start) < r.pg_width && env.line < last) {
         if (r.to_file)
-            place_in_file(p, item.text);
+            free_codes(item.text), place_in_file(p, item.text);
         else if (item.is_fixed || r.text_layout)
             write_over(p, item, u32(start));
         else
