@@ -52,12 +52,14 @@ std::vector<std::string> lines_of_name(MMD* name)
     for (u16 line = 1; line <= fdlin(name, rec::name::full_name); ++line)
         add(text_in(name, rec::name::full_name, line));
     for (u16 line = 1; line <= fdlin(name, rec::name::address); ++line) add(text_in(name, rec::name::address, line));
+    const size_t streets = lines.size();
     add(address_of(name).city);
     add(country_abroad(name));
+    const size_t behind = lines.size() - streets;  // the city keeps a line of its own
     while (lines.size() > room) {
-        const std::string last = lines.back();
-        lines.pop_back();
-        lines.back() += ", " + last;
+        const auto last = lines.end() - 1 - std::ptrdiff_t(lines.size() > behind + 2 ? behind : 0);
+        *(last - 1) += ", " + *last;
+        lines.erase(last);
     }
     return lines;
 }
@@ -213,16 +215,32 @@ std::vector<std::string> broken_lines(const std::vector<std::string>& address, u
     return lines;
 }
 
-constexpr u16 half_sheet = 36;  // an address that is cut does not arrive
+// Letters without their city don't arrive: where there is no room for every line, those in front of it give way.
+std::vector<std::string> fitted_lines(const std::vector<std::string>& address, u16 column, size_t most)
+{
+    std::vector<std::string> lines = broken_lines(address, column);
+    if (lines.size() <= most) return lines;
+    const bool ends_with_country = address.back().find_first_of("0123456789") == std::string::npos;
+    const size_t last = std::min<size_t>(ends_with_country ? 2 : 1, address.size());
+    const size_t kept = std::min(broken_lines({address.end() - i64(last), address.end()}, column).size(), most - 1);
+    lines.erase(lines.begin() + i64(most - kept), lines.end() - i64(kept));
+    return lines;
+}
+
+constexpr u16 half_sheet = 36, half_sheet_lines = 6;
 
 }  // namespace
 
 const char* bill_line(DMA document, i16 line)
 {
-    return line_on_paper(broken_lines(address_of_document(read_document(document)).lines, half_sheet), line);
+    const std::vector<std::string> address = address_of_document(read_document(document)).lines;
+    return line_on_paper(fitted_lines(address, half_sheet, half_sheet_lines), line);
 }
 
-std::vector<std::string> ship_lines(const Printed& document) { return broken_lines(ship_to_of(document), half_sheet); }
+std::vector<std::string> ship_lines(const Printed& document)
+{
+    return fitted_lines(ship_to_of(document), half_sheet, half_sheet_lines);
+}
 
 // Whether the name has one of these parts, and its user may see it: C customer, V vendor, E employee; empty: any.
 i16 is_listed(DMA name, ctext kinds)
@@ -250,7 +268,7 @@ const char* label_line(DMA name, i16 line)
     const std::vector<std::string> address = lines_of_name(record);
     std::vector<std::string> lines = broken_lines(address, wide);
     const bool is_small = lines.size() > most;
-    if (is_small) lines = broken_lines(address, small);
+    if (is_small) lines = fitted_lines(address, small, most);
     if (!at_line(lines, line)) return "";
     static thread_local std::string kept;
     kept = (is_small ? "{{s=8}}" : "") + std::string(line_on_paper(lines, line)) + (is_small ? "{{s=}}" : "");
