@@ -214,7 +214,9 @@ private:
     std::vector<document::Goods> goods_on_screen() const;
     bool was_sold_meanwhile(const std::vector<document::Goods>& now) const;
     bool exceeds_part(u16 line);
+    i64 left_on_certificate(u16 line) const;
     void hold_to_certificate(u16 column, u16 line);
+    bool overspends_certificate();
 
     // Marks beside the lines
     struct Group {

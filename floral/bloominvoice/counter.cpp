@@ -331,6 +331,7 @@ void Invoice::enter_counter_line(u16 column, u16 line)
     }
     const bool is_price = column == p_.p_UP || column == p_.p_XP || column == p_.p_UD || column == p_.p_DP;
     if (is_price && !may_change_price(column, line)) return;
+    if (column == p_.p_ND) hold_to_certificate(column, line);
     if (column == p_.p_ND) take_counted(line);
     if (column == p_.p_PC) price_again(line);
     if (column == p_.p_UP || column == p_.p_XP) hold_to_certificate(column, line);

@@ -57,7 +57,7 @@ bool Invoice::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    if (lacks_goods()) return true;
+    if (lacks_goods() || (!own_.charge[0] && overspends_certificate())) return true;
     show_totals(true);
     if (!own_.pos_mode && lacks_account()) return true;
     if (pays_backwards() || owes_without_credit() || counts_declined_card() || exceeds_limit()) return true;

@@ -231,6 +231,7 @@ void Invoice::take_amount(u16 line)
 
 void Invoice::take_column(u16 column, u16 line)
 {
+    if (column == p_.p_QO || column == p_.p_ND) hold_to_certificate(column, line);
     if (column == p_.p_QO) return take_ordered(line);
     if (column == p_.p_ND) return take_shipped(line);
     if ((column == p_.p_UP || column == p_.p_XP) && on_screen(p_.p_DP))  // what was given off is in what is agreed now
