@@ -69,6 +69,18 @@ TEST_F(Pages, ThreePagesReachThePaperWhole)
     EXPECT_GT(text.find("Customer 61 "), text.find('\f'));
 }
 
+TEST_F(Pages, WhatIsTooWideStaysOffTheEdgeThatAPrinterCannotReach)
+{
+    to_printer();
+    print("{{r90}}9,999.99", 0);
+    end_line();
+    rm_rprint(1, 3);
+    const std::string words = paper("001.pdf", "-bbox"), end = "xMax=\"";
+    const size_t at = words.find(end);
+    ASSERT_NE(at, words.npos);
+    EXPECT_LE(std::atof(words.c_str() + at + end.size()), 612 - 18 + 1);  // points of a letter, less a quarter inch
+}
+
 TEST_F(Pages, AKeyTypedWhileTheyArePrintedIsForWhatFollows)
 {
     ini_G_keyentry();

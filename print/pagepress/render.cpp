@@ -153,7 +153,11 @@ void fit_to_page(Report& p, const Paper& paper)
     run_static& r = p.r;
     if (r.page_flags & (PG_INCHES | PG_MILLIMETRES) || !(r.fit_page || is_wider_than_paper(p))) return;
     const i32 ppi = i32(printer_dots(pws, LOGPIXELSX)), sheet = GetDeviceCaps(pws->G_printerDC, PHYSICALWIDTH);
-    const i32 room = sheet - ppi * (pws->G_printer_left_margin + pws->G_printer_right_margin) / 100;
+    // A printer can't reach the edge, however small the margins are.
+    const auto margin = [&](i32 wanted) {
+        return std::max(ppi * wanted / 100, GetDeviceCaps(pws->G_printerDC, PHYSICALOFFSETX));
+    };
+    const i32 room = sheet - margin(pws->G_printer_left_margin) - margin(pws->G_printer_right_margin);
     if (room <= 0) return;
     // Narrower letters make a line shorter, too: measured until the pitch stays.
     for (int tries = 0; tries < 4; ++tries) {

@@ -104,9 +104,10 @@ protected:
         return {std::istreambuf_iterator<char>(file), {}};
     }
     // What a person copies out of the printed pages, parted by form feeds.
-    std::string paper(const char* file = "001.pdf") const
+    std::string paper(const char* file = "001.pdf", const char* how = "-layout") const
     {
-        const std::string command = "pdftotext -layout " + (out / "print" / file).string() + " - 2>/dev/null";
+        const std::string command =
+            "pdftotext " + std::string(how) + " " + (out / "print" / file).string() + " - 2>/dev/null";
         FILE* text = popen(command.c_str(), "r");
         std::string all;
         for (int c; text && (c = fgetc(text)) != EOF;) all += char(c);
