@@ -583,6 +583,7 @@ private:
         uchar text[100] = {};
         cpn(r.search_key, text, 60);
         query(MSGF_TYPED | MSGF_PRESET, "Search for? ~                              ", 9, 30, text, 60, "");
+        fill();  // the question leaves its caret there
         if (pws->l_keyhit == KEY_ESC) return;
         cpn(text, reinterpret_cast<uchar*>(r.search_key), 99);
         r.scan_line = r.view_top;
