@@ -412,10 +412,11 @@ public:
                 rest -= taken;
             }
         };
-        for (const Fit fit : best_first) take_as(fit, false);
-        const bool is_alone = !is_found;
-        for (const Fit fit : best_first)
-            if (is_alone) take_as(fit, true);
+        as_part_ = goes_as_part(goods, words);
+        for (const bool alone : {as_part_, !as_part_}) {
+            if (is_found && is_kit_part(goods.line_code)) break;  // more of them is not what another kit lacks
+            for (const Fit fit : best_first) take_as(fit, alone);
+        }
         change_beyond(goods, words, std::max<i64>(rest, 0));
         return come_in(goods.item, std::max<i64>(goods.quantity - rest, 0));
     }
@@ -444,7 +445,8 @@ public:
                 rest -= given;
             }
         };
-        for (const bool surely : {true, false})
+        as_part_ = goes_as_part(goods, words);
+        for (const bool surely : {!as_part_, as_part_})
             for (const Fit fit : best_first) give(fit, surely);
         return come_in(goods.item, std::min<i64>(rest - taken, 0));
     }
@@ -494,13 +496,31 @@ private:
         return kit && !open(kit) && came_from(goods, line, false);
     }
 
+    // At the part's price, which nothing has that was ordered alone.
+    bool goes_as_part(const Goods& goods, const std::string& words) const
+    {
+        bool is_part = false;
+        for (u16 line = 1, last = lines(); goods.item && !goods.line_code && line <= last; ++line) {
+            if (link(kind_.lists.item, line) != goods.item) continue;
+            const bool in_kit = kit_of(record_, kind_, line);
+            const int price = in_kit ? int(rec::so::part_price) : kind_.price;
+            if (s8btd(fdget(record_, price, line)) != goods.price || !fits_at_all(goods, words, line)) continue;
+            if (!in_kit) return false;
+            is_part = true;
+        }
+        return is_part;
+    }
+
     // What is in a kit goes with it: nothing that is sold alone stands for it.
     bool came_from(const Goods& goods, u16 line, bool surely) const
     {
         const u16 kit = kit_of(record_, kind_, line);
-        if (!is_kit_part(goods.line_code))
-            return !kit || (!surely && fdget(record_, rec::so::line_code, line)[0] == PART_PRICED);
-        return kit && (surely ? kits_.contains(kit) : !in_kit_ || !kits_.empty());
+        const bool is_part = is_kit_part(goods.line_code);
+        if (surely) return is_part ? kits_.contains(kit) : !kit;
+        if (!kit) return !is_part && !as_part_;
+        const uchar code = fdget(record_, rec::so::line_code, line)[0];
+        if (is_part) return in_kit_ ? !kits_.empty() : code == goods.line_code;
+        return code == PART_PRICED && (!as_part_ || s8btd(fdget(record_, rec::so::part_price, line)) == goods.price);
     }
 
     // Answers by how much: it never falls below nothing.
@@ -561,8 +581,9 @@ private:
     // Invoices keep the lines in order: of several that fit, the one behind the line before is meant. Two kits may have
     // the same parts, and each is worth what its own are.
     u16 next_ = 1;
-    bool in_kit_ = false;  // on the invoice the parts of a kit follow
-    std::set<u16> kits_;   // the order's lines of that kit; none: it was not ordered
+    bool as_part_ = false;  // what is sold alone was short when its kit went
+    bool in_kit_ = false;   // on the invoice the parts of a kit follow
+    std::set<u16> kits_;    // the order's lines of that kit; none: it was not ordered
 };
 
 // Lines of words count where the caller says what they read.
