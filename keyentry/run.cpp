@@ -320,7 +320,7 @@ void place_caret(Run& r, const uchar* run, i32 count, i32 x, i32 y)
 {
     PWS* pws = r.pws;
     INP* f = r.f;
-    const bool dragging = pws->G_drag_prompt && (pws->G_3control & GC3_DRAGGING);
+    const bool dragging = pws->G_lbuttondown && pws->G_drag_prompt && (pws->G_3control & GC3_DRAGGING);
     if (f->measure_only || f->caret_placed) return;
     if ((f->options & PA_DISPLAY) && (r.own->wide_report || !(f->locate_only || dragging))) return;
 
