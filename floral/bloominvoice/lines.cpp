@@ -264,6 +264,7 @@ void Invoice::enter_line()
     if (column == p_.p_PD) {
         own_.paid_typed = 1;
         own_.paid = cents_at(column, 0);
+        message(MSGF_TIMED, "No money is posted for this. What he pays now belongs in Paid now, or on a receipt.");
     }
     if (column == p_.p_TA && cents_at(column, 0) && pws->G_action == EXIT_ENTER && !rlget(nullptr, p_.p_TC, 0))
         go_to(pws, p_.p_TC);
