@@ -128,7 +128,8 @@ protected:
     DMA centre_of_parts(u16 line) const;
     GL income_of_line(u16 line, GL account) const;  // what it leaves open
     void set_line_account(u16 line, const GL& account);
-    struct GoodsColumn {  // the account of what goods cost, or of the stock that they leave
+    u16 sold_on(u16 line) const;  // whose account the sale is posted to
+    struct GoodsColumn {          // the account of what goods cost, or of the stock that they leave
         u16 column, of_item;
         GL usual;
     };
@@ -164,7 +165,6 @@ protected:
 
 private:
     void take_part_prices();
-    u16 sold_on(u16 line) const;
     void place_price(u16 line, const PriceAnswer& answer);
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity, ctext level) const;

@@ -42,6 +42,7 @@ public:
 
     void enter_name();
     void enter_item();
+    void enter_account();
     void enter_amount();  // any of them
     void drop_line();     // that is about to be deleted
 

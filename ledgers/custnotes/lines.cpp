@@ -75,6 +75,23 @@ void CustomerMemo::take_costs(MMD* item, u16 line)
     put_account(p_.p_HI, line, account_of(item, 1, has_stock ? own_.inventory : GL{}));
 }
 
+// Cost and stock go along when the sale is said to stand elsewhere.
+void CustomerMemo::enter_account()
+{
+    const u16 line = pws->G_fldlin;
+    const bool is_sale = pws->G_prompt == p_.p_AC;
+    const GL before = account_at(p_.p_AC, line);
+    Memo::enter_account();
+    const GL now = account_at(p_.p_AC, line);
+    if (!is_sale || (now.pc1 == before.pc1 && now.job == before.job)) return;
+    for (u16 own = line; own == line || is_kit_part(text_of(p_.p_KT, own)[0]); ++own)
+        for (const u16 column : {p_.p_HC, p_.p_HI}) {
+            GL account = with_centres({}, account_at(column, own), before.pc1);
+            if (account.job == before.job) account.job = 0;
+            put_account(column, own, account);  // what it lacks follows from the sale
+        }
+}
+
 // Goods of the invoice come back as they were sold. The same item may stand there more than once: in a kit, where it has no
 // price of its own, or given away.
 void CustomerMemo::take_from_invoice(const Invoice& invoice, u16 line)
@@ -199,8 +216,9 @@ void CustomerMemo::post_goods(JournalMap& map, u16 line, const Goods& goods)
     const GL cost_account = account_at(p_.p_HC, line), stock_account = account_at(p_.p_HI, line);
     if (!cost_account.gl || !stock_account.gl) return;
     const i64 cost = price_of_all(*goods.moved_at, -goods.quantity);
-    post(map, rec::si::cost_line, line, cost, cost_account);
-    post(map, rec::si::stock_line, line, -cost, stock_account);
+    const GL sale = account_at(p_.p_AC, sold_on(line));  // cost and stock stand where it does
+    post(map, rec::si::cost_line, line, cost, with_centres(sale, cost_account));
+    post(map, rec::si::stock_line, line, -cost, with_centres(sale, stock_account));
 }
 
 }  // namespace custnotes
