@@ -9,10 +9,13 @@ struct QuestionKind {
     int width;
     u32 action;
 };
-constexpr QuestionKind question_kinds[] = {
-    {"text", "********************", 160, 0},  {"letter", "*", 20, 0},
-    {"date", "##/##/####", 90, PA_DATE},       {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED},
-    {"yes_no", "*", 20, PA_YES_NO | PA_UPPER}, {"number", "******", 60, PA_NUMBER}};
+constexpr QuestionKind question_kinds[] = {{"text", "********************", 160, 0},
+                                           {"letter", "*", 20, PA_UPPER},
+                                           {"date", "##/##/####", 90, PA_DATE},
+                                           {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED},
+                                           {"yes_no", "*", 20, PA_YES_NO | PA_UPPER},
+                                           {"number", "******", 60, PA_NUMBER},
+                                           {"code", "********************", 160, PA_UPPER}};
 
 // Null: there is no such kind.
 inline const QuestionKind* question_kind(std::string_view name)

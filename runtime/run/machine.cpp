@@ -77,11 +77,27 @@ int order_of(T a, T b)
     return a < b ? -1 : a > b;
 }
 
+struct LargeLetters {
+    uchar of[256];
+    LargeLetters()
+    {
+        for (int c = 0; c < 256; ++c) {
+            uchar letter[2] = {uchar(c)};
+            of[c] = *ucl(letter);
+        }
+    }
+};
+const LargeLetters large;
+
+// "smith" is SMITH, as in the indexes and on every screen.
 int order_of_texts(std::string_view a, std::string_view b)
 {
     a = a.substr(0, a.find_last_not_of(' ') + 1);
     b = b.substr(0, b.find_last_not_of(' ') + 1);
-    return a.compare(b);
+    const size_t shorter = std::min(a.size(), b.size());
+    for (size_t i = 0; i < shorter; ++i)
+        if (const int order = large.of[uchar(a[i])] - large.of[uchar(b[i])]) return order;
+    return order_of(a.size(), b.size());
 }
 
 i64 whole_of_real(double value)
@@ -845,6 +861,12 @@ std::string text_of(double value)
     result.resize(result.find_last_not_of('0') + 1);
     if (result.back() == '.') result.pop_back();
     return result == "-0" ? "0" : result;
+}
+
+bool is_part(std::string_view part, std::string_view text)
+{
+    const auto same = [](char a, char b) { return large.of[uchar(a)] == large.of[uchar(b)]; };
+    return !part.empty() && std::search(text.begin(), text.end(), part.begin(), part.end(), same) != text.end();
 }
 
 void make_current(Run& run, u32 node, DMA address, MMD* record)

@@ -149,6 +149,7 @@ extern const NativeCall native_functions[];
 
 Value text_value(Run& run, std::string_view text);
 i64 whole_of(std::string_view text);
+bool is_part(std::string_view part, std::string_view text);  // letter case ignored
 double real_of(std::string_view text);
 std::string text_of(double value);
 void make_current(Run& run, u32 node, DMA address, MMD* record);

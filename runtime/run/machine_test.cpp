@@ -99,6 +99,7 @@ TEST_F(Programs, WorkOutExpressions)
         {"??\"10\"<9", "0"},
         {"??\"10\"<\"9\"", "1"},
         {"??\"ab  \"=\"ab\"", "1"},
+        {"??0+(\"smith\"=\"SMITH\")+instr(\"Claw hammer\",\"HAMMER\")+(\"b\">\"A\")", "3"},
         {"??\"say \"\"so\"\"\"", "say \"so\""},
         {"??as_signs(\"a {b} \\{{c}}\")", "a \\{b\\} \\{\\{c\\}\\}"},
         {"??\"plain \\# text\"", "plain # text"},

@@ -101,7 +101,7 @@ const NativeCall native_functions[] = {
     WHOLE(v[0].size),
     TEXT(view(v[0]).substr(std::min(view(v[0]).find_first_not_of(' '), size_t(v[0].size)))),
     TEXT(view(v[0]).substr(0, view(v[0]).find_last_not_of(' ') + 1)),
-    WHOLE(v[1].size&& view(v[0]).find(view(v[1])) != std::string_view::npos),
+    WHOLE(is_part(view(v[1]), view(v[0]))),
     WHOLE(v[1].size ? view(v[0]).find(view(v[1])) + 1 : 0),
     WHOLE(dttos(v[0].text)),
     TEXT(ctext(stodt(u16(v[0].number.whole))).line()),
