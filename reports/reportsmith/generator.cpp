@@ -142,6 +142,9 @@ std::vector<std::string> Generator::end_tests(const std::string& text) const
     for (const auto& [from, to] : references_in(text)) {
         std::string reference = text.substr(from, to - from + 1);
         if (!fix_multi(reference, false)) continue;
+        // "$AMOUNT($INCOME LINE(MULT1) OF SI$) OF TJ$" ends with the lines of the invoice.
+        const size_t line = reference.find("(MULT1)"), own = reference.rfind('$', line);
+        if (own) reference = reference.substr(own, reference.find('$', line) - own + 1);
         const size_t arrow = reference.find("->", reference.find("(MULT1)"));
         const bool is_link = arrow != reference.npos;
         if (is_link) reference = reference.substr(0, arrow) + "$";

@@ -596,7 +596,7 @@ void Machine::follow(u32 number)
     const i64 line = pop_whole();
     const Node& node = program_.nodes[number];
     const Current &from = run_.nodes[size_t(node.parent)], &known = run_.nodes[number];
-    const DMA address = from.record ? rlget(from.record, node.relation, u16(line)) : 0;
+    const DMA address = from.record && line ? rlget(from.record, node.relation, u16(line)) : 0;
     if (known.address == address && (!address || known.record->MMD_dbID == from.record->MMD_dbID)) return;
     if (!address) return make_current(run_, number, 0, nullptr);
     const u16 present = get_thread_dbcur(), own = from.record->MMD_dbID;
@@ -605,6 +605,7 @@ void Machine::follow(u32 number)
     if (own != present) set_thread_dbcur(present);
 }
 
+// No line has the number 0: an invoice without tax names the line of its tax so.
 void Machine::field(const Slot& slot)
 {
     const i64 line = pop_whole();
@@ -619,7 +620,7 @@ void Machine::field(const Slot& slot)
         if (kind_of(slot.type) == whole) value.number.whole = read_whole(bytes, slot.type);
         return;
     }
-    const ctext found = record ? fdget(record, slot.number, u16(std::max<i64>(line, 0))) : nullptr;
+    const ctext found = record && line ? fdget(record, slot.number, u16(std::max<i64>(line, 0))) : nullptr;
     const std::string_view written = line < 0 ? found.whole() : found.line();
     if (kind_of(slot.type) == text) value = text_value(run_, written);
     if (kind_of(slot.type) == real) value.number.real = real_of(written);
@@ -647,7 +648,7 @@ void Machine::first_letter(const Slot& slot)
 {
     const i64 line = pop_whole();
     MMD* record = record_of(slot);
-    const char letter = record && slot.number > 0 ? char(*fdget(record, slot.number, u16(line))) : char(0);
+    const char letter = record && line && slot.number > 0 ? char(*fdget(record, slot.number, u16(line))) : char(0);
     push_text({&letter, 1});
 }
 
@@ -655,7 +656,7 @@ void Machine::link(const Slot& slot)
 {
     const i64 line = pop_whole();
     MMD* record = record_of(slot);
-    push().number.whole = record ? i64(rlget(record, u16(slot.number), u16(line))) : 0;
+    push().number.whole = record && line ? i64(rlget(record, u16(slot.number), u16(line))) : 0;
 }
 
 void Machine::is_behind(const Slot& slot)

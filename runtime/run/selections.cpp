@@ -100,7 +100,7 @@ i32 line_of(const Run& run, const Selection& from)
     if (from.is_temporary)
         return std::max(run.rows.line(from.backwards ? run.rows.rows() - from.row : from.row - 1), 1);
     if (!from.index || !is_subnum(from.index)) return 1;
-    return index_sub(from.index, from.key);
+    return std::max<i32>(index_sub(from.index, from.key), 1);
 }
 
 }  // namespace
