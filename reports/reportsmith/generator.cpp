@@ -575,7 +575,8 @@ void Generator::collect_sorted()
     if (sorts_lines_) {
         code("for MULT1 = 1 to 32000");
         freeform(8);
-        code(end_tests(report_, {rgp_segment_translation}));
+        // A sale without an item is sold as well: the lines end with the last one that has anything to print.
+        code(end_tests(report_, {rgp_segment_translation, rgp_body_translation}));
     }
     if (has_filters_) {
         test_filter_of_lines();
