@@ -697,6 +697,17 @@ std::string Resolver::with_point(const std::string& typed)
     return typed + "/1" + std::string(second->implied_decimals(), '0');
 }
 
+// "DATA = 0: IF DAY OF SI > 100 DATA = AMOUNT OF SI" prints an amount and no day.
+static bool is_given_to_data(const std::string& text, size_t at)
+{
+    const std::string before = capitals(text.substr(0, at));
+    const size_t data = before.rfind("DATA");
+    if (data == before.npos) return false;
+    const std::string between = trimmed(before.substr(data + 4));
+    return between.starts_with('=') && between.find(':') == between.npos && !holds(between, "IF ") &&
+           !holds(between, "ELSE ");
+}
+
 void Resolver::suggest(u16 prompt, size_t line)
 {
     const u16 mask = prompt == rgp_header_data     ? u16(rgp_header_mask)
@@ -704,7 +715,12 @@ void Resolver::suggest(u16 prompt, size_t line)
                      : prompt == rgp_sub_data_item ? u16(rgp_sub_mask)
                                                    : u16(0);
     const std::string text = marked(report_.at(prompt, line));
-    const auto found = references_in(text);
+    auto found = references_in(text);
+    if (is_statement(text) && !found.empty()) {
+        std::erase_if(found, [&text](const auto& place) { return !is_given_to_data(text, place.first); });
+        if (mask && found.empty() && report_.at(mask, line).empty())
+            report_.put(mask, line, usual_mask(text.find('"') != text.npos));
+    }
     if (mask == rgp_sub_mask && found.empty() && !trimmed(text).empty() && number_in(report_.at(rgp_sub_col, line)) &&
         report_.at(mask, line).empty())  // else it would not be printed
         report_.put(mask, line, mask_of_total(report_, text));
