@@ -47,14 +47,26 @@ std::string file_name(const std::string& title)
     return name.substr(0, 100);
 }
 
-// Earlier documents of that name stay.
-std::string free_name(const std::string& folder, const std::string& title, const char* extension)
+// Earlier documents of that name stay, also one that another station writes into the folder at the same moment: only one
+// of them can make the file.
+std::string new_file(const std::string& folder, const std::string& title, const char* extension)
 {
     const std::string name = folder + "/" + to_utf8(file_name(title));
     for (u32 number = 1;; ++number) {
         const std::string path = name + (number > 1 ? " (" + std::to_string(number) + ")" : "") + extension;
-        if (access(path.c_str(), F_OK)) return path;
+        const int made = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
+        if (made < 0 && errno == EEXIST) continue;
+        if (made >= 0) ::close(made);
+        return path;  // without it the copy tells what is wrong
     }
+}
+
+u32 copy_to_new(const std::string& file, const std::string& target)
+{
+    if (copy_whole(file, target, 0644)) return 0;
+    const u32 error = error_of_errno();
+    unlink(target.c_str());
+    return error;
 }
 
 std::string parameter(const std::string& ini, const char* key)
@@ -174,9 +186,13 @@ u32 print_to_pdf(const Destination& to, const std::string& file, const std::stri
 {
     const std::string& ini = to.target;
     const std::string target =
-        to.output.empty() ? free_name(settings().documents, title, ".pdf") : resolve(to.output, true);
+        to.output.empty() ? new_file(settings().documents, title, ".pdf") : resolve(to.output, true);
     if (target.empty()) return GetLastError();
-    if (!copy_whole(file, target, 0644)) return error_of_errno();
+    if (to.output.empty()) {
+        if (const u32 error = copy_to_new(file, target)) return error;
+    } else if (!copy_whole(file, target, 0644)) {
+        return error_of_errno();
+    }
     if (parameter(ini, "Email") == "1") {
         const std::string answer =
             std::to_string(send_by_mail(ini, file, from_utf8(target.substr(target.rfind('/') + 1))));
@@ -199,7 +215,7 @@ u32 deliver(const Destination& to, const std::string& file, const std::string& t
         if (headless()) return 0;
         const std::string folder = resolve(to.target);
         if (folder.empty()) return GetLastError();
-        return copy_whole(file, free_name(folder, title, ".pdf"), 0644) ? 0 : error_of_errno();
+        return copy_to_new(file, new_file(folder, title, ".pdf"));
     }
     Command command{"lp", "-s", "-d", to.target, "-t", to_utf8(title), "-n", std::to_string(settings.dmCopies)};
     if (settings.dmCollate) add_option(command, "collate=true");
@@ -231,7 +247,7 @@ u32 deliver_raw(const Destination& to, const std::string& file)
         return carried_out({"lp", "-s", "-d", to.target, "-o", "raw", "--", file}, queue_ms);
     const std::string folder = to.form == Destination::folder ? resolve(to.target) : settings().documents;
     if (folder.empty()) return GetLastError();
-    return copy_whole(file, free_name(folder, "Device", ".raw"), 0644) ? 0 : error_of_errno();
+    return copy_to_new(file, new_file(folder, "Device", ".raw"));
 }
 
 }  // namespace pf

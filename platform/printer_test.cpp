@@ -5,7 +5,9 @@
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <set>
 #include <sys/resource.h>
+#include <thread>
 
 namespace fs = std::filesystem;
 
@@ -142,6 +144,22 @@ TEST_F(Printing, ThePdfPrinterObeysItsIni)
     EXPECT_EQ(told("curl", "grep rcpt \"$2\"",
                    [&] { return pf::send_by_mail(ini, (root / "c/pdf/order 7.pdf").string(), "order 7.pdf"); }),
               "mail-rcpt = \"a@b.example\"\nmail-rcpt = \"e@f.example\"\nmail-rcpt = \"g@h.example\"\n");
+}
+
+TEST_F(Printing, StationsThatShareAFolderKeepTheirFilesApart)
+{
+    std::vector<std::thread> stations;
+    for (int n = 0; n < 16; ++n)
+        stations.emplace_back([&, n] {
+            const std::string page = (root / std::to_string(n)).string();
+            std::ofstream(page) << n;
+            EXPECT_EQ(pf::print_to_pdf({pf::Destination::pdf, "", "C:\\none.ini"}, page, "Order"), 0u);
+        });
+    for (std::thread& station : stations) station.join();
+    std::set<std::string> all;
+    for (int n = 1; n <= 16; ++n)
+        all.insert(read(("c/Order" + (n > 1 ? " (" + std::to_string(n) + ")" : "") + ".pdf").c_str()));
+    EXPECT_EQ(all.size(), 16u);
 }
 
 TEST_F(Printing, AQueueHearsOfItsUsualPaper)
