@@ -617,7 +617,7 @@ std::string Generator::header_value(const std::string& translation, bool is_grou
         depth += size_t(c == '(' || c == '[') - size_t((c == ')' || c == ']') && depth);
         if (c != ',' || (depth && i < translation.size())) continue;
         const std::string text = next_text();
-        code(text + " = " + translation.substr(from, i - from));
+        code(text + " = " + text_for_paper(translation.substr(from, i - from)));
         values += "," + text;
         from = i + 1;
     }
