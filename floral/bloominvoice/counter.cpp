@@ -94,7 +94,7 @@ i64 Invoice::tender_on_file(u16 line) const
     i64 sum = 0;
     for (u16 known = 1; known <= lines; ++known) sum += s8btd(fdget(own_.record, si::tender_amount, known));
     const i64 paid = sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1);
-    return paid > 0 ? std::max<i64>(paid - sum, 0) : sum <= 0 ? std::min<i64>(paid - sum, 0) : 0;
+    return sum > 0 ? std::max<i64>(paid - sum, 0) : paid - sum;  // of a sale change was given back
 }
 
 // What he got back of it then: a corrected sale is not paid with it, and it is not given back again. Who types another
@@ -163,7 +163,9 @@ void Invoice::take_tenders(i64 total)
     }
     i64 paid = -change_on_file();
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) paid += cents_at(p_.p_TE, line);
-    const i64 open = still_open(), at_once = total < 0 ? std::max(paid, open) : std::min(paid, open);
+    const i64 open = still_open();
+    i64 at_once = total < 0 ? std::max(paid, open) : std::min(paid, open);
+    if (total < 0 && own_.record) at_once = paid;  // what he got for a return is not undone by correcting it
     put_cents(p_.p_CA, 0, at_once);
     put_cents(p_.p_TT, 0, total - at_once);
     put_cents(p_.p_CD, 0, total < 0 ? i64(0) : std::max<i64>(paid - open, 0), "000");
