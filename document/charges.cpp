@@ -10,6 +10,7 @@
 #include "rec/job.h"
 #include "rec/name.h"
 #include "rec/pi.h"
+#include "rec/so.h"
 #include "rec/tj.h"
 #include "rec/tt.h"
 
@@ -17,6 +18,19 @@ namespace document
 {
 
 bool is_billed(u16 dbcur, DMA order) { return order && Record(rcredf(dbcur, order, gbl->sofile[dbcur])); }
+
+bool stays_as_billed(u16 dbcur, MMD* document, u16 billed_on, Fate fate)
+{
+    for (u16 line = 1; line <= rllin(document, billed_on); ++line) {
+        const DMA address = rlget(document, billed_on, line);
+        const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
+        if (!order) continue;
+        const char* const verb = fate == Fate::voided ? "void" : "delete";
+        return !user_agrees(
+            ("?Order " + text_in(order, rec::so::number) + " bills this to a customer - " + verb + " anyway").c_str());
+    }
+    return false;
+}
 
 namespace
 {

@@ -1,6 +1,7 @@
 // What a journal entry posts, the stock it moves and the jobs it belongs to.
 #include <set>
 #include "journalbook.h"
+#include "../../document/charges.h"
 #include "rec/company.h"
 #include "rec/inv.h"
 #include "rec/job.h"
@@ -262,6 +263,11 @@ bool Journal::take_back(Fate fate)
     if (fate != Fate::refiled) return take_back_all(lines);
     goods = std::move(lines);
     return true;
+}
+
+bool Journal::objects(Fate fate)
+{
+    return !is_void() && stays_as_billed(dbcur, block.record, rec::gj::billed_on, fate);
 }
 
 }  // namespace journalbook

@@ -1,4 +1,5 @@
 // A time ticket: its table of prompts, how it is shown, found, filed and deleted.
+#include "../../document/charges.h"
 #include "../../document/named.h"
 #include "rec/company.h"
 #include "rec/gj.h"
@@ -333,7 +334,8 @@ const Ending* Ticket::choose_ending()
     if (fixget<u16>(own_.record, tt::status) & tt::f_paid)
         message(MSGF_NOTE | MSGF_LOG, "You MUST refile the paycheck\nafter deleting the timeticket");
     if (own_.entry && !period_allows(fixget<u16>(own_.entry, rec::tj::date), "Date", "delete")) return nullptr;
-    return noyes(MSGF_BOX, "Delete this record") & 0xFF ? &deletes : nullptr;
+    if (!(noyes(MSGF_BOX, "Delete this record") & 0xFF)) return nullptr;
+    return stays_as_billed(dbcur, own_.record, tt::billed_on, deletes.fate) ? nullptr : &deletes;
 }
 
 }  // namespace timecards

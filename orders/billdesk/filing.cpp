@@ -1,6 +1,7 @@
 // What a filed purchase invoice posts, and what it does to stock and order.
 #include "billdesk.h"
 #include "../../document/bills.h"
+#include "../../document/charges.h"
 #include "../../document/orders.h"
 #include "../../document/payments.h"
 
@@ -61,7 +62,7 @@ bool Bill::objects(Fate fate)
 {
     if (fate == Fate::unvoided) return false;
     if (own_.paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
-    return !is_void() && leaves_memos(*this);
+    return !is_void() && (leaves_memos(*this) || stays_as_billed(dbcur, own_.record, pi::billed_on, fate));
 }
 
 void Bill::touches(Touched& t) const
