@@ -29,8 +29,8 @@ bool may_run_out(MMD* item);     // somebody counts it, and wants to be told
 i64 pieces_in_stock(MMD* item);  // 4 decimals
 // The item's own; else what is kept in stock stands where it will be taken from when it is sold.
 GL account_of_goods(u16 dbcur, MMD* item);
-bool follows_price(MMD* item);   // what is in stock, or what it costs, is a part of what it is sold for
-bool lacks_part(const Goods&);   // some goods can't come or go without saying which: a serial number, lot or location
+bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part of what it is sold for
+bool lacks_part(const Goods&);  // some goods can't come or go without saying which: a serial number, lot or location
 
 i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point; an empty one is one piece
 std::string quantity_text(i64 quantity);

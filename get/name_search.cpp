@@ -102,7 +102,8 @@ DMA match_name(const NameSearch& search, const uchar* text)
             const Hits hits = match_in(search, indexes[i], i, key, candidate);
             if (hits.count == 1 && !shortened) {
                 DMA other = hits.last;  // "bakery" is not only the Baker Yard
-                if (may_list && srhc(key, '*') && match_words(search, key, other)) return open_list(search, key, shortened);
+                if (may_list && srhc(key, '*') && match_words(search, key, other))
+                    return open_list(search, key, shortened);
                 gbl->G_rckav |= RES_FOUND;
                 return hits.last;
             }
@@ -263,8 +264,7 @@ DMA pick_name(const NameSearch& search, const uchar* text, bool shortened)
             for (const u16 number : name_indexes) {
                 if (everything || !asks_words(key, shortened)) break;
                 const Record index(ixopen(search.dbcur, rec::name::file, number));
-                if (index && !names.fill(index, false, false, key, two_passes ? pass : Pass::all))
-                    return list.choice();
+                if (index && !names.fill(index, false, false, key, two_passes ? pass : Pass::all)) return list.choice();
             }
         }
         if (!list.empty() || lenstr(key) <= 3 || everything || key[1] == '*' || !widen(key, shortened)) break;

@@ -31,7 +31,7 @@ struct Document : Page {
     std::string title, file;  // the pages so far
     cairo_surface_t* pdf = nullptr;
     FILE* out = nullptr;  // writes it
-    SIZE sheet = {};  // hundredths of a millimetre, as the page is looked at
+    SIZE sheet = {};      // hundredths of a millimetre, as the page is looked at
 };
 
 DEVMODEA usual_settings();

@@ -55,8 +55,9 @@ bool leaves_goods_behind(Journal& m)
     const u16 column = started()->pmt.p_IN;
     for (u16 line = 1; line <= rllin(nullptr, column); ++line) {
         const Record item(rcredf(m.dbcur, rlget(nullptr, column, line), gbl->invfile[m.dbcur]));
-        const bool moves = item && quantity_at(line) &&
-                           (!(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) || rllin(item, rec::inv::part));
+        const bool moves =
+            item && quantity_at(line) &&
+            (!(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) || rllin(item, rec::inv::part));
         if (moves) return !user_agrees("?The reversal moves no goods, only their money - file anyway");
     }
     return false;
@@ -139,7 +140,7 @@ bool map_lines(Journal& m, JournalMap& map)
     for (u16 line = 1; line <= lines; ++line) {
         const GL account = account_at(p.p_AC, line);
         i64 amount = amount_at(line);
-        const bool has_goods = rlget(nullptr, p.p_IN, line);  // they are worth what they cost, whatever was there before
+        const bool has_goods = rlget(nullptr, p.p_IN, line);  // worth what they cost, whatever was there before
         if (to_balance && !has_goods && account.gl && replaced.insert(account.gl).second) {
             i64 balance = 0, other = 0;
             get_gl_bal(0, 0, account.gl, 0, 0, day, &balance, &other);

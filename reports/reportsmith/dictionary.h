@@ -6,9 +6,9 @@
 
 struct Variable {
     std::string file, file_title, name, expansion, title, mask, description, end_test, hot_spot, hot_screen;
-    std::vector<std::string> targets;       // of a link: ways to other files, "JOURNAL OF SI->FULL NAME OF NAME"
-    std::vector<std::string> declarations;  // that the expansion needs
-    u16 type = 0;                           // rec::repvar::t_
+    std::vector<std::string> targets;            // of a link: ways to other files, "JOURNAL OF SI->FULL NAME OF NAME"
+    std::vector<std::string> declarations;       // that the expansion needs
+    u16 type = 0;                                // rec::repvar::t_
     bool is_multi = false, is_quantity = false;  // a quantity is a text: "10" would stand before "8"
 
     bool is_relation() const { return type == rec::repvar::t_relation; }

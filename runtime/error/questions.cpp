@@ -311,7 +311,8 @@ public:
             list_ = nullptr;
             return;
         }
-        for (u32 ms = 0; ms < 500 && is_open() && !list_->app_handle; ++ms) Sleep(1);  // it would come over the question
+        for (u32 ms = 0; ms < 500 && is_open() && !list_->app_handle; ++ms)
+            Sleep(1);  // it would come over the question
         if (gbl->cur_displayPWS == list_) bring(pws);
     }
     ~InFrontOfList()

@@ -49,10 +49,10 @@ private:
     std::string numbers_fault(bool nothing_deleted) const;
     std::string layaway_fault(std::map<DMA, i64>& paid) const;
 
-    std::map<DMA, i64> paid_otherwise_;   // in cash, or before the programs were there
-    std::map<DMA, i64> worth_otherwise_;  // of goods that no document brought, by their account
+    std::map<DMA, i64> paid_otherwise_;          // in cash, or before the programs were there
+    std::map<DMA, i64> worth_otherwise_;         // of goods that no document brought, by their account
     std::map<DMA, i64> certificates_otherwise_;  // what gift certificates held beside what was sold on them
-    Drawn drawn_before_;                  // on orders
+    Drawn drawn_before_;                         // on orders
     std::set<DMA> layaways_;
     std::vector<std::string> first_numbers_;
 };

@@ -14,8 +14,8 @@ public:
     void forget();  // another company takes its place
     std::string value(const std::string& file, const std::string& key, const std::string& slot);
     bool knows_company() const { return audit_.has_value(); }
-    void remember(const std::string& delivered);  // all was right in that file
-    std::string unbalanced() const;               // what does not agree; empty = all does
+    void remember(const std::string& delivered);                          // all was right in that file
+    std::string unbalanced() const;                                       // what does not agree; empty = all does
     std::uint64_t find(const std::string& file, const std::string& key);  // its address; 0 = there is none
 
 private:
