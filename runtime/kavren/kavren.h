@@ -37,7 +37,6 @@ void restart_session();
 void key_pressed(PWS* pws, u16 code, u16 bits);
 void mouse_moved(PWS* pws, u16 code, i16 x, i16 y);
 void modifiers_changed(PWS* pws, u16 bits);
-void menu_chosen(u16 entry);
 void queue_key(PWS* pws, u16 code, u16 bits);
 
 // session.cpp
