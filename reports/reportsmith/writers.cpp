@@ -62,8 +62,8 @@ bool may_run(const Definition& report)
 static bool is_for_everybody(const program::Function& function)
 {
     // A program may have functions of the same name, which delete and file.
-    const auto offers = [&](u16 tile) {
-        const krt_library* library = krt_library_of_tile(tile);
+    const auto offers = [&](const char* name) {
+        const krt_library* library = krt_library_named(name);
         return library && std::any_of(library->exports, library->exports + library->count,
                                       [&](const krt_export& e) { return e.script && e.script == function.call; });
     };
@@ -76,8 +76,8 @@ static bool is_for_everybody(const program::Function& function)
                                                  "IS_VOID",    "DOCUMENT_NAME", "DOCUMENT_NUMBER", "DOCUMENT_CENTS"};
     if (function.name == "BALANCE_ON") return may_report_on("GL");
     if (function.name == "LIST_PRICE") return may_report_on("INVENTORY");
-    if (function.name == "SRHS_MMD") return false;        // looks into any record
-    constexpr u16 libraries[] = {149, 161, 131, 78, 73};  // string, using, reportrunner, pagepress, reportsmith
+    if (function.name == "SRHS_MMD") return false;  // looks into any record
+    constexpr const char* libraries[] = {"string", "using", "reportrunner", "pagepress", "reportsmith"};
     return std::any_of(std::begin(libraries), std::end(libraries), offers) ||
            std::find(std::begin(of_others), std::end(of_others), function.name) != std::end(of_others) ||
            std::find(std::begin(of_documents), std::end(of_documents), function.name) != std::end(of_documents);
