@@ -48,7 +48,7 @@ struct run_static {
     char out_path[260];
     uchar to_file, last_page;
     char dev_face[40];
-    char fit_mode;  // 'X', 'Y', 'N' or 0
+    char fit_mode;  // how pages go into a file: 0 or 'N' as on paper
     char dest_keys[8];
     char port_name[80], dest_label[100];
     uchar col_kind[101];

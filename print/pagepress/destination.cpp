@@ -32,25 +32,6 @@ string with_extension(string name, const char* extension, bool always)
 namespace
 {
 
-string free_name(const string& folder, const char* stem, const char* extension, const char* other = nullptr);
-void set_path(run_static& r, string name);
-bool is_there(const string& name) { return GetFileAttributesA(name.c_str()) != u32(-1); }
-
-}  // namespace
-
-void claim_number(run_static& r)
-{
-    const string path = r.out_path;
-    const size_t name = path.rfind("\\varno_"), number = path.rfind('_') + 1, point = path.rfind('.');
-    if (name == path.npos || point == path.npos || point < number) return;
-    for (int tries = 0; tries < 100 && !pf_new_file(r.out_path) && is_there(r.out_path); ++tries)
-        set_path(r,
-                 free_name(path.substr(0, name), path.substr(name, number - name).c_str(), path.substr(point).c_str()));
-}
-
-namespace
-{
-
 // The company's own defaults for reports, in its record 10.
 enum { company_defaults = 10, company_values = 2, company_font = 50, company_font_size = 51, company_file = 55 };
 
@@ -89,6 +70,8 @@ struct Request {
 
 // ---- names of files
 
+bool is_there(const string& name) { return GetFileAttributesA(name.c_str()) != u32(-1); }
+
 string documents_folder()
 {
     constexpr i32 personal = 5;
@@ -113,7 +96,7 @@ string pdf_folder()
 }
 
 // The first number that no file has yet; nor has another report that is about to write its own.
-string free_name(const string& folder, const char* stem, const char* extension, const char* other)
+string free_name(const string& folder, const char* stem, const char* extension, const char* other = nullptr)
 {
     static i32 lock;
     static string given[16];
@@ -146,6 +129,21 @@ string text_file_name(const run_static& r, const string& asked)
     if (name.empty()) name = "REPORT.TXT";
     return full_path(name);
 }
+
+}  // namespace
+
+void claim_number(run_static& r)
+{
+    const string path = r.out_path;
+    const size_t name = path.rfind("\\varno_"), number = path.rfind('_') + 1, point = path.rfind('.');
+    if (name == path.npos || point == path.npos || point < number) return;
+    for (int tries = 0; tries < 100 && !pf_new_file(r.out_path) && is_there(r.out_path); ++tries)
+        set_path(r,
+                 free_name(path.substr(0, name), path.substr(name, number - name).c_str(), path.substr(point).c_str()));
+}
+
+namespace
+{
 
 // ---- the screens that ask for a file; their functions leave the answers here
 
@@ -227,7 +225,7 @@ bool to_table(Report& p, bool spreadsheet)
     r.col_mode = !r.to_csv;
     r.to_excel = spreadsheet;
     r.to_word = !spreadsheet;
-    r.fit_mode = spreadsheet ? 'X' : 'N';
+    r.fit_mode = spreadsheet ? heading_once : 'N';
     p.env.sheet_out = spreadsheet;
     return true;
 }

@@ -30,8 +30,11 @@ constexpr u32 lines_below = 50;                                  // room under i
 constexpr u32 window_lines = 250;                                // what the read buffer holds
 constexpr uchar cell_begin = 254, cell_end = 253;                // around each value on its way to a CSV file
 constexpr char typed_open = 30, typed_close = 31;                // braces that people typed, until the line is written
-constexpr char sheets_joined = 's';                              // fit_mode of such a report on one long page
 constexpr ushort abandoned_by_fault = 1, abandoned_by_user = 3;  // ptr_abort
+
+// fit_mode of a report that is one long page, in a spreadsheet or a file
+constexpr char heading_once = 'X', heading_printed = 'x', lines_alone = 'Y';
+constexpr char sheets_joined = 's';  // with PG_SHEETS: one behind the other
 
 // One report run: what nearly every function here needs.
 struct Report {

@@ -17,8 +17,6 @@ enum : u32 {  // rpt_mode
 
 enum : ushort { page_header = 0, page_footer = 1, ends_the_report = 2 };  // sections; in_footer holds the last two
 
-// fit_mode of a report that is one long page, in a spreadsheet or a file
-constexpr char heading_once = 'X', heading_printed = 'x', lines_alone = 'Y';
 bool has_no_more_headings(const run_static& r) { return r.fit_mode == heading_printed || r.fit_mode == lines_alone; }
 
 // One value on its way to the page. The sections that may run before it is placed use the same data area.

@@ -434,7 +434,7 @@ private:
         if (!pdf.empty()) message(MSGF_TIMED, ("The report is in\n" + pdf).c_str());  // its name was not asked for
     }
 
-    std::vector<u32> print_selection()
+    std::vector<u32> print_selection()  // answers what it has printed
     {
         uchar answer[41] = "(ALL)";
         pws->query_coord_x = 0, pws->query_coord_y = 17;
@@ -443,9 +443,11 @@ private:
               "combination.\nPress {[Esc]} to quit without printing.\nPage(s) to Print: ~                    ",
               0, 22, answer, 40, "");
         if (!*answer || pws->l_keyhit == KEY_ESC) return {};
-        std::vector<u32> pages = pages_of(reinterpret_cast<char*>(answer));
-        if (pages.empty()) message(MSGF_NOTE, "The report has no such page. Nothing was printed.");
-        if (pages.empty()) return pages;
+        const std::vector<u32> pages = pages_of(reinterpret_cast<char*>(answer));
+        if (pages.empty()) {
+            message(MSGF_NOTE, "The report has no such page. Nothing was printed.");
+            return {};
+        }
         static const auto holds = reinterpret_cast<u16 (*)(u32)>(krt_find("run", "krt_page_holds"));
         if (r.to_printer && holds && !std::all_of(pages.begin(), pages.end(), holds)) {
             message(MSGF_NOTE,
