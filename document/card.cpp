@@ -352,10 +352,16 @@ void Card::begin_next()
     if (only) open(*this, only->MMD_RCD->RCD_mlDMA);
 }
 
+// The second field of most records tells what they are. That of schedules holds days.
+static bool is_described_by_day(const kept_static& block)
+{
+    const u16 described = prompt_with(block, 'F', 2);
+    return described && action(described) & PA_DATE;
+}
+
 std::string Card::described_by() const
 {
-    const bool is_schedule = kind.file == &GBL::budgetfile;  // days, and no description
-    const u16 described = kind.singleton || is_schedule ? u16(0) : prompt_with(block, 'F', 2);
+    const u16 described = kind.singleton || is_described_by_day(block) ? u16(0) : prompt_with(block, 'F', 2);
     return described ? std::string(ctext(text_of(described)).line()) : "";
 }
 
@@ -510,7 +516,7 @@ PickList Card::make_list() const { return PickList(pws, {{"Number", COL_TEXT, 14
 void Card::list_row(PickList& list, DMA address, const Filed& filed)
 {
     const ctext described = fdget(filed.document, 2, 1);
-    const std::string first_day = kind.file == &GBL::budgetfile ? short_date(dttos(described)) : "";
+    const std::string first_day = is_described_by_day(block) ? short_date(dttos(described)) : "";
     list.add(address, {fdget(filed.document, 1, 1), first_day.empty() ? described : ctext(first_day.c_str())});
 }
 

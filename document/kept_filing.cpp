@@ -401,13 +401,18 @@ void copy_shown(Kept& m)
     m.keep_copy();
 }
 
+// What a newcomer does about it, where the refusal itself doesn't say.
+static constexpr std::pair<std::string_view, const char*> ways_out[] = {
+    {"Inventory error", ": * lists the items. Without one, leave it empty."},
+    {"Account error", ": * lists the accounts."}};
+
 bool refuse(Kept& m, u16 prompt_number, const char* text, u16 line)
 {
     page(ck_whichpage(prompt_number));
     go_to(m.pws, prompt_number, line);
     std::string told = text;
-    if (told == "Inventory error") told += ": * lists the items. Without one, leave it empty.";
-    if (told == "Account error") told += ": * lists the accounts.";
+    for (const auto& [refusal, way_out] : ways_out)
+        if (refusal == text) told += way_out;
     message(MSGF_TIMED, told.c_str());
     return true;
 }
