@@ -13,13 +13,13 @@ struct kind {
     const char* name;
     int type;
     const char* mask;
-    bool multi;
+    bool multi, is_quantity = false;
 };
 constexpr char whole[] = "###,###,###", two[] = "###,###,###^##", four[] = "#,###,###^####";
 constexpr kind kinds[] = {
     {"text", rv::t_string, "", false},
     {"lines", rv::t_string, "", true},
-    {"quantity_lines", rv::t_string, "", true},
+    {"quantity_lines", rv::t_string, "", true, true},
     {"cents", rv::t_doubleint, two, false},
     {"cents_lines", rv::t_doubleint, two, true},
     {"price", rv::t_doubleint, four, false},
@@ -241,7 +241,7 @@ static void write(u16 dbcur, const file_text& file, const entry& v)
     fdput(record, rv::slot, 1, v.slot.c_str());
     if (!v.is_relation && *v.how->mask) fdput(record, rv::mask, 1, v.how->mask);
     if (v.is_relation ? !v.is_single : v.how->multi) fdput(record, rv::multi, 1, "Y");
-    if (!v.is_relation && v.how == kind_named("quantity_lines")) fdput(record, rv::quantity, 1, "Y");
+    if (!v.is_relation && v.how->is_quantity) fdput(record, rv::quantity, 1, "Y");
     for (size_t i = 0; i < v.paths.size(); ++i) fdput(record, rv::targets, u16(i + 1), v.paths[i].c_str());
     fixput<u16>(record, rv::type, u16(v.is_relation ? rv::t_relation : v.how->type));
     if (!v.expansion.empty()) fdput(record, rv::expansion, 1, v.expansion.c_str());
