@@ -262,23 +262,27 @@ __int128 posted_for(const Move& m, i64 cost, i64 change)
     return m.shared ? worth : one_cent * (m.posted ? *m.posted : divided(worth, i64(one_cent)));
 }
 
-i64 with_markup(MMD* item, i64 cost)
+// "*50" adds half of the cost, "/50" twice the cost, "50" half a dollar.
+std::pair<char, i64> markup_of(MMD* item)
 {
     const std::string rule(ctext(fdget(item, rec::inv::markup, 1)).line());
-    if (rule.empty()) return cost;
-    const i64 number = s8btd(rule.c_str() + (rule[0] == '*' || rule[0] == '/' ? 1 : 0));
-    if (rule[0] == '*') return cost + product_by(cost, number, 100);
-    if (rule[0] == '/') return cost + product_by(cost, 100, number);
+    const bool is_share = rule.starts_with('*') || rule.starts_with('/');
+    return {is_share ? rule[0] : '+', s8btd(rule.c_str() + is_share)};
+}
+
+i64 with_markup(MMD* item, i64 cost)
+{
+    const auto [kind, number] = markup_of(item);
+    if (kind == '*') return cost + product_by(cost, number, 100);
+    if (kind == '/') return cost + product_by(cost, 100, number);
     return cost + number * 100;
 }
 
 i64 without_markup(MMD* item, i64 cost)
 {
-    const std::string rule(ctext(fdget(item, rec::inv::markup, 1)).line());
-    if (rule.empty()) return cost;
-    const i64 number = s8btd(rule.c_str() + (rule[0] == '*' || rule[0] == '/' ? 1 : 0));
-    if (rule[0] == '*') return number > -100 ? product_by(cost, 100, 100 + number) : cost;
-    if (rule[0] == '/') return number > 0 ? product_by(cost, number, 100 + number) : cost;
+    const auto [kind, number] = markup_of(item);
+    if (kind == '*') return number > -100 ? product_by(cost, 100, 100 + number) : cost;
+    if (kind == '/') return number > 0 ? product_by(cost, number, 100 + number) : cost;
     return cost - number * 100;
 }
 
