@@ -1,4 +1,5 @@
-// Texts that people and files hold, on their way to being compared. Letters with accents are capitals by ucl() only.
+// Texts that people and files hold, on their way to being compared or printed. Letters with accents are capitals by
+// ucl() only.
 #pragma once
 #include <string>
 #include <string_view>
@@ -15,4 +16,14 @@ inline std::string capitals(std::string_view text)  // a to z
     for (char& c : result)
         if (c >= 'a' && c <= 'z') c = char(c - 'a' + 'A');
     return result;
+}
+
+inline std::string with_braces(std::string_view text)  // which are signs on paper, too, and begin no code
+{
+    std::string escaped;
+    for (const char c : text) {
+        if (c == '{' || c == '}') escaped += '\\';
+        escaped += c;
+    }
+    return escaped;
 }

@@ -45,13 +45,35 @@ struct Column {
     bool has_own_dates = false;
 };
 
-// "BALANCE", "MONTH", "YTD" and the name of a month, with a year or a number of years behind them, or a date "TO" another
-// one.
+constexpr const char* months[] = {"",     "January", "February",  "March",   "April",    "May",     "June",
+                                  "July", "August",  "September", "October", "November", "December"};
+
+std::string year_of(u16 day) { return std::string(ctext(sinstr(stodt2000(day), 5, 8)).line()); }
+
+// Many columns leave no room for a whole month and its year.
+std::string short_month(int month, const std::string& year)
+{
+    return std::string(months[month]).substr(0, 3) + (year.empty() ? "" : " " + year);
+}
+
+// "JAN", up to the last day that counts. What a budget plans is known of later days, too.
+std::optional<Column> column_of_month(const std::string& word, u16 in_year, bool is_other_year, u16 end, bool is_budget)
+{
+    int month = 12;
+    while (month && !capitals(months[month]).starts_with(word)) --month;
+    if (!month || word.size() < 3) return {};
+    char first[12];
+    std::snprintf(first, sizeof first, "%02d01%s", month, year_of(in_year).c_str());
+    const u16 from = dttos(first), last = datefunc(month_end, from);
+    const std::string head = short_month(month, is_other_year ? year_of(in_year) : "");
+    if (is_budget) return Column{from, last, head, true};
+    return Column{std::min(from, u16(end + 1)), std::min(last, end), head, true};
+}
+
+// "BALANCE", "MONTH", "YTD" or the name of a month, with a year or a number of years behind it, or a date "TO" another.
 // Anything else is nothing that could be shown.
 std::optional<Column> column_of_text(const std::string& definition, u16 end, bool is_budget)
 {
-    static constexpr const char* months[] = {"",     "January", "February",  "March",   "April",    "May",     "June",
-                                             "July", "August",  "September", "October", "November", "December"};
     if (const size_t at = definition.find(" TO "); at != definition.npos) {
         const u16 from = dttos(trimmed(definition.substr(0, at)).c_str()),
                   to = dttos(trimmed(definition.substr(at + 4)).c_str());
@@ -62,44 +84,22 @@ std::optional<Column> column_of_text(const std::string& definition, u16 end, boo
     const std::string word = definition.substr(0, behind);
     constexpr int first_year = 1900;  // "JAN 2025" is that year's, "JAN -1" last year's
     const int number = std::abs(std::atoi(definition.c_str() + behind));
-    const int years = number < first_year ? number : sbtos(sinstr(stodt2000(end), 5, 8)) - number;
+    const int years = number < first_year ? number : sbtos(year_of(end).c_str()) - number;
     const u16 to = years ? years_before(end, years) : end;
-    const ctext date = stodt2000(to);  // MMDDYYYY
-    const std::string year(ctext(sinstr(date, 5, 8)).line());
     if (word == "MONTH") {
-        const std::string month = months[sbtos(sinstr(date, 1, 2))];
-        // Many columns leave no room for a whole month and its year.
-        return Column{datefunc(month_start, to), to, years ? month.substr(0, 3) + " " + year : month};
-    }
-    for (int month = 1; month <= 12 && word.size() >= 3; ++month) {
-        if (!capitals(months[month]).starts_with(word)) continue;
-        char first[12];
-        std::snprintf(first, sizeof first, "%02d01%s", month, year.c_str());
-        const u16 from = dttos(first), last = datefunc(month_end, from);
-        const std::string head = std::string(months[month]).substr(0, 3) + (years ? " " + year : "");
-        if (is_budget) return Column{from, last, head, true};  // what is to come is planned already
-        return Column{std::min(from, u16(end + 1)), std::min(last, end), head, true};
+        const int month = sbtos(sinstr(stodt2000(to), 1, 2));
+        return Column{datefunc(month_start, to), to, years ? short_month(month, year_of(to)) : months[month]};
     }
     if (word == "YTD")
-        return Column{datefunc(year_start, to), to, years == 0 ? "Year" : years == 1 ? "Last year" : year};
+        return Column{datefunc(year_start, to), to, years == 0 ? "Year" : years == 1 ? "Last year" : year_of(to)};
     if (word == "BALANCE") return Column{0, to, shown_day(to)};
-    return {};
+    return column_of_month(word, to, years != 0, end, is_budget);
 }
 
 std::string code(const std::string& elements) { return "{{" + elements + "}}"; }
 std::string at_right(int columns_behind)
 {
     return "r" + std::to_string(printed.right_edge - columns_behind * printed.width);
-}
-
-std::string on_paper(const std::string& text)  // braces that people typed are signs
-{
-    std::string escaped;
-    for (const char c : text) {
-        if (c == '{' || c == '}') escaped += '\\';
-        escaped += c;
-    }
-    return escaped;
 }
 
 std::string money(double units)
@@ -133,7 +133,7 @@ public:
         const int left = std::max(level - 1, 0) * indent, room = printed.right_edge - columns_ * printed.width - left;
         const std::string letters = printed.width < 8 ? "v.2,s=8," : "";  // else millions would run into each other
         std::string line = code("x" + std::to_string(left) + ",l" + std::to_string(room)) +
-                           code(letters + (is_bold ? "a=0" : "a=")) + on_paper(text);
+                           code(letters + (is_bold ? "a=0" : "a=")) + with_braces(text);
         for (int column = 0; amounts && column < columns_; ++column)
             if (const std::string amount = money(amounts[column]); !amount.empty())
                 line += code(at_right(columns_ - 1 - column)) + amount;
@@ -215,7 +215,38 @@ std::string limits(ctext centres, ctext others)
     if (len(centres)) told += ", profit centers " + std::string(centres.line());
     if (len(others)) told += ", with " + std::string(others.line());
     if (leaves_out_marked()) told += ", without closing";
-    return on_paper(told);
+    return with_braces(told);
+}
+
+// What each column shows, and from when to when the statement is. False: one says nothing known, and the user was told.
+bool set_periods(finance_struct& fs, MMD* form, u16 day)
+{
+    nulls(fs.column_flags, sizeof fs.column_flags);
+    u16 from = UINT16_MAX, to = 0;
+    bool has_dates = false;
+    for (u16 c = 0; c < most_columns && len(fdget(form, ff::column_def, u16(c + 1))); ++c) {
+        // A budget of a month is that month's alone; one up to a day goes on from what was posted.
+        const bool is_budget = btflag(text_in(form, ff::column_flags, u16(c + 1)).c_str()) & COLUMN_SCHEDULED;
+        const std::string definition = text_in(form, ff::column_def, u16(c + 1));
+        const std::optional<Column> known = column_of_text(definition, day, is_budget);
+        // What stands above other columns, or follows from them, may be called anything.
+        if (!known && !is_worked_out(form, u16(c + 1))) {
+            message(MSGF_WARNING, ("A column can't be " + definition + ". F1 on Column tells what it can be.").c_str());
+            return false;
+        }
+        const Column column = known.value_or(Column{0, day, shown_day(day)});
+        fs.column_from[c] = column.from;
+        fs.column_to[c] = column.to;
+        fs.column_flags[c] = is_budget && column.from ? 0u : COLUMN_OF_PERIOD;
+        const bool goes_on = has_dates && column.from;  // a year by its months
+        if (!c) has_dates = column.has_own_dates;
+        if (!c || (goes_on && column.from < from)) from = column.from;
+        if (!c || (goes_on && column.to > to)) to = column.to;
+        if (!len(fdget(form, ff::column_head, u16(c + 1))))
+            fdputf(form, ff::column_head, u16(c + 1), column.head.c_str());
+    }
+    printed.period = from ? shown_day(from) + " to " + shown_day(to) : shown_day(to);
+    return true;
 }
 
 // The companies of a combined statement, while it is made.
@@ -279,31 +310,8 @@ i16 statement(DMA address, u16 day, ctext centres, ctext others)
     if (!companies.all_open()) return 0;
     if (len(centres)) fdputf(form, ff::form_pcs, 1, centres);
     complete_flags(form);
-    nulls(fs.column_flags, sizeof fs.column_flags);
-    u16 from = UINT16_MAX, to = 0;
-    bool has_dates = false;
-    for (u16 c = 0; c < most_columns && len(fdget(form, ff::column_def, u16(c + 1))); ++c) {
-        // A budget of a month is that month's alone; one up to a day goes on from what was posted.
-        const bool is_budget = btflag(text_in(form, ff::column_flags, u16(c + 1)).c_str()) & COLUMN_SCHEDULED;
-        const std::string definition = text_in(form, ff::column_def, u16(c + 1));
-        const std::optional<Column> known = column_of_text(definition, day, is_budget);
-        // What stands above other columns, or follows from them, may be called anything.
-        if (!known && !is_worked_out(form, u16(c + 1))) {
-            message(MSGF_WARNING, ("A column can't be " + definition + ". F1 on Column tells what it can be.").c_str());
-            return 0;
-        }
-        const Column column = known.value_or(Column{0, day, shown_day(day)});
-        fs.column_from[c] = column.from;
-        fs.column_to[c] = column.to;
-        fs.column_flags[c] = is_budget && column.from ? 0u : COLUMN_OF_PERIOD;
-        const bool goes_on = has_dates && column.from;  // a year by its months
-        if (!c) has_dates = column.has_own_dates;
-        if (!c || (goes_on && column.from < from)) from = column.from;
-        if (!c || (goes_on && column.to > to)) to = column.to;
-        if (!len(fdget(form, ff::column_head, u16(c + 1))))
-            fdputf(form, ff::column_head, u16(c + 1), column.head.c_str());
-    }
-    printed.period = (from ? shown_day(from) + " to " + shown_day(to) : shown_day(to)) + limits(centres, others);
+    if (!set_periods(fs, form, day)) return 0;
+    printed.period += limits(centres, others);
     fin_1(database, form);
     if (fs.amount_columns > most_upright) {  // the names of the accounts keep their room
         constexpr int names = 24;
@@ -313,8 +321,8 @@ i16 statement(DMA address, u16 day, ctext centres, ctext others)
     if (fs.last_row > 0) {
         for (u16 c = 0; c < fs.column_count; ++c)
             if (const u16 column = fs.column_map[c])
-                printed.heads +=
-                    code(at_right(fs.amount_columns - column)) + on_paper(text_in(form, ff::column_head, u16(c + 1)));
+                printed.heads += code(at_right(fs.amount_columns - column)) +
+                                 with_braces(text_in(form, ff::column_head, u16(c + 1)));
         print_rows(fs, database);
     }
     fs.last_row = -1;

@@ -1,6 +1,7 @@
 // The firm's letterhead, the other side's address, and what the user asked for.
 #include "paper.h"
 #include "../../document/links.h"
+#include "plain_text.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/cd.h"
@@ -70,13 +71,7 @@ const char* on_paper(const std::string& text)
 {
     static thread_local std::string kept[8];
     static thread_local u32 next = 0;
-    std::string& escaped = kept[next++ % std::size(kept)];
-    escaped.clear();
-    for (const char c : text) {
-        if (c == '{' || c == '}') escaped += '\\';
-        escaped += c;
-    }
-    return escaped.c_str();
+    return (kept[next++ % std::size(kept)] = with_braces(text)).c_str();
 }
 
 const char* line_on_paper(const std::vector<std::string>& lines, i16 line)
