@@ -1,5 +1,6 @@
 // Writes a report as a program of the report language.
 #pragma once
+#include <span>
 #include "layout.h"
 #include "program.h"
 #include "references.h"
@@ -28,7 +29,8 @@ enum : u32 {  // letters of a subtotal's controls: "1" has the first bit above t
     clears_totals = 0x100
 };
 
-struct Break;
+struct Break;  // of a subtotal: its conditions
+
 class Generator
 {
 public:
@@ -79,6 +81,8 @@ private:
     void open_databases();
     std::string comparison(const std::string& value, const std::string& how, const std::string& target) const;
     void add_conditions(Break& breaking, const Lines& subtotal, std::string joiner) const;
+    std::vector<size_t> order_of_tests(bool headings) const;
+    void end_with_larger(Break& breaking, std::span<const size_t> group_and_later) const;
     void subtotal_tests(const char* label, bool headings);
     bool is_line_column(size_t line) const;
     std::string header_value(const std::string& translation, bool is_grouped);

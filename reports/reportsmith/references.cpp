@@ -536,17 +536,23 @@ size_t Resolver::Wanted::question() const
     return steps.empty() || steps.back().file != launch_screen ? 0 : size_t(std::max(number_in(steps.back().name), 1));
 }
 
+// A reference taken apart without a word, should it be none.
+Resolver::Wanted Resolver::known(const std::string& text, std::pair<size_t, size_t> place)
+{
+    const std::vector<Complaint> before = complaints;
+    Wanted wanted;
+    if (!take_apart(trimmed(text.substr(place.first + 1, place.second - place.first - 1)), wanted)) wanted = {};
+    complaints = before;
+    return wanted;
+}
+
 // What one reference names, and nothing else.
 Resolver::Wanted Resolver::alone(const std::string& data)
 {
     const std::string text = marked(data);
     const auto found = references_in(text);
-    Wanted wanted;
-    const std::vector<Complaint> before = complaints;
     const bool is_alone = found.size() == 1 && found[0].first == 0 && found[0].second + 1 == text.size();
-    const bool is_known = is_alone && take_apart(trimmed(text.substr(1, text.size() - 2)), wanted);
-    complaints = before;
-    return is_known ? wanted : Wanted{};
+    return is_alone ? known(text, found[0]) : Wanted{};
 }
 
 std::vector<size_t> Resolver::questions_for_days()
@@ -632,7 +638,6 @@ std::string Resolver::resolve_line(u16 prompt, size_t line)
     return translated(report_.at(prompt, line), is_compared ? Use::compared : Use::printed);
 }
 
-// An empty mask and an empty title take what the dictionary knows of the value.
 std::string usual_mask(bool is_text) { return is_text ? "`" + std::string(20, ' ') + "`" : "#,###,###.##"; }
 
 // A total looks like what it adds up.
@@ -660,16 +665,6 @@ static std::string signs_between(std::string text)  // what stands beside its re
     const auto found = references_in(text);
     for (size_t n = found.size(); n--;) text.erase(found[n].first, found[n].second - found[n].first + 1);
     return trimmed(text);
-}
-
-// A reference taken apart without a word, should it be none.
-Resolver::Wanted Resolver::known(const std::string& text, std::pair<size_t, size_t> place)
-{
-    const std::vector<Complaint> before = complaints;
-    Wanted wanted;
-    if (!take_apart(trimmed(text.substr(place.first + 1, place.second - place.first - 1)), wanted)) wanted = {};
-    complaints = before;
-    return wanted;
 }
 
 // Whether one number is divided by another, which leaves neither of their points.
@@ -708,6 +703,27 @@ static bool is_given_to_data(const std::string& text, size_t at)
            !holds(between, "ELSE ");
 }
 
+// How a value is printed that is worked out, or has no mask in the dictionary.
+std::string Resolver::suggested_mask(const std::string& text, const Places& found, const Wanted& wanted)
+{
+    if (is_statement(text) && text.find('"') != text.npos) return usual_mask(true);  // DATA = "LARGE"
+    if (is_share(text)) return usual_mask(false);
+    const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
+    if (is_text && signs_between(text).find_first_of("*/") == text.npos) return usual_mask(true);
+    if (is_text) {  // a quantity times a price is a number like the price
+        for (size_t n = 1; n < found.size(); ++n)
+            if (const Variable* other = known(text, found[n]).value; other && holds(other->mask, "#"))
+                return other->mask;
+        return usual_mask(false);
+    }
+    if (wanted.value && !wanted.value->mask.empty()) return wanted.value->mask;
+    const bool is_day =
+        holds(text, "DATE") || (wanted.steps.back().file == system_values &&
+                                (is_all_of(text, found[0].first, found[0].second) || is_later_day(text)));
+    return is_day ? "' /  /   '" : usual_mask(false);
+}
+
+// An empty mask and an empty title take what the dictionary knows of the value.
 void Resolver::suggest(u16 prompt, size_t line)
 {
     const u16 mask = prompt == rgp_header_data     ? u16(rgp_header_mask)
@@ -729,22 +745,7 @@ void Resolver::suggest(u16 prompt, size_t line)
     if (wanted.steps.empty()) return;
     const std::string title = wanted.value ? wanted.value->title : "";
     if (is_all_of(text, found[0].first, found[0].second)) name_record(wanted);
-    const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
-    std::string file_mask = is_text ? usual_mask(true) : wanted.value ? wanted.value->mask : "";
-    if (is_text &&
-        signs_between(text).find_first_of("*/") != text.npos) {  // a quantity times a price is a number like the price
-        file_mask = usual_mask(false);
-        for (size_t n = found.size(); --n;)
-            if (const Variable* other = known(text, found[n]).value; other && holds(other->mask, "#"))
-                file_mask = other->mask;
-    }
-    if (is_share(text)) file_mask = usual_mask(false);
-    if (is_statement(text) && text.find('"') != text.npos) file_mask = usual_mask(true);  // DATA = "LARGE"
-    const bool is_day =
-        holds(text, "DATE") || (wanted.steps.back().file == system_values &&
-                                (is_all_of(text, found[0].first, found[0].second) || is_later_day(text)));
-    if (report_.at(mask, line).empty())
-        report_.put(mask, line, !file_mask.empty() ? file_mask : is_day ? "' /  /   '" : usual_mask(false));
+    if (report_.at(mask, line).empty()) report_.put(mask, line, suggested_mask(text, found, wanted));
     if (prompt == rgp_body_data && report_.at(rgp_body_title, line).empty() && wanted.value)
         report_.put(rgp_body_title, line, title);
 }

@@ -56,6 +56,8 @@ private:
     std::string hot_spot(const Wanted& wanted, const std::string& way);
     bool take_apart(const std::string& text, Wanted& wanted);
     Wanted alone(const std::string& data);
+    using Places = std::vector<std::pair<size_t, size_t>>;
+    std::string suggested_mask(const std::string& text, const Places& found, const Wanted& wanted);
     void name_record(Wanted& wanted) const;
     bool is_share(const std::string& text);
     bool is_later_day(const std::string& text);

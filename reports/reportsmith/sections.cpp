@@ -413,40 +413,50 @@ static bool takes_from(const Lines& taker, const Lines& giver)
     return false;
 }
 
-// A group ends with the larger one that it belongs to, and before it: else its sum would be missing there, and be in the
-// next one.
-void Generator::subtotal_tests(const char* label, bool headings)
+// Those that are tested here, each behind all that it takes from.
+std::vector<size_t> Generator::order_of_tests(bool headings) const
 {
-    std::vector<size_t> order;
     const std::vector<Lines>& all = report_.subtotals;
-    const auto is_tested = [&](size_t n) {
-        return !has_role(n, role_footer) && !has_role(n, role_finish) && has_role(n, role_heading) == headings;
-    };
+    std::vector<size_t> order;
     std::vector<bool> is_seen(all.size() + 1);
     const std::function<void(size_t)> put = [&](size_t n) {
-        if (!is_tested(n) || is_seen[n]) return;
+        const bool is_tested = !has_role(n, role_footer | role_finish) && has_role(n, role_heading) == headings;
+        if (!is_tested || is_seen[n]) return;
         is_seen[n] = true;
         for (size_t giver = 1; !headings && giver <= all.size(); ++giver)
             if (takes_from(all[n - 1], all[giver - 1])) put(giver);
         order.push_back(n);
     };
     for (size_t n = 1; n <= all.size(); ++n) put(n);
+    return order;
+}
 
+// A group ends with the larger one that it belongs to, and before it: else its sum would be missing there, and be in the
+// next one.
+void Generator::end_with_larger(Break& breaking, std::span<const size_t> group_and_later) const
+{
+    const std::vector<Lines>& all = report_.subtotals;
+    std::vector<size_t> givers = {group_and_later[0]};
+    for (const size_t later : group_and_later.subspan(1)) {
+        const Lines& taker = all[later - 1];
+        if (std::none_of(givers.begin(), givers.end(), [&](size_t n) { return takes_from(taker, all[n - 1]); }))
+            continue;
+        givers.push_back(later);
+        Break larger;
+        add_conditions(larger, taker, "");
+        // AND and OR have no brackets: what mixes them already stays as it was written.
+        if (!larger.has_and && !(breaking.has_and && breaking.has_or)) add_conditions(breaking, taker, "OR");
+    }
+}
+
+void Generator::subtotal_tests(const char* label, bool headings)
+{
+    const std::vector<size_t> order = order_of_tests(headings);
     for (size_t at = 0; at < order.size(); ++at) {
         Break breaking;
-        add_conditions(breaking, all[order[at] - 1], "");
+        add_conditions(breaking, report_.subtotals[order[at] - 1], "");
         if (breaking.condition.empty()) continue;
-        std::vector<size_t> givers = {order[at]};
-        for (size_t later = at + 1; !headings && later < order.size(); ++later) {
-            const Lines& taker = all[order[later] - 1];
-            if (std::none_of(givers.begin(), givers.end(), [&](size_t n) { return takes_from(taker, all[n - 1]); }))
-                continue;
-            givers.push_back(order[later]);
-            Break larger;
-            add_conditions(larger, taker, "");
-            // AND and OR have no brackets: what mixes them already stays as it was written.
-            if (!larger.has_and && !(breaking.has_and && breaking.has_or)) add_conditions(breaking, taker, "OR");
-        }
+        if (!headings) end_with_larger(breaking, std::span(order).subspan(at));
         lines(condition_lines(breaking.condition + " &"));
         lines({breaking.others + " &", label + std::to_string(order[at])});
     }
