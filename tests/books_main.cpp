@@ -1,6 +1,7 @@
-// The books agree, whatever happens: "books steps COUNT SEED [aloud|each]", "books layaways COUNT SEED [aloud|each]",
-// "books flowers COUNT SEED [aloud|each]", "books corners", "books beginning", "books kill TIMES SEED", "books clerks HOW_MANY". The real programs run without
-// windows on a company of their own; the exit code tells whether all held.
+// The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code tells
+// whether all held.
+//   books steps|layaways|flowers COUNT SEED [aloud|each]
+//   books corners, books beginning, books kill TIMES SEED, books clerks HOW_MANY
 #include <csignal>
 #include <filesystem>
 #include <iostream>
