@@ -304,6 +304,47 @@ void quit()
 }
 
 // The key that filed the report says what follows: it is kept, everybody can run it, it runs now.
+// False: it has no place, or takes that of something else which the user wants to keep.
+static bool may_take_its_place(const Definition& report)
+{
+    PWS* pws = krt_pws();
+    const Filed before = filed_as(report.at(rgp_file_name));
+    const bool has_place = !before.name.empty() && !folder_on_form().empty();
+    const bool is_his = has_place && before.is_his;
+    if (is_his && (!before.is_form || noyes(0, (before.told() + "Print this report in its place").c_str()))) return true;
+    pws->G_control |= GC_STAY;
+    if (is_his) return false;
+    tell(has_place ? before.told() + "Give the report another name." : "You must specify the File Name and Directory.");
+    page(1);
+    pws->G_prompt = rgp_file_name;
+    pws->G_fldlin = 1;
+    return false;
+}
+
+// Who may not see a file runs no new list of it either, unless its writer says otherwise.
+static Written written_with_its_right(Definition& report)
+{
+    const u16 db = get_thread_dbcur();
+    const Written made = written_report(db, report);
+    const std::string right = report.at(rgp_which_module);
+    const bool is_open = right.empty() ? designer().began_here : right == designer().right;
+    if (!is_open || made.right.empty() || made.right == right) return made;
+    report.put(rgp_which_module, 1, made.right);
+    designer().right = made.right;
+    show_lines(rgp_which_module, made.right);
+    return written_report(db, report);
+}
+
+static void tell_complaints(const std::vector<Complaint>& complaints)
+{
+    constexpr size_t most_told = 5;
+    std::string all;
+    for (size_t i = 0; i < complaints.size() && i < most_told; ++i)
+        all += (i ? "\xFE" : "") + complaint_text(complaints[i]);
+    tell(all);
+    go_to_complaint(complaints[0]);
+}
+
 void file()
 {
     PWS* pws = krt_pws();
@@ -311,42 +352,13 @@ void file()
     store_shown_subtotal();
     place_questions_on_form();
     Definition report = report_on_form();
-    const Filed before = filed_as(report.at(rgp_file_name));
-    const bool has_place = !before.name.empty() && !folder_on_form().empty();
-    if (!has_place || !before.is_his) {
-        tell(has_place ? before.told() + "Give the report another name."
-                       : "You must specify the File Name and Directory.");
-        page(1);
-        pws->G_prompt = rgp_file_name;
-        pws->G_fldlin = 1;
-        pws->G_control |= GC_STAY;
-        return;
-    }
-    if (before.is_form && !noyes(0, (before.told() + "Print this report in its place").c_str())) {
-        pws->G_control |= GC_STAY;
-        return;
-    }
+    if (!may_take_its_place(report)) return;
     show_mode("Filing...");
     pws->G_control |= GC_STAY;
-    const u16 db = get_thread_dbcur();
-    Written made = written_report(db, report);
-    const std::string right = report.at(rgp_which_module);
-    const bool is_open = right.empty() ? designer().began_here : right == designer().right;
-    if (is_open && !made.right.empty() && made.right != right) {
-        report.put(rgp_which_module, 1, made.right);  // who may not see a file runs no new list of it either
-        designer().right = made.right;
-        show_lines(rgp_which_module, made.right);
-        made = written_report(db, report);
-    }
+    const Written made = written_with_its_right(report);
     const bool is_sound = made.complaints.empty(), only_kept = key == KEY_FILE;
-    if (!is_sound) {
-        std::string all;
-        for (size_t i = 0; i < made.complaints.size() && i < 5; ++i)
-            all += (i ? "\xFE" : "") + complaint_text(made.complaints[i]);
-        tell(all);
-        go_to_complaint(made.complaints[0]);
-        if (!only_kept) return show_mode("Change:");
-    }
+    if (!is_sound) tell_complaints(made.complaints);
+    if (!is_sound && !only_kept) return show_mode("Change:");
     const std::string path = report_path(folder_on_form(), report.at(rgp_file_name), ".R$G");
     Designer& form = designer();
     std::string on_file;

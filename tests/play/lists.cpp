@@ -125,12 +125,9 @@ std::vector<Lists::Row> Lists::read(const std::string& name) const
     return rows;
 }
 
-std::vector<std::string> Lists::next()
+// What somebody wants to see: some columns of a file, perhaps in an order, with up to three conditions.
+void Lists::choose()
 {
-    for (File& file : files_) {
-        if (file.rows.empty()) file.rows = read(std::string("ALL") + file.name);
-        if (file.rows.empty()) throw Miss{std::string("records in ") + file.name, "none"};
-    }
     file_ = &files_[below(files_.size())];
     const auto& fields = file_->fields;
     std::vector<size_t> all(fields.size());
@@ -160,7 +157,15 @@ std::vector<std::string> Lists::next()
         }
         conditions_.push_back(wanted);
     }
+}
 
+std::vector<std::string> Lists::next()
+{
+    for (File& file : files_) {
+        if (file.rows.empty()) file.rows = read(std::string("ALL") + file.name);
+        if (file.rows.empty()) throw Miss{std::string("records in ") + file.name, "none"};
+    }
+    choose();
     const std::string name = "LIST" + std::to_string(++number_);
     std::vector<std::string> columns;
     for (const size_t column : columns_) columns.push_back(data(column));
@@ -194,7 +199,8 @@ std::vector<std::string> Lists::next()
         const Condition& wanted = conditions_[i];
         const std::string line = "." + std::to_string(i + 1) + " ";
         std::string typed = wanted.value;
-        if (fields[wanted.field].kind != Kind::text) std::erase_if(typed, [](char c) { return c == ',' || c == '/'; });
+        if (file_->fields[wanted.field].kind != Kind::text)
+            std::erase_if(typed, [](char c) { return c == ',' || c == '/'; });
         add({"type FD" + line + data(wanted.field), "type FO" + line + wanted.how, "type FT" + line + typed});
         if (i + 1 < conditions_.size()) add({"type FJ" + line + (wanted.is_or ? "OR" : "AND")});
     }

@@ -31,6 +31,7 @@ private:
     };
     using Row = std::vector<std::string>;
 
+    void choose();
     size_t below(size_t end) { return dice_() % end; }
     static std::string value_for_order(Kind kind, const std::string& text);
     bool holds(const Condition& wanted, const Row& row) const;
