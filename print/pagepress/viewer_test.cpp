@@ -94,16 +94,15 @@ TEST_F(Viewing, PagesAreTurnedSearchedAndLeft)
         EXPECT_TRUE(comes([&] { return r->view_top == rows; })) << r->view_top;
         press(KEY_END);
         EXPECT_TRUE(comes([&] { return r->view_top > rows; }));
-        Sleep(50);
-        EXPECT_NE(row(u16(rows)).find("Customer 300"), std::string::npos) << row(u16(rows));
+        EXPECT_TRUE(comes([&] { return row(u16(rows)).find("Customer 300") != std::string::npos; })) << row(u16(rows));
         press(KEY_HOME);
         EXPECT_TRUE(comes([&] { return !r->view_top; }));
         cpn("customer 200", reinterpret_cast<uchar*>(r->search_key), 50);
         press(KEY_PRINT_NOW);
         EXPECT_TRUE(comes([&] { return r->hit_line != 0; }));
         EXPECT_EQ(r->hit_line, 3 * 66 + 20u);
-        Sleep(50);
-        EXPECT_NE(row(u16(r->hit_row)).find("Customer 200"), std::string::npos) << row(u16(r->hit_row));
+        EXPECT_TRUE(comes([&] { return row(u16(r->hit_row)).find("Customer 200") != std::string::npos; }))
+            << row(u16(r->hit_row));
         press(KEY_ESC);
     });
     for (int line = 1; line <= 300; ++line) {
