@@ -303,7 +303,6 @@ void quit()
     pws->G_control |= GC_LEAVE;
 }
 
-// The key that filed the report says what follows: it is kept, everybody can run it, it runs now.
 // False: it has no place, or takes that of something else which the user wants to keep.
 static bool may_take_its_place(const Definition& report)
 {
@@ -345,6 +344,7 @@ static void tell_complaints(const std::vector<Complaint>& complaints)
     go_to_complaint(complaints[0]);
 }
 
+// The key that filed the report says what follows: it is kept, everybody can run it, it runs now.
 void file()
 {
     PWS* pws = krt_pws();
