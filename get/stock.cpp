@@ -1,5 +1,5 @@
 // What moving goods does to an item: its stock lines by serial number, lot, location and source, and its cost.
-#include "items.h"
+#include "stock_lines.h"
 
 namespace
 {
@@ -7,233 +7,6 @@ namespace
 constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_TAKEN_BACK;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
               UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup;
-
-constexpr __int128 one_cent = 1000000;  // of a cost times a quantity
-
-i64 divided(__int128 value, i64 divisor)
-{
-    if (!divisor) return 0;
-    const bool minus = (value < 0) != (divisor < 0);
-    const __int128 a = value < 0 ? -value : value, d = divisor < 0 ? -__int128(divisor) : divisor;
-    const __int128 result = (a + d / 2) / d;
-    return i64(minus ? -result : result);
-}
-
-}  // namespace
-
-i64 product_by(i64 a, i64 b, i64 divisor) { return divided(__int128(a) * b, divisor); }
-
-namespace
-{
-
-struct Line {
-    i64 cost, quantity;
-    DMA serial, lot, location, source;
-    bool same_stock(const Line& o) const { return serial == o.serial && lot == o.lot && location == o.location; }
-    __int128 worth() const { return __int128(cost) * quantity; }
-};
-
-// The stock lines of an item, taken out of its record, changed, and put back in one piece.
-class StockLines
-{
-public:
-    explicit StockLines(MMD* item) : item_(item), rest_(fixget<i64>(item, rec::inv::rest))
-    {
-        const u16 count = fdlin(item, rec::inv::stock_quantity);
-        const uchar *cost = fdget(item, rec::inv::stock_cost, 1), *quantity = fdget(item, rec::inv::stock_quantity, 1);
-        for (u16 n = 1; n <= count; ++n, cost = fdsub(cost), quantity = fdsub(quantity))
-            lines.push_back({s8btd(cost), s8btd(quantity), 0, 0, 0, 0});
-        const std::pair<u16, DMA Line::*> links[] = {{rec::inv::stock_serial, &Line::serial},
-                                                     {rec::inv::stock_lot, &Line::lot},
-                                                     {rec::inv::stock_location, &Line::location},
-                                                     {rec::inv::stock_source, &Line::source}};
-        for (const auto& [relation, link] : links)  // most items have none
-            for (u16 n = std::min(count, rllin(item, relation)); n; --n) lines[n - 1u].*link = rlget(item, relation, n);
-    }
-
-    void store()
-    {
-        std::string costs, quantities;
-        for (const u16 relation :
-             {rec::inv::stock_serial, rec::inv::stock_lot, rec::inv::stock_location, rec::inv::stock_source})
-            while (rllin(item_, relation)) rldel(item_, relation, rllin(item_, relation));
-        u16 n = 0;
-        for (const Line& line : lines) {
-            costs += (n ? "\xFF" : "") + std::to_string(line.cost);
-            quantities += (n ? "\xFF" : "") + std::to_string(line.quantity);
-            ++n;
-            const std::pair<u16, DMA> links[] = {{rec::inv::stock_serial, line.serial},
-                                                 {rec::inv::stock_lot, line.lot},
-                                                 {rec::inv::stock_location, line.location},
-                                                 {rec::inv::stock_source, line.source}};
-            for (const auto& [relation, link] : links)
-                if (link) rlput(item_, relation, n, link);
-        }
-        fdput(item_, rec::inv::stock_cost, 0, costs.c_str());
-        fdput(item_, rec::inv::stock_quantity, 0, quantities.c_str());
-        if (rest_ != fixget<i64>(item_, rec::inv::rest)) fixput<i64>(item_, rec::inv::rest, rest_);
-    }
-
-    __int128 worth() const
-    {
-        __int128 sum = 0;
-        for (const Line& line : lines) sum += line.worth();
-        return sum;
-    }
-    __int128 in_books() const { return worth() + rest_; }
-    // The goods are worth what was posted for them: those that are there take the difference. Less than a cent of it
-    // waits until there is more, and all of it for the next goods when none are left.
-    void follow_books(__int128 posted, bool is_average, size_t just_come = size_t(-1))
-    {
-        const __int128 more = posted - worth();
-        if (more >= one_cent || more <= -one_cent) {
-            if (is_average)
-                share(posted);
-            else if (just_come < lines.size() && lines[just_come].worth() + more > 0)
-                make_worth(just_come, lines[just_come].worth() + more);
-            else
-                take_on(more);
-        }
-        rest_ = i64(posted - worth());
-    }
-    i64 average() const  // 0 = nothing is there
-    {
-        i64 count = 0;
-        for (const Line& line : lines) count += line.quantity;
-        return count > 0 ? std::max<i64>(divided(worth(), count), 0) : 0;
-    }
-
-    // Makes the goods of an item with an average cost alike. They stay worth what was posted for them.
-    void share(__int128 worth)
-    {
-        join_parted();
-        i64 count = 0;
-        for (const Line& line : lines) count += line.quantity;
-        const bool shares = count > 0 && worth > 0;
-        for (Line& line : lines)
-            if (shares) line.cost = i64(worth / count);
-        settle(false);
-        for (size_t n = 0; shares && n < lines.size(); ++n) raise(n, worth - this->worth());
-    }
-
-    // A line below zero is made up for by another of the same stock: one at its cost, else the largest, whose cost takes
-    // the difference. The worth of the stock stays what its documents say.
-    void settle(bool any_stock)
-    {
-        std::erase_if(lines, [](const Line& line) { return !line.quantity; });
-        for (size_t i = 0; i < lines.size();) {
-            const Line missing = lines[i];
-            const auto fits = [&](const Line& line) {
-                return line.quantity + missing.quantity > 0 && line.worth() + missing.worth() > 0;
-            };
-            size_t other = lines.size();
-            for (size_t k = 0; missing.quantity < 0 && k < lines.size(); ++k) {
-                const Line& line = lines[k];
-                if (k == i || line.quantity < 0 || !(any_stock || line.same_stock(missing))) continue;
-                const bool is_rounded = line.quantity == -missing.quantity && std::abs(line.cost - missing.cost) == 1;
-                if (line.cost == missing.cost || is_rounded) {
-                    other = k;
-                    break;
-                }
-                if (fits(line) && (other == lines.size() || line.quantity > lines[other].quantity)) other = k;
-            }
-            if (other == lines.size()) {
-                ++i;
-                continue;
-            }
-            lines.erase(lines.begin() + i64(i));
-            if (i < other) --other;
-            join(other, missing);
-            std::erase_if(lines, [](const Line& l) { return !l.quantity; });
-            i = 0;
-        }
-    }
-
-    void take_on(__int128 more)
-    {
-        while (more) {
-            size_t dearest = lines.size();
-            for (size_t k = 0; k < lines.size(); ++k)
-                if (lines[k].quantity > 0 && (more > 0 || lines[k].worth() > 0) &&
-                    (dearest == lines.size() || lines[k].worth() > lines[dearest].worth()))
-                    dearest = k;
-            if (dearest == lines.size()) return;
-            const __int128 before = lines[dearest].worth(), now = std::max<__int128>(before + more, 0);
-            more -= now - before;
-            make_worth(dearest, now);
-        }
-    }
-
-    // Goods that left for nothing made the others dearer. Back again, they make up for that; false: they are alone.
-    bool share_with_others(const Line& back)
-    {
-        size_t other = lines.size();
-        for (size_t k = 0; k < lines.size(); ++k)
-            if (lines[k].quantity > 0 && lines[k].same_stock(back) &&
-                (other == lines.size() || lines[k].quantity > lines[other].quantity))
-                other = k;
-        if (other == lines.size()) return false;
-        join(other, back);
-        return true;
-    }
-
-    std::vector<Line> lines;
-
-private:
-    void make_worth(size_t at, __int128 worth)
-    {
-        lines[at].cost = i64(worth / lines[at].quantity);
-        raise(at, worth - lines[at].worth());
-    }
-    // They stay worth what they were.
-    void join(size_t at, const Line& other)
-    {
-        Line& line = lines[at];
-        const __int128 worth = line.worth() + other.worth();
-        line.quantity += other.quantity;
-        if (line.cost == other.cost || !line.quantity) return;
-        make_worth(at, worth);
-    }
-    // What a cost is rounded by would add up: as many pieces cost the least bit more as make up for it.
-    void raise(size_t at, __int128 missing)
-    {
-        Line& line = lines[at];
-        const i64 pieces = std::min(divided(missing, one_piece), line.quantity / one_piece) * one_piece;
-        if (pieces <= 0) return;
-        Line dearer = line;
-        dearer.quantity = pieces;
-        ++dearer.cost;
-        line.quantity -= pieces;
-        if (at + 1 < lines.size() && line.quantity) {  // beside others that were made dearer before
-            Line& next = lines[at + 1];
-            if (next.quantity > 0 && next.cost == dearer.cost && next.source == dearer.source &&
-                next.same_stock(dearer)) {
-                next.quantity += pieces;
-                return;
-            }
-        }
-        if (line.quantity)
-            lines.insert(lines.begin() + i64(at) + 1, dearer);
-        else
-            line = dearer;
-    }
-    void join_parted()
-    {
-        for (size_t n = 1; n < lines.size();) {
-            Line& line = lines[n - 1];
-            const Line& next = lines[n];
-            if (std::abs(line.cost - next.cost) != 1 || !line.same_stock(next) || line.source != next.source) {
-                ++n;
-                continue;
-            }
-            line.quantity += next.quantity;
-            lines.erase(lines.begin() + i64(n));
-        }
-    }
-
-    MMD* item_;
-    i64 rest_;
-};
 
 struct Move {
     PWS* pws;
@@ -291,11 +64,11 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
 {
     get_static& state = *m.pws->gets;
     StockLines stock(item);
-    std::vector<Line>& lines = stock.lines;
+    std::vector<StockLine>& lines = stock.lines;
     if (m.pws->G_7control & GC7_FIRST_COST && !lines.empty()) cost = lines[0].cost;
     const __int128 worth = stock.worth(), in_books = stock.in_books();
     const i64 average = m.flags & AVERAGE ? stock.average() : 0, usual = average > 0 ? average : unit_cost(item);
-    const auto price = [&](const Line& line) {
+    const auto price = [&](const StockLine& line) {
         if (state.cost_by_count) return cost;
         if (line.quantity < 0 && !average) return line.cost;
         const bool own = !average && m.flags & (UNIT_COST | KEEP_COST);
@@ -308,7 +81,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     while (!(m.flags & NO_STOCK)) {
         const i64 before = left;
         for (size_t n = 0; n < lines.size() && left; ++n) {
-            Line& line = lines[m.flags & LAST_FIRST ? lines.size() - 1 - n : n];
+            StockLine& line = lines[m.flags & LAST_FIRST ? lines.size() - 1 - n : n];
             if (line.serial != wanted.serial || line.lot != wanted.lot || line.location != wanted.location ||
                 (m.source && line.source != m.source))
                 continue;
@@ -407,7 +180,7 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
     const __int128 worth = stock.worth() - __int128(cost) * quantity, in_books = stock.in_books();
-    const Line own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
+    const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     i64 left = quantity;
     for (const i64 rounded : {0, 1})
         for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
@@ -416,7 +189,7 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
             line->quantity -= taken;
             left -= taken;
         }
-    std::erase_if(stock.lines, [](const Line& line) { return !line.quantity; });
+    std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
     if (left) stock.lines.push_back({cost, -left, own.serial, own.lot, own.location, own.source});
     m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
     stock.follow_books(in_books + posted_for(m, cost, -quantity), m.flags & AVERAGE);
@@ -428,21 +201,21 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
-    std::vector<Line>& lines = stock.lines;
+    std::vector<StockLine>& lines = stock.lines;
     const __int128 worth = stock.worth() + __int128(cost) * quantity, in_books = stock.in_books();
     // At what they had cost: the others, which took the markup, take it back.
     const i64 stands_at = m.marked_up ? product_by(cost, m.without_markup, m.marked_up) : cost;
-    Line back{stands_at, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
-    for (Line& line : lines) {  // those that were never there are no longer missing
+    StockLine back{stands_at, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
+    for (StockLine& line : lines) {  // those that were never there are no longer missing
         if (line.quantity >= 0 || line.cost != back.cost || !line.same_stock(back) || !back.quantity) continue;
         const i64 missing = std::min(-line.quantity, back.quantity);
         line.quantity += missing;
         back.quantity -= missing;
     }
-    std::erase_if(lines, [](const Line& line) { return !line.quantity; });
+    std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
     if (back.quantity) {
         const bool last = m.flags & LAST_FIRST;
-        const auto like = [&](const Line& line) {
+        const auto like = [&](const StockLine& line) {
             return line.quantity > 0 && line.cost == back.cost && line.source == back.source && line.same_stock(back);
         };
         const auto next = std::find_if(lines.begin(), lines.end(), like);
@@ -489,7 +262,7 @@ void take_back(Move m, MMD* item, i64 change, i64 cost)
 void merge_opposites(MMD* item)
 {
     StockLines stock(item);
-    std::vector<Line>& lines = stock.lines;
+    std::vector<StockLine>& lines = stock.lines;
     if (lines.size() >= 20) return;
     bool changed = false;
     for (size_t i = 0; i < lines.size(); ++i)
@@ -527,7 +300,7 @@ OfParts held_of(const Move& m, MMD* item)
 {
     OfParts held{};
     const StockLines stock(item);
-    for (const Line& line : stock.lines) {
+    for (const StockLine& line : stock.lines) {
         if (line.serial == m.parts.serial) held[0] += line.quantity;
         if (line.lot == m.parts.lot) held[1] += line.quantity;
         if (line.location == m.parts.location) held[2] += line.quantity;

@@ -1,0 +1,193 @@
+// Goods that come and go among the stock lines of an item, which stay worth what its documents posted.
+#include "stock_lines.h"
+
+i64 divided(__int128 value, i64 divisor)
+{
+    if (!divisor) return 0;
+    const bool minus = (value < 0) != (divisor < 0);
+    const __int128 a = value < 0 ? -value : value, d = divisor < 0 ? -__int128(divisor) : divisor;
+    const __int128 result = (a + d / 2) / d;
+    return i64(minus ? -result : result);
+}
+
+i64 product_by(i64 a, i64 b, i64 divisor) { return divided(__int128(a) * b, divisor); }
+
+StockLines::StockLines(MMD* item) : item_(item), rest_(fixget<i64>(item, rec::inv::rest))
+{
+    const u16 count = fdlin(item, rec::inv::stock_quantity);
+    const uchar *cost = fdget(item, rec::inv::stock_cost, 1), *quantity = fdget(item, rec::inv::stock_quantity, 1);
+    for (u16 n = 1; n <= count; ++n, cost = fdsub(cost), quantity = fdsub(quantity))
+        lines.push_back({s8btd(cost), s8btd(quantity), 0, 0, 0, 0});
+    const std::pair<u16, DMA StockLine::*> links[] = {{rec::inv::stock_serial, &StockLine::serial},
+                                                      {rec::inv::stock_lot, &StockLine::lot},
+                                                      {rec::inv::stock_location, &StockLine::location},
+                                                      {rec::inv::stock_source, &StockLine::source}};
+    for (const auto& [relation, link] : links)  // most items have none
+        for (u16 n = std::min(count, rllin(item, relation)); n; --n) lines[n - 1u].*link = rlget(item, relation, n);
+}
+
+void StockLines::store()
+{
+    std::string costs, quantities;
+    for (const u16 relation :
+         {rec::inv::stock_serial, rec::inv::stock_lot, rec::inv::stock_location, rec::inv::stock_source})
+        while (rllin(item_, relation)) rldel(item_, relation, rllin(item_, relation));
+    u16 n = 0;
+    for (const StockLine& line : lines) {
+        costs += (n ? "\xFF" : "") + std::to_string(line.cost);
+        quantities += (n ? "\xFF" : "") + std::to_string(line.quantity);
+        ++n;
+        const std::pair<u16, DMA> links[] = {{rec::inv::stock_serial, line.serial},
+                                             {rec::inv::stock_lot, line.lot},
+                                             {rec::inv::stock_location, line.location},
+                                             {rec::inv::stock_source, line.source}};
+        for (const auto& [relation, link] : links)
+            if (link) rlput(item_, relation, n, link);
+    }
+    fdput(item_, rec::inv::stock_cost, 0, costs.c_str());
+    fdput(item_, rec::inv::stock_quantity, 0, quantities.c_str());
+    if (rest_ != fixget<i64>(item_, rec::inv::rest)) fixput<i64>(item_, rec::inv::rest, rest_);
+}
+
+// The goods are worth what was posted for them: those that are there take the difference. Less than a cent of it
+// waits until there is more, and all of it for the next goods when none are left.
+void StockLines::follow_books(__int128 posted, bool is_average, size_t just_come)
+{
+    const __int128 more = posted - worth();
+    if (more >= one_cent || more <= -one_cent) {
+        if (is_average)
+            share(posted);
+        else if (just_come < lines.size() && lines[just_come].worth() + more > 0)
+            make_worth(just_come, lines[just_come].worth() + more);
+        else
+            take_on(more);
+    }
+    rest_ = i64(posted - worth());
+}
+
+// Makes the goods of an item with an average cost alike. They stay worth what was posted for them.
+void StockLines::share(__int128 worth)
+{
+    join_parted();
+    i64 count = 0;
+    for (const StockLine& line : lines) count += line.quantity;
+    const bool shares = count > 0 && worth > 0;
+    for (StockLine& line : lines)
+        if (shares) line.cost = i64(worth / count);
+    settle(false);
+    for (size_t n = 0; shares && n < lines.size(); ++n) raise(n, worth - this->worth());
+}
+
+// A line below zero is made up for by another of the same stock: one at its cost, else the largest, whose cost takes
+// the difference. The worth of the stock stays what its documents say.
+void StockLines::settle(bool any_stock)
+{
+    std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
+    for (size_t i = 0; i < lines.size();) {
+        const StockLine missing = lines[i];
+        const auto fits = [&](const StockLine& line) {
+            return line.quantity + missing.quantity > 0 && line.worth() + missing.worth() > 0;
+        };
+        size_t other = lines.size();
+        for (size_t k = 0; missing.quantity < 0 && k < lines.size(); ++k) {
+            const StockLine& line = lines[k];
+            if (k == i || line.quantity < 0 || !(any_stock || line.same_stock(missing))) continue;
+            const bool is_rounded = line.quantity == -missing.quantity && std::abs(line.cost - missing.cost) == 1;
+            if (line.cost == missing.cost || is_rounded) {
+                other = k;
+                break;
+            }
+            if (fits(line) && (other == lines.size() || line.quantity > lines[other].quantity)) other = k;
+        }
+        if (other == lines.size()) {
+            ++i;
+            continue;
+        }
+        lines.erase(lines.begin() + i64(i));
+        if (i < other) --other;
+        join(other, missing);
+        std::erase_if(lines, [](const StockLine& l) { return !l.quantity; });
+        i = 0;
+    }
+}
+
+void StockLines::take_on(__int128 more)
+{
+    while (more) {
+        size_t dearest = lines.size();
+        for (size_t k = 0; k < lines.size(); ++k)
+            if (lines[k].quantity > 0 && (more > 0 || lines[k].worth() > 0) &&
+                (dearest == lines.size() || lines[k].worth() > lines[dearest].worth()))
+                dearest = k;
+        if (dearest == lines.size()) return;
+        const __int128 before = lines[dearest].worth(), now = std::max<__int128>(before + more, 0);
+        more -= now - before;
+        make_worth(dearest, now);
+    }
+}
+
+// Goods that left for nothing made the others dearer. Back again, they make up for that; false: they are alone.
+bool StockLines::share_with_others(const StockLine& back)
+{
+    size_t other = lines.size();
+    for (size_t k = 0; k < lines.size(); ++k)
+        if (lines[k].quantity > 0 && lines[k].same_stock(back) &&
+            (other == lines.size() || lines[k].quantity > lines[other].quantity))
+            other = k;
+    if (other == lines.size()) return false;
+    join(other, back);
+    return true;
+}
+
+void StockLines::make_worth(size_t at, __int128 worth)
+{
+    lines[at].cost = i64(worth / lines[at].quantity);
+    raise(at, worth - lines[at].worth());
+}
+
+// They stay worth what they were.
+void StockLines::join(size_t at, const StockLine& other)
+{
+    StockLine& line = lines[at];
+    const __int128 worth = line.worth() + other.worth();
+    line.quantity += other.quantity;
+    if (line.cost == other.cost || !line.quantity) return;
+    make_worth(at, worth);
+}
+
+// What a cost is rounded by would add up: as many pieces cost the least bit more as make up for it.
+void StockLines::raise(size_t at, __int128 missing)
+{
+    StockLine& line = lines[at];
+    const i64 pieces = std::min(divided(missing, one_piece), line.quantity / one_piece) * one_piece;
+    if (pieces <= 0) return;
+    StockLine dearer = line;
+    dearer.quantity = pieces;
+    ++dearer.cost;
+    line.quantity -= pieces;
+    if (at + 1 < lines.size() && line.quantity) {  // beside others that were made dearer before
+        StockLine& next = lines[at + 1];
+        if (next.quantity > 0 && next.cost == dearer.cost && next.source == dearer.source && next.same_stock(dearer)) {
+            next.quantity += pieces;
+            return;
+        }
+    }
+    if (line.quantity)
+        lines.insert(lines.begin() + i64(at) + 1, dearer);
+    else
+        line = dearer;
+}
+
+void StockLines::join_parted()
+{
+    for (size_t n = 1; n < lines.size();) {
+        StockLine& line = lines[n - 1];
+        const StockLine& next = lines[n];
+        if (std::abs(line.cost - next.cost) != 1 || !line.same_stock(next) || line.source != next.source) {
+            ++n;
+            continue;
+        }
+        line.quantity += next.quantity;
+        lines.erase(lines.begin() + i64(n));
+    }
+}

@@ -1,0 +1,52 @@
+// What is on hand of an item: a line for each serial number, lot, location and source, with what its goods cost.
+#pragma once
+#include "items.h"
+
+constexpr __int128 one_cent = 1000000;     // of a cost times a quantity
+i64 divided(__int128 value, i64 divisor);  // rounded; divisor 0: 0
+
+struct StockLine {
+    i64 cost, quantity;
+    DMA serial, lot, location, source;
+    bool same_stock(const StockLine& o) const { return serial == o.serial && lot == o.lot && location == o.location; }
+    __int128 worth() const { return __int128(cost) * quantity; }
+};
+
+// The stock lines of an item, taken out of its record, changed, and put back in one piece.
+class StockLines
+{
+public:
+    explicit StockLines(MMD* item);
+    void store();
+
+    __int128 worth() const
+    {
+        __int128 sum = 0;
+        for (const StockLine& line : lines) sum += line.worth();
+        return sum;
+    }
+    __int128 in_books() const { return worth() + rest_; }
+    void follow_books(__int128 posted, bool is_average, size_t just_come = size_t(-1));
+    i64 average() const  // 0 = nothing is there
+    {
+        i64 count = 0;
+        for (const StockLine& line : lines) count += line.quantity;
+        return count > 0 ? std::max<i64>(divided(worth(), count), 0) : 0;
+    }
+
+    void share(__int128 worth);                     // goods of one average cost
+    void settle(bool any_stock);                    // what is missing with what is there
+    bool share_with_others(const StockLine& back);  // false: they are alone
+
+    std::vector<StockLine> lines;
+
+private:
+    void take_on(__int128 more);
+    void make_worth(size_t at, __int128 worth);
+    void join(size_t at, const StockLine& other);
+    void raise(size_t at, __int128 missing);
+    void join_parted();
+
+    MMD* item_;
+    i64 rest_;
+};
