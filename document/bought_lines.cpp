@@ -28,7 +28,7 @@ bool BoughtLines::refuses_lines()
     const u16 last = lines();
     if (last > most_) return refuse(m_, columns_.run.first, too_many_, most_);
     for (u16 line = 1; line <= last; ++line)
-        if (lacks_link(columns_.item, line)) return refuse(m_, columns_.item, "Inventory error", line);
+        if (lacks_item(m_, columns_.item, line)) return true;
     return false;
 }
 

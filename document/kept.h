@@ -422,6 +422,10 @@ void fit_price_decimals(Kept& m, u16 prompt);  // to the company's setting, when
 
 // ---- Filing
 bool refuse(Kept& m, u16 prompt, const char* text, u16 line = 1);  // always true
+constexpr char account_error[] = "Account error: * lists the accounts.";
+bool lacks_item(Kept& m, u16 prompt, u16 line);  // what stands there names none; refused
+// The amount would be posted to suspense; refused. line 0: it stands once on the screen.
+bool lacks_account(Kept& m, u16 amount, u16 account, u16 line = 0);
 bool refuses_flags(Kept& m, u16 prompt, uchar last = 'F');  // what was typed says more than letters up to that one
 bool may_be_filed(Kept& m);  // all that filing refuses or asks, for what can't be undone once it has begun
 bool print_if_wanted(const Kept& m, const Form& form, ctext number = "");  // of another document

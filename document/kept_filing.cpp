@@ -220,7 +220,7 @@ bool lacks_something(Kept& m)
     const DMA name = on_screen(m.pmt.p_NM) ? rlget(nullptr, m.pmt.p_NM, 0) : 0;
     if (block.bad_name || (name && is_deleted(m.dbcur, name)))
         return refuse(m, m.pmt.p_NM, "Name error: not on file, or in another role. * lists the names.");
-    if (block.bad_account) return refuse(m, block.ba_field, "Account error", block.ba_line);
+    if (block.bad_account) return refuse(m, block.ba_field, account_error, block.ba_line);
     if (names_deleted_ones(m) || has_unknown_flags(m) || m.refuses()) return true;
     if (!m.kind.singleton && is_blank(text_of(m.pmt.p_NO))) {
         const std::string text = std::string("Blank ") + m.kind.number_word + " number is not allowed";
@@ -401,20 +401,24 @@ void copy_shown(Kept& m)
     m.keep_copy();
 }
 
-// What a newcomer does about it, where the refusal itself doesn't say.
-static constexpr std::pair<std::string_view, const char*> ways_out[] = {
-    {"Inventory error", ": * lists the items. Without one, leave it empty."},
-    {"Account error", ": * lists the accounts."}};
-
 bool refuse(Kept& m, u16 prompt_number, const char* text, u16 line)
 {
     page(ck_whichpage(prompt_number));
     go_to(m.pws, prompt_number, line);
-    std::string told = text;
-    for (const auto& [refusal, way_out] : ways_out)
-        if (refusal == text) told += way_out;
-    message(MSGF_TIMED, told.c_str());
+    message(MSGF_TIMED, text);
     return true;
+}
+
+bool lacks_item(Kept& m, u16 prompt_number, u16 line)
+{
+    return lacks_link(prompt_number, line) &&
+           refuse(m, prompt_number, "Inventory error: * lists the items. Without one, leave it empty.", line);
+}
+
+bool lacks_account(Kept& m, u16 amount, u16 account, u16 line)
+{
+    return cents_at(amount, line) && !rlget(nullptr, account, line) &&
+           refuse(m, account, account_error, line ? line : u16(1));
 }
 
 // A word would be taken letter by letter, each as a flag of its own: "LABOR" makes an item a kit.

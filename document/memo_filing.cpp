@@ -19,16 +19,15 @@ bool Memo::refuses()
     const u16 last = used_lines();
     if (last > most_payment_lines) return refuse(*this, pmt.p_QO, too_many_memo_lines, most_payment_lines);
     for (u16 line = 1; line <= last; ++line) {
-        if (lacks_link(pmt.p_IN, line)) return refuse(*this, pmt.p_IN, "Inventory error", line);
-        if (cents_at(pmt.p_XP, line) && !rlget(nullptr, pmt.p_AC, line))
-            return refuse(*this, pmt.p_AC, "Account error", line);
+        if (lacks_item(*this, pmt.p_IN, line)) return true;
+        if (lacks_account(*this, pmt.p_XP, pmt.p_AC, line)) return true;
     }
     if (lacks_link(pmt.p_TO, 1)) return refuse(*this, pmt.p_TO, "Invoice not found");
     // Another name may have been typed since.
     if (const Invoice corrected = credited(); corrected && corrected.name() != rlget(nullptr, pmt.p_NM, 0))
         return refuse(*this, pmt.p_TO, (std::string("Invoice doesn't belong to this ") + ledger.party).c_str());
     show_totals(true);
-    if (cents_at(pmt.p_TT, 0) && !rlget(nullptr, pmt.p_TN, 0)) return refuse(*this, pmt.p_TN, "Account error");
+    if (lacks_account(*this, pmt.p_TT, pmt.p_TN)) return true;
     if (!credits_too_much()) return false;
     go_to(pws, pmt.p_TO);
     return true;

@@ -272,13 +272,12 @@ bool lacks_account(Posted& m, const Payments& p)
         if (lacks_link(p.documents, line)) return refuse(m, p.documents, "Invoice not found", line);
         if (is_voided_meanwhile(m, rlget(nullptr, p.documents, line)))
             return refuse(m, p.documents, "Invoice is voided", line);
-        if (cents_at(p.amounts, line) && !rlget(nullptr, p.accounts, line))
-            return refuse(m, p.accounts, "Account error", line);
+        if (lacks_account(m, p.amounts, p.accounts, line)) return true;
         if (cents_at(p.discounts, line) && !has_suspense && !p.discount_account(line).gl)
             return refuse(m, p.discounts, "The company defaults name no account for discounts. Nothing was filed.",
                           line);
     }
-    return !rlget(nullptr, p.cash, 0) && refuse(m, p.cash, "Account error");
+    return !rlget(nullptr, p.cash, 0) && refuse(m, p.cash, account_error);
 }
 
 // What is owed on an invoice falls when it is paid, whoever pays or gets the money: a vendor's bill is paid to his bank,

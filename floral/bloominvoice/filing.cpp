@@ -34,10 +34,9 @@ bool Invoice::exceeds_limit()
 bool Invoice::lacks_account()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (cents_at(p_.p_XP, line) && !rlget(nullptr, p_.p_AC, line))
-            return refuse(*this, p_.p_AC, "Account error", line);
+        if (document::lacks_account(*this, p_.p_XP, p_.p_AC, line)) return true;
     for (const auto& [amount, account] : {std::pair{p_.p_TA, p_.p_TC}, {p_.p_TT, p_.p_TN}, {p_.p_CA, p_.p_CC}})
-        if (cents_at(amount, 0) && !rlget(nullptr, account, 0)) return refuse(*this, account, "Account error");
+        if (document::lacks_account(*this, amount, account)) return true;
     return false;
 }
 
@@ -48,7 +47,7 @@ bool Invoice::refuses()
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (Posted::refuses() || has_too_many() || leaves_its_payer(*this, si::payments)) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
-        if (lacks_link(p_.p_IN, line)) return refuse(*this, p_.p_IN, "Inventory error", line);
+        if (lacks_item(*this, p_.p_IN, line)) return true;
         if (lacks_part(line)) return refuse(*this, p_.p_IN, "Auxiliary record required", line);
     }
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");

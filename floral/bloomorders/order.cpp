@@ -217,7 +217,7 @@ bool Order::refuses()
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (has_too_many()) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (lacks_link(p_.p_IN, line)) return refuse(*this, p_.p_IN, "Inventory error", line);
+        if (lacks_item(*this, p_.p_IN, line)) return true;
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Order number error");
     if (is_blank(text_of(p_.p_SD))) return refuse(*this, p_.p_SD, "Ship date error");
     const bool exceeds = own_.credit_limit && cents_at(p_.p_GT, 1) + owed_now(*this) > own_.credit_limit;

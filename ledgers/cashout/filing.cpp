@@ -95,7 +95,7 @@ bool Check::refuses()
         return true;
     }
     for (u16 line = 1; line <= fdlin(nullptr, p.p_IN); ++line)
-        if (lacks_link(p.p_IN, line)) return refuse(*this, p.p_IN, "Inventory error", line);
+        if (lacks_item(*this, p.p_IN, line)) return true;
     const bool new_goods = !block.record || block.typed_on.test(p.p_IN) || block.typed_on.test(p.p_QU);
     for (u16 line = 1; new_goods && line <= rllin(nullptr, p.p_IN); ++line) {
         count_goods(line);

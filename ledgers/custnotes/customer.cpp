@@ -142,8 +142,8 @@ bool CustomerMemo::exceeds_limit() const
 bool CustomerMemo::refuses()
 {
     if (Memo::refuses()) return true;
-    if (cents_at(p_.p_TA, 0) && !rlget(nullptr, p_.p_TC, 0)) return refuse(*this, p_.p_TC, "Account error");
-    if (given_in_cash() && !rlget(nullptr, p_.p_CC, 0)) return refuse(*this, p_.p_CC, "Account error");
+    if (lacks_account(*this, p_.p_TA, p_.p_TC)) return true;
+    if (given_in_cash() && !rlget(nullptr, p_.p_CC, 0)) return refuse(*this, p_.p_CC, account_error);
     for (u16 line = 1, last = fdlin(nullptr, p_.p_HC); line <= last; ++line)
         if (cents_at(p_.p_HC, line) < 0) return refuse(*this, p_.p_HC, "Negative cost encountered (SI)", line);
     if (!exceeds_limit() || user_agrees("?Customer exceeds credit limit - file anyway")) return false;

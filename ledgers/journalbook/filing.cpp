@@ -34,7 +34,7 @@ bool refuses_lines(Journal& m)
     for (u16 line = 1; line <= lines_used(); ++line) {
         const bool job_missing = started()->gj_ic == GJ_JOBS && rlget(nullptr, p.p_IN, line) &&
                                  !rlget(nullptr, u16(p.p_AC + job_behind_account), line);
-        if (lacks_link(p.p_IN, line)) return refuse(m, p.p_IN, "Inventory error", line);
+        if (lacks_item(m, p.p_IN, line)) return true;
         if (job_missing) return refuse(m, p.p_AC, "Job must be specified", line);
         for (const u16 column : {p.p_QU, p.p_QO})  // else goods would come back that the job is charged for
             if (started()->gj_ic == GJ_JOBS && cents_at(column, line) < 0)
@@ -42,7 +42,7 @@ bool refuses_lines(Journal& m)
         if (!amount_at(line)) continue;
         difference += amount_at(line);
         if (rlget(nullptr, p.p_AC, line)) continue;
-        return refuse(m, p.p_AC, line == 1 ? "Account error" : "G/L account must be specified", line);
+        return refuse(m, p.p_AC, line == 1 ? account_error : "G/L account must be specified", line);
     }
     if (!difference || started()->gj_ic == GJ_JOBS || keeps_balances()) return false;
     return refuse(m, p.p_AC, "Entry is out of balance. If this is intentional,\rbalance into the SUSPENSE account");

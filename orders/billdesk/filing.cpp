@@ -38,8 +38,7 @@ bool Bill::refuses()
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
     if (Posted::refuses() || refuses_lines() || leaves_its_payer(*this, pi::payments)) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
-        if (cents_at(p_.p_AM, line) && !rlget(nullptr, p_.p_AC, line))
-            return refuse(*this, p_.p_AC, "Account error", line);
+        if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
             return refuse(*this, p_.p_IN, "Auxiliary record required", line);
     }
@@ -47,8 +46,8 @@ bool Bill::refuses()
     if (is_anothers_order(*this, p_.p_PO, pi::order, purchase_orders))
         return refuse(*this, p_.p_PO, "Purchase order doesn't belong to vendor");
     show_total();
-    if (cents_at(p_.p_FA, 0) && !rlget(nullptr, p_.p_FC, 0)) return refuse(*this, p_.p_FC, "Account error");
-    if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, "Account error");
+    if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
+    if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
     if (!falls_below_credits(*this, cents_at(p_.p_TT, 0)) &&
         !was_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken))
         return false;

@@ -217,7 +217,7 @@ bool Job::refuses()
     if (number.find('.') != number.npos) return refuse(*this, p_.p_NO, "Dot is not allowed in the job number");
     if (taken_by(number.c_str())) return refuse(*this, p_.p_NO, "Job number has been used");
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_IN); ++line)
-        if (lacks_link(p_.p_IN, line)) return refuse(*this, p_.p_IN, "Inventory error", line);
+        if (lacks_item(*this, p_.p_IN, line)) return true;
     return false;
 }
 
