@@ -2,6 +2,7 @@
 // waits, so its place travels with it. Whoever calls this holds the workspace's key_lock.
 #pragma once
 #include "guards.h"
+#include <vector>
 
 struct InputEvent {
     u16 code = 0, bits = 0;
@@ -46,6 +47,33 @@ inline void queue_event(PWS* pws, u16 key)
     {
         const LockWord lock(pws->key_lock);
         if (!add_event(pws, key)) return;
+    }
+    SetEvent(pws->event_handle[0]);
+}
+
+// What was typed ahead, for whom it is meant; clicks stay where they were made. These two take the lock themselves.
+inline std::vector<InputEvent> take_typed_ahead(PWS* pws)
+{
+    std::vector<InputEvent> typed;
+    const LockWord lock(pws->key_lock);
+    for (u16 n = 0; n < pws->kput_ptr;) {
+        if (pws->kchar_buf[n] < KEY_481) {
+            typed.push_back(event_at(pws, n));
+            remove_event(pws, n);
+        } else
+            ++n;
+    }
+    return typed;
+}
+
+inline void put_in_front(PWS* pws, std::vector<InputEvent> typed)
+{
+    if (typed.empty()) return;
+    {
+        const LockWord lock(pws->key_lock);
+        for (u16 n = 0; n < pws->kput_ptr; ++n) typed.push_back(event_at(pws, n));
+        pws->kput_ptr = pws->kchar_buf[0] = 0;
+        for (const InputEvent& event : typed) add_event(pws, event);
     }
     SetEvent(pws->event_handle[0]);
 }

@@ -129,26 +129,6 @@ i64 value_of(const std::string& text, u32 format)
 
 // ---- The list's own screen
 
-// Whoever types "*", Enter and at once goes on typing means the list, though it was not open yet.
-void take_typed_ahead(PWS* from, PWS* to)
-{
-    std::vector<InputEvent> typed, stays;
-    const auto put = [](PWS* pws, const auto& events) {
-        pws->kput_ptr = pws->kchar_buf[0] = 0;
-        for (const InputEvent& event : events) add_event(pws, event);
-    };
-    {
-        LockWord lock(from->key_lock);
-        for (u16 i = 0; i < from->kput_ptr; ++i)
-            (from->kchar_buf[i] < KEY_481 ? typed : stays).push_back(event_at(from, i));
-        if (typed.empty()) return;
-        put(from, stays);
-    }
-    LockWord lock(to->key_lock);
-    for (u16 i = 0; i < to->kput_ptr; ++i) typed.push_back(event_at(to, i));
-    put(to, typed);
-}
-
 constexpr i32 margin = 10, gap = 6, most_lines = 16;
 
 class ListScreen
@@ -203,7 +183,8 @@ public:
 
     void run()
     {
-        take_typed_ahead(list_.caller, pws_);
+        // Whoever types "*", Enter and at once goes on typing means the list, though it was not open yet.
+        put_in_front(pws_, take_typed_ahead(list_.caller));
         use_rows(0);
         paint();
         for (;;) {
@@ -461,7 +442,7 @@ private:
         // Where several are taken, this mark means one of them, and leaving shows by the list's end alone.
         if (!(list_.flags().load() & DIR_SEVERAL)) list_.state().fetch_or(DIR_CHOSEN);
         while (!list_.is_filled() && !was_given_up()) Sleep(1);
-        take_typed_ahead(pws_, list_.caller);
+        put_in_front(list_.caller, take_typed_ahead(pws_));
         close(list_, row);
     }
 

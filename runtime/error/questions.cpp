@@ -1,8 +1,29 @@
 // Questions: a box that waits for its answer.
 #include "error.h"
+#include "waiting_events.h"
 
 namespace
 {
+
+// A box that comes by itself, as a screen starts or while its user thinks, answers no key: what has been typed by then
+// is meant for the fields behind it.
+class TypedForFields
+{
+public:
+    explicit TypedForFields(PWS* pws) : pws_(pws)
+    {
+        const u16 exit = pws->aux_inp.exit_code;
+        const bool comes_by_itself = exit == EXIT_START || exit == EXIT_IDLE;
+        if (comes_by_itself && !(pws->G_2control & GC2_CLOSE_ASKED)) typed_ = take_typed_ahead(pws);
+    }
+    ~TypedForFields() { put_in_front(pws_, std::move(typed_)); }
+    TypedForFields(const TypedForFields&) = delete;
+    TypedForFields& operator=(const TypedForFields&) = delete;
+
+private:
+    PWS* pws_;
+    std::vector<InputEvent> typed_;
+};
 
 // A question can come up in the middle of a field: what the editor keeps of it must be the same afterwards.
 class InputState
@@ -335,6 +356,7 @@ private:
 u16 ask(PWS* pws, Notice& notice, ctext letters)
 {
     const InFrontOfList in_front(pws);
+    const TypedForFields typed(pws);
     const InputState state(pws);
     u16 key;
     {

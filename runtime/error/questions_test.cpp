@@ -123,6 +123,21 @@ TEST_F(Asked, KeysAnswerYesOrNo)
     EXPECT_EQ(pws->G_prompt, 3);
 }
 
+// Whoever begins to type while a screen opens has not read what it tells first.
+TEST_F(Asked, WhatWasTypedBeforeABoxThatNobodyAskedForIsNotItsAnswer)
+{
+    const std::vector<u16> typed{KEY_ENTER, '7'}, rest{'7'};
+    const auto tell = [] { return message(0, "A payment stands in no invoice."); };
+    for (const u16 exit : {EXIT_START, EXIT_IDLE, EXIT_KEY}) {
+        pws->aux_inp.exit_code = exit;
+        for (const u16 key : typed) queue_event(pws, key);
+        exit == EXIT_KEY ? tell() : press({{KEY_ENTER}}, tell);
+        std::vector<u16> left;
+        for (const InputEvent& event : take_typed_ahead(pws)) left.push_back(event.code);
+        EXPECT_EQ(left, exit == EXIT_KEY ? rest : typed) << exit;
+    }
+}
+
 TEST_F(Asked, QuietCallersGetThePreset)
 {
     const WithBits quiet(pws->G_control, GC_QUIET);
