@@ -100,6 +100,7 @@ void ini()
 void Bill::put_defaults()
 {
     own_.paid = own_.order_as_taken = 0;
+    own_.allowed = 0;
     own_.expense = own_.usual_expense;
     own_.owed.read(own_.company_defaults);
     set_account(p_.p_FC, 0, own_.freight);
@@ -125,6 +126,7 @@ void Bill::show_own()
     const Filed filed{bill, own_.entry};
     cvterms(0, fdget(bill, pi::terms, 1), &own_.payment, nullptr, 0);
     own_.order_as_taken = 0;
+    own_.allowed = 0;
     const i64 paid = fixget<i64>(bill, pi::paid), total = -posted_amount(filed, pi::total_line, 1);
     own_.paid = paid - (is_paid_at_once() ? total : 0);
     put_cents(p_.p_PD, 0, paid);

@@ -22,6 +22,7 @@ struct billdesk_static : document::posted_static {
     GL expense, usual_expense, freight;  // of lines without an account; the company's
     term_struct payment;
     i64 paid;            // by checks and receipts
+    DMA allowed;         // he is on hold, and may be dealt with this time
     u64 order_as_taken;  // 0 = none was taken over
 };
 
@@ -56,6 +57,7 @@ public:
     void enter_number();
     void enter_vendor_number();
     void enter_name();
+    bool passes_hold(MMD* vendor);
     void enter_terms();
     void enter_account();
     void enter_order();

@@ -4,6 +4,7 @@
 #include "../../document/charges.h"
 #include "../../document/orders.h"
 #include "../../document/payments.h"
+#include "rec/name.h"
 
 using namespace document;
 
@@ -41,6 +42,12 @@ bool Bill::refuses()
         if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
             return refuse(*this, p_.p_IN, "Auxiliary record required", line);
+    }
+    const Record name(own_.record ? nullptr : rcred(dbcur, rlget(nullptr, p_.p_NM, 0)));
+    if (const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
+        vendor && !passes_hold(vendor)) {
+        pws->G_control |= GC_STAY;
+        return true;
     }
     if (lacks_link(p_.p_PO, 1)) return refuse(*this, p_.p_PO, "Purchase order not found");
     if (is_anothers_order(*this, p_.p_PO, pi::order, purchase_orders))

@@ -38,6 +38,15 @@ void Bill::enter_vendor_number()
 
 // ---- The vendor
 
+// However he came onto the bill: typed, with his order, or on a copy. Who has agreed is not asked again.
+bool Bill::passes_hold(MMD* vendor)
+{
+    const DMA address = vendor->MMD_RCD->RCD_mlDMA;
+    if (own_.allowed != address && !pws->G_auto_mode && !deals_despite_hold(vendor)) return false;
+    own_.allowed = address;
+    return true;
+}
+
 // What was agreed with him becomes the new bill's.
 void Bill::take_vendor(MMD* vendor)
 {
@@ -57,7 +66,7 @@ void Bill::enter_name()
     Record name;
     const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
     if (!vendor) return;
-    if (name->MMD_RCD->RCD_mlDMA != before && !deals_despite_hold(vendor)) return clear(*this);
+    if (name->MMD_RCD->RCD_mlDMA != before && !passes_hold(vendor)) return clear(*this);
     take_vendor(vendor);
     show_total();
 }
@@ -159,9 +168,11 @@ void Bill::enter_order()
         return keep_order(pws, p_.p_PO, before);
     }
     if (name && !vendor) {
+        const Record seller = linked(dbcur, name, rec::name::vendor);
+        if (seller && !passes_hold(seller)) return keep_order(pws, p_.p_PO, before);
         set_name(p_.p_NM, 0, name);
         set(p_.p_POUND, address_line(name).c_str());
-        take_vendor(linked(dbcur, name, rec::name::vendor));
+        take_vendor(seller);
     }
     const bool has_others = own_.order_as_taken && before && before != found && lines();
     if (has_others && takes_other_lines(fdget(order, rec::po::number, 1))) drop_lines();
