@@ -84,7 +84,9 @@ static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const O
 {
     std::array<DMA, 4> links = {rlget(order, kind.lists.item, line)};
     for (size_t i = 0; i < std::size(kind.lists.parts); ++i) links[i + 1] = rlget(order, kind.lists.parts[i], line);
-    const char* const among = kit_of(order, kind, line) ? "in a kit: " : "";  // what is sold alone is not the same
+    const u16 kit = kit_of(order, kind, line);  // what is sold alone, or in another one, is not the same
+    const std::string among =
+        kit ? std::to_string(rlget(order, kind.lists.item, kit)) + " " + std::to_string(line - kit) + " " : "";
     return {links, among + (links[0] ? "" : text_in(order, kind.description, line))};
 }
 
