@@ -528,12 +528,12 @@ private:
     // Answers by how much: it never falls below nothing.
     i64 change_beyond(const Goods& goods, const std::string& words, i64 wanted)
     {
-        if (!wanted) return 0;
+        if (!wanted || (wanted < 0 && !fdlin(record_, kind_.beyond))) return 0;
         i64 rest = wanted;
         const u16 last = lines();
         bool has_own = false;  // what came beyond a kit is not what came beyond those that are sold alone
-        for (u16 line = 1; line <= last; ++line)
-            has_own |= came_from(goods, line, true) && fits_at_all(goods, words, line);
+        for (u16 line = 1; line <= last && !has_own; ++line)
+            has_own = came_from(goods, line, true) && fits_at_all(goods, words, line);
         for (const Fit fit : best_first)
             for (u16 line = 1; line <= last && rest; ++line) {
                 if (!(has_own ? came_from(goods, line, true) : goes_alone(goods, line))) continue;
