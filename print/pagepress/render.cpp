@@ -203,10 +203,11 @@ void fit_lines(Report& p)
     run_static& r = p.r;
     const HDC dc = p.pws->G_printerDC;
     const i32 room = GetDeviceCaps(dc, PHYSICALHEIGHT) - 2 * GetDeviceCaps(dc, PHYSICALOFFSETY) - r.org_y;
+    if (r.text_layout || room <= 0 || r.pg_lines * r.dev_line <= room) return;
     u32 used = 0;
     for (u32 line = 0; line < r.pg_lines && !ends_page(r, line); ++line)
         if (!line_text(r, line).empty()) used = line + 1;
-    if (r.text_layout || room <= 0 || !used || used * r.dev_line <= u32(room)) return;
+    if (!used || used * r.dev_line <= u32(room)) return;
     r.dev_line = u16(std::max(u32(room) / used, 1u));
     measure_units(p);
 }
