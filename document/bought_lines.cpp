@@ -165,6 +165,18 @@ void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
     set_account(columns_.account, line, account);
 }
 
+// What was proposed for lines without goods follows him; what the clerk has typed stays.
+void BoughtLines::take_usual(const GL& usual)
+{
+    std::vector<u16> following;
+    for (u16 line = 1, last = m_.block.record ? u16(0) : lines(); line <= last; ++line)
+        if (!m_.block.typed_on.test(columns_.account) && rlget(nullptr, columns_.account, line) &&
+            !rlget(nullptr, columns_.item, line) && !is_chosen_account(line))
+            following.push_back(line);
+    usual_ = usual;
+    for (const u16 line : following) set_account(columns_.account, line, usual_);
+}
+
 // What was proposed for a line without goods is an expense, and theirs is where the stock stands.
 bool BoughtLines::is_chosen_account(u16 line) const
 {

@@ -367,6 +367,13 @@ char PricedLines::usual_tax(u16 line) const
     return terms_.taxable == 'N' ? 'N' : 'Y';
 }
 
+GL PricedLines::usual_income(u16 line) const
+{
+    const Record item = item_at(line);
+    const PriceAnswer answer = item ? answer_for(line, item, counted(line)) : PriceAnswer();
+    return masked_account(income_of_line(line, answer.income), terms_.account_mask);
+}
+
 std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
 {
     std::vector<UsualLine> usual(lines());
@@ -375,6 +382,8 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
     for (u16 line = 1; line <= usual.size(); ++line) {
         UsualLine& own = usual[line - 1u];
         own.tax = text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
+        own.account = !m_.block.typed_on.test(c_.p_AC) && rlget(nullptr, c_.p_AC, line) &&
+                      account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));
         const Record item = item_at(line);
         if (!item) continue;
         const PriceAnswer answer =
@@ -395,6 +404,7 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
             set_line(c_.p_PC, line, "");
             price_again(line);
         }
+        if (own.account) put_sale(line, usual_income(line));
         if (own.tax) give_defaults(line);
     }
 }
@@ -499,8 +509,7 @@ void PricedLines::give_defaults(u16 line)
 {
     if (text_of(c_.p_KT, line)[0] == PART_PRICED) return;  // its kit has them
     const Record item = item_at(line);
-    if (!rlget(nullptr, c_.p_AC, line))
-        set_income_account(line, item ? answer_for(line, item, counted(line)) : PriceAnswer());
+    if (!rlget(nullptr, c_.p_AC, line)) set_account(c_.p_AC, line, usual_income(line));
     if (!is_blank(text_of(c_.p_TX, line))) return;
     const char tax[] = {usual_tax(line), 0};
     set_line(c_.p_TX, line, tax);

@@ -120,13 +120,15 @@ protected:
     void price_again(u16 line);    // its quantity or level changed
     void give_defaults(u16 line);  // a line has an account and a tax, also one of words
     struct UsualLine {             // nobody has typed or agreed otherwise: so it comes to this customer
-        bool price, tax;
+        bool price, tax, account;
     };
     std::vector<UsualLine> usual_lines() const;                    // before another one is named
     void price_usual_lines(const std::vector<UsualLine>& before);  // as they come to him
     void take_out(u16 line);  // before it is deleted. Its parts go with a kit; they would leave for nothing
     DMA centre_of_parts(u16 line) const;
     GL income_of_line(u16 line, GL account) const;  // what it leaves open
+    GL usual_income(u16 line) const;
+    virtual void put_sale(u16 line, const GL& account) { set_account(c_.p_AC, line, account); }
     void set_line_account(u16 line, const GL& account);
     u16 sold_on(u16 line) const;  // whose account the sale is posted to
     struct GoodsColumn {          // the account of what goods cost, or of the stock that they leave

@@ -61,13 +61,18 @@ void start_purchase_orders(std::span<const Prompt> table, ctext version)
 
 // ---- An empty one
 
+GL PurchaseOrder::usual_expense(const Agreed& agreed) const
+{
+    return agreed.expense.gl ? agreed.expense : company_account(own_.company_defaults, rec::company::l_expense);
+}
+
 void PurchaseOrder::put_defaults()
 {
     set(p_.p_SD, own_.dateS);
     set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
     read_terms();
     set_account(p_.p_TA, 0, own_.owed.of(own_.terms));
-    own_.expense = company_account(own_.company_defaults, rec::company::l_expense);
+    own_.expense = usual_expense({});
     offer_ship_to(nullptr, false);
 }
 
@@ -89,7 +94,7 @@ void PurchaseOrder::show_own()
     const Record vendor = linked(dbcur, vendor_name, rec::name::vendor);
     offer_ship_to(vendor, false);
     if (!vendor) return;
-    if (const GL usual = agreed_with(vendor).expense; usual.gl) own_.expense = usual;
+    own_.expense = usual_expense(agreed_with(vendor));
 }
 
 void PurchaseOrder::shown()
@@ -256,7 +261,7 @@ void PurchaseOrder::take_vendor(MMD* vendor)
     set(p_.p_TR, terms_of(agreed, own_.company_defaults).c_str());
     read_terms();
     set(p_.p_SV, agreed.ship_via.c_str());
-    if (agreed.expense.gl) own_.expense = agreed.expense;
+    take_usual(usual_expense(agreed));
     show_owed(agreed);
 }
 

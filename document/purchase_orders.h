@@ -95,7 +95,8 @@ public:
 
 private:
     void take_vendor(MMD* vendor);
-    void show_owed(const Agreed& agreed);  // on which account, by the terms
+    void show_owed(const Agreed& agreed);          // on which account, by the terms
+    GL usual_expense(const Agreed& agreed) const;  // his, or everybody's
     void offer_ship_to(MMD* vendor, bool may_fill);
     void read_terms();
     i64 counted(u16 line) const override;

@@ -192,6 +192,11 @@ private:
     void line_taken(MMD* order, u16 from, u16 line) override;
     void give_stock_accounts(u16 line, MMD* item);
     std::array<GoodsColumn, 2> goods_columns() const { return {{{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}}}; }
+    void put_sale(u16 line, const GL& account) override
+    {
+        put_income(line, account, goods_columns());
+        PricedLines::put_sale(line, account);
+    }
     bool has_own_cost(u16 line) const;
     void take_column(u16 column, u16 line);
     void take_ordered(u16 line);

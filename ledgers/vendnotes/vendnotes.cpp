@@ -147,7 +147,7 @@ void VendorMemo::take_party(MMD* vendor)
     if (block.record) return;  // it keeps what was agreed
     const Agreed agreed = agreed_with(vendor);
     cvterms(0, agreed.terms.c_str(), &block.payment, nullptr, 0);
-    block.line_account = agreed.expense.gl ? agreed.expense : block.usual_account;
+    take_usual(agreed.expense.gl ? agreed.expense : block.usual_account);
     set_account(pmt.p_TN, 0, agreed.payable.gl ? agreed.payable : block.total_account);
 }
 

@@ -51,7 +51,7 @@ bool Bill::passes_hold(MMD* vendor)
 void Bill::take_vendor(MMD* vendor)
 {
     const Agreed agreed = agreed_with(vendor);
-    own_.expense = agreed.expense.gl ? agreed.expense : own_.usual_expense;
+    take_usual(agreed.expense.gl ? agreed.expense : own_.usual_expense);
     own_.owed.read(own_.company_defaults);
     if (agreed.payable.gl) own_.owed.payable = agreed.payable;
     if (own_.record) return;
