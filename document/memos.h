@@ -96,12 +96,12 @@ protected:
     i64 stored() const { return ledger.purchases ? -owed() : owed(); }  // its amounts and quantities on file
     void post(JournalMap& map, int field, u16 line, i64 amount, const GL& account);
     Invoice credited() const;
+    std::vector<Goods> goods_on_file() const;
 
 private:
     bool credits_too_much() const;
     void show_kind();
     void show_invoices();
-    std::vector<Goods> goods_on_file() const;
     DMA pick_invoice(const std::string& begins);
     DMA find_invoice(const std::string& number);
     bool may_correct(const Invoice& invoice);

@@ -139,6 +139,10 @@ protected:
     GL goods_account(MMD* item, const GoodsColumn& of, u16 line) const;
     void put_income(u16 line, const GL& account, std::span<const GoodsColumn> goods);  // these go along
 
+    // Of the gift certificate on a line, beside what others here take of it; before: what comes back to it.
+    i64 left_of_certificate(u16 line, const std::vector<Goods>& before, bool is_credit = false) const;
+    static std::string certificate_left(i64 left);
+
     bool is_beyond_last(u16 line);
     bool has_too_many();  // pasted ones; told so
     void insert_line(u16 line);

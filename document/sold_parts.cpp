@@ -2,6 +2,7 @@
 #include "priced_lines.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
+#include <limits>
 
 namespace document
 {
@@ -129,6 +130,29 @@ void PricedLines::ask_parts(u16 line)
     if (!lacks_part(line)) return;
     message(MSGF_NOTE | MSGF_LOG, "Choose the serial number, lot or location that is sold.");
     go_to(m_.pws, c_.p_IN, line);
+}
+
+// ---- Gift certificates
+
+i64 PricedLines::left_of_certificate(u16 line, const std::vector<Goods>& before, bool is_credit) const
+{
+    const Record item = item_at(line);
+    const DMA address = rlget(nullptr, u16(c_.p_IN + 2), line);
+    const Record certificate(rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]));
+    if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount) || !certificate)
+        return std::numeric_limits<i64>::max();
+    i64 left = parts_on_hand(certificate);
+    for (const Goods& g : before)
+        if (g.lot == address) left += share(g.quantity, g.price, one_piece);
+    for (u16 n = 1; n <= rllin(nullptr, c_.p_IN); ++n)
+        if (n != line && rlget(nullptr, u16(c_.p_IN + 2), n) == address)
+            left += cents_at(c_.p_XP, n) * (is_credit ? -100 : 100);
+    return std::max<i64>(left, 0);
+}
+
+std::string PricedLines::certificate_left(i64 left)
+{
+    return "Gift Certificate has only $" + quantity_text(left) + " remaining";
 }
 
 }  // namespace document

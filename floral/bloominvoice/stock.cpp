@@ -3,7 +3,6 @@
 #include "../../document/sold.h"
 #include "rec/inv.h"
 #include "rec/si.h"
-#include <limits>
 
 using namespace document;
 
@@ -122,24 +121,11 @@ bool Invoice::exceeds_part(u16 line)
     return false;
 }
 
-// Beside what other lines here take of it. What this invoice has taken before comes back when it is filed again.
+// What this invoice has taken before comes back when it is filed again.
 i64 Invoice::left_on_certificate(u16 line) const
 {
-    const Record item = item_at(line);
-    const DMA address = rlget(nullptr, u16(p_.p_IN + 2), line);
-    const Record certificate(rcredf(dbcur, address, gbl->invauxfile[dbcur]));
-    if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount) || !certificate)
-        return std::numeric_limits<i64>::max();
-    i64 left = parts_on_hand(certificate);
-    if (own_.record && has_effect())
-        for (const Goods& g : goods_sold(own_.record))
-            if (g.lot == address) left += share(g.quantity, g.price, one_piece);
-    for (u16 n = 1; n <= rllin(nullptr, p_.p_IN); ++n)
-        if (n != line && rlget(nullptr, u16(p_.p_IN + 2), n) == address) left += cents_at(p_.p_XP, n) * 100;
-    return std::max<i64>(left, 0);
+    return left_of_certificate(line, own_.record && has_effect() ? goods_sold(own_.record) : std::vector<Goods>());
 }
-
-static std::string what_is_left(i64 left) { return "Gift Certificate has only $" + quantity_text(left) + " remaining"; }
 
 // One certificate a line, or one that is given back. It pays no more than is left of it.
 void Invoice::hold_to_certificate(u16 column, u16 line)
@@ -157,7 +143,7 @@ void Invoice::hold_to_certificate(u16 column, u16 line)
         put_cents(column, line, share(-left, 1, 100));
     else
         put_price(line, is_returned ? left : -left);
-    message(MSGF_NOTE | MSGF_LOG, what_is_left(left).c_str());
+    message(MSGF_NOTE | MSGF_LOG, certificate_left(left).c_str());
 }
 
 // Others may have spent it since. What it has paid already stays paid.
@@ -168,7 +154,7 @@ bool Invoice::overspends_certificate()
         const i64 amount = cents_at(p_.p_XP, line);
         const bool is_filed = stands && -posted_amount({own_.record, own_.entry}, rec::si::income_line, line) == amount;
         if (amount < 0 && !is_filed && left_on_certificate(line) < -amount * 100)
-            return refuse(*this, p_.p_UP, what_is_left(left_on_certificate(line)).c_str(), line);
+            return refuse(*this, p_.p_UP, certificate_left(left_on_certificate(line)).c_str(), line);
     }
     return false;
 }
