@@ -78,6 +78,13 @@ std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::
     return missing;
 }
 
+std::string shortage_of(const Missing& one)
+{
+    return one.is_item     ? "Insufficient quantity on hand of " + one.number
+           : one.is_serial ? "Serial number " + one.number + " is not in stock"
+                           : "Insufficient quantity of Lot/Location " + one.number;
+}
+
 bool stops_at_none()
 {
     uchar wanted[100];

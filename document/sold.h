@@ -35,7 +35,8 @@ struct Missing {
     bool is_item, is_serial;  // neither: a lot or a place
 };
 std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::vector<Goods>& now, bool counts_items);
-bool stops_at_none();  // the firm sells nothing that is not there
+std::string shortage_of(const Missing& one);  // in words
+bool stops_at_none();                         // the firm sells nothing that is not there
 
 // Put by, or still to come; orders speak for theirs themselves. By item, 4 decimals.
 std::map<DMA, i64> spoken_for(MMD* invoice);

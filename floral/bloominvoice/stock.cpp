@@ -46,13 +46,6 @@ void Invoice::sell_what_is_there(u16 line)
     if (stops_at_none() && cut_to_stock(line)) tell_cut();
 }
 
-static std::string shortage_of(const Missing& one)
-{
-    return one.is_item     ? "Insufficient quantity on hand of " + one.number
-           : one.is_serial ? "Serial number " + one.number + " is not in stock"
-                           : "Insufficient quantity of Lot/Location " + one.number;
-}
-
 // Between typing and filing others sell, too; and orders bring lines that nobody has typed here.
 bool Invoice::lacks_goods()
 {

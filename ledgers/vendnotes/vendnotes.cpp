@@ -1,5 +1,6 @@
 // The screen of vendors' memos, and what a vendor's record and his goods say on it.
 #include "vendnotes.h"
+#include "../../document/sold.h"
 #include "../../document/vendors.h"
 #include "rec/company.h"
 
@@ -132,6 +133,33 @@ void VendorMemo::keep_copy()
 {
     Memo::keep_copy();
     forget_billed();
+}
+
+// What goes back to him should be here.
+bool VendorMemo::returns_anyway(const std::vector<Goods>& before, const std::vector<Goods>& now,
+                                const char* question) const
+{
+    const bool counts_items = stops_at_none() || (gbl->G_environment & ENV_STOCK_CHECK && !pws->G_auto_mode);
+    const std::vector<Missing> missing = missing_goods(before, now, counts_items);
+    const auto says_most =
+        std::ranges::max_element(missing, {}, [](const Missing& m) { return 2 * m.is_serial + m.is_item; });
+    return says_most == missing.end() || user_agrees(("?" + shortage_of(*says_most) + question).c_str());
+}
+
+bool VendorMemo::refuses()
+{
+    if (Memo::refuses()) return true;
+    std::vector<Goods> now;
+    for (u16 line = 1; line <= lines(); ++line) now.push_back(goods_at(line));
+    const bool stands = block.record && has_effect();
+    if (returns_anyway(stands ? goods_on_file() : std::vector<Goods>(), now, " - file anyway")) return false;
+    pws->G_control |= GC_STAY;
+    return true;
+}
+
+bool VendorMemo::objects(Fate fate)
+{
+    return (fate == Fate::unvoided && !returns_anyway({}, goods_on_file(), " - continue")) || Memo::objects(fate);
 }
 
 bool VendorMemo::write_own()

@@ -28,9 +28,13 @@ public:
     void look_up(u16 prompt) override;
     void show_own() override;
     void keep_copy() override;
+    bool refuses() override;
+    bool objects(document::Fate fate) override;
     bool write_own() override;
 
 private:
+    bool returns_anyway(const std::vector<document::Goods>& before, const std::vector<document::Goods>& now,
+                        const char* question) const;
     using Filed = document::Filed;
     u16 used_lines() const override { return lines(); }
     void take_party(MMD* vendor) override;
