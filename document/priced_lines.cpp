@@ -11,6 +11,7 @@
 #include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/name.h"
+#include "rec/one.h"
 #include "rec/so.h"
 
 namespace document
@@ -57,6 +58,8 @@ void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
     after_discount = undiscounted;
     customer_income = {};
     account_mask[0] = 0;
+    const Record company(rcone(dbcur, rec::one::company));
+    cpn(fdget(company, rec::company::values, rec::company::l_price_level), price_level, 9);  // not that of another one
     if (!customer) return;
     const uchar* const level = fdget(customer, rec::ar::price_level, 1);
     if (!is_blank(level)) cpn(level, price_level, 9);

@@ -238,7 +238,7 @@ void Invoice::enter_name()
     else if (!own_.record)
         take_customer(customer);
     if (!own_.record) read_tax();
-    if (name) price_usual_lines(usual);
+    if (name || before) price_usual_lines(usual);
     show_total();
     if (name || own_.pos_mode || pws->G_action != EXIT_ENTER) return;
     page(ck_whichpage(p_.p_OO));  // whoever buys once has his address here

@@ -137,6 +137,7 @@ void Order::enter_name()
         read_tax();
         return show_total();
     }
+    const DMA before = rlget(nullptr, p_.p_NM, 0);
     const std::vector<UsualLine> usual = own_.record ? std::vector<UsualLine>() : usual_lines();
     Record name;
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
@@ -154,7 +155,7 @@ void Order::enter_name()
     else
         offer_ship_to(customer, false);
     read_tax();
-    if (name) price_usual_lines(usual);
+    if (name || before) price_usual_lines(usual);
     show_total();
 }
 
