@@ -74,6 +74,14 @@ const uchar* agreed_terms(MMD* customer)
     return is_blank(words) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : words;
 }
 
+void take_agreed_name(Kept& m, u16 prompt_number, MMD* customer, u16 relation)
+{
+    if (const Record name = linked(m.dbcur, customer, relation))
+        set_name(prompt_number, 0, name);
+    else if (on_screen(prompt_number) && !m.block.typed_on.test(prompt_number))
+        set_link(prompt_number, 0, "", 0);
+}
+
 GL agreed_account(MMD* customer, u16 relation, const GL& usual)
 {
     GL account{};

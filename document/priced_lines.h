@@ -53,6 +53,8 @@ struct SalesTerms {          // what holds for all lines of one customer
 };
 
 const uchar* agreed_terms(MMD* customer);
+// His salesman, or where his goods go. Those of a customer named before don't stay; what the clerk has typed does.
+void take_agreed_name(Kept& m, u16 prompt, MMD* customer, u16 relation);
 GL agreed_account(MMD* customer, u16 relation, const GL& usual);  // some have accounts of their own
 
 // Sales invoices and memos keep five decimals of a tax rate.

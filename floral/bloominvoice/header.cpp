@@ -162,14 +162,11 @@ void Invoice::take_customer(MMD* customer)
     take_terms(terms);
     own_.cash_only = own_.payment.terms_flags & TERMS_CASH ? CASH_USUALLY : CASH_NO;
     if (const uchar* via = fdget(customer, rec::ar::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
-    const std::pair<u16, u16> names[] = {{p_.p_ST, rec::ar::ship_to}, {p_.p_SM, rec::ar::salesman}};
-    for (const auto& [prompt_number, relation] : names) {
-        const Record name = linked(dbcur, customer, relation);
-        if (name)
-            set_name(prompt_number, 0, name);
-        else if (relation == rec::ar::ship_to)
-            set_link(prompt_number, 0, "", 0);
-    }
+    if (const Record place = linked(dbcur, customer, rec::ar::ship_to))
+        set_name(p_.p_ST, 0, place);
+    else
+        set_link(p_.p_ST, 0, "", 0);
+    take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);
     const std::tuple<u16, u16, GL> accounts[] = {{p_.p_TN, rec::ar::receivable_account, own_.receivable},
                                                  {p_.p_TC, rec::ar::tax_account, own_.tax}};
     for (const auto& [prompt_number, relation, usual_account] : accounts) {

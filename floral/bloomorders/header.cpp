@@ -123,7 +123,7 @@ void Order::take_customer(MMD* customer)
     }
     set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
     offer_ship_to(customer, true);
-    if (const Record salesman = linked(dbcur, customer, rec::ar::salesman); salesman) set_name(p_.p_SM, 0, salesman);
+    take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);
     show_receivable();
 }
 

@@ -69,7 +69,7 @@ void CustomerMemo::take_party(MMD* customer)
                     own_.tax_district, 9);
     set_account(p_.p_TC, 0, district.gl ? district : agreed_account(customer, rec::ar::tax_account, own_.tax));
     set_account(p_.p_TN, 0, agreed_account(customer, rec::ar::receivable_account, own_.total_account));
-    if (const Record salesman = linked(dbcur, customer, rec::ar::salesman)) set_name(p_.p_SM, 0, salesman);
+    take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);
     show_totals(false);
 }
 

@@ -45,9 +45,8 @@ void Quote::take_customer(MMD* customer)
 {
     set(p_.p_TR, agreed_terms(customer));
     set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
-    const std::pair<u16, u16> names[] = {{p_.p_ST, rec::ar::ship_to}, {p_.p_SM, rec::ar::salesman}};
-    for (const auto& [prompt_number, relation] : names)
-        if (const Record name = linked(dbcur, customer, relation); name) set_name(prompt_number, 0, name);
+    take_agreed_name(*this, p_.p_ST, customer, rec::ar::ship_to);
+    take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);
     set_account(p_.p_TA, 0, agreed_account(customer, rec::ar::receivable_account, own_.receivable));
     read_customer(customer);
 }
