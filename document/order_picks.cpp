@@ -332,8 +332,8 @@ void OrderPicks::select()
 
 void OrderPicks::show_area(bool in_list)
 {
-    prompt(in_list ? PF_SHOW : PF_HIDE, pmt.p_F1);
-    prompt(in_list ? PF_HIDE : PF_SHOW, pmt.p_F2);
+    vanish(i16(pmt.p_F1), in_list ? -1 : 1);  // a window of another size reads it again
+    vanish(i16(pmt.p_F2), in_list ? 1 : -1);
 }
 
 void OrderPicks::go_to_list(u16 number)
