@@ -67,6 +67,7 @@ public:
     u16 run(std::string& choice)
     {
         const RECT rows = table_.area();
+        const RECT window = client_area();
         MMD* const below =
             pshpop(0, nullptr, rows.top - 1, rows.left - 1, rows.right - rows.left + 2, rows.bottom - rows.top + 2);
         {
@@ -100,13 +101,22 @@ public:
                     break;
             }
         }
-        if (below)
+        if (const RECT now = client_area(); now.right != window.right || now.bottom != window.bottom)
+            pshpop(17, below, 0, 0, 0, 0);  // all was painted anew, and lies elsewhere
+        else if (below)
             pshpop(13, below, rows.top - 1, rows.left - 1, rows.right - rows.left + 2, rows.bottom - rows.top + 2);
         force_display(pws_);
         return exit;
     }
 
 private:
+    RECT client_area() const
+    {
+        RECT area{};
+        GetClientRect(pws_->app_handle, &area);
+        return area;
+    }
+
     // Below the line, or above it when there is more room; never narrower than the field.
     void lay_out(u16 prompt, u16 line)
     {
@@ -126,8 +136,7 @@ private:
             pcoord whole = field->value_box;
             get_display_xywd(0, &whole, 0xFFFF, u16(line - top + 1), &box);
         }
-        RECT window{};
-        GetClientRect(pws_->app_handle, &window);
+        const RECT window = client_area();
         const i32 headings = table_.headings, depth = table_.row_depth;
         const i32 under = (window.bottom - box.y - box.d - 4) / depth, over = (box.y - 4) / depth;
         const i32 wanted = i32(std::clamp<u32>(table_.rows, 1, most_lines)) + headings;
