@@ -512,6 +512,16 @@ void Day::play(const std::string& written)
         return;
     }
     if (what == "click") return click(rest);
+    if (what == "right") {  // "right NM": a click with the other button
+        settle();
+        const Spot there = spot(std::string(rest));
+        for (const char* code : {"510", "503", "506"}) {
+            system_->command("mouse " + std::string(code) + " " + std::to_string(there.x) + " " +
+                             std::to_string(there.y));
+            settle();
+        }
+        return;
+    }
     if (what == "outside") {  // "outside 60,648": a click beside the screens, counted from the corner of the display
         system_->command("window *");
         click(rest);
