@@ -436,6 +436,29 @@ bool Resolver::is_later_day(const std::string& text)
     return wanted.value && (wanted.value->is_date() || wanted.value->is_day());
 }
 
+// What stands between references: "if day of si >= 12/31/2026" means that day, and so does 12312026 behind a day.
+static std::string with_days(const std::string& text, bool follows_day)
+{
+    constexpr std::string_view comparisons = "=<>#";
+    std::string made;
+    for (size_t i = 0; i < text.size();) {
+        const size_t quoted = text[i] == '"' ? match_pair(std::string_view(text).substr(i)) : 0;
+        size_t end = i + std::max<size_t>(quoted, 1);
+        std::string part = text.substr(i, end - i);
+        const std::string before = trimmed(made);
+        if (std::isdigit(uchar(text[i])) && !before.empty() && comparisons.find(before.back()) != comparisons.npos) {
+            end = std::min(text.find_first_not_of("0123456789/.", i), text.size());
+            part = text.substr(i, end - i);
+            const bool is_behind = follows_day && before.find_first_not_of(comparisons) == before.npos;
+            if (const u16 day = is_behind ? std::max(typed_day(part), day_in_digits(part)) : typed_day(part))
+                part = std::to_string(day);
+        }
+        made += part;
+        i = end;
+    }
+    return made;
+}
+
 std::string Resolver::translated(const std::string& text, Use use)
 {
     const std::string with_marks = marked(text);
@@ -445,16 +468,19 @@ std::string Resolver::translated(const std::string& text, Use use)
     if (use == Use::linked && found.empty()) return {};
     std::string result;
     size_t at = 0;
+    bool is_behind_day = false;
     for (const auto& [from, to] : found) {
         const std::string written = with_marks.substr(from, to - from + 1);
         const bool stands_alone =
             trimmed(with_marks.substr(0, from)).empty() && trimmed(with_marks.substr(to + 1)).empty();
         const std::string script = reference(written, use, stands_alone, is_all_of(with_marks, from, to));
         if (use == Use::linked) return script;
-        result += with_marks.substr(at, from - at) + script;
+        result += with_days(with_marks.substr(at, from - at), is_behind_day) + script;
+        const Variable* const value = known(with_marks, {from, to}).value;
+        is_behind_day = value && (value->is_date() || value->is_day());
         at = to + 1;
     }
-    result += with_marks.substr(at);
+    result += with_days(with_marks.substr(at), is_behind_day);
     return use == Use::printed && is_later_day(with_marks) ? "stodt2000(" + result + ")" : result;
 }
 
