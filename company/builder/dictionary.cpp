@@ -24,6 +24,7 @@ constexpr kind kinds[] = {
     {"cents_lines", rv::t_doubleint, two, true},
     {"price", rv::t_doubleint, four, false},
     {"price_lines", rv::t_doubleint, four, true},
+    {"rate", rv::t_word, "###^###", false},
     {"percent", rv::t_doubleint, four, false},
     {"percent_lines", rv::t_doubleint, four, true},
     {"date", rv::t_string, "' /  /   '", false},
