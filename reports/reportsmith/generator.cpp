@@ -370,6 +370,15 @@ void Generator::declare()
     code(exports_ ? "_ENVIRONMENT = (1<<10)" : "_CENTER = " + std::to_string(layout_.max_width / 2));
 }
 
+Record opened_index(u16 database, const WrittenIndex& index)
+{
+    const std::string name = "INDEX " + index.name + " OF " + index.file;
+    const u16 file = dadfil(database, index.file.c_str()), number = doldol(database, name.c_str());
+    return Record(file && number ? ixopen(database, file, number) : nullptr);
+}
+
+u16 type_of_range(MMD* index) { return reinterpret_cast<const IXD*>(index->MMD_buf)->type[0]; }
+
 void Generator::open_selection()
 {
     const WrittenIndex index = written_index(trimmed(report_.at(rgp_select_index)), select_file_);
@@ -387,15 +396,13 @@ void Generator::open_selection()
     if (is_sorted_) code("tmp_handle = open_select(" + select_file_ + " by temp)");
 
     if (index_name_.empty()) return;
-    const std::string name = "INDEX " + index_name_ + " OF " + index_file_;
-    const u16 file = dadfil(database_, index_file_.c_str()), number = doldol(database_, name.c_str());
-    const Record handle(file && number ? ixopen(database_, file, number) : nullptr);
+    const Record handle = opened_index(database_, {index_file_, index_name_});
     if (!handle) {
         complaints.push_back(
             {rgp_select_index, 1, "Index " + index_name_ + " of file " + index_file_ + " Doesn't exist."});
         return;
     }
-    range_type_ = reinterpret_cast<const IXD*>(handle->MMD_buf)->type[0];
+    range_type_ = type_of_range(handle);
     has_index_lines_ = is_subnum(handle) != 0;
 }
 

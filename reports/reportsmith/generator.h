@@ -1,6 +1,7 @@
 // Writes a report as a program of the report language.
 #pragma once
 #include <span>
+#include "guards.h"
 #include "layout.h"
 #include "program.h"
 #include "references.h"
@@ -13,6 +14,9 @@ struct TypeOf {  // what an expression makes
 TypeOf type_of(u16 database, const Definition& report, const std::string& expression);
 // Names and sizes of sort columns: "_STRING" 14.
 std::pair<const char*, u16> segment_type(u16 type);
+
+Record opened_index(u16 database, const WrittenIndex& index);  // empty: there is none
+u16 type_of_range(MMD* index);                                 // COLUMN_DATE: from a day to another one
 
 std::string own_company();             // as a report names those that it reads
 std::string quoted(std::string text);  // as the compiler reads it back, whatever stands in it

@@ -99,8 +99,13 @@ void load_sample_screen()
 // Typed as a text, a day would be compared letter by letter.
 static void ask_for_days(Definition& report)
 {
-    const auto names = dictionary_of(get_thread_dbcur());
-    for (const size_t line : Resolver(*names, report).questions_for_days()) {
+    const u16 database = get_thread_dbcur();
+    const auto names = dictionary_of(database);
+    Resolver resolver(*names, report);
+    resolver.choose_select_file();
+    const WrittenIndex order = written_index(trimmed(report.at(rgp_select_index)), resolver.select_file());
+    const Record index = order.name.empty() ? Record() : opened_index(database, order);
+    for (const size_t line : resolver.questions_for_days(index && type_of_range(index) == COLUMN_DATE)) {
         const std::string& mask = report.at(rgp_launch_mask, line);
         const bool is_text = mask.empty() || mask == question_kind("text")->mask;
         if (!is_text || report.at(rgp_launch_patch, line).empty() || !report.at(rgp_launch_action_codes, line).empty())

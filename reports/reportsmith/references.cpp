@@ -6,6 +6,7 @@ namespace
 {
 
 constexpr char launch_screen[] = "SCREEN", system_values[] = "SYSTEM";
+constexpr std::string_view comparisons = "=<>#";
 constexpr const char* system_names[] = {"TODAY", "LM SDATE 8", "LM EDATE 8", "LM SDATE", "LM EDATE"};
 constexpr const char* compiler_words[] = {"FIELD ", "RELATION ", "PROMPT ", "INDEX "};
 
@@ -439,7 +440,6 @@ bool Resolver::is_later_day(const std::string& text)
 // What stands between references: "if day of si >= 12/31/2026" means that day, and so does 12312026 behind a day.
 static std::string with_days(const std::string& text, bool follows_day)
 {
-    constexpr std::string_view comparisons = "=<>#";
     std::string made;
     for (size_t i = 0; i < text.size();) {
         const size_t quoted = text[i] == '"' ? match_pair(std::string_view(text).substr(i)) : 0;
@@ -581,15 +581,29 @@ Resolver::Wanted Resolver::alone(const std::string& data)
     return is_alone ? known(text, found[0]) : Wanted{};
 }
 
-std::vector<size_t> Resolver::questions_for_days()
+std::vector<size_t> Resolver::questions_for_days(bool orders_by_day)
 {
     if (select_file_.empty()) choose_select_file();
     std::vector<size_t> found;
-    for (size_t line = 1; line <= report_.count(rgp_filter_target); ++line) {
-        const Variable* const with = alone(report_.at(rgp_filter_data, line)).value;
-        const size_t question = alone(report_.at(rgp_filter_target, line)).question();
-        if (question && with && (with->is_day() || with->is_date())) found.push_back(question);
-    }
+    const auto add = [&found](const Wanted& with, const Wanted& answer) {
+        const bool is_day = with.value && (with.value->is_day() || with.value->is_date());
+        if (is_day && answer.question()) found.push_back(answer.question());
+    };
+    for (size_t line = 1; line <= report_.count(rgp_filter_target); ++line)
+        add(alone(report_.at(rgp_filter_data, line)), alone(report_.at(rgp_filter_target, line)));
+    for (const u16 prompt : {rgp_body_data, rgp_filter_data})  // "if day of si >= 1 of screen"
+        for (size_t line = 1; line <= report_.count(prompt); ++line) {
+            const std::string text = marked(report_.at(prompt, line));
+            const auto places = references_in(text);
+            for (size_t n = 1; n < places.size(); ++n) {
+                const size_t behind = places[n - 1].second + 1;
+                const std::string sign = trimmed(text.substr(behind, places[n].first - behind));
+                if (!sign.empty() && sign.find_first_not_of(comparisons) == sign.npos)
+                    add(known(text, places[n - 1]), known(text, places[n]));
+            }
+        }
+    for (const u16 end : {rgp_start_index_data, rgp_end_index_data})
+        if (const size_t question = orders_by_day ? alone(report_.at(end)).question() : 0) found.push_back(question);
     return found;
 }
 

@@ -27,8 +27,8 @@ public:
     // One line, as the user leaves it. An empty mask and title take what the dictionary suggests.
     std::string resolve_line(u16 prompt, size_t line);
     void suggest(u16 prompt, size_t line);
-    std::string with_point(const std::string& typed);  // a product or a share of numbers
-    std::vector<size_t> questions_for_days();          // those whose answers records' days are compared with
+    std::string with_point(const std::string& typed);            // a product or a share of numbers
+    std::vector<size_t> questions_for_days(bool orders_by_day);  // those whose answers records' days are compared with
 
     std::string marked(std::string_view text) const;  // puts "$" around every reference
     std::string translated(const std::string& text, Use use);
