@@ -424,9 +424,15 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     return is_read ? "stodt2000(" + day + ")" : day;
 }
 
-// "due of si+10" is a day as well.
+// "due of si+10" is a day as well, and so is the first one of a month, "datefunc(2,day of si)".
 bool Resolver::is_later_day(const std::string& text)
 {
+    std::string call = trimmed(text);
+    if (begins(call, "OLD(") && match_pair(std::string_view(call).substr(3)) + 3 == call.size())
+        call = trimmed(call.substr(4, call.size() - 5));
+    constexpr size_t bracket = 8;
+    if (begins(call, "DATEFUNC(") && match_pair(std::string_view(call).substr(bracket)) + bracket == call.size())
+        return true;
     const auto found = references_in(text);
     if (found.size() != 1 || !trimmed(text.substr(0, found[0].first)).empty()) return false;
     const std::string days = trimmed(text.substr(found[0].second + 1));
