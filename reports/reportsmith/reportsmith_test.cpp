@@ -194,6 +194,10 @@ TEST_F(Designed, BecomePrograms)
           "for MULT1 = 2 to 32000", "if chr($AMOUNT(MULT1) OF SI$) = chr(0) break", "TOTAL = TOTAL + dint_var(1)"})
         EXPECT_NE(text.find("{CODE    } " + std::string(line) + "\r\n"), text.npos) << line << "\n" << text;
 
+    report.put(rgp_print_detail, 1, "S");
+    const std::string sums = program(report), lines = sums.substr(sums.find("} print_multi_data:"));
+    EXPECT_EQ(lines.substr(0, lines.find("} return")).find("??"), lines.npos) << "only sums were asked for";
+
     report.put(rgp_body_data, 2, "AMOUNT OF SI +");
     const Written made = written_report(db, report);
     ASSERT_FALSE(made.complaints.empty());

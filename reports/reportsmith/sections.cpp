@@ -273,9 +273,9 @@ void Generator::print_lines()
     lines({"", "print_multi_data:"});
     freeform(28);
     assign_columns(true);
-    print_detail(true);
+    if (has_details()) print_detail(true);
     freeform(32);
-    if (report_.is_yes(rgp_doublespace)) code("linefeed(1)");
+    if (report_.is_yes(rgp_doublespace) && has_details()) code("linefeed(1)");
     code("return");
 }
 
