@@ -418,7 +418,7 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     if (wanted.value->is_quantity && use == Use::compared && is_ordered) return "double(" + value + ")";
     if (!wanted.value->is_date() && !wanted.value->is_day()) return value;
     // Stored as a day number or as a text of six or eight digits, a date is shown with eight.
-    const bool is_read = use == Use::printed && stands_alone, is_stored = wanted.value->expansion.empty();
+    const bool is_read = use == Use::printed && is_named, is_stored = wanted.value->expansion.empty();
     if (is_read && !is_stored) return value;
     const std::string day = wanted.value->is_day() && is_stored ? value : "jdate(" + value + ")";
     return is_read ? "stodt2000(" + day + ")" : day;
