@@ -443,6 +443,26 @@ bool Resolver::is_later_day(const std::string& text)
     return wanted.value && (wanted.value->is_date() || wanted.value->is_day());
 }
 
+// "DATA = 0: IF DAY OF SI > 100 DATA = AMOUNT OF SI" prints an amount and no day.
+static bool is_given_to_data(const std::string& text, size_t at)
+{
+    const std::string before = capitals(text.substr(0, at));
+    const size_t data = before.rfind("DATA");
+    if (data == before.npos) return false;
+    const std::string between = trimmed(before.substr(data + 4));
+    return between.starts_with('=') && between.find(':') == between.npos && !holds(between, "IF ") &&
+           !holds(between, "ELSE ");
+}
+
+// "IF ... DATA = DAY OF SI" gives the value as it would be printed alone.
+static bool is_read_alone(const std::string& text, std::pair<size_t, size_t> place)
+{
+    const auto [from, to] = place;
+    const std::string behind = trimmed(text.substr(to + 1));
+    return is_all_of(text, from, to) || (is_given_to_data(text, from) && trimmed(text.substr(0, from)).ends_with('=') &&
+                                         (behind.empty() || behind[0] == ':' || begins(behind, "ELSE ")));
+}
+
 // What stands between references: "if day of si >= 12/31/2026" means that day, and so does 12312026 behind a day.
 static std::string with_days(const std::string& text, bool follows_day)
 {
@@ -479,7 +499,7 @@ std::string Resolver::translated(const std::string& text, Use use)
         const std::string written = with_marks.substr(from, to - from + 1);
         const bool stands_alone =
             trimmed(with_marks.substr(0, from)).empty() && trimmed(with_marks.substr(to + 1)).empty();
-        const std::string script = reference(written, use, stands_alone, is_all_of(with_marks, from, to));
+        const std::string script = reference(written, use, stands_alone, is_read_alone(with_marks, {from, to}));
         if (use == Use::linked) return script;
         result += with_days(with_marks.substr(at, from - at), is_behind_day) + script;
         const Variable* const value = known(with_marks, {from, to}).value;
@@ -738,22 +758,14 @@ std::string Resolver::with_point(const std::string& typed)
     return typed + "/1" + std::string(second->implied_decimals(), '0');
 }
 
-// "DATA = 0: IF DAY OF SI > 100 DATA = AMOUNT OF SI" prints an amount and no day.
-static bool is_given_to_data(const std::string& text, size_t at)
-{
-    const std::string before = capitals(text.substr(0, at));
-    const size_t data = before.rfind("DATA");
-    if (data == before.npos) return false;
-    const std::string between = trimmed(before.substr(data + 4));
-    return between.starts_with('=') && between.find(':') == between.npos && !holds(between, "IF ") &&
-           !holds(between, "ELSE ");
-}
-
 // How a value is printed that is worked out, or has no mask in the dictionary.
 std::string Resolver::suggested_mask(const std::string& text, const Places& found, const Wanted& wanted)
 {
-    if (is_statement(text) && text.find('"') != text.npos) return usual_mask(true);  // DATA = "LARGE"
+    const bool names_day = wanted.value && (wanted.value->is_date() || wanted.value->is_day());
+    if (is_statement(text) && text.find('"') != text.npos && !names_day) return usual_mask(true);  // DATA = "LARGE"
     if (is_share(text)) return usual_mask(false);
+    if (names_day && !is_read_alone(text, found[0]) && !is_later_day(text))
+        return "###,###";  // from one day to another
     const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
     if (is_text && signs_between(text).find_first_of("*/") == text.npos) return usual_mask(true);
     if (is_text) {  // a quantity times a price is a number like the price
@@ -790,7 +802,7 @@ void Resolver::suggest(u16 prompt, size_t line)
     Wanted wanted = known(text, found[0]);
     if (wanted.steps.empty()) return;
     const std::string title = wanted.value ? wanted.value->title : "";
-    if (is_all_of(text, found[0].first, found[0].second)) name_record(wanted);
+    if (is_read_alone(text, found[0])) name_record(wanted);
     if (report_.at(mask, line).empty()) report_.put(mask, line, suggested_mask(text, found, wanted));
     if (prompt == rgp_body_data && report_.at(rgp_body_title, line).empty() && wanted.value)
         report_.put(rgp_body_title, line, title);
