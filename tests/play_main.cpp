@@ -407,10 +407,11 @@ void Day::random(std::string_view rest)
                 system_->command("mouse " + std::string(code) + " " + std::to_string(at_x) + " " +
                                  std::to_string(at_y));
             };
+            const bool other = x % 4 == 0;  // the right button
             event("510", x, y);
-            event("501", x, y);
-            if (slips) event("525", to_x, to_y);
-            event("504", to_x, to_y);
+            event(other ? "503" : "501", x, y);
+            if (slips) event(other ? "526" : "525", to_x, to_y);
+            event(other ? "506" : "504", to_x, to_y);
         }
         if (n % 10 != 9) continue;
         if (!system_->command("settled 60000"))  // screens wait 5 s for a record that another one holds
