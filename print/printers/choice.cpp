@@ -211,6 +211,39 @@ u16 ask(PWS* pws, Offer offer, ListLock& lock)
     return find_listed(printers[chosen - 1].first, printers[chosen - 1].second);
 }
 
+void renew_list(PWS* pws, bool wants_all)
+{
+    printers_static& p = *pws->ptrs;
+    if (wants_all) {
+        p.show_all = 1;
+        list_all_stations();
+    } else if (p.on_setup_screen && p.show_all) {
+        p.show_all = 0;
+        reload_list();
+    } else if (!p.show_all) {
+        follow_company(p);
+    }
+    if (!gbl->printers_sorted) sort_list();
+    keep_own_place(pws);
+    find_default_line(p);
+}
+
+void tell_unknown(const std::string& printer, ListLock& lock)
+{
+    lock.release();
+    message(
+        MSGF_NOTE | MSGF_LOG,
+        ("Varno could not find the printer named\r\t" + printer + "\rDefine a Varno printer of that name.").c_str());
+    lock.take();
+}
+
+std::string name_in_list(u16 line)
+{
+    const std::string description = text_of(gbl->printer_list, listed::description, line);
+    const std::string device = text_of(gbl->printer_list, listed::device, line);
+    return description.empty() ? device : description + ", " + device;
+}
+
 }  // namespace
 
 Choice select_printer(uchar* text, u16 flags)
@@ -235,18 +268,7 @@ Choice select_printer(uchar* text, u16 flags)
     if (wants_all) warn_of_all_stations();
     ListLock lock;
     if (!gbl->printer_list) return Choice::none;
-    if (wants_all) {
-        p.show_all = 1;
-        list_all_stations();
-    } else if (p.on_setup_screen && p.show_all) {
-        p.show_all = 0;
-        reload_list();
-    } else if (!p.show_all) {
-        follow_company(p);
-    }
-    if (!gbl->printers_sorted) sort_list();
-    keep_own_place(pws);
-    find_default_line(p);
+    renew_list(pws, wants_all);
 
     const Offer offer = p.pick_only ? Offer::names : !cmpb(pws->G_arg, "OURDIR") ? Offer::definitions : Offer::devices;
     const bool exact = flags & CHOOSE_EXACT;
@@ -267,13 +289,7 @@ Choice select_printer(uchar* text, u16 flags)
         if (const u16 line = line_named(p, asked, flags & CHOOSE_SAME_DEVICE)) {
             gbl->ptr_number = p.own_line = line;
         } else {
-            if (flags & CHOOSE_TELL) {
-                lock.release();
-                message(MSGF_NOTE | MSGF_LOG, ("Varno could not find the printer named\r\t" + asked +
-                                               "\rDefine a Varno printer of that name.")
-                                                  .c_str());
-                lock.take();
-            }
+            if (flags & CHOOSE_TELL) tell_unknown(asked, lock);
             if (!gbl->ptr_number) return Choice::none;
         }
     } else if (flags & CHOOSE_IN_USE || (offer == Offer::devices && !p.by_station)) {
@@ -281,11 +297,7 @@ Choice select_printer(uchar* text, u16 flags)
     } else {
         const u16 line = ask(pws, offer, lock);
         if (offer == Offer::names) {
-            *text = 0;
-            if (!line) return Choice::none;
-            const std::string description = text_of(gbl->printer_list, listed::description, line);
-            const std::string device = text_of(gbl->printer_list, listed::device, line);
-            cpn((description.empty() ? device : description + ", " + device).c_str(), text, 198);
+            cpn(line ? name_in_list(line).c_str() : "", text, 198);
             return Choice::none;
         }
         if (!line && p.on_setup_screen) return Choice::none;
