@@ -297,7 +297,9 @@ i32 menu_width()
 {
     RECT frame{};
     GetClientRect(gbl->frame_handle, &frame);
-    const i32 fitting = std::clamp(std::min(frame.right / 16, frame.bottom * 10 / 96), 100, 400);
+    constexpr i32 usual_width = 1600, usual_depth = 960;  // of a display, on which it has its designed size
+    const i32 fitting =
+        std::clamp(std::min(frame.right * 100 / usual_width, frame.bottom * 100 / usual_depth), 100, 400);
     if (std::exchange(percent, fitting) != fitting)
         for (HFONT* old : {&plain, &small, &small_bold, &large})
             if (*old) DeleteObject(std::exchange(*old, 0));
