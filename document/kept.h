@@ -315,7 +315,7 @@ public:
     virtual void touches_when_deleted(Touched&) const {}  // beside those
     virtual bool write_own() { return true; }             // slots that no row holds, and what the record does to others
     virtual bool take_back(Fate) { return true; }         // the same undone, from the record on file
-    virtual bool is_forgotten() { return true; }          // by those that name it when it is deleted, also a void one
+    virtual bool leave_others() { return true; }          // those that name it, when it is deleted: also a void one
     virtual bool has_effect() const { return true; }      // else there is nothing to take back
     virtual bool objects(Fate) { return false; }          // questions before a record is ended
     virtual void keep_copy() {}                           // what a copy leaves out

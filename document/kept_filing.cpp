@@ -545,7 +545,7 @@ static bool end_as(Kept& m, const Ending& ending)
         if (!touched.hold(m.dbcur, list)) return false;
         m.lock_further(touched.records());
         const OnePiece taking_back;
-        done = (ending.fate != Fate::deleted || m.is_forgotten()) && takes_back(m, ending.fate) && m.carry_out(ending);
+        done = (ending.fate != Fate::deleted || m.leave_others()) && takes_back(m, ending.fate) && m.carry_out(ending);
     }
     return done && commits();
 }

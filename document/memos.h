@@ -60,7 +60,7 @@ public:
     const char* says_nothing() const override;
     void touches(Touched& t) const override;
     void touches_when_deleted(Touched& t) const override;
-    bool is_forgotten() override { return leave_payments(*this, ledger.payments()); }
+    bool leave_others() override { return leave_payments(*this, ledger.payments()); }
     void empty_lines() override;
     bool write_own() override;
     bool take_back(Fate fate) override;

@@ -152,7 +152,7 @@ bool pays_again(const Posted& m, const Payments& p, const char* verb, std::strin
 bool post_payments(Posted& m, const Payments& p);
 bool take_back_payments(Posted& m, const Payments& p);
 void leave_money_with_owners(Posted& m);  // that was paid for documents that are gone; before its lines are made anew
-bool leave_payments(const Posted& m, u16 payments);    // of a document that they pay no longer, and lists them
+bool leave_payments(const Posted& m, u16 payments);    // which this relation lists pay the document no longer
 bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
 // It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.
 bool leaves_its_payer(const Posted& m, u16 payments);

@@ -51,7 +51,7 @@ public:
     const char* says_nothing() const override;
     void touches(document::Touched& t) const override;
     void touches_when_deleted(document::Touched& t) const override;
-    bool is_forgotten() override;
+    bool leave_others() override;
     bool has_effect() const override;
     const document::Ending* choose_ending() override { return agreed_ ? agreed_ : Posted::choose_ending(); }
     bool loses_payments() const;  // which stay with whose they were when the invoice becomes another's

@@ -120,7 +120,7 @@ bool Invoice::has_effect() const { return Posted::has_effect() || (status() & si
 
 // ---- Goods
 
-bool Invoice::is_forgotten() { return leave_payments(*this, si::payments); }
+bool Invoice::leave_others() { return leave_payments(*this, si::payments); }
 
 bool Invoice::take_back(Fate fate)
 {

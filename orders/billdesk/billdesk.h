@@ -45,7 +45,7 @@ public:
     const char* says_nothing() const override;
     void touches(document::Touched& t) const override;
     void touches_when_deleted(document::Touched& t) const override;
-    bool is_forgotten() override;
+    bool leave_others() override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
     bool objects(document::Fate fate) override;

@@ -98,7 +98,7 @@ bool Bill::draw_on_order()
     return drawn != Drawn::refused;
 }
 
-bool Bill::is_forgotten() { return leave_payments(*this, pi::payments); }
+bool Bill::leave_others() { return leave_payments(*this, pi::payments); }
 
 bool Bill::take_back(Fate fate)
 {
