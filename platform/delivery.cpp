@@ -54,10 +54,7 @@ std::string new_file(const std::string& folder, const std::string& title, const 
     const std::string name = folder + "/" + to_utf8(file_name(title));
     for (u32 number = 1;; ++number) {
         const std::string path = name + (number > 1 ? " (" + std::to_string(number) + ")" : "") + extension;
-        const int made = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
-        if (made < 0 && errno == EEXIST) continue;
-        if (made >= 0) ::close(made);
-        return path;  // without it the copy tells what is wrong
+        if (make_new(path, 0644) || errno != EEXIST) return path;  // without it the copy tells what is wrong
     }
 }
 

@@ -138,6 +138,13 @@ File::~File()
     unlink(spool.c_str());
 }
 
+bool make_new(const std::string& path, u32 mode)
+{
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+    if (file >= 0) ::close(file);
+    return file >= 0;
+}
+
 bool replace_whole(const std::string& path, std::string_view bytes, u32 mode)
 {
     if (is_open_company(path)) return false;
@@ -207,10 +214,7 @@ i32 pf_new_file(TEXT name)
 {
     const std::string path = resolve(name, true);
     if (path.empty()) return 0;
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    if (file < 0) return failed_with_errno();
-    ::close(file);
-    return 1;
+    return make_new(path, 0666) ? 1 : failed_with_errno();
 }
 
 i32 ReadFile(HANDLE handle, BUF bytes, u32 count, u32* got, const void*)
