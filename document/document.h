@@ -48,12 +48,6 @@ void map_labels(Prompts& prompts, const LabelOf<Prompts> (&labels)[N])
 }
 constexpr bool on_screen(u16 prompt) { return prompt > 1; }
 
-template <class Prompts>
-struct FieldOf {  // of a record, shown on a prompt as it stands
-    u16 Prompts::*prompt;
-    int field;
-};
-
 struct screen_pmt {  // what stands at the head of every screen
     u16 p_BANG, p_DATE, p_TIME, p_ATSIGN, p_MULTICUR;
 };
@@ -105,10 +99,6 @@ bool leads_elsewhere(const PWS* pws);
 enum class Entry { chosen, none, refused, only_looked };     // only looked: the value stands as it was
 Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name);  // and links the prompt's line to it
 Entry enter_account(PWS* pws, u32 flags, GL& account);       // the caller keeps it with put_account
-
-// Prompts that show a field of a record as it stands, and fields that a screen can write back.
-void show_fields(MMD* record, const u16* prompts, const u16* fields, u16 count);
-void store_fields(MMD* record, const u16* prompts, const u16* fields, u16 count);
 
 // An account reference fills six prompts: account, four profit centres, job. In the record it is one relation.
 void show_account(MMD* record, u16 relation, u16 prompt);

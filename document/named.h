@@ -117,7 +117,6 @@ public:
 private:
     bool offers_role() const;
     void offer_role();
-    void show_roles();
     bool lacks_something();
     bool user_gives_role();
     bool user_ends(bool& name_too) const;

@@ -71,21 +71,6 @@ void hold_warned_entry(PWS* pws)
     stop_funcs();
 }
 
-void show_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
-{
-    for (u16 i = 0; i < count; ++i) {
-        const uchar* text = fdget(record, fields[i], 0);
-        if (on_screen(prompts[i]) && *text) fdput(nullptr, prompts[i], 0, text);
-    }
-}
-
-// An empty prompt empties its field; fields without a prompt keep what they hold.
-void store_fields(MMD* record, const u16* prompts, const u16* fields, u16 count)
-{
-    for (u16 i = 0; i < count; ++i)
-        if (on_screen(prompts[i])) fdput(record, fields[i], 0, fdget(nullptr, prompts[i], 0));
-}
-
 bool lacks_link(u16 prompt_number, u16 line)
 {
     if (!on_screen(prompt_number) || is_blank(text_of(prompt_number, line))) return false;

@@ -49,7 +49,6 @@ bool next_entry(u16 dbcur, const Entry& place, bool back, Entry& found);
 bool first_entry(u16 dbcur, const Entry& key, Entry& found);
 
 void fill_files(u16 dbcur, bool open);  // file numbers of GBL
-std::vector<std::pair<u16, const char*>> files_of(u16 edition);
 
 // ---- offered by index. Some keys hold words of linked records, read through `linked` (null = gone).
 using Linked = std::function<Snapshot(DMA)>;

@@ -65,14 +65,6 @@ void books::fill_files(u16 dbcur, bool open)
         if (file.member) (global->*file.member)[dbcur] = has(file, edition) ? file.number : 0;
 }
 
-std::vector<std::pair<u16, const char*>> books::files_of(u16 edition)
-{
-    std::vector<std::pair<u16, const char*>> found;
-    for (const File& file : files)
-        if (has(file, edition)) found.emplace_back(file.number, file.name);
-    return found;
-}
-
 u16 dadfil(u16 dbcur, ctext name)
 {
     uchar wanted[21], known[21];
