@@ -137,6 +137,7 @@ private:
     Typed prompt_value(std::string_view text);
     Place follow(std::string_view text);
     Typed expand(const Place& place);
+    Typed first_letter_of_line(const Place& place);
     u32 root(const std::string& file);
     u32 child(u32 parent, i32 relation, const std::string& file);
     void line_of(const Place& place);

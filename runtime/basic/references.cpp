@@ -64,6 +64,8 @@ Typed Compiler::reference(std::string text, Use use)
         return {t_doubleint, 8};
     }
     if (use == Use::value && !is_stored && !place.named.expansion.empty()) return expand(place);
+    if (use == Use::first_letter && !place.named.place && place.named.expansion.find("(MULTI") != std::string::npos)
+        return first_letter_of_line(place);
     if (!place.named.place) {
         if (place.name != "ADDRESS" || use != Use::value)
             throw Refused("\"" + place.name + "\" is nothing that " + place.file + " has.");
@@ -180,6 +182,19 @@ Typed Compiler::expand(const Place& place)
     const Typed value = nested(text);
     expanded_.pop_back();
     return value;
+}
+
+// A value of each line ends with the lines that it is worked out from.
+Typed Compiler::first_letter_of_line(const Place& place)
+{
+    const std::string& text = place.named.expansion;
+    const size_t line = text.find("(MULTI"), from = text.rfind('$', line) + 1;
+    std::string own = text.substr(from, text.find('$', line) - from);
+    replace_all(own, "(MULTI", "(" + (place.line.empty() ? "1" : place.line));
+    expanded_.push_back({place.file, place.node});
+    const Typed letter = reference(own, Use::first_letter);
+    expanded_.pop_back();
+    return letter;
 }
 
 u32 Compiler::root(const std::string& file)
