@@ -34,9 +34,9 @@ void Quote::enter_number()
 
 // ---- The customer
 
-void Quote::read_customer(MMD* customer)
+void Quote::read_customer(DMA name, MMD* customer)
 {
-    own_.terms.read(dbcur, rlget(nullptr, p_.p_NM, 0), customer);
+    own_.terms.read(dbcur, name, customer);
     own_.terms.price_level[1] = 0;  // a letter
 }
 
@@ -48,7 +48,7 @@ void Quote::take_customer(MMD* customer)
     take_agreed_name(*this, p_.p_ST, customer, rec::ar::ship_to);
     take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);
     set_account(p_.p_TA, 0, agreed_account(customer, rec::ar::receivable_account, own_.receivable));
-    read_customer(customer);
+    read_customer(rlget(nullptr, p_.p_NM, 0), customer);
 }
 
 void Quote::enter_name()

@@ -166,7 +166,8 @@ void Quote::show_own()
 {
     const Record name = linked(dbcur, own_.record, rec::so::customer);
     if (name) set(p_.p_POUND, address_line(name).c_str());
-    read_customer(name ? linked(dbcur, name, rec::name::customer) : Record());
+    // The screen does not name him yet.
+    read_customer(rlget(own_.record, rec::so::customer, 1), name ? linked(dbcur, name, rec::name::customer) : Record());
     for (u16 line = 1; line <= rllin(own_.record, rec::so::made); ++line) {
         const Record made = linked(dbcur, own_.record, rec::so::made, line);
         if (!made) continue;

@@ -44,7 +44,7 @@ public:
 private:
     bool is_order() const;  // looked at here, but kept by another screen
     // The customer
-    void read_customer(MMD* customer);
+    void read_customer(DMA name, MMD* customer);
     void take_customer(MMD* customer);
     // Lines
     void show_amount(u16 line) override;  // its profit
