@@ -94,6 +94,9 @@ void say_finished(Report& p);
 void remove_cancel_button(Report& p);
 bool is_cancelled(Report& p);  // asks also the user
 
+// ---- letters.cpp
+void narrow_letters(Report& p, const pcoord& box);  // until the columns of the page have room for them
+
 // ---- viewer.cpp
 void view_report(Report& p, MMD* scratch);
 

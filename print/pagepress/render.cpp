@@ -10,7 +10,12 @@ constexpr u32 longest_text = 2000;  // that one field shows
 class FittedPage
 {
 public:
-    explicit FittedPage(Report& p) : p_(p), cpi_(p.r.cpi), pitch_(p.pws->G_printer_pitch), cvt_(p.pws->G_horz_pix_cvt)
+    explicit FittedPage(Report& p)
+        : p_(p),
+          cpi_(p.r.cpi),
+          pitch_(p.pws->G_printer_pitch),
+          cvt_(p.pws->G_horz_pix_cvt),
+          attributes_(p.pws->G_printer_attributes)
     {
     }
     ~FittedPage()
@@ -18,12 +23,13 @@ public:
         p_.r.cpi = cpi_;
         p_.pws->G_printer_pitch = pitch_;
         p_.pws->G_horz_pix_cvt = cvt_;
+        p_.pws->G_printer_attributes = attributes_;
     }
 
 private:
     Report& p_;
     const u16 cpi_, pitch_;
-    const u32 cvt_;
+    const u32 cvt_, attributes_;
 };
 
 std::string line_text(const run_static& r, u32 line)
@@ -275,6 +281,7 @@ void print_on_paper(Report& p)
     {
         Paper paper(p);
         fit_to_page(p, paper);
+        narrow_letters(p, paper.box);
         zap_current_pen();
         render_lines(p, &paper, nullptr);
     }

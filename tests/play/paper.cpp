@@ -3,10 +3,13 @@
 #include "system.h"
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <memory>
+#include <regex>
+#include <utility>
 #include <vector>
 #include <sqlite3.h>
 #include <unistd.h>
@@ -45,6 +48,59 @@ std::vector<std::string> pages_of(const std::string& file)
 
 }  // namespace
 
+namespace
+{
+
+struct Word {
+    double left, top, right, bottom;
+    std::string text;
+};
+
+// The words of each page, in points; at the end of a page stands its size without a text.
+std::vector<Word> words_of(const std::string& file)
+{
+    std::vector<Word> words;
+    const std::unique_ptr<FILE, int (*)(FILE*)> text(
+        popen(("pdftotext -bbox '" + file + "' - 2>/dev/null").c_str(), "r"), pclose);
+    Word page{};
+    char line[5000], shown[5000];
+    while (text && std::fgets(line, sizeof line, text.get())) {
+        Word w{};
+        if (std::sscanf(line, " <page width=\"%lf\" height=\"%lf\"", &page.right, &page.bottom) == 2) continue;
+        if (std::strstr(line, "</page>")) words.push_back(page);
+        if (std::sscanf(line, " <word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\">%4999[^<]", &w.left, &w.top,
+                        &w.right, &w.bottom, shown) == 5)
+            w.text = shown, words.push_back(w);
+    }
+    return words;
+}
+
+}  // namespace
+
+// Whatever a day looks for, on its papers no word lies over another one or beside the sheet, and no figure runs into
+// the next one.
+static void expect_in_place(const std::string& file)
+{
+    static const std::regex run_together(R"([0-9]{4,},[0-9]{3}|\.[0-9]+[.,][0-9]|[0-9]/[0-9]{4}[0-9A-Za-z])");
+    const auto refuse = [&](const std::string& what) { throw Miss{"words in their places in " + file, what}; };
+    const std::vector<Word> words = words_of(file);
+    for (auto page = words.begin(); page != words.end();) {
+        const auto end = std::find_if(page, words.end(), [](const Word& w) { return w.text.empty(); });
+        for (auto a = page; a != end; ++a) {
+            if (a->left < 0 || a->right > end->right || a->bottom > end->bottom + 1)
+                refuse(a->text + " beside the sheet");
+            if (std::regex_search(a->text, run_together)) refuse(a->text);
+            for (auto b = a + 1; b != end; ++b) {
+                const double across = std::min(a->right, b->right) - std::max(a->left, b->left);
+                const double down = std::min(a->bottom, b->bottom) - std::max(a->top, b->top);
+                if (across > 1 && down > .3 * std::min(a->bottom - a->top, b->bottom - b->top))
+                    refuse(a->text + " over " + b->text);
+            }
+        }
+        page = end == words.end() ? end : end + 1;
+    }
+}
+
 // An amount alone is not the end of a larger one, nor the same one owed the other way.
 static bool stands_on(const std::string& page, std::string_view text)
 {
@@ -69,7 +125,7 @@ void Paper::expect(const std::string& folder, std::string_view wanted)
         const std::string file = newest(folder);
         if (file.empty()) continue;
         const std::vector<std::string> pages = pages_of(file);
-        seen_ = file;
+        if (!pages.empty() && std::exchange(seen_, file) != file) expect_in_place(file);
         found = "in " + file + "\n";
         if (counts && pages.size() == page) return;
         if (counts) found += std::to_string(pages.size()) + " pages";
