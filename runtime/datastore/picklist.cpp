@@ -43,18 +43,17 @@ struct Listed {
 i32 lists_lock;
 std::vector<std::shared_ptr<Listed>> lists;
 
-std::shared_ptr<Listed> list_of(const dirmap* map, const PWS* caller = nullptr)
+template <class Test>
+std::shared_ptr<Listed> find_list(Test&& is_meant)
 {
     LockWord lock(lists_lock);
-    for (const auto& list : lists)
-        if (list->map == map || (caller && list->caller == caller)) return list;
-    return nullptr;
+    const auto found = std::find_if(lists.begin(), lists.end(), [&](const auto& list) { return is_meant(*list); });
+    return found == lists.end() ? nullptr : *found;
 }
 
-void forget(const Listed* gone)
+std::shared_ptr<Listed> list_of(const dirmap* map)
 {
-    LockWord lock(lists_lock);
-    std::erase_if(lists, [gone](const auto& list) { return list.get() == gone; });
+    return find_list([map](const Listed& list) { return list.map == map; });
 }
 
 void wake(const Listed& list)
@@ -66,16 +65,15 @@ void wake(const Listed& list)
 // Every caller waits for this mark, so it comes in every case.
 void close(Listed& list, const Row* choice)
 {
-    {
-        LockWord lock(list.word);
-        if (std::exchange(list.done, true)) return;
-        list.map->dma = choice ? choice->value : 0;
-        for (u32 i = 0; i < 3; ++i) list.map->part[i] = choice ? choice->part[i] : 0;
-        if (list.awaited) list.caller->waiting_for_screen_exit = 0;
-        list.flags().fetch_and(~DIR_OPEN);
-        list.state().fetch_or(DIR_CHOSEN | DIR_CLOSED);  // in one step
-    }
-    forget(&list);
+    LockWord lock(list.word);
+    if (std::exchange(list.done, true)) return;
+    list.map->dma = choice ? choice->value : 0;
+    for (u32 i = 0; i < 3; ++i) list.map->part[i] = choice ? choice->part[i] : 0;
+    if (list.awaited) list.caller->waiting_for_screen_exit = 0;
+    list.flags().fetch_and(~DIR_OPEN);
+    LockWord all(lists_lock);  // who sees the mark may open his next list at the same place, and must not find this one
+    list.state().fetch_or(DIR_CHOSEN | DIR_CLOSED);  // in one step
+    std::erase_if(lists, [&list](const auto& other) { return other.get() == &list; });
 }
 
 // The list runs beside its caller, whose own field is in the middle of its functions: what starting a screen empties is
@@ -474,7 +472,12 @@ private:
     bool complete_ = false, down_ = false;
 };
 
-std::shared_ptr<Listed> own_list(PWS* pws) { return pws->parentPWS ? list_of(nullptr, pws->parentPWS) : nullptr; }
+// The caller may have opened his next list while the screen of the last one still leaves. Null = no screen has it yet.
+std::shared_ptr<Listed> list_on(const PWS* screen)
+{
+    const PWS* const caller = krt_pws()->parentPWS;
+    return find_list([&](const Listed& list) { return caller && list.caller == caller && list.list == screen; });
+}
 
 }  // namespace
 
@@ -545,7 +548,7 @@ u16 in_dir(dirmap* map, DMA value)
 void directory_ready()
 {
     PWS* pws = krt_pws();
-    const auto list = own_list(pws);
+    const auto list = list_on(nullptr);
     if (!list || !pws->screenMMD) {
         pws->G_control |= GC_LEAVE;
         return;
@@ -573,13 +576,13 @@ void directory_ready()
 void directory_pick()
 {
     PWS* pws = krt_pws();
-    if (const auto list = own_list(pws)) ListScreen(pws, *list).run();
+    if (const auto list = list_on(pws)) ListScreen(pws, *list).run();
     pws->G_control |= GC_LEAVE;
 }
 
 void directory_quit()
 {
-    if (const auto list = own_list(krt_pws())) close(*list, nullptr);
+    if (const auto list = list_on(krt_pws())) close(*list, nullptr);
 }
 
 // ---- For lists that others paint
