@@ -468,7 +468,9 @@ Cycle::outcome Cycle::paint_value()
     if (pws->drag_prompt) pws->G_3control |= GC3_DRAGGING;
     take_picture();
     if (!*picture && !p->value_box.w && !p->value_box.d) return NOT_PAINTED;
-    if (row < 8 * sizeof pws->redisplay_bits) pws->redisplay_bits[row / 8] &= uchar(~(1 << row % 8));
+    constexpr u16 cell = CF_LINE_GIVEN | CF_GROUP_PASS;
+    const bool one_cell = p->lines > 1 && (flag & cell) == cell;  // the others of its column may still be to paint
+    if (!one_cell && row < 8 * sizeof pws->redisplay_bits) pws->redisplay_bits[row / 8] &= uchar(~(1 << row % 8));
     if (p->lines < 2) pws->G_topline = 1;
     if (flag & CF_LAYOUT) layout_text();
 
@@ -483,8 +485,6 @@ Cycle::outcome Cycle::paint_value()
         if (pws->G_fldlin > 1) pws->G_fldlin = 1;
     } else {
         pws->G_topline = top_line_of(pws, row);
-        constexpr u16 cell = CF_LINE_GIVEN | CF_GROUP_PASS;
-        const bool one_cell = (flag & cell) == cell;
         if (!(flag & CF_ENLARGE) && !(pws->G_9control & GC9_LINES_AS_ARE)) {
             if (scroll_into_view())
                 repaint_list();
