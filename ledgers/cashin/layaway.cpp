@@ -32,17 +32,34 @@ void set_amount(MMD* entry, u16 line, i64 amount)
 
 u16 line_named(MMD* invoice, int field) { return u16(std::max<i16>(sbtos(fdget(invoice, field, 1)), 0)); }
 
-// The deposit stays in the till or bank that took it, wherever today's money goes.
-GL cash_of_deposit(const Posted& m, const Layaway& l)
+// Adds up what stands on one account, with its profit centers and jobs.
+void add_to(std::vector<TMS_line>& sums, const GL& account, i64 cents)
+{
+    for (TMS_line& sum : sums)
+        if (!std::memcmp(&sum.account, &account, sizeof account)) {
+            sum.amount += cents;
+            return;
+        }
+    sums.push_back({cents, account});
+}
+
+// The deposit stays in the till, at the bank and with the cards that took it, wherever today's money goes.
+std::vector<TMS_line> money_of_deposit(const Posted& m, const Layaway& l, i64 deposit)
 {
     const Record entry = entry_of(m.dbcur, l.invoice, 2);
+    std::vector<TMS_line> sums;
+    bool is_put_by = false;
     for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line) {
         GL account{};
         uchar text[101];
         trnaccount(entry, line, &account, text, 100, nullptr, 0);
-        if (account.gl && s8btd(fdget(entry, rec::tj::amount, line)) > 0) return account;
+        const i64 cents = s8btd(fdget(entry, rec::tj::amount, line));
+        if (!is_put_by && cents == -deposit)
+            is_put_by = true;
+        else if (account.gl && cents)
+            add_to(sums, account, cents);
     }
-    return started()->glcash;
+    return is_put_by && !sums.empty() ? sums : std::vector<TMS_line>{{deposit, started()->glcash}};
 }
 
 // The deposit given with the invoice becomes a receipt of its own.
@@ -59,14 +76,16 @@ bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
     fdput(receipt, rec::cr::cash_line, 0, "2");
     rlput(receipt, rec::cr::document, 1, l.invoice->MMD_RCD->RCD_mlDMA);
     const DMA address = rcwrt(m.dbcur, receipt);
-    TMS_line lines[] = {{-deposit, b.Rgllay}, {deposit, cash_of_deposit(m, l)}, {0, {{END_OF_MAP}, 0, 0, 0, 0, 0}}};
+    std::vector<TMS_line> lines = money_of_deposit(m, l, deposit);
+    lines.insert(lines.begin(), {-deposit, b.Rgllay});
+    lines.push_back({0, {{END_OF_MAP}, 0, 0, 0, 0, 0}});
     TMS map{};
     map.name = rlget(l.entry, rec::tj::name, 0);
     map.document = address;
     map.flags = TJ_ORDINARY;
     map.date = fixget<u16>(l.entry, rec::tj::date);
     map.type = TJ_RECEIPT;
-    map.lines = lines;
+    map.lines = lines.data();
     const DMA entry = address ? trnfil(m.dbcur, tjfile(m), &map) : 0;
     if (!entry) return false;
     rlput(receipt, rec::cr::journal, 1, entry);
@@ -75,7 +94,7 @@ bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
     return rcwrt(m.dbcur, receipt) != 0;
 }
 
-// What stood apart as deposit is part of what the customer owed.
+// What stood apart as deposit is part of what the customer owed. How he gave it, also by card, is the receipt's from now on.
 bool fold_deposit(Posted& m, Layaway& l)
 {
     const u16 apart = line_named(l.invoice, rec::si::cash_line), total = line_named(l.invoice, rec::si::total_line);
@@ -83,7 +102,10 @@ bool fold_deposit(Posted& m, Layaway& l)
     if (!deposit) return true;
     set_amount(l.entry, apart, 0);
     set_amount(l.entry, total, deposit + s8btd(fdget(l.entry, rec::tj::amount, total)));
-    fddel(l.invoice, rec::si::cash_line, 0);
+    for (u16 line = u16(apart + 1); line <= fdlin(l.entry, rec::tj::amount); ++line) set_amount(l.entry, line, 0);
+    for (const int field : {rec::si::cash_line, rec::si::tender_amount, rec::si::tender_kind, rec::si::tender_reference,
+                            rec::si::tender_response})
+        fddel(l.invoice, u16(field), 0);
     return make_deposit_receipt(m, l, deposit);
 }
 
@@ -109,14 +131,6 @@ std::vector<TMS_line> put_by(Posted& m, MMD* invoice)
 {
     std::set<DMA> counted;
     std::vector<TMS_line> sums;
-    const auto add = [&](const GL& account, i64 cents) {
-        for (TMS_line& sum : sums)
-            if (!std::memcmp(&sum.account, &account, sizeof account)) {
-                sum.amount += cents;
-                return;
-            }
-        sums.push_back({cents, account});
-    };
     for (u16 k = 1; k <= rllin(invoice, rec::si::payments); ++k) {
         const DMA address = rlget(invoice, rec::si::payments, k);
         const Record payer(counted.insert(address).second ? rcred(m.dbcur, address) : nullptr);  // checks give it back
@@ -127,7 +141,8 @@ std::vector<TMS_line> put_by(Posted& m, MMD* invoice)
             GL account{};
             uchar text[101];
             trnaccount(entry, number, &account, text, 100, nullptr, 0);
-            if (was_put_by(m, invoice, payer, account.gl)) add(account, -s8btd(fdget(entry, rec::tj::amount, number)));
+            if (was_put_by(m, invoice, payer, account.gl))
+                add_to(sums, account, -s8btd(fdget(entry, rec::tj::amount, number)));
         }
     }
     return sums;
