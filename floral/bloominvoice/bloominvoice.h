@@ -138,9 +138,11 @@ private:
     CardAnswer ask_processor(const char* word, void (*client)(card_request*), i64 cents, const std::string& reference);
     CardAnswer charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier);
     void sell_by(const CardSale& sale);
-    bool was_paid_by_card();
+    std::string card_payment();
+    std::string authorization() const;
     bool is_card_void() const;
-    bool stays_charged() const;  // on file
+    i64 charged_on_file() const;
+    bool is_authorized() const;
     bool change_payment(const char* word, void (*client)(card_request*), const char* called);
     void pay_by(const std::string& terms);
     bool may_be_charged(const char* terms);

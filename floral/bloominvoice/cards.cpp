@@ -221,13 +221,15 @@ bool Invoice::is_settled(const char* to_do)
 {
     u16 flags = own_.record ? status() : u16(0);
     const bool is_open = own_.pos_mode && still_open() != cents_at(p_.p_CA, 0);
-    if (is_open || text_in(nullptr, p_.p_TR).find(authorized) != std::string::npos) flags &= u16(~rec::doc::f_paid);
+    if (is_open || is_authorized()) flags &= u16(~rec::doc::f_paid);
     if (!(flags & (rec::doc::f_paid | rec::doc::f_void))) return false;
     const std::string text =
         std::string("Invoice is ") + (flags & rec::doc::f_void ? "voided" : "paid") + ". " + to_do + ".";
     message(MSGF_NOTE | MSGF_LOG, text.c_str());
     return true;
 }
+
+bool Invoice::is_authorized() const { return text_in(nullptr, p_.p_TR).find(authorized) != std::string::npos; }
 
 void Invoice::pay_by(const std::string& terms)
 {
@@ -277,7 +279,11 @@ void Invoice::sell_by(const CardSale& sale)
 {
     if (!begin_change(*this) || is_settled(sale.nothing)) return;
     const std::string terms = text_in(nullptr, p_.p_TR);
-    const bool completes = sale.tender == '2' && terms.find(authorized) != terms.npos;
+    if (sale.tender == '3' && own_.payment.terms_flags & TERMS_LAYAWAY && on_screen(p_.p_CB) && cents_at(p_.p_CB, 0)) {
+        message(MSGF_NOTE | MSGF_LOG, "Cash is not given back on a layaway.");
+        return go_to(pws, p_.p_CB);
+    }
+    const bool completes = sale.tender == '2' && is_authorized();
     u16 open = 0;  // line of what was authorized and not yet paid
     for (u16 line = 1; completes && line <= lines(); ++line)
         if (text_in(nullptr, p_.p_DS, line).starts_with(card_not_paid)) open = line;
@@ -289,7 +295,7 @@ void Invoice::sell_by(const CardSale& sale)
                 cents_at(p_.p_GT, 1) < 0 ? "Invoice total must be greater than zero for sale." : sale.nothing);
         return;
     }
-    const std::string earlier = completes ? text_in(nullptr, p_.p_CTR) : "";
+    const std::string earlier = completes ? authorization() : "";
     if (open) {  // the invoice is worth something again
         for (const u16 column : {p_.p_UP, p_.p_XP, p_.p_TX}) set_line(column, open, "");
         put_account(p_.p_AC, open, {}, "");
@@ -368,7 +374,8 @@ void Invoice::credit_authorize()
         message(MSGF_TIMED, nothing);
         return;
     }
-    if (cents > cents_at(p_.p_GT, 1)) return refuse_tender(tender, "That is more than the sale comes to.");
+    const bool is_too_much = cents > cents_at(p_.p_GT, 1) || (own_.pos_mode && cents_at(p_.p_CD, 0));
+    if (is_too_much) return refuse_tender(tender, "That is more than the sale comes to.");
     if (!may_be_filed(*this)) return;
     const CardAnswer answer = charge("PREAUTH", swiped_credit_authorization, cents, "");
     if (!answer.accepted) return tell_declined(answer, "The pre-authorization");
@@ -402,7 +409,8 @@ void Invoice::credit_return()
         message(MSGF_TIMED, nothing);
         return;
     }
-    if (tender.cents < cents_at(p_.p_GT, 1)) return refuse_tender(tender, "That is more than the sale gives back.");
+    const bool is_too_much = tender.cents < cents_at(p_.p_GT, 1) || (own_.pos_mode && cents_at(p_.p_TT, 1) > 0);
+    if (is_too_much) return refuse_tender(tender, "That is more than the sale gives back.");
     if (!may_be_charged("CC")) return;
     const CardAnswer answer = charge("RETURN", swiped_credit_refund, -tender.cents, "");
     if (!answer.accepted) {
@@ -415,19 +423,34 @@ void Invoice::credit_return()
     file_charged(answer);
 }
 
-// By one, whose reference stands for all that was paid.
-bool Invoice::was_paid_by_card()
+// By one, whose reference stands for all that was paid; empty: the clerk was told why it can't be changed. What was only
+// authorized since has a reference of its own.
+std::string Invoice::card_payment()
 {
+    std::string reference = on_screen(p_.p_CTR) ? text_in(nullptr, p_.p_CTR) : "";
     int payments = 0;
-    for (u16 line = 1; own_.pos_mode && line <= fdlin(nullptr, p_.p_TE); ++line)
-        payments += kind_of_tender(line) == '2' && cents_at(p_.p_TE, line) && !is_blank(text_of(p_.p_BN, line));
+    for (u16 line = 1; own_.pos_mode && line <= fdlin(nullptr, p_.p_TE); ++line) {
+        if (!is_card(kind_of_tender(line)) || !cents_at(p_.p_TE, line) || is_blank(text_of(p_.p_BN, line))) continue;
+        reference = text_in(nullptr, p_.p_BN, line);
+        ++payments;
+    }
     if (payments > 1) {
         message(MSGF_NOTE | MSGF_LOG, "This invoice was paid by several cards. Refund each of them.");
-        return false;
+        return "";
     }
-    if (on_screen(p_.p_CTR) && !is_blank(text_of(p_.p_CTR)) && paid_by('2')) return true;
+    if (!reference.empty() && paid_by('2')) return reference;
     message(MSGF_TIMED, "This invoice wasn't paid by credit card");
-    return false;
+    return "";
+}
+
+// Of what is still to be taken; cards may have paid for other goods since.
+std::string Invoice::authorization() const
+{
+    std::string reference = text_in(nullptr, p_.p_CTR);
+    for (u16 line = 1; own_.pos_mode && line <= fdlin(nullptr, p_.p_TE); ++line)
+        if (kind_of_tender(line) == '2' && !cents_at(p_.p_TE, line) && !is_blank(text_of(p_.p_BN, line)))
+            reference = text_in(nullptr, p_.p_BN, line);
+    return reference;
 }
 
 bool Invoice::is_card_void() const
@@ -437,22 +460,22 @@ bool Invoice::is_card_void() const
     return false;
 }
 
-bool Invoice::stays_charged() const
+i64 Invoice::charged_on_file() const
 {
     namespace si = rec::si;
-    bool was_charged = false;
-    for (u16 line = 1; line <= fdlin(own_.record, si::tender_amount); ++line)
-        was_charged |= is_card(char(fdget(own_.record, si::tender_kind, line)[0])) &&
-                       s8btd(fdget(own_.record, si::tender_amount, line)) &&
-                       !is_blank(fdget(own_.record, si::tender_reference, line));
-    return was_charged && !is_card_void();
+    i64 charged = 0;
+    for (u16 line = 1; own_.record && line <= fdlin(own_.record, si::tender_amount); ++line)
+        if (is_card(char(fdget(own_.record, si::tender_kind, line)[0])) &&
+            !is_blank(fdget(own_.record, si::tender_reference, line)))
+            charged += s8btd(fdget(own_.record, si::tender_amount, line));
+    return charged && !is_card_void() ? charged : 0;
 }
 
 // Both are about an earlier payment, whose reference the invoice keeps.
 bool Invoice::change_payment(const char* word, void (*client)(card_request*), const char* called)
 {
-    if (!was_paid_by_card()) return false;
-    const std::string earlier = text_in(nullptr, p_.p_CTR);
+    const std::string earlier = card_payment();
+    if (earlier.empty()) return false;
     const i64 cents = paid_by('2');
     if (!begin_change(*this) || !may_be_filed(*this)) return false;
     const CardAnswer answer = charge(word, client, cents, earlier);
@@ -473,7 +496,7 @@ void Invoice::credit_adjust() { change_payment("ADJUSTMENT", tip_adjust, "The ad
 // Whoever may not end the sale, or thinks better of it, must not have given the money back by then.
 void Invoice::credit_void()
 {
-    if (!was_paid_by_card() || !own_.record || !may(kind.right, kind.end_right)) return;
+    if (card_payment().empty() || !own_.record || !may(kind.right, kind.end_right)) return;
     if (is_void()) {
         message(MSGF_NOTE | MSGF_LOG, "Invoice is voided. Unvoid it to void its card payment.");
         return;

@@ -64,7 +64,12 @@ bool Invoice::owes_without_credit()
 bool Invoice::pays_backwards()
 {
     const i64 paid = own_.pos_mode && own_.typed_on[p_.p_TE] ? cents_at(p_.p_CA, 0) : 0;
-    if (!paid || (paid < 0) == (cents_at(p_.p_GT, 1) < 0)) return false;
+    const i64 total = cents_at(p_.p_GT, 1);
+    if (!own_.record && paid < total && total < 0)
+        return refuse(*this, p_.p_TE, "That is more than the sale gives back.");
+    const i64 before = own_.record ? sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1) : 0;
+    const bool was_so = before && (before < 0) == (paid < 0);  // he has bought more than he gave back, or less
+    if (!paid || was_so || (paid < 0) == (total < 0)) return false;
     return refuse(*this, p_.p_TE, paid < 0 ? "A sale is paid without a minus" : "What is given back has a minus");
 }
 
@@ -106,10 +111,10 @@ i64 Invoice::change_on_file() const
     if (tender_on_file(u16(lines + 1))) ++lines;
     i64 change = -sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1);
     for (u16 line = 1; line <= lines; ++line) {
-        if (cents_at(p_.p_TE, line) != tender_on_file(line)) return 0;
+        if (tender_on_file(line) && cents_at(p_.p_TE, line) != tender_on_file(line)) return 0;
         change += tender_on_file(line);
     }
-    return std::max<i64>(change, 0);
+    return change;
 }
 
 void Invoice::show_tender()
@@ -152,7 +157,8 @@ Invoice::Tender Invoice::tender_for(char kind) const
     return tender;
 }
 
-// Nobody types what is paid when it is what the sale comes to. The rest is owed; what is too much is given back.
+// Nobody types what is paid when it is what the sale comes to. The rest is owed, also by whom too much was given back; what
+// he paid too much is given back.
 void Invoice::take_tenders(i64 total)
 {
     const bool is_typed = own_.typed_on[p_.p_TE] || own_.record;
@@ -163,18 +169,16 @@ void Invoice::take_tenders(i64 total)
     }
     i64 paid = -change_on_file();
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) paid += cents_at(p_.p_TE, line);
-    const i64 open = still_open();
-    i64 at_once = total < 0 ? std::max(paid, open) : std::min(paid, open);
-    if (total < 0 && own_.record) at_once = paid;  // what he got for a return is not undone by correcting it
+    const i64 open = still_open(), at_once = total < 0 ? paid : std::min(paid, open);
     put_cents(p_.p_CA, 0, at_once);
     put_cents(p_.p_TT, 0, total - at_once);
     put_cents(p_.p_CD, 0, total < 0 ? i64(0) : std::max<i64>(paid - open, 0), "000");
     const Record buyer = customer();
     // What was authorized is still to be taken, whatever else is bought, and however that is paid.
-    const bool is_authorized = ctext(text_of(p_.p_TR)).line().find(authorized) != std::string_view::npos;
+    const bool stays_open = is_authorized();
     if (total != at_once && buyer) {
-        if (is_paid_at_once() && !is_authorized) take_terms(agreed_terms(buyer));
-    } else if (!(own_.payment.terms_flags & TERMS_LAYAWAY) && !is_authorized) {
+        if (is_paid_at_once() && !stays_open) take_terms(agreed_terms(buyer));
+    } else if (!(own_.payment.terms_flags & TERMS_LAYAWAY) && !stays_open) {
         take_terms(tender_of(kind_of_tender(1)).terms);
     }
     show_cash_account();
@@ -210,14 +214,15 @@ void Invoice::enter_tender()
 void Invoice::map_tenders(JournalMap& map)
 {
     const GL drawer = account_at(p_.p_CC, 0);
-    if (!drawer.gl || (!own_.pos_mode && !cents_at(p_.p_CA, 0))) return;
+    if (!drawer.gl || (!own_.pos_mode && !cents_at(p_.p_CA, 0) && !charged_on_file())) return;
     i64 by_card = 0;
     for (u16 line = 1; line <= fdlin(own_.record, si::tender_amount); ++line)
         if (tender_of(char(fdget(own_.record, si::tender_kind, line)[0])).by_card)
             by_card += s8btd(fdget(own_.record, si::tender_amount, line));
     const bool on_cards = drawer.gl == own_.card.gl;
     // Change is given in cash, and so is paid what stands beside an authorized card.
-    const i64 moved = on_cards && (by_card || own_.pos_mode) ? cents_at(p_.p_CA, 0) - by_card : by_card;
+    const i64 moved =
+        on_cards && (by_card || own_.pos_mode || is_authorized()) ? cents_at(p_.p_CA, 0) - by_card : by_card;
     if (!moved) return;
     map.add(moved, placed(on_cards ? own_.cash : own_.card));
     map.add(-moved, placed(drawer));

@@ -93,7 +93,7 @@ bool Invoice::objects(Fate fate)
         lacks_knowingly_ = sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
         return !lacks_knowingly_;
     }
-    if (!is_void() && !voids_card_ && stays_charged() &&
+    if (!is_void() && !voids_card_ && charged_on_file() &&
         !user_agrees("The card stays charged. \"Void card sale\" gives the money back, too. Continue"))
         return true;
     if (is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
@@ -184,7 +184,7 @@ void Invoice::map_totals(JournalMap& map)
 bool Invoice::post_deposit(u16 flags)
 {
     const i64 deposit = cents_at(p_.p_CA, 0);
-    if (!deposit) return true;
+    if (!deposit && !charged_on_file()) return true;  // else the card has paid, and cash went back
     JournalMap map;
     map.add(deposit, placed(account_at(p_.p_CC, 0)));
     map.add(-deposit, placed(own_.layaway));

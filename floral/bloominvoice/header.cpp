@@ -89,7 +89,7 @@ void Invoice::enter_terms()
     show_totals(true);
 }
 
-// What was paid at once is owed from now on.
+// What was paid at once is owed from now on, but for what a card was charged.
 void Invoice::give_back_cash()
 {
     if (!cents_at(p_.p_CA, 0)) return;
@@ -97,7 +97,7 @@ void Invoice::give_back_cash()
                               "Invoice shows a {Cash Amount}. Zero\xFE"
                               "this out and move it to {A/R}"))
         return;
-    set(p_.p_CA, "");
+    put_cents(p_.p_CA, 0, charged_on_file());
 }
 
 // ---- The customer

@@ -304,7 +304,8 @@ void Invoice::show_deposit_account()
 {
     const Record deposit(status() & si::f_layaway ? entry_of(dbcur, own_.record, 2) : Record());
     for (u16 line = 1; deposit && line <= fdlin(deposit, rec::tj::amount); ++line) {
-        if (s8btd(fdget(deposit, rec::tj::amount, line)) <= 0) continue;
+        const i64 amount = s8btd(fdget(deposit, rec::tj::amount, line));
+        if (!amount || (amount < 0) != (cents_at(p_.p_CA, 0) < 0)) continue;
         GL account{};
         uchar text[101];
         trnaccount(deposit, line, &account, text, 100, nullptr, 0);
