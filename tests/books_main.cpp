@@ -1,6 +1,6 @@
 // The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code tells
 // whether all held.
-//   books steps|layaways|flowers COUNT SEED [aloud|each]
+//   books steps|layaways|flowers|till COUNT SEED [aloud|each]
 //   books corners, books beginning, books kill TIMES SEED, books clerks HOW_MANY
 #include <csignal>
 #include <filesystem>
@@ -12,6 +12,7 @@
 #include "accounting.h"
 #include "books/corners.h"
 #include "books/day.h"
+#include "books/till.h"
 #include "rec/cd.h"
 #include "rec/cr.h"
 #include "rec/gj.h"
@@ -196,6 +197,21 @@ static int steps(Day::Trade trade, u32 count, u32 seed, const std::string& how)
     return 0;
 }
 
+static int till(u32 count, u32 seed, const std::string& how)
+{
+    open_company(make_company());
+    const Audit audit;
+    Till day(seed);
+    for (u32 n = 1; n <= count; ++n) {
+        day.step();
+        if (how == "aloud") std::cout << n << " " << day.last() << "\n" << answers.told;
+        if (n % 10 && n != count && how.empty()) continue;
+        if (report(day.fault() + books_fault(audit), "after step " + std::to_string(n) + ", " + day.last())) return 1;
+    }
+    std::cout << count << " steps, " << day.filed() << " sales: the drawer and the cards agree with the books\n";
+    return 0;
+}
+
 // ---- Clerks at stations of their own
 
 static pid_t start_station(const std::string& work, u32 count, u32 seed)
@@ -332,6 +348,7 @@ int main(int argc, char** argv)
     if (trial == "steps") failed = steps(Day::Trade::everything, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "flowers") failed = steps(Day::Trade::flowers, count, seed, argc > 4 ? argv[4] : "");
+    if (trial == "till") failed = till(count, seed, argc > 4 ? argv[4] : "");
     if (trial == "corners") {
         open_company(make_company());
         const Audit audit;

@@ -178,6 +178,18 @@ void Clerk::click(const char* label, u16 line, const char* function)
     run(function);
 }
 
+void Clerk::sign(const char* label, u16 line, char typed, const char* function)
+{
+    sit_down();
+    pws_->G_prompt = prompt(label);
+    pws_->G_fldlin = line;
+    pws_->G_control &= ~(GC_STAY | GC_CHANGED);
+    pws_->G_action = EXIT_CHAR;
+    pws_->G_lastkey = u8(typed);
+    answers.told += std::string(label) + "." + std::to_string(line) + " " + typed + "\n";
+    run(function);
+}
+
 // The functions run while the line still stands; the screen then takes it out of all columns.
 void Clerk::delete_line(const char* label, u16 line, const char* function)
 {

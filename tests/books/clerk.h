@@ -28,6 +28,7 @@ public:
     // Types a text and leaves with Enter. function is what the prompt runs for a change, null = nothing.
     void type(const char* label, u16 line, const std::string& text, const char* function);
     void click(const char* label, u16 line, const char* function);
+    void sign(const char* label, u16 line, char typed, const char* function);  // "+" or "-" alone
     void delete_line(const char* label, u16 line, const char* function);
     void show(const std::string& number);  // a document on file
 
