@@ -8,6 +8,7 @@
 #include "play/paper.h"
 #include "play/system.h"
 #include "play/till.h"
+#include "controls.h"
 #include "rec/ar.h"
 #include <filesystem>
 #include <fstream>
@@ -43,6 +44,7 @@ private:
     void key(std::string_view name);
     void keys(std::string_view text);
     void click(std::string_view rest);
+    void click_right(const std::string& label);
     void drag(std::string_view rest);
     void wheel(std::string_view rest);
     void expect(std::string_view rest);
@@ -54,6 +56,7 @@ private:
     void settle();
     void press(int code, int bits = 0);
     Spot spot(const std::string& label);
+    void mouse(int code, int x, int y);
     void click_at(int x, int y);
     bool at(const Spot& wanted);
     template <class Test>
@@ -218,13 +221,18 @@ Day::Spot Day::spot(const std::string& label)
     return at;
 }
 
+void Day::mouse(int code, int x, int y)
+{
+    system_->command("mouse " + std::to_string(code) + " " + std::to_string(x) + " " + std::to_string(y));
+}
+
 void Day::click_at(int x, int y)
 {
-    for (const int code : {510, 501, 525, 504}) {
-        if (code == 525 && !shaking_) continue;
-        x += code == 525;
-        system_->command("mouse " + std::to_string(code) + " " + std::to_string(x) + " " + std::to_string(y));
-        code == 501 ? void(system_->command("settled 60")) : settle();  // an arrow that is held goes on and on
+    for (const int code : {MOUSE_MOVE, MOUSE_PRESS, MOUSE_DRAG, MOUSE_RELEASE}) {
+        if (code == MOUSE_DRAG && !shaking_) continue;
+        x += code == MOUSE_DRAG;
+        mouse(code, x, y);
+        code == MOUSE_PRESS ? void(system_->command("settled 60")) : settle();  // an arrow that is held goes on and on
     }
 }
 
@@ -281,6 +289,17 @@ void Day::click(std::string_view rest)
     click_at(there.x + x, there.y + y);
 }
 
+// "right NM": with the other button
+void Day::click_right(const std::string& label)
+{
+    settle();
+    const Spot there = spot(label);
+    for (const int code : {MOUSE_MOVE, MOUSE_RIGHT, MOUSE_RIGHT_UP}) {
+        mouse(code, there.x, there.y);
+        settle();
+    }
+}
+
 // "drag SB 0,40": pressed in the middle of a prompt, or of a scroll bar's thumb, and moved so far.
 void Day::drag(std::string_view rest)
 {
@@ -288,14 +307,13 @@ void Day::drag(std::string_view rest)
     settle();
     const Spot from = spot(take_offset(rest, dx, dy));
     const auto event = [&](int code, int part) {
-        system_->command("mouse " + std::to_string(code) + " " + std::to_string(from.x + dx * part / 4) + " " +
-                         std::to_string(from.y + dy * part / 4));
+        mouse(code, from.x + dx * part / 4, from.y + dy * part / 4);
         settle();
     };
-    event(510, 0);
-    event(501, 0);
-    for (int part = 1; part <= 4; ++part) event(525, part);
-    event(504, 4);
+    event(MOUSE_MOVE, 0);
+    event(MOUSE_PRESS, 0);
+    for (int part = 1; part <= 4; ++part) event(MOUSE_DRAG, part);
+    event(MOUSE_RELEASE, 4);
 }
 
 // "wheel down LI"
@@ -304,8 +322,7 @@ void Day::wheel(std::string_view rest)
     const bool up = word(rest) == "up";
     settle();
     const Spot there = spot(std::string(rest));
-    system_->command("mouse " + std::to_string(up ? 530 : 531) + " " + std::to_string(there.x) + " " +
-                     std::to_string(there.y));
+    mouse(up ? MOUSE_WHEEL_UP : MOUSE_WHEEL_DOWN, there.x, there.y);
     settle();
 }
 
@@ -403,15 +420,11 @@ void Day::random(std::string_view rest)
             const int x = below(780), y = below(540), slips = below(4);  // by nothing, a pixel, a row or anywhere
             const int to_x = slips == 3 ? below(780) : x + (slips == 1),
                       to_y = slips == 3 ? below(540) : y + 18 * (slips == 2);
-            const auto event = [&](const char* code, int at_x, int at_y) {
-                system_->command("mouse " + std::string(code) + " " + std::to_string(at_x) + " " +
-                                 std::to_string(at_y));
-            };
-            const bool other = x % 4 == 0;  // the right button
-            event("510", x, y);
-            event(other ? "503" : "501", x, y);
-            if (slips) event(other ? "526" : "525", to_x, to_y);
-            event(other ? "506" : "504", to_x, to_y);
+            const bool is_right = x % 4 == 0;  // the button
+            mouse(MOUSE_MOVE, x, y);
+            mouse(is_right ? MOUSE_RIGHT : MOUSE_PRESS, x, y);
+            if (slips) mouse(MOUSE_DRAG + is_right, to_x, to_y);
+            mouse(is_right ? MOUSE_RIGHT_UP : MOUSE_RELEASE, to_x, to_y);
         }
         if (n % 10 != 9) continue;
         if (!system_->command("settled 60000"))  // screens wait 5 s for a record that another one holds
@@ -513,16 +526,7 @@ void Day::play(const std::string& written)
         return;
     }
     if (what == "click") return click(rest);
-    if (what == "right") {  // "right NM": a click with the other button
-        settle();
-        const Spot there = spot(std::string(rest));
-        for (const char* code : {"510", "503", "506"}) {
-            system_->command("mouse " + std::string(code) + " " + std::to_string(there.x) + " " +
-                             std::to_string(there.y));
-            settle();
-        }
-        return;
-    }
+    if (what == "right") return click_right(std::string(rest));
     if (what == "outside") {  // "outside 60,648": a click beside the screens, counted from the corner of the display
         system_->command("window *");
         click(rest);
@@ -532,7 +536,7 @@ void Day::play(const std::string& written)
     if (what == "double") {  // a double click
         click(rest);
         const Spot there = spot(std::string(rest));
-        system_->command("mouse 507 " + std::to_string(there.x) + " " + std::to_string(there.y));
+        mouse(MOUSE_DOUBLE, there.x, there.y);
         return settle();
     }
     if (what == "drag") return drag(rest);
