@@ -14,6 +14,7 @@ struct Variable {
     bool is_relation() const { return type == rec::repvar::t_relation; }
     bool is_day() const { return type == rec::repvar::t_date; }
     bool is_date() const { return mask.find(" /  /") != mask.npos; }  // stored as text or as a day number
+    bool tells_day() const { return is_day() || is_date(); }
     u32 implied_decimals() const;
 };
 

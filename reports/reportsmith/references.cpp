@@ -416,7 +416,7 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     const bool is_ordered = prompt_ == rgp_index_segments ||
                             ((prompt_ == rgp_filter_data || prompt_ == rgp_filter_target) && holds(target, " OF "));
     if (wanted.value->is_quantity && use == Use::compared && is_ordered) return "double(" + value + ")";
-    if (!wanted.value->is_date() && !wanted.value->is_day()) return value;
+    if (!wanted.value->tells_day()) return value;
     // Stored as a day number or as a text of six or eight digits, a date is shown with eight.
     const bool is_read = use == Use::printed && is_named, is_stored = wanted.value->expansion.empty();
     if (is_read && !is_stored) return value;
@@ -424,15 +424,19 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     return is_read ? "stodt2000(" + day + ")" : day;
 }
 
+// "OLD(...)", and nothing behind it
+static bool is_call(const std::string& text, std::string_view name)
+{
+    return begins(text, name) && text[name.size()] == '(' &&
+           match_pair(std::string_view(text).substr(name.size())) + name.size() == text.size();
+}
+
 // "due of si+10" is a day as well, and so is the first one of a month, "datefunc(2,day of si)".
 bool Resolver::is_later_day(const std::string& text)
 {
     std::string call = trimmed(text);
-    if (begins(call, "OLD(") && match_pair(std::string_view(call).substr(3)) + 3 == call.size())
-        call = trimmed(call.substr(4, call.size() - 5));
-    constexpr size_t bracket = 8;
-    if (begins(call, "DATEFUNC(") && match_pair(std::string_view(call).substr(bracket)) + bracket == call.size())
-        return true;
+    if (is_call(call, "OLD")) call = trimmed(call.substr(4, call.size() - 5));
+    if (is_call(call, "DATEFUNC")) return true;
     const auto found = references_in(text);
     if (found.size() != 1 || !trimmed(text.substr(0, found[0].first)).empty()) return false;
     const std::string days = trimmed(text.substr(found[0].second + 1));
@@ -440,7 +444,7 @@ bool Resolver::is_later_day(const std::string& text)
     const Wanted wanted = known(text, found[0]);
     if (wanted.steps.empty()) return false;
     if (wanted.steps.back().file == system_values) return true;
-    return wanted.value && (wanted.value->is_date() || wanted.value->is_day());
+    return wanted.value && wanted.value->tells_day();
 }
 
 // "DATA = 0: IF DAY OF SI > 100 DATA = AMOUNT OF SI" prints an amount and no day.
@@ -503,7 +507,7 @@ std::string Resolver::translated(const std::string& text, Use use)
         if (use == Use::linked) return script;
         result += with_days(with_marks.substr(at, from - at), is_behind_day) + script;
         const Variable* const value = known(with_marks, {from, to}).value;
-        is_behind_day = value && (value->is_date() || value->is_day());
+        is_behind_day = value && value->tells_day();
         at = to + 1;
     }
     result += with_days(with_marks.substr(at), is_behind_day);
@@ -574,7 +578,7 @@ static bool is_plain_text(const std::string& text)
 static std::string compared_text(const std::string& written, const Variable* with, bool is_own)
 {
     const std::string text = trimmed(written);
-    const bool is_for_date = with && (with->is_day() || with->is_date());
+    const bool is_for_date = with && with->tells_day();
     if (const u16 day = is_for_date ? std::max(typed_day(text), day_in_digits(text)) : typed_day(text))
         return std::to_string(day);
     if (is_number(text) && with && with->implied_decimals()) return scaled(text, with->implied_decimals());
@@ -612,8 +616,7 @@ std::vector<size_t> Resolver::questions_for_days(bool orders_by_day)
     if (select_file_.empty()) choose_select_file();
     std::vector<size_t> found;
     const auto add = [&found](const Wanted& with, const Wanted& answer) {
-        const bool is_day = with.value && (with.value->is_day() || with.value->is_date());
-        if (is_day && answer.question()) found.push_back(answer.question());
+        if (with.value && with.value->tells_day() && answer.question()) found.push_back(answer.question());
     };
     for (size_t line = 1; line <= report_.count(rgp_filter_target); ++line)
         add(alone(report_.at(rgp_filter_data, line)), alone(report_.at(rgp_filter_target, line)));
@@ -761,7 +764,7 @@ std::string Resolver::with_point(const std::string& typed)
 // How a value is printed that is worked out, or has no mask in the dictionary.
 std::string Resolver::suggested_mask(const std::string& text, const Places& found, const Wanted& wanted)
 {
-    const bool names_day = wanted.value && (wanted.value->is_date() || wanted.value->is_day());
+    const bool names_day = wanted.value && wanted.value->tells_day();
     if (is_statement(text) && text.find('"') != text.npos && !names_day) return usual_mask(true);  // DATA = "LARGE"
     if (is_share(text)) return usual_mask(false);
     if (names_day && !is_read_alone(text, found[0]) && !is_later_day(text))
