@@ -90,10 +90,8 @@ bool Memo::take_back(Fate fate)
     if (!list_in(dbcur, rlget(block.record, ledger.memos, 1), ledger.memos, block.address, false)) return false;
     const bool is_moved = fate == Fate::refiled && becomes_anothers(*this, ledger.payments());
     if (is_moved && !leave_payments(*this, ledger.payments())) return false;
-    if (is_moved) {
-        empty_relation(block.record, ledger.payments());
+    if (is_moved)
         fixput<i64>(block.record, rec::si::paid, posted_amount({block.record, block.entry}, ledger.cash_line, 1));
-    }
     std::vector<Goods> lines = goods_on_file();
     if (fate != Fate::refiled) return take_back_all(lines);
     goods = std::move(lines);

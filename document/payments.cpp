@@ -362,6 +362,7 @@ bool leave_payments(const Posted& m, u16 payments)
                 rlput(payment, rec::cr::document, line, 0);
         if (payment && !rcwrt(m.dbcur, payment)) return false;
     }
+    empty_relation(m.block.record, payments);
     return true;
 }
 

@@ -126,10 +126,7 @@ bool Invoice::take_back(Fate fate)
 {
     const bool is_moved = fate == Fate::refiled && loses_payments();
     if (!give_back_order(fate) || (is_moved && !leave_payments(*this, si::payments))) return false;
-    if (is_moved) {
-        empty_relation(own_.record, si::payments);
-        put_cents(p_.p_PD, 0, cents_at(p_.p_CA, 0));
-    }
+    if (is_moved) put_cents(p_.p_PD, 0, cents_at(p_.p_CA, 0));
     std::vector<Goods> lines = goods_sold(own_.record);
     const Filed filed{own_.record, own_.entry};
     for (u16 line = 1; line <= lines.size(); ++line) {  // documents of old say what they cost in the books only

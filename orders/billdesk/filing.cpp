@@ -110,10 +110,7 @@ bool Bill::take_back(Fate fate)
         return false;
     const bool is_moved = fate == Fate::refiled && becomes_anothers(*this, pi::payments);
     if (is_moved && !leave_payments(*this, pi::payments)) return false;
-    if (is_moved) {
-        empty_relation(own_.record, pi::payments);
-        own_.paid = 0;
-    }
+    if (is_moved) own_.paid = 0;
     std::vector<Goods> lines = goods_bought({own_.record, own_.entry});
     if (fate != Fate::refiled) return take_back_all(lines);
     goods = std::move(lines);
