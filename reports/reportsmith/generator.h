@@ -92,6 +92,13 @@ private:
     std::string header_value(const std::string& translation, bool is_grouped);
     bool has_role(size_t subtotal, u32 bit) const { return roles_[subtotal - 1] & bit; }
     size_t last_with(u32 role) const;  // of the subtotals; 0 = none
+    struct SubtotalRow {
+        std::string mask;
+        std::vector<std::string> values;
+        std::vector<std::string> printed;  // on this row and those above it
+        size_t hot_spots = 0;              // there as well
+    };
+    void add_item(SubtotalRow& row, size_t subtotal, size_t line);
     std::string label_of(size_t subtotal) const;
 
     u16 database_;

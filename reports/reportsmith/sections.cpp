@@ -1,5 +1,6 @@
 // The sections of a report's program that print its lines, and those that decide what is printed.
 #include <functional>
+#include <numeric>
 #include "generator.h"
 
 namespace
@@ -510,6 +511,50 @@ void Generator::subtotals()
     if (end && end == last_with(role_footer)) lines({"", "finish:", "call footer", "return"});
 }
 
+static std::pair<i32, i32> place_of(const Lines& items, size_t line)
+{
+    return {number_in(items.at(rgp_sub_row, line)), number_in(items.at(rgp_sub_col, line))};
+}
+
+static std::vector<size_t> lines_by_place(const Lines& items)
+{
+    const size_t last = std::max({items.count(rgp_sub_mask), items.count(rgp_sub_data_translation),
+                                  items.count(rgp_sub_row), items.count(rgp_sub_col)});
+    std::vector<size_t> order(last);
+    std::iota(order.begin(), order.end(), size_t(1));
+    std::ranges::stable_sort(order, {}, [&items](size_t line) { return place_of(items, line); });
+    return order;
+}
+
+void Generator::add_item(SubtotalRow& row, size_t subtotal, size_t line)
+{
+    const Lines& items = report_.subtotals[subtotal - 1];
+    const i32 column = place_of(items, line).second;
+    const std::string& text = items.at(rgp_sub_mask, line);
+    const char justify = justification(items, rgp_sub_justify, line);
+    if (const Rule rule = rule_in(text); rule.length) {
+        row.mask += rule_codes(rule, justify == 'C'   ? "x" + hundredths(column * 100 - 100, false)
+                                     : justify == 'R' ? "r" + std::to_string(column + i32(rule.length) - 2)
+                                                      : "x" + std::to_string(column - 1));
+        return;
+    }
+    const bool is_hot = items.is_yes(rgp_sub_hot_spot, line);
+    row.mask += position_code(justify, column, text) + item_mask(text, is_hot, room_of(justify, layout_));
+    const std::string data = fixed(items.at(rgp_sub_data_translation, line), sorts_lines_);
+    if (data.empty()) return;
+    if (is_hot) {
+        const std::string variable = "hot_var(" + std::to_string(++row.hot_spots) + ")";
+        const auto kept = std::ranges::find(remembered_links_, std::pair(subtotal - 1, line));
+        hot_spot(items.at(rgp_sub_hotspot_data, line), variable,
+                 kept == remembered_links_.end()
+                     ? ""
+                     : "ofd_str(" + std::to_string(kept - remembered_links_.begin() + 1) + ")");
+        row.values.push_back(variable);
+    }
+    row.values.push_back(data);
+    row.printed.push_back(data);
+}
+
 void Generator::subtotal(size_t number)
 {
     Lines& items = report_.subtotals[number - 1];
@@ -532,69 +577,33 @@ void Generator::subtotal(size_t number)
     const bool prints = !begins(report_.at(rgp_print_detail), "T") || is_finish;
     if (prints && controls & (line_before | page_before)) code(controls & line_before ? "linefeed(1)" : "formfeed(1)");
 
-    std::vector<size_t> order;
-    const size_t last = std::max({items.count(rgp_sub_mask), items.count(rgp_sub_data_translation),
-                                  items.count(rgp_sub_row), items.count(rgp_sub_col)});
-    for (size_t line = 1; line <= last; ++line) order.push_back(line);
-    const auto place = [&items](size_t line) {
-        return std::pair(number_in(items.at(rgp_sub_row, line)), number_in(items.at(rgp_sub_col, line)));
-    };
-    std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) { return place(a) < place(b); });
-
-    std::string mask;
-    std::vector<std::string> values, printed;
-    size_t hot_spots = 0;
+    SubtotalRow made;
     i32 next_row = 1;
+    const std::vector<size_t> order = lines_by_place(items);
     for (size_t i = 0; i < order.size(); ++i) {
-        const size_t line = order[i];
-        const auto [row, column] = place(line);
-        const std::string data = fixed(items.at(rgp_sub_data_translation, line), sorts_lines_);
+        const auto [row, column] = place_of(items, order[i]);
         if (row < 1) {
+            const std::string data = fixed(items.at(rgp_sub_data_translation, order[i]), sorts_lines_);
             if (is_statement(data)) code(data);
             continue;
         }
-        if (column > 0) {
-            const std::string& text = items.at(rgp_sub_mask, line);
-            const char justify = justification(items, rgp_sub_justify, line);
-            const bool is_hot = items.is_yes(rgp_sub_hot_spot, line);
-            if (const Rule rule = rule_in(text); rule.length) {
-                mask += rule_codes(rule, justify == 'C'   ? "x" + hundredths(column * 100 - 100, false)
-                                         : justify == 'R' ? "r" + std::to_string(column + i32(rule.length) - 2)
-                                                          : "x" + std::to_string(column - 1));
-            } else {
-                mask += position_code(justify, column, text) + item_mask(text, is_hot, room_of(justify, layout_));
-                if (!data.empty()) {
-                    if (is_hot) {
-                        const std::string variable = "hot_var(" + std::to_string(++hot_spots) + ")";
-                        const auto kept =
-                            std::find(remembered_links_.begin(), remembered_links_.end(), std::pair(number - 1, line));
-                        hot_spot(items.at(rgp_sub_hotspot_data, line), variable,
-                                 kept == remembered_links_.end()
-                                     ? ""
-                                     : "ofd_str(" + std::to_string(kept - remembered_links_.begin() + 1) + ")");
-                        values.push_back(variable);
-                    }
-                    values.push_back(data);
-                    printed.push_back(data);
-                }
-            }
-        }
-        if (i + 1 < order.size() && place(order[i + 1]).first == row) continue;
-        if (prints && !mask.empty()) {
+        if (column > 0) add_item(made, number, order[i]);
+        if (i + 1 < order.size() && place_of(items, order[i + 1]).first == row) continue;
+        if (prints && !made.mask.empty()) {
             if (row > next_row) code("linefeed(" + std::to_string(row - next_row) + ")");
-            code("??" + quoted(mask) + (values.empty() ? "" : ", &"));
-            if (!values.empty()) lines(value_lines(values));
+            code("??" + quoted(made.mask) + (made.values.empty() ? "" : ", &"));
+            if (!made.values.empty()) lines(value_lines(made.values));
             next_row = row + 1;
         }
-        mask.clear();
-        values.clear();
+        made.mask.clear();
+        made.values.clear();
     }
     if (prints && controls & (line_after | page_after)) code(controls & line_after ? "linefeed(1)" : "formfeed(1)");
 
     // What was printed begins anew, or everything.
     for (const std::string& name : total_names(report_))
         if (controls & clears_totals ||
-            std::any_of(printed.begin(), printed.end(), [&](auto& text) { return is_name_in(text, name); }))
+            std::ranges::any_of(made.printed, [&](auto& text) { return is_name_in(text, name); }))
             code(name + " = 0");
     code("return");
 }
