@@ -2,6 +2,7 @@
 #pragma once
 #include <algorithm>
 #include <string>
+#include <vector>
 #include "guards.h"
 #include "keyentry.h"
 #include "print.h"
@@ -96,6 +97,8 @@ bool is_cancelled(Report& p);  // asks also the user
 
 // ---- letters.cpp
 void narrow_letters(Report& p, const pcoord& box);  // until the columns of the page have room for them
+// The same for lines on the screen; from the pitch of those before, which it answers anew.
+u32 narrow_letters_shown(Report& p, const pcoord& box, const std::vector<std::string>& lines, u32 before);
 
 // ---- viewer.cpp
 void view_report(Report& p, MMD* scratch);

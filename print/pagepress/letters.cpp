@@ -15,7 +15,7 @@ struct Span {
 class Line
 {
 public:
-    Line(Report& p, const pcoord& box) : pws_(p.pws), box_(box) {}
+    Line(PWS* pws, u16 device, const pcoord& box) : pws_(pws), device_(device), box_(box) {}
 
     std::vector<Span> spans(std::string_view text)
     {
@@ -70,7 +70,7 @@ private:
     {
         pcoord box = box_;
         const std::string styled = style_.empty() ? std::string() : "{{" + style_ + "}}";
-        return measure_text_xyz(2, (styled + std::string(text)).c_str(), &box);
+        return measure_text_xyz(device_, (styled + std::string(text)).c_str(), &box);
     }
 
     // Masks fill their columns with blanks, which cover nobody.
@@ -87,55 +87,73 @@ private:
     }
 
     PWS* pws_;
+    const u16 device_;
     const pcoord& box_;
     std::string style_;
     i32 next_ = 0, end_ = 0, most_ = 0;
 };
 
-// How many texts of the page run into the next one, or over the edge of the paper.
-u32 collisions(Report& p, const pcoord& box)
+// How many texts run into the next one, or over the edge.
+u32 collisions(PWS* pws, u16 device, const pcoord& box, const std::vector<std::string>& lines, i32 edge)
 {
-    const run_static& r = p.r;
-    const HDC dc = p.pws->G_printerDC;
-    const i32 edge = GetDeviceCaps(dc, PHYSICALWIDTH) - 2 * GetDeviceCaps(dc, PHYSICALOFFSETX) - r.org_x;
-    const i32 gap = i32(p.pws->G_horz_pix_cvt / 300);
+    const i32 gap = i32(pws->G_horz_pix_cvt / 300);
     u32 count = 0;
-    for (u32 n = 0; n < r.pg_lines; ++n) {
-        const auto* start = reinterpret_cast<const char*>(r.rd_buf + 1 + n * r.pg_width);
-        std::string_view text(start, strnlen(start, r.pg_width));
-        text = text.substr(0, text.find_last_not_of(' ') + 1);
-        if (text.empty()) continue;
-        const std::vector<Span> spans = Line(p, box).spans(text);
+    for (const std::string& line : lines) {
+        const std::vector<Span> spans = Line(pws, device, box).spans(line);
         for (size_t i = 0; i < spans.size(); ++i)
             count += spans[i].to + gap > (i + 1 < spans.size() ? spans[i + 1].from : edge);
     }
     return count;
 }
 
+void set_pitch(PWS* pws, u32 letters, u32 columns, u32 attributes)
+{
+    pws->G_printer_pitch = u16(letters);
+    pws->G_printer_attributes = letters == columns ? attributes : attributes & ~pitch_bits;
+}
+
+// From the pitch that the lines before had, so that all of a report look alike.
+u32 narrow(Report& p, u16 device, const pcoord& box, const std::vector<std::string>& lines, i32 edge, u32 before)
+{
+    PWS* pws = p.pws;
+    const u32 columns = p.r.cpi ? p.r.cpi : 10, attributes = pws->G_printer_attributes;
+    u32 best = std::max(before, columns), fewest = ~0u;
+    for (u32 letters = best; letters <= 3 * columns && fewest; letters += std::max(letters / 12, 1u)) {
+        set_pitch(pws, letters, columns, attributes);
+        const u32 count = collisions(pws, device, box, lines, edge);
+        if (count < fewest) fewest = count, best = letters;
+    }
+    set_pitch(pws, best, columns, attributes);
+    return best;
+}
+
+bool has_columns(const Report& p) { return !p.r.text_layout && !(p.r.page_flags & (PG_INCHES | PG_MILLIMETRES)); }
+
 }  // namespace
 
 void narrow_letters(Report& p, const pcoord& box)
 {
     PWS* pws = p.pws;
-    run_static& r = p.r;
-    const u32 pitch = r.cpi ? r.cpi : 10;
+    const run_static& r = p.r;
     const bool is_usual =
-        pitch == 10 && box.font_size <= 12 && !cmpbn(r.dev_face, "ARIAL") && (!pws->ptrs || pws->ptrs->font_width <= 5);
-    if (is_usual || r.text_layout || r.page_flags & (PG_INCHES | PG_MILLIMETRES)) return;
-
-    static thread_local u32 last;  // all pages of a report look alike
-    if (r.out_pageno < 2 || last < pitch) last = pitch;
-    const DrawingLock drawing(pws);
-    const Keep context(pws->hDC, pws->G_printerDC);
-    const u32 attributes = pws->G_printer_attributes;
-    u32 best = 0, fewest = ~0u;
-    for (u32 letters = last; letters <= 3 * pitch && fewest; letters += std::max(letters / 12, 1u)) {
-        pws->G_printer_pitch = u16(letters);
-        if (letters != pitch) pws->G_printer_attributes = attributes & ~pitch_bits;
-        const u32 count = collisions(p, box);
-        if (count < fewest) fewest = count, best = letters;
+        r.cpi == 10 && box.font_size <= 12 && !cmpbn(r.dev_face, "ARIAL") && (!pws->ptrs || pws->ptrs->font_width <= 5);
+    if (is_usual || !has_columns(p)) return;
+    std::vector<std::string> lines;
+    for (u32 n = 0; n < r.pg_lines; ++n) {
+        const auto* start = reinterpret_cast<const char*>(r.rd_buf + 1 + n * r.pg_width);
+        lines.emplace_back(start, strnlen(start, r.pg_width));
+        lines.back().resize(lines.back().find_last_not_of(' ') + 1);
     }
-    last = best;
-    pws->G_printer_pitch = u16(best);
-    pws->G_printer_attributes = best == pitch ? attributes : attributes & ~pitch_bits;
+    const HDC dc = pws->G_printerDC;
+    const i32 edge = GetDeviceCaps(dc, PHYSICALWIDTH) - 2 * GetDeviceCaps(dc, PHYSICALOFFSETX) - r.org_x;
+    const DrawingLock drawing(pws);
+    const Keep context(pws->hDC, dc);
+    static thread_local u32 last;
+    last = narrow(p, 2, box, lines, edge, r.out_pageno < 2 ? 0 : last);
+}
+
+u32 narrow_letters_shown(Report& p, const pcoord& box, const std::vector<std::string>& lines, u32 before)
+{
+    const WithBits metrics(p.pws->G_3control, GC3_PRINTER_METRICS);
+    return has_columns(p) ? narrow(p, 1, box, lines, INT32_MAX, before) : 0;
 }

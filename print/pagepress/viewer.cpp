@@ -229,6 +229,11 @@ private:
             const WithBits all_at_once(pws->G_2control, GC2_OVER_BOX);  // a tall line reaches into the next one
             put_topline(r.rsp_prompt, 1);
             const AtPrompt area(pws, r.rsp_prompt, 1);
+            const Keep pitch(pws->G_printer_pitch);
+            const Keep attributes(pws->G_printer_attributes);
+            std::vector<string> lines;
+            for (u32 row = 0; row < r.view_rows; ++row) lines.push_back(line(r.view_top + row));
+            letters_ = narrow_letters_shown(p, box_of(pws, r.rsp_prompt), lines, letters_);
             prompt(PAINT_VALUE, r.rsp_prompt);
         }
         set_scrollbar_range(u16(r.rsp_prompt + 2), i32(last_top()));
@@ -630,6 +635,9 @@ private:
             const AtPrompt row(pws, r.rsp_prompt, u16(r.hit_row));
             const PaperColours marked(pws, gbl->G_colors[22]);
             const Keep own(r.own_colours, u16(1));
+            const Keep pitch(pws->G_printer_pitch);
+            const Keep attributes(pws->G_printer_attributes);
+            narrow_letters_shown(p, box_of(pws, r.rsp_prompt), {line(n)}, letters_);
             cpn(line(n).c_str(), pws->G_kout, 2048);
             display_prompt(PAINT_LINE);
         }
@@ -643,7 +651,7 @@ private:
     run_static& r;
     MMD* scratch_;
     const u16 clicks_ = pws->G_want_mouse_msg;
-    u32 loaded_ = 0;
+    u32 loaded_ = 0, letters_ = 0;  // lines in the window; pitch of the letters shown
     bool leaving_ = false;
 };
 

@@ -129,3 +129,20 @@ TEST_F(Viewing, WhatAReportHasReadFromItsScreenStaysAsItWas)
     EXPECT_EQ(std::string(ctext(fdget(nullptr, 9, 1)).line()), "12/22/2026");
     EXPECT_EQ(std::string(ctext(fdget(nullptr, 5, 1)).line()), "Page 10 Spooling");
 }
+
+// Letters are larger there than the columns, and large amounts lay over each other.
+TEST_F(Viewing, LettersAreNarrowedUntilColumnsHoldThem)
+{
+    r->cpi = 10;
+    pws->G_horz_pix_cvt = 96 * 78 / 10;
+    pcoord box{};
+    box.font_size = 12;
+    box.font_no = add_font("ARIAL");
+    Report report(pws);
+    const auto pitch = [&](const char* line, u32 before) { return narrow_letters_shown(report, box, {line}, before); };
+    EXPECT_EQ(pitch("{{x0}}{{l11}}HAMMER{{r52}}123.75{{r61}}12.50{{z}}", 0), 10u);
+    const u32 narrowed = pitch("{{x0}}{{l11}}HAMMER{{r52}}123.75{{r61}}12,345.6789{{z}}", 0);
+    EXPECT_GT(narrowed, 12u);
+    EXPECT_LT(narrowed, 20u);
+    EXPECT_EQ(pitch("{{x0}}HAMMER{{z}}", narrowed), narrowed);  // the next lines look alike
+}
