@@ -43,6 +43,9 @@ bool may_know_worker(MMD* name)
     return (holds(rights::employees, RIGHT_USE) || holds(rights::time_tickets, RIGHT_USE)) && !is_hidden_employee(name);
 }
 
+// Nothing to bill is an amount, too: the customer gets that line free.
+i64 billed_at(const uchar* own, i64 otherwise) { return is_blank(own) ? otherwise : s8btd(own); }
+
 class Reading
 {
 public:
@@ -90,11 +93,11 @@ private:
         const i64 usual = employee ? s8btd(fdget(employee, rec::emp::bill_rate, 1)) : 0;
         for (u16 line = 1; line <= rllin(ticket, tt::line_job); ++line) {
             if (rlget(ticket, tt::line_job, line) != address_) continue;
-            const i64 hours = s8btd(fdget(ticket, tt::hours, line)),
-                      own_bill = s8btd(fdget(ticket, tt::bill_amount, line));
+            const i64 hours = s8btd(fdget(ticket, tt::hours, line));
             i64 cost = s8btd(fdget(ticket, tt::cost, line));
             if (!cost) cost = share(hours, s8btd(fdget(ticket, tt::rate, line)), decimals);
-            const i64 to_bill = own_bill ? own_bill : usual ? share(hours, usual, 100) : cost;
+            const i64 to_bill =
+                billed_at(fdget(ticket, tt::bill_amount, line), usual ? share(hours, usual, 100) : cost);
             const std::string day(ctext(fdget(ticket, tt::date, line)).line());
             const std::string date =
                 day.size() < 6 ? "" : day.substr(0, 2) + "/" + day.substr(2, 2) + "/" + day.substr(4);
@@ -122,15 +125,14 @@ private:
             const u16 posted = fdlin(document, lines_at) ? u16(sbtol(fdget(document, lines_at, line))) : line;
             if (!posted || rlget(entry, rec::tj::job, posted) != address_) continue;
             const i64 cents = s8btd(fdget(entry, rec::tj::amount, posted));
-            const i64 own_bill = s8btd(fdget(document, is_journal ? gj::bill_amount : pi::bill_amount, line));
             const i64 cost = are_goods ? -cents : cents;
             const i64 quantity = is_journal ? -s8btd(fdget(document, gj::quantity, line))
                                             : quantity_in(fdget(document, pi::received, line));
             found.push_back({kind, line, document->MMD_RCD->RCD_mlDMA,
                              rlget(document, is_journal ? gj::item : pi::item, line),
                              rlget(document, is_journal ? gj::billed_on : pi::billed_on, line), quantity, cost,
-                             own_bill ? own_bill : cost, caption,
-                             text_in(document, is_journal ? gj::description : pi::description, line)});
+                             billed_at(fdget(document, is_journal ? gj::bill_amount : pi::bill_amount, line), cost),
+                             caption, text_in(document, is_journal ? gj::description : pi::description, line)});
         }
     }
 

@@ -129,7 +129,7 @@ void take_job_amount(Journal& m, u16 line)
         default:
             amount = share(cost, whole_share, whole_share - typed);
     }
-    put_cents(p.p_JAM, line, amount);
+    put_cents(p.p_JAM, line, amount, cost ? "0" : "");  // "0*" is free of charge, not as it usually is
 }
 
 // The account and the words typed for the item since stay.
