@@ -80,23 +80,26 @@ void Job::mark(const Mark& mark, bool on)
     if (own_.mark_count < most_marks) own_.marks[own_.mark_count++] = mark;
 }
 
+bool Job::lists(Charge::Kind kind) const
+{
+    const u16 chosen_by[] = {p_.p_LAR, p_.p_INR, p_.p_PUR};
+    return shows(chosen_by[kind], "dot");
+}
+
 void Job::fill_billing_lines(const std::vector<Charge>& charges)
 {
     for (u16 line = rllin(nullptr, p_.p_BDC); line; --line) rlput(nullptr, p_.p_BDC, line, 0);
     for (const u16 column : {p_.p_BDT, p_.p_BLN, p_.p_BDC, p_.p_BDS, p_.p_BHR, p_.p_BCS, p_.p_BBA, p_.p_BBL})
         fdput(nullptr, column, 0, "");
-    const struct {
-        u16 chosen;
-        const char* name;
-    } sources[] = {{p_.p_LAR, "Labr"}, {p_.p_INR, "Invt"}, {p_.p_PUR, "Prch"}};
+    constexpr const char* names[] = {"Labr", "Invt", "Prch"};
     const bool lists_billed = shows(p_.p_BIR, "dot");
     {
         Columns columns;
         for (const Charge& charge : charges) {
-            if (!shows(sources[charge.kind].chosen, "dot") || (charge.billed_on && !lists_billed)) continue;
+            if (!lists(charge.kind) || (charge.billed_on && !lists_billed)) continue;
             columns.begin_row();
             columns.link(p_.p_BDC, charge.document);
-            columns.add(p_.p_BDT, sources[charge.kind].name);
+            columns.add(p_.p_BDT, names[charge.kind]);
             columns.add(p_.p_BLN, std::to_string(charge.line));
             columns.add(p_.p_BDC, charge.caption);
             columns.add(p_.p_BDS, charge.description);
@@ -285,9 +288,10 @@ void Job::make_order()
         message(MSGF_TIMED, "Customer is required");
         return;
     }
-    if (!own_.mark_count && !(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION,
-                                    "You haven't selected anything to bill. Continue anyway", 10, 20) &
-                              0xFF))
+    const bool is_any_marked = ctext(fdget(nullptr, p_.p_BBL, 0)).whole().find(checked_box) != std::string_view::npos;
+    if (!is_any_marked && !(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION,
+                                  "You haven't selected anything to bill. Continue anyway", 10, 20) &
+                            0xFF))
         return;
     uchar reply[20] = {};
     query(MSGF_BOX, "Enter new billing amount or [Enter] without changing", 0, 0, reply, sizeof reply - 1,
@@ -300,7 +304,9 @@ void Job::make_order()
     const i64 wanted = s8btd(rshift(reply, 2));
     std::vector<Charge> charges = all_charges();
     std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked(mark_of(c)); });
-    if (charges.size() < own_.mark_count) {  // the order would lack them without a word
+    const bool is_any_gone = charges.size() < own_.mark_count;
+    std::erase_if(charges, [this](const Charge& c) { return !lists(c.kind); });  // only what the user sees is billed
+    if (is_any_gone) {  // the order would lack them without a word
         open(*this, own_.address);
         message(MSGF_TIMED, "Lines that you marked were billed or changed meanwhile. Nothing was filed.");
         return;

@@ -109,6 +109,7 @@ private:
     Mark shown_at(u16 line) const;
     bool is_marked(const Mark& mark) const;
     void mark(const Mark& mark, bool on);
+    bool lists(Charge::Kind kind) const;  // on the billing page
     void fill_billing_lines(const std::vector<Charge>& charges);
     void toggle_line(u16 line);
     void toggle_all();
