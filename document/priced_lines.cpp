@@ -307,7 +307,7 @@ void PricedLines::put_income(u16 line, const GL& account, std::span<const GoodsC
     for (const auto& [own, of] : following) set_account(of->column, own, goods_account(item_at(own), *of, own));
 }
 
-static char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
+char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
 {
     if (terms.taxable == 'N' || fixget<u16>(item, rec::inv::flags) & rec::inv::f_not_taxable) return 'N';
     return answer.taxable ? answer.taxable : 'Y';

@@ -52,6 +52,7 @@ struct SalesTerms {          // what holds for all lines of one customer
     bool is_known_short(DMA item) const;
 };
 
+char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer);  // 'Y' or 'N'
 const uchar* agreed_terms(MMD* customer);
 // His salesman, or where his goods go. Those of a customer named before don't stay; what the clerk has typed does.
 void take_agreed_name(Kept& m, u16 prompt, MMD* customer, u16 relation);

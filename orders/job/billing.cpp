@@ -223,18 +223,19 @@ namespace
 class Bill
 {
 public:
-    Bill(Making& order, const GL& income, DMA job, bool is_taxed)
-        : order_(order), income_(income), job_(job), taxable_(is_taxed ? "Y" : "N")
+    Bill(Making& order, const GL& income, DMA job, const SalesTerms& terms, const PriceQuestion& buyer)
+        : order_(order), income_(income), job_(job), terms_(terms), buyer_(buyer)
     {
     }
 
     void add_text(const std::string& text) { fdput(order_.record(), rec::so::description, ++line_, text.c_str()); }
     void skip_line() { ++line_; }
-    void add(const std::string& text, i64 price)
+    void add(const std::string& text, i64 price) { add(text, price, terms_.taxable == 'N' ? 'N' : 'Y'); }
+    void add(const std::string& text, i64 price, char tax)
     {
         add_text(text);
         fdput(order_.record(), rec::so::unit_price, line_, std::to_string(price).c_str());
-        fdput(order_.record(), rec::so::taxable, line_, taxable_);
+        fdput(order_.record(), rec::so::taxable, line_, std::string(1, tax).c_str());
         rlput(order_.record(), rec::so::line_account, u16(2 * line_ - 1), income_.gl);
         if (income_.pc1) rlput(order_.record(), rec::so::line_account, u16(2 * line_), income_.pc1);
         rlput(order_.record(), rec::so::line_job, line_, job_);
@@ -243,7 +244,7 @@ public:
     {
         const i64 quantity = charge.quantity ? charge.quantity : one_piece,
                   price = price_of_one(charge.to_bill, quantity);
-        add(charge.description, price);
+        add(charge.description, price, tax_on(charge, quantity));
         for (const int field : {rec::so::ordered, rec::so::open})
             fdput(order_.record(), field, line_, quantity_text(quantity).c_str());
         fdput(order_.record(), rec::so::unit_cost, line_, std::to_string(price_of_one(charge.cost, quantity)).c_str());
@@ -254,11 +255,24 @@ public:
     size_t room() const { return most_lines - line_; }
 
 private:
+    // Hours and goods are taxed as when they are sold without a job.
+    char tax_on(const Charge& charge, i64 quantity) const
+    {
+        const u16 dbcur = buyer_.dbcur;
+        const Record item(charge.item ? rcredf(dbcur, charge.item, gbl->invfile[dbcur]) : nullptr);
+        if (!item) return terms_.taxable == 'N' ? 'N' : 'Y';
+        PriceQuestion asked = buyer_;
+        asked.item = item;
+        asked.quantity = std::abs(quantity);
+        return taxed(terms_, item, price_for(asked));
+    }
+
     static constexpr u16 most_lines = 500;  // of any sales order
     Making& order_;
     const GL income_;
     const DMA job_;
-    const char* const taxable_;
+    const SalesTerms& terms_;
+    const PriceQuestion buyer_;
     u16 line_ = 0;
     i64 total_ = 0;
 };
@@ -328,10 +342,12 @@ void Job::make_order()
         rlput(record, so::customer, 1, customer);
         const Record buyer = linked(dbcur, name, rec::name::customer);
         if (buyer) fdput(record, so::terms, 1, fdget(buyer, rec::ar::terms, 1));
-        SalesTerms taxes{};
-        taxes.read_tax(dbcur, customer, 0, own_.screen_date);
-        Bill bill(order, company_account(own_.company_defaults, rec::company::l_income), own_.address,
-                  taxes.taxable != 'N');
+        SalesTerms terms{};
+        terms.read(dbcur, customer, buyer);
+        terms.read_tax(dbcur, customer, 0, own_.screen_date);
+        Bill bill(order, company_account(own_.company_defaults, rec::company::l_income), own_.address, terms,
+                  {dbcur, nullptr, buyer, reinterpret_cast<const char*>(terms.price_level), 0, terms.after_discount,
+                   own_.screen_date});
         bill.add_text("Job Number: " + text_in(own_.record, rj::number) + ", " + text_in(own_.record, rj::title));
         for (u16 line = 1; line <= fdlin(own_.record, rj::description); ++line)
             bill.add_text(text_in(own_.record, rj::description, line));
