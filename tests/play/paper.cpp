@@ -30,12 +30,17 @@ std::string newest(const std::string& folder)
     return found;
 }
 
+using Text = std::unique_ptr<FILE, int (*)(FILE*)>;
+Text text_of(const std::string& file, const char* how)
+{
+    return {popen(("pdftotext " + std::string(how) + " '" + file + "' - 2>/dev/null").c_str(), "r"), pclose};
+}
+
 // A page each; runs of blanks count as one.
 std::vector<std::string> pages_of(const std::string& file)
 {
     std::vector<std::string> pages(1);
-    const std::unique_ptr<FILE, int (*)(FILE*)> text(
-        popen(("pdftotext -layout '" + file + "' - 2>/dev/null").c_str(), "r"), pclose);
+    const Text text = text_of(file, "-layout");
     for (int c; text && (c = std::fgetc(text.get())) != EOF;) {
         if (c == '\f')
             pages.emplace_back();
@@ -46,11 +51,6 @@ std::vector<std::string> pages_of(const std::string& file)
     return pages;
 }
 
-}  // namespace
-
-namespace
-{
-
 struct Word {
     double left, top, right, bottom;
     std::string text;
@@ -60,8 +60,7 @@ struct Word {
 std::vector<Word> words_of(const std::string& file)
 {
     std::vector<Word> words;
-    const std::unique_ptr<FILE, int (*)(FILE*)> text(
-        popen(("pdftotext -bbox '" + file + "' - 2>/dev/null").c_str(), "r"), pclose);
+    const Text text = text_of(file, "-bbox");
     Word page{};
     char line[5000], shown[5000];
     while (text && std::fgets(line, sizeof line, text.get())) {
@@ -75,11 +74,9 @@ std::vector<Word> words_of(const std::string& file)
     return words;
 }
 
-}  // namespace
-
 // Whatever a day looks for, on its papers no word lies over another one or beside the sheet, and no figure runs into
 // the next one.
-static void expect_in_place(const std::string& file)
+void expect_in_place(const std::string& file)
 {
     static const std::regex run_together(R"([0-9]{4,},[0-9]{3}|\.[0-9]+[.,][0-9]|[0-9]/[0-9]{4}[0-9A-Za-z])");
     const auto refuse = [&](const std::string& what) { throw Miss{"words in their places in " + file, what}; };
@@ -102,7 +99,7 @@ static void expect_in_place(const std::string& file)
 }
 
 // An amount alone is not the end of a larger one, nor the same one owed the other way.
-static bool stands_on(const std::string& page, std::string_view text)
+bool stands_on(const std::string& page, std::string_view text)
 {
     constexpr std::string_view figures = "0123456789,.-";
     const bool is_amount = text.find_first_not_of(figures) == text.npos;
@@ -110,6 +107,8 @@ static bool stands_on(const std::string& page, std::string_view text)
         if (!is_amount || !at || figures.find(page[at - 1]) == figures.npos) return true;
     return false;
 }
+
+}  // namespace
 
 void Paper::expect(const std::string& folder, std::string_view wanted)
 {
