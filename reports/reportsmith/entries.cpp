@@ -310,7 +310,8 @@ static bool may_take_its_place(const Definition& report)
     const Filed before = filed_as(report.at(rgp_file_name));
     const bool has_place = !before.name.empty() && !folder_on_form().empty();
     const bool is_his = has_place && before.is_his;
-    if (is_his && (!before.is_form || noyes(0, (before.told() + "Print this report in its place").c_str()))) return true;
+    if (is_his && (!before.is_form || noyes(0, (before.told() + "Print this report in its place").c_str())))
+        return true;
     pws->G_control |= GC_STAY;
     if (is_his) return false;
     tell(has_place ? before.told() + "Give the report another name." : "You must specify the File Name and Directory.");
