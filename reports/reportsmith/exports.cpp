@@ -49,11 +49,11 @@ static const uchar* parted_value(ctext text, ctext delimiter)
     return cpn(quoted.c_str(), krt_result_text(), 4095);
 }
 
-// As it stands on the launch screen of the running report.
+// As it stands on the launch screen of the running report; its braces are signs on paper.
 static const uchar* report_title()
 {
     constexpr u16 title = 3;
-    return cpn(fdget(nullptr, title, 1), krt_result_text(), 200);
+    return cpn(with_braces(ctext(fdget(nullptr, title, 1)).line()).c_str(), krt_result_text(), 200);
 }
 
 // The screen that keeps a record; its files bear the names of their screens.

@@ -227,7 +227,8 @@ static void measure_body(const Definition& report, Layout& layout)
             const char justify = justification(report, rgp_title_justification, line);
             // A title stands over the values: their width counts when it ends or is centred with them.
             const std::string& measured = mask.empty() ? part : mask;
-            text += position_code(justify, column, justify == 'L' ? part : measured) + with_markup(trimmed(part));
+            text += position_code(justify, column, justify == 'L' ? part : measured) +
+                    with_markup(with_braces(trimmed(part)));
         }
     }
     u32 behind = layout.title_row;
