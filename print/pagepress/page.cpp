@@ -277,6 +277,9 @@ static void show_font_in_area(Report& p)
     }
 }
 
+// Not while another thread paints the whole screen, from its first prompt on.
+static bool is_at_first_prompt(const PWS* pws) { return pws->G_prompt == 1 && !pws->repaint_prompt; }
+
 void refresh_layout(PWS* pws)
 {
     if (!has_report(pws)) return;
@@ -290,7 +293,7 @@ void refresh_layout(PWS* pws)
     measure_device(p);
     find_report_area(p);
 
-    r.text_layout = pws->G_prompt == 1 || (env.pg_flags & PG_PLAIN);
+    r.text_layout = is_at_first_prompt(pws) || (env.pg_flags & PG_PLAIN);
     if (r.text_layout) pws->G_printer_attributes |= PTR_PLAIN;
     auto* font = reinterpret_cast<uchar*>(env.pg_font);
     if (!*font || r.text_layout)

@@ -81,6 +81,17 @@ TEST_F(Pages, WhatIsTooWideStaysOffTheEdgeThatAPrinterCannotReach)
     EXPECT_LE(std::atof(words.c_str() + at + end.size()), 612 - 18 + 1);  // points of a letter, less a quarter inch
 }
 
+// Its painter begins at the first prompt, where reports have no columns.
+TEST_F(Pages, AScreenThatIsPaintedMeanwhileLeavesThemTheirColumns)
+{
+    to_printer();
+    pws->G_prompt = 1;
+    pws->repaint_prompt = 34;
+    print("Debit{{r40}}1.00");
+    rm_rprint(1, 3);
+    EXPECT_NE(paper().find("Debit  "), std::string::npos) << paper();
+}
+
 TEST_F(Pages, AKeyTypedWhileTheyArePrintedIsForWhatFollows)
 {
     ini_G_keyentry();
