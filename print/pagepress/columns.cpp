@@ -35,6 +35,7 @@ bool has_number(const string& element, size_t letters)
 struct Place {
     i32 column, line;  // a text that ends at the right may begin in front of its line, with blanks
     size_t most = 0;   // characters of the text that follows, 0 = all
+    Joint joint = Joint::item;
     size_t of(size_t blanks) const { return size_t(std::max(column + i32(blanks), 0)); }
 };
 
@@ -50,6 +51,7 @@ void move(Report& p, string_view group, string_view behind, Place& place)
             return units ? hundredths(string_view(e).substr(letters)) * r.cpi / 100 : value(letters) * scale;
         };
         if (e.empty()) continue;
+        if (is_digit(e[0]) || strchr("XCDRH", e[0])) place.joint = Joint::own_place;
         if (is_digit(e[0]))
             place.column = across(0);
         else if (e[0] == 'X' && has_number(e, 1))
@@ -77,20 +79,23 @@ void put(Report& p, const Place& place, string text)
 {
     const run_static& r = p.r;
     if (place.line < 0 || place.line >= r.pg_lines) return;
-    if (place.most && text.size() > place.most) text.resize(place.most);
-    const size_t first = std::min(text.find_first_not_of(' '), text.size());  // blanks cover no neighbour
+    if (place.most && text.size() > place.most && !r.to_csv) text.resize(place.most);  // values have no width
+    const size_t first = std::min(text.find_first_not_of(' '), text.size());           // blanks cover no neighbour
     text.erase(0, first);
     if (text.empty()) return;
-    if (r.to_csv) text = char(cell_begin) + trimmed(text) + char(cell_end);  // masks fill their columns up
     auto* line = reinterpret_cast<char*>(r.pg_buf + 1 + place.line * r.pg_width);
     const string_view there(line, r.pg_width);
     size_t at = place.of(first);
-    const bool is_free = at < there.size() && there.substr(at, text.size()).find_first_not_of(' ') == there.npos;
+    const bool is_record = p.env.pg_flags & (PG_KEEP_BLANKS | PG_PLAIN) || text.starts_with("^^^^");
+    const bool is_marked = !r.col_mode && (r.to_csv || !is_record);
+    if (is_marked) text = with_marks({i32(at), r.to_csv ? trimmed(text) : text, place.joint});  // masks fill up
+    const bool is_free =
+        !is_marked && at < there.size() && there.substr(at, text.size()).find_first_not_of(' ') == there.npos;
     if (!is_free) at = there.find_last_not_of(' ') + 1;
     if (at + text.size() > there.size()) {
         const size_t room = there.size() - std::min(at, there.size());
         text.resize(room);
-        if (r.to_csv && room) text.back() = char(cell_end);
+        if (is_marked && room) text.back() = char(cell_end);
         if (!std::exchange(p.r.too_long_said, u16(1))) message(MSGF_TIMED, "Report line too long for page buffer!");
     }
     std::memcpy(line + std::min(at, there.size()), text.data(), text.size());
@@ -230,6 +235,7 @@ void place_in_file(Report& p, string text)
         const string_view segment = rest.substr(0, rest.find("{{"));
         put(p, place, string(segment));
         place.column += i32(segment.size());
+        place.joint = Joint::goes_on;
         rest.remove_prefix(segment.size());
     }
 }
@@ -238,7 +244,7 @@ void place_in_file(Report& p, string text)
 string as_cells(Report& p, string line)
 {
     const run_static& r = p.r;
-    const bool marked = line.find(r.to_csv ? string(1, char(cell_begin)) : string("[[")) != line.npos;
+    const bool marked = r.to_csv ? has_marks(line) : line.find("[[") != line.npos;
     if (marked || line.empty()) return line;
     if (!line.starts_with("{{")) line = "{{0}}" + line;
     line = without_drawing(line);
@@ -259,10 +265,8 @@ string as_cells(Report& p, string line)
             move(p, group, rest.substr(0, rest.find("{{")), place);
         }
         const string_view text = rest.substr(0, std::max<size_t>(rest.find("{{"), 1));
-        if (const size_t first = text.find_first_not_of(' '); first != text.npos) {
-            cells.resize(std::max(cells.size(), place.of(first)), ' ');
-            cells += char(cell_begin) + trimmed(text) + char(cell_end);
-        }
+        if (const size_t first = text.find_first_not_of(' '); first != text.npos)
+            cells += with_marks({i32(place.of(first)), trimmed(text)});
         rest.remove_prefix(text.size());
     }
     return cells;

@@ -3,6 +3,7 @@
 #include "internal.h"
 #include "plain_text.h"
 #include "utf8.h"
+#include <deque>
 
 using std::string, std::string_view;
 
@@ -80,10 +81,13 @@ static string_view without_styles(string_view text)
 // Lines of a report that was made for paper say where their texts stand.
 string text_line(const Report& p, string line)
 {
+    if (has_marks(line)) return laid_out(texts_in(line));
     if (line.find('{') == line.npos) return line;
     const run_static& r = p.r;
     const size_t width = r.pg_width + 198u;
-    string canvas(width, ' ');
+    std::deque<string> kept;
+    std::vector<Text> texts;
+    Joint joint = Joint::item;
     Cursor at{r.text_col};
     string_view rest = line;
     const auto write = [&](string_view text) {
@@ -94,8 +98,7 @@ string text_line(const Report& p, string line)
         at.column += i32(text.size());
         text = text.substr(first, text.find_last_not_of(' ') + 1 - first);
         if (place < 0 || u64(place) >= width) return;
-        const size_t count = std::min(text.size(), width - size_t(place));
-        canvas.replace(size_t(place), count, text.substr(0, count));
+        texts.push_back({i32(place), kept.emplace_back(text), std::exchange(joint, Joint::goes_on)});
     };
     const auto plain_until_code = [](string_view text) {  // without single braces; those behind a backslash are text
         string plain;
@@ -114,15 +117,20 @@ string text_line(const Report& p, string line)
             const size_t close = rest.find("}}");
             const string_view group = rest.substr(2, close - 2);
             rest = without_styles(rest.substr(close + 2));
-            if (!srhsn(string(group.substr(0, 2)).c_str(), "dd")) at.apply(group, plain_until_code(rest).first);
+            if (!srhsn(string(group.substr(0, 2)).c_str(), "dd")) {
+                at.apply(group, plain_until_code(rest).first);
+                joint = Joint::own_place;
+            }
             continue;
         }
         const auto [text, used] = plain_until_code(rest);
         write(text);
         rest.remove_prefix(used);
     }
-    if (!(r.page_flags & PG_KEEP_BLANKS)) canvas.resize(canvas.find_last_not_of(' ') + 1);
-    return canvas;
+    std::ranges::stable_sort(texts, {}, &Text::column);
+    string made = laid_out(texts);
+    made.resize(r.page_flags & PG_KEEP_BLANKS ? width : std::min(made.find_last_not_of(' ') + 1, width), ' ');
+    return made;
 }
 
 // ---- tables

@@ -29,7 +29,7 @@ enum : u32 {                  // pg_flags, and their copy page_flags
 constexpr u32 most_lines = 100, most_width = 4000;               // of a page
 constexpr u32 lines_below = 50;                                  // room under it for items that stand lower
 constexpr u32 window_lines = 250;                                // what the read buffer holds
-constexpr uchar cell_begin = 254, cell_end = 253;                // around each value on its way to a CSV file
+constexpr uchar cell_begin = 254, cell_end = 253;                // around each text on its way to a file
 constexpr char typed_open = 30, typed_close = 31;                // braces that people typed, until the line is written
 constexpr ushort abandoned_by_fault = 1, abandoned_by_user = 3;  // ptr_abort
 
@@ -106,6 +106,23 @@ void view_report(Report& p, MMD* scratch);
 // ---- columns.cpp: values of files that have cells
 void place_in_file(Report& p, std::string text);
 std::string as_cells(Report& p, std::string line);  // of a line that was made for paper
+
+// ---- cells.cpp: the texts of a line in a file. Marks keep each of them with its place until the line is written.
+enum class Joint : char {
+    own_place = 'A',  // a blank at least stands before it
+    item,             // of a report that may join it to the one before
+    goes_on           // directly behind the text before
+};
+struct Text {
+    i32 column;
+    std::string_view text;
+    Joint joint = Joint::own_place;
+    i32 end() const { return column + i32(text.size()); }
+};
+std::string with_marks(const Text& text);
+std::vector<Text> texts_in(std::string_view line);  // by their columns
+std::string laid_out(const std::vector<Text>& texts);
+inline bool has_marks(std::string_view line) { return line.find(char(cell_begin)) != line.npos; }
 
 // ---- separated.cpp: comma-separated values
 void learn_columns(run_static& r, const std::vector<std::string>& lines);  // from a whole page of cells

@@ -198,6 +198,27 @@ TEST_F(Pages, AFileOfTextHasItsColumns)
     EXPECT_EQ(lines[1], "  Valley" + std::string(12, ' ') + "Mill");
 }
 
+// Large amounts need more signs than their columns have: none runs into the next one or changes place with it.
+TEST_F(Pages, TextsInAFileStayApartAndInTheirOrder)
+{
+    const char* line = "{{x0}}Northern{{l6}} California{{r20}}1,082,888.24{{r40}}-8,897,811.75{{r30}}10,000,699.99";
+    const std::string wanted = "Northern Calif 1,082,888.24 10,000,699.99 -8,897,811.75";
+    to_file("list.txt");
+    print(line, 0);
+    end_line();
+    rm_rprint(1, 3);
+    EXPECT_EQ(lines_of(written("list.txt"))[0], wanted);
+    EXPECT_EQ(text_line(Report(pws), line), " " + wanted);  // made for paper
+    to_file("list.csv");
+    r->to_csv = r->csv_probe = 1;
+    print("Name{{r20}}Debit{{r30}}Credit{{r40}}Balance", 0);
+    end_line();
+    print("{{l6}}Northern California Cooperative{{r20}}1.00{{r40}}10,000,699.99", 0);
+    end_line();
+    rm_rprint(1, 3);
+    EXPECT_EQ(lines_of(written("list.csv"))[1], "\"Northern California Cooperative\",\"1.00\",\"\",\"10,000,699.99\"");
+}
+
 TEST_F(Pages, LinesMadeForPaperKeepTheirColumnsInAFile)
 {
     const Report p(pws);
@@ -287,7 +308,7 @@ TEST_F(Pages, PagesMadeForPaperGoIntoTables)
     Report p(pws);
     const char* line = "{{x2.00}}Smith{{z}}{{x20.00}}{{r40}}1,250.00{{z}}";
     r->to_csv = 1;
-    EXPECT_EQ(as_cells(p, line).substr(0, 9), "  \xFESmith\xFD");
+    EXPECT_EQ(laid_out(texts_in(as_cells(p, line))), "  Smith" + std::string(26, ' ') + "1,250.00");
     r->to_csv = 0;
     r->col_mode = 1;
     EXPECT_EQ(as_cells(p, line), "[[\x01]]Smith[[\x02]]1,250.00");

@@ -13,16 +13,14 @@ struct Value {
     i32 shared_with(i32 first, i32 end) const { return std::min(to, end) - std::max(from, first); }  // below 0: apart
 };
 
-// The marks around a value take room themselves: values that have no gap between them had to move for them.
+// A long one reaches to the next one, not over it.
 std::vector<Value> values_of(string_view line)
 {
     std::vector<Value> values;
-    size_t end = line.npos - 1;
-    for (size_t at = line.find(char(cell_begin)); at != line.npos; at = line.find(char(cell_begin), at + 1)) {
-        const i32 from = at == end + 1 ? values.back().to : i32(at + 1);
-        end = std::min(line.find(char(cell_end), at), line.size());
-        const string_view text = line.substr(at + 1, end - at - 1);
-        values.push_back({from, from + i32(std::max<size_t>(text.size(), 1)), text});
+    for (const Text& text : texts_in(line)) {
+        const i32 from = text.column + 1;  // 0 is no column
+        if (!values.empty() && from > values.back().from) values.back().to = std::min(values.back().to, from);
+        values.push_back({from, from + std::max(i32(text.text.size()), 1), text.text});
     }
     return values;
 }

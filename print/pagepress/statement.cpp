@@ -111,6 +111,17 @@ u32 used(const uchar* line, u32 width)
     return width;
 }
 
+// Where the next text goes on.
+u16 end_of_line(const run_static& r, u32 number)
+{
+    const uchar* line = line_of(r, number);
+    const u32 size = used(line, r.pg_width);
+    i32 end = 0;
+    if (r.to_file)
+        for (const Text& text : texts_in({reinterpret_cast<const char*>(line), size})) end = std::max(end, text.end());
+    return u16(end ? end : size);
+}
+
 void say_too_long(Report& p)
 {
     if (std::exchange(p.r.too_long_said, u16(1))) return;
@@ -276,7 +287,7 @@ void place_item(Report& p, Item& item)
     }
     r.item_done = 1;
     if (r.rpt_mode & STAY_ON_LINE) {
-        env.col = env.line < last ? u16(used(line_of(r, env.line), r.pg_width)) : u16(0);
+        env.col = env.line < last ? end_of_line(r, env.line) : u16(0);
         return;
     }
     env.col = 0;
