@@ -767,6 +767,19 @@ void Machine::as_signs()
     top() = text_value(run_, text);
 }
 
+// "`        `" says how long a text may be between others on paper. The cells of a file hold all of it.
+static std::string without_widths(std::string_view mask)
+{
+    std::string made;
+    for (size_t at = 0; at < mask.size(); ++at) {
+        const size_t end = mask[at] == '`' ? mask.find_first_not_of(' ', at + 1) : mask.npos;
+        const bool is_width = end != mask.npos && end > at + 1 && mask[end] == '`';
+        made += is_width ? '~' : mask[at];
+        if (is_width) at = end;
+    }
+    return made;
+}
+
 void Machine::mask(u32 count)
 {
     const uchar* value[call_arguments] = {};
@@ -775,9 +788,11 @@ void Machine::mask(u32 count)
     auto* line = reinterpret_cast<uchar*>(run_.texts.take(item_size));
     *line = 0;
     const uchar* const* v = value;
-    using_(item_size - 1, top().text, line, v[0], v[1], v[2], v[3], v[4], v[5], v[6], v[7], v[8], v[9], v[10], v[11],
-           v[12], v[13], v[14], v[15], v[16], v[17], v[18], v[19], v[20], v[21], v[22], v[23], v[24], v[25], v[26],
-           v[27], v[28], v[29], v[30], v[31], nullptr);
+    const bool has_cells = io_.to_csv || io_.col_mode;
+    const std::string mask = has_cells ? without_widths(view(top())) : std::string();
+    using_(item_size - 1, has_cells ? mask.c_str() : top().text, line, v[0], v[1], v[2], v[3], v[4], v[5], v[6], v[7],
+           v[8], v[9], v[10], v[11], v[12], v[13], v[14], v[15], v[16], v[17], v[18], v[19], v[20], v[21], v[22], v[23],
+           v[24], v[25], v[26], v[27], v[28], v[29], v[30], v[31], nullptr);
     top().text = reinterpret_cast<char*>(line);
     top().size = u32(std::strlen(top().text));
 }
