@@ -22,7 +22,8 @@ static bool interrupts(const PWS* pws)
 {
     const u16 exit = pws->G_action, key = u16(pws->G_lastkey);
     if (turns_page(pws) || exit == EXIT_FIND) return !is_looked_up(pws);
-    if (exit == EXIT_RELEASE && pws->l_keyhit == MOUSE_DRAG) return true;  // the button is still down, the hand shook
+    // The button is still down, the hand shook; or he clicked into what he was typing, to place the caret.
+    if (exit == EXIT_RELEASE && (pws->l_keyhit == MOUSE_DRAG || pws->G_control & GC_CHANGED)) return true;
     if (exit == EXIT_RIGHT || exit == EXIT_RIGHT_UP || exit == EXIT_RIGHT_DOUBLE) return true;  // the wrong button
     if (exit != EXIT_KEY) return exit == EXIT_ESC || (exit == EXIT_SEARCH && key == KEY_F1);
     // Those that browse ask first, and the user may say no.
