@@ -138,6 +138,7 @@ private:
     CardAnswer ask_processor(const char* word, void (*client)(card_request*), i64 cents, const std::string& reference);
     CardAnswer charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier);
     void sell_by(const CardSale& sale);
+    void say_charged(const CardAnswer& answer, const Tender& tender, u16 line);
     std::string card_payment();
     std::string authorization() const;
     bool is_card_void() const;

@@ -275,6 +275,25 @@ static bool charges_more(i64 change)
     return user_agrees(question.c_str());
 }
 
+// On the line of what was authorized, or on a new one.
+void Invoice::say_charged(const CardAnswer& answer, const Tender& tender, u16 line)
+{
+    const i64 paid = answer.cents + answer.cash_back;
+    const std::string words =
+        "Paid $" + dollars(paid) + " " + (tender.kind == '3' ? "DebitCard" : answer.type) + " " + answer.card;
+    if (line)
+        set_line(p_.p_DS, line, words.c_str());
+    else
+        add_words(words);
+    if (!answer.cash_back) return;
+    const u16 given = add_words("Received Cash Back $" + dollars(answer.cash_back));
+    put_cents(p_.p_XP, given, answer.cash_back);
+    document::put_price(p_.p_UP, given, answer.cash_back * 100);
+    set_account(p_.p_AC, given, own_.cash);
+    set_line(p_.p_TX, given, "N");
+    if (own_.pos_mode) put_cents(p_.p_TE, tender.line, paid);  // the card pays for what he gets out of the drawer
+}
+
 void Invoice::sell_by(const CardSale& sale)
 {
     if (!begin_change(*this) || is_settled(sale.nothing)) return;
@@ -333,21 +352,7 @@ void Invoice::sell_by(const CardSale& sale)
     const CardAnswer answer = charge(completes ? "FORCE" : sale.word, sale.client, cents, earlier);
     if (!answer.accepted) return give_up(&answer);
     keep_answer(answer, tender);
-    const i64 paid = answer.cents + answer.cash_back;
-    const std::string words =
-        "Paid $" + dollars(paid) + " " + (sale.tender == '3' ? "DebitCard" : answer.type) + " " + answer.card;
-    if (open)
-        set_line(p_.p_DS, open, words.c_str());
-    else
-        add_words(words);
-    if (answer.cash_back) {
-        const u16 line = add_words("Received Cash Back $" + dollars(answer.cash_back));
-        put_cents(p_.p_XP, line, answer.cash_back);
-        document::put_price(p_.p_UP, line, answer.cash_back * 100);
-        set_account(p_.p_AC, line, own_.cash);
-        set_line(p_.p_TX, line, "N");
-        if (own_.pos_mode) put_cents(p_.p_TE, tender.line, paid);  // the card pays for what he gets out of the drawer
-    }
+    say_charged(answer, tender, open);
     show_totals(true);
     file_charged(answer);
     if (!answer.cash_back) return;

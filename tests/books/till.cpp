@@ -78,13 +78,14 @@ static u16 lines_used(const Clerk& at, const char* column)
     return line;
 }
 
-// Of the tenders on the screen: cash and checks.
+static bool is_cash_or_check(const std::string& by) { return by.empty() || by == "0" || by == "1"; }
+
+// Of the tenders on the screen.
 static i64 handed_over(const Clerk& at)
 {
     i64 sum = 0;
     for (u16 line = 1, last = lines_used(at, "TE"); line <= last; ++line)
-        if (const std::string by = at.text("BY", line); by.empty() || by == "0" || by == "1")
-            sum += at.cents("TE", line);
+        if (is_cash_or_check(at.text("BY", line))) sum += at.cents("TE", line);
     return sum;
 }
 
@@ -92,7 +93,7 @@ static i64 handed_over(MMD* sale)
 {
     i64 sum = 0;
     for (u16 line = 1; sale && line <= fdlin(sale, rec::si::tender_amount); ++line)
-        if (const std::string by = line_of(sale, rec::si::tender_kind, line); by.empty() || by == "0" || by == "1")
+        if (is_cash_or_check(line_of(sale, rec::si::tender_kind, line)))
             sum += s8btd(fdget(sale, rec::si::tender_amount, line));
     return sum;
 }
