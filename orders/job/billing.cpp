@@ -290,9 +290,77 @@ bool mark_billed(u16 dbcur, const Charge& charge, DMA order, const uchar* today)
 
 }  // namespace
 
-void Job::make_order()
+bool Job::asks_for_amount(i64& wanted)
+{
+    const bool is_any_marked = ctext(fdget(nullptr, p_.p_BBL, 0)).whole().find(checked_box) != std::string_view::npos;
+    if (!is_any_marked && !(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION,
+                                  "You haven't selected anything to bill. Continue anyway", 10, 20) &
+                            0xFF))
+        return false;
+    uchar reply[20] = {};
+    query(MSGF_BOX, "Enter new billing amount or [Enter] without changing", 0, 0, reply, sizeof reply - 1,
+          "0123456789.");
+    wanted = s8btd(rshift(reply, 2));
+    return pws->l_keyhit != KEY_ESC;
+}
+
+std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
 {
     namespace so = rec::so;
+    const DMA customer = name->MMD_RCD->RCD_mlDMA;
+    uchar expected[102], today[10];
+    next_number(dbcur, {"so", "so", nullptr, nullptr}, expected, 99);
+    stodt2000(own_.screen_date, today);
+    Making order(dbcur, places::sales_orders);
+    const DMA address = order.write();
+    MMD* const record = order.record();
+    fixput<u16>(record, so::date, own_.screen_date);
+    fixput<u16>(record, so::ship_date, own_.screen_date);
+    fixput<u16>(record, so::status, so::f_progress);
+    rlput(record, so::customer, 1, customer);
+    const Record buyer = linked(dbcur, name, rec::name::customer);
+    if (buyer) fdput(record, so::terms, 1, fdget(buyer, rec::ar::terms, 1));
+    const GL owed = agreed_account(buyer, rec::ar::receivable_account,
+                                   company_account(own_.company_defaults, rec::company::l_receivable));
+    rlput(record, so::total_account, 1, owed.gl);
+    if (owed.pc1) rlput(record, so::total_account, 2, owed.pc1);
+    rlput(record, so::billing_job, 1, own_.address);
+
+    SalesTerms terms{};
+    terms.read(dbcur, customer, buyer);
+    terms.read_tax(dbcur, customer, 0, own_.screen_date);
+    Bill bill(order, company_account(own_.company_defaults, rec::company::l_income), own_.address, terms,
+              {dbcur, nullptr, buyer, reinterpret_cast<const char*>(terms.price_level), 0, terms.after_discount,
+               own_.screen_date});
+    bill.add_text("Job Number: " + text_in(own_.record, rj::number) + ", " + text_in(own_.record, rj::title));
+    for (u16 line = 1; line <= fdlin(own_.record, rj::description); ++line)
+        bill.add_text(text_in(own_.record, rj::description, line));
+    bill.skip_line();
+    std::string left_out;
+    const size_t room = bill.room() - (wanted ? 1 : 0);
+    if (charges.size() > room) {
+        left_out = std::to_string(charges.size() - room) + " lines found no room on this order. Bill them on another.";
+        charges.resize(room);
+    }
+    std::set<DMA> changing{own_.address};
+    for (const Charge& charge : charges) changing.insert(charge.document);
+    const std::vector<DMA> in_order(changing.begin(), changing.end());
+    krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
+    for (const Charge& charge : charges) {
+        if (mark_billed(dbcur, charge, address, today))
+            bill.add(charge);
+        else
+            left_out = charge.caption + " is held by another user. It was not billed.";
+    }
+    if (wanted) bill.add("Progress billing", (wanted - bill.total()) * 100);
+    if (!list_in(dbcur, own_.address, rj::sales_orders, address, true) || !order.commit()) return {};
+    if (!left_out.empty() || order.number() == reinterpret_cast<char*>(expected)) return left_out;
+    return "Document number " + std::string(reinterpret_cast<char*>(expected)) + " has been used.\rAssigning " +
+           order.number() + " instead.";
+}
+
+void Job::make_order()
+{
     if (!may(rights::sales_orders, RIGHT_ADD)) return;
     if (would_lose()) file_and_keep(*this);
     if (!own_.record || would_lose()) return;
@@ -302,20 +370,12 @@ void Job::make_order()
         message(MSGF_TIMED, "Customer is required");
         return;
     }
-    const bool is_any_marked = ctext(fdget(nullptr, p_.p_BBL, 0)).whole().find(checked_box) != std::string_view::npos;
-    if (!is_any_marked && !(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION,
-                                  "You haven't selected anything to bill. Continue anyway", 10, 20) &
-                            0xFF))
-        return;
-    uchar reply[20] = {};
-    query(MSGF_BOX, "Enter new billing amount or [Enter] without changing", 0, 0, reply, sizeof reply - 1,
-          "0123456789.");
-    if (pws->l_keyhit == KEY_ESC) return;
+    i64 wanted = 0;
+    if (!asks_for_amount(wanted)) return;
     if (!Record(rcredf(dbcur, own_.address, gbl->jobfile[dbcur]))) {
         clear(*this);
         return tell_deleted();
     }
-    const i64 wanted = s8btd(rshift(reply, 2));
     std::vector<Charge> charges = all_charges();
     std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked(mark_of(c)); });
     const bool is_any_gone = charges.size() < own_.mark_count;
@@ -325,62 +385,9 @@ void Job::make_order()
         message(MSGF_TIMED, "Lines that you marked were billed or changed meanwhile. Nothing was filed.");
         return;
     }
-
     show_mode(p_.p_ATSIGN, "Filing...");
-    uchar expected[102], today[10];
-    next_number(dbcur, {"so", "so", nullptr, nullptr}, expected, 99);
-    stodt2000(own_.screen_date, today);
-    std::string left_out, notice;
-    bool is_made = false;
-    {
-        Making order(dbcur, places::sales_orders);
-        const DMA address = order.write();
-        MMD* const record = order.record();
-        fixput<u16>(record, so::date, own_.screen_date);
-        fixput<u16>(record, so::ship_date, own_.screen_date);
-        fixput<u16>(record, so::status, so::f_progress);
-        rlput(record, so::customer, 1, customer);
-        const Record buyer = linked(dbcur, name, rec::name::customer);
-        if (buyer) fdput(record, so::terms, 1, fdget(buyer, rec::ar::terms, 1));
-        SalesTerms terms{};
-        terms.read(dbcur, customer, buyer);
-        terms.read_tax(dbcur, customer, 0, own_.screen_date);
-        Bill bill(order, company_account(own_.company_defaults, rec::company::l_income), own_.address, terms,
-                  {dbcur, nullptr, buyer, reinterpret_cast<const char*>(terms.price_level), 0, terms.after_discount,
-                   own_.screen_date});
-        bill.add_text("Job Number: " + text_in(own_.record, rj::number) + ", " + text_in(own_.record, rj::title));
-        for (u16 line = 1; line <= fdlin(own_.record, rj::description); ++line)
-            bill.add_text(text_in(own_.record, rj::description, line));
-        bill.skip_line();
-        const size_t room = bill.room() - (wanted ? 1 : 0);
-        if (charges.size() > room) {
-            left_out =
-                std::to_string(charges.size() - room) + " lines found no room on this order. Bill them on another.";
-            charges.resize(room);
-        }
-        std::set<DMA> changing{own_.address};
-        for (const Charge& charge : charges) changing.insert(charge.document);
-        const std::vector<DMA> in_order(changing.begin(), changing.end());
-        krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
-        for (const Charge& charge : charges) {
-            if (mark_billed(dbcur, charge, address, today))
-                bill.add(charge);
-            else
-                left_out = charge.caption + " is held by another user. It was not billed.";
-        }
-        if (wanted) bill.add("Progress billing", (wanted - bill.total()) * 100);
-        const GL owed = agreed_account(buyer, rec::ar::receivable_account,
-                                       company_account(own_.company_defaults, rec::company::l_receivable));
-        rlput(record, so::total_account, 1, owed.gl);
-        if (owed.pc1) rlput(record, so::total_account, 2, owed.pc1);
-        rlput(record, so::billing_job, 1, own_.address);
-        is_made = list_in(dbcur, own_.address, rj::sales_orders, address, true) && order.commit();
-        if (is_made && order.number() != reinterpret_cast<char*>(expected))
-            notice = "Document number " + std::string(reinterpret_cast<char*>(expected)) +
-                     " has been used.\rAssigning " + order.number() + " instead.";
-    }
+    const std::string notice = write_order(name, std::move(charges), wanted);
     open(*this, own_.address);
-    if (is_made && !left_out.empty()) notice = left_out;
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
 }
 

@@ -105,6 +105,10 @@ private:
     void show_details(Charge::Kind kind, const std::vector<Charge>& charges);
 
     void begin_billing();  // all sources, no line marked
+    // Of the order, 0 = what was charged. False: none is wanted.
+    bool asks_for_amount(i64& wanted);
+    // Answers what is to be told of it.
+    std::string write_order(MMD* name, std::vector<Charge> charges, i64 wanted);
     void make_room_for_marks();
     Mark shown_at(u16 line) const;
     bool is_marked(const Mark& mark) const;
