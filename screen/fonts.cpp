@@ -74,6 +74,7 @@ static void printer_metrics(PWS* pws, HDC dc, u16 size, Wanted& w)
                              : attributes & PTR_CPI_17 ? 17
                              : pitch && pitch != 10    ? pitch
                                                        : 10);
+        if (pws->G_squeeze_text_h > 100) width = std::max(width * 100 / pws->G_squeeze_text_h, 2);
     } else {
         height = dots_high * 100 / 72 * size / 100;
         width = dots_wide * 100 / 72 * size / 400;

@@ -52,6 +52,8 @@ private:
             const i32 number = i32(sbtof(code.c_str() + !is_bare) * 100);
             if (letter == 'z') {
                 style_.clear();
+            } else if (letter == 's' && (code[1] | 0x20) == 'q') {  // squeezed
+                most_ = dots(i32(sbtof(code.c_str() + 2) * 100));
             } else if (letter == 's' || letter == 'a') {
                 style_ += (style_.empty() ? "" : ",") + code.substr(0, 1) + "=" + code.substr(1);
             } else if (letter == 'r' && has_number) {
