@@ -14,6 +14,7 @@ struct Goods {
     i64 price = 0;                // of one, 4 decimals, where the stock follows it: gift certificates are kept as money
     std::optional<i64> posted;    // cents that the document's line posts for them; none: what they cost
     DMA bought_by = 0;            // the document they came in on
+    DMA job = 0;                  // whose they are, where an order is drawn on
     std::optional<i64> moved_at;  // what one cost in stock; documents of old don't know it
     u8 line_code = 0;             // where kits are sold: whether it is one, or a part
     bool has_place = true;        // false: the document keeps none

@@ -117,7 +117,10 @@ public:
         as_part_ = goes_as_part(goods, words);
         for (const bool alone : {as_part_, !as_part_}) {
             if (is_found && is_kit_part(goods.line_code)) break;  // more of them is not what another kit lacks
-            for (const Fit fit : best_first) take_as(fit, alone);
+            for (const bool by_job : {true, false}) {
+                by_job_ = by_job;
+                for (const Fit fit : best_first) take_as(fit, alone);
+            }
         }
         change_beyond(goods, words, std::max<i64>(rest, 0));
         return come_in(goods.item, std::max<i64>(goods.quantity - rest, 0));
@@ -149,7 +152,10 @@ public:
         };
         as_part_ = goes_as_part(goods, words);
         for (const bool surely : {!as_part_, as_part_})
-            for (const Fit fit : best_first) give(fit, surely);
+            for (const bool by_job : {true, false}) {
+                by_job_ = by_job;
+                for (const Fit fit : best_first) give(fit, surely);
+            }
         return come_in(goods.item, std::min<i64>(rest - taken, 0));
     }
 
@@ -179,10 +185,14 @@ private:
         in_kit_ = goods.line_code == KIT;
         const u16 count = in_kit_ ? lines() : u16(0), first = next_;
         for (const bool any : {false, true})
-            for (const Fit fit : best_first)
-                for (u16 i = 0; i < count && kits_.empty(); ++i)
-                    if (const u16 line = from(first, i, count); (any || counts(line)) && fits(goods, words, line, fit))
-                        kits_.insert(line);
+            for (const bool by_job : {true, false}) {
+                by_job_ = by_job;
+                for (const Fit fit : best_first)
+                    for (u16 i = 0; i < count && kits_.empty(); ++i)
+                        if (const u16 line = from(first, i, count);
+                            (any || counts(line)) && fits(goods, words, line, fit))
+                            kits_.insert(line);
+            }
     }
 
     // More of them than one line has are those of others, too.
@@ -255,6 +265,7 @@ private:
 
     bool fits(const Goods& goods, const std::string& words, u16 line, Fit fit) const
     {
+        if (by_job_ && link(kind_.jobs, line) != goods.job) return false;
         const bool as_agreed = fit == Fit::as_agreed || fit == Fit::loosely_as_agreed, in_words = fit <= Fit::in_words;
         if (as_agreed && s8btd(fdget(record_, kind_.price, line)) != goods.price) return false;
         const std::string ordered_words = text_in(record_, kind_.description, line);
@@ -283,13 +294,14 @@ private:
     // Invoices keep the lines in order: of several that fit, the one behind the line before is meant. Two kits may have
     // the same parts, and each is worth what its own are.
     u16 next_ = 1;
+    bool by_job_ = false;   // the lines of another job come last
     bool as_part_ = false;  // what is sold alone was short when its kit went
     bool in_kit_ = false;   // on the invoice the parts of a kit follow
     std::set<u16> kits_;    // the order's lines of that kit; none: it was not ordered
 };
 
 // Lines of words count where the caller says what they read.
-bool draws(const Goods& goods, const std::string& words) { return goods.item || (!words.empty() && goods.quantity); }
+bool draws(const Goods& goods, const std::string& words) { return goods.item || !words.empty(); }
 std::string words_of(std::span<const std::string> words, size_t line) { return line < words.size() ? words[line] : ""; }
 
 bool is_held_elsewhere()

@@ -234,7 +234,15 @@ Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from,
     return item;
 }
 
-InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price)
+InvoicedLines::JobOf jobs_posted(MMD* invoice, MMD* entry, int posted_as)
+{
+    return [=](u16 line) -> DMA {
+        const u16 posted = u16(sbtol(fdget(invoice, posted_as, line)));
+        return entry && posted ? rlget(entry, rec::tj::job, posted) : 0;
+    };
+}
+
+InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price, const JobOf& job_of)
 {
     const u16 count =
         std::max({rllin(invoice, slots.item), fdlin(invoice, slots.quantity), fdlin(invoice, description)});
@@ -246,6 +254,7 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
         g.place = rlget(invoice, slots.place, line);
         g.quantity = quantity_in(fdget(invoice, slots.quantity, line));
         g.price = s8btd(fdget(invoice, price, line));
+        g.job = job_of(line);
         if (invoice->MMD_RCD->RCD_fl == rec::si::file) g.line_code = fdget(invoice, rec::si::line_code, line)[0];
         goods.push_back(g);
         words.push_back(text_in(invoice, description, line));

@@ -2,6 +2,7 @@
 // come, and open again when goods are given back to it.
 #pragma once
 #include <array>
+#include <functional>
 #include <map>
 #include <span>
 #include "goods.h"
@@ -106,8 +107,10 @@ Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from,
 struct InvoicedLines {  // of a filed invoice, as its order knows them
     std::vector<Goods> goods;
     std::vector<std::string> words;
-    InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price);
+    using JobOf = std::function<DMA(u16 line)>;
+    InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price, const JobOf& job_of);
 };
+InvoicedLines::JobOf jobs_posted(MMD* invoice, MMD* entry, int posted_as);  // the field that numbers the entry's lines
 
 // Two clerks who take over the same order would deliver or receive it twice. What is still to come, and at which
 // prices, as a number that changes with them; the second one is asked. True: he thinks better of it.

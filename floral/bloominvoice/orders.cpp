@@ -179,7 +179,8 @@ bool Invoice::draw_on_order()
     if (!address || gives_back()) return true;
     rlput(own_.record, rec::si::order, 1, address);
     if (is_quote(Record(rcredf(dbcur, address, gbl->sofile[dbcur])))) return take_quote(address);
-    const InvoicedLines shipped(own_.record, sold_slots, rec::si::description, rec::si::unit_price);
+    const InvoicedLines shipped(own_.record, sold_slots, rec::si::description, rec::si::unit_price,
+                                [this](u16 line) { return account_at(p_.p_AC, line).job; });
     const u16 day = dttos(text_of(p_.p_DT));
     const Drawn drawn = take_from_order(dbcur, address, shipped.goods, day, sales_orders, shipped.words);
     if (drawn == Drawn::partly) message(MSGF_TIMED, "Sales Order contains backordered items");
@@ -194,7 +195,8 @@ bool Invoice::give_back_order(Fate fate)
     if (is_quote(order))
         return reopen_quote(dbcur, address, own_.address) &&
                (fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false));
-    const InvoicedLines shipped(own_.record, sold_slots, rec::si::description, rec::si::unit_price);
+    const InvoicedLines shipped(own_.record, sold_slots, rec::si::description, rec::si::unit_price,
+                                jobs_posted(own_.record, own_.entry, rec::si::income_line));
     const bool draws_again = fate == Fate::refiled && rlget(nullptr, p_.p_SO, 0) == address && !gives_back();
     return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words, own_.address, draws_again);
 }

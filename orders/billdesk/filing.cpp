@@ -91,7 +91,8 @@ bool Bill::draw_on_order()
     empty_relation(own_.record, pi::order);
     if (!address) return true;
     rlput(own_.record, pi::order, 1, address);
-    const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost);
+    const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost,
+                                 [this](u16 line) { return account_at(p_.p_AC, line).job; });
     const u16 day = dttos(text_of(p_.p_DT));
     const Drawn drawn = take_from_order(dbcur, address, received.goods, day, purchase_orders, received.words);
     if (drawn == Drawn::partly) message(MSGF_TIMED, "Purchase Order contains backordered items");
@@ -102,7 +103,8 @@ bool Bill::leave_others() { return leave_payments(*this, pi::payments); }
 
 bool Bill::take_back(Fate fate)
 {
-    const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost);
+    const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost,
+                                 jobs_posted(own_.record, own_.entry, pi::line));
     const DMA order = rlget(own_.record, pi::order, 1);
     const bool draws_again = fate == Fate::refiled && rlget(nullptr, p_.p_PO, 0) == order;
     if (order &&

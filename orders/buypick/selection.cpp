@@ -203,7 +203,8 @@ bool Selection::make(const Picked& picked, Making& made)
     GL centres{}, owed{};
     centres.pc1 = gbl->G_default_PC;
     if (!address || !post_bought(map, bill, bought, {}, centres)) return false;
-    const InvoicedLines received(bill, received_slots, pi::description, pi::unit_cost);
+    const InvoicedLines received(bill, received_slots, pi::description, pi::unit_cost,
+                                 [&](u16 line) { return picked.account(1, line - 1u).job; });
     const Drawn got = take_from_order(dbcur, picked.order(), received.goods, day, purchase_orders, received.words);
     if (got == Drawn::refused) return false;
     is_backordered |= got == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));

@@ -59,7 +59,8 @@ bool Selection::make(const Picked& picked, Making& made)
     fixput<u16>(invoice, si::status, is_settled ? rec::doc::f_paid : 0);
 
     const DMA address = made.write();
-    const InvoicedLines shipped(invoice, sold_slots, si::description, si::unit_price);
+    const InvoicedLines shipped(invoice, sold_slots, si::description, si::unit_price,
+                                [&](u16 line) { return picked.account(1, line - 1u).job; });
     std::vector<Goods> leaving = goods_sold(invoice);
     if (!address || !exchange_goods({}, leaving)) return false;
     const Drawn drawn = take_from_order(dbcur, picked.order(), shipped.goods, day, sales_orders, shipped.words);
