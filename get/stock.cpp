@@ -150,7 +150,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
         const bool was_paid = m.posted && !m.only_compute;
         const std::optional<i64> of_parts =
             move_kit(m, item, quantity, was_paid ? std::optional<i64>(cost) : std::nullopt);
-        if (of_parts && *of_parts && !was_paid) cost = *of_parts;
+        if (of_parts && !was_paid) cost = *of_parts;  // nothing, too: it is all that came into stock
     }
     if (m.only_compute) return;
     if (!(m.flags & NO_STOCK)) {
@@ -162,7 +162,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
         stock.follow_books(in_books + posted_for(m, cost, quantity), m.flags & AVERAGE, stock.lines.size() - 1);
         stock.store();
     }
-    follow_cost_with_prices(item, cost);
+    if (cost) follow_cost_with_prices(item, cost);  // what was free is not sold for nothing
 }
 
 // ---- Documents that are corrected or end

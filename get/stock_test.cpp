@@ -352,6 +352,24 @@ TEST_F(Stock, AKitCostsWhatItsPartsCost)
     EXPECT_EQ(stock(), "2@100 14@300 ") << "its parts come back at what it left at";
 }
 
+// A customer returns a set while its parts stand there for nothing: what is posted for it is what they gain.
+TEST_F(Stock, AKitComesInForNothingWhenItsPartsAreFree)
+{
+    const DMA part = item;
+    move(10, 0);
+    const DMA kit = item = kit_of(part, "10000");
+    Record record(rcredl(db, kit));
+    fixput<i64>(record, rec::inv::cost, 800);
+    fixput<u64>(record, rec::inv::base_price, ~u64(0));
+    fdput(record, rec::inv::price_margin, 1, "5000");
+    fdput(record, rec::inv::price, 1, "1600");
+    rcwrtd(db, record.release());
+    EXPECT_EQ(move(1, 0), 0) << "not what the last one had cost";
+    EXPECT_EQ(text(Record(rcred(db, kit)), rec::inv::price, 1), "1600");
+    item = part;
+    EXPECT_EQ(stock(), "11@0 ");
+}
+
 TEST_F(Stock, APlaceThatRunsShortCountsOnlyWhatItHad)
 {
     MMD* record = rcalc(db, rec::aux::file);
