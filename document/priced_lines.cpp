@@ -375,7 +375,7 @@ void PricedLines::price_again(u16 line)
 char PricedLines::usual_tax(u16 line) const
 {
     if (const Record item = item_at(line)) return taxed(terms_, item, answer_for(line, item, counted(line)));
-    return terms_.taxable == 'N' ? 'N' : 'Y';
+    return terms_.usual_tax();
 }
 
 GL PricedLines::usual_income(u16 line) const

@@ -50,6 +50,7 @@ struct SalesTerms {          // what holds for all lines of one customer
     void read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day);  // it may depend on where the goods go, and when
     void keep_short(DMA item);
     bool is_known_short(DMA item) const;
+    char usual_tax() const { return taxable == 'N' ? 'N' : 'Y'; }  // of a line without an item
 };
 
 char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer);  // 'Y' or 'N'

@@ -256,7 +256,7 @@ void Invoice::take_discount(u16 column, u16 line)
     put_cents(p_.p_UD, line, off);
     put_cents(p_.p_DP, line, off ? percent : 0);
     put_cents(p_.p_XP, line, gross - off);
-    if (is_blank(text_of(p_.p_TX, line)) && gross) set_line(p_.p_TX, line, own_.terms.taxable == 'N' ? "N" : "Y");
+    if (gross) give_defaults(line);
 }
 
 // Cents tell only roughly what share they are: 5 % of 12.50 are 0.63, which would be 5.04 % of the next quantity. The

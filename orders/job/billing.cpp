@@ -230,7 +230,7 @@ public:
 
     void add_text(const std::string& text) { fdput(order_.record(), rec::so::description, ++line_, text.c_str()); }
     void skip_line() { ++line_; }
-    void add(const std::string& text, i64 price) { add(text, price, terms_.taxable == 'N' ? 'N' : 'Y'); }
+    void add(const std::string& text, i64 price) { add(text, price, terms_.usual_tax()); }
     void add(const std::string& text, i64 price, char tax)
     {
         add_text(text);
@@ -260,7 +260,7 @@ private:
     {
         const u16 dbcur = buyer_.dbcur;
         const Record item(charge.item ? rcredf(dbcur, charge.item, gbl->invfile[dbcur]) : nullptr);
-        if (!item) return terms_.taxable == 'N' ? 'N' : 'Y';
+        if (!item) return terms_.usual_tax();
         PriceQuestion asked = buyer_;
         asked.item = item;
         asked.quantity = std::abs(quantity);
