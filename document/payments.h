@@ -160,6 +160,23 @@ bool leaves_its_payer(const Posted& m, u16 payments);
 // whatever the accounts are used for by now.
 bool all_lines_paid(MMD* invoice, MMD* receipt);
 
+// ---- Layaways: what receipts have paid waits on an account of its own until the goods are handed over
+
+void add_to(std::vector<TMS_line>& sums, const GL& account, i64 cents);
+// Whether money that a receipt has on this account was put by for the invoice.
+bool was_put_by(u16 dbcur, MMD* invoice, MMD* receipt, DMA account, DMA layaway);
+// All that was, with the profit centers and jobs it stands under.
+std::vector<TMS_line> put_by(u16 dbcur, MMD* invoice, DMA layaway);
+
+struct OwnReceipt {  // that nobody has typed
+    DMA name;
+    u16 day;
+    std::string words;  // of its first line, and of every other one behind it
+    std::vector<TMS_line> lines, money;
+    DMA invoice;  // that the first line pays, where there is money
+};
+DMA file_receipt(u16 dbcur, const OwnReceipt& r);  // 0 = it could not be written
+
 // ---- Display and search
 
 i32 match_nets(Posted& m, const Payments& p, const Filed& filed);  // with a search key

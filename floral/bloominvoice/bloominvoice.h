@@ -256,6 +256,7 @@ private:
     void map_lines(document::JournalMap& map, const std::vector<document::Goods>& moved);
     void map_totals(document::JournalMap& map);
     bool post_deposit(u16 flags);
+    bool move_put_by();
 
     std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
     bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone

@@ -51,6 +51,9 @@ bool Invoice::refuses()
         if (lacks_part(line)) return refuse(*this, p_.p_IN, "Auxiliary record required", line);
     }
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
+    const bool becomes_layaway = own_.payment.terms_flags & TERMS_LAYAWAY && own_.record && !(status() & si::f_layaway);
+    if (becomes_layaway && rllin(own_.record, si::payments))
+        return refuse(*this, p_.p_TR, "What receipts have paid can't be put by any more");
     const Record buyer = customer();
     if (!own_.record && buyer && !passes_hold(buyer)) {
         pws->G_control |= GC_STAY;
@@ -216,9 +219,22 @@ void Invoice::store_status()
     if (!own_.altered) fdput(invoice, si::tax_district, 0, own_.terms.tax_district);
 }
 
+// What receipts have put by pays the goods once they are handed over. The last of those receipts would have moved it.
+bool Invoice::move_put_by()
+{
+    OwnReceipt moves{rlget(nullptr, p_.p_NM, 0), gbl->G_sys_date, closes_layaway, {}, {}, own_.address};
+    for (const TMS_line& sum : document::put_by(dbcur, own_.record, own_.layaway.gl)) {
+        if (!sum.amount) continue;
+        moves.lines.push_back(sum);
+        moves.lines.push_back({-sum.amount, placed(account_at(p_.p_TN, 0))});
+    }
+    return moves.lines.empty() || file_receipt(dbcur, moves) != 0;
+}
+
 bool Invoice::write_own()
 {
     MMD* const invoice = own_.record;
+    const bool was_put_by = status() & si::f_layaway;
     if (gives_back()) turn_quantities();
     if (!draw_on_order() || !list_as_credit()) return false;
     if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
@@ -238,7 +254,8 @@ bool Invoice::write_own()
         message(MSGF_TIMED,
                 "This layaway is paid. Its goods stay here until its terms are changed, to CASH for example.");
     const u16 flags = u16(TJ_ORDINARY | paid | (put_by ? u16(TJ_OUT_OF_BOOKS) : 0));
-    return map.file(*this, dttos(text_of(p_.p_DT)), flags) && (!put_by || post_deposit(paid));
+    return map.file(*this, dttos(text_of(p_.p_DT)), flags) && (!put_by || post_deposit(paid)) &&
+           (put_by || !was_put_by || move_put_by());
 }
 
 // ---- On paper

@@ -32,17 +32,6 @@ void set_amount(MMD* entry, u16 line, i64 amount)
 
 u16 line_named(MMD* invoice, int field) { return u16(std::max<i16>(sbtos(fdget(invoice, field, 1)), 0)); }
 
-// Adds up what stands on one account, with its profit centers and jobs.
-void add_to(std::vector<TMS_line>& sums, const GL& account, i64 cents)
-{
-    for (TMS_line& sum : sums)
-        if (!std::memcmp(&sum.account, &account, sizeof account)) {
-            sum.amount += cents;
-            return;
-        }
-    sums.push_back({cents, account});
-}
-
 // The deposit stays in the till, at the bank and with the cards that took it, wherever today's money goes.
 std::vector<TMS_line> money_of_deposit(const Posted& m, const Layaway& l, i64 deposit)
 {
@@ -65,33 +54,14 @@ std::vector<TMS_line> money_of_deposit(const Posted& m, const Layaway& l, i64 de
 // The deposit given with the invoice becomes a receipt of its own.
 bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
 {
-    const cashin_static& b = *started();
-    uchar number[102] = {};
-    next_number(m.dbcur, m.counter(), number, 99);
-    make_unique(m.dbcur, m.index(), 0, number);
-    Record receipt(rcalc(m.dbcur, m.file()));
-    fdput(receipt, rec::cr::number, 0, number);
-    fdput(receipt, rec::cr::description, 0, ("Payment on layaway invoice #" + l.number).c_str());
-    fdput(receipt, rec::cr::line, 0, "1");
-    fdput(receipt, rec::cr::cash_line, 0, "2");
-    rlput(receipt, rec::cr::document, 1, l.invoice->MMD_RCD->RCD_mlDMA);
-    const DMA address = rcwrt(m.dbcur, receipt);
-    std::vector<TMS_line> lines = money_of_deposit(m, l, deposit);
-    lines.insert(lines.begin(), {-deposit, b.Rgllay});
-    lines.push_back({0, {{END_OF_MAP}, 0, 0, 0, 0, 0}});
-    TMS map{};
-    map.name = rlget(l.entry, rec::tj::name, 0);
-    map.document = address;
-    map.flags = TJ_ORDINARY;
-    map.date = fixget<u16>(l.entry, rec::tj::date);
-    map.type = TJ_RECEIPT;
-    map.lines = lines.data();
-    const DMA entry = address ? trnfil(m.dbcur, tjfile(m), &map) : 0;
-    if (!entry) return false;
-    rlput(receipt, rec::cr::journal, 1, entry);
-    rladdb(l.invoice, rec::si::payments, 1, address);
-    PutModscreenCounter(m.dbcur, "cr", "no", 0, incdoc(number));
-    return rcwrt(m.dbcur, receipt) != 0;
+    const DMA receipt = file_receipt(m.dbcur, {rlget(l.entry, rec::tj::name, 0),
+                                               fixget<u16>(l.entry, rec::tj::date),
+                                               "Payment on layaway invoice #" + l.number,
+                                               {{-deposit, started()->Rgllay}},
+                                               money_of_deposit(m, l, deposit),
+                                               l.invoice->MMD_RCD->RCD_mlDMA});
+    if (receipt) rladdb(l.invoice, rec::si::payments, 1, receipt);
+    return receipt != 0;
 }
 
 // What stood apart as deposit is part of what the customer owed. How he gave it, also by card, is the receipt's from now on.
@@ -119,35 +89,6 @@ void forget_layaway_terms(MMD* invoice)
     fdput(invoice, rec::si::terms, 0, cvterms(1, "", &terms, text, sizeof text));
 }
 
-// Another account may be used for such money by now.
-bool was_put_by(const Posted& m, MMD* invoice, MMD* receipt, DMA account)
-{
-    return account == started()->Rgllay.gl || (!is_receivable(m, account) && all_lines_paid(invoice, receipt));
-}
-
-// What was put by, with the profit centers and jobs it stands under. A receipt may also pay other layaways: theirs stays
-// where it is.
-std::vector<TMS_line> put_by(Posted& m, MMD* invoice)
-{
-    std::set<DMA> counted;
-    std::vector<TMS_line> sums;
-    for (u16 k = 1; k <= rllin(invoice, rec::si::payments); ++k) {
-        const DMA address = rlget(invoice, rec::si::payments, k);
-        const Record payer(counted.insert(address).second ? rcred(m.dbcur, address) : nullptr);  // checks give it back
-        const Record entry = payer ? entry_of(m.dbcur, payer) : Record();
-        for (u16 line = 1; entry && line <= rllin(payer, rec::cr::document); ++line) {
-            const u16 number = u16(std::max<i16>(sbtos(fdget(payer, rec::cr::line, line)), 0));
-            if (!number || rlget(payer, rec::cr::document, line) != invoice->MMD_RCD->RCD_mlDMA) continue;
-            GL account{};
-            uchar text[101];
-            trnaccount(entry, number, &account, text, 100, nullptr, 0);
-            if (was_put_by(m, invoice, payer, account.gl))
-                add_to(sums, account, -s8btd(fdget(entry, rec::tj::amount, number)));
-        }
-    }
-    return sums;
-}
-
 // This receipt moves everything that was put by to what the customer owes.
 bool move_to_receivables(Posted& m, const Layaway& l)
 {
@@ -165,7 +106,7 @@ bool move_to_receivables(Posted& m, const Layaway& l)
         PutRelGL(0, entry, rec::tj::account, number, &account);
         fdput(document, rec::cr::line, line++, sstob(i16(number), text, 11));
     };
-    for (const TMS_line& sum : put_by(m, l.invoice)) {
+    for (const TMS_line& sum : put_by(m.dbcur, l.invoice, started()->Rgllay.gl)) {
         fdput(document, rec::cr::description, line, closes_layaway);
         move(sum.amount, sum.account);
         move(-sum.amount, l.receivable);
@@ -292,7 +233,7 @@ bool closed_a_layaway(Posted& m)
         const Invoice invoice = read_invoice(m.dbcur, address);
         if (!invoice && address && account == started()->Rgllay.gl) return true;  // it was deleted after that
         if (!invoice || invoice.purchase || invoice.is_layaway()) continue;
-        if (was_put_by(m, invoice.record, filed.document, account)) return true;
+        if (was_put_by(m.dbcur, invoice.record, filed.document, account, started()->Rgllay.gl)) return true;
     }
     return false;
 }
