@@ -144,6 +144,7 @@ private:
     bool is_card_void() const;
     i64 charged_on_file() const;
     bool is_authorized() const;
+    bool drops_card_payment();
     bool change_payment(const char* word, void (*client)(card_request*), const char* called);
     void pay_by(const std::string& terms);
     bool may_be_charged(const char* terms);

@@ -229,6 +229,30 @@ bool Invoice::is_settled(const char* to_do)
     return true;
 }
 
+// Who takes it off the till's lines, or says that it was cash, gives nobody his money back.
+bool Invoice::drops_card_payment()
+{
+    namespace si = rec::si;
+    if (!own_.pos_mode || !charged_on_file()) return false;
+    for (u16 known = 1; known <= fdlin(own_.record, si::tender_amount); ++known) {
+        const i64 cents = s8btd(fdget(own_.record, si::tender_amount, known));
+        if (!cents || is_blank(fdget(own_.record, si::tender_response, known))) continue;  // else taken elsewhere
+        const std::string kind = text_in(own_.record, si::tender_kind, known),
+                          reference = text_in(own_.record, si::tender_reference, known);
+        bool stands = false;
+        for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line)
+            stands |= cents_at(p_.p_TE, line) == cents && text_in(nullptr, p_.p_BY, line) == kind &&
+                      text_in(nullptr, p_.p_BN, line) == reference;
+        if (stands) continue;
+        const std::string text = "A card was charged $" + dollars(cents) + ", reference " + reference +
+                                 ".\rVoid or refund that; here it stays as it was.";
+        message(MSGF_NOTE | MSGF_LOG, text.c_str());
+        go_to(pws, p_.p_TE);
+        return true;
+    }
+    return false;
+}
+
 bool Invoice::is_authorized() const { return text_in(nullptr, p_.p_TR).find(authorized) != std::string::npos; }
 
 void Invoice::pay_by(const std::string& terms)

@@ -62,7 +62,8 @@ bool Invoice::refuses()
     if (lacks_goods() || (!own_.charge[0] && overspends_certificate())) return true;
     show_totals(true);
     if (!own_.pos_mode && lacks_account()) return true;
-    if (pays_backwards() || owes_without_credit() || counts_declined_card() || exceeds_limit()) return true;
+    if (drops_card_payment() || pays_backwards() || owes_without_credit() || counts_declined_card() || exceeds_limit())
+        return true;
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
     if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
         return refuse(*this, p_.p_TO, "Invoice doesn't belong to customer");
