@@ -48,22 +48,22 @@ std::string file_name(const std::string& title)
 }
 
 // Earlier documents of that name stay, also one that another station writes into the folder at the same moment: only one
-// of them can make the file.
-std::string new_file(const std::string& folder, const std::string& title, const char* extension)
+// of them can make the file. It is there when it is whole, so that nobody who is killed leaves an empty one.
+u32 copy_to_new(const std::string& file, const std::string& folder, const std::string& title, const char* extension,
+                std::string* made = nullptr)
 {
+    std::string bytes;
+    if (!read_whole(file, bytes)) return error_of_errno();
     const std::string name = folder + "/" + to_utf8(file_name(title));
     for (u32 number = 1;; ++number) {
         const std::string path = name + (number > 1 ? " (" + std::to_string(number) + ")" : "") + extension;
-        if (make_new(path, 0644) || errno != EEXIST) return path;  // without it the copy tells what is wrong
+        if (!access(path.c_str(), F_OK)) continue;
+        if (write_new(path, bytes, 0644)) {
+            if (made) *made = path;
+            return 0;
+        }
+        if (errno != EEXIST) return error_of_errno();
     }
-}
-
-u32 copy_to_new(const std::string& file, const std::string& target)
-{
-    if (copy_whole(file, target, 0644)) return 0;
-    const u32 error = error_of_errno();
-    unlink(target.c_str());
-    return error;
 }
 
 std::string parameter(const std::string& ini, const char* key)
@@ -182,13 +182,13 @@ u32 send_by_mail(const std::string& ini, const std::string& file, const std::str
 u32 print_to_pdf(const Destination& to, const std::string& file, const std::string& title)
 {
     const std::string& ini = to.target;
-    const std::string target =
-        to.output.empty() ? new_file(settings().documents, title, ".pdf") : resolve(to.output, true);
-    if (target.empty()) return GetLastError();
+    std::string target;
     if (to.output.empty()) {
-        if (const u32 error = copy_to_new(file, target)) return error;
-    } else if (!copy_whole(file, target, 0644)) {
-        return error_of_errno();
+        if (const u32 error = copy_to_new(file, settings().documents, title, ".pdf", &target)) return error;
+    } else {
+        target = resolve(to.output, true);
+        if (target.empty()) return GetLastError();
+        if (!copy_whole(file, target, 0644)) return error_of_errno();
     }
     if (parameter(ini, "Email") == "1") {
         const std::string answer =
@@ -212,7 +212,7 @@ u32 deliver(const Destination& to, const std::string& file, const std::string& t
         if (headless()) return 0;
         const std::string folder = resolve(to.target);
         if (folder.empty()) return GetLastError();
-        return copy_to_new(file, new_file(folder, title, ".pdf"));
+        return copy_to_new(file, folder, title, ".pdf");
     }
     Command command{"lp", "-s", "-d", to.target, "-t", to_utf8(title), "-n", std::to_string(settings.dmCopies)};
     if (settings.dmCollate) add_option(command, "collate=true");
@@ -244,7 +244,7 @@ u32 deliver_raw(const Destination& to, const std::string& file)
         return carried_out({"lp", "-s", "-d", to.target, "-o", "raw", "--", file}, queue_ms);
     const std::string folder = to.form == Destination::folder ? resolve(to.target) : settings().documents;
     if (folder.empty()) return GetLastError();
-    return copy_to_new(file, new_file(folder, "Device", ".raw"));
+    return copy_to_new(file, folder, "Device", ".raw");
 }
 
 }  // namespace pf

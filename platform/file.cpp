@@ -152,6 +152,25 @@ bool replace_whole(const std::string& path, std::string_view bytes, u32 mode)
     return target.file() >= 0 && write_all(target.file(), bytes.data(), bytes.size()) && target.finish(mode, false);
 }
 
+bool write_new(const std::string& path, std::string_view bytes, u32 mode)
+{
+    int error = 0;
+    {
+        Replacement target(path);
+        const bool done = target.file() >= 0 && write_all(target.file(), bytes.data(), bytes.size());
+        if (done && target.finish(mode, true)) return true;
+        error = errno;
+    }
+    errno = error;
+    const bool knows_no_links = error == EPERM || error == EOPNOTSUPP || error == ENOSYS;  // some shared folders
+    if (!knows_no_links || !make_new(path, mode)) return false;
+    if (replace_whole(path, bytes, mode)) return true;
+    error = errno;
+    unlink(path.c_str());
+    errno = error;
+    return false;
+}
+
 // Two who write the same file would mix their lines: the second one is refused.
 static bool empty_for(int file, bool alone)
 {

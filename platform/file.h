@@ -18,6 +18,7 @@ bool open_port(File& file, bool alone);
 i32 write_port(File& file, TEXT bytes, u32 count, u32* put);
 bool make_new(const std::string& path, u32 mode);  // empty; false: somebody else has made it, or it can't be made
 bool replace_whole(const std::string& path, std::string_view bytes, u32 mode);  // in one step
+bool write_new(const std::string& path, std::string_view bytes, u32 mode);      // the same; false: there is one already
 
 // A company that is open here: written over it would be lost, and who only read it would drop its locks in closing.
 bool is_open_company(const std::string& path);

@@ -1,6 +1,7 @@
 // Printed documents on their way to a queue or a file.
 #include "printer.h"
 #include "settings.h"
+#include <atomic>
 #include <csignal>
 #include <filesystem>
 #include <fstream>
@@ -148,6 +149,16 @@ TEST_F(Printing, ThePdfPrinterObeysItsIni)
 
 TEST_F(Printing, StationsThatShareAFolderKeepTheirFilesApart)
 {
+    // Whoever is killed meanwhile leaves no empty document: each is there when it is whole.
+    std::atomic<bool> has_ended = false;
+    std::thread reader([&] {
+        while (!has_ended)
+            for (int n = 1; n <= 16; ++n) {
+                std::error_code none;
+                const fs::path made = root / ("c/Order" + (n > 1 ? " (" + std::to_string(n) + ")" : "") + ".pdf");
+                EXPECT_TRUE(!fs::exists(made, none) || fs::file_size(made, none)) << made;
+            }
+    });
     std::vector<std::thread> stations;
     for (int n = 0; n < 16; ++n)
         stations.emplace_back([&, n] {
@@ -156,6 +167,8 @@ TEST_F(Printing, StationsThatShareAFolderKeepTheirFilesApart)
             EXPECT_EQ(pf::print_to_pdf({pf::Destination::pdf, "", "C:\\none.ini"}, page, "Order"), 0u);
         });
     for (std::thread& station : stations) station.join();
+    has_ended = true;
+    reader.join();
     std::set<std::string> all;
     for (int n = 1; n <= 16; ++n)
         all.insert(read(("c/Order" + (n > 1 ? " (" + std::to_string(n) + ")" : "") + ".pdf").c_str()));
