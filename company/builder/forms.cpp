@@ -143,10 +143,10 @@ goto preload_pmts
 goto run_report
 )";
 
-// Three columns of ten labels, each an inch high. Who prints one calls for its place first.
+// Three columns of ten labels, each an inch high, or one by one on a label printer. Who prints one calls for its place first.
 constexpr char labels_frame[] = R"(
 next_label:
-if label_number = 30 label_number = 0: formfeed(1)
+if label_number = 30 or (label_number and is_single_label()) label_number = 0: formfeed(1)
 label_row = label_number/3*6
 label_column = label_number%3*27+label_number%3/2
 label_number = label_number+1

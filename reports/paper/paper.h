@@ -78,6 +78,7 @@ i64 owed_since(i16 column);
 const char* name_line(DMA name, i16 line);   // of his own address
 const char* label_line(DMA name, i16 line);  // the same, on a label
 i16 is_listed(DMA name, ctext kinds);  // letters of the parts that are asked for: C customers, V vendors, E employees
+i16 is_single_label();                 // the chosen printer has labels one behind the other, not sheets of them
 
 // ---- Orders, quotes and invoices for goods. The first call names one and answers how many lines it has; the others
 // tell of them, or of the whole when the line is 0.
