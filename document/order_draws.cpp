@@ -117,10 +117,7 @@ public:
         as_part_ = goes_as_part(goods, words);
         for (const bool alone : {as_part_, !as_part_}) {
             if (is_found && is_kit_part(goods.line_code)) break;  // more of them is not what another kit lacks
-            for (const bool by_job : {true, false}) {
-                by_job_ = by_job;
-                for (const Fit fit : best_first) take_as(fit, alone);
-            }
+            try_fits([&](Fit fit) { take_as(fit, alone); });
         }
         change_beyond(goods, words, std::max<i64>(rest, 0));
         return come_in(goods.item, std::max<i64>(goods.quantity - rest, 0));
@@ -137,7 +134,8 @@ public:
         const auto give = [&](Fit fit, bool surely) {
             for (u16 i = 0; i < count && rest; ++i) {
                 const u16 line = from(first, i, count);
-                const bool was_reworded = fit == Fit::loosely && !goods.item && !link(kind_.lists.item, line);
+                const bool was_reworded =
+                    !by_job_ && fit == Fit::loosely && !goods.item && !link(kind_.lists.item, line);
                 if (!came_from(goods, line, surely) || (!was_reworded && !fits(goods, words, line, fit))) continue;
                 const i64 room = room_on(line), given = within(rest, room);
                 if (!given) continue;
@@ -151,11 +149,7 @@ public:
             }
         };
         as_part_ = goes_as_part(goods, words);
-        for (const bool surely : {!as_part_, as_part_})
-            for (const bool by_job : {true, false}) {
-                by_job_ = by_job;
-                for (const Fit fit : best_first) give(fit, surely);
-            }
+        for (const bool surely : {!as_part_, as_part_}) try_fits([&](Fit fit) { give(fit, surely); });
         return come_in(goods.item, std::min<i64>(rest - taken, 0));
     }
 
@@ -177,6 +171,15 @@ private:
     i64 open(u16 line) const { return quantity_in(fdget(record_, kind_.open, line)); }
     void put_open(u16 line, i64 quantity) { fdput(record_, kind_.open, line, quantity_text(quantity).c_str()); }
 
+    // The lines of another job come last.
+    void try_fits(const std::function<void(Fit)>& attempt)
+    {
+        for (const bool by_job : {true, false}) {
+            by_job_ = by_job;
+            for (const Fit fit : best_first) attempt(fit);
+        }
+    }
+
     // Parts of a kit follow its own line: which one of the order that is, there or gone.
     void find_kit(const Goods& goods, const std::string& words, const std::function<bool(u16)>& counts)
     {
@@ -185,14 +188,11 @@ private:
         in_kit_ = goods.line_code == KIT;
         const u16 count = in_kit_ ? lines() : u16(0), first = next_;
         for (const bool any : {false, true})
-            for (const bool by_job : {true, false}) {
-                by_job_ = by_job;
-                for (const Fit fit : best_first)
-                    for (u16 i = 0; i < count && kits_.empty(); ++i)
-                        if (const u16 line = from(first, i, count);
-                            (any || counts(line)) && fits(goods, words, line, fit))
-                            kits_.insert(line);
-            }
+            try_fits([&](Fit fit) {
+                for (u16 i = 0; i < count && kits_.empty(); ++i)
+                    if (const u16 line = from(first, i, count); (any || counts(line)) && fits(goods, words, line, fit))
+                        kits_.insert(line);
+            });
     }
 
     // More of them than one line has are those of others, too.
@@ -294,7 +294,7 @@ private:
     // Invoices keep the lines in order: of several that fit, the one behind the line before is meant. Two kits may have
     // the same parts, and each is worth what its own are.
     u16 next_ = 1;
-    bool by_job_ = false;   // the lines of another job come last
+    bool by_job_ = false;   // only lines of the same job fit
     bool as_part_ = false;  // what is sold alone was short when its kit went
     bool in_kit_ = false;   // on the invoice the parts of a kit follow
     std::set<u16> kits_;    // the order's lines of that kit; none: it was not ordered
