@@ -161,7 +161,12 @@ private:
     {
         pws->view_action = 0;
         pws->G_want_mouse_msg = clicks_;  // questions and other screens want the mouse for themselves
-        const u16 key = wait_for_key();
+        const u16 key = [&] {
+            const Keep pitch(pws->G_printer_pitch);  // whatever is painted anew meanwhile has the same letters
+            const Keep attributes(pws->G_printer_attributes);
+            narrow_letters_shown(p, {}, {}, letters_);
+            return wait_for_key();
+        }();
         if (!key && !pws->view_action) pause_ms(10);  // a macro types elsewhere
         if (key) pws->view_key = key;
         return key;
