@@ -137,8 +137,12 @@ void narrow_letters(Report& p, const pcoord& box)
 {
     PWS* pws = p.pws;
     const run_static& r = p.r;
-    const bool is_usual =
-        r.cpi == 10 && box.font_size <= 12 && !cmpbn(r.dev_face, "ARIAL") && (!pws->ptrs || pws->ptrs->font_width <= 5);
+    const HDC dc = pws->G_printerDC;
+    const i32 edge = GetDeviceCaps(dc, PHYSICALWIDTH) - 2 * GetDeviceCaps(dc, PHYSICALOFFSETX) - r.org_x;
+    constexpr i64 usual_columns = 75;
+    const bool is_small = i64(edge) * 100 < usual_columns * pws->G_horz_pix_cvt;  // long names reach over its edge
+    const bool is_usual = !is_small && r.cpi == 10 && box.font_size <= 12 && !cmpbn(r.dev_face, "ARIAL") &&
+                          (!pws->ptrs || pws->ptrs->font_width <= 5);
     if (is_usual || !has_columns(p)) return;
     std::vector<std::string> lines;
     for (u32 n = 0; n < r.pg_lines; ++n) {
@@ -146,8 +150,6 @@ void narrow_letters(Report& p, const pcoord& box)
         lines.emplace_back(start, strnlen(start, r.pg_width));
         lines.back().resize(lines.back().find_last_not_of(' ') + 1);
     }
-    const HDC dc = pws->G_printerDC;
-    const i32 edge = GetDeviceCaps(dc, PHYSICALWIDTH) - 2 * GetDeviceCaps(dc, PHYSICALOFFSETX) - r.org_x;
     const DrawingLock drawing(pws);
     const Keep context(pws->hDC, dc);
     static thread_local u32 last;
