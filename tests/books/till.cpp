@@ -198,6 +198,17 @@ void Till::correct()
     chance(60) ? pay() : ring_up(chance(20) ? "credit_adjust" : "file");
 }
 
+// The same again, for whoever pays it.
+void Till::copy()
+{
+    const std::string number = any_sale();
+    show(number);
+    counter_.press("savefile", KEY_FILE_COPY);
+    last_ = "copy " + number + " to " + counter_.text("NO");
+    shown_ = 0;
+    if (counter_.text("NO") != number && !counter_.block().address) pay();
+}
+
 // Among all invoices what is paid at once is one amount.
 void Till::correct_elsewhere()
 {
@@ -238,10 +249,15 @@ void Till::end()
         answers.ending = 'V';
         return ring_up("credit_void");
     }
-    answers.ending = sale.is_void ? 'U' : 'V';
+    answers.ending = chance(20) ? 'D' : sale.is_void ? 'U' : 'V';
     last_ = std::string(1, answers.ending) + " " + number;
     counter_.press("delet");
     if (counter_.block().address) return;
+    if (answers.ending == 'D') {
+        if (!sale.is_void) drawer_ -= sale.cash;
+        sales_.erase(number);
+        return;
+    }
     sale.is_void = !sale.is_void;
     drawer_ += sale.is_void ? -sale.cash : sale.cash;
 }
@@ -262,6 +278,8 @@ void Till::step()
         sell();
     else if (what < 70)
         correct();
+    else if (what < 74)
+        copy();
     else if (what < 80)
         correct_elsewhere();
     else if (what < 87)

@@ -30,6 +30,7 @@ private:
     void ring_up(const char* key);  // files what stands at the counter, perhaps by card
     void sell();
     void correct();
+    void copy();
     void correct_elsewhere();
     void take_receipt();
     void end();
