@@ -12,7 +12,7 @@
 #include "accounting.h"
 #include "books/corners.h"
 #include "books/day.h"
-#include "books/till.h"
+#include "books/cashier.h"
 #include "rec/cd.h"
 #include "rec/cr.h"
 #include "rec/gj.h"
@@ -201,7 +201,7 @@ static int till(u32 count, u32 seed, const std::string& how)
 {
     open_company(make_company());
     const Audit audit;
-    Till day(seed);
+    Cashier day(seed);
     for (u32 n = 1; n <= count; ++n) {
         day.step();
         if (how == "aloud") std::cout << n << " " << day.last() << "\n" << answers.told;

@@ -21,6 +21,12 @@ std::string Till::open_pole()
     return ptsname(pole_);
 }
 
+void Till::unplug_pole()
+{
+    close(pole_);
+    pole_ = -1;
+}
+
 void Till::expect_on_pole(std::string_view part)
 {
     for (int n = 0; n < patience; ++n, usleep(pause_us)) {

@@ -8,7 +8,8 @@ class Till
 {
 public:
     ~Till();
-    std::string open_pole();                               // the port under which the system finds it
+    std::string open_pole();  // the port under which the system finds it
+    void unplug_pole();
     void expect_on_pole(std::string_view part);            // what the customer reads now
     static void expect_drawer(const std::string& folder);  // opened since the last time
 

@@ -1,5 +1,5 @@
 // What goes through the hands of a cashier, counted beside the books.
-#include "till.h"
+#include "cashier.h"
 #include "accounting.h"
 #include "audit.h"
 #include "rec/company.h"
@@ -59,7 +59,7 @@ static i64 balance_of(DMA account)
     return found == all.kept.end() ? 0 : found->second;
 }
 
-Till::Till(u32 seed)
+Cashier::Cashier(u32 seed)
     : random_(seed),
       counter_("bloominvoice", "POS"),
       invoices_("bloominvoice", "SI"),
@@ -111,13 +111,13 @@ static i64 told_to_give(size_t from)
     return sum;
 }
 
-void Till::show(const std::string& number)
+void Cashier::show(const std::string& number)
 {
     number.empty() ? counter_.press("clear") : counter_.show(number);
     shown_ = number.empty() ? 0 : handed_over(counter_);
 }
 
-void Till::ring_up(const char* key)
+void Cashier::ring_up(const char* key)
 {
     const std::string number = counter_.text("NO");
     last_ += std::string(", ") + key;
@@ -137,7 +137,7 @@ void Till::ring_up(const char* key)
     drawer_ -= sale.cash;
 }
 
-void Till::fill_line(Clerk& at, u16 line)
+void Cashier::fill_line(Clerk& at, u16 line)
 {
     static const char* const items[] = {"HAMMER", "PAINT", "NAILS", "BOOK"};
     const bool at_counter = &at == &counter_;
@@ -147,7 +147,7 @@ void Till::fill_line(Clerk& at, u16 line)
     if (chance(15)) at.type("UP", line, std::to_string(any(200000)), "quantity");
 }
 
-void Till::change_lines(Clerk& at)
+void Cashier::change_lines(Clerk& at)
 {
     const u16 lines = lines_used(at, "IN");
     if (!lines || chance(30)) return fill_line(at, u16(lines_used(at, "DS") + 1));
@@ -158,7 +158,7 @@ void Till::change_lines(Clerk& at)
 }
 
 // Some of it in cash or by check, the rest by "+", by card or owed; who says nothing pays in cash what it costs.
-void Till::pay()
+void Cashier::pay()
 {
     static const char* const cards[] = {"credit_sale", "credit_sale", "debit_sale", "credit_authorize"};
     const i64 total = counter_.cents("GT", 1);
@@ -176,7 +176,7 @@ void Till::pay()
     ring_up(total < 0 ? "credit_return" : cards[any(4)]);
 }
 
-void Till::sell()
+void Cashier::sell()
 {
     show("");
     last_ = "sell " + counter_.text("NO");
@@ -186,9 +186,9 @@ void Till::sell()
     pay();
 }
 
-const std::string& Till::any_sale() { return std::next(sales_.begin(), any(u32(sales_.size())))->first; }
+const std::string& Cashier::any_sale() { return std::next(sales_.begin(), any(u32(sales_.size())))->first; }
 
-void Till::correct()
+void Cashier::correct()
 {
     const std::string number = any_sale();
     last_ = "correct " + number;
@@ -199,7 +199,7 @@ void Till::correct()
 }
 
 // The same again, for whoever pays it.
-void Till::copy()
+void Cashier::copy()
 {
     const std::string number = any_sale();
     show(number);
@@ -210,7 +210,7 @@ void Till::copy()
 }
 
 // Among all invoices what is paid at once is one amount.
-void Till::correct_elsewhere()
+void Cashier::correct_elsewhere()
 {
     const std::string number = any_sale();
     last_ = "correct on SI " + number;
@@ -225,7 +225,7 @@ void Till::correct_elsewhere()
     drawer_ += after - before;
 }
 
-void Till::take_receipt()
+void Cashier::take_receipt()
 {
     const std::string number = any_sale();
     last_ = "a receipt for " + number;
@@ -239,7 +239,7 @@ void Till::take_receipt()
     if (find_text(1, gbl->crix1[1], receipt.c_str())) drawer_ += cents;
 }
 
-void Till::end()
+void Cashier::end()
 {
     const std::string number = any_sale();
     Sale& sale = sales_[number];
@@ -262,7 +262,7 @@ void Till::end()
     drawer_ += sale.is_void ? -sale.cash : sale.cash;
 }
 
-void Till::step()
+void Cashier::step()
 {
     answers.told.clear();
     for (Clerk* const at : {&counter_, &invoices_, &receipts_})
@@ -288,7 +288,7 @@ void Till::step()
         end();
 }
 
-std::string Till::fault() const
+std::string Cashier::fault() const
 {
     const auto differs = [](const char* what, i64 counted, i64 booked) {
         return counted == booked ? std::string()

@@ -5,10 +5,10 @@
 #include <random>
 #include "clerk.h"
 
-class Till
+class Cashier
 {
 public:
-    explicit Till(u32 seed);
+    explicit Cashier(u32 seed);
     void step();
     std::string fault() const;
     const std::string& last() const { return last_; }
