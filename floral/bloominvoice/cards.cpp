@@ -505,7 +505,7 @@ bool Invoice::change_payment(const char* word, void (*client)(card_request*), co
 {
     const std::string earlier = card_payment();
     if (earlier.empty()) return false;
-    const i64 cents = paid_by('2');
+    const i64 cents = std::abs(paid_by('2'));  // a refund, too, is named without a minus
     if (!begin_change(*this) || !may_be_filed(*this)) return false;
     const CardAnswer answer = charge(word, client, cents, earlier);
     if (!answer.accepted) {

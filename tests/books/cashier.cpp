@@ -20,7 +20,7 @@ static void process(card_request* r)
     if (std::abs(cents) % 100 == 13) return void(cpn("DECLINED", reinterpret_cast<uchar*>(r->response), 9));
     i64 to_firm = word == "RETURN" ? -cents : word == "PREAUTH" || word == "ADJUSTMENT" ? 0 : cents + back;
     if (word == "VOID") {
-        if (moved[earlier] != cents)
+        if (std::abs(moved[earlier]) != cents)
             processor_fault += "a payment of " + std::to_string(moved[earlier]) + " is void as " + r->amount + "\n";
         to_firm = -moved[earlier];
     }
