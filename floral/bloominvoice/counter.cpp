@@ -179,7 +179,9 @@ void Invoice::take_tenders(i64 total)
     if (total != at_once && buyer) {
         if (is_paid_at_once() && !stays_open) take_terms(agreed_terms(buyer));
     } else if (!(own_.payment.terms_flags & TERMS_LAYAWAY) && !stays_open) {
-        take_terms(tender_of(kind_of_tender(1)).terms);
+        u16 line = 1;  // what was only authorized has paid nothing
+        while (line < fdlin(nullptr, p_.p_TE) && !cents_at(p_.p_TE, line)) ++line;
+        take_terms(tender_of(cents_at(p_.p_TE, line) ? kind_of_tender(line) : '0').terms);
     }
     show_cash_account();
 }

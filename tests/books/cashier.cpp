@@ -212,15 +212,21 @@ void Cashier::copy()
 // Among all invoices what is paid at once is one amount.
 void Cashier::correct_elsewhere()
 {
-    const std::string number = any_sale();
-    last_ = "correct on SI " + number;
-    invoices_.show(number);
+    const bool is_new = chance(30);
+    if (is_new) {
+        invoices_.press("clear");
+        invoices_.type("NM", 1, "SMITH", "name");
+    } else {
+        invoices_.show(any_sale());
+    }
+    const std::string number = invoices_.text("NO");
+    last_ = (is_new ? "sell on SI " : "correct on SI ") + number;
     const i64 before = invoices_.cents("CA", 1);
     change_lines(invoices_);
     if (chance(20)) invoices_.type("TR", 1, chance(50) ? "NET 30" : "CASH", "terms");
     const i64 after = invoices_.cents("CA", 1);
     invoices_.press("file");
-    if (invoices_.block().address || sales_[number].is_void) return;
+    if (invoices_.block().address || !sale_numbered(number) || sales_[number].is_void) return;
     sales_[number].cash += after - before;
     drawer_ += after - before;
 }
