@@ -13,7 +13,7 @@ namespace
 {
 
 // Answers what one cost. A lock that can't be had takes back all that was written, and says so.
-std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost, std::optional<i64> posted)
+std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
 {
     if (!g.moves()) return cost;
     const u16 dbcur = get_thread_dbcur();
@@ -21,7 +21,7 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost, std::option
     if (g.as_bought) flags |= g.bought_by ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
     const i64 counted = quantity;
     const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
-                                 &g.price, g.bought_by, posted, g.borrowed);
+                                 &g.price, g.bought_by, g.posted, g.borrowed);
     if (!moved) return {};
     return quantity == counted ? cost : share(cost, quantity, counted);  // of one as the document counts
 }
@@ -160,7 +160,7 @@ std::optional<i64> move_goods(Goods& goods)
     const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
     const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
     goods.borrowed.clear();
-    goods.moved_at = move(flags, goods, goods.quantity, goods.cost, goods.posted);
+    goods.moved_at = move(flags, goods, goods.quantity, goods.cost);
     return goods.moved_at;
 }
 
@@ -173,7 +173,7 @@ std::optional<i64> take_back_goods(const Goods& goods)
         cost = fixget<i64>(Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])), rec::inv::cost);
     }
     if (back.posted) back.posted = -*back.posted;
-    return move(STOCK_TAKEN_BACK, back, -goods.quantity, cost, back.posted);
+    return move(STOCK_TAKEN_BACK, back, -goods.quantity, cost);
 }
 
 i64 quantity_in(const uchar* text) { return is_blank(text) ? one_piece : s8btd(rshift(text, 4)); }
