@@ -66,7 +66,7 @@ struct HotPrint {
     void keep(const PWS* pws);
     void put_back(PWS* pws);  // or empties the range when nothing was kept
 };
-void set_hot_print(PWS* pws, ctext text, u16 type);
+void set_hot_print(PWS* pws, ctext text, u16 type, u16 file);
 constexpr u16 HOT_DOCUMENT = 1, HOT_NAME = 2;
 
 // ---- Prompts

@@ -224,7 +224,7 @@ static void show_record(Kept& m)
     if (m.kind.in_company_money) FromBaseCurrency();
     rewind_lines(m);
     set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
-    if (m.kind.print_kind) set_hot_print(m.pws, text_of(pmt.p_NO), u16(m.kind.print_kind | m.file() << 8));
+    if (m.kind.print_kind) set_hot_print(m.pws, text_of(pmt.p_NO), m.kind.print_kind, m.file());
     expect_state(m, unwritten);
     if (m.kind.singleton) return set_menu_text(m.block.header);  // it has no number
     const std::string number(ctext(text_of(pmt.p_NO)).line()), about = m.described_by();
@@ -299,7 +299,7 @@ bool begin_change(Kept& m)
     block.changed = 1;
     if (!block.record) {
         m.forget_beside();  // its amounts lead to no entry yet, least of all to the last one's
-        if (m.kind.print_kind) set_hot_print(pws, "", 0);  // nor does its paper
+        if (m.kind.print_kind) set_hot_print(pws, "", 0, 0);  // nor does its paper
     }
     if (!block.record || block.locked) return true;
     const TypedPrompt typed(pws, m.links_behind(pws->G_prompt));

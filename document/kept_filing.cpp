@@ -453,7 +453,7 @@ bool print_if_wanted(const Kept& m, const Form& form, ctext number)
     if (!form.letter || !srhc(get_pref(nullptr, -1, "PIM", wanted), uchar(form.letter))) return false;
     HotPrint own;
     own.keep(m.pws);
-    if (*number) set_hot_print(m.pws, number, u16(HOT_DOCUMENT | m.file() << 8));
+    if (*number) set_hot_print(m.pws, number, HOT_DOCUMENT, m.file());
     const bool is_printed = print_form(form.name, form.answers);
     own.put_back(m.pws);
     if (is_printed) return true;
@@ -491,7 +491,7 @@ void file(Kept& m)
     }
     const DMA filed = is_on_file ? block.address : 0;
     block.changed = block.locked = 0;
-    if (m.kind.print_kind) set_hot_print(m.pws, text_of(m.pmt.p_NO), u16(m.kind.print_kind | m.file() << 8));
+    if (m.kind.print_kind) set_hot_print(m.pws, text_of(m.pmt.p_NO), m.kind.print_kind, m.file());
     {
         const WithBits keeps_notice(m.pws->G_2control, told);
         if (block.copyscreen)

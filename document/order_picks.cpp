@@ -556,7 +556,7 @@ void OrderPicks::make_invoices()
     if (left.empty() && day_prompt() == pmt.p_DT) set(pmt.p_DT, block.dateS);
     set(pmt.p_SI, next.c_str());
     const GBL* gbl = KRT_get_global();
-    set_hot_print(pws, last.c_str(), u16(HOT_DOCUMENT | (role() == 1 ? gbl->sifile : gbl->pifile)[dbcur] << 8));
+    set_hot_print(pws, last.c_str(), HOT_DOCUMENT, (role() == 1 ? gbl->sifile : gbl->pifile)[dbcur]);
     cpn(first.c_str(), pws->s_hot_print, 99);
     if (!last.empty()) print();
     if (!first.empty() && !wished.empty() && first != wished)

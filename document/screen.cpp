@@ -81,11 +81,11 @@ void HotPrint::put_back(PWS* pws)
 }
 
 // The upper byte of a type is the file: the number of a check is no invoice.
-void set_hot_print(PWS* pws, ctext text, u16 type)
+void set_hot_print(PWS* pws, ctext text, u16 type, u16 file)
 {
     cpn(text, pws->s_hot_print, 99);
     cpn(text, pws->e_hot_print, 99);
-    pws->hot_print_type = pws->s_hot_print[0] ? type : u16(0);
+    pws->hot_print_type = pws->s_hot_print[0] ? u16(type | file << 8) : u16(0);
 }
 
 bool user_agrees(ctext question) { return noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF; }

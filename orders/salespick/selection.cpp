@@ -285,7 +285,7 @@ void Selection::print()
             if (!record) continue;
             HotPrint invoices;
             invoices.keep(pws);
-            set_hot_print(pws, text_in(record, rec::so::number).c_str(), u16(HOT_DOCUMENT | gbl->sofile[dbcur] << 8));
+            set_hot_print(pws, text_in(record, rec::so::number).c_str(), HOT_DOCUMENT, gbl->sofile[dbcur]);
             is_printed = print_form("iat155", answers);
             invoices.put_back(pws);
         }
