@@ -70,11 +70,11 @@ GL centres_of(const Posted& m)
     return header;
 }
 
-DMA corrected_centre(const Posted& m, const GL& total)
+Placing::Placing(const Posted& m, const GL& total) : centres_(centres_of(m))
 {
     const u16 head = m.pmt.p_PC;
     const bool is_typed = on_screen(head) && m.block.typed_on.test(head) && rlget(nullptr, head, 0);
-    return m.block.altered && is_typed ? total.pc1 : 0;
+    if (m.block.altered && is_typed) corrected_ = total.pc1;
 }
 
 GL with_centres(const GL& centres, GL account, DMA corrected)

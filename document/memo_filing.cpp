@@ -109,7 +109,7 @@ void Memo::empty_lines()
 
 void Memo::post(JournalMap& map, int field, u16 line, i64 amount, const GL& account)
 {
-    if (amount) map.add(block.record, field, line, amount, with_centres(centres_, account, corrected_));
+    if (amount) map.add(block.record, field, line, amount, placed_(account));
 }
 
 void Memo::post_totals(JournalMap& map)
@@ -147,8 +147,7 @@ bool Memo::write_own()
     store_goods(memo, ledger.goods, moved);
 
     JournalMap map;
-    centres_ = centres_of(*this);
-    corrected_ = corrected_centre(*this, account_at(pmt.p_TN, 0));
+    placed_ = Placing(*this, account_at(pmt.p_TN, 0));
     for (u16 line = 1; line <= last; ++line) {
         post(map, ledger.line, line, -stored() * cents_at(pmt.p_XP, line), account_at(pmt.p_AC, line));
         post_goods(map, line, moved[line - 1u]);

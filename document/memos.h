@@ -109,8 +109,7 @@ private:
     void copy_invoice(const Invoice& invoice);
     void store_terms(const Invoice& corrected);
 
-    GL centres_{};
-    DMA corrected_ = 0;       // the centre that is replaced
+    Placing placed_;
     i64 paid_by_others_ = 0;  // receipts and checks; the rest was cash
 };
 

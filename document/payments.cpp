@@ -301,8 +301,7 @@ bool post_payments(Posted& m, const Payments& p)
     MMD* const document = m.block.record;
     JournalMap map;
     std::vector<FundedLine> lines;
-    const GL centres = centres_of(m);
-    const DMA corrected = corrected_centre(m, account_at(p.cash, 0));
+    const Placing placed(m, account_at(p.cash, 0));
     uchar number[12];
     const auto keep = [&](int field, u16 line, u16 entry_line) {
         fdput(document, field, line, sstob(i16(entry_line), number, 11));
@@ -310,15 +309,14 @@ bool post_payments(Posted& m, const Payments& p)
     for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
         const DMA paid = rlget(nullptr, p.documents, line);
         const i64 discount = -p.sign() * cents_at(p.discounts, line);
-        const FundedLine posted{
-            with_centres(centres, account_at(p.accounts, line), corrected), p.sign() * cents_at(p.amounts, line),
-            discount ? with_centres(centres, p.discount_account(line), corrected) : GL{}, discount, paid};
+        const FundedLine posted{placed(account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
+                                discount ? placed(p.discount_account(line)) : GL{}, discount, paid};
         if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account, other_owner(m, posted)));
         if (posted.discount) keep(rec::cd::disc_line, line, map.add(posted.discount, posted.discount_account));
         if (paid) rlput(document, rec::cd::document, line, paid);
         lines.push_back(posted);
     }
-    const GL cash = with_centres(centres, account_at(p.cash, 0), corrected);
+    const GL cash = placed(account_at(p.cash, 0));
     keep(rec::cd::cash_line, 0, map.add(-map.sum(), cash));
     add_fund_lines(m, map, lines, cash);
     if (!map.file(m, dttos(text_of(m.pmt.p_DT)))) return false;

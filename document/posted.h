@@ -145,9 +145,19 @@ private:
 // What an account lacks follows from the document's profit centre, then from the workstation's.
 GL centres_of(const Posted& m);
 GL with_centres(const GL& centres, GL account, DMA corrected = 0);
-// What the head of a filed document gave its accounts, when another centre was typed there since: they follow. The
-// account of its total has no other one. 0 = nothing was corrected.
-DMA corrected_centre(const Posted& m, const GL& total);
+// The accounts of one document as it posts them. When another centre was typed on its head since, those follow that had
+// the former one, as the account of its total has.
+class Placing
+{
+public:
+    Placing() = default;
+    Placing(const Posted& m, const GL& total);
+    GL operator()(const GL& account) const { return with_centres(centres_, account, corrected_); }
+
+private:
+    GL centres_{};
+    DMA corrected_ = 0;
+};
 
 // What a line of a check or receipt posted; amounts as they stand in the entry.
 struct FundedLine {

@@ -253,12 +253,12 @@ private:
     void show_deposit_account();
     bool exceeds_limit();
     void store_status();
-    GL placed(const GL& account) const;
     void map_lines(document::JournalMap& map, const std::vector<document::Goods>& moved);
     void map_totals(document::JournalMap& map);
     bool post_deposit(u16 flags);
     bool move_put_by();
 
+    document::Placing placed_;                  // of its accounts, while it is written
     std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
     bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone
     bool voids_card_ = false;                   // before it ends

@@ -226,8 +226,8 @@ void Invoice::map_tenders(JournalMap& map)
     const i64 moved =
         on_cards && (by_card || own_.pos_mode || is_authorized()) ? cents_at(p_.p_CA, 0) - by_card : by_card;
     if (!moved) return;
-    map.add(moved, placed(on_cards ? own_.cash : own_.card));
-    map.add(-moved, placed(drawer));
+    map.add(moved, placed_(on_cards ? own_.cash : own_.card));
+    map.add(-moved, placed_(drawer));
 }
 
 // ---- Lines

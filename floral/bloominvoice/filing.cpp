@@ -145,13 +145,6 @@ bool Invoice::take_back(Fate fate)
 
 // ---- Posting
 
-// Under the profit center of its head, also when another one is typed there later.
-GL Invoice::placed(const GL& account) const
-{
-    const GL owed = account_at(p_.p_TN, 0);
-    return with_centres(centres_of(*this), account, corrected_centre(*this, owed.pc1 ? owed : account_at(p_.p_CC, 0)));
-}
-
 void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
 {
     std::vector<SoldLine> sold;
@@ -161,10 +154,10 @@ void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
                      account_at(p_.p_HC, line), account_at(p_.p_HI, line)};
         if (!one.cost.gl) one.cost = own_.cost;
         if (!one.stock.gl) one.stock = own_.stock;
-        for (GL* const account : {&one.income, &one.cost, &one.stock}) *account = placed(*account);
+        for (GL* const account : {&one.income, &one.cost, &one.stock}) *account = placed_(*account);
         sold.push_back(one);
     }
-    post_sold(map, own_.record, sold, moved, centres_of(*this));
+    post_sold(map, own_.record, sold, moved, {});
 }
 
 // On account, at once, or in part; an invoice that comes to nothing is posted, too.
@@ -172,7 +165,7 @@ void Invoice::map_totals(JournalMap& map)
 {
     MMD* const invoice = own_.record;
     const auto add = [&](int field, u16 prompt_number, i64 amount) {
-        map.add(invoice, field, 1, sign() * amount, placed(account_at(prompt_number, 0)));
+        map.add(invoice, field, 1, sign() * amount, placed_(account_at(prompt_number, 0)));
     };
     const i64 owed = cents_at(p_.p_TT, 1), at_once = cents_at(p_.p_CA, 0);
     add(si::tax_line, p_.p_TC, -cents_at(p_.p_TA, 0));
@@ -187,8 +180,8 @@ bool Invoice::post_deposit(u16 flags)
     const i64 deposit = cents_at(p_.p_CA, 0);
     if (!deposit && !charged_on_file()) return true;  // else the card has paid, and cash went back
     JournalMap map;
-    map.add(deposit, placed(account_at(p_.p_CC, 0)));
-    map.add(-deposit, placed(own_.layaway));
+    map.add(deposit, placed_(account_at(p_.p_CC, 0)));
+    map.add(-deposit, placed_(own_.layaway));
     map_tenders(map);
     return map.file(*this, dttos(text_of(p_.p_DT)), u16(TJ_ORDINARY | TJ_SECOND | flags)) != 0;
 }
@@ -227,7 +220,7 @@ bool Invoice::move_put_by()
     for (const TMS_line& sum : document::put_by(dbcur, own_.record, own_.layaway.gl)) {
         if (!sum.amount) continue;
         moves.lines.push_back(sum);
-        moves.lines.push_back({-sum.amount, placed(account_at(p_.p_TN, 0))});
+        moves.lines.push_back({-sum.amount, placed_(account_at(p_.p_TN, 0))});
     }
     return moves.lines.empty() || file_receipt(dbcur, moves) != 0;
 }
@@ -246,6 +239,8 @@ bool Invoice::write_own()
         !speak_for(spoken_before_, spoken_for(invoice)))
         return false;
     store_goods(invoice, sold_slots, now);
+    const GL owed = account_at(p_.p_TN, 0);
+    placed_ = Placing(*this, owed.pc1 ? owed : account_at(p_.p_CC, 0));
     JournalMap map;
     map_lines(map, now);
     map_totals(map);
