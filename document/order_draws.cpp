@@ -31,6 +31,38 @@ i64 within(i64 wanted, i64 there)
     return wanted < 0 ? std::clamp<i64>(there, wanted, 0) : std::clamp<i64>(there, 0, wanted);
 }
 
+// A kit may have the same part more than once: which of them a line is, and of how many.
+struct Twin {
+    u16 place = 1, count = 1;
+    // One that is missing here or there is with the last one that there is.
+    bool stands_for(const Twin& other) const
+    {
+        return std::min(place, other.count) == std::min(other.place, count);
+    }
+};
+
+// same: whether another line, so many behind the first of the kit's parts, is the same part.
+template <class Same>
+Twin twin_among(size_t parts, size_t own, Same same)
+{
+    Twin twin{1, 0};
+    for (size_t i = 0; i < parts; ++i) {
+        if (!same(i)) continue;
+        ++twin.count;
+        if (i < own) ++twin.place;
+    }
+    return twin;
+}
+
+Twin twin_on(std::span<const Goods> invoiced, size_t line)
+{
+    size_t first = line, end = line;
+    while (first && is_kit_part(invoiced[first - 1].line_code)) --first;
+    while (end < invoiced.size() && is_kit_part(invoiced[end].line_code)) ++end;
+    return twin_among(end - first, line - first,
+                      [&](size_t i) { return invoiced[first + i].item == invoiced[line].item; });
+}
+
 class Order
 {
 public:
@@ -94,8 +126,10 @@ public:
         if (last_invoice() == day_gone) fixput<u16>(record_, rec::po::last_invoice, latest);
     }
 
-    bool take(const Goods& goods, const std::string& words)
+    bool take(std::span<const Goods> invoiced, size_t at, const std::string& words)
     {
+        const Goods& goods = invoiced[at];
+        twin_ = twin_on(invoiced, at);
         i64 rest = goods.quantity;
         const u16 count = lines(), first = next_;
         find_kit(goods, words, [this](u16 line) { return open(line) != 0; });
@@ -124,13 +158,15 @@ public:
     }
 
     // What came beyond the order was never taken from it, whichever invoice brought it.
-    bool give_back(const Goods& goods, const std::string& words, u16 invoice_line)
+    bool give_back(std::span<const Goods> invoiced, size_t at, const std::string& words)
     {
+        const Goods& goods = invoiced[at];
+        twin_ = twin_on(invoiced, at);
         const auto room_on = [this](u16 line) { return quantity_in(fdget(record_, kind_.ordered, line)) - open(line); };
         find_kit(goods, words, [&](u16 line) { return room_on(line) != 0; });
         const i64 taken = goods.quantity + change_beyond(goods, words, -std::max<i64>(goods.quantity, 0));
         i64 rest = taken;
-        const u16 count = lines(), first = next_ > 1 ? next_ : invoice_line;
+        const u16 count = lines(), first = next_ > 1 ? next_ : u16(at + 1);
         const auto give = [&](Fit fit, bool surely) {
             for (u16 i = 0; i < count && rest; ++i) {
                 const u16 line = from(first, i, count);
@@ -223,11 +259,21 @@ private:
         return is_part;
     }
 
+    Twin twin_in(u16 kit, u16 line) const
+    {
+        size_t parts = 0;
+        while (kit_of(record_, kind_, u16(kit + parts + 1)) == kit) ++parts;
+        const DMA item = link(kind_.lists.item, line);
+        return twin_among(parts, line - kit - 1u,
+                          [&](size_t i) { return link(kind_.lists.item, u16(kit + 1 + i)) == item; });
+    }
+
     // What is in a kit goes with it: nothing that is sold alone stands for it.
     bool came_from(const Goods& goods, u16 line, bool surely) const
     {
         const u16 kit = kit_of(record_, kind_, line);
         const bool is_part = is_kit_part(goods.line_code);
+        if (is_part && kit && !twin_.stands_for(twin_in(kit, line))) return false;
         if (surely) return is_part ? kits_.contains(kit) : !kit;
         if (!kit) return !is_part && !as_part_;
         const uchar code = fdget(record_, rec::so::line_code, line)[0];
@@ -297,6 +343,7 @@ private:
     bool by_job_ = false;   // only lines of the same job fit
     bool as_part_ = false;  // what is sold alone was short when its kit went
     bool in_kit_ = false;   // on the invoice the parts of a kit follow
+    Twin twin_;             // which of the same parts of its kit goes
     std::set<u16> kits_;    // the order's lines of that kit; none: it was not ordered
 };
 
@@ -326,7 +373,7 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
         return is_kept ? Drawn::wholly : Drawn::refused;
     }
     for (size_t i = 0; i < invoiced.size(); ++i)
-        if (const std::string text = words_of(words, i); draws(invoiced[i], text) && !order.take(invoiced[i], text))
+        if (const std::string text = words_of(words, i); draws(invoiced[i], text) && !order.take(invoiced, i, text))
             return Drawn::refused;
     const bool complete = order.is_complete();
     if (complete) order.close(true);
@@ -347,7 +394,7 @@ bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced,
     const bool was_closed = order.is_closed();
     for (size_t i = 0; i < invoiced.size() && !order.is_standing(); ++i)
         if (const std::string text = words_of(words, i); draws(invoiced[i], text))
-            if (!order.give_back(invoiced[i], text, u16(i + 1))) return false;
+            if (!order.give_back(invoiced, i, text)) return false;
     const bool is_over =
         was_closed && !order.is_standing() && order.is_complete();  // only more than was ordered is gone
     order.close(is_over || stays_closed);
