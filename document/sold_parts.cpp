@@ -89,16 +89,19 @@ void PricedLines::choose_parts(u16 line)
         return rest;
     };
     const std::string words = text_in(nullptr, c_.p_DS, line) + " - " + text_in(nullptr, c_.p_IN, line);
-    PickList list(m_.pws,
-                  {{"Serial/Lot #", COL_TEXT, 140}, {"Available", COL_QUANTITY, 90}, {"Description", COL_TEXT, 180}});
+    PickList list(m_.pws, {{"Serial/Lot #", COL_TEXT, 140},
+                           {"Available", COL_QUANTITY, 90},
+                           {"Taken", COL_QUANTITY, 70},
+                           {"Description", COL_TEXT, 180}});
     list.set_title(("Select " + quantity_text(ordered) + ": " + words).c_str());
     list.take_several();
-    for (const Part& part : parts) {
+    const auto show = [&](const Part& part, i64 quantity) {
         const Record record(rcredf(m_.dbcur, part.address, gbl->invauxfile[m_.dbcur]));
         if (record)
             list.add(part.address, {fdget(record, rec::aux::number, 1), shown_quantity(part.on_hand).c_str(),
-                                    fdget(record, rec::aux::description, 1)});
-    }
+                                    shown_quantity(quantity).c_str(), fdget(record, rec::aux::description, 1)});
+    };
+    for (const Part& part : parts) show(part, 0);
     list.choose([&](DMA chosen, bool is_taken) {
         std::erase_if(taken, [chosen](const auto& t) { return t.first == chosen; });
         const auto part =
@@ -107,6 +110,7 @@ void PricedLines::choose_parts(u16 line)
             const i64 room = part->kind & rec::aux::f_serial ? one_piece : part->on_hand > 0 ? part->on_hand : ordered;
             taken.emplace_back(chosen, std::min(room, still_wanted()));
         }
+        if (part != parts.end()) show(*part, is_taken ? taken.back().second : 0);
         return still_wanted() > 0;
     });
     for (size_t i = 0; i < taken.size(); ++i) {
