@@ -54,15 +54,17 @@ bool Selection::make(const Picked& picked, Making& made)
     fixput<u16>(invoice, si::order_date, fixget<u16>(order, rec::so::date));
     fixput<u16>(invoice, si::tax_rate, filed_tax_rate(s8btd(text(picked, f_tax_rate).c_str())));
     const i64 tax = s8btd(text(picked, f_tax).c_str()), total = s8btd(text(picked, f_total).c_str());
+    const bool is_put_by = terms.terms_flags & TERMS_LAYAWAY;  // goods and books wait until receipts have paid for it
+    if (is_put_by) terms.terms_flags &= ~u32(TERMS_CASH | TERMS_CARD);
     const bool at_once = terms.terms_flags & (TERMS_CASH | TERMS_CARD), is_settled = at_once || !total;
     fixput<i64>(invoice, si::paid, at_once ? total : 0);
-    fixput<u16>(invoice, si::status, is_settled ? rec::doc::f_paid : 0);
+    fixput<u16>(invoice, si::status, u16((is_settled ? rec::doc::f_paid : 0) | (is_put_by ? si::f_layaway : 0)));
 
     const DMA address = made.write();
     const InvoicedLines shipped(invoice, sold_slots, si::description, si::unit_price,
                                 [&](u16 line) { return picked.account(1, line - 1u).job; });
     std::vector<Goods> leaving = goods_sold(invoice);
-    if (!address || !exchange_goods({}, leaving)) return false;
+    if (!address || !exchange_goods({}, leaving) || !speak_for({}, spoken_for(invoice))) return false;
     const Drawn drawn = take_from_order(dbcur, picked.order(), shipped.goods, day, sales_orders, shipped.words);
     if (drawn == Drawn::refused) return false;
     is_backordered |= drawn == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
@@ -88,7 +90,7 @@ bool Selection::make(const Picked& picked, Making& made)
     const Total owed = total_of(own_, picked, terms);
     map.add(invoice, owed.line, 1, -map.sum(), with_centres(centres, owed.account));
     Heading heading{dbcur, day, TJ_SALES, picked.party(), address};
-    heading.flags = u16(TJ_ORDINARY | (is_settled ? TJ_PAID : 0));
+    heading.flags = u16(TJ_ORDINARY | (is_settled ? TJ_PAID : 0) | (is_put_by ? TJ_OUT_OF_BOOKS : 0));
     return made.post(map, heading);
 }
 
