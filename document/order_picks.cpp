@@ -471,6 +471,19 @@ void OrderPicks::stay_in_column()
 
 // ---- Invoices
 
+// What has none would be posted to suspense.
+bool OrderPicks::lacks_account(const Picked& picked) const
+{
+    const auto texts = columns();
+    const std::vector<u16> prompts = links();
+    const size_t account = size_t(std::ranges::find(prompts, pmt.p_AC) - prompts.begin());
+    const int amounts = std::ranges::find(texts, pmt.p_XP, &std::pair<u16, int>::first)->second;
+    size_t line = 0;
+    for (const std::string& amount : lines_of(text(picked, amounts)))
+        if (!picked.link(account, line++) && s8btd(amount.c_str())) return true;
+    return false;
+}
+
 // All that changes is held before the first write: whatever somebody else has leaves out this order, not the run.
 OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& number)
 {
@@ -492,6 +505,7 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
     named_on_lines.erase(0);
     if (!std::all_of(named_on_lines.begin(), named_on_lines.end(), [&](DMA at) { return Record(rcred(dbcur, at)); }))
         return {named + " names what was deleted meanwhile.", false};
+    if (lacks_account(picked)) return {named + " has a line without an account.", false};
     if (const std::string reason = why_not(picked); !reason.empty()) return {named + " " + reason, false};
     Making invoice(dbcur, picks.invoices);
     if (!make(picked, invoice) || !invoice.commit(number.c_str())) return {named + " could not be invoiced.", true};

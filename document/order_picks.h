@@ -156,6 +156,7 @@ private:
         std::string why_not;
         bool is_over;  // no further one can be made
     };
+    bool lacks_account(const Picked& picked) const;
     Outcome make_one(const Picked& picked, std::string& number);
     void tell_left_out(const std::string& why_not, size_t made, size_t left) const;
 };
