@@ -105,8 +105,9 @@ Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& 
     };
     std::array<DMA, 4> before{};
     for (u16 i = 0; i <= prompts_behind; ++i) before[i] = rlget(nullptr, u16(column + i), line);
-    const Record stood(only_looks(pws) ? rcredf(dbcur, before[0], gbl->invfile[dbcur]) : nullptr);
-    if (listed.given() && only_looks(pws)) {
+    const bool looks = only_looks(pws);
+    const Record stood(looks ? rcredf(dbcur, before[0], gbl->invfile[dbcur]) : nullptr);
+    if (listed.given() && looks) {
         cpn(listed, pws->G_kout, 2049);
         pws->l_flag |= ED_TOUCHED;  // as if it had been typed
     }
@@ -121,6 +122,7 @@ Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& 
         put_links(before);
         return Entry::only_looked;
     }
+    if (!goods.item && looks && is_blank(text_of(column, line))) return Entry::only_looked;  // he still wants an item
     put_links({goods.item, goods.serial, goods.lot, goods.place});
     item.reset(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
     return item ? Entry::chosen : is_blank(text_of(column, line)) ? Entry::none : Entry::refused;
