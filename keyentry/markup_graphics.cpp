@@ -195,9 +195,12 @@ void Markup::fit_exactly(i32 width, const Text& text)
 
 void Markup::squeeze(i32 width, i32 depth, const Text& text, bool barcode)
 {
-    pws_->G_squeeze_text_h = 99;
+    pws_->G_squeeze_text_h = 0;  // as it stands: a squeezed font is made from wider letters
     i32 height = request_font(), now = measure(text);
     if ((width <= 0 || now <= width) && (depth <= 0 || height <= depth)) return;
+    pws_->G_squeeze_text_h = 99;
+    height = request_font();
+    now = measure(text);
     pws_->G_squeeze_text_h = percentage(now, width, 100);
     pws_->G_squeeze_text_v = percentage(height, depth, 100);
     for (int round = 0; round < 3; ++round) {

@@ -178,6 +178,7 @@ TEST_F(MarkedText, MeasuresPagesInTheirUnits)
         {"{{x1.25}}AB", 750 + ab},        {"{{1.25,.5}}AB", 750 + ab},     {"{{r3}}AB", 2400},
         {"{{hl2,.05}}AB", 1200 + ab},     {"{{vl2}}AB", 30 + ab},          {"{{bx}}AB", 600 + ab},
         {"{{x1,mi2.5}}AB CD{{z}}", 2100}, {"{{x1,sq.02}}AB CD{{z}}", 612}, {"AB{{x4,y.5,hl7.5,.05}}", 6900},
+        {"{{sq2}}AB{{z}}", ab},  // what fits keeps its letters
     };
     for (const auto& [text, wanted] : cases) EXPECT_NEAR(on_paper(text), wanted, 2) << text;
     pws->G_horz_pix_cvt = pws->G_vert_pix_cvt = 0;
