@@ -316,6 +316,13 @@ char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
 // One client's goods are priced by all that is sold of their group.
 static bool are_priced_together() { return QuenvaleClient("TORNEL"); }
 
+bool PricedLines::leaves_to_client(const char* step) const
+{
+    if (!QuenvaleClient("TORNEL") || !is_blank(m_.pws->G_arg)) return false;
+    entrypoint("tailorkit", step, "");
+    return true;
+}
+
 PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity) const
 {
     return answer_for(line, item, quantity, text_of(c_.p_PC, line));

@@ -165,6 +165,7 @@ protected:
     virtual u16 take_item(MMD* item, u16 line);  // answers the last line that it fills
     void go_on_from_item(MMD* item, u16 line, u16 last);
     void quantity_typed(u16 line);
+    bool leaves_to_client(const char* step) const;  // one client's cases have lines of their own; true: it is done
     virtual void follow_kit(u16 part, i64 before);  // its own quantity has changed: how many are still to come
     virtual void follow_quantity(u16 line, i64 before, i64 now);  // prices that depend on it
     bool leads_category(MMD* item) const;

@@ -1,4 +1,5 @@
 // Lines that TORNEL sells. The program's own item step comes first; then what makes no full case gets a line of its own.
+// The same holds when another quantity was typed.
 #include "tailorkit.h"
 #include "../document/doubled_line.h"
 #include "../document/sales_blocks.h"
@@ -41,10 +42,10 @@ private:
         entrypoint(desk_.program, "quantity", "");
         pws_->G_control = (pws_->G_control & ~GC_STAY) | control;
     }
-    void put_quantity(u16 line, i64 quantity) const
+    void put_quantities(u16 line, i64 ordered, i64 open) const
     {
-        for (const u16 column : {c_.p_QO, desk_.shipped()})
-            if (on_screen(column)) set_line(column, line, quantity_text(quantity).c_str());
+        set_line(c_.p_QO, line, quantity_text(ordered).c_str());
+        if (on_screen(desk_.shipped())) set_line(desk_.shipped(), line, quantity_text(open).c_str());
     }
     void split_cases();
     void stop_at_stock() const;
@@ -59,7 +60,8 @@ private:
 void Lines::split_cases()
 {
     const Record item = item_on(line_);
-    if (!item || !(gbl->G_environment & ENV_STOCK_CHECK) || !is_blank(text_of(c_.p_KT, line_))) return;
+    const bool counts = !is_blank(text_of(c_.p_QO, line_)) && is_blank(text_of(c_.p_KT, line_));
+    if (!item || !(gbl->G_environment & ENV_STOCK_CHECK) || !counts) return;
     const i64 pack = pack_size_of(item), quantity = quantity_in(text_of(c_.p_QO, line_));
     if (pack <= 0 || quantity % pack == 0) return;
     message(MSGF_ATTENTION | MSGF_TIMED, "Broken case");
@@ -67,8 +69,11 @@ void Lines::split_cases()
     if (!full) return;
     for (const LineRun& run : sold_columns(desk_.block, c_)) double_columns(run, line_);
     const u16 rest = u16(line_ + 1);
-    put_quantity(line_, full);
-    put_quantity(rest, quantity - full);
+    const i64 broken = quantity - full;  // some of an order may have gone out already
+    const i64 open = on_screen(desk_.shipped()) ? quantity_in(text_of(desk_.shipped(), line_)) : quantity;
+    const i64 open_of_rest = std::clamp<i64>(open, std::min<i64>(broken, 0), std::max<i64>(broken, 0));
+    put_quantities(line_, full, open - open_of_rest);
+    put_quantities(rest, broken, open_of_rest);
     for (const u16 line : {line_, rest}) run_column(c_.p_PC, line);             // less than a case may cost more
     if (pws_->G_prompt == c_.p_QO && pws_->G_fldlin == rest) ++pws_->G_fldlin;  // where the next one is typed
 }
@@ -90,7 +95,7 @@ void Lines::stop_at_stock() const
 
 void Lines::enter()
 {
-    entrypoint(desk_.program, "inventory", "standard");
+    if (pws_->G_prompt != c_.p_QO) entrypoint(desk_.program, "inventory", "standard");
     if (!rlget(nullptr, c_.p_IN, line_) || pws_->G_action == EXIT_DELETE_LINE) return;
     split_cases();
     stop_at_stock();

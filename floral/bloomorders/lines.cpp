@@ -81,9 +81,7 @@ void Order::enter_item()
         return;
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
-    if (QuenvaleClient("TORNEL") && is_blank(pws->G_arg))
-        entrypoint("tailorkit", "inventory_orderdesk_tornel", "");
-    else
+    if (!leaves_to_client("inventory_orderdesk_tornel"))
         PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number leaves is said later
     // What went out was the item before, or something in words.
     if (rlget(nullptr, p_.p_IN, line) != before) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
@@ -105,8 +103,10 @@ void Order::take_ordered(u16 line)
 {
     follow_ordered(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line);
     if (!share_out_category(line)) quantity_typed(line);
+    const u16 before = lines();
+    leaves_to_client("inventory_orderdesk_tornel");
     if (pws->G_action != EXIT_ENTER || !rlget(nullptr, p_.p_IN, line)) return;
-    u16 next = u16(line + 1);  // what is typed there would take the place of a kit's part
+    u16 next = u16(line + 1 + lines() - before);  // what is typed there would take the place of a kit's part
     while (text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, next)[0])) ++next;
     go_to(pws, p_.p_IN, next);
 }
