@@ -98,6 +98,12 @@ std::vector<u16> Selection::links() const
     return all;
 }
 
+static Agreed agreed_for(u16 dbcur, MMD* order)
+{
+    const Record name = linked(dbcur, order, rec::po::vendor);
+    return agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record());
+}
+
 Picked Selection::take_order(MMD* order)
 {
     namespace po = rec::po;
@@ -106,10 +112,7 @@ Picked Selection::take_order(MMD* order)
     std::string terms = text_in(order, po::terms);
     if (const u32 code = fixget<u32>(order, po::terms_code); terms.empty() && code)
         terms = reinterpret_cast<const char*>(termtb(code));
-    if (terms.empty()) {
-        const Record name = linked(dbcur, order, po::vendor);
-        terms = terms_of(agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record()), own_.company_defaults);
-    }
+    if (terms.empty()) terms = terms_of(agreed_for(dbcur, order), own_.company_defaults);
     put_text(picked, f_terms, terms);
     put_text(picked, f_header, text_in(order, po::header));
     i64 total = 0;
@@ -209,8 +212,10 @@ bool Selection::make(const Picked& picked, Making& made)
     if (got == Drawn::refused) return false;
     is_backordered |= got == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
     GetSubrelGL(0, order, rec::po::total_account, 1, &owed, nullptr);
+    PayableAccounts accounts = own_.owed;
+    if (const GL his = agreed_for(dbcur, order).payable; his.gl) accounts.payable = his;
     const i64 total = map.sum();
-    map.add(bill, pi::total_line, 1, -total, with_centres(centres, own_.owed.of_order(dbcur, terms, owed)));
+    map.add(bill, pi::total_line, 1, -total, with_centres(centres, accounts.of_order(dbcur, terms, owed)));
     Heading heading{dbcur, day, TJ_PURCHASE, picked.party(), address};
     heading.flags = settle_bill(bill, terms, day, total, 0);
     return made.post(map, heading);

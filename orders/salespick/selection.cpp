@@ -148,8 +148,11 @@ Picked Selection::take_order(MMD* order)
     if (!tax.gl) tax = own_.tax;
     picked.heads[h_tax] = tax.gl;
     picked.heads[h_tax_centre] = tax.pc1;
-    picked.heads[h_receivable] = rlget(order, so::total_account, 1);
-    picked.heads[h_receivable_centre] = rlget(order, so::total_account, 2);
+    GL owed{};
+    GetSubrelGL(0, order, so::total_account, 1, &owed, nullptr);
+    if (!owed.gl) owed = agreed_account(buyer, rec::ar::receivable_account, {});
+    picked.heads[h_receivable] = owed.gl;
+    picked.heads[h_receivable_centre] = owed.pc1;
     return picked;
 }
 
