@@ -25,7 +25,7 @@ constexpr char all_box[] = "{{c=black,bx16,14}}",
                all_checked[] = "{{c=black,bx16,14}}{{h-15,v4,b=checkmark,w.16,d.08}}";
 
 bool shows(u16 prompt, const char* part, u16 line = 1) { return srhs(text_of(prompt, line), part) != 0; }
-bool is_billed(u16 prompt, u16 line) { return shows(prompt, "gray", line); }
+bool shows_billed(u16 prompt, u16 line) { return shows(prompt, "gray", line); }
 
 }  // namespace
 
@@ -154,7 +154,7 @@ void Job::unbill(u16 line)
 void Job::toggle_line(u16 line)
 {
     if (is_blank(text_of(p_.p_BBL, line))) return;
-    if (is_billed(p_.p_BBL, line)) return unbill(line);
+    if (shows_billed(p_.p_BBL, line)) return unbill(line);
     const bool on = !shows(p_.p_BBL, "check", line);
     mark(shown_at(line), on);
     set_line(p_.p_BBL, line, on ? checked_box : open_box);
@@ -280,9 +280,11 @@ private:
 // The document says on which order its line was billed, and when.
 bool mark_billed(u16 dbcur, const Charge& charge, DMA order, const uchar* today)
 {
-    const Record source(rcredl(dbcur, charge.document));
+    MMD* held = nullptr;
+    if (TestLock(dbcur, charge.document, 1, nullptr, 0, &held)) return false;  // whoever has it was waited for before
+    const Record source(held);
     const BillingSlots slots = billing_slots(charge.kind);
-    if (!source || is_billed(dbcur, rlget(source, slots.order, charge.line))) return false;
+    if (is_billed(dbcur, rlget(source, slots.order, charge.line))) return false;
     fdput(source, slots.date, charge.line, today);
     rlput(source, slots.order, charge.line, order);
     return rcwrt(dbcur, source) != 0;
@@ -342,21 +344,31 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
         left_out = std::to_string(charges.size() - room) + " lines found no room on this order. Bill them on another.";
         charges.resize(room);
     }
-    std::set<DMA> changing{own_.address};
-    for (const Charge& charge : charges) changing.insert(charge.document);
-    const std::vector<DMA> in_order(changing.begin(), changing.end());
-    krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
+    bool bills_any = charges.empty();
     for (const Charge& charge : charges) {
-        if (mark_billed(dbcur, charge, address, today))
+        const bool is_marked = mark_billed(dbcur, charge, address, today);
+        if (is_marked)
             bill.add(charge);
         else
             left_out = charge.caption + " is held by another user. It was not billed.";
+        bills_any |= is_marked;
     }
+    if (!bills_any && !wanted) return left_out;
     if (wanted) bill.add("Progress billing", (wanted - bill.total()) * 100);
     if (!list_in(dbcur, own_.address, rj::sales_orders, address, true) || !order.commit()) return {};
     if (!left_out.empty() || order.number() == reinterpret_cast<char*>(expected)) return left_out;
     return "Document number " + std::string(reinterpret_cast<char*>(expected)) + " has been used.\rAssigning " +
            order.number() + " instead.";
+}
+
+// Before they are read: nobody bills or changes them in between.
+void Job::hold_marked() const
+{
+    std::set<DMA> changing{own_.address};
+    for (u32 i = 0; i < own_.mark_count; ++i) changing.insert(own_.marks[i].document);
+    const std::vector<DMA> in_order(changing.begin(), changing.end());
+    krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
+    krt_end_read();
 }
 
 void Job::make_order()
@@ -372,10 +384,15 @@ void Job::make_order()
     }
     i64 wanted = 0;
     if (!asks_for_amount(wanted)) return;
-    if (!Record(rcredf(dbcur, own_.address, gbl->jobfile[dbcur]))) {
+    hold_marked();
+    uchar user[101];
+    MMD* job = nullptr;
+    if (TestLock(dbcur, own_.address, 1, user, 100, &job)) {
+        if (cmpb(user, "[deleted]") != 0) return tell_not_filed(user);
         clear(*this);
         return tell_deleted();
     }
+    const Record held(job);
     std::vector<Charge> charges = all_charges();
     std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked(mark_of(c)); });
     const bool is_any_gone = charges.size() < own_.mark_count;

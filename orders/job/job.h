@@ -118,6 +118,7 @@ private:
     void toggle_line(u16 line);
     void toggle_all();
     void unbill(u16 line);
+    void hold_marked() const;
 
     job_static& own_;
     const Prompts& p_;
