@@ -299,7 +299,7 @@ bool Job::asks_for_amount(i64& wanted)
                                   "You haven't selected anything to bill. Continue anyway", 10, 20) &
                             0xFF))
         return false;
-    uchar reply[20] = {};
+    uchar reply[13] = {};  // more digits than these are no amount
     query(MSGF_BOX, "Enter new billing amount or [Enter] without changing", 0, 0, reply, sizeof reply - 1,
           "0123456789.");
     wanted = s8btd(rshift(reply, 2));
