@@ -68,10 +68,33 @@ void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
     cpn(fdget(customer, rec::ar::account_mask, 1), account_mask, 19);
 }
 
-const uchar* agreed_terms(MMD* customer)
+std::string terms_of_sale(ctext agreed)
 {
-    const uchar* const words = fdget(customer, rec::ar::terms, 1);
-    return is_blank(words) ? termtb(fixget<u32>(customer, rec::ar::terms_code)) : words;
+    constexpr u32 memos = TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO;
+    term_struct terms;
+    uchar text[101];
+    cvterms(0, agreed, &terms, nullptr, 0);
+    if (!(terms.terms_flags & memos)) return std::string(agreed.line());
+    terms.terms_flags &= ~memos;
+    return reinterpret_cast<char*>(cvterms(1, "", &terms, text, sizeof text));
+}
+
+void enter_agreed_terms(u16 prompt_number)
+{
+    const bool is_typed = !is_blank(text_of(prompt_number));
+    term_struct terms;
+    uchar text[101];
+    cvterms(0, terms_of_sale(text_of(prompt_number)).c_str(), &terms, text, sizeof text);
+    set(prompt_number, ucl(text));
+    if (is_typed && is_blank(text)) message(MSGF_TIMED, "Say when he pays: NET 30, for example.");
+}
+
+std::string agreed_terms(MMD* customer, MMD* company)
+{
+    std::string terms = customer ? terms_of_sale(fdget(customer, rec::ar::terms, 1)) : "";
+    if (terms.empty() && customer) terms = terms_of_sale(termtb(fixget<u32>(customer, rec::ar::terms_code)));
+    if (!terms.empty() || !company) return terms;
+    return terms_of_sale(fdget(company, rec::company::values, rec::company::l_customer_terms));
 }
 
 void take_agreed_name(Kept& m, u16 prompt_number, MMD* customer, u16 relation)

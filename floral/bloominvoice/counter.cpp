@@ -177,7 +177,7 @@ void Invoice::take_tenders(i64 total)
     // What was authorized is still to be taken, whatever else is bought, and however that is paid.
     const bool stays_open = is_authorized();
     if (total != at_once && buyer) {
-        if (is_paid_at_once() && !stays_open) take_terms(agreed_terms(buyer));
+        if (is_paid_at_once() && !stays_open) take_terms(agreed_terms(buyer).c_str());
     } else if (!(own_.payment.terms_flags & TERMS_LAYAWAY) && !stays_open) {
         u16 line = 1;  // what was only authorized has paid nothing
         while (line < fdlin(nullptr, p_.p_TE) && !cents_at(p_.p_TE, line)) ++line;

@@ -157,9 +157,7 @@ void Invoice::take_ship_to(DMA place)
 // What was agreed with him becomes the new invoice's.
 void Invoice::take_customer(MMD* customer)
 {
-    const uchar* terms = agreed_terms(customer);
-    if (is_blank(terms)) terms = fdget(own_.company_defaults, rec::company::values, rec::company::l_customer_terms);
-    take_terms(terms);
+    take_terms(agreed_terms(customer, own_.company_defaults).c_str());
     own_.cash_only = own_.payment.terms_flags & TERMS_CASH ? CASH_USUALLY : CASH_NO;
     if (const uchar* via = fdget(customer, rec::ar::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
     if (const Record place = linked(dbcur, customer, rec::ar::ship_to))

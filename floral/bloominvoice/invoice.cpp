@@ -192,7 +192,7 @@ void Invoice::put_defaults()
     set_account(p_.p_TC, 0, own_.tax);
     set_account(p_.p_TN, 0, own_.receivable);
     set_account(p_.p_CC, 0, own_.cash);
-    take_terms(fdget(company, rec::company::values, rec::company::l_customer_terms));
+    take_terms(agreed_terms(nullptr, company).c_str());
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
     if (on_screen(p_.p_SID)) set(p_.p_SID, gbl->G_station_id);
 }

@@ -127,8 +127,9 @@ bool Invoice::adopt_customer(MMD* order)
 // What was agreed on the order holds, not what is usual.
 void Invoice::take_order_head(MMD* order)
 {
-    if (const uchar* terms = fdget(order, so::terms, 1); !is_blank(terms) && own_.cash_only != CASH_ALWAYS) {
-        take_terms(terms);
+    const std::string terms = terms_of_sale(fdget(order, so::terms, 1));
+    if (!terms.empty() && own_.cash_only != CASH_ALWAYS) {
+        take_terms(terms.c_str());
         show_cash_account();
     }
     const std::pair<u16, int> texts[] = {

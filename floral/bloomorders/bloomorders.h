@@ -56,7 +56,6 @@ private:
     bool passes_hold(MMD* customer);
     bool passes_hold_of(DMA quote);
     void offer_ship_to(MMD* customer, bool may_fill);
-    void show_terms(ctext terms);
     void show_receivable();
     // Where an order comes from
     DMA chosen_quote();

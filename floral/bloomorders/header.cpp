@@ -28,14 +28,6 @@ void Order::enter_number()
 
 // ---- Terms, and the account on which the total will be owed
 
-void Order::show_terms(ctext terms)
-{
-    uchar text[101];
-    term_struct parsed;
-    cvterms(0, terms, &parsed, text, sizeof text);
-    set(p_.p_TR, ucl(text));
-}
-
 void Order::show_receivable()
 {
     set_account(p_.p_TA, 0, own_.customer_receivable.gl ? own_.customer_receivable : own_.receivable);
@@ -44,7 +36,7 @@ void Order::show_receivable()
 void Order::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
-    show_terms(text_of(p_.p_TR));
+    enter_agreed_terms(p_.p_TR);
     show_receivable();
 }
 
@@ -114,7 +106,7 @@ void Order::offer_ship_to(MMD* customer, bool may_fill)
 void Order::take_customer(MMD* customer)
 {
     const u16 flags = fixget<u16>(customer, rec::ar::flags);
-    set(p_.p_TR, agreed_terms(customer));
+    set(p_.p_TR, agreed_terms(customer).c_str());
     if (flags & rec::ar::f_cash_only) {
         message(MSGF_ATTENTION | MSGF_TIMED,
                 "Customer may not charge on account.\n"

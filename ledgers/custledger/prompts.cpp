@@ -2,6 +2,7 @@
 #include "custledger.h"
 #include "../../document/attachments.h"
 #include "../../document/goods.h"
+#include "../../document/priced_lines.h"
 #include "rec/inv.h"
 
 using namespace document;
@@ -118,10 +119,7 @@ void Customer::open_document()
 
 void Customer::enter_terms()
 {
-    term_struct terms;
-    uchar text[101];
-    cvterms(0, text_of(p_.p_TR), &terms, text, sizeof text);
-    set(p_.p_TR, ucl(text));
+    if (is_looked_for(*this) || !change_refused(*this)) enter_agreed_terms(p_.p_TR);
 }
 
 void Customer::look_up(u16 prompt_number)

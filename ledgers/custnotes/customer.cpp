@@ -63,7 +63,7 @@ void CustomerMemo::take_party(MMD* customer)
         own_.terms.tax_rate = rate;
         return;
     }
-    cvterms(0, agreed_terms(customer), &own_.payment, nullptr, 0);
+    cvterms(0, agreed_terms(customer).c_str(), &own_.payment, nullptr, 0);
     GL district;
     GetTaxratesRate(dbcur, rlget(nullptr, p_.p_NM, 0), 0, dttos(text_of(p_.p_DT)), &district, nullptr,
                     own_.tax_district, 9);

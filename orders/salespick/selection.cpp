@@ -122,13 +122,11 @@ Picked Selection::take_order(MMD* order)
     Picked picked = read_lines();
     const Record buyer = customer();
     MMD* const company = own_.company_defaults;
-    const auto first_of = [&](int of_order, int of_customer, int of_company) {
-        std::string text = text_in(order, of_order);
-        if (text.empty() && buyer) text = text_in(buyer, of_customer);
-        return text.empty() ? text_in(company, rec::company::values, u16(of_company)) : text;
-    };
-    put_text(picked, f_terms, first_of(so::terms, rec::ar::terms, rec::company::l_customer_terms));
-    put_text(picked, f_ship_via, first_of(so::ship_via, rec::ar::ship_via, rec::company::l_ship_via));
+    std::string via = text_in(order, so::ship_via);
+    if (via.empty() && buyer) via = text_in(buyer, rec::ar::ship_via);
+    put_text(picked, f_ship_via, via.empty() ? text_in(company, rec::company::values, rec::company::l_ship_via) : via);
+    const std::string terms = terms_of_sale(fdget(order, so::terms, 1));
+    put_text(picked, f_terms, terms.empty() ? agreed_terms(buyer, company) : terms);
     put_text(picked, f_header, text_in(order, so::header));
     put_text(picked, f_customer_po, text_in(order, so::customer_po));
     put_text(picked, f_level, reinterpret_cast<const char*>(own_.terms.price_level));
