@@ -347,6 +347,7 @@ public:
     virtual u16 date_of(const Filed& filed) const;
     virtual DMA party_of(const Filed& filed) const;
     virtual bool period_allows_filing() { return true; }
+    virtual bool is_overtaken() const { return false; }       // others have changed what was asked about; told so
     virtual void lock_further(const std::vector<Record>&) {}  // behind what changes along
     virtual void empty_lines() {}                             // filing makes them anew
     virtual bool withdraw() { return true; }                  // the entry leaves the books

@@ -268,7 +268,7 @@ bool write(Kept& m, std::string& notice)
     bool written;
     {
         Touched touched;
-        if (!touched.hold(m.dbcur, [&m](Touched& t) { m.touches(t); })) return false;
+        if (!touched.hold(m.dbcur, [&m](Touched& t) { m.touches(t); }) || m.is_overtaken()) return false;
         m.lock_further(touched.records());
         const Keep held(m.held, existing ? nullptr : &touched.records());
         const NumberingLock numbers(m.dbcur, m.file());

@@ -285,14 +285,30 @@ bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const Ord
     return order && !was_his && rlget(order, kind.party, 1) != party;
 }
 
-bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64 taken_over)
+static std::string done_by_others(MMD* order, const OrderKind& kind, u64 now, u64 taken_over)
+{
+    const std::string done = now >> half == taken_over >> half ? "changed the prices of" : "drawn on",
+                      what = is_quote(order, kind) ? "quote" : "order";
+    return "Somebody else has " + done + " this " + what + " meanwhile. ";
+}
+
+bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
 {
     const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
     const u64 now = order ? still_to_come(order, kind) : taken_over;
     if (now == taken_over) return false;
-    const std::string done = now >> half == taken_over >> half ? "changed the prices of" : "drawn on",
-                      what = is_quote(order, kind) ? "quote" : "order";
-    return !user_agrees(("Somebody else has " + done + " this " + what + " meanwhile. File anyway").c_str());
+    if (!user_agrees((done_by_others(order, kind, now, taken_over) + "File anyway").c_str())) return true;
+    taken_over = now;
+    return false;
+}
+
+bool was_overtaken(u16 dbcur, DMA address, const OrderKind& kind, u64 taken_over)
+{
+    const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
+    const u64 now = order ? still_to_come(order, kind) : taken_over;
+    if (now == taken_over) return false;
+    message(MSGF_TIMED, (done_by_others(order, kind, now, taken_over) + "Nothing was filed.").c_str());
+    return true;
 }
 
 bool takes_other_lines(ctext order)

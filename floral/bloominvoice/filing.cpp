@@ -85,6 +85,11 @@ bool Invoice::refuses()
     return true;
 }
 
+bool Invoice::is_overtaken() const
+{
+    return was_overtaken(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken);
+}
+
 const char* Invoice::says_nothing() const { return cents_at(p_.p_GT, 0) ? nullptr : "Invoice total is zero"; }
 
 bool Invoice::objects(Fate fate)

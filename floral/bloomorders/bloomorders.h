@@ -25,6 +25,7 @@ public:
     void shown() override;
     std::string described_by() const override;
     bool refuses() override;
+    bool is_overtaken() const override;
     const char* says_nothing() const override { return lines() ? nullptr : "Order has no lines"; }
     bool objects(document::Fate fate) override;
     void touches(document::Touched& t) const override;

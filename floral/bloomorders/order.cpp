@@ -232,6 +232,11 @@ bool Order::refuses()
     return true;
 }
 
+bool Order::is_overtaken() const
+{
+    return was_overtaken(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken);
+}
+
 // What a job is charged counts as billed as long as the order that billed it is there.
 bool Order::objects(Fate)
 {

@@ -42,6 +42,7 @@ public:
     void show_own() override;
     std::string described_by() const override;
     bool refuses() override;
+    bool is_overtaken() const override;
     const char* says_nothing() const override;
     void touches(document::Touched& t) const override;
     void touches_when_deleted(document::Touched& t) const override;

@@ -62,6 +62,11 @@ bool Bill::refuses()
     return true;
 }
 
+bool Bill::is_overtaken() const
+{
+    return was_overtaken(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken);
+}
+
 const char* Bill::says_nothing() const { return cents_at(p_.p_TT, 0) ? nullptr : "Invoice total is zero"; }
 
 bool Bill::objects(Fate fate)
