@@ -47,37 +47,10 @@ void BoughtLines::double_line()
         message(MSGF_TIMED, too_many_);
     } else {
         double_columns(columns_.run, m_.pws->G_fldlin);
-        if (on_screen(columns_.billed)) open_line({columns_.billed, columns_.billed}, u16(m_.pws->G_fldlin + 1));
+        for (const u16 column : {columns_.billed.date, columns_.billed.reference})
+            if (on_screen(column)) open_line({column, column}, u16(m_.pws->G_fldlin + 1));
     }
     show_total();
-}
-
-// ---- Billed to a job
-
-void BoughtLines::show_billed(MMD* bill)
-{
-    for (u16 line = 1; on_screen(columns_.billed) && line <= rllin(bill, rec::pi::billed_on); ++line)
-        if (const DMA order = rlget(bill, rec::pi::billed_on, line))
-            set_link(columns_.billed, line, fdget(bill, rec::pi::bill_date, line), order);
-}
-
-void BoughtLines::forget_billed()
-{
-    const LineRun column{columns_.billed, columns_.billed};
-    for (u16 line = on_screen(column.first) ? line_count(column) : u16(0); line; --line) clear_line(column, line);
-}
-
-void BoughtLines::store_billed(MMD* bill) const
-{
-    if (!on_screen(columns_.billed)) return;
-    empty_relation(bill, rec::pi::billed_on);
-    fdput(bill, rec::pi::bill_date, 0, "");
-    for (u16 line = 1; line <= rllin(nullptr, columns_.billed); ++line) {
-        const DMA order = rlget(nullptr, columns_.billed, line);
-        if (!order) continue;
-        rlput(bill, rec::pi::billed_on, line, order);
-        fdput(bill, rec::pi::bill_date, line, text_of(columns_.billed, line));
-    }
 }
 
 // ---- What is typed

@@ -1,6 +1,7 @@
 // Lines that buy, on purchase orders, purchase invoices and vendors' memos: a quantity times what one costs is the
 // amount, whichever two are typed. A program derives from BoughtLines beside Kept and says what its own lines hold besides.
 #pragma once
+#include "billed.h"
 #include "goods.h"
 #include "kept.h"
 
@@ -11,7 +12,7 @@ namespace document
 struct BoughtColumns {
     LineRun run;  // all of them, with the links behind the last one
     u16 quantity, item, words, cost, amount, account;
-    u16 billed = 0;  // hidden: by which sales order a job's customer was billed for the line; it moves with that
+    BilledColumns billed;  // hidden
 };
 
 class BoughtLines
@@ -42,9 +43,6 @@ protected:
     void show_amount(u16 line);
     void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
     void drop_lines();
-    void show_billed(MMD* bill);
-    void store_billed(MMD* bill) const;
-    void forget_billed();  // a copy has not been
     bool refuses_lines();  // too many, or with items that nobody knows
 
     const BoughtColumns columns_;

@@ -17,21 +17,6 @@
 namespace document
 {
 
-bool is_billed(u16 dbcur, DMA order) { return order && Record(rcredf(dbcur, order, gbl->sofile[dbcur])); }
-
-bool stays_as_billed(u16 dbcur, MMD* document, u16 billed_on, Fate fate)
-{
-    for (u16 line = 1; line <= rllin(document, billed_on); ++line) {
-        const DMA address = rlget(document, billed_on, line);
-        const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
-        if (!order) continue;
-        const char* const verb = fate == Fate::voided ? "void" : "delete";
-        return !user_agrees(
-            ("?Order " + text_in(order, rec::so::number) + " bills this to a customer - " + verb + " anyway").c_str());
-    }
-    return false;
-}
-
 namespace
 {
 
@@ -43,9 +28,6 @@ bool may_know_worker(MMD* name)
     return (holds(rights::employees, RIGHT_USE) || holds(rights::time_tickets, RIGHT_USE)) && !is_hidden_employee(name);
 }
 
-// Nothing to bill is an amount, too: the customer gets that line free.
-i64 billed_at(const uchar* own, i64 otherwise) { return is_blank(own) ? otherwise : s8btd(own); }
-
 class Reading
 {
 public:
@@ -54,20 +36,45 @@ public:
         each(job, rj::tickets, gbl->ttfile[dbcur], [this](MMD* ticket) { add_ticket(ticket); });
         each(job, rj::journals, gbl->gjfile[dbcur], [this](MMD* entry) { add_posted(entry, Charge::items); });
         each(job, rj::purchases, gbl->pifile[dbcur], [this](MMD* invoice) { add_posted(invoice, Charge::purchase); });
-        open_again();
+        settle(job);
     }
     std::vector<Charge> found;
 
 private:
-    // Lines whose order is gone.
-    void open_again()
+    // What the orders that are there bill, and what is left or has come on top since.
+    void settle(MMD* job)
     {
-        std::unordered_set<DMA> orders, gone;
-        for (const Charge& charge : found)
-            if (charge.billed_on && orders.insert(charge.billed_on).second && !is_billed(dbcur_, charge.billed_on))
-                gone.insert(charge.billed_on);
-        for (Charge& charge : found)
-            if (gone.count(charge.billed_on)) charge.billed_on = 0;
+        SalesBills bills(dbcur_, address_);
+        for (u16 n = 1; n <= rllin(job, rj::sales_orders); ++n) bills.read(rlget(job, rj::sales_orders, n));
+        std::vector<Charge> settled;
+        settled.reserve(found.size());
+        for (Charge& charge : found) {
+            charge.billed_on =
+                charge.last_order ? bills.order_of(charge.document, charge.reference, charge.last_order) : 0;
+            const bool is_known = charge.billed_on && !charge.reference.empty();
+            const Charge rest = is_known ? split(charge, bills.part_of(charge.document, charge.reference)) : Charge();
+            settled.push_back(std::move(charge));
+            if (rest.to_bill) settled.push_back(rest);
+        }
+        found = std::move(settled);
+    }
+
+    // Leaves what was billed of it, and answers the rest. What is usual may have changed since; that changes no bill.
+    static Charge split(Charge& charge, const BilledPart& billed)
+    {
+        Charge rest = charge;
+        rest.billed_on = 0;
+        rest.is_rest = true;
+        rest.quantity -= billed.quantity;
+        rest.cost -= billed.cost;
+        rest.to_bill -= billed.amount;
+        const bool is_same = !rest.quantity && !rest.cost && !charge.has_own_amount;
+        charge.to_bill = billed.amount;
+        if (is_same || !rest.to_bill) return {};
+        charge.quantity = billed.quantity;
+        charge.cost = billed.cost;
+        if ((rest.quantity < 0) != (rest.to_bill < 0)) rest.quantity = 0;  // not more hours for less money
+        return rest;
     }
 
     template <class Add>
@@ -79,6 +86,19 @@ private:
             if (!address || !seen.insert(address).second) continue;
             if (const Record document(rcredf(dbcur_, address, file)); document) add(document);
         }
+    }
+
+    // What is billed unless the line says otherwise comes with it. Nothing is an amount, too: the customer gets it free.
+    void add(MMD* document, Charge charge)
+    {
+        const BilledSlots& slots = billed_slots(charge.kind);
+        const uchar* const own = fdget(document, slots.amount, charge.line);
+        charge.has_own_amount = !is_blank(own);
+        if (charge.has_own_amount) charge.to_bill = s8btd(own);
+        charge.document = document->MMD_RCD->RCD_mlDMA;
+        charge.last_order = rlget(document, slots.order, charge.line);
+        charge.reference = text_in(document, slots.reference, charge.line);
+        found.push_back(std::move(charge));
     }
 
     // Hours are hundredths; the rate has as many decimals as the ticket says.
@@ -96,14 +116,12 @@ private:
             const i64 hours = s8btd(fdget(ticket, tt::hours, line));
             i64 cost = s8btd(fdget(ticket, tt::cost, line));
             if (!cost) cost = share(hours, s8btd(fdget(ticket, tt::rate, line)), decimals);
-            const i64 to_bill =
-                billed_at(fdget(ticket, tt::bill_amount, line), usual ? share(hours, usual, 100) : cost);
             const std::string day(ctext(fdget(ticket, tt::date, line)).line());
             const std::string date =
                 day.size() < 6 ? "" : day.substr(0, 2) + "/" + day.substr(2, 2) + "/" + day.substr(4);
-            found.push_back({Charge::labour, line, ticket->MMD_RCD->RCD_mlDMA, rlget(ticket, tt::category, line),
-                             rlget(ticket, tt::billed_on, line), hours * 100, cost, to_bill, date + worker,
-                             text_in(ticket, tt::description, line)});
+            add(ticket,
+                {Charge::labour, line, rlget(ticket, tt::category, line), hours * 100, cost,
+                 usual ? share(hours, usual, 100) : cost, date + worker, text_in(ticket, tt::description, line)});
         }
     }
 
@@ -128,11 +146,8 @@ private:
             const i64 cost = are_goods ? -cents : cents;
             const i64 quantity = is_journal ? -s8btd(fdget(document, gj::quantity, line))
                                             : quantity_in(fdget(document, pi::received, line));
-            found.push_back({kind, line, document->MMD_RCD->RCD_mlDMA,
-                             rlget(document, is_journal ? gj::item : pi::item, line),
-                             rlget(document, is_journal ? gj::billed_on : pi::billed_on, line), quantity, cost,
-                             billed_at(fdget(document, is_journal ? gj::bill_amount : pi::bill_amount, line), cost),
-                             caption, text_in(document, is_journal ? gj::description : pi::description, line)});
+            add(document, {kind, line, rlget(document, is_journal ? gj::item : pi::item, line), quantity, cost, cost,
+                           caption, text_in(document, is_journal ? gj::description : pi::description, line)});
         }
     }
 

@@ -2,30 +2,34 @@
 #pragma once
 #include <string>
 #include <vector>
-#include "guards.h"
+#include "billed.h"
 
 #pragma GCC visibility push(default)
 namespace document
 {
 
-enum class Fate : uchar;
-
-// A line of another document that names the job. Quantities have 4 decimals, amounts 2.
+// A line of another document that names the job. Quantities have 4 decimals, amounts 2. What has changed since it was
+// billed is a charge of its own, which may give something back.
 struct Charge {
     enum Kind : u8 { labour, items, purchase } kind;
-    u16 line;                       // of the document
-    DMA document, item, billed_on;  // the sales order; 0 = it is open
+    u16 line;  // of the document
+    DMA item;
     i64 quantity, cost, to_bill;
     std::string caption, description;
+    DMA document = 0, billed_on = 0;  // the sales order; 0 = it is open
+    DMA last_order = 0;               // that the line names, there or gone
+    std::string reference = {};       // by which orders know the line; empty: none has billed it
+    bool has_own_amount = false;      // to be billed, whatever it cost
+    bool is_rest = false;             // it has changed since it was billed by so much
 };
 
 // Document by document. Those that are gone, or name it no more, are left out.
-std::vector<Charge> charges_to(u16 dbcur, MMD* job);
-bool is_billed(u16 dbcur, DMA order);  // by the order that a line names: it may be deleted since
+constexpr const BilledSlots& billed_slots(Charge::Kind kind)
+{
+    return kind == Charge::labour ? billed_hours : kind == Charge::items ? billed_goods : billed_purchases;
+}
 
-// Asks before a document ends that an order bills to a job's customer: he would pay for what the job never got. The
-// relation names the order of each line. True: the document stays.
-bool stays_as_billed(u16 dbcur, MMD* document, u16 billed_on, Fate fate);
+std::vector<Charge> charges_to(u16 dbcur, MMD* job);
 
 }  // namespace document
 #pragma GCC visibility pop

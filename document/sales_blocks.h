@@ -52,6 +52,7 @@ struct Prompts : document::sales_pmt {
     u16 p_PERCENT;  // the page
     u16 p_OO, p_PO, p_SM, p_ST, p_BR, p_SV, p_TR, p_FR, p_NC, p_SD, p_CD, p_LI, p_TA, p_QT, p_SU, p_SX, p_GT;
     u16 p_MA, p_SF, p_XD, p_S2;  // columns: where the goods of a line come from
+    u16 p_JBR;                   // column, hidden: what the line bills that was charged to a job
 };
 
 }  // namespace bloomorders

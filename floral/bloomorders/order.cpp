@@ -1,5 +1,6 @@
 // The order as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
 #include "bloomorders.h"
+#include "../../document/billed.h"
 #include "../../document/payments.h"
 #include "../../document/sales_orders.h"
 #include "places.h"
@@ -59,6 +60,7 @@ static constexpr Prompt prompts[] = {
     {"BXN:52?", &Prompts::p_BOX},
     {"KT", &Prompts::p_KT, text(so::line_code)},
     {"KP", &Prompts::p_KP, numbers(so::part_price)},
+    {"JBR?", &Prompts::p_JBR},
     {"AC:60+5", &Prompts::p_AC, accounts(so::line_account, so::line_pc2, so::line_pc3, so::line_pc4, so::line_job)},
     {"TX:65", &Prompts::p_TX, text(so::taxable)},
     {"+-?", &Prompts::p_MARK, text(so::markers)},
@@ -162,6 +164,7 @@ void Order::keep_copy()
     for (const u16 left_out : {p_.p_SD, p_.p_LI, p_.p_FL}) set(left_out, "");
     for (u16 line = 1, last = lines(); line <= last; ++line)
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    forget_billed({p_.p_JBR});
 }
 
 // ---- From file
@@ -194,6 +197,7 @@ void Order::show_own()
 
 void Order::shown()
 {
+    show_bills(own_.record, p_.p_JBR);
     for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
     read_tax();
     show_total();
@@ -227,7 +231,8 @@ bool Order::refuses()
     }
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires a purchase order");
-    if (!was_drawn_on(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken)) return false;
+    const bool stays = keeps_invoiced_bills(own_.record, p_.p_JBR);
+    if (!stays && !was_drawn_on(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken)) return false;
     pws->G_control |= GC_STAY;
     return true;
 }
@@ -290,6 +295,7 @@ bool Order::write_own()
         empty_relation(order, so::made);
         if (const DMA quote = rlget(nullptr, p_.p_QT, 0)) rlput(order, so::made, 1, quote);
     }
+    store_bills(order, p_.p_JBR);
     own_.written = 1;
     const bool is_open = !(flags & (so::f_void | so::f_closed));
     return (!is_open || list_in_goods(dbcur, order, sales_lists, true)) && list_on_quote(true);

@@ -13,6 +13,7 @@ constexpr int reverse_on = 4;                    // MMDDYYYY; reversing date
 constexpr int line = 6;                          // journal lines; empty on old entries: one to one
 constexpr int user = 7;                          // "#0" to "#9"
 constexpr int bill_amount = 17, bill_date = 18;  // cents, lines, MMDDYYYY; job billing: "JAM", "JBD"
+constexpr int bill_reference = 20;               // lines; by which sales orders know a line that they bill
 constexpr int moved_at = 19;                     // lines, 4 implied decimals; what one of the goods cost in stock
 
 // Relations

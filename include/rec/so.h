@@ -25,6 +25,8 @@ constexpr int one_time_address = 32;  // lines; "OO"
 // letters per line; "+-" column; the broker keeps flag letters: 0x1 on a purchase order, 0x2 skipped or refused
 constexpr int markers = 33;
 constexpr int box = 34, box_packed = 35, box_shipped = 36, box_packer = 38;  // lines; prompts 73-75
+// lines; what line n bills of its billed_source: the reference there, quantity, cost and amount
+constexpr int billed_part = 59;
 constexpr int tn = 39, tl = 40, sn = 41, popup_answer = 57;
 
 // Relations

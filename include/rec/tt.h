@@ -14,6 +14,7 @@ constexpr int description = 8, ad = 9, pay_code = 10, work_code = 11, wage_code 
 constexpr int user = 12;
 // cents, cents, lines, MMDDYYYY; cents whatever the rate's decimals
 constexpr int cost = 23, bill_amount = 24, bill_date = 25;
+constexpr int bill_reference = 26;  // lines; by which sales orders know a line that they bill
 
 // Relations
 constexpr int employee = 1;  // link NAME; one open ticket each

@@ -71,8 +71,7 @@ void Journal::show_own()
     }
     for (u16 line = 1; line <= fdlin(filed.document, rec::gj::quantity); ++line) show_quantity(filed.document, line);
     for (u16 line = 1; line <= rllin(filed.document, rec::gj::item); ++line) show_item(*this, filed.document, line);
-    for (u16 line = 1; on_screen(p.p_JBD) && line <= rllin(filed.document, rec::gj::billed_on); ++line)
-        rlput(nullptr, p.p_JBD, line, rlget(filed.document, rec::gj::billed_on, line));
+    show_billed(filed.document, billed_goods, billed_columns());
     show_sums();
 }
 

@@ -1,7 +1,6 @@
 // What a journal entry posts, the stock it moves and the jobs it belongs to.
 #include <set>
 #include "journalbook.h"
-#include "../../document/charges.h"
 #include "rec/company.h"
 #include "rec/inv.h"
 #include "rec/job.h"
@@ -205,10 +204,7 @@ void store_descriptions(Journal& m)
         if (!is_blank(text_of(p.p_DS, line))) cpn(text_of(p.p_DS, line), text, 2049);
         fdput(m.block.record, rec::gj::description, line, text);
     }
-    if (!on_screen(p.p_JBD)) return;
-    while (rllin(m.block.record, rec::gj::billed_on)) rldel(m.block.record, rec::gj::billed_on, 1);
-    for (u16 line = 1; line <= rllin(nullptr, p.p_JBD); ++line)
-        rlput(m.block.record, rec::gj::billed_on, line, rlget(nullptr, p.p_JBD, line));
+    store_billed(m.block.record, billed_goods, billed_columns());
 }
 
 }  // namespace
@@ -225,7 +221,8 @@ bool Journal::refuses()
         go_to(pws, back);
         return true;
     }
-    if (refuses_lines(*this) || number_is_taken(*this)) return true;
+    if (refuses_lines(*this) || number_is_taken(*this) || keeps_billed_lines(*this, billed_goods, billed_columns()))
+        return true;
     if (!reversed_on || !leaves_goods_behind(*this)) return false;
     go_to(pws, back);
     return true;
@@ -266,9 +263,6 @@ bool Journal::take_back(Fate fate)
     return true;
 }
 
-bool Journal::objects(Fate fate)
-{
-    return !is_void() && stays_as_billed(dbcur, block.record, rec::gj::billed_on, fate);
-}
+bool Journal::objects(Fate fate) { return !is_void() && stays_as_billed(dbcur, block.record, billed_goods, fate); }
 
 }  // namespace journalbook

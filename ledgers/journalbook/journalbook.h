@@ -1,5 +1,6 @@
 // Journal entries: screen GJ, with stock that comes and goes IC, with stock for jobs INVJOB.
 #pragma once
+#include "../../document/billed.h"
 #include "../../document/posted.h"
 #include "rec/gj.h"
 
@@ -8,7 +9,7 @@ namespace journalbook
 
 struct Prompts : document::posted_pmt {
     u16 p_POUND, p_RE, p_TD, p_TC, p_BB, p_UC;
-    u16 p_AC, p_DR, p_CR, p_DS, p_QU, p_QO, p_IN, p_UP, p_JAM, p_JBD;  // columns of the lines
+    u16 p_AC, p_DR, p_CR, p_DS, p_QU, p_QO, p_IN, p_UP, p_JAM, p_JBD, p_JBR;  // columns of the lines
 };
 
 }  // namespace journalbook
@@ -61,6 +62,7 @@ journalbook_static* started();  // null until the screen has started
 Journal entry();
 void ini();
 
+document::BilledColumns billed_columns();
 u16 lines_used();
 i64 quantity_at(u16 line);           // 4 implied decimals, negative when issued; 0 = none typed
 document::Goods goods_at(u16 line);  // item, its parts and the quantity

@@ -166,7 +166,7 @@ bool beyond_last_line(Journal& m, u16 line)
     if ((opens ? lines_used() + 1 : line) <= most_lines) return false;
     message(MSGF_TIMED, "Journal entry can't have more than 1,000 lines");
     const Prompts& p = started()->pmt;
-    if (line > most_lines) clear_line({p.p_AC, std::max({u16(p.p_IN + 3), p.p_UP, p.p_QO, p.p_JBD})}, line);
+    if (line > most_lines) clear_line({p.p_AC, std::max({u16(p.p_IN + 3), p.p_UP, p.p_QO, p.p_JBD, p.p_JBR})}, line);
     go_to(m.pws, m.pws->G_prompt, std::min(line, most_lines));
     if (opens) m.pws->G_action = EXIT_NOTHING;
     return true;
@@ -240,10 +240,10 @@ static bool take_typed(Journal& m, u16 prompt_number, u16 line)
 static void double_billed_line(PWS* pws)
 {
     const Prompts& p = started()->pmt;
-    const LineRun run{p.p_AC, p.p_JBD};
+    const LineRun run{p.p_AC, std::max(p.p_JBD, p.p_JBR)};
     if (!on_screen(p.p_JBD) || pws->G_action != EXIT_COPY_ROW || !wants_double(pws, run)) return;
     double_columns(run, pws->G_fldlin);
-    clear_line({p.p_JBD, p.p_JBD}, u16(pws->G_fldlin + 1));
+    forget_billed(billed_columns(), u16(pws->G_fldlin + 1));
 }
 
 void Journal::enter_amount()

@@ -30,7 +30,8 @@ static constexpr Prompt prompts[] = {
     {"BB", &Prompts::p_BB},
     {"UC", &Prompts::p_UC},
     {"JAM?", &Prompts::p_JAM, numbers(rec::gj::bill_amount)},
-    {"JBD?", &Prompts::p_JBD, {As::text, Find::day, rec::gj::bill_date}},
+    {"JBD?", &Prompts::p_JBD, {As::nothing, Find::day, rec::gj::bill_date}},
+    {"JBR?", &Prompts::p_JBR},
 };
 PROMPTS(prompts)
 
@@ -52,12 +53,10 @@ u16 Journal::links_behind(u16 column) const
     return column == p.p_AC ? 5 : column == p.p_IN ? 3 : 0;  // the job of an account stands behind the amounts
 }
 
-// What a copy gives to a job has not been billed yet.
-static void forget_billing()
+document::BilledColumns billed_columns()
 {
-    const u16 billed = started()->pmt.p_JBD;
-    const LineRun column{billed, billed};
-    for (u16 line = on_screen(billed) ? line_count(column) : u16(0); line; --line) clear_line(column, line);
+    const Prompts& p = started()->pmt;
+    return {p.p_JBD, p.p_JBR, p.p_AC};
 }
 
 void Journal::keep_copy()
@@ -65,7 +64,7 @@ void Journal::keep_copy()
     constexpr u32 copied = 0xB8;
     set(started()->pmt.p_RE, "");
     set(pmt.p_FL, flagtb(btflag(text_of(pmt.p_FL)) & copied));
-    forget_billing();
+    forget_billed(billed_columns());
 }
 
 // Any amount of the entry; credits as they are typed.
@@ -181,7 +180,7 @@ void Journal::keep_as_new_entry()
 {
     if (!block.record) return;
     keep_as_new(*this);
-    forget_billing();
+    forget_billed(billed_columns());
 }
 
 }  // namespace journalbook

@@ -29,7 +29,7 @@ std::vector<u16> Ticket::columns() const
 {
     std::vector<u16> found;
     for (const u16 column : {p_.p_DAY, p_.p_TF, p_.p_TT, p_.p_UN, p_.p_RT, p_.p_CD, p_.p_WC, p_.p_CA, p_.p_CW, p_.p_DS,
-                             p_.p_AD, p_.p_JCS, p_.p_JAM, p_.p_JBD})
+                             p_.p_AD, p_.p_JCS, p_.p_JAM, p_.p_JBD, p_.p_JBR})
         if (on_screen(column)) found.push_back(column);
     for (u16 i = 0; i < 6; ++i) found.push_back(u16(p_.p_GL + i));
     return found;
@@ -76,11 +76,9 @@ void Ticket::add_up()
 void Ticket::double_line()
 {
     if (pws->G_action == EXIT_DELETE_LINE) return add_up();  // whatever column the cursor is in
-    const std::vector<u16> all = columns();
-    const auto [first, last] = std::minmax_element(all.begin(), all.end());
-    if (!wants_double(pws, {*first, *last})) return;
-    for (const u16 column : all) double_columns({column, column}, pws->G_fldlin);
-    if (on_screen(p_.p_JBD)) clear_line({p_.p_JBD, p_.p_JBD}, u16(pws->G_fldlin + 1));  // billed was one of them
+    if (!wants_double(pws, {p_.p_DAY, std::max(p_.p_JAM, u16(p_.p_GL + 5))})) return;
+    for (const u16 column : columns()) double_columns({column, column}, pws->G_fldlin);
+    forget_billed(billed_columns(), u16(pws->G_fldlin + 1));
     add_up();
 }
 
@@ -140,15 +138,17 @@ void Ticket::make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code)
     const u16 added = u16(line + 1);
     for (const u16 column : columns()) open_line({column, column}, added);
     const u16 same[] = {p_.p_DAY, p_.p_WC, p_.p_CA, p_.p_CW, p_.p_GL};
-    const u16 same_when_alone[] = {p_.p_TF, p_.p_TT, p_.p_DS};
+    const u16 same_when_alone[] = {p_.p_TF, p_.p_TT, p_.p_DS, p_.p_JBD, p_.p_JBR};
     const auto copy = [line, added](u16 column) {
         if (!on_screen(column)) return;
         const std::string text(ctext(text_of(column, line)).line());
         set_line(column, added, text.c_str());
     };
     for (const u16 column : same) copy(column);
-    if (!left)
+    if (!left) {
         for (const u16 column : same_when_alone) copy(column);
+        if (on_screen(p_.p_JBD)) rlput(nullptr, p_.p_JBD, added, rlget(nullptr, p_.p_JBD, line));
+    }
     rlput(nullptr, p_.p_CA, added, rlget(nullptr, p_.p_CA, line));
     for (u16 i = 0; i < 6; ++i) rlput(nullptr, u16(p_.p_GL + i), added, rlget(nullptr, u16(p_.p_GL + i), line));
     put_cents(p_.p_UN, line, left);

@@ -1,5 +1,4 @@
 // A time ticket: its table of prompts, how it is shown, found, filed and deleted.
-#include "../../document/charges.h"
 #include "../../document/named.h"
 #include "rec/company.h"
 #include "rec/gj.h"
@@ -37,7 +36,8 @@ static constexpr Prompt prompts[] = {
     {"GL:27+5", &Prompts::p_GL, accounts(tt::line_account, tt::line_pc2, tt::line_pc3, tt::line_pc4, tt::line_job)},
     {"JCS", &Prompts::p_JCS, numbers(tt::cost)},
     {"JAM", &Prompts::p_JAM, numbers(tt::bill_amount)},
-    {"JBD?", &Prompts::p_JBD, {As::text, Find::day, tt::bill_date}},
+    {"JBD?", &Prompts::p_JBD, {As::nothing, Find::day, tt::bill_date}},
+    {"JBR?", &Prompts::p_JBR},
     {"AD?", &Prompts::p_AD, text(tt::ad)},
 };
 PROMPTS(prompts)
@@ -210,9 +210,8 @@ void Ticket::shown()
     for (u16 line = 1; line <= last_line(); ++line) {
         set_line(p_.p_DAY, line, without_century(text_of(p_.p_DAY, line)).c_str());
         if (!rlget(nullptr, p_.p_CA, line)) set_line(p_.p_CA, line, fdget(own_.record, tt::work_code, line));
-        if (const DMA billed = rlget(own_.record, tt::billed_on, line); billed && on_screen(p_.p_JBD))
-            rlput(nullptr, p_.p_JBD, line, billed);
     }
+    show_billed(own_.record, billed_hours, billed_columns());
     add_up();
 }
 
@@ -281,7 +280,7 @@ bool Ticket::refuses()
     for (u16 line = 1; line <= last_line(); ++line)
         if (!is_blank(text_of(p_.p_TT, line)) && minutes_worked(line) <= 0)
             return refuse(*this, p_.p_TT, "Time error", line);
-    if (Posted::refuses()) return true;
+    if (Posted::refuses() || keeps_billed_lines(*this, billed_hours, billed_columns())) return true;
     return charges_jobs() && !finds_accounts();
 }
 
@@ -313,11 +312,7 @@ bool Ticket::write_own()
     }
     rlput(ticket, tt::employee, 1, name);
     if (on_screen(p_.p_CH)) rlput(ticket, tt::job, 1, rlget(nullptr, p_.p_CH, 0));
-    if (on_screen(p_.p_JBD)) {
-        empty_relation(ticket, tt::billed_on);
-        for (u16 line = 1; line <= rllin(nullptr, p_.p_JBD); ++line)
-            if (const DMA billed = rlget(nullptr, p_.p_JBD, line)) rlput(ticket, tt::billed_on, line, billed);
-    }
+    store_billed(ticket, billed_hours, billed_columns());
     u16 flags = on_screen(p_.p_FLAGS) ? u16(btflag(text_of(p_.p_FLAGS))) : fixget<u16>(ticket, tt::status);
     flags &= u16(~(tt::f_rate3 | tt::f_rate4));
     flags |= own_.decimals == 3 ? tt::f_rate3 : own_.decimals == 4 ? tt::f_rate4 : 0;
@@ -335,7 +330,7 @@ const Ending* Ticket::choose_ending()
         message(MSGF_NOTE | MSGF_LOG, "You MUST refile the paycheck\nafter deleting the timeticket");
     if (own_.entry && !period_allows(fixget<u16>(own_.entry, rec::tj::date), "Date", "delete")) return nullptr;
     if (!(noyes(MSGF_BOX, "Delete this record") & 0xFF)) return nullptr;
-    return stays_as_billed(dbcur, own_.record, tt::billed_on, deletes.fate) ? nullptr : &deletes;
+    return stays_as_billed(dbcur, own_.record, billed_hours, deletes.fate) ? nullptr : &deletes;
 }
 
 }  // namespace timecards

@@ -1,6 +1,7 @@
 // Time tickets: what an employee has worked, line by line, and on which jobs: screen TIMETICKET. Each employee has one
 // open ticket. The labour of jobs stands in the books, with a journal document of its own.
 #pragma once
+#include "../../document/billed.h"
 #include "../../document/payroll.h"
 #include "../../document/posted.h"
 #include "rec/tt.h"
@@ -10,7 +11,7 @@ namespace timecards
 
 struct Prompts : document::posted_pmt {  // p_NM is the employee, p_DT the first day of the ticket
     u16 p_POUND, p_ED, p_FLAGS, p_FI, p_CH, p_GJ, p_TH, p_TW;
-    u16 p_DAY, p_TF, p_TT, p_UN, p_RT, p_CD, p_WC, p_CA, p_CW, p_DS, p_AD, p_JCS, p_JAM, p_JBD, p_GL;  // lines
+    u16 p_DAY, p_TF, p_TT, p_UN, p_RT, p_CD, p_WC, p_CA, p_CW, p_DS, p_AD, p_JCS, p_JAM, p_JBD, p_JBR, p_GL;  // lines
 };
 
 }  // namespace timecards
@@ -104,6 +105,7 @@ public:
 private:
     // Lines
     std::vector<u16> columns() const;  // with the links behind them
+    document::BilledColumns billed_columns() const { return {p_.p_JBD, p_.p_JBR, p_.p_GL}; }
     u16 last_line() const;
     Work work(u16 line) const;
     i64 wage(const Work& work) const;  // cents

@@ -28,6 +28,7 @@ static constexpr Prompt prompts[] = {
     {"AM:23", &Prompts::p_XP, own()},
     {"AC:24+5", &Prompts::p_AC, posted_account(rec::pi::line)},
     {"JBD:39", &Prompts::p_JBD},
+    {"JBR?", &Prompts::p_JBR},
     {"TT:31", &Prompts::p_TT, own()},
     {"TN:32+5", &Prompts::p_TN, posted_account(rec::pi::total_line)},
     {"PD:38", &Prompts::p_PD, own()},
@@ -93,7 +94,7 @@ VendorMemo current() { return VendorMemo(krt_pws()); }
 
 static BoughtColumns columns_of(const Prompts& p)
 {
-    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC, p.p_JBD};
+    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC, {p.p_JBD, p.p_JBR, p.p_AC}};
 }
 
 VendorMemo::VendorMemo(PWS* p)
@@ -126,13 +127,13 @@ void start_dr() { start_memo(block_of(krt_pws()), true, current); }
 void VendorMemo::show_own()
 {
     Memo::show_own();
-    show_billed(block.record);
+    show_billed(block.record, billed_purchases, columns_.billed);
 }
 
 void VendorMemo::keep_copy()
 {
     Memo::keep_copy();
-    forget_billed();
+    forget_billed(columns_.billed);
 }
 
 // What goes back to him should be here.
@@ -148,7 +149,7 @@ bool VendorMemo::returns_anyway(const std::vector<Goods>& before, const std::vec
 
 bool VendorMemo::refuses()
 {
-    if (Memo::refuses()) return true;
+    if (Memo::refuses() || keeps_billed_lines(*this, billed_purchases, columns_.billed)) return true;
     std::vector<Goods> now;
     for (u16 line = 1; line <= lines(); ++line) now.push_back(goods_at(line));
     const bool stands = block.record && has_effect();
@@ -159,12 +160,14 @@ bool VendorMemo::refuses()
 
 bool VendorMemo::objects(Fate fate)
 {
-    return (fate == Fate::unvoided && !returns_anyway({}, goods_on_file(), " - continue")) || Memo::objects(fate);
+    if (fate == Fate::unvoided && !returns_anyway({}, goods_on_file(), " - continue")) return true;
+    return Memo::objects(fate) ||
+           (fate != Fate::unvoided && !is_void() && stays_as_billed(dbcur, block.record, billed_purchases, fate));
 }
 
 bool VendorMemo::write_own()
 {
-    store_billed(block.record);
+    store_billed(block.record, billed_purchases, columns_.billed);
     return Memo::write_own();
 }
 

@@ -7,7 +7,7 @@ namespace vendnotes
 {
 
 struct Prompts : document::memo_pmt {
-    u16 p_JBD;  // column of the lines: billed to a job
+    u16 p_JBD, p_JBR;  // columns of the lines: billed to a job
 };
 
 }  // namespace vendnotes

@@ -32,6 +32,7 @@ static constexpr Prompt prompts[] = {
     {"AM:36", &Prompts::p_AM, amounts(pi::line)},
     {"AC:37+5", &Prompts::p_AC, posted_account(pi::line)},
     {"JBD:58", &Prompts::p_JBD},
+    {"JBR?", &Prompts::p_JBR},
     {"FA:44", &Prompts::p_FA, amounts(pi::freight_line)},
     {"FC:45+5", &Prompts::p_FC, posted_account(pi::freight_line)},
     {"TT:51", &Prompts::p_TT, amounts(pi::total_line, -1)},
@@ -71,7 +72,7 @@ Bill current() { return Bill(krt_pws()); }
 
 static BoughtColumns columns_of(const Prompts& p)
 {
-    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QR, p.p_IN, p.p_DS, p.p_UP, p.p_AM, p.p_AC, p.p_JBD};
+    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QR, p.p_IN, p.p_DS, p.p_UP, p.p_AM, p.p_AC, {p.p_JBD, p.p_JBR, p.p_AC}};
 }
 
 Bill::Bill(PWS* p)
@@ -112,7 +113,7 @@ void Bill::keep_copy()
 {
     for (const u16 prompt_number : {p_.p_VI, p_.p_PD}) set(prompt_number, "");
     set_link(p_.p_PO, 0, "", 0);
-    forget_billed();
+    forget_billed(columns_.billed);
     set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(rec::doc::f_paid)));
     own_.paid = 0;
     show_total();
@@ -132,7 +133,7 @@ void Bill::show_own()
     put_cents(p_.p_PD, 0, paid);
     if (const Record order = linked(dbcur, bill, pi::order))
         set_link(p_.p_PO, 0, fdget(order, rec::po::number, 1), order->MMD_RCD->RCD_mlDMA);
-    show_billed(bill);
+    show_billed(bill, billed_purchases, columns_.billed);
     own_.expense = own_.usual_expense;
     own_.owed.read(own_.company_defaults);
     if (!filed.entry) return;

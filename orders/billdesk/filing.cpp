@@ -1,7 +1,6 @@
 // What a filed purchase invoice posts, and what it does to stock and order.
 #include "billdesk.h"
 #include "../../document/bills.h"
-#include "../../document/charges.h"
 #include "../../document/orders.h"
 #include "../../document/payments.h"
 #include "rec/name.h"
@@ -55,6 +54,7 @@ bool Bill::refuses()
     show_total();
     if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
+    if (keeps_billed_lines(*this, billed_purchases, columns_.billed)) return true;
     if (!falls_below_credits(*this, cents_at(p_.p_TT, 0)) &&
         !was_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken))
         return false;
@@ -73,7 +73,7 @@ bool Bill::objects(Fate fate)
 {
     if (fate == Fate::unvoided) return false;
     if (own_.paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
-    return !is_void() && (leaves_memos(*this) || stays_as_billed(dbcur, own_.record, pi::billed_on, fate));
+    return !is_void() && (leaves_memos(*this) || stays_as_billed(dbcur, own_.record, billed_purchases, fate));
 }
 
 void Bill::touches(Touched& t) const
@@ -128,7 +128,7 @@ bool Bill::write_own()
 {
     MMD* const bill = own_.record;
     if (!draw_on_order()) return false;
-    store_billed(bill);
+    store_billed(bill, billed_purchases, columns_.billed);
     std::vector<BillLine> bought;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         Goods g = linked_goods(p_.p_IN, line);

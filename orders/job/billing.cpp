@@ -145,8 +145,8 @@ void Job::unbill(u16 line)
         message(MSGF_TIMED, "This line was changed meanwhile. Nothing was filed.");
         return;
     }
-    const BillingSlots slots = billing_slots(charge->kind);
-    fdput(source, slots.date, source_line, "");
+    const BilledSlots& slots = billed_slots(charge->kind);
+    for (const int field : {slots.date, slots.reference}) fdput(source, field, source_line, "");
     rlput(source, slots.order, source_line, 0);
     if (rcwrt(dbcur, source) && commits()) set_line(p_.p_BBL, line, open_box);
 }
@@ -248,10 +248,12 @@ public:
         for (const int field : {rec::so::ordered, rec::so::open})
             fdput(order_.record(), field, line_, quantity_text(quantity).c_str());
         fdput(order_.record(), rec::so::unit_cost, line_, std::to_string(price_of_one(charge.cost, quantity)).c_str());
-        rlput(order_.record(), rec::so::billed_source, line_, charge.document);
+        put_billed(order_.record(), line_, charge.document, charge.reference,
+                   {charge.quantity, charge.cost, charge.to_bill});
         total_ += price_of_all(price, quantity);  // many cheap pieces may come to some cents less
     }
     i64 total() const { return total_; }
+    u16 lines() const { return line_; }
     size_t room() const { return most_lines - line_; }
 
 private:
@@ -277,16 +279,17 @@ private:
     i64 total_ = 0;
 };
 
-// The document says on which order its line was billed, and when.
+// The document says on which order its line was billed, and when. Somebody else may have billed it meanwhile.
 bool mark_billed(u16 dbcur, const Charge& charge, DMA order, const uchar* today)
 {
     MMD* held = nullptr;
     if (TestLock(dbcur, charge.document, 1, nullptr, 0, &held)) return false;  // whoever has it was waited for before
     const Record source(held);
-    const BillingSlots slots = billing_slots(charge.kind);
-    if (is_billed(dbcur, rlget(source, slots.order, charge.line))) return false;
+    const BilledSlots& slots = billed_slots(charge.kind);
+    if (rlget(source, slots.order, charge.line) != charge.last_order) return false;
     fdput(source, slots.date, charge.line, today);
     rlput(source, slots.order, charge.line, order);
+    fdput(source, slots.reference, charge.line, charge.reference.c_str());
     return rcwrt(dbcur, source) != 0;
 }
 
@@ -345,7 +348,8 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
         charges.resize(room);
     }
     bool bills_any = charges.empty();
-    for (const Charge& charge : charges) {
+    for (Charge& charge : charges) {
+        if (charge.reference.empty()) charge.reference = std::to_string(address) + "." + std::to_string(bill.lines());
         const bool is_marked = mark_billed(dbcur, charge, address, today);
         if (is_marked)
             bill.add(charge);
@@ -371,6 +375,27 @@ void Job::hold_marked() const
     krt_end_read();
 }
 
+std::vector<Charge> Job::marked_charges() const
+{
+    std::vector<Charge> charges = all_charges();
+    std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked(mark_of(c)); });
+    return charges;
+}
+
+// What was lowered since it was billed is given back, and the clerk may have marked it among many others. True: he thinks
+// better of it.
+bool Job::keeps_amounts() const
+{
+    i64 given_back = 0;
+    for (const Charge& charge : marked_charges())
+        if (charge.is_rest && lists(charge.kind)) given_back -= std::min<i64>(charge.to_bill, 0);
+    if (!given_back) return false;
+    const std::string amount = listed_amount(given_back, "###,###,###^##");
+    return !user_agrees(("?Lines that were lowered since they were billed give back " +
+                         amount.substr(amount.find_first_not_of(' ')) + " - bill them so")
+                            .c_str());
+}
+
 void Job::make_order()
 {
     if (!may(rights::sales_orders, RIGHT_ADD)) return;
@@ -383,7 +408,7 @@ void Job::make_order()
         return;
     }
     i64 wanted = 0;
-    if (!asks_for_amount(wanted)) return;
+    if (!asks_for_amount(wanted) || keeps_amounts()) return;
     hold_marked();
     uchar user[101];
     MMD* job = nullptr;
@@ -393,8 +418,7 @@ void Job::make_order()
         return tell_deleted();
     }
     const Record held(job);
-    std::vector<Charge> charges = all_charges();
-    std::erase_if(charges, [this](const Charge& c) { return c.billed_on || !is_marked(mark_of(c)); });
+    std::vector<Charge> charges = marked_charges();
     const bool is_any_gone = charges.size() < own_.mark_count;
     std::erase_if(charges, [this](const Charge& c) { return !lists(c.kind); });  // only what the user sees is billed
     if (is_any_gone) {  // the order would lack them without a word

@@ -1,12 +1,8 @@
 // What other documents charge to a job, and what was ordered for it.
 #include "job.h"
 #include "../../document/priced_lines.h"
-#include "rec/gj.h"
-#include "rec/pi.h"
 #include "rec/po.h"
 #include "rec/so.h"
-#include "rec/tj.h"
-#include "rec/tt.h"
 
 using namespace document;
 
@@ -25,19 +21,6 @@ struct Sum {  // of one document
 };
 
 }  // namespace
-
-BillingSlots billing_slots(Charge::Kind kind)
-{
-    switch (kind) {
-        case Charge::labour:
-            return {rec::tt::bill_date, rec::tt::billed_on};
-        case Charge::items:
-            return {rec::gj::bill_date, rec::gj::billed_on};
-        case Charge::purchase:
-            break;
-    }
-    return {rec::pi::bill_date, rec::pi::billed_on};
-}
 
 std::vector<Charge> Job::all_charges() const
 {

@@ -111,6 +111,8 @@ private:
     std::string write_order(MMD* name, std::vector<Charge> charges, i64 wanted);
     void make_room_for_marks();
     Mark shown_at(u16 line) const;
+    std::vector<Charge> marked_charges() const;
+    bool keeps_amounts() const;
     bool is_marked(const Mark& mark) const;
     void mark(const Mark& mark, bool on);
     bool lists(Charge::Kind kind) const;  // on the billing page
@@ -146,12 +148,6 @@ private:
     std::map<u16, std::string> texts_;
     u32 rows_ = 0;
 };
-
-struct BillingSlots {  // of a document that can be billed, line by line
-    int date;
-    u16 order;
-};
-BillingSlots billing_slots(Charge::Kind kind);
 
 // Check boxes and choices are drawn.
 constexpr char open_box[] = "{{c=black,bx14,12}}";
