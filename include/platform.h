@@ -312,7 +312,6 @@ i32 pf_pick_file(HWND owner, TEXT start, TEXT filter, i32 save, BUF result, u32 
 u32 GetPrivateProfileStringA(TEXT section, TEXT key, TEXT preset, BUF value, u32 size, TEXT file);
 i32 WritePrivateProfileStringA(TEXT section, TEXT key, TEXT value, TEXT file);
 u32 GetProfileStringA(TEXT section, TEXT key, TEXT preset, BUF value, u32 size);
-u32 pf_setting(TEXT section, TEXT key, TEXT preset, BUF value, u32 size);                 // of the settings file
 u32 pf_setting_line(TEXT section, u32 line, BUF key, u32 key_size, BUF value, u32 size);  // lines from 0; 0 = no more
 
 // ---- processes and modules

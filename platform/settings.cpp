@@ -259,13 +259,6 @@ void pf_log(TEXT line)
     }
 }
 
-u32 pf_setting(TEXT section, TEXT key, TEXT preset, BUF value, u32 size)
-{
-    const std::string* found = settings().find(static_cast<const char*>(section), static_cast<const char*>(key));
-    if (found) return give(from_utf8(*found), value, size);
-    return give(preset ? static_cast<const char*>(preset) : "", value, size);
-}
-
 u32 pf_setting_line(TEXT section, u32 wanted, BUF key, u32 key_size, BUF value, u32 size)
 {
     for (const IniLine& line : settings().lines) {
