@@ -1,5 +1,5 @@
-// The screens of a company of 100,000 customers and 1,000,000 journal entries, as a clerk meets them: from the key to the
-// painted screen. The company is made once and kept in the build folder.
+// The screens of a company of 100,000 customers and 1,000,000 journal entries, as a clerk meets them: from the key to
+// the painted screen. The company is made once and kept in the build folder.
 #include <algorithm>
 #include <chrono>
 #include <cstring>

@@ -1,5 +1,5 @@
-// The speed of posting, through the real programs on a company of its own: a receipt over ten invoices and an invoice of
-// ten lines against one SQLite transaction that writes the same rows, and stations that file as fast as they can.
+// The speed of posting, through the real programs on a company of its own: a receipt over ten invoices and an invoice
+// of ten lines against one SQLite transaction that writes the same rows, and stations that file as fast as they can.
 #include <algorithm>
 #include <cstring>
 #include <sqlite3.h>

@@ -1,5 +1,5 @@
-// Filing in the background. A thread with a workspace of its own takes over what was typed, the block and the locks, and
-// writes the record there. The screen waits only until it is locked and numbered: up to then it may be refused.
+// Filing in the background. A thread with a workspace of its own takes over what was typed, the block and the locks,
+// and writes the record there. The screen waits only until it is locked and numbered: up to then it may be refused.
 #include <atomic>
 #include "background.h"
 #include "kept.h"
@@ -77,7 +77,7 @@ void sit_down(Filing& f)
     rccpy(screen.screenRCD, own.screenRCD);
 }
 
-// The record as it stands on file, under the locks that another workspace had. They count once more than its records do.
+// The record as it stands on file, under the locks that another workspace had. They count one more than its records.
 bool hold_after(Kept& m, PWS* owner, const DMA (&locks)[2])
 {
     for (const DMA address : locks) krt_take_lock_from(owner, m.dbcur, address);

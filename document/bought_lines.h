@@ -1,5 +1,5 @@
 // Lines that buy, on purchase orders, purchase invoices and vendors' memos: a quantity times what one costs is the
-// amount, whichever two are typed. A program derives from BoughtLines beside Kept and says what its own lines hold besides.
+// amount, whichever two are typed. A program derives from BoughtLines beside Kept and says what else its lines hold.
 #pragma once
 #include "billed.h"
 #include "goods.h"

@@ -1,5 +1,5 @@
-// Goods that are sold in boxes, by the pallet, or by what they have in common: lines that open a box and share its price,
-// tags that stand for all the lots on a pallet, and an item that stands for its whole category.
+// Goods that are sold in boxes, by the pallet, or by what they have in common: lines that open a box and share its
+// price, tags that stand for all the lots on a pallet, and an item that stands for its whole category.
 #include "priced_lines.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
@@ -35,7 +35,7 @@ bool PricedLines::opens_box(MMD* item, u16 line)
     return true;
 }
 
-// Boxes are numbered from the top. Their price is part of what each thing in them costs, where the customer wants it so.
+// Boxes are numbered from the top. If the customer wants it so, their price is part of what each thing in them costs.
 void PricedLines::place_boxes()
 {
     if (!on_screen(c_.p_BOX)) return;
@@ -197,8 +197,8 @@ void PricedLines::enter_pallet()
 
 // ---- Categories
 
-// An item whose category bears its own number stands for all others of that category: what is ordered of it is shared out
-// among them, by what there is of each.
+// An item whose category bears its own number stands for all others of that category: what is ordered of it is shared
+// out among them, by what there is of each.
 bool PricedLines::leads_category(MMD* item) const
 {
     const std::string category = text_in(item, rec::inv::category);

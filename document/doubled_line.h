@@ -1,5 +1,5 @@
-// A line that the clerk doubles by Ctrl+G or Ctrl+R. The screen would do so only after the totals are made, and by Ctrl+R
-// in one column alone, whose values then stand beside other lines.
+// A line that the clerk doubles by Ctrl+G or Ctrl+R. The screen would do so only after the totals are made, and by
+// Ctrl+R in one column alone, whose values then stand beside other lines.
 #pragma once
 #include "document.h"
 

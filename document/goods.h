@@ -40,8 +40,8 @@ std::string quantity_text(i64 quantity);
 struct GoodsSlots {
     int quantity, moved_at;
     u16 item, serial, lot = 0, place = 0;
-    // Invoices and memos keep their quantities as typed, with their point: 1 where goods that come in count as positive,
-    // -1 where those that leave do. 0: numbers, stored with the goods.
+    // Invoices and memos keep their quantities as typed, with their point: 1 where goods that come in count as
+    // positive, -1 where those that leave do. 0: numbers, stored with the goods.
     int typed = 0;
 };
 

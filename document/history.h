@@ -7,8 +7,8 @@
 namespace document
 {
 
-// The entries of a name from the oldest to the newest, those of others who have settled his documents among them; with a
-// limit only the newest ones.
+// The entries of a name from the oldest to the newest, those of others who have settled his documents among them; with
+// a limit only the newest ones.
 std::vector<DMA> journal_of(u16 dbcur, DMA name, size_t most);
 bool has_entries(u16 dbcur, DMA name);
 

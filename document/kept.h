@@ -412,8 +412,8 @@ void mark_bad_account(Kept& m, u16 prompt, u16 line);
 void offer_places(Kept& m, u16 prompt, MMD* party, u16 relation);   // to choose from, when he has several; null: none
 std::string item_text(u16 dbcur, MMD* item, std::span<DMA> parts);  // "HAMMER.S1"; parts that are gone become 0
 
-// ---- Unit prices have four decimals. A prompt that shows two keeps the filed price on the one behind it, when that has
-// no label of its own: what nobody touched stays as it was.
+// ---- Unit prices have four decimals. A prompt that shows two keeps the filed price on the one behind it, when that
+// has no label of its own: what nobody touched stays as it was.
 bool shows_cents(u16 prompt);
 i64 price_at(u16 prompt, u16 line);
 void put_price(u16 prompt, u16 line, i64 price, ctext zero = "0");

@@ -139,8 +139,8 @@ bool is_deleted(u16 dbcur, DMA link)
     return TestLock(dbcur, link, 0, holder, 100, nullptr) && cmpb(holder, "[deleted]") == 0;
 }
 
-// What it is called that the text of a prompt stands for. Null: it names no record. Accounts that follow from an item or
-// an amount are nobody's to mend on this screen.
+// What it is called that the text of a prompt stands for. Null: it names no record. Accounts that follow from an item
+// or an amount are nobody's to mend on this screen.
 const char* named_on(const Mapped& row)
 {
     if (action(row.prompt) & PA_VANISHED) return nullptr;

@@ -57,7 +57,7 @@ Entry enter_account(PWS* pws, u32 flags, GL& account)
         return Entry::only_looked;
     }
     hold_refused_entry(pws);
-    // Not postable, say; the user was told. Without a centre or job that nobody knows, the rest still counts as it stands.
+    // Not postable, say; the user was told. Without a centre or job that nobody knows, the rest counts as it stands.
     const bool against_rules = account.gl && !found;
     if (gbl->G_rckav & RES_REFUSED || against_rules) return Entry::refused;
     if (account.gl || account.pc1) return Entry::chosen;

@@ -1,6 +1,6 @@
-// Documents that no screen shows: selections of orders, jobs and time tickets make them of other programs' records. Each
-// has a commit of its own, together with all that changes along: who breaks off keeps those made before, and nothing of
-// the one that was under way.
+// Documents that no screen shows: selections of orders, jobs and time tickets make them of other programs' records.
+// Each has a commit of its own, together with all that changes along: who breaks off keeps those made before, and
+// nothing of the one that was under way.
 #pragma once
 #include "places.h"
 #include "posted.h"

@@ -1,7 +1,7 @@
 // Credit and debit memos: they correct what a customer owes or what a vendor is owed, alone or for one of his invoices.
 // Both ledgers share their life; each program says what its lines and totals are besides.
 //
-// On the screen all amounts are positive. On file those of customers' credit memos and vendors' debit memos are negative.
+// On the screen all amounts are positive. On file customers' credit memos and vendors' debit memos are negative.
 #pragma once
 #include "payments.h"
 #include "priced_lines.h"

@@ -147,7 +147,7 @@ void browse_named(Named& m, Browse way);
 
 // ---- Name and address prompts
 void enter_id(Named& m);
-// An ID is capitals without blanks. Who types a whole name in its place means both: the words, which now stand there, too.
+// An ID is capitals without blanks. Who types a whole name in its place means both: the words now stand there, too.
 std::string take_typed_id(Kept& m, u16 full_name);
 void enter_full_name(Named& m);
 void add_search_name(Named& m);  // of the full name, unless it is found that way already

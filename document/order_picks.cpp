@@ -266,7 +266,7 @@ void OrderPicks::enter_account()
 
 // ---- Which orders
 
-// Standing orders come up for their cycle, ">30" for all that come up every 30 days or less often, and never twice a day.
+// Standing orders come up for their cycle, ">30" for all that come up every 30 days or less often, never twice a day.
 bool OrderPicks::is_due(MMD* order, u16 day) const
 {
     const std::string wanted = text_in(nullptr, pmt.p_CYCLE), own = text_in(order, picks.orders.cycle);

@@ -1,7 +1,8 @@
 // Open orders that become invoices, many at a time: a list of them, and below it the lines of the one under the cursor.
 //
-// The list stands in the screen's own record, in fields and relations that no prompt has: a line for each order, and for
-// its lines a block of relations. Programs derive from OrderPicks and say which orders they take and what an invoice is.
+// The list stands in the screen's own record, in fields and relations that no prompt has: a line for each order, and
+// for its lines a block of relations. Programs derive from OrderPicks and say which orders they take and what an
+// invoice is.
 #pragma once
 #include "making.h"
 #include "orders.h"

@@ -163,8 +163,8 @@ void DrawnState::take(MMD* order, const OrderKind& kind)
             {moved_on(order, kind, line), number_in(fdget(order, kind.beyond, line))});
 }
 
-// Each line of the same goods keeps its own. That of lines which are gone stands on the last one. Where there is only one,
-// another quantity may make more or less of it come beyond the order.
+// Each line of the same goods keeps its own. That of lines which are gone stands on the last one. Where there is only
+// one, another quantity may make more or less of it come beyond the order.
 void DrawnState::put(MMD* order, const OrderKind& kind)
 {
     fdput(order, kind.beyond, 0, "");

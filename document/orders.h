@@ -1,5 +1,5 @@
-// Purchase and sales orders, on which the invoices for what was ordered draw. An order is closed once nothing is left to
-// come, and open again when goods are given back to it.
+// Purchase and sales orders, on which the invoices for what was ordered draw. An order is closed once nothing is left
+// to come, and open again when goods are given back to it.
 #pragma once
 #include <array>
 #include <functional>
@@ -79,8 +79,8 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
                     i64 before);  // for the parts of a kit, on which nobody has typed
 
 // What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines
-// around them change; once nothing is to come it is closed, and open again when more is ordered. Taken from the order as
-// it was, put into it as it is now.
+// around them change; once nothing is to come it is closed, and open again when more is ordered. Taken from the order
+// as it was, put into it as it is now.
 class DrawnState
 {
 public:
@@ -122,9 +122,8 @@ bool was_overtaken(u16 dbcur, DMA order, const OrderKind& kind, u64 taken_over);
 bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OrderKind& kind);
 // An invoice draws on one order: goods of another one would never be taken from it.
 bool takes_other_lines(ctext order);
-void keep_order(
-    PWS* pws, u16 prompt,
-    DMA before);  // none was found, or another's: the lines are still those of this one  // in place of those taken from the order before
+// No order was found, or another's: the lines are still those of the one before.
+void keep_order(PWS* pws, u16 prompt, DMA before);
 
 // ---- Drawing on it
 

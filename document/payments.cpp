@@ -280,8 +280,8 @@ bool lacks_account(Posted& m, const Payments& p)
     return !rlget(nullptr, p.cash, 0) && refuse(m, p.cash, account_error);
 }
 
-// What is owed on an invoice falls when it is paid, whoever pays or gets the money: a vendor's bill is paid to his bank,
-// one customer pays for another.
+// What is owed on an invoice falls when it is paid, whoever pays or gets the money: a vendor's bill is paid to his
+// bank, one customer pays for another.
 static DMA other_owner(Posted& m, const FundedLine& posted)
 {
     if (!posted.document) {
@@ -335,8 +335,8 @@ bool all_lines_paid(MMD* invoice, MMD* receipt)
     return listed && listed == count(receipt, rec::cr::document, invoice);
 }
 
-// What was put by was moved on when its layaway was closed: the line stays tied to that, or its receipt could be deleted
-// and the layaway account would lack the money.
+// What was put by was moved on when its layaway was closed: the line stays tied to that, or its receipt could be
+// deleted and the layaway account would lack the money.
 static bool was_moved_on(const Posted& m, MMD* payment, u16 line)
 {
     if (!payment || fixget<u16>(m.block.record, rec::si::status) & rec::si::f_layaway) return false;
@@ -346,9 +346,9 @@ static bool was_moved_on(const Posted& m, MMD* payment, u16 line)
     return account && account == company_account(m.block.company_defaults, rec::company::l_layaway).gl;
 }
 
-// What was paid stays paid, for nothing in particular, when the document is deleted or becomes somebody else's. Payments
-// are held only here: a clerk who changes one waits for its invoice, and would never get it from another who files that
-// for any other reason.
+// What was paid stays paid, for nothing in particular, when the document is deleted or becomes somebody else's.
+// Payments are held only here: a clerk who changes one waits for its invoice, and would never get it from another who
+// files that for any other reason.
 bool leave_payments(const Posted& m, u16 payments)
 {
     static_assert(rec::cr::document == rec::cd::document && rec::cr::line == rec::cd::line);

@@ -34,7 +34,7 @@ Invoice read_invoice(u16 dbcur, DMA address);
 std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one
 // An amount of an invoice, and what the memos for it have left of that; but for the one on the screen.
 i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
-// Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true when that is not wanted.
+// Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true: not wanted.
 bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited);
 // The same for the invoice on the screen, which comes to less than on file.
 bool falls_below_credits(const Kept& m, i64 total);
@@ -145,8 +145,8 @@ bool is_reconciled(const Posted& m, u32 flag);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
 // placed.
 bool lacks_account(Posted& m, const Payments& p);
-// An invoice gets more than it is open for: another check has paid it since it was typed here or since this one was made
-// void, or its line was raised. Asked about; true when that is not wanted.
+// An invoice gets more than it is open for: another check has paid it since it was typed here or since this one was
+// made void, or its line was raised. Asked about; true when that is not wanted.
 bool pays_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(Posted& m, const Payments& p);
@@ -156,8 +156,8 @@ bool leave_payments(const Posted& m, u16 payments);    // which this relation li
 bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
 // It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.
 bool leaves_its_payer(const Posted& m, u16 payments);
-// Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that did,
-// whatever the accounts are used for by now.
+// Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that
+// did, whatever the accounts are used for by now.
 bool all_lines_paid(MMD* invoice, MMD* receipt);
 
 // ---- Layaways: what receipts have paid waits on an account of its own until the goods are handed over

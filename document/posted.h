@@ -1,6 +1,6 @@
-// Documents that post to the journal: checks, receipts, journal entries and all that follow. Beside the life of whatever
-// is kept (kept.h) they have an entry in the books, periods, and void and unvoid.
-// They keep their entries in relation 1: the entry first, then an automatic reversal or the reversing entries of a void.
+// Documents that post to the journal: checks, receipts, journal entries and all that follow. Beside the life of
+// whatever is kept (kept.h) they have an entry in the books, periods, and void and unvoid.
+// Relation 1 keeps their entries: the entry first, then an automatic reversal or the reversing entries of a void.
 #pragma once
 #include "goods.h"
 #include "kept.h"

@@ -10,8 +10,8 @@ PickList list_of_sales_orders(PWS* pws, const char* number_title);
 i64 total_with_tax(const Kept& m, MMD* filed);
 void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed);
 
-// The number under which a customer has ordered: one that is on file already may be looked at, "*" lists what he ordered
-// under numbers that begin so.
+// The number under which a customer has ordered: one that is on file already may be looked at, "*" lists what he
+// ordered under numbers that begin so.
 enum class OfFile { own, all };  // only the screen's own records, or those of another program, too
 struct CustomerOrders {
     db_index GBL::*index;  // those that are open come first

@@ -27,8 +27,8 @@ constexpr char card_not_paid[] = "!!! INVOICE NOT PAID !!!", card_voided[] = "Vo
 constexpr const char* card_words[] = {"Paid $",          "Refund $",   card_voided, "Adjust $", "Received Cash Back $",
                                       "Pre-authorize $", card_not_paid};
 
-// What there is too little of for the lines, beside what the document has taken before: others may have sold it since it
-// was typed.
+// What there is too little of for the lines, beside what the document has taken before: others may have sold it since
+// it was typed.
 struct Missing {
     DMA address;
     std::string number;

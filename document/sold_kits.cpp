@@ -9,7 +9,7 @@ namespace document
 
 // ---- From orders
 
-// A part that was short when its kit went, and was paid by parts, is sold alone now: as the kit was, at the part's price.
+// A part that was short when its kit went, and was paid by parts, is sold alone now: like the kit, at the part's price.
 void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit)
 {
     namespace so = rec::so;
@@ -79,7 +79,7 @@ static u16 parts_of(MMD* kit)
     return std::max({rllin(kit, rec::inv::part), fdlin(kit, rec::inv::part_quantity), fdlin(kit, rec::inv::part_text)});
 }
 
-// A kit among the parts only says what they are: its own parts leave the shelf. They cost nothing more when it has a price.
+// A kit among the parts only says what they are: its own parts leave the shelf. Once it has a price they cost nothing.
 u16 PricedLines::take_apart(MMD* kit, u16 line, KitParts& all)
 {
     const uchar code = all.code;

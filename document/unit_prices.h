@@ -1,5 +1,5 @@
-// Unit prices whose prompt shows more than four decimals: they are filed with their point, and what many of them come to
-// is worked out with all of it.
+// Unit prices whose prompt shows more than four decimals: they are filed with their point, and what many of them come
+// to is worked out with all of it.
 #pragma once
 #include "document.h"
 

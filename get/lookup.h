@@ -64,8 +64,8 @@ bool has_all_letters(ctext text, u32 letters_in_index, const uchar* key);
 bool may_ask_to_add(const PWS* pws, u32 flags);
 bool wants_to_add(const PWS* pws, u32 flags, ctext question);
 
-// What is filed on a screen opened from a field comes back only to a line without a record: while such a screen is open,
-// the line forgets the one it had.
+// What is filed on a screen opened from a field comes back only to a line without a record: while such a screen is
+// open, the line forgets the one it had.
 class FreeLine
 {
 public:

@@ -91,8 +91,8 @@ extern "C" {
 // ---- txjournal: what a document posts. Balances follow from the entries on file; no program stores one
 void ini_G_txjournal(void);
 DMA trnfil(u16 dbcur, u16 file, TMS* map);  // files the entry; with "previous" under its old address
-// As trnfil. owners[n - 1], when not 0, is the name whose invoice line n of the map settles: his balance moves, not that
-// of the entry's name.
+// As trnfil. owners[n - 1], when not 0, is the name whose invoice line n of the map settles: his balance moves, not
+// that of the entry's name.
 DMA trnfil_owned(u16 dbcur, u16 file, TMS* map, const DMA* owners, u16 count);
 void trnunpost(u16 dbcur, MMD* entry);  // out of the books; buffer and lock stay with the caller
 void trnpost(u16 dbcur, MMD* entry);    // back in, as the buffer now reads

@@ -7,11 +7,11 @@
 // G_control
 constexpr u32 GC_REPAINT = 0x1;  // repaint the whole screen at the next turn
 constexpr u32 GC_LEAVE = 0x10;   // leave the screen: every quit, an ini that refuses the start, popscreen
-constexpr u32 GC_STAY =
-    0x20;  // the cursor stays in the field, or goes to G_prompt, G_fldlin when these were changed. Filing clears it at its end
+// The cursor stays in the field, or goes to G_prompt, G_fldlin when these were changed. Filing clears it at its end
+constexpr u32 GC_STAY = 0x20;
 constexpr u32 GC_LINE_BACK = 0x40;  // the next Enter or Down goes one line less; with GC_STAY around showgl and showinv
-constexpr u32 GC_LINE_MOVE =
-    0x80;  // a move by lines: prompts with PA_SKIP may take the cursor; one input edits a display-only prompt
+// A move by lines: prompts with PA_SKIP may take the cursor; one input edits a display-only prompt
+constexpr u32 GC_LINE_MOVE = 0x80;
 constexpr u32 GC_CALL_AGAIN = 0x100;      // call the same entry function again, with empty argument
 constexpr u32 GC_OVERWRITE = 0x400;       // typing overwrites; stays for the workspace
 constexpr u32 GC_LIBRARY_AFTER = 0x1000;  // after screen the library database is the thread's current one
@@ -23,28 +23,31 @@ constexpr u32 GC_BOX_SHOWN = 0x20000;      // a message box is on the screen; pa
 constexpr u32 GC_SKIP_TURN = 0x40000;      // skip the rest of this turn; a move passes over the next prompt
 constexpr u32 GC_KEEP_COLUMN = 0x80000;    // the next input keeps the value and the cursor's column
 constexpr u32 GC_WORKER_WRITE = 0x100000;  // a filing worker writes; no effect
-constexpr u32 GC_PAGED =
-    0x400000;  // paged navigation (Alt+arrows, Ctrl+PgUp, PgDn, Tab): the exit code is fixed while a list runs
+// Paged navigation (Alt+arrows, Ctrl+PgUp, PgDn, Tab): the exit code is fixed while a list runs
+constexpr u32 GC_PAGED = 0x400000;
 constexpr u32 GC_ADDING = 0x8000000;  // an add screen opened by a lookup is running
-constexpr u32 GC_QUIET =
-    0x20000000;  // no messages: questions answer their default, priv_ok only tests, missing labels and files are silent. Set around a call by whoever asks in order to decide
+// No messages: questions answer their default, priv_ok only tests, missing labels and files are silent. Set around a
+// call by whoever asks in order to decide
+constexpr u32 GC_QUIET = 0x20000000;
 constexpr u32 GC_CHANGED = 0x80000000;  // the data on the screen changed since it was shown
 
 // G_1control
-constexpr u32 GC1_PAGED_RUNS_LISTS =
-    0x2;  // paged moves run leave and entry functions all the same; put aside while a list opens a screen
+
+// Paged moves run leave and entry functions all the same; put aside while a list opens a screen
+constexpr u32 GC1_PAGED_RUNS_LISTS = 0x2;
 constexpr u32 GC1_FOLLOW_ON = 0x4;   // after this screen open the one named in G_arg
 constexpr u32 GC1_COST_ONLY = 0x8;   // invmod only computes: no lock, nothing written
 constexpr u32 GC1_F1_IS_KEY = 0x10;  // F1 ends the input (exit 14) instead of showing help
-constexpr u32 GC1_NO_ADD_QUESTION =
-    0x20;  // lookups do not offer to add a missing record. Programs set it after their start and clear it around the calls that may add
+// Lookups do not offer to add a missing record. Programs set it after their start and clear it around the calls that
+// may add
+constexpr u32 GC1_NO_ADD_QUESTION = 0x20;
 constexpr u32 GC1_SHOW_DORMANT = 0x40;    // dormant records and empty items are listed and accepted
 constexpr u32 GC1_ITEMS_BOX = 0x200;      // item list with category "BOX" (typed "/B*")
 constexpr u32 GC1_RESERVED_400 = 0x400;   // reserved
 constexpr u32 GC1_RUN_KEY64 = 0x800;      // selects key-bound entries with key code 64
 constexpr u32 GC1_NO_KEY_FUNCS = 0x2000;  // no key-press functions; the Task line's text is being resolved
-constexpr u32 GC1_PAINTED =
-    0x8000;  // the screen has been painted, or starts without painting. An ini that shows a handed-down record paints and sets it
+// The screen has been painted, or starts without painting. An ini that shows a handed-down record paints and sets it
+constexpr u32 GC1_PAINTED = 0x8000;
 constexpr u32 GC1_ESC_LEAVES = 0x10000;        // Esc with a help box open leaves the field, not only the box
 constexpr u32 GC1_HOME_END_HIT = 0x20000;      // Home or End was pressed
 constexpr u32 GC1_NO_TASK_LINE = 0x40000;      // Shift+F1 does not open the Task line
@@ -54,18 +57,19 @@ constexpr u32 GC1_ITEMS_CASE = 0x400000;       // item list with category "CASE"
 constexpr u32 GC1_CARET_OFF = 0x1000000;       // the caret is not shown again
 constexpr u32 GC1_SKIP_LIST = 0x2000000;       // skip the rest of the function list
 constexpr u32 GC1_IDLE_OFF = 0x4000000;        // no idle functions; also while a link is lit
-constexpr u32 GC1_START_REFUSED =
-    0x8000000;  // the start was refused: the start list ends here. Set with GC_LEAVE by an ini without right or screen record
+// The start was refused: the start list ends here. Set with GC_LEAVE by an ini without right or screen record
+constexpr u32 GC1_START_REFUSED = 0x8000000;
 constexpr u32 GC1_NO_RESTART = 0x10000000;    // "GO" and "LOGIN" are refused
 constexpr u32 GC1_BOX_IN_PLACE = 0x20000000;  // a help box is repainted where it stands
 constexpr u32 GC1_ROW_LEFT = 0x40000000;      // a row of a list was clicked; ends with the input
 constexpr u32 GC1_KEEP_COST = 0x80000000;     // invmod gives back the caller's own cost unless it is 0
 
 // G_2control
-constexpr u32 GC2_FILLED_BY_LIST =
-    0x1;  // a pick list or picker filled the prompt: count it as changed at the next entry
-constexpr u32 GC2_RECORD_SHOWN =
-    0x2;  // run the prompt's and the screen's lists once more with list_type 3. Set by every routine that shows a document
+
+// A pick list or picker filled the prompt: count it as changed at the next entry
+constexpr u32 GC2_FILLED_BY_LIST = 0x1;
+// Run the prompt's and the screen's lists once more with list_type 3. Set by every routine that shows a document
+constexpr u32 GC2_RECORD_SHOWN = 0x2;
 constexpr u32 GC2_ITEM_GIVEN = 0x8;        // getinv reads *inv_DMA: only that item's serial numbers, lots and locations
 constexpr u32 GC2_CLIP_BOX = 0x40;         // the help box is kept out of the clip region
 constexpr u32 GC2_PRESS_OTHER = 0x80;      // repaint for a mouse press on another prompt
@@ -75,8 +79,8 @@ constexpr u32 GC2_TEXT_ONLY = 0x400;       // text painted without its box
 constexpr u32 GC2_PAINT_OFF = 0x800;       // painting is held back
 constexpr u32 GC2_SINGLE_CLICKS = 0x1000;  // double clicks count as single ones
 constexpr u32 GC2_OVER_BOX = 0x2000;       // text goes over a box already painted; also around photo prompts
-constexpr u32 GC2_STOP =
-    0x4000;  // stop the list, end the screen loop without the leave steps, end key waits; lookups fetch nothing
+// Stop the list, end the screen loop without the leave steps, end key waits; lookups fetch nothing
+constexpr u32 GC2_STOP = 0x4000;
 constexpr u32 GC2_RESTART = 0x8000;               // with GC2_STOP: back to sign-in
 constexpr u32 GC2_DELETE_RUNNING = 0x10000;       // a driver deletes the shown document
 constexpr u32 GC2_HOME_END_LEAVE = 0x20000;       // Home and End leave the field (exits 7, 10)
@@ -90,8 +94,9 @@ constexpr u32 GC2_MEASURING = 0x1000000;          // nothing is drawn
 constexpr u32 GC2_LINK_LIT = 0x2000000;           // a link is lit under the pointer
 constexpr u32 GC2_NO_SCREEN_MESSAGE = 0x4000000;  // no "?Can't find screen"
 constexpr u32 GC2_REBUILD_PROMPTS = 0x8000000;    // the prompt records are to be built anew; a popup is being opened
-constexpr u32 GC2_CLOSE_ASKED =
-    0x10000000;  // leave the screen at the next turn (window closed, shut-down). A quit clears it around "Abandon your changes" and puts it back unless the user stays; lookups fetch nothing
+// Leave the screen at the next turn (window closed, shut-down). A quit clears it around "Abandon your changes" and puts
+// it back unless the user stays; lookups fetch nothing
+constexpr u32 GC2_CLOSE_ASKED = 0x10000000;
 constexpr u32 GC2_EXIT_NOTHING = 0x20000000;   // after the prompt's functions the exit code becomes 39
 constexpr u32 GC2_LISTS_OFF = 0x40000000;      // function lists do nothing; the picture "~" is no free text
 constexpr u32 GC2_SIZE_CHANGING = 0x80000000;  // a change of size is being worked out
@@ -104,13 +109,14 @@ constexpr u32 GC3_CATEGORY_ARG = 0x20;    // the item list shows only the catego
 constexpr u32 GC3_MOVES_END_WAIT = 0x40;  // a mouse move ends wait_for_key
 constexpr u32 GC3_REBUILD_FONTS = 0x100;  // rebuild the two system fonts; set while a prompt's help is shown
 constexpr u32 GC3_AFTER_LINK = 0x400;     // a link was opened from a report view
-constexpr u32 GC3_STATUS_BUTTON =
-    0x800;  // "Cancel Printing" is shown: the last prompt is its place, and clicks on it do not close a list box
+// "Cancel Printing" is shown: the last prompt is its place, and clicks on it do not close a list box
+constexpr u32 GC3_STATUS_BUTTON = 0x800;
 constexpr u32 GC3_ARROWS_TO_SCREEN = 0x2000;  // arrow keys end the input (exit 51)
 constexpr u32 GC3_KEYS_DONT_SKIP = 0x4000;    // lookups work also when a function key ended the input
 constexpr u32 GC3_IN_PROMPT = 0x8000;         // prompt is at work
-constexpr u32 GC3_HIDE_FIGURES =
-    0x10000;  // the user may not see figures: prompts with PAH_FIGURE become display only, lists have no balance or pay column. Left behind by a refused quiet rights test; kept over screens opened from here
+// The user may not see figures: prompts with PAH_FIGURE become display only, lists have no balance or pay column. Left
+// behind by a refused quiet rights test; kept over screens opened from here
+constexpr u32 GC3_HIDE_FIGURES = 0x10000;
 constexpr u32 GC3_LISTS_RELOADED = 0x40000;      // the lists of another prompt were loaded: do not write the text back
 constexpr u32 GC3_IDLE_OR_BAR = 0x80000;         // idle functions or a bar repaint run: an enlarged prompt stays
 constexpr u32 GC3_BAR_PARTS = 0x100000;          // scroll bars are painted without their arrows
@@ -127,8 +133,8 @@ constexpr u32 GC3_RAW_MARKUP = 0x80000000;       // copy of raw_markup: cursor m
 
 // G_4control
 constexpr u32 GC4_HELP_CLIPS = 0x1;  // a help box keeps itself out of the clip region
-constexpr u32 GC4_SYSOP =
-    0x4;  // the user holds right 0x8000 of the program's function (may change printed, closed or locked documents)
+// The user holds right 0x8000 of the program's function (may change printed, closed or locked documents)
+constexpr u32 GC4_SYSOP = 0x4;
 constexpr u32 GC4_SYSOP_KEPT = 0x8;             // the same, put aside while a child screen runs
 constexpr u32 GC4_BASE_COLORS = 0x10;           // colours of the background for this painting
 constexpr u32 GC4_VENEER_COLORS = 0x20;         // colours of the veneer for this painting
@@ -142,8 +148,8 @@ constexpr u32 GC4_LOCATION_ONLY = 0x1000;       // item entry takes only locatio
 constexpr u32 GC4_PRINT_UNITS = 0x8000;         // report positions are hundredths of an inch or of a millimetre
 constexpr u32 GC4_DOUBLE_IS_RELEASE = 0x10000;  // with GC2_SINGLE_CLICKS: a double click counts as release
 constexpr u32 GC4_RUN_BACKGROUND = 0x20000;     // background behind each run of text
-constexpr u32 GC4_MOUSE_HELP =
-    0x80000;  // help for the pointer's place is shown; selecting is allowed in display-only fields
+// Help for the pointer's place is shown; selecting is allowed in display-only fields
+constexpr u32 GC4_MOUSE_HELP = 0x80000;
 constexpr u32 GC4_NEW_PROMPT = 0x100000;         // this turn entered another prompt
 constexpr u32 GC4_PIXEL_SIZES = 0x200000;        // picture sizes are pixels
 constexpr u32 GC4_BIG_PHOTO = 0x400000;          // a big photo is shown
@@ -157,8 +163,8 @@ constexpr u32 GC5_PRESS_IS_ENTER = 0x40;       // the next mouse press counts as
 constexpr u32 GC5_TEST_COMPILE = 0x200;        // the compiler works out the type only
 constexpr u32 GC5_ZONE_WHERE_NOTHING = 0x800;  // the zone is told also where nothing is hit (+ 0x10)
 constexpr u32 GC5_CURSOR_ALONE = 0x1000;       // the mouse cursor is left as it is
-constexpr u32 GC5_JUST_FILED =
-    0x2000;  // filing or deleting has put the cursor on the number prompt: prompts with PA_SKIP are passed over once
+// Filing or deleting has put the cursor on the number prompt: prompts with PA_SKIP are passed over once
+constexpr u32 GC5_JUST_FILED = 0x2000;
 constexpr u32 GC5_HOTDATA_CLOSING = 0x10000;    // link data close the help box
 constexpr u32 GC5_NO_MOUSE_HELP = 0x20000;      // no help for mouse positions
 constexpr u32 GC5_LISTBOX_CLOSED = 0x80000;     // do not open the list box again at once
@@ -172,8 +178,8 @@ constexpr u32 GC5_KEEP_FACE = 0x10000000;       // fixed-pitch fonts keep their 
 constexpr u32 GC5_QUIET_LABELS = 0x40000000;    // pmtlbl on a missing label answers 1 without a message
 
 // G_6control
-constexpr u32 GC6_FORCE_ENTER_FUNCS =
-    0x4;  // run the prompt-entry functions once in any case; the Esc that stops a macro is delivered as a key
+// run the prompt-entry functions once in any case; the Esc that stops a macro is delivered as a key
+constexpr u32 GC6_FORCE_ENTER_FUNCS = 0x4;
 constexpr u32 GC6_WAIT_BUTTON = 0x8;         // keys wait while the left button is down
 constexpr u32 GC6_CLICK_CARET = 0x20;        // the click only placed the caret
 constexpr u32 GC6_PRINT_LINE = 0x40;         // a report line is drawn: text at the top
@@ -183,14 +189,14 @@ constexpr u32 GC6_PRINTER_SETUP = 0x20000;   // the viewer asked for the printer
 constexpr u32 GC6_CENTRE_PICTURE = 0x80000;  // pictures centred on the value box
 constexpr u32 GC6_OPEN_PORT = 0x100000;      // printers 1 to 5 are opened as ports
 constexpr u32 GC6_FULL_SIZE = 0x200000;      // the screen is always shown at 100 per cent
-constexpr u32 GC6_FOREIGN_CURRENCY =
-    0x400000;  // the screen shows a second currency: each money prompt has a twin at prompt + 1
-constexpr u32 GC6_NO_ASKING =
-    0x800000;  // no add-now question, no stock, credit and number messages (driven screens, imports)
+// The screen shows a second currency: each money prompt has a twin at prompt + 1
+constexpr u32 GC6_FOREIGN_CURRENCY = 0x400000;
+// No add-now question, no stock, credit and number messages (driven screens, imports)
+constexpr u32 GC6_NO_ASKING = 0x800000;
 constexpr u32 GC6_RESERVED_1000000 = 0x1000000;  // reserved
 constexpr u32 GC6_HOT_TEXT = 0x2000000;          // hot text is under the pointer
-constexpr u32 GC6_TOUCH_LISTS =
-    0x8000000;  // functions run for a touched prompt: list_type 4, no password, no entry functions
+// Functions run for a touched prompt: list_type 4, no password, no entry functions
+constexpr u32 GC6_TOUCH_LISTS = 0x8000000;
 constexpr u32 GC6_HOT_SILENT = 0x10000000;       // the next hot spot is taken over without repaint
 constexpr u32 GC6_PAINT_STAYS_OFF = 0x20000000;  // GC2_PAINT_OFF outlives the whole-screen painting
 constexpr u32 GC6_MENU_LEAVE = 0x40000000;       // the prompt being left under a menu is repainted
@@ -230,8 +236,8 @@ constexpr u32 GC8_NO_SCROLL = 0x20000;    // no further sideways scroll
 constexpr u32 GC8_HOLD_LISTS = 0x80000;   // function lists wait until it is clear
 constexpr u32 GC8_TIME_COLON = 0x100000;  // ":" or ";" was typed in a time field
 constexpr u32 GC8_TIME_POINT = 0x200000;  // "." was typed in a time field
-constexpr u32 GC8_QUESTION_WAITS =
-    0x400000;  // a yes/no question waits: the driver answers "Y". A stop does not end the wait
+// A yes/no question waits: the driver answers "Y". A stop does not end the wait
+constexpr u32 GC8_QUESTION_WAITS = 0x400000;
 constexpr u32 GC8_SECOND_MOVES = 0x4000000;       // moves of a second selection are ordinary moves
 constexpr u32 GC8_HAND_RUN_STATE = 0x8000000;     // the next screen takes over the report run stt
 constexpr u32 GC8_PASTE_NO_STORE = 0x20000000;    // pasted lines are not stored; a stop does not end the wait
@@ -278,8 +284,8 @@ constexpr u32 GC10_HELP_ONCE = 0x100;       // the help box is not shown again b
 constexpr u32 GC10_NO_SUPERVISOR = 0x200;   // the terms entry asks no supervisor password
 constexpr u32 GC10_RESERVED_1000 = 0x1000;  // reserved
 constexpr u32 GC10_STRIP_REVEAL = 0x2000;   // a picture is revealed in strips (VOID mark)
-constexpr u32 GC10_INPUT_SEEN =
-    0x4000;  // a key or the pointer arrived: the VOID mark is painted only then, and both bits cleared
+// A key or the pointer arrived: the VOID mark is painted only then, and both bits cleared
+constexpr u32 GC10_INPUT_SEEN = 0x4000;
 constexpr u32 GC10_STYLE_FILE = 0x8000;    // the report-style file is read
 constexpr u32 GC10_DEST_DIALOG = 0x10000;  // the printer chosen is not opened at once
 constexpr u32 GC10_PRINT_ENDED = 0x20000;  // a print run has ended; the driver clears it first
@@ -292,8 +298,8 @@ constexpr u32 GC10_KEEP_BUTTON = 0x2000000;        // a whole painting keeps the
 constexpr u32 GC10_WIDTH_FREE = 0x4000000;         // font width 0
 constexpr u32 GC10_QUARTER_HEIGHT = 0x8000000;     // a quarter of the font's height (stacked barcodes)
 constexpr u32 GC10_CARET_KEEPS_LOCK = 0x80000000;  // waiting for the caret keeps DC_lock
-constexpr u32 GC11_LOAD_ONLY =
-    0x1;  // the child screen starts without painting; its own calls of screen only load the record
+// The child screen starts without painting; its own calls of screen only load the record
+constexpr u32 GC11_LOAD_ONLY = 0x1;
 constexpr u32 GC11_MACRO_NO_WAIT = 0x8;     // put_auto_wait does not wait
 constexpr u32 GC11_TASK_LINE = 0x40;        // the Task line is open and takes a name
 constexpr u32 GC12_START_BLANK = 0x1;       // the next whole-screen painting first fills the window with the background
@@ -347,14 +353,15 @@ constexpr u32 SCREEN_NO_POPUP_MENU = 0x2000;  // a popup record does not become 
 
 // Lookups
 constexpr u32 LK_PART_ONLY = 0x1;  // getinv: the text names serial numbers, lots or locations only
-constexpr u32 LK_DETAILS =
-    0x2;  // the box also shows price breaks; price code, balance, credit limit and discount of a name
-constexpr u32 LK_ALONE =
-    0x8;  // the second part may stand alone: a profit centre without account; a lot or location without item, "." stays in front; a lot number without variety
+// The box also shows price breaks; price code, balance, credit limit and discount of a name
+constexpr u32 LK_DETAILS = 0x2;
+// The second part may stand alone: a profit centre without account; a lot or location without item, "." stays in front;
+// a lot number without variety
+constexpr u32 LK_ALONE = 0x8;
 constexpr u32 LK_CLOSED = 0x20;      // closed crops too; getcrop sets it itself from "/C"
 constexpr u32 LK_KEEP_TEXT = 0x100;  // the found text is not written back into the prompt
-constexpr u32 LK_NO_RULES =
-    0x800;  // rules that reject a found record are not applied; nothing found does not hold the cursor
+// Rules that reject a found record are not applied; nothing found does not hold the cursor
+constexpr u32 LK_NO_RULES = 0x800;
 constexpr u32 LK_THIS_ONLY = 0x1000;     // only lots of the variety passed in
 constexpr u32 LK_EMPTY_OK = 0x2000;      // an empty text is accepted
 constexpr u32 LK_NO_BOX = 0x10000;       // no information box
@@ -366,14 +373,14 @@ constexpr u32 LK_NO_FILTER_ITEMS = 0x10000000;      // the item list leaves out 
 constexpr u32 LK_NO_CUSTOMERS = 0x20000000;         // the name list leaves out customers
 constexpr u32 LK_LOT_WARNINGS = 0x40000000;         // warnings about the chosen lot
 constexpr u32 LK_ONLY_PROFIT_CENTRES = 0x80000000;  // with LK_ALONE in getgl; no effect elsewhere
-constexpr u32 RES_CHANGED =
-    0x1;  // set (else the word is 0) before a prompt's functions run: this input changed the field
-constexpr u32 RES_FOUND =
-    0x1000;  // found at once, or chosen; a list left without choice clears it and the upper 32 bits
+// Set (else the word is 0) before a prompt's functions run: this input changed the field
+constexpr u32 RES_CHANGED = 0x1;
+// Found at once, or chosen; a list left without choice clears it and the upper 32 bits
+constexpr u32 RES_FOUND = 0x1000;
 constexpr u32 RES_LISTED = 0x2000;      // a pick list was shown; after getinv: another item, price the line again
 constexpr u32 RES_WRONG_ROLE = 0x4000;  // with 0x8000: the name lacks the asked role (customer, vendor, employee)
-constexpr u32 RES_REFUSED =
-    0x8000;  // the entry was refused; also after an objection (MSGF_OBJECTION) that the user left with Esc
+// The entry was refused; also after an objection (MSGF_OBJECTION) that the user left with Esc
+constexpr u32 RES_REFUSED = 0x8000;
 constexpr u32 RES_EXACT = 0x40000000;  // the last ixbest met its key exactly
 
 // Prompt, box, editor and printer attributes
@@ -413,8 +420,8 @@ constexpr u64 PAH_TIME = 0x1ull << 32;           // time
 constexpr u64 PAH_SCROLL_BAR = 0x2ull << 32;     // scroll bar; elsewhere: no rule under the first line
 constexpr u64 PAH_PLUS_POINT = 0x4ull << 32;     // "+" and "." jump behind the next such character
 constexpr u64 PAH_MARKUP = 0x8ull << 32;         // markup is edited as written
-constexpr u64 PAH_PASSWORD =
-    0x10ull << 32;  // a change asks for the supervisor password (in INP options2 the bit means no contrast)
+// A change asks for the supervisor password (in INP options2 the bit means no contrast)
+constexpr u64 PAH_PASSWORD = 0x10ull << 32;
 constexpr u64 PAH_TEXT_AT_TOP = 0x40ull << 32;       // text at the top of its lines
 constexpr u64 PAH_FRAME_OUT = 0x2000ull << 32;       // frame one pixel further right
 constexpr u64 PAH_REPORT_VIEW = 0x8000ull << 32;     // painted as report area
@@ -427,27 +434,28 @@ constexpr u64 PAH_JOIN_LINES = 0x10000000ull << 32;  // multi-line text: Enter s
 constexpr u32 MSGF_GO_ON = 0x2;   // message: the caller does not wait
 constexpr u32 MSGF_HIDDEN = 0x2;  // query: hidden input, stars
 constexpr u32 MSGF_LOG = 0x4;     // also to the log; refusals carry it too
-constexpr u32 MSGF_ERROR =
-    0x10;  // style, one of the four. errmsg and kaverr wait for a key with it (callers run unhelp right behind it)
+// Style, one of the four. errmsg and kaverr wait for a key with it (callers run unhelp right behind it)
+constexpr u32 MSGF_ERROR = 0x10;
 constexpr u32 MSGF_QUESTION = 0x20;
 constexpr u32 MSGF_WARNING = 0x30;
 constexpr u32 MSGF_NOTE = 0x40;
 constexpr u32 MSGF_TYPED = 0x200;  // query: typed answer
-constexpr u32 MSGF_BOX =
-    0x400;  // errmsg, without MSGF_ERROR: the caller goes on; the box stays until the cursor leaves the prompt
+// For errmsg, without MSGF_ERROR: the caller goes on; the box stays until the cursor leaves the prompt
+constexpr u32 MSGF_BOX = 0x400;
 constexpr u32 MSGF_BOX_STAYS = 0xC00;  // the same, until unhelp or, when it only tells, a moment after the next key
-constexpr u32 MSGF_OBJECTION =
-    0x800;  // message: an objection; with Enter the entry stands, with Esc it is refused (RES_REFUSED)
+// Message: an objection; with Enter the entry stands, with Esc it is refused (RES_REFUSED)
+constexpr u32 MSGF_OBJECTION = 0x800;
 constexpr u32 MSGF_PRESET = 0x800;         // query: the reply holds a preset answer
 constexpr u32 MSGF_PIXELS = 0x80000;       // row and column are pixels
 constexpr u32 MSGF_PLACED = 0x100000;      // row and column are given (otherwise, and with 0, 0, the box is centred)
 constexpr u32 MSGF_SERIOUS = 0x800000;     // serious: beep and log
 constexpr u32 MSGF_ATTENTION = 0x1000000;  // red title
 constexpr u32 MSGF_TIMED = 0x2000000;      // notice, shown for 3 seconds or until the next key; the caller goes on
-constexpr u32 MSGF_BUTTONS =
-    0x4000000;  // one-letter answer with buttons of the caller: G_button_callback is called with G_kill_buttons clear to make them, set to remove them
-constexpr u32 MSGF_PROMPT_HELP =
-    0x20000D04;  // help of the current prompt, from the screen record; sets GC1_F1_IS_KEY when F1 pressed again belongs to the box
+// One-letter answer with buttons of the caller: G_button_callback is called with G_kill_buttons clear to make them, set
+// to remove them
+constexpr u32 MSGF_BUTTONS = 0x4000000;
+// Help of the current prompt, from the screen record; sets GC1_F1_IS_KEY when F1 pressed again belongs to the box
+constexpr u32 MSGF_PROMPT_HELP = 0x20000D04;
 
 // What G_rcusr and G_rcusr1 carry from one screen to the next
 constexpr u64 HAND_ADD = 2;   // the screen is opened to add a record

@@ -183,8 +183,8 @@ MMD* rcred(u16 dbcur, DMA address);
 MMD* rcredf(u16 dbcur, DMA address, u16 file);  // null also when it is of another file
 MMD* rcredl(u16 dbcur, DMA address);            // locked for update; waits up to 5 seconds
 MMD* rcredlf(u16 dbcur, DMA address, u16 file);
-// Takes the locks of many records in one turn, all or none, for the rcredl that follow, and waits while others let go of
-// theirs. They stand until the commit. Who has kept one all the time is named by krt_locked_by.
+// Takes the locks of many records in one turn, all or none, for the rcredl that follow, and waits while others let go
+// of theirs. They stand until the commit. Who has kept one all the time is named by krt_locked_by.
 void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count);
 const uchar* krt_locked_by();      // who was in the way at the thread's last refusal, "" = the record is gone
 MMD* rcone(u16 dbcur, u16 n);      // singleton, null when never written

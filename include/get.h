@@ -56,9 +56,9 @@ constexpr ushort STOCK_TAKEN_BACK = 0x1;
 constexpr ushort STOCK_AS_BOUGHT = 0x4, STOCK_KEEPS_COST = 0x20;
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
-// The same for documents that may be taken back. A place or lot that runs short is helped out by the item's other goods:
-// what came from them goes back there. One for each move, in their order; a kit makes several. posted: cents that the
-// account of the goods gains; none: what they cost.
+// The same for documents that may be taken back. A place or lot that runs short is helped out by the item's other
+// goods: what came from them goes back there. One for each move, in their order; a kit makes several. posted: cents
+// that the account of the goods gains; none: what they cost.
 struct Borrowed {
     i64 without_place, without_lot;  // signed as the quantity
 };

@@ -1,5 +1,5 @@
-// Where documents stand and which counter numbers them: for the program that keeps them on its screen, and for those that
-// make them of other programs' records.
+// Where documents stand and which counter numbers them: for the program that keeps them on its screen, and for those
+// that make them of other programs' records.
 #pragma once
 #include "rec/gj.h"
 #include "rec/pi.h"

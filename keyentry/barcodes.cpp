@@ -97,8 +97,7 @@ bool short_form(const Digits& d, int (&six)[6])
     return false;
 }
 
-// A screen paints its codes again and again, also while they are being typed: a whole one that has no short form is told
-// once.
+// A screen paints its codes again and again, also while they are typed: a whole one without a short form is told once.
 void tell_too_long(const Digits& d)
 {
     static thread_local std::string told;

@@ -1,5 +1,5 @@
-// While Ctrl is held, digits and operators reckon in the field: Ctrl with 1 2 + 3 = leaves 15. Each operator carries out
-// the one before it and shows the result so far.
+// While Ctrl is held, digits and operators reckon in the field: Ctrl with 1 2 + 3 = leaves 15. Each operator carries
+// out the one before it and shows the result so far.
 #include "editing.h"
 #include <cmath>
 

@@ -116,7 +116,8 @@ static void help_on_entry(Edit& e)
     help();
 }
 
-// A field may show its markup as written while it is edited; what is painted meanwhile shows it as meant. Code has none.
+// A field may show its markup as written while it is edited; what is painted meanwhile shows it as meant.
+// Code has none.
 class MarkupAsWritten
 {
 public:

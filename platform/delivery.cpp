@@ -47,8 +47,8 @@ std::string file_name(const std::string& title)
     return name.substr(0, 100);
 }
 
-// Earlier documents of that name stay, also one that another station writes into the folder at the same moment: only one
-// of them can make the file. It is there when it is whole, so that nobody who is killed leaves an empty one.
+// Earlier documents of that name stay, also one that another station writes into the folder at the same moment: only
+// one of them can make the file. It is there when it is whole, so that nobody who is killed leaves an empty one.
 u32 copy_to_new(const std::string& file, const std::string& folder, const std::string& title, const char* extension,
                 std::string* made = nullptr)
 {
@@ -219,7 +219,7 @@ u32 deliver(const Destination& to, const std::string& file, const std::string& t
     add_option(command, "print-quality=" + std::to_string(settings.dmPrintQuality <= -4   ? 5
                                                           : settings.dmPrintQuality == -3 ? 4
                                                                                           : 3));
-    // By this form a queue looks for its own paper of that size first. "Custom" would ask for a special one in the tray.
+    // By this form a queue looks for its own paper of that size first. "Custom" would ask for a special one.
     char media[60];
     std::snprintf(media, sizeof media, "media=custom_page_%.1fx%.1fmm", settings.dmPaperWidth / 10.0,
                   settings.dmPaperLength / 10.0);

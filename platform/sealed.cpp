@@ -1,5 +1,5 @@
-// Secrets are sealed with a key that lies in the account's own folder: who copies a company's folder, or has its backup,
-// can't read them.
+// Secrets are sealed with a key that lies in the account's own folder: who copies a company's folder, or has its
+// backup, can't read them.
 #include "sealed.h"
 #include <filesystem>
 #include <memory>

@@ -180,7 +180,7 @@ void mouse_event(u32 code, i32 x, i32 y)
         if (frame_drag(x, y)) return frame_release(x, y);
         Tree held(tree);
         const u32 button = 1u << (code - 504);
-        // Who never saw the press has nothing to let go of; who saw it must hear of its end, even while a question waits.
+        // Who never saw the press has nothing to let go of; who saw it must hear of its end, also behind a question.
         if (desk.pressed != w->handle || !(desk.buttons & button)) return;
         desk.buttons &= ~button;
         if (!desk.buttons) desk.pressed = 0;

@@ -320,7 +320,7 @@ struct EditorState {
 };
 }  // namespace
 
-// A line that was changed from another one, as by a paste over several: its functions find it as if it had just been left.
+// A line that was changed from another one, as by a paste over several: its functions find it as if just left.
 i16 line_changed(ushort pmt, ushort line)
 {
     PWS* pws = krt_pws();

@@ -459,8 +459,8 @@ bool Loop::prompt_lists()
     return true;
 }
 
-// A click on a row of another list runs that list's functions; the cursor stays where it is. A caption that looks like a
-// button acts when it is let go where it was pressed.
+// A click on a row of another list runs that list's functions; the cursor stays where it is. A caption that looks like
+// a button acts when it is let go where it was pressed.
 Loop::stage Loop::click_in_other_list()
 {
     constexpr u64 click_through = PA_BY_LINE | PA_LIST_ROW;

@@ -468,7 +468,7 @@ void Move::move_bar(i32 prompt)
     pws->bar_coupled = 0;
 }
 
-// Lines run on where prompts stand side by side, as telephones behind their labels; what stands below begins at its top.
+// Lines run on where prompts stand side by side, as telephones behind labels; what stands below begins at its top.
 bool Move::beside_start(i32 prompt) const
 {
     const prompt_c* from = record_of(pws, start);

@@ -1,5 +1,5 @@
-// TORNEL's customers have further fields and a list of the categories that they buy. Their screen has these prompts under
-// fixed numbers.
+// TORNEL's customers have further fields and a list of the categories that they buy. Their screen has these prompts
+// under fixed numbers.
 #include "tailorkit.h"
 #include "../document/named.h"
 #include "rec/inv.h"

@@ -1,5 +1,5 @@
-// Lines that TORNEL sells. The program's own item step comes first; then what makes no full case gets a line of its own.
-// The same holds when another quantity was typed.
+// Lines that TORNEL sells. The program's own item step comes first; then what makes no full case gets its own line. The
+// same holds when another quantity was typed.
 #include "tailorkit.h"
 #include "../document/doubled_line.h"
 #include "../document/sales_blocks.h"

@@ -1,5 +1,5 @@
-// TORNEL's prices: the goods of a group are priced by all that is sold of it on the document, in cases or by what they are
-// worth, at a share of each item's own base price.
+// TORNEL's prices: the goods of a group are priced by all that is sold of it on the document, in cases or by what they
+// are worth, at a share of each item's own base price.
 #include "tailorkit.h"
 #include "../document/sales_blocks.h"
 #include "../document/special_prices.h"

@@ -1,5 +1,5 @@
-// The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code tells
-// whether all held.
+// The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code
+// tells whether all held.
 //   books steps|layaways|flowers|till COUNT SEED [aloud|each]
 //   books corners, books beginning, books kill TIMES SEED, books clerks HOW_MANY
 #include <csignal>

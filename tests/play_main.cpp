@@ -1,7 +1,7 @@
 // Plays days at the screen: play FILE.day [--out FOLDER]
 //
-// A day is a text of what a person does and sees, one line each. It stops at the first line that does not hold and tells
-// what was expected, what was there, and where a picture of the screen lies.
+// A day is a text of what a person does and sees, one line each. It stops at the first line that does not hold and
+// tells what was expected, what was there, and where a picture of the screen lies.
 #include "../platform/codepage.h"
 #include "play/books.h"
 #include "play/lists.h"

@@ -143,7 +143,7 @@ goto preload_pmts
 goto run_report
 )";
 
-// Three columns of ten labels, each an inch high, or one by one on a label printer. Who prints one calls for its place first.
+// Three columns of ten labels, each an inch high, or one by one on a label printer. Who prints one says first where.
 constexpr char labels_frame[] = R"(
 next_label:
 if label_number = 30 or (label_number and is_single_label()) label_number = 0: formfeed(1)

@@ -4,8 +4,8 @@
 //   of    PO by NUMBER                 the documents, and the order in which they are read; void ones are passed over
 //   right 2                            area whose right its user needs: 1 accounts, 2 vendors, 3 customers, 4 goods,
 //                                      5 employees, 12 jobs
-//   ask   36 "Up to" date "..." "help" one more question behind the range: text, letter, date, day (a date that can't be
-//                                      left out) or yes_no; its first answer as an expression. asked(4) is the value
+//   ask   36 "Up to" date "..." "help" one more question behind the range: text, letter, date, day (a date that can't
+//                                      be left out) or yes_no; its first answer as an expression. asked(4) is the value
 //                                      of number 36, asked_text(4) its text
 //   with  goods                        sections that several forms share, from goods.part
 //   screen NAME                        a launch screen of its own; "at once": none, it prints where its caller points

@@ -24,8 +24,8 @@ void screen_builder::background(const source_line& at)
     last_ = nullptr;
 }
 
-// The same head on every screen: title and date, and below them one line that tells what goes on. Programs write into it
-// by these labels.
+// The same head on every screen: title and date, and below them one line that tells what goes on. Programs write into
+// it by these labels.
 void screen_builder::heading(const source_line& at)
 {
     constexpr int date_width = 90, currency_width = 80;

@@ -1,5 +1,5 @@
-// A screen on its way from text to record. screens.cpp reads it, layout.cpp finds every box its place, screen_record.cpp
-// writes it down.
+// A screen on its way from text to record. screens.cpp reads it, layout.cpp finds every box its place,
+// screen_record.cpp writes it down.
 #pragma once
 #include <map>
 #include "functions.h"

@@ -391,7 +391,7 @@ void screen_builder::read_line(const source_line& line)
     } else if (word == "key") {
         keys_.push_back(line);
     } else if (word == "when") {
-        // The first change reads the record again. Behind a click or a key that leads elsewhere it would lose what was typed.
+        // The first change reads the record again. Behind a click or a key that leads away it would lose what is typed.
         const bool is_change = line.text.starts_with("when (ch) ");
         functions_.insert(is_change ? functions_.begin() : functions_.end(), resolve_function(line, line.text));
     } else {

@@ -1,5 +1,5 @@
-// Sales invoices: screen SI, and the counter's own screen POS. What was sold, to whom, what he owes for it and what left
-// the shelf.
+// Sales invoices: screen SI, and the counter's own screen POS. What was sold, to whom, what he owes for it and what
+// left the shelf.
 #pragma once
 #include <map>
 #include "../../document/posted.h"

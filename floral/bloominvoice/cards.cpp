@@ -1,5 +1,5 @@
-// Payments by card for the invoice on the screen. Whatever filing could refuse is asked before the processor is, and of a
-// card only its last four digits outlive the request.
+// Payments by card for the invoice on the screen. Whatever filing could refuse is asked before the processor is, and of
+// a card only its last four digits outlive the request.
 #include "bloominvoice.h"
 #include "charges.h"
 #include "../../document/sold.h"
@@ -216,7 +216,7 @@ void Invoice::file_charged(const CardAnswer& answer)
     message(MSGF_NOTE | MSGF_LOG, text.c_str());
 }
 
-// What is only put by on the card comes to nothing, and counts as paid everywhere else. Goods added since are still open.
+// What is only put by on the card comes to nothing, and counts as paid everywhere else. Goods added since are open.
 bool Invoice::is_settled(const char* to_do)
 {
     u16 flags = own_.record ? status() : u16(0);
@@ -452,8 +452,8 @@ void Invoice::credit_return()
     file_charged(answer);
 }
 
-// By one, whose reference stands for all that was paid; empty: the clerk was told why it can't be changed. What was only
-// authorized since has a reference of its own.
+// By one, whose reference stands for all that was paid; empty: the clerk was told why it can't be changed. What was
+// only authorized since has a reference of its own.
 std::string Invoice::card_payment()
 {
     std::string reference = on_screen(p_.p_CTR) ? text_in(nullptr, p_.p_CTR) : "";

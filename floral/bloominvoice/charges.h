@@ -1,5 +1,5 @@
-// Card payments of this till that stand in no invoice yet. Each is noted before the card is asked for money, and crossed
-// out in the commit that files its invoice: whatever breaks in between, none is lost and none is made twice.
+// Card payments of this till that stand in no invoice yet. Each is noted before the card is asked for money, and
+// crossed out in the commit that files its invoice: whatever breaks in between, none is lost and none is made twice.
 #pragma once
 #include <optional>
 #include "../../document/document.h"

@@ -1,5 +1,5 @@
-// What other programs ask of the invoice on the screen, what a line costs, in letters only the clerk reads, and where the
-// cursor goes among the columns.
+// What other programs ask of the invoice on the screen, what a line costs, in letters only the clerk reads, and where
+// the cursor goes among the columns.
 #include "bloominvoice.h"
 #include "rec/inv.h"
 

@@ -1,5 +1,5 @@
-// Selling at the counter, screen POS: goods are scanned, discounts need a supervisor, and the customer pays in cash, by card
-// and on account, in any mixture.
+// Selling at the counter, screen POS: goods are scanned, discounts need a supervisor, and the customer pays in cash, by
+// card and on account, in any mixture.
 #include "bloominvoice.h"
 #include "platform.h"
 #include "print.h"
@@ -90,7 +90,7 @@ i64 Invoice::paid_by(char kind) const
     return sum;
 }
 
-// What was handed over when it was filed. Other screens keep the sum only: what it is beyond these lines was paid there.
+// What was handed over when it was filed. Other screens keep the sum only: what goes beyond these lines was paid there.
 i64 Invoice::tender_on_file(u16 line) const
 {
     const u16 lines = own_.record ? fdlin(own_.record, si::tender_amount) : u16(0);
@@ -157,8 +157,8 @@ Invoice::Tender Invoice::tender_for(char kind) const
     return tender;
 }
 
-// Nobody types what is paid when it is what the sale comes to. The rest is owed, also by whom too much was given back; what
-// he paid too much is given back.
+// Nobody types what is paid when it is what the sale comes to. The rest is owed, also by whom too much was given back;
+// what he paid too much is given back.
 void Invoice::take_tenders(i64 total)
 {
     const bool is_typed = own_.typed_on[p_.p_TE] || own_.record;

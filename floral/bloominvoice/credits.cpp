@@ -1,5 +1,5 @@
-// Goods that a customer gives back, for themselves or for one of his invoices, and the numbers under which he orders. What
-// is given back is typed as it was sold; on file it stands the other way round, among his memos.
+// Goods that a customer gives back, for themselves or for one of his invoices, and the numbers under which he orders.
+// What is given back is typed as it was sold; on file it stands the other way round, among his memos.
 #include "bloominvoice.h"
 #include "../../document/sales_orders.h"
 #include "rec/doc.h"

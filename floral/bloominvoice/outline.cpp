@@ -1,5 +1,5 @@
-// The column of marks beside the lines: which of them open or fold a part of the invoice, and one line in place of many,
-// for customers who needn't read what a bouquet is made of.
+// The column of marks beside the lines: which of them open or fold a part of the invoice, and one line in place of
+// many, for customers who needn't read what a bouquet is made of.
 #include "bloominvoice.h"
 #include "rec/inv.h"
 
@@ -70,7 +70,7 @@ void Invoice::put_summary(u16 line, const Group& group, i64 price, const char* m
     mark(line, marks, nullptr);
 }
 
-// The group keeps its amounts; a line that says them in one, and another that takes them back, leave the total as it is.
+// The group keeps its amounts; a line that says them in one, and another that takes them back, leave the total alone.
 u16 Invoice::fold_group(const Group& group)
 {
     i64 price = 0;

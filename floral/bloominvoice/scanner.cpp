@@ -1,5 +1,5 @@
-// A scanner types what it reads, behind a character that begins every code. Wherever the cursor stands, the code belongs to
-// the next item; the same thing again is one more of it.
+// A scanner types what it reads, behind a character that begins every code. Wherever the cursor stands, the code
+// belongs to the next item; the same thing again is one more of it.
 #include "bloominvoice.h"
 #include "print.h"
 #include "rec/screen.h"
@@ -21,8 +21,8 @@ void Invoice::listen_for_scanner()
             fdput(pws->screenMMD, rec::screen::exits, prompt_number, (lead + ends).c_str());
     };
     for (u16 column = p_.p_QO; column <= p_.p_TX; ++column) listen(column);
-    // Where amounts are typed, a code of digits would be one, and elsewhere the goods would go unpaid. Only a card has the
-    // same character on it.
+    // Where amounts are typed, a code of digits would be one, and elsewhere the goods would go unpaid. Only a card has
+    // the same character on it.
     for (const u16 prompt_number :
          {p_.p_NM, p_.p_NO, p_.p_DT, p_.p_TE, p_.p_BY, p_.p_DI, p_.p_TA, p_.p_CA, p_.p_PD, p_.p_XR, p_.p_SO,
           p_.p_PO, p_.p_ST, p_.p_SM, p_.p_TR, p_.p_SV, p_.p_GT, p_.p_TC, p_.p_CC, p_.p_TN, p_.p_FL, p_.p_BN})

@@ -1,5 +1,5 @@
-// Sales orders: screen SO. They post nothing; items and their parts list the orders that take them, and invoices are made
-// from what is still open.
+// Sales orders: screen SO. They post nothing; items and their parts list the orders that take them, and invoices are
+// made from what is still open.
 #pragma once
 #include "../../document/orders.h"
 #include "../../document/priced_lines.h"

@@ -1,5 +1,5 @@
-// Named records. "WAGETABLE" holds the wage codes, up to the first empty code; "CARDS" and a till the card payments that
-// stand in no invoice yet.
+// Named records. "WAGETABLE" holds the wage codes, up to the first empty code; "CARDS" and a till the card payments
+// that stand in no invoice yet.
 #pragma once
 
 namespace rec::morph

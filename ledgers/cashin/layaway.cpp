@@ -64,7 +64,8 @@ bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
     return receipt != 0;
 }
 
-// What stood apart as deposit is part of what the customer owed. How he gave it, also by card, is the receipt's from now on.
+// What stood apart as deposit is part of what the customer owed. How he gave it, also by card, is the receipt's from
+// now on.
 bool fold_deposit(Posted& m, Layaway& l)
 {
     const u16 apart = line_named(l.invoice, rec::si::cash_line), total = line_named(l.invoice, rec::si::total_line);

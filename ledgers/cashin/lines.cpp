@@ -285,8 +285,8 @@ i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
     return credit;
 }
 
-// The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it, whoever
-// is further behind does not.
+// The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it,
+// whoever is further behind does not.
 void apply_money(Posted& m, const Invoice& invoice, u16 line)
 {
     const cashin_static& b = *started();

@@ -1,4 +1,4 @@
-// A customer's memo on the screen: what his record says of prices and tax, and what of the memo stands beside its lines.
+// A customer's memo on the screen: what his record says of prices and tax, and what of it stands beside its lines.
 #include "custnotes.h"
 #include "rec/ar.h"
 #include "rec/company.h"

@@ -59,8 +59,8 @@ static GL account_of(MMD* item, u16 line, const GL& otherwise)
     return account.gl ? account : otherwise;
 }
 
-// What one of the goods costs, and the accounts between which that moves. A kit's parts have them, not the kit; work and
-// services only where they name some.
+// What one of the goods costs, and the accounts between which that moves. A kit's parts have them, not the kit; work
+// and services only where they name some.
 void CustomerMemo::take_costs(MMD* item, u16 line)
 {
     const u16 flags = fixget<u16>(item, rec::inv::flags);
@@ -92,8 +92,8 @@ void CustomerMemo::enter_account()
         }
 }
 
-// Goods of the invoice come back as they were sold. The same item may stand there more than once: in a kit, where it has no
-// price of its own, or given away.
+// Goods of the invoice come back as they were sold. The same item may stand there more than once: in a kit, where it
+// has no price of its own, or given away.
 void CustomerMemo::take_from_invoice(const Invoice& invoice, u16 line)
 {
     const DMA item = rlget(nullptr, p_.p_IN, line), serial = rlget(nullptr, u16(p_.p_IN + 1), line);

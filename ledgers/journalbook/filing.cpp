@@ -47,8 +47,8 @@ bool refuses_lines(Journal& m)
     return refuse(m, p.p_AC, "Entry is out of balance. If this is intentional,\rbalance into the SUSPENSE account");
 }
 
-// The money turns around on its day, but goods that came stay, and those that left are gone: the account would no longer
-// say what they are worth.
+// The money turns around on its day, but goods that came stay, and those that left are gone: the account would no
+// longer say what they are worth.
 bool leaves_goods_behind(Journal& m)
 {
     const u16 column = started()->pmt.p_IN;

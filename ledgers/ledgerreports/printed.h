@@ -4,8 +4,8 @@
 
 #pragma GCC visibility push(default)
 extern "C" {
-// Makes the statement of a form up to the end of a day and answers how many lines it has on paper; 0: the user knows why.
-// Profit centres: "100 TO 199", "" = whatever was booked. Other companies, whose figures are added: "C:\\NORTH,C:\\SOUTH"
+// Makes the statement of a form up to the end of a day. Answers how many lines it has on paper; 0: the user knows why.
+// Profit centres: "100 TO 199", "" = whatever was booked. Others, whose figures are added: "C:\\NORTH,C:\\SOUTH"
 i16 statement(DMA form, u16 day, ctext centres, ctext others);
 const char* statement_line(i16 line);
 const char* statement_heads(void);   // of the columns

@@ -82,8 +82,8 @@ void Ticket::double_line()
     add_up();
 }
 
-// With a burden an hour costs the same whatever is paid for it, but for the premium of overtime; without one, and without
-// hours, the job costs what is paid.
+// With a burden an hour costs the same whatever is paid for it, but for the premium of overtime; without one, and
+// without hours, the job costs what is paid.
 void Ticket::value(u16 line)
 {
     const Work one = work(line);
@@ -297,7 +297,7 @@ i32 Ticket::minutes_worked(u16 line) const
     return minutes_between(tmtos(text_of(p_.p_TF, line)), tmtos(text_of(p_.p_TT, line)));
 }
 
-// Enter alone proposes overtime once more, and who has a salary gets it; a ticket that is only looked at stays as it is.
+// Enter alone proposes overtime once more, and who has a salary gets it; a ticket only looked at stays as it is.
 bool Ticket::goes_on_from_hours(u16 line) const
 {
     if (own_.record && !own_.locked) return false;

@@ -1,5 +1,5 @@
-// The texts of a line on their way into a file. Large amounts and long names need more characters there than their columns
-// have: they never run into each other, nor change their order.
+// The texts of a line on their way into a file. Large amounts and long names need more characters there than their
+// columns have: they never run into each other, nor change their order.
 #include "internal.h"
 
 using std::string, std::string_view;

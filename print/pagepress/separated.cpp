@@ -32,8 +32,8 @@ size_t columns_of(const run_static& r)
     return size_t(std::find(std::begin(r.csv_start), std::end(r.csv_start), 0) - std::begin(r.csv_start));
 }
 
-// The column that begins or ends with a value, else the one that shares most with it, or the nearest. Behind the last one
-// begins another.
+// The column that begins or ends with a value, else the one that shares most with it, or the nearest. Behind the last
+// one begins another.
 size_t column_of(const run_static& r, const Value& value, size_t first)
 {
     const size_t count = columns_of(r);

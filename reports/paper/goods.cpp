@@ -263,8 +263,8 @@ i16 goods_of(DMA document)
     return lines_read();
 }
 
-// What is to be put into boxes for an order: what is still to come, or what its newest invoice ships. Kits are packed as
-// their parts.
+// What is to be put into boxes for an order: what is still to come, or what its newest invoice ships. Kits are packed
+// as their parts.
 i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
 {
     const DMA document = is_invoiced ? newest_invoice(order) : order;

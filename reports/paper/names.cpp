@@ -167,8 +167,8 @@ std::vector<std::string> ship_to_of(const Printed& document)
 
 }  // namespace
 
-// What was typed on the document goes before the address that the vendor wants payments sent to, and that before his own.
-// A check is made out to him wherever it is sent, unless somebody else's name was typed.
+// What was typed on the document goes before the address that the vendor wants payments sent to, and that before his
+// own. A check is made out to him wherever it is sent, unless somebody else's name was typed.
 Address address_of_document(const Printed& document)
 {
     const u16 dbcur = get_thread_dbcur();

@@ -84,8 +84,8 @@ i16 is_single_label();                 // the chosen printer has labels one behi
 // tell of them, or of the whole when the line is 0.
 i16 goods_of(DMA document);
 i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place);  // the same for what is put into boxes
-// Of a line: 1 item, quantity, what is left of it, price, place, account. Of the whole: 1 the other side's number, terms,
-// way of shipping, salesman; what tax, payments and the rest are called.
+// Of a line: 1 item, quantity, what is left of it, price, place, account. Of the whole: 1 the other side's number,
+// terms, way of shipping, salesman; what tax, payments and the rest are called.
 const char* goods_text(i16 line, i16 what);
 const char* goods_words(i16 line, i16 part);  // description, broken into parts that fit its column
 i64 goods_cents(i16 line, i16 what);          // 1 amount; of the whole: 1 without tax, tax, total, paid, still to pay

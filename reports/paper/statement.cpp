@@ -33,8 +33,8 @@ bool is_receivable(AccountTypes& types, MMD* entry, u16 line)
            counted_for(entry, line) == statement.name;
 }
 
-// Lines of its entry by which a check or receipt settles documents of the day, also with money that was put by for them.
-// An invoice that has become another customer's since left him the money.
+// Lines of its entry by which a check or receipt settles documents of the day, also with money that was put by for
+// them. An invoice that has become another customer's since left him the money.
 std::set<u16> settling_lines(const Printed& p)
 {
     std::set<u16> settling;

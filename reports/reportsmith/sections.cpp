@@ -374,7 +374,8 @@ void Generator::filter()
     code("return");
 }
 
-// When the groups and subtotals break; every CHANGED() is asked once a record, also behind a condition that holds already.
+// When the groups and subtotals break; every CHANGED() is asked once a record, also behind a condition that holds
+// already.
 struct Break {
     std::string condition, others;
     bool has_and = false, has_or = false;
@@ -432,8 +433,8 @@ std::vector<size_t> Generator::order_of_tests(bool headings) const
     return order;
 }
 
-// A group ends with the larger one that it belongs to, and before it: else its sum would be missing there, and be in the
-// next one.
+// A group ends with the larger one that it belongs to, and before it: else its sum would be missing there, and be in
+// the next one.
 void Generator::end_with_larger(Break& breaking, std::span<const size_t> group_and_later) const
 {
     const std::vector<Lines>& all = report_.subtotals;

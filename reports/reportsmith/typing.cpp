@@ -55,8 +55,8 @@ std::string target_of(const Variable& link)
     return arrow == way.npos || of == way.npos ? "" : way.substr(of + 4, way.find("->", of) - of - 4);
 }
 
-// First a file, then what it holds: "NAME OF FILE", empty when nothing was chosen. Whoever chooses a link means something
-// of the record it leads to: on paper the link itself is a meaningless number.
+// First a file, then what it holds: "NAME OF FILE", empty when nothing was chosen. Whoever chooses a link means
+// something of the record it leads to: on paper the link itself is a meaningless number.
 std::string picked(const Dictionary& names)
 {
     std::vector<std::string> files;

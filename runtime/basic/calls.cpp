@@ -156,7 +156,7 @@ Typed Compiler::exported(const std::string& name)
     return result;
 }
 
-// _PWS.ScreenName, record.MMD_RCD.RCD_fl: read by name while the program runs. What names the structure is on the stack.
+// _PWS.ScreenName, record.MMD_RCD.RCD_fl: read by name as the program runs. The stack holds what names the structure.
 Typed Compiler::member(const std::string& root)
 {
     std::string path;

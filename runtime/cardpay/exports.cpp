@@ -1,6 +1,6 @@
-// Card payments where no processor is connected: every request is declined, so that no invoice is paid by a card that was
-// never charged. With the workstation's setting CC TEST = Y ("Y SLOW": after a while) requests are accepted for trials, and remembered as a
-// processor would, without more of a card than its last four digits.
+// Card payments where no processor is connected: every request is declined, so that no invoice is paid by a card that
+// was never charged. With the workstation's setting CC TEST = Y ("Y SLOW": after a while) requests are accepted for
+// trials, and remembered as a processor would, without more of a card than its last four digits.
 #include "accounting.h"
 #include "exports.h"
 #include "platform.h"

@@ -251,8 +251,8 @@ private:
         return made;
     }
 
-    // Keys may come before the rows that they mean, and the next key may choose one. Not for ever: who fills the list may
-    // be held up by a question.
+    // Keys may come before the rows that they mean, and the next key may choose one. Not for ever: who fills the list
+    // may be held up by a question.
     template <class Missing>
     void wait_for_rows(Missing&& missing)
     {

@@ -1,5 +1,5 @@
-// Finds a place for what is only told: prices and stock are compared with what stands on the screen, so their box covers
-// no text if it can help it, and never the line that is being typed.
+// Finds a place for what is only told: prices and stock are compared with what stands on the screen, so their box
+// covers no text if it can help it, and never the line that is being typed.
 #include "error.h"
 #include "rec/screen.h"
 

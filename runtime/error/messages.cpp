@@ -14,7 +14,7 @@ struct Timed {
     u32 number, ms, ms_after_key;
 };
 
-// A notice goes when its time is up or when the next key has been taken; others stay a moment longer for a quick typist.
+// A notice goes when its time is up or when the next key has been taken; others stay a moment for a quick typist.
 void watch_notice(void* given)
 {
     const std::unique_ptr<Timed> timed(static_cast<Timed*>(given));
@@ -66,8 +66,8 @@ bool runs(u32 function)
     return trace && trace->function[0] == function;
 }
 
-// It writes what a screen has filed, whose user goes on elsewhere, or it is a report that has no window yet, and may end
-// without one.
+// It writes what a screen has filed, whose user goes on elsewhere, or it is a report that has no window yet, and may
+// end without one.
 bool works_apart(const PWS* pws)
 {
     return runs(TRACE_FILING) ||

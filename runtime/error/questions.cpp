@@ -284,7 +284,7 @@ bool type_answer(PWS* pws, const Notice& box, Entry& entry)
     }
 }
 
-// "Void, Delete or Quit (V D Q)": the words behind the letters, for whoever holds the mouse. Empty unless all are there.
+// "Void, Delete or Quit (V D Q)": the words behind the letters, for whoever holds the mouse. Empty if one lacks them.
 std::vector<std::string> words_of_letters(std::string_view text, std::string_view letters)
 {
     std::vector<std::string> words;

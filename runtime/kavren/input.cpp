@@ -1,4 +1,4 @@
-// Keys and mouse events on their way from a window to its screen's thread. The platform layer has given them their codes.
+// Keys and mouse events on their way from a window to its screen's thread. Their codes come from the platform layer.
 #include "kavren.h"
 #include "keyentry.h"
 #include "waiting_events.h"

@@ -430,8 +430,8 @@ TEST_F(Care, AStoppedStationThatKeepsTheLocksIsTold)
     later.join();
 }
 
-// Whoever brings the log into the company file may wait for a commit that is under way, which asks meanwhile whether the
-// file still stands: neither must wait for the other.
+// Whoever brings the log into the company file may wait for a commit that is under way, which asks meanwhile whether
+// the file still stands: neither must wait for the other.
 TEST_F(Care, ACommitDoesNotWaitForTheKeeperThatWaitsForIt)
 {
     ASSERT_TRUE(file_name("SMITH"));

@@ -1,5 +1,5 @@
-// Looks after an open company file: what was filed comes from the log into the file itself, so that a copy of the file is
-// whole a few seconds after the last filing, and damage that nobody has touched yet is found once a day.
+// Looks after an open company file: what was filed comes from the log into the file itself, so that a copy of the file
+// is whole a few seconds after the last filing, and damage that nobody has touched yet is found once a day.
 #include "store.h"
 #include <ctime>
 #include <fstream>

@@ -419,8 +419,8 @@ static bool must_wait(Connection& file, const DMA* addresses, u32 count, std::st
     return !holder.empty() || !ends_with_commit;
 }
 
-// Whoever holds one of them may wait for another: he gets it, since none is taken while one is missing. Who has kept one
-// all the time is named by krt_locked_by.
+// Whoever holds one of them may wait for another: he gets it, since none is taken while one is missing. Who has kept
+// one all the time is named by krt_locked_by.
 void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
 {
     std::string& holder = session().locked_by;

@@ -508,7 +508,7 @@ static int rebuild(sqlite3* file, u16 edition, u16 only_file, u16 only_number)
     return code == SQLITE_DONE ? SQLITE_OK : code;
 }
 
-// What each layout added to the one before it. Older files get just that. Files of layout 4 may lack the entries by name.
+// What each layout added to the one before it. Older files get just that. Layout 4 may lack the entries by name.
 static int add_since(sqlite3* file, u16 edition, u32 layout)
 {
     static constexpr struct {

@@ -39,8 +39,8 @@ class Audit
 {
 public:
     Audit();  // what stands now is right
-    // Who types numbers may type the one that comes next. Else it is free, and where nothing was deleted it stands right
-    // behind a number on file.
+    // Who types numbers may type the one that comes next. Else it is free, and where nothing was deleted it stands
+    // right behind a number on file.
     enum class Numbers { typed, given, without_gaps };
     std::string fault(Numbers numbers = Numbers::given) const;  // what does not agree; empty = all does
 

@@ -1,5 +1,5 @@
-// A cashier's days by chance: every way to pay, alone and mixed, on sales that are new, corrected, brought back, paid later
-// or at an end. In the evening the drawer and the card processor must have what the books say.
+// A cashier's days by chance: every way to pay, alone and mixed, on sales that are new, corrected, brought back, paid
+// later or at an end. In the evening the drawer and the card processor must have what the books say.
 #pragma once
 #include <map>
 #include <random>

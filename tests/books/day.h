@@ -1,4 +1,4 @@
-// Whatever clerks do with checks, receipts, journal entries and orders, in any order, and what the books must say after it.
+// Whatever clerks do with checks, receipts, journal entries and orders, in any order, and what the books then must say.
 #pragma once
 #include <memory>
 #include <random>

@@ -1,5 +1,5 @@
-// Lists that people design by chance: columns, conditions, order and sums. What each prints is worked out here once more,
-// from the same files written out whole.
+// Lists that people design by chance: columns, conditions, order and sums. What each prints is worked out here once
+// more, from the same files written out whole.
 #pragma once
 #include <random>
 #include <string>
