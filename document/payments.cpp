@@ -282,7 +282,7 @@ bool lacks_account(Posted& m, const Payments& p)
 
 // What is owed on an invoice falls when it is paid, whoever pays or gets the money: a vendor's bill is paid to his
 // bank, one customer pays for another.
-static DMA other_owner(Posted& m, const FundedLine& posted)
+static DMA other_owner(PayingDocument& m, const FundedLine& posted)
 {
     if (!posted.document) {
         const auto was_left = [&posted](const OwnedMoney& money) {
@@ -296,7 +296,7 @@ static DMA other_owner(Posted& m, const FundedLine& posted)
     return owner != rlget(nullptr, m.pmt.p_NM, 0) ? owner : 0;
 }
 
-bool post_payments(Posted& m, const Payments& p)
+bool post_payments(PayingDocument& m, const Payments& p)
 {
     MMD* const document = m.block.record;
     JournalMap map;
@@ -382,17 +382,18 @@ bool leaves_its_payer(const Posted& m, u16 payments)
     return true;
 }
 
-void leave_money_with_owners(Posted& m)
+void PayingDocument::empty_lines()
 {
-    const Filed filed{m.block.record, m.block.entry};
+    const Filed filed{block.record, block.entry};
     for (u16 line = 1; filed.entry && line <= fdlin(filed.document, rec::cd::line); ++line) {
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));
         const DMA owner = number > 0 ? rlget(filed.entry, rec::tj::owner, u16(number)) : 0;
         // A void payment is not told when its invoice is deleted.
-        if (owner && !read_invoice(m.dbcur, rlget(filed.document, rec::cd::document, line)))
-            m.left_with.push_back(
+        if (owner && !read_invoice(dbcur, rlget(filed.document, rec::cd::document, line)))
+            left_with.push_back(
                 {owner, rlget(filed.entry, rec::tj::account, u16(number)), posted_amount(filed, rec::cd::line, line)});
     }
+    Posted::empty_lines();
 }
 
 bool take_back_payments(Posted& m, const Payments& p)

@@ -68,6 +68,21 @@ struct Payments {
     i64 due(const Invoice& invoice, i64 of) const { return invoice.purchase == pays_purchases ? of : -of; }
 };
 
+struct OwnedMoney {
+    DMA owner, account;
+    i64 cents;
+};
+
+class PayingDocument : public Posted  // a check or receipt
+{
+public:
+    using Posted::Posted;
+
+    std::vector<OwnedMoney> left_with;  // paid by its lines for documents that are gone: still whose they were
+
+    void empty_lines() override;
+};
+
 // ---- Other currencies. Invoices and the journal are kept in the company's own; behind each amount of a screen in
 // another one stands what it is worth there, to the cent.
 i64 worth_of(u16 prompt, u16 line);
@@ -149,9 +164,8 @@ bool lacks_account(Posted& m, const Payments& p);
 // made void, or its line was raised. Asked about; true when that is not wanted.
 bool pays_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
-bool post_payments(Posted& m, const Payments& p);
+bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(Posted& m, const Payments& p);
-void leave_money_with_owners(Posted& m);  // that was paid for documents that are gone; before its lines are made anew
 bool leave_payments(const Posted& m, u16 payments);    // which this relation lists pay the document no longer
 bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
 // It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.

@@ -48,11 +48,6 @@ constexpr Slot goods(u16 relation) { return {As::nothing, Find::item, relation, 
 constexpr Slot address(int field) { return {As::text, Find::address, field}; }
 }  // namespace slots
 
-struct OwnedMoney {
-    DMA owner, account;
-    i64 cents;
-};
-
 class Posted : public Kept
 {
 public:
@@ -63,8 +58,7 @@ public:
 
     posted_static& block;
     posted_pmt& pmt;
-    std::vector<Goods> goods = {};           // moved by the lines on file, until the new lines are known
-    std::vector<OwnedMoney> left_with = {};  // paid by these lines for documents that are gone: still whose they were
+    std::vector<Goods> goods = {};  // moved by the lines on file, until the new lines are known
 
     bool is_void() const { return status() & STATUS_VOID; }
 

@@ -29,7 +29,7 @@ struct cashin_static : document::posted_static {
 namespace cashin
 {
 
-class Receipt final : public document::Posted
+class Receipt final : public document::PayingDocument
 {
 public:
     explicit Receipt(PWS* pws);
@@ -46,7 +46,6 @@ public:
     bool refuses() override;
     void touches(document::Touched& t) const override;
     bool write_own() override;
-    void empty_lines() override;
     bool take_back(document::Fate) override;
     bool objects(document::Fate fate) override;
     void keep_copy() override;

@@ -41,12 +41,6 @@ bool Receipt::refuses()
     return cents_at(p.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
 }
 
-void Receipt::empty_lines()
-{
-    leave_money_with_owners(*this);
-    Posted::empty_lines();
-}
-
 bool Receipt::write_own()
 {
     fixput<u16>(block.record, rec::cr::reconciled_on, dttos(text_of(started()->pmt.p_RD)));

@@ -109,7 +109,7 @@ cashin_static* started() { return krt_pws()->crs; }
 
 Receipt receipt() { return Receipt(krt_pws()); }
 
-Receipt::Receipt(PWS* pws) : Posted(receipts, pws, pws->G_dbapl, *pws->crs, pws->crs->pmt) {}
+Receipt::Receipt(PWS* pws) : PayingDocument(receipts, pws, pws->G_dbapl, *pws->crs, pws->crs->pmt) {}
 
 // The last two parts of a discount's account have places of their own: behind its amount stands the line's account.
 static GL discount_account(u16 line)

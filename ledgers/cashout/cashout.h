@@ -37,7 +37,7 @@ namespace cashout
 constexpr char on_account[] = "On Account";  // a line that pays what the vendor is owed
 constexpr char not_a_vendor[] = "Name is not a vendor. Use an expense\naccount, not Accounts Payable";
 
-class Check final : public document::Posted
+class Check final : public document::PayingDocument
 {
 public:
     explicit Check(PWS* pws);
@@ -55,7 +55,6 @@ public:
     bool refuses() override;
     void touches(document::Touched& t) const override;
     bool write_own() override;
-    void empty_lines() override;
     bool take_back(document::Fate fate) override;
     bool objects(document::Fate fate) override;
     void keep_copy() override;

@@ -113,12 +113,6 @@ bool Check::refuses()
     return true;
 }
 
-void Check::empty_lines()
-{
-    leave_money_with_owners(*this);
-    Posted::empty_lines();
-}
-
 bool Check::write_own()
 {
     const Prompts& p = started()->pmt;

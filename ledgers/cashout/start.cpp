@@ -133,7 +133,7 @@ cashout_static* started() { return krt_pws()->cds; }
 
 Check check() { return Check(krt_pws()); }
 
-Check::Check(PWS* pws) : Posted(checks, pws, pws->G_dbapl, *pws->cds, pws->cds->pmt) {}
+Check::Check(PWS* pws) : PayingDocument(checks, pws, pws->G_dbapl, *pws->cds, pws->cds->pmt) {}
 
 // The company's; what it lacks is the line's own, as it was posted before.
 static GL discount_account(u16 line)
