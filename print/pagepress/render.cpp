@@ -7,29 +7,17 @@ namespace
 constexpr u32 longest_text = 2000;  // that one field shows
 
 // The measures of a page that was made narrower to fit, as they were before.
-class FittedPage
-{
-public:
+struct FittedPage {
     explicit FittedPage(Report& p)
-        : p_(p),
-          cpi_(p.r.cpi),
-          pitch_(p.pws->G_printer_pitch),
-          cvt_(p.pws->G_horz_pix_cvt),
-          attributes_(p.pws->G_printer_attributes)
+        : cpi(p.r.cpi),
+          pitch(p.pws->G_printer_pitch),
+          cvt(p.pws->G_horz_pix_cvt),
+          attributes(p.pws->G_printer_attributes)
     {
-    }
-    ~FittedPage()
-    {
-        p_.r.cpi = cpi_;
-        p_.pws->G_printer_pitch = pitch_;
-        p_.pws->G_horz_pix_cvt = cvt_;
-        p_.pws->G_printer_attributes = attributes_;
     }
 
-private:
-    Report& p_;
-    const u16 cpi_, pitch_;
-    const u32 cvt_, attributes_;
+    const Keep<u16> cpi, pitch;
+    const Keep<u32> cvt, attributes;
 };
 
 std::string line_text(const run_static& r, u32 line)

@@ -102,6 +102,20 @@ private:
     const Keep<pcolor> shown_, current_;
 };
 
+// Letters that leave room for the columns of these lines. Whatever else is painted has those from before.
+struct NarrowLetters {
+    NarrowLetters(Report& p, const pcoord& box, const std::vector<string>& lines, u32 before)
+        : pitch(p.pws->G_printer_pitch),
+          attributes(p.pws->G_printer_attributes),
+          columns(narrow_letters_shown(p, box, lines, before))
+    {
+    }
+
+    const Keep<u16> pitch;
+    const Keep<u32> attributes;
+    const u32 columns;
+};
+
 class Viewer
 {
 public:
@@ -162,9 +176,7 @@ private:
         pws->view_action = 0;
         pws->G_want_mouse_msg = clicks_;  // questions and other screens want the mouse for themselves
         const u16 key = [&] {
-            const Keep pitch(pws->G_printer_pitch);  // whatever is painted anew meanwhile has the same letters
-            const Keep attributes(pws->G_printer_attributes);
-            narrow_letters_shown(p, {}, {}, letters_);
+            const NarrowLetters as_shown(p, {}, {}, letters_);  // for whatever is painted anew meanwhile
             return wait_for_key();
         }();
         if (!key && !pws->view_action) pause_ms(10);  // a macro types elsewhere
@@ -234,11 +246,10 @@ private:
             const WithBits all_at_once(pws->G_2control, GC2_OVER_BOX);  // a tall line reaches into the next one
             put_topline(r.rsp_prompt, 1);
             const AtPrompt area(pws, r.rsp_prompt, 1);
-            const Keep pitch(pws->G_printer_pitch);
-            const Keep attributes(pws->G_printer_attributes);
             std::vector<string> lines;
             for (u32 row = 0; row < r.view_rows; ++row) lines.push_back(line(r.view_top + row));
-            letters_ = narrow_letters_shown(p, box_of(pws, r.rsp_prompt), lines, letters_);
+            const NarrowLetters letters(p, box_of(pws, r.rsp_prompt), lines, letters_);
+            letters_ = letters.columns;
             prompt(PAINT_VALUE, r.rsp_prompt);
         }
         set_scrollbar_range(u16(r.rsp_prompt + 2), i32(last_top()));
@@ -640,9 +651,7 @@ private:
             const AtPrompt row(pws, r.rsp_prompt, u16(r.hit_row));
             const PaperColours marked(pws, gbl->G_colors[22]);
             const Keep own(r.own_colours, u16(1));
-            const Keep pitch(pws->G_printer_pitch);
-            const Keep attributes(pws->G_printer_attributes);
-            narrow_letters_shown(p, box_of(pws, r.rsp_prompt), {line(n)}, letters_);
+            const NarrowLetters letters(p, box_of(pws, r.rsp_prompt), {line(n)}, letters_);
             cpn(line(n).c_str(), pws->G_kout, 2048);
             display_prompt(PAINT_LINE);
         }
