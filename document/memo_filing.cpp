@@ -88,10 +88,7 @@ std::vector<Goods> Memo::goods_on_file() const
 bool Memo::take_back(Fate fate)
 {
     if (!list_in(dbcur, rlget(block.record, ledger.memos, 1), ledger.memos, block.address, false)) return false;
-    const bool is_moved = fate == Fate::refiled && becomes_anothers(*this, ledger.payments());
-    if (is_moved && !leave_payments(*this, ledger.payments())) return false;
-    if (is_moved)
-        fixput<i64>(block.record, rec::si::paid, posted_amount({block.record, block.entry}, ledger.cash_line, 1));
+    if (!leave_former_owner(*this, fate, ledger.payments())) return false;
     std::vector<Goods> lines = goods_on_file();
     if (fate != Fate::refiled) return take_back_all(lines);
     goods = std::move(lines);
@@ -155,7 +152,7 @@ bool Memo::write_own()
     post_totals(map);
 
     const i64 cash = owed() * given_in_cash(), total = owed() * cents_at(pmt.p_TT, 0) + cash;
-    const i64 paid = paid_by_others_ + cash;
+    const i64 paid = (has_new_owner ? 0 : paid_by_others_) + cash;
     const bool is_paid = total && paid == total;
     fixput<i64>(memo, rec::si::paid, paid);
     kind.status.put(memo, u16((status() & ~rec::doc::f_paid) | (is_paid ? rec::doc::f_paid : 0)));

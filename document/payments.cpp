@@ -371,6 +371,12 @@ static bool has_other_name(const Posted& m)
 
 bool becomes_anothers(const Posted& m, u16 payments) { return has_other_name(m) && rllin(m.block.record, payments); }
 
+bool leave_former_owner(Posted& m, Fate fate, u16 payments)
+{
+    m.has_new_owner = fate == Fate::refiled && becomes_anothers(m, payments);
+    return !m.has_new_owner || leave_payments(m, payments);
+}
+
 // What was credited for it stays with whose it was, too.
 bool leaves_its_payer(const Posted& m, u16 payments)
 {

@@ -168,6 +168,7 @@ bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(Posted& m, const Payments& p);
 bool leave_payments(const Posted& m, u16 payments);    // which this relation lists pay the document no longer
 bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
+bool leave_former_owner(Posted& m, Fate fate, u16 payments);  // who keeps his payments, when it becomes another's
 // It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.
 bool leaves_its_payer(const Posted& m, u16 payments);
 // Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that

@@ -59,6 +59,7 @@ public:
     posted_static& block;
     posted_pmt& pmt;
     std::vector<Goods> goods = {};  // moved by the lines on file, until the new lines are known
+    bool has_new_owner = false;     // who has paid nothing of it yet: payments stay with whom it was about before
 
     bool is_void() const { return status() & STATUS_VOID; }
 

@@ -133,9 +133,7 @@ bool Invoice::leave_others() { return leave_payments(*this, si::payments); }
 
 bool Invoice::take_back(Fate fate)
 {
-    const bool is_moved = fate == Fate::refiled && loses_payments();
-    if (!give_back_order(fate) || (is_moved && !leave_payments(*this, si::payments))) return false;
-    if (is_moved) put_cents(p_.p_PD, 0, cents_at(p_.p_CA, 0));
+    if (!give_back_order(fate) || (loses_payments() && !leave_former_owner(*this, fate, si::payments))) return false;
     std::vector<Goods> lines = goods_sold(own_.record);
     const Filed filed{own_.record, own_.entry};
     for (u16 line = 1; line <= lines.size(); ++line) {  // documents of old say what they cost in the books only
@@ -203,7 +201,8 @@ static bool is_backordered(MMD* invoice)
 void Invoice::store_status()
 {
     MMD* const invoice = own_.record;
-    const i64 total = cents_at(p_.p_TT, 1) + cents_at(p_.p_CA, 0), paid = cents_at(p_.p_PD, 0);
+    const i64 total = cents_at(p_.p_TT, 1) + cents_at(p_.p_CA, 0);
+    const i64 paid = cents_at(has_new_owner ? p_.p_CA : p_.p_PD, 0);
     const u32 terms = own_.payment.terms_flags;
     u16 status = kind.status.of(invoice);
     const auto put = [&status](int bit, bool holds) { status = u16(holds ? status | bit : status & ~bit); };

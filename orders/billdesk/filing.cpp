@@ -115,9 +115,7 @@ bool Bill::take_back(Fate fate)
     if (order &&
         !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words, own_.address, draws_again))
         return false;
-    const bool is_moved = fate == Fate::refiled && becomes_anothers(*this, pi::payments);
-    if (is_moved && !leave_payments(*this, pi::payments)) return false;
-    if (is_moved) own_.paid = 0;
+    if (!leave_former_owner(*this, fate, pi::payments)) return false;
     std::vector<Goods> lines = goods_bought({own_.record, own_.entry});
     if (fate != Fate::refiled) return take_back_all(lines);
     goods = std::move(lines);
@@ -143,7 +141,7 @@ bool Bill::write_own()
     const i64 total = map.sum();
     map.add(bill, pi::total_line, 1, -total, with_centres(centres, account_at(p_.p_TN, 0)));
     const u16 day = dttos(text_of(p_.p_DT));
-    return map.file(*this, day, settle_bill(bill, own_.payment, day, total, own_.paid)) != 0;
+    return map.file(*this, day, settle_bill(bill, own_.payment, day, total, has_new_owner ? 0 : own_.paid)) != 0;
 }
 
 }  // namespace billdesk
