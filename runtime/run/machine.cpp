@@ -8,7 +8,7 @@ using namespace program;
 namespace
 {
 
-constexpr u32 stack_size = 16384, stack_reserve = 8000, most_calls = 60, return_stack = 64;
+constexpr u32 stack_reserve = 8000, most_calls = 60;
 constexpr size_t longest_text = 16 << 20;
 constexpr u32 polls = 4096;  // statements between two looks at the break keys
 
@@ -17,8 +17,6 @@ void print_by_library(u16 database, u16 what)
     static const auto rprint = reinterpret_cast<void (*)(u16, u16)>(krt_find("pagepress", "rm_rprint"));
     if (rprint) rprint(database, what);
 }
-
-std::string_view view(const Value& value) { return {value.text, value.size}; }
 
 template <class T>
 T read(const uchar* from)
@@ -75,29 +73,6 @@ template <class T>
 int order_of(T a, T b)
 {
     return a < b ? -1 : a > b;
-}
-
-struct LargeLetters {
-    uchar of[256];
-    LargeLetters()
-    {
-        for (int c = 0; c < 256; ++c) {
-            uchar letter[2] = {uchar(c)};
-            of[c] = *ucl(letter);
-        }
-    }
-};
-const LargeLetters large;
-
-// "smith" is SMITH, as in the indexes and on every screen.
-int order_of_texts(std::string_view a, std::string_view b)
-{
-    a = a.substr(0, a.find_last_not_of(' ') + 1);
-    b = b.substr(0, b.find_last_not_of(' ') + 1);
-    const size_t shorter = std::min(a.size(), b.size());
-    for (size_t i = 0; i < shorter; ++i)
-        if (const int order = large.of[uchar(a[i])] - large.of[uchar(b[i])]) return order;
-    return order_of(a.size(), b.size());
 }
 
 i64 whole_of_real(double value)
@@ -827,110 +802,10 @@ void Machine::print(u32 mode)
 
 void (*print_step)(u16, u16) = print_by_library;
 
-char* Texts::take(size_t size)
-{
-    constexpr size_t usual = 1 << 16;
-    while (at_.block < blocks_.size() && at_.used + size > blocks_[at_.block].size) at_ = {at_.block + 1, 0};
-    if (at_.block == blocks_.size()) {
-        const size_t room = std::max(size, usual);
-        blocks_.push_back({std::unique_ptr<char[]>(new char[room]), room});
-    }
-    char* taken = blocks_[at_.block].bytes.get() + at_.used;
-    at_.used += size;
-    return taken;
-}
-
-Value text_value(Run& run, std::string_view text)
-{
-    char* copy = run.texts.take(text.size() + 1);
-    std::copy(text.begin(), text.end(), copy);
-    copy[text.size()] = 0;
-    Value value{};
-    value.text = copy;
-    value.size = u32(text.size());
-    return value;
-}
-
-i64 whole_of(std::string_view text)
-{
-    size_t i = 0;
-    while (i < text.size() && text[i] == ' ') ++i;
-    const bool is_negative = i < text.size() && text[i] == '-';
-    if (i < text.size() && (text[i] == '-' || text[i] == '+')) ++i;
-    u64 value = 0;
-    for (; i < text.size() && text[i] >= '0' && text[i] <= '9'; ++i) value = value * 10 + u64(text[i] - '0');
-    return i64(is_negative ? 0 - value : value);
-}
-
-double real_of(std::string_view text)
-{
-    const std::string number(text.substr(0, text.find_first_not_of(" +-.0123456789")));
-    return std::strtod(number.c_str(), nullptr);
-}
-
-std::string text_of(double value)
-{
-    if (!std::isfinite(value)) return "0";
-    char text[340];
-    std::snprintf(text, sizeof text, "%.6f", value);
-    std::string result = text;
-    result.resize(result.find_last_not_of('0') + 1);
-    if (result.back() == '.') result.pop_back();
-    return result == "-0" ? "0" : result;
-}
-
-bool is_part(std::string_view part, std::string_view text)
-{
-    const auto same = [](char a, char b) { return large.of[uchar(a)] == large.of[uchar(b)]; };
-    return !part.empty() && std::search(text.begin(), text.end(), part.begin(), part.end(), same) != text.end();
-}
-
 void make_current(Run& run, u32 node, DMA address, MMD* record)
 {
     run.nodes[node].record.reset(record);
     run.nodes[node].address = record ? address : 0;
-}
-
-void stop(Run& run, const std::string& why)
-{
-    if (run.stopped) return;
-    run.stopped = true;
-    const std::string where = "Line " + std::to_string(run.program->line_at(run.io->pc ? run.io->pc - 1 : 0)) +
-                              " of the report " + run.program->name + ": " + why;
-    message(MSGF_WARNING, where.c_str());
-}
-
-// Also when its screen or the session is to end. Without a window no key comes here: then Esc counts wherever it was
-// pressed.
-bool user_breaks(Run& run)
-{
-    if (run.broken_off) return true;
-    const GBL* gbl = KRT_get_global();
-    const PWS* pws = krt_pws();
-    run.broken_off = gbl->quit == 3 || gbl->restart || pws->G_2control & (GC2_STOP | GC2_CLOSE_ASKED) || ctrlc() ||
-                     (!pws->app_handle && GetAsyncKeyState(VK_ESCAPE));
-    if (run.broken_off) run.stopped = true;
-    return run.broken_off;
-}
-
-// The main part waits meanwhile for the screen whose keys call the other parts.
-Ended run_from(Run& run, u32 pc)
-{
-    run_static& io = *run.io;
-    const Keep depth(io.run_depth), top(io.arg_top), code(io.pc);
-    const Keep stopped(run.stopped, false), broken(run.broken_off, false);
-    u32 calls[return_stack];
-    std::memcpy(calls, io.run_stack, sizeof calls);
-    io.run_depth = io.arg_top = return_stack;
-    io.run_stack[--io.run_depth] = 0;
-    io.run_guard = 100;
-    io.pc = pc;
-    ++io.busy;
-    runcode();
-    --io.busy;
-    std::memcpy(io.run_stack, calls, sizeof calls);
-    if (run.broken_off) reset_ctrlc();  // the key has done its work
-    return run.broken_off ? Ended::by_user : run.stopped ? Ended::by_fault : Ended::whole;
 }
 
 // The print library runs header, footer and end of the report from inside a print statement, whose place on the page
@@ -943,28 +818,4 @@ void runcode()
     std::memcpy(position, run->area() + position_place, sizeof position);
     Machine(*run).go();
     std::memcpy(run->area() + position_place, position, sizeof position);
-}
-
-bool load_program(Run& run, std::shared_ptr<const Program> program)
-{
-    MMD* data = getmod(std::max(program->data_size, first_variable) + 16);
-    if (!data) return false;
-    if (run.io->env_MMD) std::memcpy(data->MMD_buf, run.io->env_MMD->MMD_buf, sizeof(pg_env));
-    const Run* self = &run;
-    std::memcpy(data->MMD_buf + run_place, &self, sizeof self);
-    run.io->env_MMD = data;
-    run.program = std::move(program);
-    run.io->code = const_cast<u32*>(run.program->code.data());
-    run.stack = std::make_unique_for_overwrite<Value[]>(stack_size);
-    run.nodes.clear();
-    run.nodes.resize(run.program->nodes.size());
-    run.memories.assign(run.program->memories, {});
-    static const auto limits_sales = reinterpret_cast<i16 (*)()>(krt_find("paper", "limits_sales"));
-    static const auto may_see = reinterpret_cast<i16 (*)(DMA)>(krt_find("paper", "may_see"));
-    run.may_see = limits_sales && limits_sales() ? may_see : nullptr;
-    pg_env& page = run.page();
-    page.hdr_code = run.program->header;
-    page.ftr_code = run.program->footer;
-    page.end_code = run.program->finish;
-    return true;
 }

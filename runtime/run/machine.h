@@ -15,6 +15,8 @@ struct Value {
     u32 variable, place;  // where it was read from
 };
 
+inline std::string_view view(const Value& value) { return {value.text, value.size}; }
+
 // Texts of the statement under way.
 class Texts
 {
@@ -100,6 +102,8 @@ struct ToMark {         // a document, when a printer has taken its page
 };
 
 constexpr u16 of_any_file = 0xFF00;  // in the kind of what is to be printed
+constexpr u32 stack_size = 16384, return_stack = 64;
+
 struct Run {
     run_static* io = nullptr;  // print context of the workspace; another one while the viewer runs the report again
     std::shared_ptr<const program::Program> program;
@@ -148,6 +152,7 @@ using NativeCall = void (*)(Run& run, Value* values, const program::Call& call, 
 extern const NativeCall native_functions[];
 
 Value text_value(Run& run, std::string_view text);
+int order_of_texts(std::string_view a, std::string_view b);
 i64 whole_of(std::string_view text);
 bool is_part(std::string_view part, std::string_view text);  // letter case ignored
 double real_of(std::string_view text);

@@ -21,8 +21,6 @@ void page_has_changed(const Run& run)
     if (build_page) build_page();
 }
 
-std::string_view view(const Value& value) { return {value.text, value.size}; }
-
 void add_line(Run& run, const Value& title, i64 line)
 {
     if (line < 1 || line > i64(std::size(run.titles))) return;
