@@ -21,13 +21,17 @@ struct Column {
     i32 slot = 0;
 };
 
-struct Index {
-    u16 file, number;
-    db_index GBL::*member;                    // null: reached through ixopen alone
-    u8 of_editions;                           // bit set
+struct Entries {                              // of a record
     u32 (*lines)(const Source&, i32 slot);    // how many lines are looked at; 0 = no entry
     bool (*counts)(const Source&, i32 slot);  // whether the line makes one; null = every one
     i32 slot;
+};
+
+struct Index {
+    u16 file, number;
+    db_index GBL::*member;  // null: reached through ixopen alone
+    u8 of_editions;         // bit set
+    Entries entries;
     std::array<Column, 5> columns;
 };
 
