@@ -93,6 +93,12 @@ private:
 void take_drawing_lock(PWS* pws);
 void free_drawing_lock(PWS* pws);  // when this thread has it
 
+// lines.cpp
+void delete_line(PWS* pws);
+void split_line(PWS* pws);
+void join_line(PWS* pws);
+void copy_line(PWS* pws, bool whole_row);
+
 // moves.cpp
 void screen_keys(PWS* pws);  // from the way the input ended to the next place of the cursor
 u16 nearest_prompt_horz(PWS* pws, bool right);

@@ -69,13 +69,6 @@ private:
     bool opens_task_line() const;
     bool stays();
     bool stays_signed_in();
-    void delete_line();
-    void repaint(const std::vector<u16>& columns) const;
-    void split_line();
-    void join_line();
-    void copy_line(bool whole_row);
-    std::vector<u16> members(bool whole_row) const;
-    bool has_room(const std::vector<u16>& columns) const;
 
     void leave();
 
@@ -632,103 +625,6 @@ Loop::stage Loop::turn_page()
     return NEXT_TURN;
 }
 
-// The columns that a line operation works on: the whole list, or the prompt alone.
-std::vector<u16> Loop::members(bool whole_row) const
-{
-    const prompt_c* p = record_of(pws, pws->G_prompt);
-    const u16 group = p ? p->group : 0;
-    if (!whole_row || !record_of(pws, group)) return {pws->G_prompt};
-    u16 next = u16(group + 1);
-    while (next <= pws->maxprompt && (pws->pmtrec[next]->action & (PA_CONTROL | PAH_SCROLL_BAR))) ++next;
-    if (next > pws->maxprompt || pws->pmtrec[next]->group != group) return {pws->G_prompt};
-    std::vector<u16> all;
-    each_column(pws, group, [&](u16 i, const prompt_c&) { all.push_back(i); });
-    return all;
-}
-
-// Also those that hold nothing: they may be lit.
-void Loop::repaint(const std::vector<u16>& columns) const
-{
-    for (u16 c : columns)
-        if (c < 8 * sizeof pws->redisplay_bits) pws->redisplay_bits[c / 8] |= uchar(1 << c % 8);
-    pws->redisplay_bits[0] |= 1;
-}
-
-void Loop::delete_line()
-{
-    const u16 line = pws->G_fldlin;
-    const std::vector<u16> columns = members(true);
-    bool empty_row = true;
-    for (u16 c : columns) {
-        fddel(nullptr, c, line);
-        rldel(nullptr, c, line);
-        empty_row = empty_row && !has_words(fdget(nullptr, c, line));
-    }
-    if (columns.size() > 1) repaint(columns);
-    if (columns.size() > 1 && empty_row && line > 1) --pws->G_fldlin;
-}
-
-// A line too many would be kept, and filed, where nobody sees it.
-bool Loop::has_room(const std::vector<u16>& columns) const
-{
-    const u16 most = u16(pws->pmtrec[columns[0]]->maxlines);
-    return std::all_of(columns.begin(), columns.end(),
-                       [&](u16 c) { return std::max(fdlin(nullptr, c), pws->G_fldlin) < most; });
-}
-
-void Loop::split_line()
-{
-    const u16 line = pws->G_fldlin;
-    const std::vector<u16> columns = members(true);
-    if (!has_room(columns)) return;
-    if (columns.size() > 1) {
-        for (u16 c : columns) {
-            fdaddb(nullptr, c, line);
-            rladdb(nullptr, c, line, 0);
-        }
-        repaint(columns);
-        return;
-    }
-    uchar text[2050];
-    cpn(fdget(nullptr, pws->G_prompt, line), text, 2049);
-    const int column = std::clamp(pws->l_edit - 1, 0, len(text));
-    fdaddb(nullptr, pws->G_prompt, line);
-    fdput(nullptr, pws->G_prompt, u16(line + 1), text + column);
-    text[column] = 0;
-    fdput(nullptr, pws->G_prompt, line, text);
-    rladdb(nullptr, pws->G_prompt, line, 0);
-    if (pws->l_edit) set(pws->G_control, GC_KEEP_COLUMN);
-}
-
-void Loop::join_line()
-{
-    const u16 line = pws->G_fldlin;
-    if (members(true).size() > 1) return;
-    uchar text[2050];
-    cpn(fdget(nullptr, pws->G_prompt, line), text, 2049);
-    pws->l_edit = u16(len(text) + 1);
-    set(pws->G_control, GC_KEEP_COLUMN);
-    if (fdlin(nullptr, pws->G_prompt) <= line) return;
-    cpcat(2049, text, fdget(nullptr, pws->G_prompt, u16(line + 1)), nullptr);
-    fddel(nullptr, pws->G_prompt, u16(line + 1));
-    fdput(nullptr, pws->G_prompt, line, text);
-    rldel(nullptr, pws->G_prompt, u16(line + 1));
-}
-
-void Loop::copy_line(bool whole_row)
-{
-    const u16 line = pws->G_fldlin;
-    const std::vector<u16> columns = members(whole_row);
-    set(pws->G_control, GC_STAY);
-    if (!has_room(columns)) return;
-    for (u16 c : columns) {
-        uchar text[2050];
-        cpn(fdget(nullptr, c, line), text, 2049);
-        fdadda(nullptr, c, line, text);
-        rladda(nullptr, c, line, rlget(nullptr, c, line));
-    }
-}
-
 bool Loop::is_closing() const
 {
     return has(pws->G_2control, GC2_CLOSE_ASKED) && pws->exit_key == EXIT_KEY && pws->G_lastkey == KEY_QUIT;
@@ -772,19 +668,19 @@ bool Loop::act_on_exit()
         case EXIT_ESC:
             return fixget<u16>(pws->screenMMD, rec::screen::flags) & SCRREC_NO_ESC;
         case EXIT_DELETE_LINE:
-            delete_line();
+            delete_line(pws);
             break;
         case EXIT_SPLIT_LINE:
-            split_line();
+            split_line(pws);
             break;
         case EXIT_JOIN_LINE:
-            join_line();
+            join_line(pws);
             break;
         case EXIT_COPY_ROW:
-            copy_line(true);
+            copy_line(pws, true);
             break;
         case EXIT_COPY_LINE:
-            copy_line(false);
+            copy_line(pws, false);
             break;
         case EXIT_KEY:
             // A Task line that is open elsewhere, or a refused restart, is no reason to drop what was typed here.

@@ -1,0 +1,105 @@
+// Keys that work on whole lines of a list, or on those of a text: delete, split, join and copy.
+#include "internal.h"
+#include "typing.h"
+
+namespace
+{
+
+// The columns that a line operation works on: the whole list, or the prompt alone.
+std::vector<u16> members(PWS* pws, bool whole_row)
+{
+    const prompt_c* p = record_of(pws, pws->G_prompt);
+    const u16 group = p ? p->group : 0;
+    if (!whole_row || !record_of(pws, group)) return {pws->G_prompt};
+    u16 next = u16(group + 1);
+    while (next <= pws->maxprompt && (pws->pmtrec[next]->action & (PA_CONTROL | PAH_SCROLL_BAR))) ++next;
+    if (next > pws->maxprompt || pws->pmtrec[next]->group != group) return {pws->G_prompt};
+    std::vector<u16> all;
+    each_column(pws, group, [&](u16 i, const prompt_c&) { all.push_back(i); });
+    return all;
+}
+
+// Also those that hold nothing: they may be lit.
+void repaint(PWS* pws, const std::vector<u16>& columns)
+{
+    for (u16 c : columns)
+        if (c < 8 * sizeof pws->redisplay_bits) pws->redisplay_bits[c / 8] |= uchar(1 << c % 8);
+    pws->redisplay_bits[0] |= 1;
+}
+
+// A line too many would be kept, and filed, where nobody sees it.
+bool has_room(PWS* pws, const std::vector<u16>& columns)
+{
+    const u16 most = u16(pws->pmtrec[columns[0]]->maxlines);
+    return std::all_of(columns.begin(), columns.end(),
+                       [&](u16 c) { return std::max(fdlin(nullptr, c), pws->G_fldlin) < most; });
+}
+
+}  // namespace
+
+void delete_line(PWS* pws)
+{
+    const u16 line = pws->G_fldlin;
+    const std::vector<u16> columns = members(pws, true);
+    bool empty_row = true;
+    for (u16 c : columns) {
+        fddel(nullptr, c, line);
+        rldel(nullptr, c, line);
+        empty_row = empty_row && !has_words(fdget(nullptr, c, line));
+    }
+    if (columns.size() > 1) repaint(pws, columns);
+    if (columns.size() > 1 && empty_row && line > 1) --pws->G_fldlin;
+}
+
+void split_line(PWS* pws)
+{
+    const u16 line = pws->G_fldlin;
+    const std::vector<u16> columns = members(pws, true);
+    if (!has_room(pws, columns)) return;
+    if (columns.size() > 1) {
+        for (u16 c : columns) {
+            fdaddb(nullptr, c, line);
+            rladdb(nullptr, c, line, 0);
+        }
+        repaint(pws, columns);
+        return;
+    }
+    uchar text[2050];
+    cpn(fdget(nullptr, pws->G_prompt, line), text, 2049);
+    const int column = std::clamp(pws->l_edit - 1, 0, len(text));
+    fdaddb(nullptr, pws->G_prompt, line);
+    fdput(nullptr, pws->G_prompt, u16(line + 1), text + column);
+    text[column] = 0;
+    fdput(nullptr, pws->G_prompt, line, text);
+    rladdb(nullptr, pws->G_prompt, line, 0);
+    if (pws->l_edit) set(pws->G_control, GC_KEEP_COLUMN);
+}
+
+void join_line(PWS* pws)
+{
+    const u16 line = pws->G_fldlin;
+    if (members(pws, true).size() > 1) return;
+    uchar text[2050];
+    cpn(fdget(nullptr, pws->G_prompt, line), text, 2049);
+    pws->l_edit = u16(len(text) + 1);
+    set(pws->G_control, GC_KEEP_COLUMN);
+    if (fdlin(nullptr, pws->G_prompt) <= line) return;
+    cpcat(2049, text, fdget(nullptr, pws->G_prompt, u16(line + 1)), nullptr);
+    fddel(nullptr, pws->G_prompt, u16(line + 1));
+    fdput(nullptr, pws->G_prompt, line, text);
+    rldel(nullptr, pws->G_prompt, u16(line + 1));
+}
+
+void copy_line(PWS* pws, bool whole_row)
+{
+    const u16 line = pws->G_fldlin;
+    const std::vector<u16> columns = members(pws, whole_row);
+    set(pws->G_control, GC_STAY);
+    if (!has_room(pws, columns)) return;
+    for (u16 c : columns) {
+        uchar text[2050];
+        cpn(fdget(nullptr, c, line), text, 2049);
+        fdadda(nullptr, c, line, text);
+        rladda(nullptr, c, line, rlget(nullptr, c, line));
+    }
+}
