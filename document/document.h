@@ -111,6 +111,7 @@ void put_account(u16 prompt, u16 line, const GL& account, ctext text);
 void set_account(u16 prompt, u16 line, const GL& account);  // and its text
 u32 account_type(u16 dbcur, DMA account);                   // 0 = there is none
 GL company_account(MMD* company, int line);                 // of its defaults: account and profit centre 1
+inline GL own_or_company(GL own, MMD* company, int line) { return own.gl ? own : company_account(company, line); }
 std::string account_text(const GL& account);
 
 i64 share(i64 part, i64 factor, i64 divisor);  // part x factor / divisor, rounded; divisor 0: 0

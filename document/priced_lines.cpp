@@ -307,27 +307,33 @@ u16 PricedLines::sold_on(u16 line) const
     return line;
 }
 
+std::array<PricedLines::GoodsColumn, 2> PricedLines::goods_columns() const
+{
+    return {{{c_.p_HC, 3, rec::company::l_cost_of_goods}, {c_.p_HI, 1, rec::company::l_inventory}}};
+}
+
 GL PricedLines::goods_account(MMD* item, const GoodsColumn& of, u16 line) const
 {
+    const GL usual = company_account(m_.block.company_defaults, of.of_company);
     GL account{};
     account.gl = rlget(item, rec::inv::accounts, of.of_item);
     account.pc1 = rlget(item, rec::inv::accounts, u16(of.of_item + 1));
-    if (!account.gl) account.gl = of.usual.gl;
+    if (!account.gl) account.gl = usual.gl;
     if (!account.pc1) account = with_centres(account_at(c_.p_AC, sold_on(line)), account);
-    return masked_account(completed(account, of.usual), terms_.account_mask);
+    return masked_account(completed(account, usual), terms_.account_mask);
 }
 
 // Cost and stock stand where the sale does, and go along when that is said later.
-void PricedLines::put_income(u16 line, const GL& account, std::span<const GoodsColumn> goods)
+void PricedLines::put_income(u16 line, const GL& account)
 {
-    std::vector<std::pair<u16, const GoodsColumn*>> following;
+    std::vector<std::pair<u16, GoodsColumn>> following;
     for (u16 own = line; own == line || is_kit_part(text_of(c_.p_KT, own)[0]); ++own)
         if (const Record item = item_at(own))
-            for (const GoodsColumn& of : goods)
+            for (const GoodsColumn& of : goods_columns())
                 if (account_text(account_at(of.column, own)) == account_text(goods_account(item, of, own)))
-                    following.emplace_back(own, &of);
+                    following.emplace_back(own, of);
     put_account(c_.p_AC, line, account);
-    for (const auto& [own, of] : following) set_account(of->column, own, goods_account(item_at(own), *of, own));
+    for (const auto& [own, of] : following) set_account(of.column, own, goods_account(item_at(own), of, own));
 }
 
 char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)

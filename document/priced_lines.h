@@ -25,6 +25,7 @@ struct sales_pmt : posted_pmt {  // columns of the lines; 1 = the screen has non
     u16 p_QO;                    // how many are ordered
     u16 p_ND;                    // how many are still to come, or are shipped now
     u16 p_IN, p_DS, p_PC, p_UP, p_UC, p_XP, p_AC, p_TX;
+    u16 p_HC, p_HI;      // accounts of what the goods cost, and of the stock that they leave
     u16 p_KT, p_KP;      // the line's code, the price of a kit's part
     u16 p_BOX, p_BOXED;  // number of the box it is packed in, and its price with a share of that
     u16 p_MARK;          // what is folded or hidden
@@ -139,11 +140,12 @@ protected:
     u16 sold_on(u16 line) const;  // whose account the sale is posted to
     struct GoodsColumn {          // the account of what goods cost, or of the stock that they leave
         u16 column, of_item;
-        GL usual;
+        int of_company;
     };
-    // The item's own account, else the usual one. Profit centers and the job follow the sale.
+    std::array<GoodsColumn, 2> goods_columns() const;
+    // The item's own account, else the company's. Profit centers and the job follow the sale.
     GL goods_account(MMD* item, const GoodsColumn& of, u16 line) const;
-    void put_income(u16 line, const GL& account, std::span<const GoodsColumn> goods);  // these go along
+    void put_income(u16 line, const GL& account);  // those of the goods go along
 
     // Of the gift certificate on a line, beside what others here take of it; before: what comes back to it.
     i64 left_of_certificate(u16 line, const std::vector<Goods>& before, bool is_credit = false) const;

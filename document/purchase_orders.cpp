@@ -63,7 +63,7 @@ void start_purchase_orders(std::span<const Prompt> table, ctext version)
 
 GL PurchaseOrder::usual_expense(const Agreed& agreed) const
 {
-    return agreed.expense.gl ? agreed.expense : company_account(own_.company_defaults, rec::company::l_expense);
+    return own_or_company(agreed.expense, own_.company_defaults, rec::company::l_expense);
 }
 
 void PurchaseOrder::put_defaults()

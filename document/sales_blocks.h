@@ -12,7 +12,7 @@ struct Prompts : document::sales_pmt {  // p_ND: how many are shipped now; p_XP:
     u16 p_PERCENT;                      // the page
     u16 p_OO, p_SV, p_PO, p_TR, p_SO, p_SM, p_ST, p_TO, p_OD, p_SD, p_DD, p_RE, p_OB, p_FO, p_T1;
     u16 p_TN, p_TT, p_TC, p_TA, p_CC, p_CA, p_GT, p_PD, p_XR, p_CU, p_CT, p_CR, p_SID;
-    u16 p_HC, p_HI, p_FP;                                               // columns of the lines
+    u16 p_FP;                                                           // column of the lines
     u16 p_TE, p_CH, p_AN, p_BY, p_BN, p_CS;                             // how it is paid at the counter
     u16 p_SU, p_CD, p_DI, p_UD, p_DP, p_OP, p_DN;                       // of the counter's screen
     u16 p_CCT, p_CCN, p_CN, p_EX, p_CV, p_ZC, p_AD, p_CTR, p_XC, p_CB;  // of a card
@@ -23,15 +23,15 @@ struct Prompts : document::sales_pmt {  // p_ND: how many are shipped now; p_XP:
 struct invoicedesk_static : document::posted_static {
     bloominvoice::Prompts pmt;
     document::SalesTerms terms;
-    GL receivable, receivable2, cost, stock, cash, card, tax, layaway;  // the company's
-    term_struct payment;                                                // terms, as typed
-    i64 credit_limit, balance;                                          // of the customer; 0 = no limit
-    i64 paid;                                                           // by receipts, or as the clerk has typed it
-    DMA place;                                                          // from which he is usually served
-    DMA allowed;                                                        // he is on hold, and may buy this time
-    u16 paid_typed;                                                     // the clerk says how much was paid
-    u16 number_typed;                                                   // the number no longer follows the counter
-    u16 cash_only;                                                      // CASH_
+    GL receivable, receivable2, cash, card, tax, layaway;  // the company's
+    term_struct payment;                                   // terms, as typed
+    i64 credit_limit, balance;                             // of the customer; 0 = no limit
+    i64 paid;                                              // by receipts, or as the clerk has typed it
+    DMA place;                                             // from which he is usually served
+    DMA allowed;                                           // he is on hold, and may buy this time
+    u16 paid_typed;                                        // the clerk says how much was paid
+    u16 number_typed;                                      // the number no longer follows the counter
+    u16 cash_only;                                         // CASH_
     u16 po_required, credit_warned, limit_salesman, pos_mode;
     u16 has_started;        // and nothing was told yet of payments that stand in no invoice
     u16 was_sold;           // this screen has filed it

@@ -196,10 +196,9 @@ private:
     DMA usual_place() const override { return own_.place; }
     void line_taken(MMD* order, u16 from, u16 line) override;
     void give_stock_accounts(u16 line, MMD* item);
-    std::array<GoodsColumn, 2> goods_columns() const { return {{{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}}}; }
     void put_sale(u16 line, const GL& account) override
     {
-        put_income(line, account, goods_columns());
+        put_income(line, account);
         PricedLines::put_sale(line, account);
     }
     bool has_own_cost(u16 line) const;

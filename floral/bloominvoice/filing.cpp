@@ -4,6 +4,7 @@
 #include "../../document/sold.h"
 #include "charges.h"
 #include "rec/ar.h"
+#include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/inv.h"
 #include "rec/so.h"
@@ -150,13 +151,13 @@ bool Invoice::take_back(Fate fate)
 
 void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
 {
+    MMD* const company = own_.company_defaults;
     std::vector<SoldLine> sold;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const i64 own_cost = has_own_cost(line) ? price_of_all(cents_at(p_.p_UC, line), counted(line)) : 0;
         SoldLine one{sign() * cents_at(p_.p_XP, line), sign() * own_cost, account_at(p_.p_AC, line),
-                     account_at(p_.p_HC, line), account_at(p_.p_HI, line)};
-        if (!one.cost.gl) one.cost = own_.cost;
-        if (!one.stock.gl) one.stock = own_.stock;
+                     own_or_company(account_at(p_.p_HC, line), company, rec::company::l_cost_of_goods),
+                     own_or_company(account_at(p_.p_HI, line), company, rec::company::l_inventory)};
         for (GL* const account : {&one.income, &one.cost, &one.stock}) *account = placed_(*account);
         sold.push_back(one);
     }

@@ -257,7 +257,7 @@ void Invoice::enter_account()
     if (prompt_number == p_.p_TN && !(type & rec::gl::f_receivable))
         message(MSGF_TIMED, "Account is not accounts receivable");
     if (prompt_number == p_.p_AC)
-        put_income(line, account, goods_columns());
+        put_income(line, account);
     else
         put_account(prompt_number, line, account);
     // The next lines are of the same kind.

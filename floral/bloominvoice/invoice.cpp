@@ -160,7 +160,6 @@ void ini()
     b.limit_salesman = sees_own_sales_only(b, invoices.right);
     const std::pair<GL*, int> accounts[] = {
         {&b.receivable, rec::company::l_receivable}, {&b.receivable2, rec::company::l_receivable2},
-        {&b.cost, rec::company::l_cost_of_goods},    {&b.stock, rec::company::l_inventory},
         {&b.cash, rec::company::l_receipts_cash},    {&b.card, rec::company::l_card},
         {&b.tax, rec::company::l_sales_tax},         {&b.layaway, rec::company::l_layaway}};
     for (const auto& [account, line] : accounts) *account = company_account(b.company_defaults, line);

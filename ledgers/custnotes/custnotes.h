@@ -7,8 +7,7 @@ namespace custnotes
 
 struct Prompts : document::memo_pmt {
     u16 p_SM;                    // salesman
-    u16 p_CA, p_CC, p_TA, p_TC;  // given back in cash, and from where; the tax
-    u16 p_HI, p_HC;              // columns: account of the goods; what one costs, and on which account
+    u16 p_CA, p_CC, p_TA, p_TC;  // given back in cash, and from where; the tax. p_HC says also what one costs
 };
 
 }  // namespace custnotes

@@ -1,6 +1,7 @@
 // An invoice of a listed order: what it says, what leaves the stock, and what it posts.
 #include "salespick.h"
 #include "../../document/sold.h"
+#include "rec/company.h"
 #include "rec/doc.h"
 
 using namespace document;
@@ -72,13 +73,11 @@ bool Selection::make(const Picked& picked, Making& made)
 
     const std::vector<std::string> line_amounts = lines_of(text(picked, f_amounts));
     std::vector<SoldLine> sold;
-    for (size_t line = 0; line < std::max(line_amounts.size(), leaving.size()); ++line) {
-        SoldLine one{line < line_amounts.size() ? i64(s8btd(line_amounts[line].c_str())) : 0, 0,
-                     picked.account(1, line), picked.account(7, line), picked.account(13, line)};
-        if (!one.cost.gl) one.cost = own_.cost;
-        if (!one.stock.gl) one.stock = own_.stock;
-        sold.push_back(one);
-    }
+    for (size_t line = 0; line < std::max(line_amounts.size(), leaving.size()); ++line)
+        sold.push_back({line < line_amounts.size() ? i64(s8btd(line_amounts[line].c_str())) : 0, 0,
+                        picked.account(1, line),
+                        own_or_company(picked.account(7, line), own_.company_defaults, rec::company::l_cost_of_goods),
+                        own_or_company(picked.account(13, line), own_.company_defaults, rec::company::l_inventory)});
     JournalMap map;
     GL centres{};
     centres.pc1 = gbl->G_default_PC;

@@ -7,17 +7,17 @@ namespace salespick
 {
 
 struct Prompts : document::picks_pmt {
-    u16 p_DI, p_LI;        // date of all invoices; when the shown order was made
-    u16 p_TA, p_HC, p_HI;  // tax in the list; columns: accounts of what the goods cost, and of the stock
+    u16 p_DI, p_LI;  // date of all invoices; when the shown order was made
+    u16 p_TA;        // tax in the list
 };
 
 }  // namespace salespick
 
 struct salespick_static : document::picks_static {
     salespick::Prompts pmt;
-    document::SalesTerms terms;                   // of the customer whose order is shown
-    GL receivable, cash, card, cost, stock, tax;  // the company's
-    u16 parts_told;                               // that some goods need serial numbers
+    document::SalesTerms terms;      // of the customer whose order is shown
+    GL receivable, cash, card, tax;  // the company's
+    u16 parts_told;                  // that some goods need serial numbers
 };
 
 namespace salespick
@@ -73,14 +73,13 @@ private:
     bool takes(MMD* order) const override;
     Picked take_order(MMD* order) override;
     void order_opened() override;
-    void take_account(u16 line, const GL& account) override { put_income(line, account, goods_columns()); }
+    void take_account(u16 line, const GL& account) override { put_income(line, account); }
     std::string why_not(const Picked& picked) const override;
     bool make(const Picked& picked, document::Making& invoice) override;
     void print() override;
     // As lines that sell
     DMA party() const override { return own_.shown_party; }
     void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override;
-    std::array<GoodsColumn, 2> goods_columns() const { return {{{p_.p_HC, 3, own_.cost}, {p_.p_HI, 1, own_.stock}}}; }
 
     void read_customer();
     document::SalesTotals totals();

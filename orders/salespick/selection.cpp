@@ -63,8 +63,6 @@ void ini_G_salespick()
     const std::pair<GL*, int> accounts[] = {{&b.receivable, rec::company::l_receivable},
                                             {&b.cash, rec::company::l_cash},
                                             {&b.card, rec::company::l_card},
-                                            {&b.cost, rec::company::l_cost_of_goods},
-                                            {&b.stock, rec::company::l_inventory},
                                             {&b.tax, rec::company::l_sales_tax}};
     for (const auto& [account, line] : accounts) *account = company_account(b.company_defaults, line);
     b.parts_told = 0;
