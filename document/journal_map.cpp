@@ -31,8 +31,18 @@ void JournalMap::turn_around()
     for (TMS_line& line : lines_) line.amount = -line.amount;
 }
 
+// Balances are kept as sums: one that went over the end of its number would never be right again.
+static constexpr i64 most_cents = 1'000'000'000'000'000;
+
+static bool is_too_large(const TMS_line& line) { return line.amount > most_cents || line.amount < -most_cents; }
+
 DMA JournalMap::file(const Heading& heading) const
 {
+    if (std::any_of(lines_.begin(), lines_.end(), is_too_large)) {
+        fremod(heading.before);
+        message(MSGF_TIMED, "An amount is larger than any money. Nothing was filed.");
+        return 0;
+    }
     expects(!sum(), "an entry adds up to zero");
     std::vector<TMS_line> lines = lines_;
     lines.push_back({0, GL{{END_OF_MAP}, 0, 0, 0, 0, 0}});
