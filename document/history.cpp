@@ -127,18 +127,82 @@ std::string quotient_text(i64 value, i64 count)
     return number_text(value);
 }
 
-void mark_late(std::string& remark, bool paid)
-{
-    if (paid)
-        remark.insert(remark.size() - 1, " late");
-    else
-        remark += "{Past due},";
-}
-
 void add_remark(std::string& remark, ctext text, const char* separator)
 {
     if (text.line().empty()) return;
     remark += std::string(text.line()) + separator;
+}
+
+void end_remark(std::string& remark) { remark.resize(remark.find_last_not_of(", ") + 1); }
+
+void show_figure(u16 prompt, const std::string& text)
+{
+    if (on_screen(prompt)) set(prompt, text.c_str());
+}
+
+void Dealings::add_invoice(u16 day)
+{
+    if (!first) first = day;
+    last = day;
+    ++invoices;
+}
+
+void Dealings::add_amount(i64 amount)
+{
+    highest = std::max(highest, amount);
+    sum += amount;
+}
+
+void Dealings::add_payment(HistoryRow& row, bool is_paid, bool is_partly_paid, u16 settled, int due)
+{
+    paid = is_paid;
+    row.remark += paid ? "Paid" : is_partly_paid ? "Partially paid," : "Unpaid,";
+    const bool is_late = row.date < settled && due < settled;
+    if (row.date <= settled) days_to_pay += settled - row.date;
+    if (is_late) days_late += settled - due;
+    if (paid)
+        row.remark += is_late ? " late," : ",";
+    else if (is_late)
+        row.remark += "{Past due},";
+}
+
+std::string Dealings::figure(u16 which) const
+{
+    switch (which) {
+        case 1:
+            return date_text(first);
+        case 2:
+            return date_text(last);
+        case 3:
+            return number_text(balance.highest);
+        case 4:
+            return number_text(highest);
+        case 5:
+            return quotient_text(sum, invoices);
+        case 6:
+            return number_text(invoices);
+        case 13:
+            return date_text(last_payment);
+        case 14:
+            return quotient_text(days_to_pay * 100, invoices);
+        case 15:
+            return quotient_text(days_late * 100, invoices);
+        default:
+            return "";
+    }
+}
+
+void show_dealings(const DealingsPrompts& p, const Dealings& of)
+{
+    show_figure(p.first, date_text(of.first));
+    show_figure(p.highest_balance, amount_text(of.balance.highest));
+    show_figure(p.highest, amount_text(of.highest));
+    show_figure(p.average, quotient_text(of.sum, of.invoices));
+    show_figure(p.last, date_text(of.last));
+    show_figure(p.last_payment, date_text(of.last_payment));
+    show_figure(p.days_to_pay, of.days_to_pay ? quotient_text(of.days_to_pay * 100, of.invoices) : "");
+    show_figure(p.days_late, of.days_late ? quotient_text(of.days_late * 100, of.invoices) : "");
+    show_figure(p.invoices, amount_text(of.invoices));
 }
 
 void turn_page(u16 pages)

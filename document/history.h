@@ -58,37 +58,48 @@ std::string amount_text(i64 value);               // "" for nothing
 std::string date_text(u16 day);                   // "" for no day
 std::string quotient_text(i64 value, i64 count);  // rounded; "" for no count
 void add_remark(std::string& remark, ctext text, const char* separator);
-void mark_late(std::string& remark, bool paid);  // behind "Paid," or "Unpaid,"
+void end_remark(std::string& remark);  // no separator stays at its end
+void show_figure(u16 prompt, const std::string& text);
+
+// What all invoices of a customer or vendor come to.
+struct Dealings {
+    RunningBalance balance;
+    i64 invoices = 0, sum = 0, highest = 0, days_to_pay = 0, days_late = 0;
+    u16 first = 0, last = 0, last_payment = 0;  // days
+    bool paid = false;                          // the last one
+
+    void add_invoice(u16 day);
+    void add_amount(i64 amount);
+    // Settled: when it was paid, else today.
+    void add_payment(HistoryRow& row, bool is_paid, bool is_partly_paid, u16 settled, int due);
+    std::string figure(u16 which) const;  // as reports number them
+};
+struct DealingsPrompts {
+    u16 first, highest_balance, highest, average, last, last_payment, days_to_pay, days_late, invoices;
+};
+void show_dealings(const DealingsPrompts& prompts, const Dealings& of);
 
 // Page keys turn the page; any other call names the page in its argument.
 void turn_page(u16 pages);
 
-// The figures of one name, kept for a moment.
-template <class T>
-struct KeptFor {
-    T value{};
-
-    bool holds(u16 dbcur, DMA name) const
-    {
-        return name_ == name && company_ == path_of(dbcur) && timeGetTime() - since_ < 2000;
-    }
-    const T& keep(u16 dbcur, DMA name, const T& figures)
-    {
-        company_ = path_of(dbcur);
-        name_ = name;
-        since_ = timeGetTime();
-        return value = figures;
-    }
-
-private:
-    static std::string path_of(u16 dbcur)
-    {
-        return std::string(ctext(fdget(KRT_get_global()->G_pathnamesMMD, 1, dbcur)).line());
-    }
-    std::string company_;
-    DMA name_ = 0;
-    u32 since_ = 0;
-};
+// Figures of a name. A report asks for one after the other, so they are kept for a moment; never longer, since postings
+// change them.
+template <class Make>
+const auto& kept_figures(u16 dbcur, DMA name, Make make)
+{
+    struct Last {
+        std::string company;
+        DMA name = 0;
+        decltype(make()) figures{};
+        u32 since = 0;
+    };
+    static thread_local Last* kept;
+    if (!kept) kept = new Last;
+    const std::string company(ctext(fdget(KRT_get_global()->G_pathnamesMMD, 1, dbcur)).line());
+    if (kept->name != name || kept->company != company || timeGetTime() - kept->since >= 2000)
+        *kept = {company, name, make(), timeGetTime()};
+    return kept->figures;
+}
 
 struct Today {
     u16 today, this_year, last_year;  // day numbers; the years' first days

@@ -54,14 +54,9 @@ struct Margin {
     }
 };
 
-struct History {
-    RunningBalance receivable;
+struct History : Dealings {
     Margin all, this_year, last_year;
-    i64 invoices = 0, invoice_sum = 0, highest_invoice = 0;
     i64 flagged = 0, flagged_sum = 0, flagged_this_year = 0, flagged_last_year = 0;
-    i64 days_to_pay = 0, days_late = 0;
-    u16 first_invoice = 0, last_invoice = 0, last_payment = 0;
-    bool paid = false;
 };
 
 class Tally
@@ -74,7 +69,7 @@ public:
           types_(dbcur),
           layout_(IsBrokerInvoiceLayout() ? brokerage_invoice : standard_invoice)
     {
-        history.receivable.name = name;
+        history.balance.name = name;
     }
 
     History history;
@@ -93,7 +88,7 @@ public:
                                                          : int(rec::cr::status);
         if (fixget<u16>(document, status) & rec::cr::f_void) return;
         bool touched = false;
-        const i64 receivable = history.receivable.add(entry, types_, rec::gl::f_receivable, 1, &touched);
+        const i64 receivable = history.balance.add(entry, types_, rec::gl::f_receivable, 1, &touched);
         HistoryRow row{0, fixget<u16>(entry, rec::tj::date), "", "", "", link};
         if (kind == rec::tj::k_sales && fixget<u16>(entry, rec::tj::flags) & rec::tj::f_second) {
             // Of a layaway only the deposit is in the books; what was sold stands in the entry that waits.
@@ -106,7 +101,7 @@ public:
         else if (kind == rec::tj::k_journal)
             add_other(entry, document, row);
         if (!row.kind) return;
-        while (!row.remark.empty() && (row.remark.back() == ',' || row.remark.back() == ' ')) row.remark.pop_back();
+        end_remark(row.remark);
         rows.push_back(std::move(row));
     }
 
@@ -144,9 +139,7 @@ private:
         row.kind = 'I';
         row.number = text_in(invoice, layout_.number);
         row.amount = number_text(amount);
-        if (!history.first_invoice) history.first_invoice = row.date;
-        history.last_invoice = row.date;
-        ++history.invoices;
+        history.add_invoice(row.date);
         if (fixget<u16>(invoice, layout_.status) & rec::si::f_flagged) {
             ++history.flagged;
             history.flagged_sum += amount;
@@ -154,8 +147,7 @@ private:
         }
         add_margin(entry, invoice, row.date);
         if ((!sbtol(total_line) && !sbtol(cash_line)) || !amount) return;
-        history.highest_invoice = std::max(history.highest_invoice, amount);
-        history.invoice_sum += amount;
+        history.add_amount(amount);
         if (sbtol(cash_line) && cash == amount) {
             row.remark += "Paid,";
             history.paid = true;
@@ -191,16 +183,10 @@ private:
         const i64 paid = fixget<i64>(invoice, layout_.paid);
         i64 percent = paid * 100;
         s8dvr(&percent, amount);
-        history.paid = percent >= paid_percent_;
-        row.remark += history.paid ? "Paid," : paid ? "Partially paid," : "Unpaid,";
-        const u16 settled = history.paid ? document::last_payment(dbcur_, invoice, layout_.payments) : dates_.today;
-        if (row.date > settled) return;
-        const int days = settled - row.date;
-        history.days_to_pay += days;
-        const int late = days - days_allowed(invoice, layout_.terms, layout_.terms_code, row.date);
-        if (!days || late <= 0) return;
-        history.days_late += late;
-        document::mark_late(row.remark, history.paid);
+        const bool is_paid = percent >= paid_percent_;
+        const u16 settled = is_paid ? last_payment(dbcur_, invoice, layout_.payments) : dates_.today;
+        const int days = days_allowed(invoice, layout_.terms, layout_.terms_code, row.date);
+        history.add_payment(row, is_paid, paid != 0, settled, row.date + days);
     }
 
     u16 dbcur_;
@@ -274,47 +260,34 @@ HistoryRow order_row(u16 dbcur, const OpenOrder& order)
     add_remark(row.remark, fdget(ship_to, rec::name::full_name, 1), ", ");
     for (u16 line = 1; line <= 2; ++line)
         add_remark(row.remark, fdget(order.record, order.slots.description, line), ", ");
-    while (row.remark.back() == ',' || row.remark.back() == ' ') row.remark.pop_back();
+    end_remark(row.remark);
     return row;
 }
 
 // ---- The page
 
-void put(u16 prompt_number, const std::string& text)
-{
-    if (on_screen(prompt_number)) set(prompt_number, text.c_str());
-}
-
 void put_margin(u16 prompt_number, const Margin& margin)
 {
-    if (on_screen(prompt_number)) put(u16(prompt_number + 1), margin.text());
+    if (on_screen(prompt_number)) show_figure(u16(prompt_number + 1), margin.text());
 }
 
 void show_figures(const ars_pmt& p, const History& h, i64 open_orders)
 {
-    put(p.p_FT, date_text(h.first_invoice));
-    put(p.p_HB, amount_text(h.receivable.highest));
-    put(p.p_HI, amount_text(h.highest_invoice));
-    put(p.p_AI, quotient_text(h.invoice_sum, h.invoices));
-    put(p.p_AP, quotient_text(h.all.sales - h.all.cost, h.invoices));
-    put(p.p_YP, amount_text(h.this_year.sales - h.this_year.cost));
-    put(p.p_PL, amount_text(h.last_year.sales - h.last_year.cost));
+    show_dealings({p.p_FT, p.p_HB, p.p_HI, p.p_AI, p.p_LI, p.p_LP, p.p_DP, p.p_DL, p.p_NI}, h);
+    show_figure(p.p_AP, quotient_text(h.all.sales - h.all.cost, h.invoices));
+    show_figure(p.p_YP, amount_text(h.this_year.sales - h.this_year.cost));
+    show_figure(p.p_PL, amount_text(h.last_year.sales - h.last_year.cost));
     put_margin(p.p_AP, h.all);
     put_margin(p.p_YP, h.this_year);
     put_margin(p.p_PL, h.last_year);
-    put(p.p_LI, date_text(h.last_invoice));
-    put(p.p_LP, date_text(h.last_payment));
-    put(p.p_DP, h.days_to_pay ? quotient_text(h.days_to_pay * 100, h.invoices) : "");
-    put(p.p_DL, h.days_late ? quotient_text(h.days_late * 100, h.invoices) : "");
-    put(p.p_NI, h.invoices ? number_text(h.invoices) : "");
-    put(p.p_AF, quotient_text(h.flagged_sum, h.flagged));
-    put(p.p_YS, h.flagged_this_year ? number_text(h.flagged_this_year) : "");
-    put(p.p_LS, h.flagged_last_year ? number_text(h.flagged_last_year) : "");
+    show_figure(p.p_AF, quotient_text(h.flagged_sum, h.flagged));
+    show_figure(p.p_YS, h.flagged_this_year ? number_text(h.flagged_this_year) : "");
+    show_figure(p.p_LS, h.flagged_last_year ? number_text(h.flagged_last_year) : "");
     const i64 with_balance = open_orders + s8btd(text_of(p.p_CB));
-    put(p.p_SOT, open_orders ? number_text(open_orders) : "");
-    put(p.p_TTB, with_balance ? number_text(with_balance) : "");
-    put(p.p_C1, std::string(ctext(text_of(p.p_CL)).line()));
-    put(p.p_T1, std::string(ctext(text_of(p.p_TR)).line()));
+    show_figure(p.p_SOT, open_orders ? number_text(open_orders) : "");
+    show_figure(p.p_TTB, with_balance ? number_text(with_balance) : "");
+    show_figure(p.p_C1, std::string(ctext(text_of(p.p_CL)).line()));
+    show_figure(p.p_T1, std::string(ctext(text_of(p.p_TR)).line()));
 }
 
 }  // namespace
@@ -355,18 +328,6 @@ void Customer::turn_page()
 namespace
 {
 
-// A report asks for one figure after the other; the walk is kept for a moment, never longer, since postings change it.
-const History& history_of(u16 dbcur, DMA name)
-{
-    static thread_local KeptFor<History>* kept;
-    if (!kept) kept = new KeptFor<History>;
-    if (kept->holds(dbcur, name)) return kept->value;
-    const Today dates(dbcur);
-    Tally walk(dbcur, name, dates, 98);
-    for (const DMA entry : journal_of(dbcur, name, size_t(-1))) walk.add(entry);
-    return kept->keep(dbcur, name, walk.history);
-}
-
 double orders_with_tax(u16 dbcur, DMA name)
 {
     double total = 0;
@@ -392,20 +353,14 @@ double orders_with_tax(u16 dbcur, DMA name)
 
 std::string figure(u16 dbcur, DMA name, u16 which)
 {
-    const History& h = history_of(dbcur, name);
+    const auto tally = [&] {
+        const Today dates(dbcur);
+        Tally walk(dbcur, name, dates, 98);
+        for (const DMA entry : journal_of(dbcur, name, size_t(-1))) walk.add(entry);
+        return walk.history;
+    };
+    const History& h = kept_figures(dbcur, name, tally);
     switch (which) {
-        case 1:
-            return date_text(h.first_invoice);
-        case 2:
-            return date_text(h.last_invoice);
-        case 3:
-            return number_text(h.receivable.highest);
-        case 4:
-            return number_text(h.highest_invoice);
-        case 5:
-            return quotient_text(h.invoice_sum, h.invoices);
-        case 6:
-            return number_text(h.invoices);
         case 7:
             return quotient_text(h.all.sales - h.all.cost, h.invoices);
         case 8:
@@ -418,12 +373,6 @@ std::string figure(u16 dbcur, DMA name, u16 which)
             return number_text(h.last_year.sales - h.last_year.cost);
         case 12:
             return h.last_year.text();
-        case 13:
-            return date_text(h.last_payment);
-        case 14:
-            return quotient_text(h.days_to_pay * 100, h.invoices);
-        case 15:
-            return quotient_text(h.days_late * 100, h.invoices);
         case 16:
             return quotient_text(h.flagged_sum, h.flagged);
         case 17:
@@ -435,7 +384,7 @@ std::string figure(u16 dbcur, DMA name, u16 which)
             return total != 0 ? reinterpret_cast<const char*>(sftob(total)) : "";
         }
         default:
-            return "";
+            return h.figure(which);
     }
 }
 

@@ -15,23 +15,16 @@ constexpr u16 HISTORY_PAGE = 3, PAGES = 3;
 constexpr size_t NEWEST_ENTRIES = 1001;
 constexpr int PAID_PERCENT = 98;
 
-struct History {
-    RunningBalance payable;
-    i64 purchases = 0, purchase_sum = 0, highest_purchase = 0, days_to_pay = 0, days_late = 0;
-    u16 first_purchase = 0, last_purchase = 0, last_payment = 0;
-    bool paid = false;
-};
-
 class Tally
 {
 public:
     Tally(u16 dbcur, DMA name, const Today& dates, bool by_terms = false)
         : dbcur_(dbcur), dates_(dates), types_(dbcur), by_terms_(by_terms)
     {
-        history.payable.name = name;
+        history.balance.name = name;
     }
 
-    History history;
+    Dealings history;
     std::vector<HistoryRow> rows;
 
     // A voided document is listed as such and counts in no figure.
@@ -46,8 +39,8 @@ public:
         const Record document(rcred(dbcur_, link));
         if (!document) return;
         bool touched = false;
-        RunningBalance none{history.payable.name};
-        const i64 payable = (voided ? none : history.payable).add(entry, types_, rec::gl::f_payable, -1, &touched);
+        RunningBalance none{history.balance.name};
+        const i64 payable = (voided ? none : history.balance).add(entry, types_, rec::gl::f_payable, -1, &touched);
         HistoryRow row{0, fixget<u16>(entry, rec::tj::date), "", "", "", link};
         switch (fixget<u16>(entry, rec::tj::kind)) {
             case rec::tj::k_purchase:
@@ -63,12 +56,12 @@ public:
                 break;
         }
         if (!row.kind) return;
-        while (!row.remark.empty() && (row.remark.back() == ',' || row.remark.back() == ' ')) row.remark.pop_back();
+        end_remark(row.remark);
         rows.push_back(std::move(row));
     }
 
 private:
-    bool is_anothers(MMD* entry) const { return rlget(entry, rec::tj::name, 1) != history.payable.name; }
+    bool is_anothers(MMD* entry) const { return rlget(entry, rec::tj::name, 1) != history.balance.name; }
 
     static std::string all_lines(MMD* record, int field)
     {
@@ -110,13 +103,14 @@ private:
 
     void count_purchase(MMD* entry, MMD* invoice, i64 amount, HistoryRow& row)
     {
-        if (!history.first_purchase) history.first_purchase = row.date;
-        history.last_purchase = row.date;
-        ++history.purchases;
+        history.add_invoice(row.date);
         if (!amount) return;
-        history.highest_purchase = std::max(history.highest_purchase, amount);
-        history.purchase_sum += amount;
-        add_payment(entry, invoice, amount, row);
+        history.add_amount(amount);
+        i64 percent = fixget<i64>(invoice, rec::pi::paid) * 100;
+        s8dvr(&percent, amount);
+        const bool is_paid = percent >= PAID_PERCENT;
+        const u16 settled = is_paid ? last_payment(dbcur_, invoice, rec::pi::payments) : dates_.today;
+        history.add_payment(row, is_paid, percent != 0, settled, due_date(entry, invoice, row.date));
     }
 
     // On the screen the entry's own due date holds, which may have been agreed on; older entries take it from the
@@ -133,31 +127,11 @@ private:
         return dttos(get_duedate(&terms, cpn(stodt2000(invoiced), date, 8)));
     }
 
-    void add_payment(MMD* entry, MMD* invoice, i64 amount, HistoryRow& row)
-    {
-        i64 percent = fixget<i64>(invoice, rec::pi::paid) * 100;
-        s8dvr(&percent, amount);
-        history.paid = percent >= PAID_PERCENT;
-        row.remark += history.paid ? "Paid," : percent ? "Partially paid," : "Unpaid,";
-        const u16 settled = history.paid ? document::last_payment(dbcur_, invoice, rec::pi::payments) : dates_.today;
-        if (row.date > settled) return;
-        history.days_to_pay += settled - row.date;
-        const u16 due = due_date(entry, invoice, row.date);
-        if (row.date == settled || due >= settled) return;
-        history.days_late += settled - due;
-        document::mark_late(row.remark, history.paid);
-    }
-
     u16 dbcur_;
     const Today& dates_;
     AccountTypes types_;
     const bool by_terms_;
 };
-
-void put(u16 prompt_number, const std::string& text)
-{
-    if (on_screen(prompt_number)) set(prompt_number, text.c_str());
-}
 
 }  // namespace
 
@@ -171,19 +145,10 @@ void VendorSnapshot()
     Tally walk(dbcur, b->address, dates);
     if (b->record)  // a new vendor has no history, also when it is a copy
         for (const DMA entry : journal_of(dbcur, b->address, NEWEST_ENTRIES)) walk.add(entry);
-    const History& h = walk.history;
     const aps_pmt& p = b->pmt;
-    b->IsPAID = h.paid;
+    b->IsPAID = walk.history.paid;
     show_rows({p.p_TP, p.p_SD, p.p_DO, p.p_RK, p.p_AM}, walk.rows);
-    put(p.p_FT, date_text(h.first_purchase));
-    put(p.p_HB, amount_text(h.payable.highest));
-    put(p.p_HI, amount_text(h.highest_purchase));
-    put(p.p_AI, quotient_text(h.purchase_sum, h.purchases));
-    put(p.p_LI, date_text(h.last_purchase));
-    put(p.p_LP, date_text(h.last_payment));
-    put(p.p_DP, h.days_to_pay ? quotient_text(h.days_to_pay * 100, h.purchases) : "");
-    put(p.p_DL, h.days_late ? quotient_text(h.days_late * 100, h.purchases) : "");
-    put(p.p_NI, h.purchases ? number_text(h.purchases) : "");
+    show_dealings({p.p_FT, p.p_HB, p.p_HI, p.p_AI, p.p_LI, p.p_LP, p.p_DP, p.p_DL, p.p_NI}, walk.history);
 }
 
 void Vendor::show_history() { VendorSnapshot(); }
@@ -195,49 +160,16 @@ void Vendor::turn_page()
     VendorSnapshot();
 }
 
-namespace
+static std::string figure(u16 dbcur, DMA name, u16 which)
 {
-
-// A report asks for one figure after the other; the walk is kept for a moment, never longer, since postings change it.
-const History& history_of(u16 dbcur, DMA name)
-{
-    static thread_local KeptFor<History>* kept;
-    if (!kept) kept = new KeptFor<History>;
-    if (kept->holds(dbcur, name)) return kept->value;
-    const Today dates(dbcur);
-    Tally walk(dbcur, name, dates, true);
-    for (const DMA entry : journal_of(dbcur, name, size_t(-1))) walk.add(entry);
-    return kept->keep(dbcur, name, walk.history);
+    const auto tally = [&] {
+        const Today dates(dbcur);
+        Tally walk(dbcur, name, dates, true);
+        for (const DMA entry : journal_of(dbcur, name, size_t(-1))) walk.add(entry);
+        return walk.history;
+    };
+    return kept_figures(dbcur, name, tally).figure(which);
 }
-
-std::string figure(u16 dbcur, DMA name, u16 which)
-{
-    const History& h = history_of(dbcur, name);
-    switch (which) {
-        case 1:
-            return date_text(h.first_purchase);
-        case 2:
-            return date_text(h.last_purchase);
-        case 3:
-            return number_text(h.payable.highest);
-        case 4:
-            return number_text(h.highest_purchase);
-        case 5:
-            return quotient_text(h.purchase_sum, h.purchases);
-        case 6:
-            return number_text(h.purchases);
-        case 13:
-            return date_text(h.last_payment);
-        case 14:
-            return quotient_text(h.days_to_pay * 100, h.purchases);
-        case 15:
-            return quotient_text(h.days_late * 100, h.purchases);
-        default:
-            return "";
-    }
-}
-
-}  // namespace
 
 uchar* RWVendorSnapshot(u16 dbcur, DMA nameDMA, u16 flg, uchar* data)
 {
