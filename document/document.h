@@ -172,6 +172,7 @@ Record copy_of(MMD* record);  // for the audit log; empty for null
 
 bool user_agrees(ctext question);  // to what is unusual
 bool user_abandons();              // "Abandon your changes"; a no also calls off a shut-down
+bool user_abandons(u32 flags, ctext question, u16 row = 0, u16 col = 0);
 // The same for keys that lead away: who stays has entered what was typed last.
 bool user_leaves(PWS* pws, const std::function<void(u16 prompt)>& look_up);
 

@@ -87,12 +87,10 @@ void OrderPicks::clear()
 
 void OrderPicks::quit()
 {
-    if (block.count && !(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION,
-                               "There are item lines!\xFE"
-                               "Quit anyway",
-                               10, 30) &
-                         0xFF)) {
-        gbl->quit = 0;
+    constexpr const char* question =
+        "There are item lines!\xFE"
+        "Quit anyway";
+    if (block.count && !user_abandons(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, question, 10, 30)) {
         pws->G_control |= GC_STAY;
         return;
     }

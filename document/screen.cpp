@@ -90,12 +90,14 @@ void set_hot_print(PWS* pws, ctext text, u16 type, u16 file)
 
 bool user_agrees(ctext question) { return noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF; }
 
-bool user_abandons()
+bool user_abandons() { return user_abandons(MSGF_BOX, "Abandon your changes"); }
+
+bool user_abandons(u32 flags, ctext question, u16 row, u16 col)
 {
     PWS* pws = krt_pws();
     const u32 closing = pws->G_2control & GC2_CLOSE_ASKED;  // the question must be answerable while the window closes
     pws->G_2control &= ~GC2_CLOSE_ASKED;
-    const bool yes = noyes(MSGF_BOX, "Abandon your changes") & 0xFF;
+    const bool yes = noyes(flags, question, row, col) & 0xFF;
     if (yes)
         pws->G_2control |= closing;
     else

@@ -1,5 +1,6 @@
 // The life of a report on its form: found, shown, changed, filed, run, deleted.
 #include "designer.h"
+#include "../../document/document.h"
 #include "keyentry.h"
 #include "named_records.h"
 #include "picklist.h"
@@ -294,7 +295,7 @@ void quit()
 {
     PWS* pws = krt_pws();
     const Designer& form = designer();
-    if (form.has_changed && !noyes(0, "Abandon your changes")) {
+    if (form.has_changed && !document::user_abandons()) {
         pws->G_control |= GC_STAY;
         return;
     }
