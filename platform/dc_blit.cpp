@@ -140,6 +140,70 @@ std::vector<Span> spans(i32 from, i32 to)
     return all;
 }
 
+Picture nearest(const Picture& picture, i32 width, i32 depth)
+{
+    Picture made{width, depth, std::vector<u32>(size_t(width) * size_t(depth))};
+    for (i32 y = 0; y < depth; ++y) {
+        const u32* from = picture.pixels.data() + (i64(y) * 2 + 1) * picture.depth / (i64(depth) * 2) * picture.width;
+        u32* to = made.pixels.data() + i64(y) * width;
+        for (i32 x = 0; x < width; ++x) to[x] = from[(i64(x) * 2 + 1) * picture.width / (i64(width) * 2)];
+    }
+    return made;
+}
+
+struct Sum {  // of pixels, each colour by its opacity
+    u64 alpha, red, green, blue;
+};
+
+Sum sum_of(const u32* pixel, const std::vector<u32>& weights)
+{
+    Sum sum{};
+    for (const u32 across : weights) {
+        const u64 weight = u64(*pixel >> 24) * across;
+        sum.alpha += weight;
+        sum.red += (*pixel >> 16 & 255) * weight;
+        sum.green += (*pixel >> 8 & 255) * weight;
+        sum.blue += (*pixel & 255) * weight;
+        ++pixel;
+    }
+    return sum;
+}
+
+u32 mean_of(const Sum& sum)
+{
+    if (!sum.alpha) return 0;
+    const auto channel = [&](u64 value) { return u32(std::min<u64>((value + sum.alpha / 2) / sum.alpha, 255)); };
+    return u32(std::min<u64>((sum.alpha + 32768) >> 16, 255)) << 24 | channel(sum.red) << 16 | channel(sum.green) << 8 |
+           channel(sum.blue);
+}
+
+Picture averaged(const Picture& picture, i32 width, i32 depth)
+{
+    Picture made{width, depth, {}};
+    made.pixels.reserve(size_t(width) * size_t(depth));
+    const std::vector<Span> columns = spans(picture.width, width), rows = spans(picture.depth, depth);
+    std::vector<Sum> line(columns.size()), sums(columns.size());
+    i32 done = -1;  // source row now in "line"
+    for (const Span& covered : rows) {
+        std::fill(sums.begin(), sums.end(), Sum{});
+        i32 row = covered.first;
+        for (const u32 down : covered.weights) {
+            const u32* from = picture.pixels.data() + i64(row) * picture.width;
+            for (size_t x = 0; x < line.size() && row != done; ++x)
+                line[x] = sum_of(from + columns[x].first, columns[x].weights);
+            done = row++;
+            for (size_t x = 0; x < line.size(); ++x) {
+                sums[x].alpha += line[x].alpha * down >> 16;
+                sums[x].red += line[x].red * down >> 16;
+                sums[x].green += line[x].green * down >> 16;
+                sums[x].blue += line[x].blue * down >> 16;
+            }
+        }
+        for (const Sum& sum : sums) made.pixels.push_back(mean_of(sum));
+    }
+    return made;
+}
+
 }  // namespace
 
 Picture picture_of(Surface& surface, const RECT& area)
@@ -166,67 +230,7 @@ void scale_to(Picture& picture, i32 width, i32 depth, i32 mode)
         return;
     }
     if (width == picture.width && depth == picture.depth) return;
-    Picture made{width, depth, std::vector<u32>(size_t(width) * size_t(depth))};
-    if (mode != HALFTONE) {
-        for (i32 y = 0; y < depth; ++y) {
-            const u32* from =
-                picture.pixels.data() + (i64(y) * 2 + 1) * picture.depth / (i64(depth) * 2) * picture.width;
-            u32* to = made.pixels.data() + i64(y) * width;
-            for (i32 x = 0; x < width; ++x) to[x] = from[(i64(x) * 2 + 1) * picture.width / (i64(width) * 2)];
-        }
-        picture = std::move(made);
-        return;
-    }
-    const std::vector<Span> columns = spans(picture.width, width), rows = spans(picture.depth, depth);
-    struct Sum {
-        u64 alpha, red, green, blue;
-    };
-    std::vector<Sum> line(static_cast<size_t>(width));
-    std::vector<Sum> sums(static_cast<size_t>(width));
-    i32 done = -1;  // source row now in "line"
-    for (i32 y = 0; y < depth; ++y) {
-        std::fill(sums.begin(), sums.end(), Sum{});
-        i32 row = rows[size_t(y)].first;
-        for (const u32 down : rows[size_t(y)].weights) {
-            if (row != done) {
-                const u32* from = picture.pixels.data() + i64(row) * picture.width;
-                for (i32 x = 0; x < width; ++x) {
-                    Sum sum{};
-                    const u32* pixel = from + columns[size_t(x)].first;
-                    for (const u32 across : columns[size_t(x)].weights) {
-                        const u64 weight = u64(*pixel >> 24) * across;
-                        sum.alpha += weight;
-                        sum.red += (*pixel >> 16 & 255) * weight;
-                        sum.green += (*pixel >> 8 & 255) * weight;
-                        sum.blue += (*pixel & 255) * weight;
-                        ++pixel;
-                    }
-                    line[size_t(x)] = {sum.alpha, sum.red, sum.green, sum.blue};
-                }
-                done = row;
-            }
-            for (i32 x = 0; x < width; ++x) {
-                Sum& sum = sums[size_t(x)];
-                const Sum& part = line[size_t(x)];
-                sum.alpha += part.alpha * down >> 16;
-                sum.red += part.red * down >> 16;
-                sum.green += part.green * down >> 16;
-                sum.blue += part.blue * down >> 16;
-            }
-            ++row;
-        }
-        u32* to = made.pixels.data() + i64(y) * width;
-        for (i32 x = 0; x < width; ++x) {
-            const Sum& sum = sums[size_t(x)];
-            if (!sum.alpha) continue;
-            const auto channel = [&](u64 value) {
-                return u32(std::min<u64>((value + sum.alpha / 2) / sum.alpha, 255));
-            };
-            to[x] = u32(std::min<u64>((sum.alpha + 32768) >> 16, 255)) << 24 | channel(sum.red) << 16 |
-                    channel(sum.green) << 8 | channel(sum.blue);
-        }
-    }
-    picture = std::move(made);
+    picture = mode == HALFTONE ? averaged(picture, width, depth) : nearest(picture, width, depth);
 }
 
 void put_picture(const Target& target, const Picture& picture, i32 left, i32 top, Mix mix, u32 key)
