@@ -170,66 +170,80 @@ static void read_slots(file_text& file, const source_line& line)
 
 // A report on one file may name those that its links lead to, by the shortest way: the line up to the last "->" is the
 // way to the file named behind it. Behind "|" stands one that only counts where its link is named.
-static void find_paths(std::vector<file_text>& files)
+class path_finder
 {
-    auto file_named = [&](const std::string& name) {
-        return std::find_if(files.begin(), files.end(), [&](const file_text& f) { return f.name == name; });
-    };
-    struct step {
-        std::string file, way;
-        entry* first;
-        int links;
-    };
-    for (file_text& from : files) {
-        std::vector<std::string> reached = {from.name};
-        std::queue<step> open;
-        if (!from.way.empty()) {  // whose it is, before any other link of the kind
-            std::string way;
-            entry* first = nullptr;
-            file_text* file = &from;
-            for (const std::string& name : from.way) {
-                entry* link = file->slot_named(name);
-                const auto target = link ? file_named(link->target) : files.end();
-                if (target == files.end()) throw refused(from.at, file->name + " has no link " + name);
-                way += link->name + " OF " + file->name + "->";
-                if (!first) first = link;
-                file = &*target;
-            }
-            first->paths.push_back(way + "ADDRESS OF " + file->name);
-            reached.push_back(file->name);
-            open.push({file->name, way, first, 2});
-        }
-        open.push({from.name, "", nullptr, 0});
-        while (!open.empty()) {
-            step at = open.front();
-            open.pop();
-            auto file = file_named(at.file);
-            if (file == files.end()) continue;
+public:
+    path_finder(std::vector<file_text>& files, file_text& from) : files_(files), from_(from), reached_{from.name} {}
+
+    void find()
+    {
+        if (!from_.way.empty()) go_given_way();  // whose it is, before any other link of the kind
+        open_.push({&from_, "", nullptr, 0});
+        for (; !open_.empty(); open_.pop()) {
+            const step at = open_.front();
             // What a record has once, before its lines; lines only of the report's own file.
-            for (bool single : {true, false})
-                for (entry& v : file->variables) {
-                    if (!v.is_relation || v.is_hidden || v.target.empty() || v.is_single != single) continue;
-                    if (!single && at.first) continue;
-                    auto target = file_named(v.target);
-                    if (target == files.end()) continue;
-                    if (std::find(reached.begin(), reached.end(), v.target) != reached.end()) {
-                        if (!at.first) v.paths.push_back("|" + v.name + " OF " + at.file + "->ADDRESS OF " + v.target);
-                        continue;
-                    }
-                    reached.push_back(v.target);
-                    std::string way = at.way + v.name + " OF " + at.file + "->";
-                    entry* first = at.first ? at.first : &v;
-                    auto value = std::find_if(target->variables.begin(), target->variables.end(),
-                                              [](const entry& t) { return t.slot == "F1"; });
-                    if (value == target->variables.end()) continue;
-                    std::string line = way + value->name + " OF " + v.target;
-                    if (line.size() > 79) continue;
-                    first->paths.push_back(line);
-                    if (at.links < 2) open.push({v.target, way, first, at.links + 1});
-                }
+            for (const bool single : {true, false})
+                for (entry& link : at.file->variables)
+                    if (link.is_relation && !link.is_hidden && link.is_single == single && (single || !at.first))
+                        follow(at, link);
         }
     }
-}
+
+private:
+    struct step {
+        file_text* file;
+        std::string way;
+        entry* first;  // link on the way
+        int links;
+    };
+
+    file_text* file_named(const std::string& name)
+    {
+        const auto found = std::find_if(files_.begin(), files_.end(), [&](const auto& f) { return f.name == name; });
+        return found == files_.end() ? nullptr : &*found;
+    }
+
+    void go_given_way()
+    {
+        step at{&from_, "", nullptr, 2};
+        for (const std::string& name : from_.way) {
+            entry* link = at.file->slot_named(name);
+            file_text* const target = link ? file_named(link->target) : nullptr;
+            if (!target) throw refused(from_.at, at.file->name + " has no link " + name);
+            at.way += link->name + " OF " + at.file->name + "->";
+            if (!at.first) at.first = link;
+            at.file = target;
+        }
+        at.first->paths.push_back(at.way + "ADDRESS OF " + at.file->name);
+        reached_.push_back(at.file->name);
+        open_.push(at);
+    }
+
+    void follow(const step& at, entry& link)
+    {
+        file_text* const target = file_named(link.target);
+        if (!target) return;
+        const std::string way = at.way + link.name + " OF " + at.file->name + "->";
+        if (std::find(reached_.begin(), reached_.end(), target->name) != reached_.end()) {
+            if (!at.first) link.paths.push_back("|" + way + "ADDRESS OF " + target->name);
+            return;
+        }
+        reached_.push_back(target->name);
+        const auto value = std::find_if(target->variables.begin(), target->variables.end(),
+                                        [](const entry& v) { return v.slot == "F1"; });
+        if (value == target->variables.end()) return;
+        const std::string line = way + value->name + " OF " + target->name;
+        if (line.size() > 79) return;
+        entry* const first = at.first ? at.first : &link;
+        first->paths.push_back(line);
+        if (at.links < 2) open_.push({target, way, first, at.links + 1});
+    }
+
+    std::vector<file_text>& files_;
+    file_text& from_;
+    std::vector<std::string> reached_;
+    std::queue<step> open_;
+};
 
 static void write(u16 dbcur, const file_text& file, const entry& v)
 {
@@ -260,7 +274,7 @@ void build_dictionary(u16 dbcur, const std::string& path)
             throw refused(line, "belongs to no file");
         else
             read_slots(files.back(), line);
-    find_paths(files);
+    for (file_text& from : files) path_finder(files, from).find();
     for (const file_text& file : files)
         for (const entry& v : file.variables)
             if (!v.is_hidden) write(dbcur, file, v);
