@@ -387,10 +387,27 @@ void add_line(finance_struct& fs, const std::vector<account_entry>& table, u16 l
     Line(fs, table, line, rows).add();
 }
 
+// The profit centres that a line names, in the order of their numbers.
+static std::vector<centre_entry> centres_named(finance_struct& fs, u16 company, const std::string& choice)
+{
+    constexpr size_t shown = 8;  // characters of a number, by which they are sorted
+    const u16 database = open_company(fs, std::max<u16>(company, 1));
+    std::vector<centre_entry> named;
+    for (const centre_entry& centre : profit_centres(database ? database : fs.database))
+        for (std::string item : items_of(choice)) {
+            take_exclusions(item);
+            if (!is_centre_in(item, centre.number)) continue;
+            named.push_back({centre.address, centre.number.substr(0, shown)});
+            break;
+        }
+    std::stable_sort(named.begin(), named.end(),
+                     [](const centre_entry& a, const centre_entry& b) { return a.number < b.number; });
+    return named;
+}
+
 // In place of the account's row one for each profit centre, and one that adds them up.
 void break_down(finance_struct& fs, std::vector<statement_row>& rows)
 {
-    constexpr size_t shown = 8;  // characters of a number, by which they are sorted
     u16 line = 0, company = 0;
     std::vector<centre_entry> taken;
     for (size_t r = 0; r < rows.size(); ++r) {
@@ -399,17 +416,7 @@ void break_down(finance_struct& fs, std::vector<statement_row>& rows)
         if (line != rows[r].line || company != rows[r].company) {
             line = rows[r].line;
             company = rows[r].company;
-            taken.clear();
-            const u16 database = open_company(fs, std::max<u16>(company, 1));
-            for (const centre_entry& centre : profit_centres(database ? database : fs.database))
-                for (std::string item : items_of(choice)) {
-                    take_exclusions(item);
-                    if (!is_centre_in(item, centre.number)) continue;
-                    taken.push_back({centre.address, centre.number.substr(0, shown)});
-                    break;
-                }
-            std::stable_sort(taken.begin(), taken.end(),
-                             [](const centre_entry& a, const centre_entry& b) { return a.number < b.number; });
+            taken = centres_named(fs, company, choice);
         }
         if (taken.empty()) continue;
         fs.pc_breakdown = 1;

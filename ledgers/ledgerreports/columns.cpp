@@ -386,18 +386,33 @@ u8 kinds_in(ctext digits)
     return kinds;
 }
 
-void fill_columns(finance_struct& fs)
+// What was posted to the accounts from one day to another.
+static void fill_from_balances(finance_struct& fs, u32 column, u16 from, u16 to, bool is_period)
 {
-    chain_rows(fs);
     const auto posted_until = [](u16 database, DMA account, i32 day) {
         return day < 0 ? 0 : krt_balance_on(database, account, u16(day));
     };
+    const auto cells = column_of(fs, column);
+    for (const u16 company : companies_of_column(fs, column)) {
+        const u16 database = open_company(fs, company);
+        for (u32 at = 0; database && at < cells.size(); ++at) {
+            const statement_row& row = rows_of(fs)[at];
+            if (!row.account || (fs.company_list && row.company != company)) continue;
+            if (is_period || !(row.flags & (ROW_BARE | ROW_RULED)))
+                cells[at].cents =
+                    posted_until(database, row.account, to) - posted_until(database, row.account, from - 1);
+        }
+    }
+}
+
+void fill_columns(finance_struct& fs)
+{
+    chain_rows(fs);
     for (u16 c = 0; c < fs.column_count && !fs.broken_off; ++c) {
         if (!fs.column_map[c]) continue;
         const u32 column = fs.column_map[c] - 1u, flags = fs.amount_flags[column];
         const bool is_period = flags & (COLUMN_ADDED_UP | COLUMN_WIDENED);
         const u16 from = is_period ? fs.column_from[c] : u16(0), to = is_period ? fs.column_to[c] : UINT16_MAX;
-        const auto cells = column_of(fs, column);
         if (flags & COLUMN_SCHEDULED) {
             Schedules schedules(fs, column, flags, fs.column_from[c], fs.column_to[c]);
             for (const u16 company : companies_of_column(fs, column))
@@ -405,16 +420,7 @@ void fill_columns(finance_struct& fs)
         } else if (!follows_from_balances(fs, column)) {
             accumulate_column(fs, column, from, to);
         } else if (from <= to) {
-            for (const u16 company : companies_of_column(fs, column)) {
-                const u16 database = open_company(fs, company);
-                for (u32 at = 0; database && at < cells.size(); ++at) {
-                    const statement_row& row = rows_of(fs)[at];
-                    if (!row.account || (fs.company_list && row.company != company)) continue;
-                    if (is_period || !(row.flags & (ROW_BARE | ROW_RULED)))
-                        cells[at].cents =
-                            posted_until(database, row.account, to) - posted_until(database, row.account, from - 1);
-                }
-            }
+            fill_from_balances(fs, column, from, to, is_period);
         }
     }
 }

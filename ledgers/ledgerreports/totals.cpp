@@ -62,6 +62,21 @@ void turn_into_units(finance_struct& fs)
         for (statement_amount& cell : column_of(fs, column)) cell.units = double(cell.cents) / 100;
 }
 
+// The sum of a line's rows for the same profit centre as the given one goes into the last of them.
+static void gather_centre(std::span<const statement_row> rows, std::span<statement_amount> cells, size_t first,
+                          u16 line, u8 level)
+{
+    double sum = 0;
+    statement_amount* last = nullptr;
+    for (size_t at = first; at < rows.size() && rows[at].line && rows[at].line <= line; ++at) {
+        if (rows[at].detail != rows[first].detail) continue;
+        sum += cells[at].units;
+        cells[at].units = rows[at].level >= level ? 0 : sum;
+        last = rows[at].level >= level ? &cells[at] : nullptr;
+    }
+    if (last) last->units = sum;
+}
+
 // Lines with "W" show, in place of each profit centre's rows, their sum in the last of them.
 void gather_centres(finance_struct& fs)
 {
@@ -74,20 +89,9 @@ void gather_centres(finance_struct& fs)
                                   [line](const statement_row& row) { return row.line >= line && row.detail; });
         for (const u8 level = first != rows.end() ? first->level : u8(0);
              first != rows.end() && first->line == line && first->detail && first->level >= level; ++first)
-            for (u32 column = 0; column < fs.amount_columns; ++column) {
-                if (fs.amount_flags[column] & COLUMN_NOT_GROUPED) continue;
-                const auto cells = column_of(fs, column);
-                double sum = 0;
-                statement_amount* last = nullptr;
-                for (size_t at = size_t(first - rows.begin());
-                     at < rows.size() && rows[at].line && rows[at].line <= line; ++at) {
-                    if (rows[at].detail != first->detail) continue;
-                    sum += cells[at].units;
-                    cells[at].units = rows[at].level >= level ? 0 : sum;
-                    last = rows[at].level >= level ? &cells[at] : nullptr;
-                }
-                if (last) last->units = sum;
-            }
+            for (u32 column = 0; column < fs.amount_columns; ++column)
+                if (!(fs.amount_flags[column] & COLUMN_NOT_GROUPED))
+                    gather_centre(rows, column_of(fs, column), size_t(first - rows.begin()), line, level);
     }
 }
 
