@@ -171,6 +171,14 @@ std::string Generator::end_tests(const Lines& lines, std::initializer_list<u16> 
 Generator::Generator(u16 database, Definition& report, const std::string& select_file)
     : database_(database), report_(report), select_file_(select_file), layout_(layout_of(report))
 {
+    read_choices();
+    check_expressions();
+    check_masks();
+    if (select_file_.empty()) complaints.push_back({rgp_select_file, 1, "Select a file to report on."});
+}
+
+void Generator::read_choices()
+{
     const auto holds_lines = [this](const Lines& lines, std::initializer_list<u16> prompts) {
         for (const u16 prompt : prompts)
             for (size_t line = 1; line <= lines.count(prompt); ++line) {
@@ -179,17 +187,17 @@ Generator::Generator(u16 database, Definition& report, const std::string& select
             }
         return false;
     };
-    exports_ = report.is_yes(rgp_data_export);
-    export_type_ = !exports_                            ? '\0'
-                   : report.at(rgp_export_type).empty() ? 'F'
-                                                        : char(std::toupper(uchar(report.at(rgp_export_type)[0])));
-    wraps_ = !begins(report.at(rgp_wrap_text), "N");
-    is_sorted_ = report.count(rgp_segment_translation) != 0;
-    has_filters_ = report.count(rgp_filter_translation) != 0;
-    sorts_lines_ = holds_lines(report, {rgp_segment_translation});
-    has_lines_ = holds_lines(
-        report, {rgp_body_translation, rgp_segment_translation, rgp_filter_translation, rgp_filter_target_translation});
-    for (const Lines& subtotal : report.subtotals) {
+    exports_ = report_.is_yes(rgp_data_export);
+    export_type_ = !exports_                             ? '\0'
+                   : report_.at(rgp_export_type).empty() ? 'F'
+                                                         : char(std::toupper(uchar(report_.at(rgp_export_type)[0])));
+    wraps_ = !begins(report_.at(rgp_wrap_text), "N");
+    is_sorted_ = report_.count(rgp_segment_translation) != 0;
+    has_filters_ = report_.count(rgp_filter_translation) != 0;
+    sorts_lines_ = holds_lines(report_, {rgp_segment_translation});
+    has_lines_ = holds_lines(report_, {rgp_body_translation, rgp_segment_translation, rgp_filter_translation,
+                                       rgp_filter_target_translation});
+    for (const Lines& subtotal : report_.subtotals) {
         roles_.push_back(btflag(subtotal.at(rgp_sub_controls).c_str()));
         has_headings_ |= (roles_.back() & role_heading) != 0;
         has_lines_ |= holds_lines(subtotal, {rgp_sub_data_translation, rgp_sub_break_translation});
@@ -197,9 +205,13 @@ Generator::Generator(u16 database, Definition& report, const std::string& select
             uses_changed_ |= holds(subtotal.whole(prompt), "CHANGED(");
     }
     const std::string own = own_company();
-    many_databases_ = report.count(rgp_database_names) > 1 ||
-                      (report.count(rgp_database_names) && !own.empty() && report.at(rgp_database_names) != own);
+    many_databases_ = report_.count(rgp_database_names) > 1 ||
+                      (report_.count(rgp_database_names) && !own.empty() && report_.at(rgp_database_names) != own);
+}
 
+// What an expression can't be worked out for is told. The others' types say how the program keeps their values.
+void Generator::check_expressions()
+{
     const auto check = [this](const Lines& lines, u16 data, u16 translation, auto use) {
         for (size_t line = 1; line <= lines.count(translation); ++line) {
             if (lines.at(translation, line).empty()) continue;
@@ -241,7 +253,11 @@ Generator::Generator(u16 database, Definition& report, const std::string& select
         check(subtotal, rgp_sub_target_data, rgp_sub_target_translation, nothing);
         check(subtotal, rgp_sub_data_item, rgp_sub_data_translation, nothing);
     }
-    // One place for one value: otherwise the following columns would print each other's.
+}
+
+// One place for one value: otherwise the following columns would print each other's.
+void Generator::check_masks()
+{
     const auto check_places = [this](const Lines& lines, u16 mask, u16 translation) {
         for (size_t line = 1; line <= lines.count(translation); ++line) {
             const std::string& text = lines.at(mask, line);
@@ -251,7 +267,6 @@ Generator::Generator(u16 database, Definition& report, const std::string& select
     };
     check_places(report_, rgp_body_mask, rgp_body_translation);
     for (const Lines& subtotal : report_.subtotals) check_places(subtotal, rgp_sub_mask, rgp_sub_data_translation);
-    if (select_file_.empty()) complaints.push_back({rgp_select_file, 1, "Select a file to report on."});
 }
 
 std::string Generator::program()

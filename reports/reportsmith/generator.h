@@ -44,6 +44,10 @@ public:
     std::vector<Complaint> complaints;
 
 private:
+    void read_choices();
+    void check_expressions();
+    void check_masks();
+
     // One after the other, as they stand in the program
     void set_up();
     void declare();
