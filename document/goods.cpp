@@ -17,9 +17,17 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
 {
     if (!g.moves()) return cost;
     const u16 dbcur = get_thread_dbcur();
-    if (!Record(rcredf(dbcur, g.item, gbl->invfile[dbcur]))) return cost;  // deleted since
-    if (g.as_bought) flags |= g.bought_by ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
+    const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
+    if (!item) return cost;  // deleted since
     const i64 counted = quantity;
+    if (g.as_bought && flags & STOCK_TAKEN_BACK && g.pieces) {  // kegs may be larger today
+        quantity = share(quantity, g.pieces, one_piece);
+        cost = share(cost, one_piece, g.pieces);
+    } else if (g.as_bought) {
+        flags |= g.bought_by ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
+        const i32 pieces = fixget<i32>(item, rec::inv::unit_factor);
+        g.pieces = pieces ? pieces : one_piece;
+    }
     const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
                                  &g.price, g.bought_by, g.posted, g.borrowed);
     if (!moved) return {};
@@ -190,10 +198,11 @@ std::string quantity_text(i64 quantity)
     return (quantity < 0 ? "-" : "") + whole + (decimals.empty() ? "" : "." + decimals);
 }
 
-// Behind the cost, where anything came from elsewhere: "60000 -20000,0".
+// Behind the cost, how many pieces one as bought had, and what came from elsewhere: "60000*120000 -20000,0".
 static std::string moved_text(const Goods& g)
 {
     std::string text = std::to_string(*g.moved_at);
+    if (g.pieces) text += "*" + std::to_string(g.pieces);
     const auto is_own = [](const Borrowed& b) { return !b.without_place && !b.without_lot; };
     if (std::all_of(g.borrowed.begin(), g.borrowed.end(), is_own)) return text;
     for (const Borrowed& b : g.borrowed)
@@ -225,6 +234,8 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
         g.quantity = slots.typed ? slots.typed * quantity_in(quantity) : s8btd(quantity);
         if (const std::string moved = text_in(document, slots.moved_at, line); !moved.empty()) {
             g.moved_at = s8btd(moved.c_str());
+            if (const size_t pieces = moved.find('*'); pieces != moved.npos)
+                g.pieces = s8btd(moved.c_str() + pieces + 1);
             g.borrowed = borrowed_in(moved);
         } else if (g.has_place && !g.place) {  // documents of old don't name the usual one
             g.place = gbl->G_default_location;
@@ -271,6 +282,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             continue;
         }
         g.moved_at = same->moved_at;
+        g.pieces = same->pieces;
         g.borrowed = same->borrowed;
         if (!g.moved_at && same->cost) g.moved_at = std::abs(same->cost);
         gone.erase(same);

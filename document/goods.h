@@ -20,6 +20,7 @@ struct Goods {
     bool has_place = true;        // false: the document keeps none
     bool at_cost = false;         // they move at exactly that cost, since it is what the document posts
     bool as_bought = false;       // counted and priced as vendors do: a keg is so many pounds in stock
+    i64 pieces = 0;               // in stock, of one as bought when it came; 0: as many as the item says today
     std::vector<Borrowed> borrowed = {};  // what came from elsewhere when they moved
 
     bool moves() const { return item && quantity; }
