@@ -402,7 +402,7 @@ std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> com
     const Move whole = m;
     __int128 shared = 0;
     if (!m.shared) m.shared = &shared;
-    const bool is_marked_up = m.flags & MARKUP && !m.pws->gets->composing;
+    const bool is_marked_up = change < 0 && m.flags & MARKUP && !m.pws->gets->composing;
     const bool has_own_price = comes_back_at || is_marked_up || m.posted;
     if (has_own_price) {
         Move asking = m;
