@@ -9,6 +9,7 @@
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
+#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
@@ -826,6 +827,24 @@ void Day::end(size_t which)
         d.is_void = answers.ending == 'V';
 }
 
+// The owner thinks better of what an item costs, of its tax, and of how it leaves the stock.
+void Day::change_item()
+{
+    const u16 company = get_thread_dbcur();
+    std::vector<DMA> items;
+    each(rec::inv::file, [&](DMA at, MMD*) { items.push_back(at); });
+    Record item(rcredlf(company, one_of(items), rec::inv::file));
+    if (!item) return;
+    using namespace rec::inv;
+    static const std::vector<int> ways = {f_average, f_last_first, f_markup, f_not_taxable};
+    fixput<u16>(item, flags, u16(fixget<u16>(item, flags) ^ one_of(ways)));
+    fixput<i64>(item, cost, any(200000));
+    fdput(item, price, 1, std::to_string(any(300000)).c_str());
+    fdput(item, markup, 1, ("*" + std::to_string(80 + any(80))).c_str());
+    rcwrtd(company, item.release());
+    krt_commit();
+}
+
 size_t Day::any_desk()
 {
     if (trade_ == Trade::layaways) return receipts;
@@ -841,6 +860,7 @@ void Day::step()
         if (clerk->block().locked) clerk->press("clear");
     answers.told.clear();
     answers.says_yes = [this] { return !chance(5); };
+    if (chance(10)) change_item();
     const u32 what = any(100);
     if (documents_.empty() || what < 35)
         file_new(any_desk());

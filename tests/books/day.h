@@ -97,6 +97,7 @@ private:
     static std::string list(const Document& d);
     static Document filed_as(size_t desk, MMD* record);
     Document on_screen(Clerk& at, size_t desk) const;
+    void change_item();
     size_t any_desk();
     void file_new(size_t desk);
     void copy(size_t which);
