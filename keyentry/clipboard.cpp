@@ -207,7 +207,8 @@ public:
     {
         std::vector<std::string> pieces = pieces_of(text);
         const bool parts = e.is(PA_CONTROL) && e.is_high(PAH_JOIN_LINES);
-        if (!parts && pieces.size() > 1 && pieces.back().empty()) pieces.pop_back();  // a whole line was copied
+        has_whole_lines_ = !parts && pieces.size() > 1 && pieces.back().empty();
+        if (has_whole_lines_) pieces.pop_back();
         for (std::string& piece : pieces) {
             if (!is_whole() || piece.find_first_not_of(" \t") == piece.npos) continue;
             const std::optional<std::string> typed = as_typed(e, piece);
@@ -241,6 +242,7 @@ private:
     PWS* pws;
     const ushort mode;
     Elsewhere changed_;
+    bool has_whole_lines_ = false;  // the last one, too, takes the place of what stood there
 
     // Of two amounts or dates there is no making one: those are replaced whole.
     bool is_whole() const { return e.is(PA_NUMBER | PA_DATE) && !e.is_high(PAH_TIME); }
@@ -297,7 +299,7 @@ private:
         std::vector<std::string> made;
         for (size_t k = 1; k < pieces.size(); ++k) {
             std::string line = line_text(e, pws->G_prompt, first + int(k));
-            const bool cuts = is_whole() || mode == 2 || (mode == 0 && k + 1 < pieces.size());
+            const bool cuts = is_whole() || mode == 2 || (mode == 0 && (has_whole_lines_ || k + 1 < pieces.size()));
             if (cuts) line.resize(std::min(line.length(), size_t(at - 1)));
             const auto typed = typed_into(line, std::min(at, int(line.length()) + 1), pieces[k]);
             if (!typed) return false;
@@ -361,6 +363,7 @@ void copy_from_clipboard(ushort mode)
     Edit e = edit_of(pws, field);
     settle(e);
     const bool stores = e.is_prompt_line() && !(pws->G_8control & GC8_PASTE_NO_STORE);
+    const bool was_changed = pws->G_control & GC_CHANGED;
     if (stores) {
         if (pws->G_control & GC_CHANGED) fdputf(nullptr, pws->G_prompt, pws->G_fldlin, field->value);
         _did_it_change();
@@ -368,6 +371,7 @@ void copy_from_clipboard(ushort mode)
     const u16 line = pws->G_fldlin;
     Paste paste(e, mode);
     if (!paste.run(text)) {
+        if (!was_changed) pws->G_control &= ~GC_CHANGED;
         beep(e);
         message(MSGF_TIMED, "What was copied does not fit here. Nothing was pasted.");
         return;
