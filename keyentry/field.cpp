@@ -213,8 +213,31 @@ static void leave_whole(Edit& e)
     settle(e);
 }
 
+// A quantity typed and taken back in an empty field has changed nothing: programs would reckon with 0 from now on.
+class StillEmpty
+{
+public:
+    explicit StillEmpty(const Edit& e)
+        : e_(e), was_empty_(e.is(PA_NUMBER | PA_DATE) && !*e.f->value && !(e.pws->G_control & GC_CHANGED))
+    {
+    }
+    ~StillEmpty()
+    {
+        const u16 exit = e_.f->exit_code;
+        const bool on_lines = exit == EXIT_DELETE_LINE || exit == EXIT_SPLIT_LINE || exit == EXIT_JOIN_LINE ||
+                              exit == EXIT_COPY_ROW || exit == EXIT_COPY_LINE || exit == EXIT_CHAR;
+        if (was_empty_ && !on_lines && e_.is_prompt_line() && !*e_.f->value) e_.pws->G_control &= ~GC_CHANGED;
+    }
+    StillEmpty(const StillEmpty&) = delete;
+
+private:
+    const Edit& e_;
+    const bool was_empty_;
+};
+
 static void edit(Edit& e)
 {
+    const StillEmpty empty(e);
     const u16 pmt = e.pws->G_prompt, line = e.pws->G_fldlin;
     for (bool refused = false;;) {
         {

@@ -151,7 +151,10 @@ void remove_columns(Edit& e, int from, int to)
     const int lost = std::max(to - std::max(from, first), 0), rest = length - (to - from);
     memset(value + rest, '0', size_t(lost));
     value[rest + lost] = 0;
-    if (from >= first) e.f->state |= ED_DECIMALS;
+    if (from >= first)
+        e.f->state |= ED_DECIMALS;
+    else if (rest + lost == decimals && strspn(reinterpret_cast<char*>(value), "0") == size_t(decimals))
+        *value = 0;  // 5 typed and taken back is nothing, not a price of .00
 }
 
 Action delete_key(Edit& e)
