@@ -29,6 +29,7 @@ static bool interrupts(const PWS* pws)
     // Those that browse ask first, and the user may say no.
     const bool browses = key >= KEY_F3 + KEY_SHIFT && key <= KEY_F5 + KEY_SHIFT;
     if (browses || key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT) return true;
+    if (key == KEY_RUN || key == KEY_PRINT) return true;  // lookups and checks pass them by: the text is still to be taken
     if (is_looked_up(pws)) return false;
     return key == KEY_DELETE ||
            (!waits_for(pws->pmt_whens, key) && !waits_for(pws->scr_whens, key) && !waits_for(gbl->G_whenS, key));

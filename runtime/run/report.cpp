@@ -215,7 +215,9 @@ bool goes_on_unfiled(const Run& run)
     {
         const WithBits quiet(opener->G_control, GC_QUIET);
         const u16 mode = pmtlbl("@");
-        is_changed = mode > 1 && !cmpbn(fdget(nullptr, mode, 1), "Change:");
+        const uchar* const told = mode > 1 ? fdget(nullptr, mode, 1) : nullptr;
+        const bool is_typing = opener->G_control & GC_CHANGED;  // and the key has passed by what he typed
+        is_changed = told && (!cmpbn(told, "Change:") || (is_typing && !cmpbn(told, "Select:")));
     }
     PutPWS(pws);
     return !is_changed || noyes(MSGF_BOX | MSGF_QUESTION, "Your changes are not filed yet. Go on without them") & 0xFF;
