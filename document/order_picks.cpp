@@ -254,6 +254,12 @@ void OrderPicks::clear_price(u16 line)
     show_total();
 }
 
+// Nothing typed means none where something was to go. Lines without a quantity are one piece of work.
+void OrderPicks::take_quantity(u16 line) const
+{
+    if (is_blank(text_of(pmt.p_QO, line)) && !is_blank(pws->G_old_kout)) set_line(pmt.p_QO, line, "0");
+}
+
 void OrderPicks::enter_account()
 {
     const u16 line = pws->G_fldlin;

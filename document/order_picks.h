@@ -134,6 +134,7 @@ protected:
     Picked read_lines() const;
     void lines_changed(i64 total);  // of the order that is shown; what it comes to now
     void clear_price(u16 line);
+    void take_quantity(u16 line) const;
     void enter_account();
     u16 day_of(const Picked& picked) const { return dttos(text(picked, picks.places.date).c_str()); }
 

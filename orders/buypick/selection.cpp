@@ -154,6 +154,7 @@ void Selection::enter_amount()
     if (pws->G_action != EXIT_DELETE_LINE) {
         if (column == p_.p_AC) return enter_account();
         if (column == p_.p_IN) return BoughtLines::enter_item();
+        if (column == p_.p_QO) take_quantity(pws->G_fldlin);
     }
     BoughtLines::enter_line();
 }

@@ -227,7 +227,10 @@ void Selection::enter_line()
         return ask_parts(line);
     }
     if (is_beyond_last(line)) return;
-    if (column == p_.p_QO) quantity_typed(line);
+    if (column == p_.p_QO) {
+        take_quantity(line);
+        quantity_typed(line);
+    }
     if (column == p_.p_PC && !is_blank(text_of(column, line))) price_again(line);
     if (column == p_.p_UP) {
         if (price_at(line)) give_defaults(line);
