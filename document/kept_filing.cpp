@@ -268,7 +268,8 @@ bool write(Kept& m, std::string& notice)
     bool written;
     {
         Touched touched;
-        if (!touched.hold(m.dbcur, [&m](Touched& t) { m.touches(t); }) || m.is_overtaken()) return false;
+        if (!touched.hold(m.dbcur, [&m](Touched& t) { m.touches(t); })) return false;
+        if (m.is_overtaken() || names_deleted_ones(m)) return false;  // while it was waited for
         m.lock_further(touched.records());
         const Keep held(m.held, existing ? nullptr : &touched.records());
         const NumberingLock numbers(m.dbcur, m.file());
