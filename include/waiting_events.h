@@ -51,6 +51,13 @@ inline void queue_event(PWS* pws, u16 key)
     SetEvent(pws->event_handle[0]);
 }
 
+// What is typed from now on is meant for the screen that comes: the host keeps it until that one has its window. Null =
+// nobody with a window has asked for it, the menu for instance.
+#pragma GCC visibility push(default)
+extern "C" void krt_type_ahead(PWS* opener);
+extern "C" void krt_no_screen_comes(PWS* ended);  // it has shown no window; null = the menu has opened nothing
+#pragma GCC visibility pop
+
 // What was typed ahead, for whom it is meant; clicks stay where they were made. These two take the lock themselves.
 inline std::vector<InputEvent> take_typed_ahead(PWS* pws)
 {

@@ -150,7 +150,10 @@ i32 pf_test_key(u32 code, u32 bits)
     const WindowRef to = meant_window();
     if (!to) return 0;
     note_key(code);
-    SendMessageA(to->handle, PFM_KEY, code, bits);
+    if (meant == to->handle)
+        SendMessageA(to->handle, PFM_KEY, code, bits);
+    else
+        on_display([=] { key_to_active(code, bits); }, true);
     return 1;
 }
 

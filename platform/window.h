@@ -108,6 +108,7 @@ void later(std::function<void()> work);                  // on the display threa
 void on_display(std::function<void()> work, bool wait);  // there at once on the display thread itself
 void mouse_event(u32 code, i32 x, i32 y);                // as the desktop tells it, in frame pixels
 void key_event(u32 code, u32 bits);                      // to the active window
+void key_to_active(u32 code, u32 bits);                  // on the display thread: at once
 void modifiers_event(u32 bits);
 std::atomic<u32>& last_stir();  // when something was painted, sent or delivered last
 

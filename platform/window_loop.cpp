@@ -114,12 +114,17 @@ void key_event(u32 code, u32 bits)
     note_key(code);
     if (menu_key(code)) return;
     caret_steady();
+    later([=] { key_to_active(code, bits); });  // a window that opens or closes before it changes whom it is for
+}
+
+void key_to_active(u32 code, u32 bits)
+{
     HWND to;
     {
         Tree held(tree);
         to = desk.active ? desk.active : desk.root ? desk.root->handle : 0;
     }
-    post(to, PFM_KEY, code, bits);
+    SendMessageA(to, PFM_KEY, code, bits);
 }
 
 void modifiers_event(u32 bits)

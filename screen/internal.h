@@ -106,7 +106,7 @@ u16 nearest_prompt_vert(PWS* pws, bool down);
 
 // pages.cpp
 void scrollbar_to_prompt(PWS* pws);
-void activate_next_screen(PWS* pws);
+HWND next_screen(PWS* pws);
 bool lists_page(const uchar* pages, u16 page);  // "2,3" names whole pages: 1 is not in "10,12"
 
 bool is_color(ctext text);  // a word, or numbers, that trans_color knows

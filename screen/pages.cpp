@@ -142,21 +142,16 @@ static PWS* sibling_with_window(PWS* pws)
     return nullptr;
 }
 
-// A screen has ended: the one that the user thinks of next comes forward.
-void activate_next_screen(PWS* pws)
+// The window that the user thinks of next when this screen ends, 0 = none.
+HWND next_screen(PWS* pws)
 {
-    if (has(pws->G_12control, GC12_BEHIND)) return;  // the user has not seen it
-    PWS* next = nullptr;
-    HWND window = 0;
-    {
-        ChainLock chain;  // none of them is freed meanwhile
-        next = with_window(pws->childPWS, &PWS::childPWS);
-        if (!next) next = sibling_with_window(pws);
-        if (!next) next = with_window(pws->parentPWS, &PWS::parentPWS);
-        if (!next || !*next->ScreenName) next = gbl->prev_displayPWS;
-        if (next) window = next->app_handle;
-    }
-    if (window) send_message(window, next, WM_COMMAND, HOST_FORWARD, 0);
+    if (has(pws->G_12control, GC12_BEHIND)) return 0;  // the user has not seen it
+    ChainLock chain;                                   // none of them is freed meanwhile
+    PWS* next = with_window(pws->childPWS, &PWS::childPWS);
+    if (!next) next = sibling_with_window(pws);
+    if (!next) next = with_window(pws->parentPWS, &PWS::parentPWS);
+    if (!next || !*next->ScreenName) next = gbl->prev_displayPWS;
+    return next && next != pws ? next->app_handle.load() : 0;
 }
 
 namespace

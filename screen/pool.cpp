@@ -2,6 +2,7 @@
 #include "host.h"
 #include "start.h"
 #include "print.h"
+#include "waiting_events.h"
 
 constexpr u16 pool_size = 100;  // slots in GBL
 
@@ -51,13 +52,13 @@ void fresh_value_record(PWS* pws)
 }
 
 static void run_body(void* body) { reinterpret_cast<void (*)()>(body)(); }
-void run_guarded(void (*body)()) { pf_guard(run_body, reinterpret_cast<void*>(body), exception_trap); }
+bool run_guarded(void (*body)()) { return !pf_guard(run_body, reinterpret_cast<void*>(body), exception_trap); }
 
-void close_window(PWS* pws)
+void close_window(PWS* pws, HWND next)
 {
     const HWND window = pws->app_handle;
     if (!window) return;
-    post_message(window, pws, WM_COMMAND, HOST_CLOSE, 0);
+    post_message(window, pws, WM_COMMAND, HOST_CLOSE, next);
     while (pws->app_handle == window && gbl->quit != 3) pause_ms(1);
 }
 
@@ -172,7 +173,7 @@ void ScreenThread::run()
     }
     if (gbl->quit) return;
     raise_use(pws);
-    run_guarded(scrnexec);
+    if (!run_guarded(scrnexec)) set(pws->G_2control, GC2_CLOSE_ASKED);  // what is typed by now is for no other screen
     lower_use(pws);
 }
 
@@ -201,7 +202,8 @@ void ScreenThread::tear_down()
     while (has(pws->G_8control, GC8_HOLD_LISTS) && gbl->quit != 3) pause_ms(1);
     if (pws->clip_region) DeleteObject(std::exchange(pws->clip_region, 0));
     close_database();
-    close_window(pws);
+    if (!has(pws->G_2control, GC2_WINDOW_READY)) krt_no_screen_comes(pws);
+    close_window(pws, next_screen(pws));
     release_window_images(pws);  // two megabytes, and the workspace still lives for a while
     gbl->idle_lock = 0;
     wait_for_run();
@@ -223,7 +225,6 @@ void ScreenThread::serve()
         run();
         tear_down();
         be_free();
-        activate_next_screen(pws);
         reg_screen_tracker(1, pws->ScreenName);
         release_waiting_parent(pws);
         lower_use(std::exchange(pws, nullptr));

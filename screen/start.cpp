@@ -3,6 +3,8 @@
 #include "start.h"
 #include <optional>
 #include "named_records.h"
+#include "printing.h"
+#include "waiting_events.h"
 
 namespace scr = rec::screen;
 
@@ -46,6 +48,7 @@ private:
     void prepare_caller();
     void run_menu();
     void run_in_place();
+    bool is_asked_for() const;
     bool run_pooled();
     void wait_for_end();
     void back_in_caller();
@@ -299,9 +302,9 @@ void Opening::run_menu()
 }
 
 // The next screen of the workspace gets a window, and pictures, of its own.
-static void give_up_window(PWS* pws)
+static void give_up_window(PWS* pws, HWND next = 0)
 {
-    close_window(pws);
+    close_window(pws, next);
     release_window_images(pws);
     pws->screenDC = pws->hDC = gbl->screenDC;
     pws->G_drag_prompt = pws->G_mouse_touching = pws->G_mouse_pressing = pws->G_mouse_prompt = 0;
@@ -325,7 +328,7 @@ void Opening::run_in_place()
         load_screen_mods(pws->ScreenName);
         if (!gbl->quit) run_guarded(scrnexec);
         close_database();
-        give_up_window(pws);
+        give_up_window(pws, next_screen(pws));
         release_waiting_parent(pws);
         reg_screen_tracker(1, pws->ScreenName);
     }
@@ -349,6 +352,14 @@ void Opening::wait_for_end()
     if (gbl->quit != 3) thread_results() = pws->waited_results;
 }
 
+// What comes by itself, while the user thinks or as his screen starts, takes no keys from the fields that he sees.
+bool Opening::is_asked_for() const
+{
+    const u16 exit = pws->aux_inp.exit_code;
+    return exit != EXIT_START && exit != EXIT_IDLE && pws->G_auto_mode < 10 && !has(pws->G_12control, GC12_BEHIND) &&
+           !(handoff.flags & SCREEN_LOAD_ONLY);
+}
+
 bool Opening::run_pooled()
 {
     const bool waits = flags & SCREEN_WAIT;
@@ -357,7 +368,9 @@ bool Opening::run_pooled()
     handoff.words = thread_results();
     pws->waiting_for_screen_exit = waits;
     if (!pws->event_handle[0]) pws->event_handle[0] = CreateEventA(nullptr, 0, 0, nullptr);
+    if (is_asked_for()) krt_type_ahead(pws->app_handle ? pws : nullptr);
     if (!hand_to_pool(handoff)) {
+        krt_no_screen_comes(pws);
         pws->waiting_for_screen_exit = 0;
         fremod(std::exchange(handoff.record, nullptr));
         reg_screen_tracker(1, handoff.name);
@@ -549,7 +562,6 @@ void screen_zel(ushort flags, ushort database, u32 number, ctext name)
         while (has(pws->G_8control, GC8_HOST_BUSY) && gbl->quit != 3) pause_ms(1);
     }
     close_database();
-    if (pws->app_handle) send_message(pws->app_handle, pws, WM_COMMAND, HOST_CLOSE, 0);
-    activate_next_screen(pws);
+    close_window(pws, next_screen(pws));
     gbl->idle_lock = 0;
 }

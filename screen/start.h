@@ -16,8 +16,8 @@ struct Handoff {
 bool hand_to_pool(const Handoff& screen);
 
 void fresh_value_record(PWS* pws);
-void run_guarded(void (*body)());  // an error in a screen ends that screen alone
-void close_window(PWS* pws);       // returns when it is gone
+bool run_guarded(void (*body)());            // an error in a screen ends that screen alone; false = there was one
+void close_window(PWS* pws, HWND next = 0);  // returns when it is gone, and "next" in front
 void release_waiting_parent(PWS* pws);
 
 // Members of GBL that belong to one starting screen at a time: version answers, the text of the next window.

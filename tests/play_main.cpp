@@ -13,6 +13,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <optional>
 #include <random>
 #include <unistd.h>
 
@@ -43,6 +44,7 @@ private:
     void type(std::string_view rest);
     void key(std::string_view name);
     void keys(std::string_view text);
+    void rush(std::string_view rest);
     void click(std::string_view rest);
     void click_right(const std::string& label);
     void drag(std::string_view rest);
@@ -89,7 +91,7 @@ std::string lower(std::string_view text)
 }
 
 // "Ctrl+C", "F10", "Shift+Tab", "x"
-std::pair<int, int> code_of(std::string_view name)
+std::optional<std::pair<int, int>> find_code(std::string_view name)
 {
     static const std::map<std::string, int> moves = {{"left", 0}, {"right", 1}, {"up", 2},   {"down", 3}, {"home", 4},
                                                      {"end", 5},  {"pgup", 6},  {"pgdn", 7}, {"ins", 8},  {"del", 9}};
@@ -105,13 +107,19 @@ std::pair<int, int> code_of(std::string_view name)
     const int column = bits & 2 ? 1 : bits & 1 ? 2 : bits & 4 ? 3 : 0;
     constexpr int first_move[] = {300, 439, 451, 463}, first_key[] = {311, 327, 343, 359};
     if (const auto move = moves.find(rest); move != moves.end())
-        return {first_move[column] + move->second + (column && move->second > 3), bits};
-    if (const auto known = plain.find(rest); known != plain.end()) return {known->second, bits};
+        return {{first_move[column] + move->second + (column && move->second > 3), bits}};
+    if (const auto known = plain.find(rest); known != plain.end()) return {{known->second, bits}};
     if (rest.size() > 1 && rest[0] == 'f' && std::isdigit(uchar(rest[1])))
-        return {first_key[column] + std::atoi(rest.c_str() + 1) - 1, bits};
-    if (rest.size() != 1) throw Miss{"a key", "there is no key " + std::string(name)};
-    if (bits & 1 && std::isalpha(uchar(rest[0]))) return {rest[0] - 'a' + 1, bits};
-    return {uchar(name.back()), bits};
+        return {{first_key[column] + std::atoi(rest.c_str() + 1) - 1, bits}};
+    if (rest.size() != 1) return {};
+    if (bits & 1 && std::isalpha(uchar(rest[0]))) return {{rest[0] - 'a' + 1, bits}};
+    return {{uchar(name.back()), bits}};
+}
+
+std::pair<int, int> code_of(std::string_view name)
+{
+    if (const auto known = find_code(name)) return *known;
+    throw Miss{"a key", "there is no key " + std::string(name)};
 }
 
 // "NM -40,0": the way from the middle stands behind the name.
@@ -326,6 +334,21 @@ void Day::wheel(std::string_view rest)
     settle();
 }
 
+// "rush Shift+F1|ar|Enter|smith": keys and texts by somebody who waits for nothing.
+void Day::rush(std::string_view rest)
+{
+    settle();
+    while (!rest.empty()) {
+        const std::string_view part = rest.substr(0, rest.find('|'));
+        rest.remove_prefix(std::min(rest.size(), part.size() + 1));
+        if (const auto known = find_code(part))
+            system_->command("key " + std::to_string(known->first) + " " + std::to_string(known->second));
+        else
+            system_->command("text " + std::string(part));
+    }
+    settle();
+}
+
 void Day::expect(std::string_view rest)
 {
     const std::string whole(rest);
@@ -517,6 +540,7 @@ void Day::play(const std::string& written)
     }
     if (what == "key") return key(rest);
     if (what == "keys") return keys(rest);
+    if (what == "rush") return rush(rest);
     if (what == "burst") {  // all at once, as a scanner types
         settle();
         system_->command("text " + std::string(rest));

@@ -2,7 +2,6 @@
 // workspace of its own: the user can page and choose from the first row on.
 #include <unordered_map>
 #include "table.h"
-#include "waiting_events.h"
 #include "../../screen/painting.h"
 #include "rec/screen.h"
 
@@ -181,8 +180,6 @@ public:
 
     void run()
     {
-        // Whoever types "*", Enter and at once goes on typing means the list, though it was not open yet.
-        put_in_front(pws_, take_typed_ahead(list_.caller));
         use_rows(0);
         paint();
         for (;;) {
@@ -440,7 +437,6 @@ private:
         // Where several are taken, this mark means one of them, and leaving shows by the list's end alone.
         if (!(list_.flags().load() & DIR_SEVERAL)) list_.state().fetch_or(DIR_CHOSEN);
         while (!list_.is_filled() && !was_given_up()) Sleep(1);
-        put_in_front(list_.caller, take_typed_ahead(pws_));
         close(list_, row);
     }
 

@@ -25,6 +25,7 @@ void lay_out();  // the frame has a new size
 i64 screen_window(HWND window, u32 message, u64 what, i64 value);
 PWS* workspace_of(HWND window);  // null = it has none now
 HWND newest_screen();            // the newest one, 0 = none is open
+PWS* who_answers(PWS* pws);      // it, or the screen that it waits for
 void ask_to_leave(HWND window);  // as if the user had closed it
 void stop_screens();
 
@@ -39,6 +40,15 @@ void mouse_moved(PWS* pws, u16 code, i16 x, i16 y);
 void modifiers_changed(PWS* pws, u16 bits);
 void queue_key(PWS* pws, u16 code, u16 bits);
 
+// typed_ahead.cpp, message-loop thread
+void key_typed(PWS* pws, u16 code, u16 bits);  // into that screen, null = the menu, or into the one that comes
+void screen_opened(PWS* pws);
+void no_screen_opened(PWS* ended);  // null = by the menu
+void give_up_late_screens();
+void screen_closed(PWS* pws);
+void next_in_front(PWS* closed);
+void forget_openings(PWS* pws);  // the workspace is about to be freed
+
 // session.cpp
 void run_sessions(void*);  // sign-in, then the main menu, again and again
 
@@ -51,6 +61,7 @@ struct Front {
     HWND window = 0;
 };
 enum : u32 { HOST_FRONT = 240, HOST_SCREENS };  // commands: value points to the place of the answer
+enum : u32 { HOST_NOT_OPENED = 250, HOST_NEXT_IN_FRONT };
 i32 probe(TEXT line, BUF answer, u32 size);
 
 }  // namespace host

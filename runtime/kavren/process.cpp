@@ -24,8 +24,7 @@ bool pool_is_idle()
 HWND first_to_ask()
 {
     const HWND newest = newest_screen();
-    const PWS* pws = newest ? workspace_of(newest) : nullptr;
-    while (pws && pws->waiting_for_screen_exit && pws->childPWS && pws->childPWS->app_handle) pws = pws->childPWS;
+    const PWS* pws = newest ? who_answers(workspace_of(newest)) : nullptr;
     return pws && pws->app_handle ? HWND(pws->app_handle) : newest;
 }
 
@@ -68,6 +67,7 @@ void run_loop()
     while (!ends || (gbl->thread_pool_count && timeGetTime() - since < longest_end)) {
         pf_pump(gbl->quit || gbl->restart ? 20 : clock_step);
         keep_time();
+        give_up_late_screens();
         change_caret();
         if (gbl->restart) stop_screens();
         if (gbl->quit == 1)
@@ -82,6 +82,12 @@ void run_loop()
 }
 
 }  // namespace
+
+PWS* who_answers(PWS* pws)
+{
+    while (pws && pws->waiting_for_screen_exit && pws->childPWS && pws->childPWS->app_handle) pws = pws->childPWS;
+    return pws;
+}
 
 void close_frame()
 {

@@ -136,6 +136,7 @@ void create_screen(PWS* pws)
         if (!is_behind) {
             gbl->prev_displayPWS = gbl->cur_displayPWS.exchange(pws);
             refresh_open_list();
+            screen_opened(pws);
         }
     }
     pws->app_handle = window;
@@ -144,26 +145,30 @@ void create_screen(PWS* pws)
         queue_key(pws, KEY_RESIZE, 0);  // its prompts were laid out before it was known how much room there is
 }
 
-void close_window(HWND window, PWS* pws)
-{
-    if (window == gbl->main_menu_handle)
-        menu_empty();
-    else if (const Screen* closing = screen_of(window)) {
-        keep_size(*closing);
-        const bool is_behind = closing->is_behind();
-        std::erase_if(screens, [&](const Screen& screen) { return screen.window == window; });
-        pf_window_destroy(window);
-        if (!is_behind) refresh_open_list();
-    }
-    if (pws && pws->app_handle == window) pws->app_handle = 0;
-}
-
 void bring_forward(HWND window, PWS* pws)
 {
     if (!screen_of(window)) return;
     pws->G_12control &= ~GC12_BEHIND;
     ShowWindow(window, 1);
     if (gbl->cur_displayPWS != pws) gbl->prev_displayPWS = gbl->cur_displayPWS.exchange(pws);
+}
+
+// "next" comes forward in the same moment: nobody types into a third screen meanwhile.
+void close_window(HWND window, PWS* pws, HWND next)
+{
+    if (window == gbl->main_menu_handle)
+        menu_empty();
+    else if (const Screen* closing = screen_of(window)) {
+        keep_size(*closing);
+        const bool is_behind = closing->is_behind(), was_in_front = closing->pws && gbl->cur_displayPWS == closing->pws;
+        PWS* const heir = was_in_front && !is_behind ? workspace_of(next) : nullptr;
+        if (heir) bring_forward(next, heir);
+        std::erase_if(screens, [&](const Screen& screen) { return screen.window == window; });
+        pf_window_destroy(window);
+        if (!is_behind) refresh_open_list();
+        if (was_in_front) screen_closed(pws);
+    }
+    if (pws && pws->app_handle == window) pws->app_handle = 0;
 }
 
 Front front()
@@ -192,7 +197,8 @@ void carry_out(const Command& c)
         case HOST_CREATE:
             return create_screen(c.pws);
         case HOST_CLOSE:
-            return close_window(c.window == gbl->background_handle ? c.pws->app_handle.load() : c.window, c.pws);
+            return close_window(c.window == gbl->background_handle ? c.pws->app_handle.load() : c.window, c.pws,
+                                HWND(c.value));
         case HOST_FORWARD:
             return bring_forward(c.window, c.pws);
         case HOST_CURSOR:
@@ -208,7 +214,12 @@ void carry_out(const Command& c)
             for (const Screen& screen : screens)
                 if (screen.pws) reinterpret_cast<std::vector<PWS*>*>(std::uintptr_t(c.value))->push_back(screen.pws);
             break;
+        case HOST_NOT_OPENED:
+            return no_screen_opened(c.pws);
+        case HOST_NEXT_IN_FRONT:
+            return next_in_front(c.pws);
         case HOST_FORGET:
+            forget_openings(c.pws);
             for (Screen& screen : screens)
                 if (screen.pws == c.pws) screen.pws = nullptr;
             if (gbl->caretPWS == c.pws) gbl->caretPWS = nullptr;
@@ -231,7 +242,7 @@ i64 frame_window(HWND, u32 message, u64 what, i64 value)
     if (message == PFM_MOUSE) menu_pointer_left();
     if (message == PFM_CLOSE) close_frame();
     if (message == PFM_SIZE) lay_out();
-    if (message == PFM_KEY) menu_key_pressed(u16(what));
+    if (message == PFM_KEY) key_typed(nullptr, u16(what), u16(value));
     return 0;
 }
 
@@ -299,7 +310,7 @@ i64 screen_window(HWND window, u32 message, u64 what, i64 value)
     const i16 x = i16(u64(value)), y = i16(u64(value) >> 16);
     switch (message) {
         case PFM_KEY:
-            key_pressed(pws, u16(what), u16(value));
+            key_typed(pws, u16(what), u16(value));
             break;
         case PFM_MOUSE:
             menu_pointer_left();

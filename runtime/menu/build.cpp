@@ -4,6 +4,7 @@
 #include "rec/one.h"
 #include "rec/screen.h"
 #include "screen.h"
+#include "waiting_events.h"
 
 namespace mainmenu
 {
@@ -96,6 +97,7 @@ void run_chosen(void* given)
             run_named_task(own, chosen->task);
         own->screenMMD = nullptr;  // it is the menu's
     }
+    if (!own->childPWS) krt_no_screen_comes(nullptr);
     {
         LockWord lock(contents_lock);
         std::erase(at_work, chosen);
@@ -111,9 +113,11 @@ void start(Chosen* chosen)
         LockWord lock(contents_lock);
         at_work.push_back(chosen);
     }
+    krt_type_ahead(nullptr);
     if (menu_pws && gbl->menu_screenMMD && !gbl->quit && !gbl->restart &&
         krt_thread(TRACE_START, menu_pws, run_chosen, chosen))
         return;
+    krt_no_screen_comes(nullptr);
     LockWord lock(contents_lock);
     std::erase(at_work, chosen);
     delete chosen;
@@ -170,7 +174,8 @@ bool menu_at_work()
     LockWord lock(contents_lock);
     return std::any_of(at_work.begin(), at_work.end(), [](const Chosen* chosen) {
         const PWS* pws = chosen->pws;
-        return !pws || !pws->waiting_for_screen_exit;
+        const PWS* shown = pws && pws->waiting_for_screen_exit ? pws->childPWS.load() : nullptr;
+        return !shown || !shown->app_handle;
     });
 }
 
