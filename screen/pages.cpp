@@ -142,14 +142,15 @@ static PWS* sibling_with_window(PWS* pws)
     return nullptr;
 }
 
-// The window that the user thinks of next when this screen ends, 0 = none.
+// The window that the user thinks of next when this screen ends, 0 = none. The screen from which it was opened comes
+// before others that were: after a list, its letters would fall into one of those.
 HWND next_screen(PWS* pws)
 {
     if (has(pws->G_12control, GC12_BEHIND)) return 0;  // the user has not seen it
     ChainLock chain;                                   // none of them is freed meanwhile
     PWS* next = with_window(pws->childPWS, &PWS::childPWS);
-    if (!next) next = sibling_with_window(pws);
     if (!next) next = with_window(pws->parentPWS, &PWS::parentPWS);
+    if (!next) next = sibling_with_window(pws);
     if (!next || !*next->ScreenName) next = gbl->prev_displayPWS;
     return next && next != pws ? next->app_handle.load() : 0;
 }
