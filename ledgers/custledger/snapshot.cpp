@@ -200,19 +200,23 @@ private:
 
 // Orders of the seed edition keep the same values in other slots.
 struct OrderLayout {
-    int status, description, quantity, unit_price, taxable;
+    int status, description, ordered, open, unit_price, taxable;
     u16 ship_to;
 };
-constexpr OrderLayout standard_order = {rec::so::status,     rec::so::description, rec::so::ordered,
+constexpr OrderLayout standard_order = {rec::so::status,     rec::so::description, rec::so::ordered, rec::so::open,
                                         rec::so::unit_price, rec::so::taxable,     rec::so::ship_to};
-constexpr OrderLayout seed_order = {rec::seed_so::status,     rec::seed_so::description, rec::seed_so::quantity,
-                                    rec::seed_so::unit_price, rec::seed_so::taxable,     rec::seed_so::ship_to};
+constexpr OrderLayout seed_order = {rec::seed_so::status,   rec::seed_so::description, rec::seed_so::quantity,
+                                    rec::seed_so::quantity, rec::seed_so::unit_price,  rec::seed_so::taxable,
+                                    rec::seed_so::ship_to};
 
 struct OpenOrder {
     const OrderLayout& slots;
     DMA address;
     MMD* record;
     bool quote;
+
+    // What was invoiced of an order stands in the balance already. Some orders that were taken over don't say what is open.
+    int quantity() const { return quote || !fdlin(record, slots.open) ? slots.ordered : slots.open; }
 };
 
 bool is_expired(MMD* order, u16 today)
@@ -241,8 +245,8 @@ void visit_open_orders(u16 dbcur, DMA name, Visit visit)
 i64 value_of(const OpenOrder& order)
 {
     i64 value = 0;
-    for (u16 line = 1; line <= fdlin(order.record, order.slots.quantity); ++line) {
-        const uchar* quantity = fdget(order.record, order.slots.quantity, line);
+    for (u16 line = 1; line <= fdlin(order.record, order.quantity()); ++line) {
+        const uchar* quantity = fdget(order.record, order.quantity(), line);
         if (is_blank(quantity)) continue;
         value += s8btd(rshift(quantity, 4)) * s8btd(fdget(order.record, order.slots.unit_price, line));
     }
@@ -334,12 +338,12 @@ double orders_with_tax(u16 dbcur, DMA name)
     visit_open_orders(dbcur, name, [&](const OpenOrder& order) {
         MMD* const r = order.record;
         const OrderLayout& slots = order.slots;
+        const int quantity = order.quantity();
         const DMA ship_to = rlget(r, slots.ship_to, 1);
         double rate = -1;
-        for (u16 line = 1; line <= fdlin(r, slots.quantity); ++line) {
-            if (is_blank(fdget(r, slots.quantity, line))) continue;
-            const double value =
-                sbtof(fdget(r, slots.quantity, line)) * sbtof(fdget(r, slots.unit_price, line)) / 100.0;
+        for (u16 line = 1; line <= fdlin(r, quantity); ++line) {
+            if (is_blank(fdget(r, quantity, line))) continue;
+            const double value = sbtof(fdget(r, quantity, line)) * sbtof(fdget(r, slots.unit_price, line)) / 100.0;
             total += value;
             if (fdget(r, slots.taxable, line)[0] != 'Y') continue;
             if (rate < 0)
