@@ -57,6 +57,9 @@ private:
 custledger_static* block();  // null until the screen has started
 Customer customer();
 
+inline bool is_code(uchar kind) { return kind == 'C' || kind == 'P'; }  // else a special price is for an item
+std::string code_text(uchar kind, ctext code);
+
 void ini();
 void ImportCustomers();
 void SnapShot();

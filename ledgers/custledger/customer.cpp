@@ -153,9 +153,7 @@ void ini()
     if (cmpb(get_screen_name(0), customers.screen) != 0) return;
     if (!start(pws, own, customers.right)) return;
     payroll_check_for_admin();
-    uchar limited[100];
-    get_pref(pws->ars->company_defaults, -1, "LSV", limited);
-    pws->ars->limitsalesmanview = limited[0] == 'Y' && holds(customers.right, RIGHT_LIMITED);
+    own.limitsalesmanview = sees_own_sales_only(own, customers.right);
     Customer m(pws);
     start_named(m, prompts);
     if (QuenvaleClient("TORNEL")) add_row(m, {ITEMS_OF_CLIENT, 0, beside({As::nothing, Find::own_items})});
@@ -184,9 +182,7 @@ void Customer::put_role_defaults()
 bool Customer::is_hidden(MMD* name) const
 {
     if (Named::is_hidden(name)) return true;
-    if (!own_.limitsalesmanview) return false;
-    const Record salesman = linked(dbcur, beside(name), rec::ar::salesman);
-    return !salesman || !fdfnd(salesman, rec::name::search_names, gbl->G_userID);
+    return own_.limitsalesmanview && is_sold_by_others(dbcur, beside(name), rec::ar::salesman);
 }
 
 void Customer::tell_hidden()
@@ -197,9 +193,7 @@ void Customer::tell_hidden()
 
 // ---- Special prices
 
-static bool is_code(uchar kind) { return kind == 'C' || kind == 'P'; }
-
-static std::string code_text(uchar kind, ctext code)
+std::string code_text(uchar kind, ctext code)
 {
     return (kind == 'P' ? "Product Line: " : "Category: ") + std::string(code.line());
 }

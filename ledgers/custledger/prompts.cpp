@@ -31,11 +31,7 @@ void Customer::enter_special_price()
     const u16 line = pws->G_fldlin;
     if (change_refused(*this)) return;
     const uchar kind = kind_at(p_, line);
-    if (kind == 'C' || kind == 'P') {
-        describe(p_, line,
-                 ((kind == 'C' ? "Category: " : "Product Line: ") + std::string(ctext(pws->G_kout).line())).c_str());
-        return;
-    }
+    if (is_code(kind)) return describe(p_, line, code_text(kind, pws->G_kout).c_str());
     if (pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) return;
     Goods goods;
     Record item;
