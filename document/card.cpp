@@ -499,7 +499,6 @@ void Card::log_refiled(MMD* old_record, MMD* old_beside) const
 
 const Ending* Card::choose_ending()
 {
-    static constexpr Ending deletes = {Fate::deleted, "delete", "Deleting...", RIGHT_DELETE, EVENT_DELETED};
     const auto stays = [this] {
         const char* const reason = why_it_stays(dbcur, block.record);
         if (reason) message(MSGF_TIMED, reason);

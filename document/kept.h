@@ -245,6 +245,7 @@ struct Ending {
     int right;
     u16 event;  // in the audit log
 };
+extern const Ending deletes;
 
 // What changes along with a record. Clerks who file in different orders would wait for one another, so all of it is
 // locked first, in one order.

@@ -520,9 +520,10 @@ void file_and_keep(Kept& m)
 
 void Kept::log_ended(u16 event) const { FileExceptionalEvent(block.record, nullptr, kind.file_name, event); }
 
+const Ending deletes = {Fate::deleted, "delete", "Deleting...", RIGHT_DELETE, EVENT_DELETED};
+
 const Ending* Kept::choose_ending()
 {
-    static constexpr Ending deletes = {Fate::deleted, "delete", "Deleting...", RIGHT_DELETE, EVENT_DELETED};
     if (qd() != uchar(deletes.fate) || !may(kind.right, deletes.right) || objects(deletes.fate)) return nullptr;
     return &deletes;
 }

@@ -241,7 +241,6 @@ bool Named::user_ends(bool& name_too) const
 
 const Ending* Named::choose_ending()
 {
-    static constexpr Ending deletes = {Fate::deleted, "delete", "Deleting...", RIGHT_DELETE, EVENT_DELETED};
     return user_ends(name_too_) ? &deletes : nullptr;
 }
 

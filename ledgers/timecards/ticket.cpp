@@ -325,7 +325,6 @@ bool Ticket::write_own()
 
 const Ending* Ticket::choose_ending()
 {
-    static constexpr Ending deletes = {Fate::deleted, "delete", "Deleting...", RIGHT_DELETE, EVENT_DELETED};
     if (fixget<u16>(own_.record, tt::status) & tt::f_paid)
         message(MSGF_NOTE | MSGF_LOG, "You MUST refile the paycheck\nafter deleting the timeticket");
     if (own_.entry && !period_allows(fixget<u16>(own_.entry, rec::tj::date), "Date", "delete")) return nullptr;
