@@ -418,6 +418,11 @@ void Job::make_order()
         return tell_deleted();
     }
     const Record held(job);
+    if (rlget(held, rj::customer, 1) != customer) {
+        open(*this, own_.address);
+        message(MSGF_TIMED, "This job was given to another customer meanwhile. Nothing was filed.");
+        return;
+    }
     std::vector<Charge> charges = marked_charges();
     const bool is_any_gone = charges.size() < own_.mark_count;
     std::erase_if(charges, [this](const Charge& c) { return !lists(c.kind); });  // only what the user sees is billed
