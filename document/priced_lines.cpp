@@ -4,113 +4,16 @@
 #include "doubled_line.h"
 #include "host.h"
 #include "sold.h"
-#include <cmath>
-#include "rec/ar.h"
 #include "rec/aux.h"
 #include "rec/company.h"
-#include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/one.h"
 #include "rec/so.h"
 
 namespace document
 {
 
 // ---- Whose lines they are
-
-void SalesTerms::put_usual(MMD* company)
-{
-    customer_income = {};
-    income = company_account(company, rec::company::l_income);
-    cpn(fdget(company, rec::company::values, rec::company::l_price_level), price_level, 9);
-    tax_rate = s8btd(fdget(company, rec::company::values, rec::company::l_tax_rate));
-    after_discount = undiscounted;
-    taxable = 'Y';
-    account_mask[0] = 0;
-    std::fill(std::begin(short_ones), std::end(short_ones), 0);
-}
-
-void SalesTerms::keep_short(DMA item)
-{
-    std::move_backward(std::begin(short_ones), std::end(short_ones) - 1, std::end(short_ones));
-    short_ones[0] = item;
-}
-
-bool SalesTerms::is_known_short(DMA item) const
-{
-    return std::find(std::begin(short_ones), std::end(short_ones), item) != std::end(short_ones);
-}
-
-void SalesTerms::read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day)
-{
-    u16 exempt = 0;
-    tax_account = {};
-    tax_district[0] = 0;
-    const double rate = GetTaxratesRate(dbcur, name, ship_to, day, &tax_account, &exempt, tax_district, 9);
-    tax_rate = std::llround(rate * 1'000'000);
-    taxable = exempt ? 'N' : 'Y';
-}
-
-void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
-{
-    read_tax(dbcur, name, 0, 0);
-    after_discount = undiscounted;
-    customer_income = {};
-    account_mask[0] = 0;
-    const Record company(rcone(dbcur, rec::one::company));
-    cpn(fdget(company, rec::company::values, rec::company::l_price_level), price_level, 9);  // not that of another one
-    if (!customer) return;
-    const uchar* const level = fdget(customer, rec::ar::price_level, 1);
-    if (!is_blank(level)) cpn(level, price_level, 9);
-    after_discount -= s8btd(fdget(customer, rec::ar::discount, 1));
-    GetSubrelGL(0, customer, rec::ar::sales_account, 1, &customer_income, nullptr);
-    cpn(fdget(customer, rec::ar::account_mask, 1), account_mask, 19);
-}
-
-std::string terms_of_sale(ctext agreed)
-{
-    constexpr u32 memos = TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO;
-    term_struct terms;
-    uchar text[101];
-    cvterms(0, agreed, &terms, nullptr, 0);
-    if (!(terms.terms_flags & memos)) return std::string(agreed.line());
-    terms.terms_flags &= ~memos;
-    return reinterpret_cast<char*>(cvterms(1, "", &terms, text, sizeof text));
-}
-
-void enter_agreed_terms(u16 prompt_number)
-{
-    const bool is_typed = !is_blank(text_of(prompt_number));
-    term_struct terms;
-    uchar text[101];
-    cvterms(0, terms_of_sale(text_of(prompt_number)).c_str(), &terms, text, sizeof text);
-    set(prompt_number, ucl(text));
-    if (is_typed && is_blank(text)) message(MSGF_TIMED, "Say when he pays: NET 30, for example.");
-}
-
-std::string agreed_terms(MMD* customer, MMD* company)
-{
-    std::string terms = customer ? terms_of_sale(fdget(customer, rec::ar::terms, 1)) : "";
-    if (terms.empty() && customer) terms = terms_of_sale(termtb(fixget<u32>(customer, rec::ar::terms_code)));
-    if (!terms.empty() || !company) return terms;
-    return terms_of_sale(fdget(company, rec::company::values, rec::company::l_customer_terms));
-}
-
-void take_agreed_name(Kept& m, u16 prompt_number, MMD* customer, u16 relation)
-{
-    if (const Record name = linked(m.dbcur, customer, relation))
-        set_name(prompt_number, 0, name);
-    else if (on_screen(prompt_number) && !m.block.typed_on.test(prompt_number))
-        set_link(prompt_number, 0, "", 0);
-}
-
-GL agreed_account(MMD* customer, u16 relation, const GL& usual)
-{
-    GL account{};
-    if (customer) GetSubrelGL(0, customer, relation, 1, &account, nullptr);
-    return account.gl ? account : usual;
-}
 
 DMA PricedLines::party() const { return rlget(nullptr, c_.p_NM, 0); }
 
@@ -125,31 +28,6 @@ Record PricedLines::item_at(u16 line) const
 {
     const DMA link = rlget(nullptr, c_.p_IN, line);
     return Record(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
-}
-
-// "GM" of a customer laid over an account's number: "?" keeps a character, "*" the rest, others take its place.
-static GL masked_account(const GL& account, ctext mask)
-{
-    const std::string_view pattern = mask.line();
-    const Record record(account.gl && !pattern.empty() ? rcred(get_thread_dbcur(), account.gl) : nullptr);
-    if (!record) return account;
-    const std::string number = text_in(record, rec::gl::number);
-    std::string masked;
-    for (size_t i = 0; i < pattern.size(); ++i) {
-        if (pattern[i] == '*') {
-            masked += number.substr(std::min(i, number.size()));
-            break;
-        }
-        if (pattern[i] != '?')
-            masked += pattern[i];
-        else if (i < number.size())
-            masked += number[i];
-    }
-    GL found;
-    if (!defaccount(masked.c_str(), &found)) return account;
-    GL answer = account;
-    answer.gl = found.gl;
-    return answer;
 }
 
 // ---- Adding up
@@ -294,10 +172,7 @@ GL PricedLines::income_of_line(u16 line, GL account) const
     return completed(account, terms_.income);
 }
 
-void PricedLines::set_line_account(u16 line, const GL& account)
-{
-    set_account(c_.p_AC, line, masked_account(account, terms_.account_mask));
-}
+void PricedLines::set_line_account(u16 line, const GL& account) { set_account(c_.p_AC, line, terms_.masked(account)); }
 
 // What is in a kit is sold on the kit's line.
 u16 PricedLines::sold_on(u16 line) const
@@ -320,7 +195,7 @@ GL PricedLines::goods_account(MMD* item, const GoodsColumn& of, u16 line) const
     account.pc1 = rlget(item, rec::inv::accounts, u16(of.of_item + 1));
     if (!account.gl) account.gl = usual.gl;
     if (!account.pc1) account = with_centres(account_at(c_.p_AC, sold_on(line)), account);
-    return masked_account(completed(account, usual), terms_.account_mask);
+    return terms_.masked(completed(account, usual));
 }
 
 // Cost and stock stand where the sale does, and go along when that is said later.
@@ -334,12 +209,6 @@ void PricedLines::put_income(u16 line, const GL& account)
                     following.emplace_back(own, of);
     put_account(c_.p_AC, line, account);
     for (const auto& [own, of] : following) set_account(of.column, own, goods_account(item_at(own), of, own));
-}
-
-char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
-{
-    if (terms.taxable == 'N' || fixget<u16>(item, rec::inv::flags) & rec::inv::f_not_taxable) return 'N';
-    return answer.taxable ? answer.taxable : 'Y';
 }
 
 // One client's goods are priced by all that is sold of their group.
@@ -418,7 +287,7 @@ GL PricedLines::usual_income(u16 line) const
 {
     const Record item = item_at(line);
     const PriceAnswer answer = item ? answer_for(line, item, counted(line)) : PriceAnswer();
-    return masked_account(income_of_line(line, answer.income), terms_.account_mask);
+    return terms_.masked(income_of_line(line, answer.income));
 }
 
 std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const

@@ -2,7 +2,7 @@
 #include "custledger.h"
 #include "../../document/attachments.h"
 #include "../../document/goods.h"
-#include "../../document/priced_lines.h"
+#include "../../document/sales_terms.h"
 #include "rec/inv.h"
 
 using namespace document;
