@@ -1,4 +1,5 @@
 // Keys and mouse events on their way from a window to its screen's thread. Their codes come from the platform layer.
+#include <atomic>
 #include "kavren.h"
 #include "keyentry.h"
 #include "waiting_events.h"
@@ -51,8 +52,24 @@ void key_pressed(PWS* pws, u16 code, u16 bits)
     queue_key(pws, code, bits);
 }
 
+// A hand moves the pointer a little while it clicks. Nothing is dragged until it has gone some way, and from then on
+// each pixel counts.
+static bool is_shaking(u16 code, i16 x, i16 y)
+{
+    constexpr int slack = 4;
+    static std::atomic<i16> from_x, from_y;  // there is one pointer
+    static std::atomic<bool> rests;
+    if (code == MOUSE_PRESS || code == MOUSE_RIGHT || code == MOUSE_DOUBLE) from_x = x, from_y = y, rests = true;
+    if (code != MOUSE_DRAG && code != MOUSE_DRAG + 1) return false;
+    if (std::abs(x - from_x) >= slack || std::abs(y - from_y) >= slack) rests = false;
+    return rests;
+}
+
 // The screen learns of place and buttons when it takes the event: it may still be at work on the last one.
-void mouse_moved(PWS* pws, u16 code, i16 x, i16 y) { queue_event(pws, {code, 0, x, y}); }
+void mouse_moved(PWS* pws, u16 code, i16 x, i16 y)
+{
+    if (!is_shaking(code, x, y)) queue_event(pws, {code, 0, x, y});
+}
 
 // Letting go of Ctrl ends the calculation, as "=" would.
 void modifiers_changed(PWS* pws, u16 bits)
