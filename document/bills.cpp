@@ -23,7 +23,9 @@ bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const st
         ++number;
         take_cost(line.goods, line.amount, bill->MMD_RCD->RCD_mlDMA);
         now.push_back(line.goods);
-        if (line.amount) map.add(bill, rec::pi::line, number, line.amount, with_centres(centres, line.account));
+        // What turned out to cost nothing still says for which job its customer has paid.
+        if (line.amount || rlget(bill, rec::pi::billed_on, number))
+            map.add(bill, rec::pi::line, number, line.amount, with_centres(centres, line.account));
     }
     if (!exchange_goods(before, now)) return false;
     store_goods(bill, received_slots, now);
