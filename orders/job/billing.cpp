@@ -148,7 +148,7 @@ void Job::unbill(u16 line)
     const BilledSlots& slots = billed_slots(charge->kind);
     for (const int field : {slots.date, slots.reference}) fdput(source, field, source_line, "");
     rlput(source, slots.order, source_line, 0);
-    if (rcwrt(dbcur, source) && commits()) set_line(p_.p_BBL, line, open_box);
+    if (rcwrt(dbcur, source) && commits()) fill_billing_lines(all_charges());  // with what has come on top since
 }
 
 void Job::toggle_line(u16 line)
