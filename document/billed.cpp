@@ -4,6 +4,7 @@
 #include <set>
 #include "goods.h"
 #include "links.h"
+#include "rec/job.h"
 #include "rec/so.h"
 #include "rec/tj.h"
 
@@ -108,12 +109,16 @@ bool SalesBills::read(DMA address)
     return true;
 }
 
-// A reference begins with the order that billed the line first. Without one it was billed whole.
+void SalesBills::read_all(MMD* job)
+{
+    for (u16 n = 1; n <= rllin(job, rec::job::sales_orders); ++n) read(rlget(job, rec::job::sales_orders, n));
+}
+
+// Without a reference it was billed whole.
 DMA SalesBills::order_of(DMA document, const std::string& reference, DMA last)
 {
     const bool is_there = read(last);
     if (reference.empty()) return is_there ? last : 0;
-    read(std::strtoull(reference.c_str(), nullptr, 10));
     const auto bill = bills_.find({document, reference});
     return bill == bills_.end() ? 0 : bill->second.order;
 }
@@ -125,26 +130,27 @@ const BilledPart& SalesBills::part_of(DMA document, const std::string& reference
 
 // ---- Questions
 
-static DMA job_on_file(u16 dbcur, MMD* document, const BilledSlots& slots, u16 line)
-{
-    static_assert(rec::gj::journal == rec::pi::journal);
-    if (!slots.posted) return rlget(document, rec::tt::line_job, line);
-    const Record entry = linked(dbcur, document, rec::pi::journal);
-    const u16 posted = u16(sbtol(fdget(document, slots.posted, line)));
-    return entry && posted ? rlget(entry, rec::tj::job, posted) : 0;
-}
-
 // The first order that bills a line of the document which counts.
 template <class Counts>
 static std::string order_billing(u16 dbcur, MMD* document, const BilledSlots& slots, Counts counts)
 {
+    static_assert(rec::gj::journal == rec::pi::journal);
+    const Record entry = slots.posted ? linked(dbcur, document, rec::pi::journal) : Record();
+    const auto job_of = [&](u16 line) {
+        if (!slots.posted) return rlget(document, rec::tt::line_job, line);
+        const u16 posted = u16(sbtol(fdget(document, slots.posted, line)));
+        return entry && posted ? rlget(entry, rec::tj::job, posted) : 0;
+    };
     SalesBills bills(dbcur);
+    std::set<DMA> jobs;
     for (u16 line = 1; line <= rllin(document, slots.order); ++line) {
-        const DMA last = rlget(document, slots.order, line);
+        const DMA last = rlget(document, slots.order, line), address = job_of(line);
         const std::string reference = text_in(document, slots.reference, line);
-        if (!last || !counts(line, reference)) continue;
-        const DMA address = bills.order_of(document->MMD_RCD->RCD_mlDMA, reference, last);
-        if (const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr); order)
+        if (!last || !counts(address, reference)) continue;
+        if (address && jobs.insert(address).second)
+            if (const Record job(rcredf(dbcur, address, gbl->jobfile[dbcur])); job) bills.read_all(job);
+        const DMA billing = bills.order_of(document->MMD_RCD->RCD_mlDMA, reference, last);
+        if (const Record order(billing ? rcredf(dbcur, billing, gbl->sofile[dbcur]) : nullptr); order)
             return "?Order " + text_in(order, rec::so::number) + " bills ";
     }
     return {};
@@ -152,7 +158,7 @@ static std::string order_billing(u16 dbcur, MMD* document, const BilledSlots& sl
 
 bool stays_as_billed(u16 dbcur, MMD* document, const BilledSlots& slots, Fate fate)
 {
-    const std::string order = order_billing(dbcur, document, slots, [](u16, const std::string&) { return true; });
+    const std::string order = order_billing(dbcur, document, slots, [](DMA, const std::string&) { return true; });
     const char* const verb = fate == Fate::voided ? "void" : "delete";
     return !order.empty() && !user_agrees((order + "this to a customer - " + verb + " anyway").c_str());
 }
@@ -164,8 +170,8 @@ bool keeps_billed_lines(const Kept& m, const BilledSlots& slots, const BilledCol
     std::set<std::pair<std::string, DMA>> shown;
     for (u16 line = 1; line <= fdlin(nullptr, columns.reference); ++line)
         shown.emplace(text_in(nullptr, columns.reference, line), account_at(columns.account, line).job);
-    const auto is_gone = [&](u16 line, const std::string& reference) {  // lines without one can't be told apart
-        return !reference.empty() && !shown.contains({reference, job_on_file(m.dbcur, filed, slots, line)});
+    const auto is_gone = [&](DMA job, const std::string& reference) {  // lines without one can't be told apart
+        return !reference.empty() && !shown.contains({reference, job});
     };
     const std::string order = order_billing(m.dbcur, filed, slots, is_gone);
     if (order.empty() || user_agrees((order + "its job for a line that is gone - file anyway").c_str())) return false;

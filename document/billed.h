@@ -56,6 +56,7 @@ class SalesBills
 public:
     explicit SalesBills(u16 dbcur, DMA job = 0) : dbcur_(dbcur), job_(job) {}
     bool read(DMA order);  // once; false: there is none, it is gone, or another job's
+    void read_all(MMD* job);
     // Which order bills the line of a document that has this reference; 0 = none. last: the one that the line names.
     DMA order_of(DMA document, const std::string& reference, DMA last);
     const BilledPart& part_of(DMA document, const std::string& reference) const;

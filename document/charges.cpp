@@ -45,7 +45,7 @@ private:
     void settle(MMD* job)
     {
         SalesBills bills(dbcur_, address_);
-        for (u16 n = 1; n <= rllin(job, rj::sales_orders); ++n) bills.read(rlget(job, rj::sales_orders, n));
+        bills.read_all(job);
         std::vector<Charge> settled;
         settled.reserve(found.size());
         for (Charge& charge : found) {
