@@ -31,5 +31,6 @@ static const krt_export table[] = {
     ENTRY_AS(30, "ToggleBill", Shared::run<&Job::toggle>),
     ENTRY_AS(31, "MakeSO", Shared::run<&Job::make_order>),
     ENTRY_AS(32, "graphic", Shared::run<&Job::open_document>),
+    SERVICE_AS(33, "job_mmd", Shared::next_record),
 };
 EXPORTS("job", 43, 43, table)

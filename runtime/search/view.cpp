@@ -6,7 +6,11 @@
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/emp.h"
+#include "rec/pi.h"
+#include "rec/po.h"
 #include "rec/screen.h"
+#include "rec/si.h"
+#include "rec/so.h"
 #include "screen.h"
 
 using namespace search;
@@ -51,6 +55,22 @@ DMA record_to_show(MMD* record)
     return master ? rlget(record, rec::ar::name, 1) : record->MMD_RCD->RCD_mlDMA;
 }
 
+std::pair<int, int> number_and_words(MMD* record)
+{
+    switch (record->MMD_RCD->RCD_fl) {
+        case rec::so::file:
+            return {rec::so::number, rec::so::description};
+        case rec::po::file:
+            return {rec::po::number, rec::po::description};
+        case rec::si::file:
+            return {rec::si::number, rec::si::description};
+        case rec::pi::file:
+            return {rec::pi::number, rec::pi::description};
+        default:  // checks keep a pay-to block only when it is not the payee's own; their lines say what they were for
+            return {1, *fdget(record, 2, 1) ? 2 : 3};
+    }
+}
+
 }  // namespace
 
 void vue(SRH* sr)
@@ -68,8 +88,8 @@ void vue(SRH* sr)
         const DMA shown = record_to_show(record);
         const Record name(shown == record->MMD_RCD->RCD_mlDMA ? nullptr : rcred(dbcur, shown));
         MMD* const source = name ? name.get() : record.get();
-        // Checks keep a pay-to block only when it is not the payee's own; their lines say what they were for.
-        list.add(shown, {fdget(source, 1, 1), fdget(source, *fdget(source, 2, 1) ? 2 : 3, 1)});
+        const auto [number, words] = number_and_words(source);
+        list.add(shown, {fdget(source, number, 1), fdget(source, words, 1)});
     }
     const DMA chosen = list.choice();
     if (!chosen) return;
