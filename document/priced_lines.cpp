@@ -24,6 +24,14 @@ Record PricedLines::customer() const
     return name ? linked(m_.dbcur, name, rec::name::customer) : Record();
 }
 
+void PricedLines::show_one_time_address(u16 address, u16 shown) const
+{
+    if (party()) return;
+    std::string text(ctext(text_of(address)).whole());
+    for (size_t at; (at = text.find('\xFF')) != text.npos;) text.replace(at, 1, ", ");
+    set(shown, text.c_str());
+}
+
 Record PricedLines::item_at(u16 line) const
 {
     const DMA link = rlget(nullptr, c_.p_IN, line);

@@ -80,6 +80,7 @@ protected:
     virtual bool shares_boxes() const { return false; }         // does the customer pay for boxes with what is in them?
 
     Record customer() const;  // of whom the document is about; empty for a one-time address
+    void show_one_time_address(u16 address, u16 shown) const;  // of who has no name on file
     Record item_at(u16 line) const;
     SalesTotals screen_totals();
 

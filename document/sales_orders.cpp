@@ -24,9 +24,11 @@ i64 total_with_tax(const Kept& m, MMD* filed)
 
 void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed)
 {
-    list.add(address, {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
-                       linked_name(m.dbcur, filed, rec::so::customer).c_str(), fdget(filed, rec::so::description, 1),
-                       listed_amount(total_with_tax(m, filed)).c_str()});
+    std::string whom = linked_name(m.dbcur, filed, rec::so::customer);
+    if (whom.empty()) whom = text_in(filed, rec::so::one_time_address);
+    list.add(address,
+             {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1), whom.c_str(),
+              fdget(filed, rec::so::description, 1), listed_amount(total_with_tax(m, filed)).c_str()});
 }
 
 namespace

@@ -163,7 +163,6 @@ private:
     void take_customer(MMD* customer);
     void read_tax();
     void take_ship_to(DMA place);
-    void show_one_time_address();
     void go_on_from_address();
     bool passes_hold(MMD* customer);
     void sell_for_cash();

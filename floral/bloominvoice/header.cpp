@@ -182,14 +182,6 @@ void Invoice::take_customer(MMD* customer)
     show_cash_account();
 }
 
-void Invoice::show_one_time_address()
-{
-    if (rlget(nullptr, p_.p_NM, 0)) return;
-    std::string address(ctext(fdget(nullptr, p_.p_OO, 0)).whole());
-    for (size_t at; (at = address.find('\xFF')) != address.npos;) address.replace(at, 1, ", ");
-    set(p_.p_POUND, address.c_str());
-}
-
 // Enter leads through its lines, and from an empty one to the goods.
 void Invoice::go_on_from_address()
 {
@@ -205,7 +197,7 @@ void Invoice::enter_name()
     const u16 prompt_number = pws->G_prompt;
     if (prompt_number == p_.p_OO) {
         if (!is_blank(text_of(p_.p_OO))) set_link(p_.p_ST, 0, "", 0);
-        show_one_time_address();
+        show_one_time_address(p_.p_OO, p_.p_POUND);
         return go_on_from_address();
     }
     if (prompt_number != p_.p_NM) {
@@ -226,7 +218,7 @@ void Invoice::enter_name()
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
     if (customer && name->MMD_RCD->RCD_mlDMA != before && !passes_hold(customer)) return clear(*this);
     read_customer(name, customer);
-    if (!name) show_one_time_address();
+    if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
     if (own_.record && !customer) put_cents(p_.p_XR, 0, own_.terms.tax_rate);
     if (!customer)
         sell_for_cash();

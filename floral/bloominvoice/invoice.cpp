@@ -315,7 +315,7 @@ void Invoice::show_deposit_account()
 // Goods without a cost, or without a price, go on with the accounts of their item.
 void Invoice::shown()
 {
-    show_one_time_address();
+    show_one_time_address(p_.p_OO, p_.p_POUND);
     for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line) {
         if (rlget(nullptr, p_.p_HC, line) && rlget(nullptr, p_.p_HI, line)) continue;
         if (const Record item = item_at(line)) give_stock_accounts(line, item);

@@ -138,7 +138,7 @@ void Invoice::take_order_head(MMD* order)
     for (const auto& [prompt_number, field] : texts)
         if (const uchar* text = fdget(order, field, 0); on_screen(prompt_number) && *text)
             fdput(nullptr, prompt_number, 0, text);
-    show_one_time_address();
+    show_one_time_address(p_.p_OO, p_.p_POUND);
     for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, so::ship_to}, {p_.p_SM, so::salesman}})
         if (const Record name = linked(dbcur, order, relation); name && on_screen(prompt_number))
             set_name(prompt_number, 0, name);

@@ -197,6 +197,7 @@ void Order::show_own()
 
 void Order::shown()
 {
+    show_one_time_address(p_.p_OO, p_.p_POUND);
     show_bills(own_.record, p_.p_JBR);
     for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
     read_tax();

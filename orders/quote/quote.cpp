@@ -180,11 +180,7 @@ void Quote::show_own()
 
 void Quote::shown()
 {
-    if (!own_.record || !rlget(nullptr, p_.p_NM, 0)) {  // a one-time address stands in for the customer
-        std::string address(ctext(text_of(p_.p_OO)).whole());
-        for (size_t at; (at = address.find('\xFF')) != address.npos;) address.replace(at, 1, ", ");
-        set(p_.p_POUND, address.c_str());
-    }
+    show_one_time_address(p_.p_OO, p_.p_POUND);
     for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
     show_total();
 }
