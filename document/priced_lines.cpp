@@ -446,7 +446,7 @@ void PricedLines::take_out(u16 line)
     for (const u16 gone : {c_.p_QO, c_.p_ND, c_.p_UP, c_.p_UC, c_.p_XP, c_.p_KP})
         if (on_screen(gone)) set_line(gone, line, "");
     rlput(nullptr, c_.p_IN, line, 0);
-    follow_prices(usual);
+    follow_prices(usual, Sold::less);
     show_total();
 }
 
@@ -513,7 +513,7 @@ void PricedLines::enter_item(u32 lookup_flags)
     u16 last = line;
     if (goods.item != before_[0] || is_blank(text_of(c_.p_DS, line))) last = take_item(item, line);
     usual.of_lines.clear();
-    follow_prices(usual, line, last);
+    follow_prices(usual, Sold::more, line, last);
     show_total();
     if (goes_on) go_on_from_item(item, line, last);
 }
@@ -562,7 +562,7 @@ PricedLines::UsualPrices PricedLines::usual_prices(u16 changing) const
 }
 
 // Who takes more pays less. A price that was typed or agreed stays.
-void PricedLines::follow_prices(UsualPrices& before, u16 first_new, u16 last_new)
+void PricedLines::follow_prices(UsualPrices& before, Sold now, u16 first_new, u16 last_new)
 {
     SoldGroups groups;
     const bool together = before.groups.has_value();
@@ -576,7 +576,7 @@ void PricedLines::follow_prices(UsualPrices& before, u16 first_new, u16 last_new
             return answer_for(line, item, quantity_in(text_of(c_.p_QO, line)));
         };
         const PriceAnswer answer = answer_by(groups);
-        if (bears_price(line, answer.price)) continue;
+        if (bears_price(line, answer.price) || is_agreed(line, now)) continue;
         const i64 usual = known == before.of_lines.end() ? answer_by(before.groups).price : known->second;
         if (answer.price == usual || !bears_price(line, usual)) continue;
         set_line(c_.p_PC, line, answer.level.c_str());
@@ -593,7 +593,7 @@ void PricedLines::follow_quantity(u16 line, i64 before, i64 now)
     set_line(c_.p_QO, line, quantity_text(before).c_str());
     UsualPrices usual = usual_prices(line);
     set_line(c_.p_QO, line, typed.c_str());
-    follow_prices(usual);
+    follow_prices(usual, std::abs(now) < std::abs(before) ? Sold::less : Sold::more);
     warn_of_shortage(item, now);
 }
 

@@ -140,6 +140,8 @@ protected:
     bool leaves_to_client(const char* step) const;  // one client's cases have lines of their own; true: it is done
     virtual void follow_kit(u16 part, i64 before);  // its own quantity has changed: how many are still to come
     virtual void follow_quantity(u16 line, i64 before, i64 now);  // prices that depend on it
+    enum class Sold { more, less };
+    virtual bool is_agreed(u16, Sold) const { return false; }  // the price of an order stays, however many go
     bool leads_category(MMD* item) const;
     u16 share_out_category(u16 line);  // among the items for which this one stands; how many lines they take
     Goods leaving(u16 line) const;
@@ -157,7 +159,7 @@ private:
         SoldGroups groups;  // what was sold then, from which all other lines follow
     };
     UsualPrices usual_prices(u16 changing) const;
-    void follow_prices(UsualPrices& before, u16 first_new = 1, u16 last_new = 0);  // new lines have their price
+    void follow_prices(UsualPrices& before, Sold now, u16 first_new = 1, u16 last_new = 0);  // new lines have theirs
     char usual_tax(u16 line) const;
     void set_income_account(u16 line, const PriceAnswer& answer);
     void warn_of_shortage(MMD* item, i64 quantity);

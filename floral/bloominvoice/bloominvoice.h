@@ -125,6 +125,7 @@ private:
     bool takes_discount(u16 line) const;
     void give_general_discount(u16 line);
     bool is_part_of_order(u16 line) const;
+    bool is_agreed(u16 line, Sold now) const override { return now == Sold::less && is_part_of_order(line); }
     void take_counted(u16 line);
     void enter_counter_line(u16 column, u16 line);
     bool was_sold_before(u16 line);

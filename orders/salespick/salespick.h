@@ -80,6 +80,7 @@ private:
     // As lines that sell
     DMA party() const override { return own_.shown_party; }
     void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override;
+    bool is_agreed(u16, Sold) const override { return true; }
 
     void read_customer();
     document::SalesTotals totals();
