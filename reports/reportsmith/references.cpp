@@ -5,7 +5,7 @@
 namespace
 {
 
-constexpr char launch_screen[] = "SCREEN", system_values[] = "SYSTEM";
+constexpr char launch_screen[] = "SCREEN";
 constexpr std::string_view comparisons = "=<>#";
 constexpr const char* system_names[] = {"TODAY", "LM SDATE 8", "LM EDATE 8", "LM SDATE", "LM EDATE"};
 constexpr const char* compiler_words[] = {"FIELD ", "RELATION ", "PROMPT ", "INDEX "};
@@ -294,7 +294,7 @@ bool Resolver::take_apart(const std::string& text, Wanted& wanted)
 }
 
 // Whether nothing is worked out with a reference: it stands alone, or for the last record in OLD().
-static bool is_all_of(const std::string& text, size_t from, size_t to)
+bool is_all_of(const std::string& text, size_t from, size_t to)
 {
     const std::string before = capitals(trimmed(text.substr(0, from))), behind = trimmed(text.substr(to + 1));
     return (before.empty() && behind.empty()) || (before == "OLD(" && behind == ")");
@@ -448,7 +448,7 @@ bool Resolver::is_later_day(const std::string& text)
 }
 
 // "DATA = 0: IF DAY OF SI > 100 DATA = AMOUNT OF SI" prints an amount and no day.
-static bool is_given_to_data(const std::string& text, size_t at)
+bool is_given_to_data(const std::string& text, size_t at)
 {
     const std::string before = capitals(text.substr(0, at));
     const size_t data = before.rfind("DATA");
@@ -459,7 +459,7 @@ static bool is_given_to_data(const std::string& text, size_t at)
 }
 
 // "IF ... DATA = DAY OF SI" gives the value as it would be printed alone.
-static bool is_read_alone(const std::string& text, std::pair<size_t, size_t> place)
+bool is_read_alone(const std::string& text, std::pair<size_t, size_t> place)
 {
     const auto [from, to] = place;
     const std::string behind = trimmed(text.substr(to + 1));
@@ -705,108 +705,4 @@ std::string Resolver::resolve_line(u16 prompt, size_t line)
                              prompt == rgp_start_index_data || prompt == rgp_end_index_data ||
                              prompt == rgp_sub_break_data || prompt == rgp_sub_target_data;
     return translated(report_.at(prompt, line), is_compared ? Use::compared : Use::printed);
-}
-
-std::string usual_mask(bool is_text) { return is_text ? "`" + std::string(20, ' ') + "`" : "#,###,###.##"; }
-
-// A total looks like what it adds up.
-static std::string mask_of_total(const Definition& report, const std::string& text)
-{
-    const size_t by = text.find('/');  // the share of one sum in another is no amount, unlike the average of a count
-    if (by != text.npos && holds(mask_of_total(report, trimmed(text.substr(by + 1))), "^")) return usual_mask(false);
-    const std::string wanted = capitals(text.substr(0, text.find_first_of(" +-*/()")));
-    std::string mask;
-    const auto look_in = [&](const Lines& lines, u16 names, u16 masks) {
-        for (size_t line = 1; mask.empty() && line <= lines.count(names); ++line) {
-            if (capitals(trimmed(lines.at(names, line))) != wanted) continue;
-            const std::string& whole = lines.at(masks, line);
-            if (const auto fields = fields_of(whole); !fields.empty())
-                mask = whole.substr(fields[0].from, fields[0].width());
-        }
-    };
-    look_in(report, rgp_body_total_names, rgp_body_mask);
-    for (const Lines& subtotal : report.subtotals) look_in(subtotal, rgp_sub_total_names, rgp_sub_mask);
-    return mask.empty() ? usual_mask(false) : mask;
-}
-
-static std::string signs_between(std::string text)  // what stands beside its references
-{
-    const auto found = references_in(text);
-    for (size_t n = found.size(); n--;) text.erase(found[n].first, found[n].second - found[n].first + 1);
-    return trimmed(text);
-}
-
-// Whether one number is divided by another, which leaves neither of their points.
-bool Resolver::is_share(const std::string& text)
-{
-    const auto found = references_in(text);
-    for (size_t n = 1; n < found.size(); ++n) {
-        const size_t behind = found[n - 1].second + 1;
-        const Variable* value = known(text, found[n]).value;
-        if (trimmed(text.substr(behind, found[n].first - behind)).ends_with('/') && value && value->implied_decimals())
-            return true;
-    }
-    return false;
-}
-
-// Numbers are kept without their points: 20.0000 at 6.0000 would be 1,200,000.0000, and a third of an amount nothing.
-std::string Resolver::with_point(const std::string& typed)
-{
-    const std::string text = marked(typed);
-    if (is_share(text) && signs_between(text).find_first_not_of("*/0123456789 ") == text.npos) return "1.0*" + typed;
-    const auto found = references_in(text);
-    if (found.size() != 2 || signs_between(text) != "*") return typed;
-    const Variable *first = known(text, found[0]).value, *second = known(text, found[1]).value;
-    if (!first || !second || !first->implied_decimals() || !second->implied_decimals()) return typed;
-    return typed + "/1" + std::string(second->implied_decimals(), '0');
-}
-
-// How a value is printed that is worked out, or has no mask in the dictionary.
-std::string Resolver::suggested_mask(const std::string& text, const Places& found, const Wanted& wanted)
-{
-    const bool names_day = wanted.value && wanted.value->tells_day();
-    if (is_statement(text) && text.find('"') != text.npos && !names_day) return usual_mask(true);  // DATA = "LARGE"
-    if (is_share(text)) return usual_mask(false);
-    if (names_day && !is_read_alone(text, found[0]) && !is_later_day(text))
-        return "###,###";  // from one day to another
-    const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
-    if (is_text && signs_between(text).find_first_of("*/") == text.npos) return usual_mask(true);
-    if (is_text) {  // a quantity times a price is a number like the price
-        for (size_t n = 1; n < found.size(); ++n)
-            if (const Variable* other = known(text, found[n]).value; other && holds(other->mask, "#"))
-                return other->mask;
-        return usual_mask(false);
-    }
-    if (wanted.value && !wanted.value->mask.empty()) return wanted.value->mask;
-    const bool is_day =
-        holds(text, "DATE") || (wanted.steps.back().file == system_values &&
-                                (is_all_of(text, found[0].first, found[0].second) || is_later_day(text)));
-    return is_day ? "' /  /   '" : usual_mask(false);
-}
-
-// An empty mask and an empty title take what the dictionary knows of the value.
-void Resolver::suggest(u16 prompt, size_t line)
-{
-    const u16 mask = prompt == rgp_header_data     ? u16(rgp_header_mask)
-                     : prompt == rgp_body_data     ? u16(rgp_body_mask)
-                     : prompt == rgp_sub_data_item ? u16(rgp_sub_mask)
-                                                   : u16(0);
-    const std::string text = marked(report_.at(prompt, line));
-    auto found = references_in(text);
-    if (is_statement(text) && !found.empty()) {
-        std::erase_if(found, [&text](const auto& place) { return !is_given_to_data(text, place.first); });
-        if (mask && found.empty() && report_.at(mask, line).empty())
-            report_.put(mask, line, usual_mask(text.find('"') != text.npos));
-    }
-    if (mask == rgp_sub_mask && found.empty() && !trimmed(text).empty() && number_in(report_.at(rgp_sub_col, line)) &&
-        report_.at(mask, line).empty())  // else it would not be printed
-        report_.put(mask, line, mask_of_total(report_, text));
-    if (!mask || found.empty()) return;
-    Wanted wanted = known(text, found[0]);
-    if (wanted.steps.empty()) return;
-    const std::string title = wanted.value ? wanted.value->title : "";
-    if (is_read_alone(text, found[0])) name_record(wanted);
-    if (report_.at(mask, line).empty()) report_.put(mask, line, suggested_mask(text, found, wanted));
-    if (prompt == rgp_body_data && report_.at(rgp_body_title, line).empty() && wanted.value)
-        report_.put(rgp_body_title, line, title);
 }

@@ -17,6 +17,8 @@ struct Complaint {  // what the user should mend, and where
 // In a sort, a range or a comparison dates are day numbers; as a title or a value they are read by people.
 enum class Use { printed, compared, linked };
 
+constexpr char system_values[] = "SYSTEM";  // the file of what belongs to no record
+
 class Resolver
 {
 public:
@@ -75,6 +77,9 @@ private:
 
 // References in a text that are already between "$": their places, both included.
 std::vector<std::pair<size_t, size_t>> references_in(std::string_view text);
+bool is_all_of(const std::string& text, size_t from, size_t to);
+bool is_given_to_data(const std::string& text, size_t at);
+bool is_read_alone(const std::string& text, std::pair<size_t, size_t> place);
 bool is_statement(const std::string& text);  // works with DATA in place of a value
 std::string usual_mask(bool is_text);        // of a value that has none of its own
 std::string with_data(const std::string& text, const std::string& variable, bool* replaced = nullptr);
