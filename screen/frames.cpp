@@ -235,6 +235,22 @@ void prompt_mouse_turnon(u16 flg, u16 pmtno)
 
 // ---- frames of values and of single lines
 
+// Rules or grooves between the lines of one value.
+static void part_lines(const PWS* pws, Lines& line, u32 attributes, const pcolor& rgb, const pcoord& first, i32 lines)
+{
+    const bool single = attributes & u32(BOX_GAP_1), sunken = attributes & 0x1000000;
+    if (!single && !(attributes & u32(BOX_GAP_2))) return;
+    const i32 left = first.x, right = first.x + first.w - 1;
+    for (i32 i = 1; i < lines; ++i) {
+        const i32 y = first.y + i * first.d + (i - 1) * first.top_margin;
+        line.take(single ? pws->G_mskd.rgb_separator : sunken ? rgb.rgb_bottom40 : rgb.rgb_top40);
+        line(left, y, right, y);
+        if (single) continue;
+        line.take(sunken ? rgb.rgb_top40 : rgb.rgb_bottom40);
+        line(left, y + 1, right, y + 1);
+    }
+}
+
 void hot_spot_onoff(u16 flag, pcoord* xyz, pcolor* rgb, u16 pmt, u16 line_number, u16 last)
 {
     PWS* pws = krt_pws();
@@ -258,7 +274,7 @@ void hot_spot_onoff(u16 flag, pcoord* xyz, pcolor* rgb, u16 pmt, u16 line_number
         if (!beside_enlarged(pws, pmt, row.x, row.w)) return;
     }
     const Inner in(box);
-    const i32 bx = row.x, by = row.y, bw = row.w, bd = row.d, gap = row.top_margin;
+    const i32 bx = row.x, by = row.y, bw = row.w, bd = row.d;
     Lines line;
     const auto separators = [&] {
         if (k != 1) line(bx + 1, by, bx + bw - 2, by);
@@ -296,21 +312,7 @@ void hot_spot_onoff(u16 flag, pcoord* xyz, pcolor* rgb, u16 pmt, u16 line_number
             line(bx + 1, by + bd - 1, bx + bw - 3, by + bd - 1);
         }
     }
-    if (touch && !of_line && n > 1) {
-        const bool single = A & u32(BOX_GAP_1), sunken = A & 0x1000000;
-        for (i32 i = 1; i < n; ++i) {
-            const i32 y = by + i * bd + (i - 1) * gap;
-            if (single) {
-                line.take(pws->G_mskd.rgb_separator);
-                line(bx, y, bx + bw - 1, y);
-            } else if (A & u32(BOX_GAP_2)) {
-                line.take(sunken ? rgb->rgb_bottom40 : rgb->rgb_top40);
-                line(bx, y, bx + bw - 1, y);
-                line.take(sunken ? rgb->rgb_top40 : rgb->rgb_bottom40);
-                line(bx, y + 1, bx + bw - 1, y + 1);
-            }
-        }
-    }
+    if (touch && !of_line) part_lines(pws, line, A, *rgb, row, n);
     if (plain || quiet || (rgb->rgb_top == rgb->rgb_bottom && rgb->rgb_top != gbl->G_colors[4])) return;
 
     const bool display_only = p->action & PA_DISPLAY;
