@@ -7,6 +7,7 @@
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
+#include "rec/job.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/po.h"
@@ -86,6 +87,10 @@ const char* open_documents_of(u16 dbcur, DMA name)
         if (order && rlget(order, rec::po::vendor, 1) == name) return "open purchase orders";
     }
     for (Walk his(dbcur, gbl->ttix1[dbcur], name); [[maybe_unused]] const DMA at : his) return "a time ticket";
+    for (DMA at = mlfirst(dbcur, rec::job::file); at; at = mlget(dbcur, at)) {
+        const Record job(rcred(dbcur, at));
+        if (job && rlget(job, rec::job::customer, 1) == name && !fixget<u16>(job, rec::job::cd)) return "an open job";
+    }
     return nullptr;
 }
 
@@ -114,7 +119,7 @@ const char* why_it_stays(u16 dbcur, MMD* record)
     for (const u16 role : {rec::name::customer, rec::name::vendor, rec::name::employee})
         if (rlget(record, role, 1)) return "Name belongs to a customer, vendor or employee. Can't delete.";
     if (has_entries(dbcur, address)) return "Name has transactions. Can't delete.";
-    return open_documents_of(dbcur, address) ? "Name has open orders or a time ticket. Can't delete." : nullptr;
+    return open_documents_of(dbcur, address) ? "Name has open orders, a time ticket or a job. Can't delete." : nullptr;
 }
 
 }  // namespace document
