@@ -219,6 +219,8 @@ void Job::toggle()
 namespace
 {
 
+constexpr u16 most_lines = 500;  // of any sales order
+
 // A sales order under way, line by line.
 class Bill
 {
@@ -269,7 +271,6 @@ private:
         return taxed(terms_, item, price_for(asked));
     }
 
-    static constexpr u16 most_lines = 500;  // of any sales order
     Making& order_;
     const GL income_;
     const DMA job_;
@@ -365,11 +366,12 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
            order.number() + " instead.";
 }
 
-// Before they are read: nobody bills or changes them in between.
+// Before they are read for the order: nobody bills or changes them in between. There is no room on it for more.
 void Job::hold_marked() const
 {
     std::set<DMA> changing{own_.address};
-    for (u32 i = 0; i < own_.mark_count; ++i) changing.insert(own_.marks[i].document);
+    for (const Charge& charge : marked_charges())
+        if (lists(charge.kind) && changing.size() <= most_lines) changing.insert(charge.document);
     const std::vector<DMA> in_order(changing.begin(), changing.end());
     krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
     krt_end_read();
