@@ -360,7 +360,9 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
     }
     if (!bills_any && !wanted) return left_out;
     if (wanted) bill.add("Progress billing", (wanted - bill.total()) * 100);
-    if (!list_in(dbcur, own_.address, rj::sales_orders, address, true) || !order.commit()) return {};
+    // Told later, since the job is shown anew and takes boxes away.
+    if (!list_in(dbcur, own_.address, rj::sales_orders, address, true) || !order.commit())
+        return "The sales order could not be written. Nothing was filed.";
     if (!left_out.empty() || order.number() == reinterpret_cast<char*>(expected)) return left_out;
     return "Document number " + std::string(reinterpret_cast<char*>(expected)) + " has been used.\rAssigning " +
            order.number() + " instead.";
