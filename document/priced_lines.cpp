@@ -485,6 +485,13 @@ void PricedLines::go_on_from_item(MMD* item, u16 line, u16 last)
     go_to(pws, c_.p_QO, counts_next ? line : u16(last + 1));
 }
 
+void PricedLines::go_on_from_words(u16 line)
+{
+    if (m_.pws->G_action == EXIT_ENTER && !is_blank(text_of(c_.p_DS, line)) && is_blank(text_of(c_.p_UP, line)) &&
+        !is_kit_part(text_of(c_.p_KT, line)[0]))
+        go_to(m_.pws, c_.p_UP, line);
+}
+
 void PricedLines::enter_item(u32 lookup_flags)
 {
     PWS* const pws = m_.pws;

@@ -240,8 +240,7 @@ void Invoice::take_column(u16 column, u16 line)
     if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);
     if (column != p_.p_DS || is_blank(text_of(column, line))) return;
     if (is_blank(pws->G_old_kout)) give_defaults(line);  // other words for the same thing change nothing else
-    if (pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_UP, line)) && !is_kit_part(text_of(p_.p_KT, line)[0]))
-        go_to(pws, p_.p_UP, line);
+    go_on_from_words(line);
 }
 
 void Invoice::enter_line()

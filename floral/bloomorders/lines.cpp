@@ -129,6 +129,7 @@ void Order::take_column(u16 column, u16 line)
                         !is_blank(text_of(p_.p_QO, line));
     if ((column == p_.p_UP && price_at(line)) || begins) give_defaults(line);
     show_amount(line);
+    if (column == p_.p_DS) go_on_from_words(line);
 }
 
 void Order::enter_line()

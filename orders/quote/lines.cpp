@@ -103,6 +103,7 @@ void Quote::enter_line()
     if (column != p_.p_TX) show_amount(line);
     show_total();
     if (column == p_.p_QO) cost_kit_of(line);
+    if (column == p_.p_DS) go_on_from_words(line);
 }
 
 }  // namespace quote
