@@ -464,6 +464,9 @@ void OrderPicks::enter_number()
 {
     if (numbered_as(dbcur, (KRT_get_global()->*picks.invoices.index)[dbcur], pws->G_kout, 0, 0))
         message(MSGF_TIMED, "Invoice number has been used");
+    if (!block.count) return;
+    store_order();
+    write_list(read_list());  // each with the number that it gets now
 }
 
 void OrderPicks::stay_in_column()
@@ -569,10 +572,10 @@ void OrderPicks::make_invoices()
         uchar raised[102];
         next = reinterpret_cast<char*>(incdoc(cpn(number.c_str(), raised, 60)));
     }
+    set(pmt.p_SI, next.c_str());  // from which those that stay are numbered
     write_list(left);
     open_order(left.empty() ? u16(0) : u16(1));
     if (left.empty() && day_prompt() == pmt.p_DT) set(pmt.p_DT, block.dateS);
-    set(pmt.p_SI, next.c_str());
     const GBL* gbl = KRT_get_global();
     set_hot_print(pws, last.c_str(), HOT_DOCUMENT, (role() == 1 ? gbl->sifile : gbl->pifile)[dbcur]);
     cpn(first.c_str(), pws->s_hot_print, 99);
