@@ -183,7 +183,7 @@ DMA Order::chosen_quote()
                       text.c_str()});
     }
     if (!list.empty()) return list.choice();
-    message(MSGF_TIMED, "Customer has no open quotes");
+    message(MSGF_TIMED, party ? "Customer has no open quotes" : "Customer must be specified");
     return 0;
 }
 
