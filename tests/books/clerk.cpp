@@ -13,7 +13,9 @@ thread_local Answers answers;
 
 static bool note(ctext text)
 {
-    answers.told += std::string(text.whole()) + "\n";
+    const std::string told(text.whole());
+    answers.told += told + "\n";
+    if (told.ends_with("add it now")) return false;  // on a screen that nobody would see
     return !answers.says_yes || answers.says_yes();
 }
 
