@@ -1,5 +1,6 @@
 // The screen of vendors' memos, and what a vendor's record and his goods say on it.
 #include "vendnotes.h"
+#include "../../document/bills.h"
 #include "../../document/sold.h"
 #include "../../document/vendors.h"
 #include "rec/company.h"
@@ -218,6 +219,9 @@ Goods VendorMemo::goods_at(u16 line) const
     goods.cost = cents_at(pmt.p_UP, line);
     goods.posted = -stored() * cents_at(pmt.p_XP, line);
     goods.at_cost = true;
+    if (const Invoice bill = credited())  // a keg that goes back has as many pieces as when it came
+        for (const Goods& came : goods_on(bill.record, received_slots))
+            if (came.item == goods.item && came.pieces) goods.pieces = came.pieces;
     return goods;
 }
 
