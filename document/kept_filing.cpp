@@ -25,6 +25,17 @@ void Touched::prompt(u16 number)
         address(rlget(nullptr, number, line));
 }
 
+// A machine leaves from where it stands, whatever place was typed with its serial number.
+static void add_places(MMD* item, std::set<DMA>& links)
+{
+    for (u16 line = 1; line <= rllin(item, rec::inv::stock_serial); ++line) {
+        const DMA serial = rlget(item, rec::inv::stock_serial, line);
+        if (!serial || !links.contains(serial)) continue;
+        for (const u16 place : {rec::inv::stock_lot, rec::inv::stock_location})
+            if (const DMA link = rlget(item, place, line)) links.insert(link);
+    }
+}
+
 // Kits that are put together when they are sold move their parts.
 static void add_parts(u16 dbcur, std::set<DMA>& links)
 {
@@ -32,6 +43,7 @@ static void add_parts(u16 dbcur, std::set<DMA>& links)
     while (!open.empty()) {
         const Record item(rcredf(dbcur, open.back(), gbl->invfile[dbcur]));
         open.pop_back();
+        if (item) add_places(item, links);
         for (u16 part = 1; item && part <= rllin(item, rec::inv::part); ++part)
             if (const DMA link = rlget(item, rec::inv::part, part); link && links.insert(link).second)
                 open.push_back(link);
