@@ -21,7 +21,11 @@ static bool note(ctext text)
 
 extern "C" {
 [[gnu::visibility("default")]] u16 message(u32, ctext text) { return note(text), u16(0); }
-[[gnu::visibility("default")]] u16 noyes(u32, ctext text, u16, u16) { return note(text); }
+// Without a window no screen opens on which a missing record could be added.
+[[gnu::visibility("default")]] u16 noyes(u32, ctext text, u16, u16)
+{
+    return note(text) && text.whole().find("add it now") == std::string_view::npos;
+}
 [[gnu::visibility("default")]] u16 yesno(u32, ctext text, u16, u16) { return note(text); }
 [[gnu::visibility("default")]] MMD* errmsg(u32, ctext text, u16, u16, ctext, ctext) { return note(text), nullptr; }
 [[gnu::visibility("default")]] uchar* query(u32, ctext text, u16, u16, uchar* reply, u32 size, ctext)
