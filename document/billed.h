@@ -1,6 +1,6 @@
-// Hours, goods and bills that were charged to a job, and the lines of sales orders that bill its customer for them. Either
-// side may be moved, changed or taken out later: a reference that both keep tells which belong together, and the line of
-// the order knows how much of the charge it bills.
+// Hours, goods and bills that were charged to a job, and the lines of sales orders that bill its customer for them.
+// Either side may be moved, changed or taken out later: a reference that both keep tells which belong together, and the
+// line of the order knows how much of the charge it bills.
 #pragma once
 #include <map>
 #include <string>

@@ -88,7 +88,8 @@ private:
         }
     }
 
-    // What is billed unless the line says otherwise comes with it. Nothing is an amount, too: the customer gets it free.
+    // What is billed unless the line says otherwise comes with it. Nothing is an amount, too:
+    // the customer gets it free.
     void add(MMD* document, Charge charge)
     {
         const BilledSlots& slots = billed_slots(charge.kind);

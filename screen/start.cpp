@@ -473,8 +473,8 @@ static bool follow_on(PWS* pws)
 
 namespace
 {
-// A link, an idle function or the window's menu opens a screen while something is being typed: the editor finds its text,
-// cursor and selection as they were.
+// A link, an idle function or the window's menu opens a screen while something is being typed: the editor finds its
+// text, cursor and selection as they were.
 class KeptInput
 {
 public:

@@ -215,7 +215,8 @@ struct OpenOrder {
     MMD* record;
     bool quote;
 
-    // What was invoiced of an order stands in the balance already. Some orders that were taken over don't say what is open.
+    // What was invoiced of an order stands in the balance already.
+    // Some orders that were taken over don't say what is open.
     int quantity() const { return quote || !fdlin(record, slots.open) ? slots.ordered : slots.open; }
 };
 

@@ -386,8 +386,8 @@ std::vector<Charge> Job::marked_charges() const
     return charges;
 }
 
-// What was lowered since it was billed is given back, and the clerk may have marked it among many others. True: he thinks
-// better of it.
+// What was lowered since it was billed is given back, and the clerk may have marked it among many others. True: he
+// thinks better of it.
 bool Job::keeps_amounts() const
 {
     i64 given_back = 0;

@@ -1,5 +1,5 @@
-// Jobs: screen JOB. What was planned for a customer, what other documents charged to it since, and the sales orders that
-// bill him for it.
+// Jobs: screen JOB. What was planned for a customer, what other documents charged to it since, and the sales orders
+// that bill him for it.
 #pragma once
 #include "../../document/charges.h"
 #include "../../document/kept.h"

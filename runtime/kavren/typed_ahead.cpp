@@ -1,5 +1,5 @@
-// Keys between two screens. Who knows what comes waits for nothing: what he types while a screen opens or closes is meant
-// for the next one, though the window of the last one still gets it.
+// Keys between two screens. Who knows what comes waits for nothing: what he types while a screen opens or closes is
+// meant for the next one, though the window of the last one still gets it.
 #include "kavren.h"
 #include "../menu/menu.h"
 #include "waiting_events.h"
@@ -31,7 +31,8 @@ PWS* screen_in_front()
     return pws && pws->app_handle ? who_answers(pws) : nullptr;
 }
 
-// Who presses a key once more because nothing has happened yet means the screen that he sees. F10 would file another one.
+// Who presses a key once more because nothing has happened yet means the screen that he sees.
+// F10 would file another one.
 void drop_repeated(std::vector<InputEvent>& typed, u16 last)
 {
     if (last < KEY_F1) return;
