@@ -211,7 +211,10 @@ void Job::open_document()
     if (asks_list || (pws->G_action == EXIT_SEARCH && typed.empty())) {
         const std::string chosen = pick_attachment("");
         pws->G_control |= GC_STAY;
-        if (!chosen.empty() && begin_change(*this)) set_line(p_.p_PDF, pws->G_fldlin, chosen.c_str());
+        if (chosen.empty())
+            pws->G_control &= ~GC_CHANGED;  // a look at the files changes no job
+        else if (begin_change(*this))
+            set_line(p_.p_PDF, pws->G_fldlin, chosen.c_str());
     } else if (pws->G_action == EXIT_SEARCH) {
         show_attachment(typed);
     }
