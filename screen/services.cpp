@@ -273,6 +273,11 @@ static void light_row_again(PWS* pws)
     hi_lo_bar(1, 0);
 }
 
+static bool is_pressed(const PWS* pws, u16 prompt, u16 line)
+{
+    return pws->G_mouse_prompt == prompt && pws->G_mouse_line == line;
+}
+
 static void paint_marked(PWS* pws)
 {
     const bool stays = pws->big_prompt && enlarged_stays(pws);
@@ -305,7 +310,9 @@ static void paint_marked(PWS* pws)
                 const pcoord& b = big->value_box;
                 ExcludeClipRect(dc, b.x, b.y, b.x + b.w, b.y + b.d);
             });
-        const u16 held = pws->G_lbuttondown && n == current ? 0x4048 : 0;
+        // Where the pointer selects, the line alone is painted. One that has left it has changed other lines, too.
+        const bool selects = pws->G_lbuttondown && n == current && (!pws->G_mouse_prompt || is_pressed(pws, n, line));
+        const u16 held = selects ? 0x4048 : 0;
         display_prompt(u16(0x8002 | held));
         clear_clip(pws);
     }
