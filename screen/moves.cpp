@@ -529,7 +529,9 @@ void Move::run()
             return finish(prompt, L, true);
         }
         const u64 w = word(prompt);
-        if (code == EXIT_NONE && (w & PA_SKIP) && !(w & not_for_cursor) && !is_bar(w)) return finish(prompt, L, true);
+        // A wrong button or a new size of the window moves nobody, also not from where only a click leads.
+        const bool rests = code == EXIT_NONE || (code > EXIT_PRESS && prompt == start);
+        if (rests && (w & PA_SKIP) && !(w & not_for_cursor) && !is_bar(w)) return finish(prompt, L, true);
         plainer_code();
         if (prompt == P) code = EXIT_NEXT;  // it leads nowhere from here, and here the cursor can't stay
         clear(pws->G_control, GC_SKIP_TURN | GC_LINE_MOVE);
