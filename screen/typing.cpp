@@ -16,11 +16,14 @@ static bool is_looked_up(const PWS* pws) { return srhs(fdget(pws->screenMMD, rec
 
 static bool turns_page(const PWS* pws) { return pws->G_action == EXIT_NEXT_PAGE || pws->G_action == EXIT_PREV_PAGE; }
 
+bool only_closed_box(const PWS* pws) { return pws->G_action == EXIT_NONE && pws->l_flag & ED_BOX_CLOSED; }
+
 // A key that only leads away for a moment, or that nothing waits for: pressed by mistake, it may not cost the digits
 // before it. All others take the text as complete: the next key begins anew.
 static bool interrupts(const PWS* pws)
 {
     const u16 exit = pws->G_action, key = u16(pws->G_lastkey);
+    if (only_closed_box(pws)) return true;
     if (turns_page(pws) || exit == EXIT_FIND) return !is_looked_up(pws);
     // The button is still down, the hand shook; or he clicked into what he was typing, to place the caret.
     if (exit == EXIT_RELEASE && (pws->l_keyhit == MOUSE_DRAG || pws->G_control & GC_CHANGED)) return true;

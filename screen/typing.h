@@ -2,6 +2,8 @@
 #pragma once
 #include "painting.h"
 
+bool only_closed_box(const PWS* pws);  // Esc put a help text away: half a text is not looked up yet
+
 class Typing
 {
 public:
