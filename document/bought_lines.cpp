@@ -174,7 +174,7 @@ void BoughtLines::enter_item()
     PWS* const pws = m_.pws;
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) return take_out(line);
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(m_) ||
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(m_) ||
         is_beyond_last(line))
         return;
     const DMA before = rlget(nullptr, columns_.item, line);

@@ -95,6 +95,7 @@ inline bool only_looks(const PWS* pws) { return pws->G_lastkey == KEY_STAR && !(
 
 // Keys that run, print, clear or leave are no entry, and the lookups look nothing up: what stands there stays.
 bool leads_elsewhere(const PWS* pws);
+bool goes_back(const PWS* pws);  // over a field in which nothing was typed
 
 enum class Entry { chosen, none, refused, only_looked };     // only looked: the value stands as it was
 Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name);  // and links the prompt's line to it

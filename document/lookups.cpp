@@ -10,6 +10,12 @@ bool leads_elsewhere(const PWS* pws)
     return pws->G_action == EXIT_KEY && (!is_edit(pws) || key_passes_by(pws->G_lastkey) || pws->G_lastkey == KEY_QUIT);
 }
 
+// Who only goes back over a field has nothing looked up. What he has typed there would stand beside the old record.
+bool goes_back(const PWS* pws)
+{
+    return (pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) && !(pws->G_control & GC_CHANGED);
+}
+
 // Functions of a line that is being deleted run while it still stands: its text is no entry any more.
 static void drop_deleted(PWS* pws)
 {

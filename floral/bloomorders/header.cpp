@@ -235,7 +235,7 @@ bool Order::passes_hold_of(DMA quote)
 
 void Order::enter_quote()
 {
-    if (is_looked_for(*this) || leads_elsewhere(pws) || pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) return;
+    if (is_looked_for(*this) || leads_elsewhere(pws) || goes_back(pws)) return;
     take_star(pws);
     const std::string typed(ctext(pws->G_kout).line());
     if (typed.empty()) return rlput(nullptr, p_.p_QT, 0, 0);

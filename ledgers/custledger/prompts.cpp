@@ -32,7 +32,7 @@ void Customer::enter_special_price()
     if (change_refused(*this)) return;
     const uchar kind = kind_at(p_, line);
     if (is_code(kind)) return describe(p_, line, code_text(kind, pws->G_kout).c_str());
-    if (pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) return;
+    if (goes_back(pws)) return;
     Goods goods;
     Record item;
     const Entry entry = enter_item(pws, LK_EMPTY_OK | LK_NO_RULES, 0, goods, item);

@@ -147,7 +147,7 @@ void Bill::take_order(MMD* order)
 
 void Bill::enter_order()
 {
-    if (is_looked_for(*this) || leads_elsewhere(pws) || pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) return;
+    if (is_looked_for(*this) || leads_elsewhere(pws) || goes_back(pws)) return;
     take_star(pws);
     if (change_refused(*this)) return;
     const std::string typed(ctext(ucl(pws->G_kout)).line());

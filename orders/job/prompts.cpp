@@ -187,7 +187,7 @@ void Job::enter_item()
         set_line(p_.p_UP, line, "");
         return show_estimate();
     }
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || pws->G_action == EXIT_BACK || change_refused(*this))
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(*this))
         return;
     Goods goods;
     Record item;
