@@ -18,6 +18,21 @@ struct Metafile : Object {
     RECT bounds;
 };
 
+// What the drawing steps of a file do. The short ones keep their points in 16 bits.
+namespace steps
+{
+constexpr u32 curves = 2, polygon = 3, lines = 4, curves_on = 5, lines_on = 6, many_lines = 7, many_polygons = 8;
+constexpr u32 short_curves = 85, short_polygon = 86, short_lines = 87, short_curves_on = 88, short_lines_on = 89,
+              short_many_lines = 90, short_many_polygons = 91;
+constexpr u32 window_size = 9, window_place = 10, view_size = 11, view_place = 12, filling = 19, text_alignment = 22,
+              text_colour = 24, move_to = 27, save = 33, restore = 34, set_world = 35, change_world = 36;
+constexpr u32 select_tool = 37, make_pen = 38, make_brush = 39, drop_tool = 40, make_font = 82, make_wide_pen = 95;
+constexpr u32 ellipse = 42, rectangle = 43, round_rectangle = 44, arc = 45, chord = 46, pie = 47, line_to = 54;
+constexpr u32 begin_path = 59, end_path = 60, close_path = 61, fill_path = 62, fill_and_draw_path = 63, draw_path = 64,
+              drop_path = 68;
+constexpr u32 copy_picture = 76, stretch_picture = 77, picture_on_device = 81, text = 83, wide_text = 84;
+}  // namespace steps
+
 class Entry  // one record of the file; reading past its end gives zeros
 {
 public:
@@ -375,130 +390,130 @@ private:
     {
         if (!in_path_) use_units();
         switch (kind) {
-            case 2:
-            case 85:
-                return points(s, kind == 85, true, false, false);
-            case 3:
-            case 86:
-                return points(s, kind == 86, false, false, true);
-            case 4:
-            case 87:
-                return points(s, kind == 87, false, false, false);
-            case 5:
-            case 88:
-                return points(s, kind == 88, true, true, false);
-            case 6:
-            case 89:
-                return points(s, kind == 89, false, true, false);
-            case 7:
-            case 90:
-                return many(s, kind == 90, false);
-            case 8:
-            case 91:
-                return many(s, kind == 91, true);
-            case 9:
+            case steps::curves:
+            case steps::short_curves:
+                return points(s, kind == steps::short_curves, true, false, false);
+            case steps::polygon:
+            case steps::short_polygon:
+                return points(s, kind == steps::short_polygon, false, false, true);
+            case steps::lines:
+            case steps::short_lines:
+                return points(s, kind == steps::short_lines, false, false, false);
+            case steps::curves_on:
+            case steps::short_curves_on:
+                return points(s, kind == steps::short_curves_on, true, true, false);
+            case steps::lines_on:
+            case steps::short_lines_on:
+                return points(s, kind == steps::short_lines_on, false, true, false);
+            case steps::many_lines:
+            case steps::short_many_lines:
+                return many(s, kind == steps::short_many_lines, false);
+            case steps::many_polygons:
+            case steps::short_many_polygons:
+                return many(s, kind == steps::short_many_polygons, true);
+            case steps::window_size:
                 now_.window_w = s.number(8), now_.window_d = s.number(12);
                 return;
-            case 10:
+            case steps::window_place:
                 now_.window_x = s.number(8), now_.window_y = s.number(12);
                 return;
-            case 11:
+            case steps::view_size:
                 now_.view_w = s.number(8), now_.view_d = s.number(12);
                 return;
-            case 12:
+            case steps::view_place:
                 now_.view_x = s.number(8), now_.view_y = s.number(12);
                 return;
-            case 19:
+            case steps::filling:
                 now_.winding = s.number(8) == 2;
                 return;
-            case 22:
+            case steps::text_alignment:
                 now_.align = s.at<u32>(8);
                 return;
-            case 24:
+            case steps::text_colour:
                 now_.text_colour = pixel_of(s.at<u32>(8) & 0xFFFFFF);
                 return;
-            case 27:
+            case steps::move_to:
                 now_.x = s.number(8), now_.y = s.number(12);
                 if (in_path_) cairo_move_to(cairo_, now_.x, now_.y);
                 return;
-            case 33:
+            case steps::save:
                 if (saved_.size() < 256) saved_.push_back(now_);
                 return;
-            case 34:
+            case steps::restore:
                 for (i32 n = -std::clamp(s.number(8), -256, -1); n && !saved_.empty(); --n) {
                     now_ = saved_.back();
                     saved_.pop_back();
                 }
                 return;
-            case 35:
-            case 36:
-                return world(s, kind == 36);
-            case 37:
+            case steps::set_world:
+            case steps::change_world:
+                return world(s, kind == steps::change_world);
+            case steps::select_tool:
                 return select(s.at<u32>(8));
-            case 38:
-            case 95: {
+            case steps::make_pen:
+            case steps::make_wide_pen: {
                 Tool pen{Tool::pen};
-                const u64 at = kind == 38 ? 12 : 28;
+                const u64 at = kind == steps::make_pen ? 12 : 28;
                 pen.visible = (s.at<u32>(at) & 0xF) != 5;
                 pen.width = std::abs(double(s.number(at + 4)));
-                pen.colour = pixel_of(s.at<u32>(kind == 38 ? 24 : 40) & 0xFFFFFF);
+                pen.colour = pixel_of(s.at<u32>(kind == steps::make_pen ? 24 : 40) & 0xFFFFFF);
                 tools_[s.at<u32>(8)] = pen;
                 return;
             }
-            case 39: {
+            case steps::make_brush: {
                 Tool brush{Tool::brush};
                 brush.visible = s.at<u32>(12) != 1;
                 brush.colour = pixel_of(s.at<u32>(16) & 0xFFFFFF);
                 tools_[s.at<u32>(8)] = brush;
                 return;
             }
-            case 40:
+            case steps::drop_tool:
                 tools_.erase(s.at<u32>(8));
                 return;
-            case 42:
+            case steps::ellipse:
                 return ellipse(s, Round::whole);
-            case 43:
-            case 44:
-                return rectangle(s, kind == 44);
-            case 45:
-            case 46:
-            case 47:
-                return ellipse(s, kind == 45 ? Round::arc : kind == 46 ? Round::chord : Round::pie);
-            case 54: {
+            case steps::rectangle:
+            case steps::round_rectangle:
+                return rectangle(s, kind == steps::round_rectangle);
+            case steps::arc:
+            case steps::chord:
+            case steps::pie:
+                return ellipse(s, kind == steps::arc ? Round::arc : kind == steps::chord ? Round::chord : Round::pie);
+            case steps::line_to: {
                 const Point to = point(s, 8, false);
                 begin();
                 go_on();
                 cairo_line_to(cairo_, now_.x = to.x, now_.y = to.y);
                 return paint(false, true);
             }
-            case 59:
+            case steps::begin_path:
                 cairo_new_path(cairo_);
                 in_path_ = true;
                 return;
-            case 60:
+            case steps::end_path:
                 in_path_ = false;
                 return;
-            case 61:
+            case steps::close_path:
                 cairo_close_path(cairo_);
                 return;
-            case 62:
-            case 63:
-            case 64:
-                return paint(kind != 64, kind != 62);
-            case 68:
+            case steps::fill_path:
+            case steps::fill_and_draw_path:
+            case steps::draw_path:
+                return paint(kind != steps::draw_path, kind != steps::fill_path);
+            case steps::drop_path:
                 in_path_ = false;
                 cairo_new_path(cairo_);
                 return;
-            case 76:
-            case 77:
+            case steps::copy_picture:
+            case steps::stretch_picture:
                 return picture(s, 84, {s.number(24), s.number(28), s.number(32), s.number(36)});
-            case 81:
+            case steps::picture_on_device:
                 return picture(s, 48, {s.number(24), s.number(28), s.number(72), s.number(76)});
-            case 82:
+            case steps::make_font:
                 return make_font(s);
-            case 83:
-            case 84:
-                return text(s, kind == 84);
+            case steps::text:
+            case steps::wide_text:
+                return text(s, kind == steps::wide_text);
             default:
                 return;
         }
