@@ -72,7 +72,11 @@ private:
     // markup_code.cpp: reading a code
     void read_code(const std::string& elements, size_t text_behind);
     size_t read_element(std::string_view rest, bool new_pair, Code& code, size_t text_behind);
-    void apply(char first, char second, std::string_view value, std::string_view& more, Code& code, size_t text_behind);
+    void apply_pair(char first, char second, std::string_view value, std::string_view& more, Code& code,
+                    size_t text_behind);
+    void apply_letter(char letter, std::string_view value, Code& code);
+    void measure_fit(char kind, std::string_view value, std::string_view& more, Code& code);
+    void box_sizes(std::string_view value, std::string_view& more, size_t text_behind);
     void bare_number(std::string_view value, bool new_pair, Code& code);
     void link(std::string_view element);
     void set_colour(std::string_view name);

@@ -218,7 +218,10 @@ size_t Markup::read_element(std::string_view all, bool new_pair, Code& code, siz
             element.remove_prefix(1);
         }
         while (!element.empty() && (element.front() == ' ' || element.front() == '=')) element.remove_prefix(1);
-        apply(first, second, element, rest, code, text_behind);
+        if (second)
+            apply_pair(first, second, element, rest, code, text_behind);
+        else
+            apply_letter(first, element, code);
     }
     return used();
 }
@@ -302,33 +305,47 @@ void Markup::link(std::string_view element)
     if (std::find(run->visited, end, number) != end) link_ = Link::visited;
 }
 
-void Markup::apply(char first, char second, std::string_view value, std::string_view& more, Code& code,
-                   size_t text_behind)
+void Markup::measure_fit(char kind, std::string_view value, std::string_view& more, Code& code)
 {
-    const auto go = [&](Go how, i32 place) {
-        code.go = how;
-        code.place = place;
+    const std::string_view depth = next_number(more);
+    const auto size = [&](std::string_view text, u32 factor) {
+        const i32 hundredths = number(text, 2);
+        const i64 pixels = print_units_ && factor ? i64(hundredths) * factor / 10000 : hundredths / 100;
+        return i32(std::clamp<i64>(pixels, 0, 30'000));
     };
-    const auto pair = [&](char a, char b) { return first == a && second == b; };
-    const bool no_graphics = pws_->G_4control & GC4_TEXT_PASS;
+    code.fit = {kind, size(value, pws_->G_horz_pix_cvt), kind == 'M' ? 0 : size(depth, pws_->G_vert_pix_cvt)};
+    if (code.fit.width <= 0 && code.fit.depth <= 0) code.fit = {};  // nothing to fit into
+    code.font = true;
+}
 
-    if (pair('C', 'N')) return go(Go::centre, behind(value));
+void Markup::box_sizes(std::string_view value, std::string_view& more, size_t text_behind)
+{
+    box_.on = true;
+    if (value.empty() && box_.across && !box_.measured) return;
+    box_.measured = value.empty() || !number(value, 2);
+    box_.width = box_.measured ? measure_box(text_behind) : line_size(value, false);
+    const std::string_view depth = next_number(more), top = next_number(more), side = next_number(more);
+    next_number(more);
+    box_.depth = line_size(depth.empty() ? "1" : depth, true);
+    box_.across = line_size(top.empty() ? ".05" : top, true);
+    box_.down = line_size(side.empty() ? ".05" : side, false);
+}
+
+void Markup::apply_pair(char first, char second, std::string_view value, std::string_view& more, Code& code,
+                        size_t text_behind)
+{
+    const auto pair = [&](char a, char b) { return first == a && second == b; };
+
+    if (pair('C', 'N')) {
+        code.go = Go::centre;
+        code.place = behind(value);
+        return;
+    }
     if (pair('F', 'W') || pair('F', 'D')) {
         if (picture_.on) pws_->G_10control |= second == 'W' ? GC10_FIT_WIDTH : GC10_FIT_DEPTH;
         return;
     }
-    if (pair('F', 'I') || pair('S', 'Q') || pair('M', 'I')) {
-        const std::string_view depth = next_number(more);
-        const auto size = [&](std::string_view text, u32 factor) {
-            const i32 hundredths = number(text, 2);
-            const i64 pixels = print_units_ && factor ? i64(hundredths) * factor / 10000 : hundredths / 100;
-            return i32(std::clamp<i64>(pixels, 0, 30'000));
-        };
-        code.fit = {first, size(value, pws_->G_horz_pix_cvt), first == 'M' ? 0 : size(depth, pws_->G_vert_pix_cvt)};
-        if (code.fit.width <= 0 && code.fit.depth <= 0) code.fit = {};  // nothing to fit into
-        code.font = true;
-        return;
-    }
+    if (pair('F', 'I') || pair('S', 'Q') || pair('M', 'I')) return measure_fit(first, value, more, code);
     if (pair('W', 'P') || pair('D', 'P')) {
         if (!picture_.on) return;
         pws_->G_4control |= GC4_PIXEL_SIZES;
@@ -338,7 +355,7 @@ void Markup::apply(char first, char second, std::string_view value, std::string_
     }
     const bool see_through = second == 'T' && strchr("HVBT", first);
     if (see_through) {
-        if (no_graphics) {
+        if (pws_->G_4control & GC4_TEXT_PASS) {
             more = {};
             return;
         }
@@ -352,21 +369,17 @@ void Markup::apply(char first, char second, std::string_view value, std::string_
         down_.on = rule_sizes(value, more, down_, true);
         return;
     }
-    if (pair('B', 'X') || pair('B', 'T')) {
-        box_.on = true;
-        if (value.empty() && box_.across && !box_.measured) return;
-        box_.measured = value.empty() || !number(value, 2);
-        box_.width = box_.measured ? measure_box(text_behind) : line_size(value, false);
-        const std::string_view depth = next_number(more), top = next_number(more), side = next_number(more);
-        next_number(more);
-        box_.depth = line_size(depth.empty() ? "1" : depth, true);
-        box_.across = line_size(top.empty() ? ".05" : top, true);
-        box_.down = line_size(side.empty() ? ".05" : side, false);
-        return;
-    }
-    if (pair('B', 'C')) return make_barcode(value, code, text_behind);
+    if (pair('B', 'X') || pair('B', 'T')) return box_sizes(value, more, text_behind);
+    if (pair('B', 'C')) make_barcode(value, code, text_behind);
+}
 
-    switch (first) {
+void Markup::apply_letter(char letter, std::string_view value, Code& code)
+{
+    const auto go = [&](Go how, i32 place) {
+        code.go = how;
+        code.place = place;
+    };
+    switch (letter) {
         case 'X':
             return go(Go::to, across(value));
         case 'H':
@@ -437,7 +450,7 @@ void Markup::apply(char first, char second, std::string_view value, std::string_
             code.barcode = false;
             break;
         case 'B':
-            if (no_graphics) break;
+            if (pws_->G_4control & GC4_TEXT_PASS) break;
             picture_ = {};
             picture_.on = !value.empty();
             picture_.name = value.substr(0, 259);
