@@ -356,23 +356,17 @@ static void set_element(PWS* pws, element e, COLORREF c)
 {
     switch (e) {
         case PATCH_TOP:
-            set_top(pws->G_patd, c);
-            break;
+            return set_top(pws->G_patd, c);
         case PATCH_BOTTOM:
-            set_bottom(pws->G_patd, pws->G_mskd.rgb_fill = c);
-            break;
+            return set_bottom(pws->G_patd, pws->G_mskd.rgb_fill = c);
         case PATCH_WORDS:
-            set_words(pws->G_patd, c);
-            break;
+            return set_words(pws->G_patd, c);
         case LIT_TOP:
-            set_top(pws->G_patp, c);
-            break;
+            return set_top(pws->G_patp, c);
         case LIT_BOTTOM:
-            set_bottom(pws->G_patp, pws->G_mskp.rgb_fill = c);
-            break;
+            return set_bottom(pws->G_patp, pws->G_mskp.rgb_fill = c);
         case LIT_WORDS:
-            set_words(pws->G_patp, c);
-            break;
+            return set_words(pws->G_patp, c);
         case MASK:
             set_light(pws->G_mskd, c);
             set_dark(pws->G_mskd, c);
@@ -383,16 +377,14 @@ static void set_element(PWS* pws, element e, COLORREF c)
             pws->G_mskd.rgb_ro_fill = pws->G_mskd.rgb_mask20;
             break;
         case MASK_WORDS:
-            set_words(pws->G_mskd, c);
-            break;
+            return set_words(pws->G_mskd, c);
         case LIT_MASK:
             set_light(pws->G_mskp, c);
             set_dark(pws->G_mskp, c);
             pws->G_mskp.rgb_bottom = c;
             break;
         case LIT_MASK_WORDS:
-            set_words(pws->G_mskp, c);
-            break;
+            return set_words(pws->G_mskp, c);
         case TOUCHLINE:
             pws->G_mskp.rgb_top = c;
             break;
@@ -408,17 +400,13 @@ static void set_element(PWS* pws, element e, COLORREF c)
             set_edges(gbl->G_button_disp);
             break;
         case BUTTON_WORDS:
-            set_words(gbl->G_button_disp, c);
-            break;
+            return set_words(gbl->G_button_disp, c);
         case BORDER_TOP:
-            set_top(gbl->G_base_patd, gbl->G_athelp.rgb_fill = c);
-            break;
+            return set_top(gbl->G_base_patd, gbl->G_athelp.rgb_fill = c);
         case BORDER_BOTTOM:
-            set_bottom(gbl->G_base_patd, c);
-            break;
+            return set_bottom(gbl->G_base_patd, c);
         case BORDER_WORDS:
-            set_words(gbl->G_base_mskd, c);
-            break;
+            return set_words(gbl->G_base_mskd, c);
         case CENTRE: {
             pcolor& set = gbl->G_base_mskd;
             set.rgb_bottom = set.rgb_fill = set.rgb_top = c;
@@ -429,17 +417,13 @@ static void set_element(PWS* pws, element e, COLORREF c)
             break;
         }
         case CENTRE_WORDS:
-            set_words(gbl->G_base_patd, c);
-            break;
+            return set_words(gbl->G_base_patd, c);
         case VENEER_TOP:
-            set_top(gbl->G_veneer_patd, c);
-            break;
+            return set_top(gbl->G_veneer_patd, c);
         case VENEER_BOTTOM:
-            set_bottom(gbl->G_veneer_patd, c);
-            break;
+            return set_bottom(gbl->G_veneer_patd, c);
         case VENEER_WORDS:
-            set_words(gbl->G_veneer_patd, c);
-            break;
+            return set_words(gbl->G_veneer_patd, c);
         case BAR_TOP:
             gbl->G_scrollbar_disp.rgb_top = c;
             set_edges(gbl->G_scrollbar_disp);
