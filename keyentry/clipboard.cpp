@@ -247,6 +247,9 @@ private:
     // Of two amounts or dates there is no making one: those are replaced whole.
     bool is_whole() const { return e.is(PA_NUMBER | PA_DATE) && !e.is_high(PAH_TIME); }
 
+    // A column of accounts or items, where "*" lists what there is: 1000 before 6000 is no third one.
+    bool names_records() const { return e.f->exit_chars && srhc(e.f->exit_chars, KEY_STAR); }
+
     void begin_anew()
     {
         drop_selection(pws);
@@ -293,13 +296,14 @@ private:
     // Line by line below one another; what stood behind the column is replaced, save in the last line.
     bool into_lines(const std::vector<std::string>& pieces)
     {
-        if (is_whole()) begin_anew();
+        const bool replaces = is_whole() || names_records();
+        if (replaces) begin_anew();
         const int first = std::max<int>(pws->G_fldlin, 1), at = column();
         if (first + int(pieces.size()) - 1 > most_lines()) return false;
         std::vector<std::string> made;
         for (size_t k = 1; k < pieces.size(); ++k) {
             std::string line = line_text(e, pws->G_prompt, first + int(k));
-            const bool cuts = is_whole() || mode == 2 || (mode == 0 && (has_whole_lines_ || k + 1 < pieces.size()));
+            const bool cuts = replaces || mode == 2 || (mode == 0 && (has_whole_lines_ || k + 1 < pieces.size()));
             if (cuts) line.resize(std::min(line.length(), size_t(at - 1)));
             const auto typed = typed_into(line, std::min(at, int(line.length()) + 1), pieces[k]);
             if (!typed) return false;

@@ -244,6 +244,16 @@ TEST_F(Clipboard, AColumnIsPastedOverAnother)
     EXPECT_EQ(rlget(nullptr, 2, 3), 0u) << "what the old text stood for";
 }
 
+TEST_F(Clipboard, AccountsArePastedOverOthers)
+{
+    uchar lists_by_star[] = "*";
+    lines({"1400", "1000", "6000", "5000"});
+    field.exit_chars = lists_by_star;
+    pf_test_clipboard("1010\r\n6010");
+    press("<^v><esc>");
+    EXPECT_EQ(all(), "1400|1010|6010|5000");
+}
+
 TEST_F(Clipboard, LinesOfATextAreSplitAndJoined)
 {
     constexpr u64 text = u64(PAH_JOIN_LINES) | PA_CONTROL;
