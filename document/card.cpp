@@ -602,6 +602,7 @@ void Card::link(ctext file)
     const Record index(ixopen(dbcur, dadfil(dbcur, file), 1));
     keytext(typed, key, 20);
     DMA found = wants_list ? 0 : ixexac(dbcur, index, key);
+    bool has_none = false;
     if (!found) {
         PickList list(pws, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}});
         const size_t size = size_t(lenstr(typed));
@@ -611,10 +612,8 @@ void Card::link(ctext file)
             const Record record(rcred(dbcur, next));
             if (record) list.add(next, {fdget(record, 1, 1), fdget(record, 2, 1)});
         }
-        if (list.empty())
-            message(MSGF_TIMED, "At end of file - no more matches");
-        else
-            found = list.choice();
+        has_none = list.empty();
+        if (!has_none) found = list.choice();
     }
     const Record record(rcred(dbcur, found));
     if (!record) {
@@ -624,6 +623,7 @@ void Card::link(ctext file)
         set_link(prompt_number, line, kept ? fdget(kept, 1, 1) : typed, before);
         if (typed[0]) change();  // the functions that end here would have begun it
         go_to(pws, prompt_number, line);
+        if (has_none) message(MSGF_TIMED, "Number not found");  // last: a record that is shown anew would hide it
         hold_refused_entry(pws);
         return;
     }
