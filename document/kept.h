@@ -223,6 +223,7 @@ struct kept_static {
     u16 IsDeleting;             // what may no longer be changed can still be ended
     u32 number_time;            // when the next number was last looked up
     u16 searching;              // keys were just set: the next walk begins at the start
+    size_t nothing_yet;         // what a new one says before there is anything to lose
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
     u16 own_account;            // line whose account the user has typed last
     uchar header[100], dateS[10];
@@ -365,10 +366,12 @@ public:
 bool start(PWS* pws, kept_static& block, const Right& right);  // false: the screen leaves
 void map_prompts(Kept& m, std::span<const Prompt> table);
 void add_row(Kept& m, const Mapped& row);
-void begin(Kept& m);         // after prompts and accounts: search, empty screen, the record handed down
-void empty_screen(Kept& m);  // "Add:" with the next number
-void clear(Kept& m);         // and drops the search
-bool leave(Kept& m);         // false: the user stays
+void begin(Kept& m);            // after prompts and accounts: search, empty screen, the record handed down
+void empty_screen(Kept& m);     // "Add:" with the next number
+void clear(Kept& m);            // and drops the search
+bool leave(Kept& m);            // false: the user stays
+bool gives_up(Kept& m);         // what leaving, clearing or browsing would lose, if there is any; false: the user stays
+void nothing_to_lose(Kept& m);  // in what stands on the screen of a new one
 
 // ---- Display and change
 bool read(Kept& m);              // as it stands on file; false: it is gone
@@ -454,6 +457,7 @@ void give_up(Kept& m, bool existing);  // as on file, held again for the next tr
 // ---- Search
 bool satisfies(Kept& m, const Filed& filed);  // the keys of every prompt
 void set_key(Kept& m);
+void only_looked_for(Kept& m);  // what stands on an empty screen: nobody is asked before it goes
 MMD* next_match(Kept& m, u16 restart);
 void browse(Kept& m, Browse way);
 

@@ -133,6 +133,7 @@ void empty_screen(Kept& m)
     block.bad_name = block.bad_account = block.changed = block.locked = 0;
     rewind_lines(m);
     set_menu_text(m.block.header);
+    nothing_to_lose(m);
     expect_state(m, unwritten);
 }
 
@@ -157,10 +158,31 @@ void clear(Kept& m)
 
 void Kept::begin_anew() { clear(*this); }
 
+// Without its number, which is typed to find a record, and without what has a default.
+static size_t texts_of_new(const Kept& m)
+{
+    const u16 number = m.kind.number ? m.pmt.p_NO : u16(0);
+    size_t texts = 0;
+    for (u16 p = 1; p <= m.pws->maxprompt; ++p) {
+        if (p == number || action(p) & PA_DISPLAY) continue;
+        if (!is_blank(fdget(m.pws->screenMMD, rec::screen::preset, p))) continue;  // comes after the start
+        texts = texts * 31 + std::hash<std::string_view>()(ctext(fdget(nullptr, p, 0)).whole());
+    }
+    return texts;
+}
+
+void nothing_to_lose(Kept& m) { m.block.nothing_yet = texts_of_new(m); }
+
+bool gives_up(Kept& m)
+{
+    if (!m.would_lose() || (!m.block.record && m.block.nothing_yet == texts_of_new(m))) return true;
+    return user_leaves(m.pws, [&m](u16 p) { m.look_up(p); });
+}
+
 bool leave(Kept& m)
 {
     kept_static& block = m.block;
-    if (m.would_lose() && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return false;
+    if (!gives_up(m)) return false;
     if (!wait_for_filing(m) && gbl->quit != 3) {
         clear(m);
         return false;

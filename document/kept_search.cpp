@@ -335,6 +335,20 @@ MMD* next_match(Kept& m, u16 restart)
     return nullptr;
 }
 
+// Keys are taken from one line: who has typed more has begun an entry.
+static bool has_further_lines(const Kept& m)
+{
+    for (u16 p = 1; p < m.block.typed_on.size(); ++p)
+        for (u16 line = m.block.typed_on[p] ? fdlin(nullptr, p) : u16(0); line > 1; --line)
+            if (!is_blank(text_of(p, line))) return true;
+    return false;
+}
+
+void only_looked_for(Kept& m)
+{
+    if (!has_further_lines(m)) nothing_to_lose(m);
+}
+
 // The record found, or chosen from the list; 0 = none.
 static DMA find_record(Kept& m, Browse way, bool from_shown)
 {
@@ -363,7 +377,11 @@ void browse(Kept& m, Browse way)
     wait_for_filing(m);
     const bool new_search = std::exchange(block.searching, u16(0));
     const bool typed_keys = new_search && !block.record;  // what stands on the screen is what to look for
-    if (!typed_keys && m.would_lose() && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return;
+    const u16 typed = typed_keys && block.changed;
+    if ((!typed_keys || has_further_lines(m)) && !gives_up(m)) {
+        if (typed_keys) clrkey(&block.sr);
+        return;
+    }
     if (typed_keys) {  // else the next one would bear the date and account of those that were looked for
         cpn(block.date_shown, block.dateS, 9);
         m.keep_defaults();
@@ -379,6 +397,8 @@ void browse(Kept& m, Browse way)
     block.address = 0;
     if (typed_keys) {  // it may have been a new one after all
         clrkey(&block.sr);
+        block.changed = typed;
+        only_looked_for(m);
         set(m.pmt.p_ATSIGN, "Add:");
     } else {
         m.pws->G_8control |= GC8_KEEP_SEARCH;

@@ -99,6 +99,7 @@ void list_matches(Program& m, bool empty_screen)
     if (!typed) return;
     clrkey(&m.block.sr);
     m.block.searching = 0;
+    only_looked_for(m);
 }
 
 void start_search(SRH& sr, const screen_pmt& prompts, uchar (&header)[100]);
