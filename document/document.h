@@ -174,8 +174,8 @@ Record copy_of(MMD* record);  // for the audit log; empty for null
 bool user_agrees(ctext question);  // to what is unusual
 bool user_abandons();              // "Abandon your changes"; a no also calls off a shut-down
 bool user_abandons(u32 flags, ctext question, u16 row = 0, u16 col = 0);
-// The same for keys that lead away: who stays has entered what was typed last.
-bool user_leaves(PWS* pws, const std::function<void(u16 prompt)>& look_up);
+// The same for keys that lead away: who stays has entered what was typed last. agrees puts another question.
+bool user_leaves(PWS* pws, const std::function<void(u16 prompt)>& look_up, const std::function<bool()>& agrees = {});
 
 // Leaves the screen and lets go of the screen that opened it.
 void leave_screen(PWS* pws);

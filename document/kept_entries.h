@@ -25,6 +25,13 @@ struct KeptEntries {
         auto m = Current();
         std::invoke(Step, m);
     }
+    template <auto Step>
+    static void run_unless_lost()  // the same for a key that drops what was typed: asked first
+    {
+        if (!may_run()) return;
+        auto m = Current();
+        if (document::gives_up(m)) std::invoke(Step, m);
+    }
     template <document::Browse Way>
     static void browse()
     {
@@ -37,7 +44,7 @@ struct KeptEntries {
     static void previous() { browse<document::Browse::previous>(); }
     static void group() { browse<document::Browse::list>(); }
     static void setkey() { run<document::set_key>(); }
-    static void clear() { run<static_cast<void (*)(document::Kept&)>(document::clear)>(); }
+    static void clear() { run_unless_lost<static_cast<void (*)(document::Kept&)>(document::clear)>(); }
     static void view()
     {
         if (!may_run()) return;

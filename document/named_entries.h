@@ -17,7 +17,7 @@ struct NamedEntries : KeptEntries<Started, Current> {
     static void next() { browse<document::Browse::next>(); }
     static void previous() { browse<document::Browse::previous>(); }
     static void group() { browse<document::Browse::list>(); }
-    static void clear() { Kept::template run<document::clear_named>(); }
+    static void clear() { Kept::template run_unless_lost<document::clear_named>(); }
     static void quit()
     {
         if (Kept::opened())

@@ -78,8 +78,20 @@ void OrderPicks::empty_screen()
     block.count = block.at = block.edited = 0;
 }
 
+bool OrderPicks::user_drops_lines(const char* question)
+{
+    const auto agrees = [&] { return user_abandons(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, question, 10, 30); };
+    const auto enters = [this](u16 p) { look_up(p); };
+    if (!block.count || user_leaves(pws, enters, agrees)) return true;
+    pws->G_control |= GC_STAY;
+    return false;
+}
+
 void OrderPicks::clear()
 {
+    if (!user_drops_lines("There are item lines!\xFE"
+                          "Clear anyway"))
+        return;
     empty_screen();
     show_area(true);
     go_to(pws, first_prompt());
@@ -87,13 +99,9 @@ void OrderPicks::clear()
 
 void OrderPicks::quit()
 {
-    constexpr const char* question =
-        "There are item lines!\xFE"
-        "Quit anyway";
-    if (block.count && !user_abandons(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, question, 10, 30)) {
-        pws->G_control |= GC_STAY;
+    if (!user_drops_lines("There are item lines!\xFE"
+                          "Quit anyway"))
         return;
-    }
     fremod(std::exchange(block.company_defaults, nullptr));
     WarnPWSLockSet();
     get_batch()[0] = 0;

@@ -101,13 +101,18 @@ public:
     // Nothing is kept on this screen.
     PickList make_list() const override { return PickList(pws, {}); }
     void list_row(PickList&, DMA, const Filed&) override {}
-    void look_up(u16) override {}
+    void look_up(u16 prompt) override
+    {
+        if (prompt == item_prompt() || prompt == pmt.p_AC) enter_column();
+    }
 
 protected:
     // What a program says
     virtual u16 role() const = 0;          // of whom the orders are about; 1 = customer, 2 = vendor
     virtual u16 first_prompt() const = 0;  // where a new selection begins
     virtual u16 day_prompt() const = 0;    // the date that the invoices get
+    virtual u16 item_prompt() const = 0;   // of the lines
+    virtual void enter_column() = 0;       // what was typed on a line
     virtual std::vector<std::pair<u16, int>> columns() const = 0;       // of the lines, and the texts of the list
     virtual std::vector<std::pair<u16, int>> list_columns() const = 0;  // beside date, name, words and total
     virtual std::vector<u16> links() const = 0;                         // prompts, in the order of the block
@@ -143,6 +148,7 @@ protected:
 private:
     friend void begin_picks(OrderPicks& m);
     void empty_screen();
+    bool user_drops_lines(const char* question);
     std::vector<Picked> read_list() const;
     void write_list(std::vector<Picked> list);
     void show_sum();

@@ -106,10 +106,10 @@ bool user_abandons(u32 flags, ctext question, u16 row, u16 col)
 }
 
 // Keys that lead away pass by the lookup of what was typed last. Who stays after all would file what stood there before.
-bool user_leaves(PWS* pws, const std::function<void(u16 prompt)>& look_up)
+bool user_leaves(PWS* pws, const std::function<void(u16 prompt)>& look_up, const std::function<bool()>& agrees)
 {
     const bool passed_by = pws->G_control & GC_CHANGED && (leads_elsewhere(pws) || pws->G_action == EXIT_ESC);
-    if (user_abandons()) return true;
+    if (agrees ? agrees() : user_abandons()) return true;
     if (!passed_by || !look_up) return false;
     cpn(text_of(pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049);
     const Keep action(pws->G_action, u16(EXIT_ENTER));  // afterwards the cursor stays where it is

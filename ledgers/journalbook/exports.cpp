@@ -5,7 +5,7 @@
 using journalbook::ini;
 using journalbook::Journal;
 struct Shared : PostedEntries<journalbook::started, journalbook::entry> {
-    static void clear() { run<&Journal::clear_entry>(); }
+    static void clear() { run_unless_lost<&Journal::clear_entry>(); }
 };
 
 static const krt_export table[] = {

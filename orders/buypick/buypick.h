@@ -36,6 +36,8 @@ private:
     u16 role() const override { return 2; }
     u16 first_prompt() const override { return p_.p_ID; }
     u16 day_prompt() const override { return p_.p_DT; }
+    u16 item_prompt() const override { return p_.p_IN; }
+    void enter_column() override { enter_amount(); }
     std::vector<std::pair<u16, int>> columns() const override;
     std::vector<std::pair<u16, int>> list_columns() const override;
     std::vector<u16> links() const override;

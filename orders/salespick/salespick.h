@@ -66,6 +66,8 @@ private:
     u16 role() const override { return 1; }
     u16 first_prompt() const override { return p_.p_ED; }
     u16 day_prompt() const override { return p_.p_DI; }
+    u16 item_prompt() const override { return p_.p_IN; }
+    void enter_column() override { enter_line(); }
     std::vector<std::pair<u16, int>> columns() const override;
     std::vector<std::pair<u16, int>> list_columns() const override;
     std::vector<u16> links() const override;

@@ -42,7 +42,7 @@ static const krt_export table[] = {
     ENTRY_AS(13, "previous", Shared::run<[](Card& m) { m.walk(Browse::previous); }>),
     ENTRY_AS(14, "group", Shared::run<[](Card& m) { m.walk(Browse::list); }>),
     ENTRY_AS(15, "setkey", Shared::run<&Card::take_key>),
-    ENTRY_AS(16, "clear", Shared::run<&Card::begin_next>),
+    ENTRY_AS(16, "clear", Shared::run_unless_lost<&Card::begin_next>),
     SHARED_ENTRY(17, view),
     ENTRY_AS(18, "delet", Shared::run<&Card::remove>),
     SHARED_ENTRY(19, quit),

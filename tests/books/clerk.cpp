@@ -151,6 +151,8 @@ void Clerk::press(const char* function, u16 key)
     pws_->G_control &= ~(GC_STAY | GC_CHANGED);
     pws_->G_action = EXIT_KEY;
     pws_->G_lastkey = key;
+    const Keep usual(answers.says_yes);
+    if (!std::strcmp(function, "clear")) answers.says_yes = nullptr;  // whoever clears means it
     run(function);
 }
 
