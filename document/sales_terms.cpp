@@ -89,6 +89,11 @@ std::string agreed_terms(MMD* customer, MMD* company)
     return terms_of_sale(fdget(company, rec::company::values, rec::company::l_customer_terms));
 }
 
+std::string terms_of_order(MMD* customer)
+{
+    return fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only ? "CASH" : agreed_terms(customer);
+}
+
 void take_agreed_name(Kept& m, u16 prompt_number, MMD* customer, u16 relation)
 {
     if (const Record name = linked(m.dbcur, customer, relation))

@@ -106,13 +106,11 @@ void Order::offer_ship_to(MMD* customer, bool may_fill)
 void Order::take_customer(MMD* customer)
 {
     const u16 flags = fixget<u16>(customer, rec::ar::flags);
-    set(p_.p_TR, agreed_terms(customer).c_str());
-    if (flags & rec::ar::f_cash_only) {
+    set(p_.p_TR, terms_of_order(customer).c_str());
+    if (flags & rec::ar::f_cash_only)
         message(MSGF_ATTENTION | MSGF_TIMED,
                 "Customer may not charge on account.\n"
                 "This will be a CASH sale.");
-        set(p_.p_TR, "CASH");
-    }
     set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
     offer_ship_to(customer, true);
     take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);

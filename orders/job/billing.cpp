@@ -325,7 +325,7 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
     fixput<u16>(record, so::status, so::f_progress);
     rlput(record, so::customer, 1, customer);
     const Record buyer = linked(dbcur, name, rec::name::customer);
-    if (buyer) fdput(record, so::terms, 1, fdget(buyer, rec::ar::terms, 1));
+    if (buyer) fdput(record, so::terms, 1, terms_of_order(buyer).c_str());
     const GL owed = agreed_account(buyer, rec::ar::receivable_account,
                                    company_account(own_.company_defaults, rec::company::l_receivable));
     rlput(record, so::total_account, 1, owed.gl);

@@ -43,7 +43,7 @@ void Quote::read_customer(DMA name, MMD* customer)
 // What was agreed with him becomes the new quote's; a filed one keeps its own.
 void Quote::take_customer(MMD* customer)
 {
-    set(p_.p_TR, agreed_terms(customer).c_str());
+    set(p_.p_TR, terms_of_order(customer).c_str());
     set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
     take_agreed_name(*this, p_.p_ST, customer, rec::ar::ship_to);
     take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);
