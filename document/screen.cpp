@@ -105,7 +105,8 @@ bool user_abandons(u32 flags, ctext question, u16 row, u16 col)
     return yes;
 }
 
-// Keys that lead away pass by the lookup of what was typed last. Who stays after all would file what stood there before.
+// Keys that lead away pass by the lookup of what was typed last.
+// Who stays after all would file what stood there before.
 bool user_leaves(PWS* pws, const std::function<void(u16 prompt)>& look_up, const std::function<bool()>& agrees)
 {
     const bool passed_by = pws->G_control & GC_CHANGED && (leads_elsewhere(pws) || pws->G_action == EXIT_ESC);
@@ -128,8 +129,8 @@ void leave_screen(PWS* pws)
 namespace
 {
 
-// The parent's texts may only be written while it waits for a key or a screen. Not for ever: the user may have gone back
-// to it and left it with a question or a list.
+// The parent's texts may only be written while it waits for a key or a screen. Not for ever: the user may have gone
+// back to it and left it with a question or a list.
 class WhileWaiting
 {
 public:
