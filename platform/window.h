@@ -123,6 +123,9 @@ std::string desktop_clipboard();  // UTF-8
 void desktop_clipboard(const std::string& text);
 bool desktop_has_clipboard();
 
+// ---- desktop_keys.cpp
+u32 key_code(i32 key, u32 held_keys, u32 bits);  // of SDL's key, with its KMOD_ bits; 0 = it types characters
+
 // ---- clipboard.cpp
 void clipboard_changed(bool has_text);
 
