@@ -3,6 +3,7 @@
 #include "codepage.h"
 #include "workspace.h"
 #include <SDL.h>
+#include <unistd.h>
 
 namespace pf
 {
@@ -142,6 +143,9 @@ SDL_SystemCursor shape_of(u32 name)
 
 }  // namespace
 
+// Without its display Xlib ends the process by exit(), which takes the ground from under screens that still file.
+static void end_at_once() { _exit(1); }
+
 i32 desktop_start()
 {
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
@@ -163,6 +167,7 @@ i32 desktop_start()
     frame = SDL_CreateWindow("Quenvale", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, desk.width * desk.scale,
                              desk.depth * desk.scale, style);
     if (!frame) return 0;
+    std::atexit(end_at_once);
     SDL_SetWindowMinimumSize(frame, 640 * desk.scale, 400 * desk.scale);
     sized();
     clipboard_changed(desktop_has_clipboard());
