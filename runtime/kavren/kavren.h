@@ -44,6 +44,7 @@ void queue_key(PWS* pws, u16 code, u16 bits);
 void key_typed(PWS* pws, u16 code, u16 bits);  // into that screen, null = the menu, or into the one that comes
 void screen_opened(PWS* pws);
 void no_screen_opened(PWS* ended);  // null = by the menu
+void menu_filled();
 void give_up_late_screens();
 void screen_closed(PWS* pws);
 void next_in_front(PWS* closed);

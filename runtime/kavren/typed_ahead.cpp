@@ -21,7 +21,8 @@ struct Opening {
 i32 openings_lock;  // taken before any key_lock
 std::vector<Opening> openings;
 
-// Message-loop thread: from the end of one window until the next one is in front
+// Message-loop thread: from the end of one window until the next one is in front, and while there is neither screen nor
+// menu, at the beginning and the end of a session
 bool is_between = false;
 std::vector<InputEvent> typed_between;
 
@@ -87,7 +88,7 @@ bool take_opening_of(PWS* screen, Opening& taken)
 void key_typed(PWS* pws, u16 code, u16 bits)
 {
     const InputEvent event{code, bits};
-    if (is_between) return typed_between.push_back(event);
+    if (is_between || (!pws && !menu_takes_keys())) return typed_between.push_back(event);
     {
         LockWord lock(openings_lock);
         if (is_kept(pws, event)) return;
@@ -98,6 +99,7 @@ void key_typed(PWS* pws, u16 code, u16 bits)
 
 void screen_opened(PWS* pws)
 {
+    if (!is_between) type_into(pws, std::exchange(typed_between, {}));
     Opening done{};
     if (!take_opening_of(pws, done)) return;
     drop_repeated(done.typed, done.opening_key);
@@ -128,6 +130,16 @@ void screen_closed(PWS* pws)
     post_message(gbl->frame_handle, pws, WM_COMMAND, HOST_NEXT_IN_FRONT, 0);
 }
 
+static void hand_on(PWS* now)
+{
+    for (const InputEvent& event : std::exchange(typed_between, {})) key_typed(now, event.code, event.bits);
+}
+
+void menu_filled()
+{
+    if (!is_between) hand_on(screen_in_front());
+}
+
 void next_in_front(PWS* closed)
 {
     PWS* const now = screen_in_front();
@@ -137,7 +149,7 @@ void next_in_front(PWS* closed)
             if (opening.in_front == closed) opening.in_front = now;
     }
     is_between = false;
-    for (const InputEvent& event : std::exchange(typed_between, {})) key_typed(now, event.code, event.bits);
+    hand_on(now);
 }
 
 void forget_openings(PWS* pws)

@@ -62,6 +62,15 @@ TEST(TypedAhead, GoesToTheScreenThatItIsMeantFor)
     }
 }
 
+TEST(TypedAhead, WaitsForTheSignInBeforeThereIsAMenu)
+{
+    host::key_typed(nullptr, 'a', 0);
+    PWS* const sign_in = screen_below(nullptr);
+    host::screen_opened(sign_in);
+    host::key_typed(sign_in, KEY_ENTER, 0);
+    EXPECT_EQ(left_to(sign_in), (Keys{'a', KEY_ENTER}));
+}
+
 TEST(TypedAhead, ComesBackWhenNoScreenOpens)
 {
     PWS* const opener = screen_below(nullptr);

@@ -232,6 +232,13 @@ i64 background_window(HWND, u32 message, u64, i64)
     return 0;
 }
 
+i64 menu_bar(HWND window, u32 message, u64 what, i64 value)
+{
+    const i64 answer = menu_window(window, message, what, value);
+    if (message == WM_COMMAND && menu_takes_keys()) menu_filled();
+    return answer;
+}
+
 i64 frame_window(HWND, u32 message, u64 what, i64 value)
 {
     if (message == WM_COMMAND) {
@@ -270,7 +277,7 @@ bool make_windows()
     GetClientRect(gbl->frame_handle, &area);
     const pf_window all_screens{gbl->frame_handle, area, 0, "", background_window};
     gbl->mdiclient_handle = gbl->background_handle = pf_window_create(&all_screens);
-    const pf_window menu{gbl->frame_handle, {0, 0, menu_width(), area.bottom}, 0, "Menu", menu_window};
+    const pf_window menu{gbl->frame_handle, {0, 0, menu_width(), area.bottom}, 0, "Menu", menu_bar};
     gbl->main_menu_handle = pf_window_create(&menu);
     const pf_window hidden{gbl->frame_handle, {0, 0, gbl->regular_width, gbl->regular_depth}, 0, "", nullptr};
     const HWND pattern = pf_window_create(&hidden);

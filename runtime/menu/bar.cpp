@@ -333,6 +333,8 @@ void menu_open_windows(const std::vector<HWND>& windows)
     repaint();
 }
 
+bool menu_takes_keys() { return !foot.lines.empty(); }
+
 // Up and Down move, Enter opens, letters go to the entry that is called so.
 void menu_key_pressed(u16 code)
 {

@@ -9,6 +9,7 @@ i64 menu_window(HWND window, u32 message, u64 what, i64 value);
 i32 menu_width();  // on a display of this size: its letters grow with those of the screens
 void menu_open_windows(const std::vector<HWND>& windows);  // the oldest first
 void menu_key_pressed(u16 code);                           // while no screen takes the keys
+bool menu_takes_keys();                                    // false while nobody is signed in
 void menu_pointer_left();                                  // it is over another window now
 void menu_empty();                                         // the session has ended
 void menu_open(const std::string& screen);                 // any thread: as if the menu had an entry for it
