@@ -65,7 +65,8 @@ void BoughtLines::follow(u16 column, u16 line)
 {
     const bool is_named = column == columns_.words && !is_blank(text_of(column, line));
     const i64 amount = cents_at(columns_.amount, line), quantity = counted(line);
-    if (column == columns_.amount && amount)
+    const bool has_price = column == columns_.cost || !is_blank(text_of(columns_.cost, line));
+    if (amount && column != columns_.words && (column == columns_.amount || !has_price))  // so much for all of them
         put_price_for(columns_.cost, line, amount, quantity ? quantity : one_piece);
     else if (column != columns_.words)
         show_amount(line);
