@@ -243,9 +243,8 @@ void Order::enter_quote()
     if (quote && quote == before) return;
     const bool would_lose = own_.record ? own_.locked : lines() > 0;
     if (quote && passes_hold_of(quote) && (!would_lose || user_abandons())) return take_quote(quote);
-    set_line(prompt_number, 1, pws->G_old_kout);
     pws->G_control &= ~GC_CHANGED;
-    go_to(pws, prompt_number);
+    keep_order(pws, prompt_number, before);
 }
 
 }  // namespace bloomorders
