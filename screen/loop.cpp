@@ -684,7 +684,11 @@ bool Loop::act_on_exit()
             break;
         case EXIT_KEY:
             // A Task line that is open elsewhere, or a refused restart, is no reason to drop what was typed here.
-            if (opens_task_line() && !jmpscreen(0, 0, 0, 0) && has(pws->G_2control, GC2_STOP)) return stays_signed_in();
+            if (opens_task_line()) {
+                const bool half_typed = changed();
+                if (!jmpscreen(0, 0, 0, 0) && has(pws->G_2control, GC2_STOP)) return stays_signed_in();
+                if (half_typed) pws->G_mouse_prompt = 0;  // a click beside the line only closes it
+            }
             if (gbl->track_mmds_on == 2) track_MMDs();
             break;
         default:

@@ -104,7 +104,10 @@ void TaskLine::edit()
     WithBits open(pws->G_11control, GC11_TASK_LINE);
     pws->G_drag_x1 = 0;
     pws->G_drag_prompt = 0;
-    keyentry(&field);
+    {
+        const AtPrompt here(pws, pws->G_prompt, pws->G_fldlin);  // a click beside the line is not for the prompts yet
+        keyentry(&field);
+    }
     field.picture = field.exit_chars = field.value = nullptr;
     field.xyz = nullptr;
     field.rgb = nullptr;
