@@ -36,23 +36,82 @@ RECT whole_client(const Window& w)
     return {0, 0, c.right - c.left, c.bottom - c.top};
 }
 
-// When the frame becomes smaller, a window that stood whole in the room moves back into it as far as it fits;
-// others keep a piece of their caption in reach.
-void keep_in_reach(Window& parent, const RECT& before)
+using Placed = std::vector<std::pair<WindowRef, RECT>>;
+
+// A window that stood whole in the room stays whole: it moves back into it when the frame becomes smaller, shrinks as
+// far as it must, and grows again with the frame. Others keep a piece of their caption in reach. Returns the new sizes.
+Placed keep_in_reach(Window& parent, const RECT& before)
 {
+    Placed sized;
     const RECT room = is_empty(parent.room) ? whole_client(parent) : parent.room;
     for (const WindowRef& child : parent.children) {
         if (!child->has(WS_CAPTION)) continue;
-        RECT& place = child->maximised ? child->normal : child->outer;  // where it will return to
-        const bool whole = place.left >= before.left && place.top >= before.top && place.right <= before.right &&
-                           place.bottom <= before.bottom;
-        if (whole)
+        const RECT was = child->maximised ? child->normal : child->outer;  // where it will return to
+        RECT place = was;
+        if (place.left >= before.left && place.top >= before.top && place.right <= before.right &&
+            place.bottom <= before.bottom) {
+            const SIZE wanted = child->wanted.cx ? child->wanted : SIZE{was.right - was.left, was.bottom - was.top};
+            const SIZE fits{std::min(wanted.cx, room.right - room.left), std::min(wanted.cy, room.bottom - room.top)};
+            child->wanted = fits.cx < wanted.cx || fits.cy < wanted.cy ? wanted : SIZE{};
+            place.right = place.left + fits.cx;
+            place.bottom = place.top + fits.cy;
             place = moved(place, std::max(std::min(0, room.right - place.right), std::min(0, room.left - place.left)),
                           std::max(std::min(0, room.bottom - place.bottom), std::min(0, room.top - place.top)));
+        }
         const i32 dx = std::min(0, room.right - 80 - place.left);
         const i32 dy = std::min(0, room.bottom - caption_depth - place.top);
         place = moved(place, dx, std::max(dy, room.top - place.top));
+        const bool same_size =
+            place.right - place.left == was.right - was.left && place.bottom - place.top == was.bottom - was.top;
+        if (child->maximised)
+            child->normal = place;
+        else if (same_size)
+            child->outer = place;
+        else
+            sized.emplace_back(child, place);
     }
+    return sized;
+}
+
+void resize(const WindowRef& w, RECT outer, bool by_frame);
+
+void room_changed(const WindowRef& w, const RECT& before)
+{
+    Placed sized;
+    std::vector<WindowRef> full;
+    {
+        Tree held(tree);
+        sized = keep_in_reach(*w, before);
+        for (const WindowRef& child : w->children)
+            if (child->maximised) full.push_back(child);
+    }
+    for (const auto& [child, outer] : sized) resize(child, outer, true);
+    for (const WindowRef& child : full) maximise(child, true);
+}
+
+// The window's procedure learns whether only the frame wanted it so.
+void resize(const WindowRef& w, RECT outer, bool by_frame)
+{
+    const i32 least = w->has(WS_CAPTION) ? 160 : 1;
+    outer.right = std::max(outer.right, outer.left + least);
+    outer.bottom = std::max(outer.bottom, outer.top + (w->has(WS_CAPTION) ? caption_depth + 40 : 1));
+    RECT was, is;
+    {
+        Tree held(tree);
+        changed(*w);
+        was = whole_client(*w);
+        w->outer = outer;
+        is = whole_client(*w);
+        if (was.right != is.right) w->caption_old = true;
+        changed(*w);
+    }
+    if (was.right != is.right || was.bottom != is.bottom) {
+        w->store->resize(is.right, is.bottom, 0xFFFFFF);
+        room_changed(w, was);
+        post(w->handle, PFM_SIZE, by_frame, pack(is.right, is.bottom));
+    }
+    Tree held(tree);
+    changed(*w);
 }
 
 }  // namespace
@@ -100,36 +159,7 @@ Window* at(Window& from, i32 x, i32 y)
     return nullptr;
 }
 
-void set_outer(const WindowRef& w, RECT outer)
-{
-    const i32 least = w->has(WS_CAPTION) ? 160 : 1;
-    outer.right = std::max(outer.right, outer.left + least);
-    outer.bottom = std::max(outer.bottom, outer.top + (w->has(WS_CAPTION) ? caption_depth + 40 : 1));
-    RECT was, is;
-    {
-        Tree held(tree);
-        changed(*w);
-        was = whole_client(*w);
-        w->outer = outer;
-        is = whole_client(*w);
-        if (was.right != is.right) w->caption_old = true;
-        changed(*w);
-    }
-    if (was.right != is.right || was.bottom != is.bottom) {
-        w->store->resize(is.right, is.bottom, 0xFFFFFF);
-        std::vector<WindowRef> full;
-        {
-            Tree held(tree);
-            keep_in_reach(*w, was);
-            for (const WindowRef& child : w->children)
-                if (child->maximised) full.push_back(child);
-        }
-        for (const WindowRef& child : full) maximise(child, true);
-        post(w->handle, PFM_SIZE, 0, pack(is.right, is.bottom));
-    }
-    Tree held(tree);
-    changed(*w);
-}
+void set_outer(const WindowRef& w, RECT outer) { resize(w, outer, false); }
 
 void make_root(i32 width, i32 depth)
 {
@@ -330,16 +360,13 @@ void pf_window_room(HWND handle, const RECT* room)
 {
     const WindowRef w = window(handle);
     if (!w) return;
-    std::vector<WindowRef> full;
+    RECT before;
     {
         Tree held(tree);
-        const RECT before = is_empty(w->room) ? whole_client(*w) : w->room;
+        before = is_empty(w->room) ? whole_client(*w) : w->room;
         w->room = *room;
-        keep_in_reach(*w, before);
-        for (const WindowRef& child : w->children)
-            if (child->maximised) full.push_back(child);
     }
-    for (const WindowRef& child : full) maximise(child, true);
+    room_changed(w, before);
 }
 
 void pf_window_touch(HWND handle, const RECT* area)

@@ -156,6 +156,8 @@ void drag_to(i32 x, i32 y)
         if (drag.right) outer.right += dx;
         if (drag.top) outer.top = std::min(outer.top + dy, outer.bottom - caption_depth - 40);
         if (drag.bottom) outer.bottom += dy;
+        Tree held(tree);
+        drag.window->wanted = {};
     }
     set_outer(drag.window, outer);
 }

@@ -195,7 +195,10 @@ TEST_F(Windows, AFrameThatShrinksKeepsWholeWindowsWhole)
     const auto left_and_top = [](HWND w) { return std::pair(pf::window(w)->outer.left, pf::window(w)->outer.top); };
     EXPECT_EQ(left_and_top(fits), std::pair(300, 150));
     EXPECT_EQ(left_and_top(wide), std::pair(200, 20));
+    EXPECT_EQ(pf::window(wide)->outer.right, 800);
     EXPECT_EQ(left_and_top(partly), std::pair(700, 20));
+    pf_window_room(frame, &room);
+    EXPECT_EQ(pf::window(wide)->outer.right, 900);  // as wide as before
     pf_window_room(frame, &all);
 }
 

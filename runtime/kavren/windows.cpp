@@ -21,7 +21,8 @@ struct Command {
 struct Screen {
     HWND window;
     PWS* pws;              // null once the workspace was freed
-    bool resized = false;  // by hand: the next ones open in that size
+    i32 width = 0, depth = 0;  // as it opened
+    bool resized = false;      // by hand: the next ones open in that size
     bool is_behind() const { return pws && pws->G_12control & GC12_BEHIND; }
 };
 std::vector<Screen> screens;  // message-loop thread
@@ -130,7 +131,9 @@ void create_screen(PWS* pws)
                                                        "Fonts\xFFHome\xFF"
                                                        "Defaults\xFFPreferences\xFF"
                                                        "Colors");
-        screens.push_back({window, pws});
+        RECT opened{};
+        GetClientRect(window, &opened);
+        screens.push_back({window, pws, opened.right, opened.bottom});
         pws->screenDC = pws->hDC = pf_window_dc(window);
         SetWindowLongA(window, GWL_USERDATA, i64(reinterpret_cast<std::intptr_t>(pws)));
         if (!is_behind) {
@@ -253,15 +256,17 @@ i64 frame_window(HWND, u32 message, u64 what, i64 value)
     return 0;
 }
 
-void size_changed(PWS* pws, i32 width, i32 depth)
+// Whoever enlarges a screen for a moment has chosen no size, nor has the frame that became too small for it.
+void size_changed(PWS* pws, i32 width, i32 depth, bool by_frame)
 {
+    if (Screen* screen = screen_of(pws->app_handle); screen && !by_frame)
+        screen->resized = width != screen->width || depth != screen->depth;
     const i32 full_width = pws->window_original_w ? pws->window_original_w : gbl->regular_width;
     const i32 full_depth = pws->window_original_d ? pws->window_original_d : gbl->regular_depth;
     const u16 x_adj = u16(std::max(1, width * 100 / full_width)), y_adj = u16(std::max(1, depth * 100 / full_depth));
     if (pws->x_adj == x_adj && pws->y_adj == y_adj) return;
     pws->x_adj = x_adj;
     pws->y_adj = y_adj;
-    if (Screen* screen = screen_of(pws->app_handle)) screen->resized = true;
     pws->change_size = 1;
     pws->G_12control |= GC12_START_BLANK;  // pixels of the old size may stand where nothing is painted now
     queue_key(pws, KEY_RESIZE, 0);
@@ -327,7 +332,7 @@ i64 screen_window(HWND window, u32 message, u64 what, i64 value)
             modifiers_changed(pws, u16(what));
             break;
         case PFM_SIZE:
-            size_changed(pws, u16(x), u16(y));
+            size_changed(pws, u16(x), u16(y), what);
             break;
         case PFM_MENU:
             gbl->win_commandPWS = pws;
