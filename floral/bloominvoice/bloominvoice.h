@@ -204,6 +204,7 @@ private:
     bool has_own_cost(u16 line) const;
     void take_column(u16 column, u16 line);
     void take_ordered(u16 line);
+    void take_tax_rate();
     void take_shipped(u16 line);
     void take_price(u16 line);
     void take_amount(u16 line);

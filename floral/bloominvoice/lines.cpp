@@ -243,6 +243,18 @@ void Invoice::take_column(u16 column, u16 line)
     go_on_from_words(line);
 }
 
+// More than the invoice can hold would come back as another rate.
+void Invoice::take_tax_rate()
+{
+    constexpr i64 highest = 650'000;
+    if (const i64 typed = cents_at(p_.p_XR, 0); typed >= 0 && typed <= highest) {
+        own_.terms.tax_rate = typed;
+        return;
+    }
+    put_cents(p_.p_XR, 0, own_.terms.tax_rate);
+    message(MSGF_TIMED, "Tax rate error: 8.25 is 8.25 percent");
+}
+
 void Invoice::enter_line()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
@@ -257,7 +269,7 @@ void Invoice::enter_line()
         enter_counter_line(column, line);
     else if (is_column)
         take_column(column, line);
-    if (column == p_.p_XR) own_.terms.tax_rate = cents_at(column, 0);
+    if (column == p_.p_XR) take_tax_rate();
     if (column == p_.p_PD) {
         own_.paid_typed = 1;
         own_.paid = cents_at(column, 0);
