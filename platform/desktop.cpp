@@ -46,7 +46,10 @@ void typed(const char* text)
     if (std::exchange(typing_swallowed, false)) return;
     std::string_view rest(text);
     while (!rest.empty())
-        if (const uchar byte = byte_of(next_character(rest), true); byte >= ' ') key_event(byte, typing_bits & 2);
+        if (const uchar byte = byte_of(next_character(rest), true); byte >= ' ')
+            key_event(byte, typing_bits & 2);
+        else
+            desktop_beep();  // no screen can hold it
 }
 
 void button(const SDL_MouseButtonEvent& event)

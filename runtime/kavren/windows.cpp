@@ -20,7 +20,7 @@ struct Command {
 
 struct Screen {
     HWND window;
-    PWS* pws;              // null once the workspace was freed
+    PWS* pws;                  // null once the workspace was freed
     i32 width = 0, depth = 0;  // as it opened
     bool resized = false;      // by hand: the next ones open in that size
     bool is_behind() const { return pws && pws->G_12control & GC12_BEHIND; }
