@@ -66,10 +66,10 @@ void BoughtLines::follow(u16 column, u16 line)
     const bool is_named = column == columns_.words && !is_blank(text_of(column, line));
     const i64 amount = cents_at(columns_.amount, line), quantity = counted(line);
     const bool has_price = column == columns_.cost || !is_blank(text_of(columns_.cost, line));
-    if (amount && column != columns_.words && (column == columns_.amount || !has_price))  // so much for all of them
-        put_price_for(columns_.cost, line, amount, quantity ? quantity : one_piece);
-    else if (column != columns_.words)
-        show_amount(line);
+    const bool tells_cost = amount && column != columns_.words && (column == columns_.amount || !has_price);
+    if (tells_cost) put_price_for(columns_.cost, line, amount, quantity ? quantity : one_piece);
+    // An order keeps what one costs, not what they come to.
+    if (column != columns_.words && (!tells_cost || is_ordered())) show_amount(line);
     const bool needs_account = is_named || cents_at(columns_.amount, line);
     if (needs_account && !rlget(nullptr, columns_.account, line)) set_account(columns_.account, line, usual_);
     if (m_.pws->G_action != EXIT_ENTER) return;
@@ -111,7 +111,7 @@ void BoughtLines::take_ordered_lines(MMD* order)
             set_line(column, line, text_in(order, po::open, from).c_str());
         set_line(columns_.words, line, text_in(order, po::description, from).c_str());
         if (const uchar* cost = fdget(order, po::unit_cost, from); !is_blank(cost))
-            put_price(columns_.cost, line, filed_price(cost));
+            put_exact_price(columns_.cost, line, filed_price(cost));
         const Record item = show_ordered_item(m_.dbcur, order, purchase_orders, from, columns_.item, line);
         show_amount(line);
         GL account = ordered_account(order, purchase_orders, from);
@@ -129,7 +129,7 @@ void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
     set_line(columns_.words, line, fdget(item, rec::inv::description, 1));
     i64 cost = fixget<i64>(item, rec::inv::cost);
     if (const i32 factor = fixget<i32>(item, rec::inv::unit_factor)) cost = share(cost, factor, one_piece);
-    put_price(columns_.cost, line, cost);
+    put_exact_price(columns_.cost, line, cost);
     show_amount(line);
     if (rlget(nullptr, columns_.account, line)) return;
     GL account = account_of_goods(m_.dbcur, item);

@@ -55,9 +55,14 @@ void show_filed_price(u16 prompt_number, u16 line, const uchar* filed)
 {
     if (const int decimals = price_decimals(prompt_number); decimals > 4 && srhc(filed, '.'))
         return set_line(prompt_number, line, rshift(filed, decimals));
-    put_price(prompt_number, line, filed_price(filed));
-    if (const u16 twin = shows_cents(prompt_number) ? twin_of(prompt_number) : u16(0); twin)
-        set_line(twin, line, filed);
+    put_exact_price(prompt_number, line, filed_price(filed));
+}
+
+void put_exact_price(u16 prompt_number, u16 line, i64 price)
+{
+    put_price(prompt_number, line, price);
+    const u16 twin = price && shows_cents(prompt_number) ? twin_of(prompt_number) : u16(0);
+    if (twin) set_line(twin, line, std::to_string(price).c_str());
 }
 
 i64 amount_of(u16 prompt_number, u16 line, i64 quantity)
@@ -70,7 +75,7 @@ i64 amount_of(u16 prompt_number, u16 line, i64 quantity)
 void put_price_for(u16 prompt_number, u16 line, i64 amount, i64 quantity)
 {
     const i64 more = finer(prompt_number);
-    if (more == 1) return put_price(prompt_number, line, price_of_one(amount, quantity));
+    if (more == 1) return put_exact_price(prompt_number, line, price_of_one(amount, quantity));
     put_cents(prompt_number, line, share(amount, 1'000'000 * more, quantity), "0");
 }
 
