@@ -1,17 +1,29 @@
 // What was charged to a job, and how much of it his customer has been billed for.
 #include "../../document/charges.h"
 #include "../../document/links.h"
+#include "../../document/priced_lines.h"
 #include "paper.h"
 #include "rec/inv.h"
+#include "rec/job.h"
 
 using namespace document;
 
 namespace
 {
 
-enum Cents : i16 { cost = 1, to_bill, billed };
+enum Cents : i16 { cost = 1, to_bill, billed, all_billed };
 
 thread_local std::vector<Charge> charges;  // of the job that is printed now
+thread_local i64 ordered = 0;              // what its sales orders come to, with progress billing
+
+i64 orders_of(u16 dbcur, MMD* job)
+{
+    i64 sum = 0;
+    for (u16 n = 1; n <= rllin(job, rec::job::sales_orders); ++n)
+        if (const Record order(rcredf(dbcur, rlget(job, rec::job::sales_orders, n), gbl->sofile[dbcur])); order)
+            sum += filed_totals(order).sum;
+    return sum;
+}
 
 i64 cents_of(const Charge& charge, i16 what)
 {
@@ -25,6 +37,7 @@ i16 charged_to(DMA job)
     const u16 dbcur = get_thread_dbcur();
     const Record record(rcredf(dbcur, job, gbl->jobfile[dbcur]));
     charges = record ? charges_to(dbcur, record) : std::vector<Charge>();
+    ordered = record ? orders_of(dbcur, record) : 0;
     return i16(std::min<size_t>(charges.size(), INT16_MAX));
 }
 
@@ -48,6 +61,7 @@ const char* charge_text(i16 line, i16 what)
 i64 charge_cents(i16 line, i16 what)
 {
     if (const Charge* charge = at_line(charges, line)) return cents_of(*charge, what);
+    if (what == all_billed) return ordered;
     i64 sum = 0;
     for (const Charge& charge : charges) sum += cents_of(charge, what);
     return sum;

@@ -106,7 +106,8 @@ i64 list_price(DMA item, ctext level, i16 quantity);
 i16 charged_to(DMA job);
 i16 charge_kind(i16 line);                    // 1 hours, 2 goods, 3 purchases
 const char* charge_text(i16 line, i16 what);  // 1 document, what it was for, quantity
-i64 charge_cents(i16 line, i16 what);         // 1 cost, what the customer pays for it, what of that is billed
+// 1 cost, what the customer pays for it, what of that is billed; of all: what the job's sales orders come to
+i64 charge_cents(i16 line, i16 what);
 
 // ---- The time ticket of an employee. The first call names him and answers how many lines it has. Line 0: 1 the first
 // day, 2 the last one; all hours.
