@@ -14,6 +14,17 @@ static void new_back_buffer(PWS* pws)
     pws->back_bitmap = fresh;
 }
 
+// Programs change how their prompts are entered while they run: that holds in every size.
+static void rebuild_prompts(PWS* pws)
+{
+    constexpr u64 entered = PA_DISPLAY | PA_READ_ONLY | PA_SKIP;
+    std::vector<u64> now;
+    for (u16 i = 1; i <= pws->maxprompt; ++i) now.push_back(action(i) & entered);
+    nullscreenarrays(pws->screenMMD);
+    for (u16 i = 1; i <= std::min<size_t>(pws->maxprompt, now.size()); ++i)
+        if (prompt_c* p = record_of(pws, i)) p->action = (p->action & ~entered) | now[i - 1];
+}
+
 static void rebuild(PWS* pws)
 {
     pws->change_size = 0;
@@ -29,7 +40,7 @@ static void rebuild(PWS* pws)
     if (!pws->measure_scrDC) pws->measure_scrDC = CreateCompatibleDC(pws->screenDC);
     pws->G_2control |= GC2_REBUILD_PROMPTS;
     if (pws->G_6control & GC6_FULL_SIZE) pws->x_adj = pws->y_adj = 100;
-    nullscreenarrays(pws->screenMMD);
+    rebuild_prompts(pws);
     new_back_buffer(pws);
     pws->G_9control &= ~GC9_PAINTED_ONCE;
     gbl->changing_size = 0;
