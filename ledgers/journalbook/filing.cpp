@@ -209,6 +209,15 @@ void store_descriptions(Journal& m)
 
 }  // namespace
 
+const char* Journal::says_nothing() const
+{
+    if (keeps_balances()) return nullptr;  // a balance of nothing is one
+    const Prompts& p = started()->pmt;
+    for (u16 line = lines_used(); line; --line)
+        if (cents_at(p.p_DR, line) || cents_at(p.p_CR, line) || quantity_at(line)) return nullptr;
+    return "Entry total is zero";
+}
+
 bool Journal::refuses()
 {
     if (Posted::refuses()) return true;

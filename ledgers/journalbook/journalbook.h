@@ -39,6 +39,7 @@ public:
     void show_own() override;
     std::string described_by() const override;
     u16 links_behind(u16 prompt) const override;
+    const char* says_nothing() const override;
     bool refuses() override;
     void touches(document::Touched& t) const override;
     bool write_own() override;
@@ -56,6 +57,7 @@ public:
     void enter_account();
     void enter_amount();
     void enter_item();
+    void take_before_opening(void (Journal::*enter)());
 };
 
 journalbook_static* started();  // null until the screen has started

@@ -246,8 +246,24 @@ static void double_billed_line(PWS* pws)
     forget_billed(billed_columns(), u16(pws->G_fldlin + 1));
 }
 
+// A line that is opened or doubled in the middle of typing has first what was typed there. Afterwards it is no news.
+void Journal::take_before_opening(void (Journal::*enter)())
+{
+    if (!opens_line(pws) || !cmpb(pws->G_kout, pws->G_old_kout)) return;
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
+    {
+        const AtPrompt here(pws, prompt_number, line);
+        const Keep action(pws->G_action, u16(EXIT_ENTER));
+        (this->*enter)();
+    }
+    pws->G_control &= ~GC_STAY;  // the cursor goes where the opened line wants it
+    cpn(text_of(prompt_number, line), pws->G_old_kout, 2049);
+    cpn(pws->G_old_kout, pws->G_kout, 2049);
+}
+
 void Journal::enter_amount()
 {
+    take_before_opening(&Journal::enter_amount);
     const Prompts& p = started()->pmt;
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_KEY && pws->G_lastkey == KEY_PICKER) return;
@@ -275,6 +291,7 @@ void Journal::enter_account()
 {
     journalbook_static& b = *started();
     const Prompts& p = b.pmt;
+    take_before_opening(&Journal::enter_account);
     if (leads_elsewhere(pws) || changes_whole_line(*this)) return;
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     GL account{};
@@ -377,6 +394,7 @@ void price_line(Journal& m, MMD* item, u16 line)
 void Journal::enter_item()
 {
     const Prompts& p = started()->pmt;
+    take_before_opening(&Journal::enter_item);
     if (leads_elsewhere(pws) || changes_whole_line(*this) || change_refused(*this)) return;
     const u16 line = pws->G_fldlin;
     Goods goods;
