@@ -38,6 +38,12 @@ void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& 
 void forget_billed(const BilledColumns& columns, u16 line);  // it was doubled, and billed once
 void forget_billed(const BilledColumns& columns);            // a copy has not been
 
+// What turned out to cost nothing still says for which job its customer has paid.
+inline bool is_posted(MMD* purchase, u16 line, i64 amount)
+{
+    return amount || rlget(purchase, rec::pi::billed_on, line);
+}
+
 // ---- On sales orders
 
 struct BilledPart {  // of a charge; quantities have 4 decimals, amounts 2

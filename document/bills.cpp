@@ -1,5 +1,6 @@
 // Purchase invoices on their way into the books.
 #include "bills.h"
+#include "billed.h"
 #include "rec/doc.h"
 
 namespace document
@@ -23,8 +24,7 @@ bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const st
         ++number;
         take_cost(line.goods, line.amount, bill->MMD_RCD->RCD_mlDMA);
         now.push_back(line.goods);
-        // What turned out to cost nothing still says for which job its customer has paid.
-        if (line.amount || rlget(bill, rec::pi::billed_on, number))
+        if (is_posted(bill, number, line.amount))
             map.add(bill, rec::pi::line, number, line.amount, with_centres(centres, line.account));
     }
     if (!exchange_goods(before, now)) return false;

@@ -1,5 +1,6 @@
 // What a memo posts, the goods that move with it, and the invoice that lists it.
 #include "memos.h"
+#include "billed.h"
 
 namespace document
 {
@@ -148,7 +149,9 @@ bool Memo::write_own()
     JournalMap map;
     placed_ = Placing(*this, account_at(pmt.p_TN, 0));
     for (u16 line = 1; line <= last; ++line) {
-        post(map, ledger.line, line, -stored() * cents_at(pmt.p_XP, line), account_at(pmt.p_AC, line));
+        const i64 amount = -stored() * cents_at(pmt.p_XP, line);
+        if (ledger.purchases ? is_posted(memo, line, amount) : amount != 0)
+            map.add(memo, ledger.line, line, amount, placed_(account_at(pmt.p_AC, line)));
         post_goods(map, line, moved[line - 1u]);
     }
     post_totals(map);
