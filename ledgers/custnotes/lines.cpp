@@ -140,7 +140,8 @@ i64 CustomerMemo::cost_on(const Filed& filed, u16 line) const
 
 void CustomerMemo::show_line(const Filed& filed, u16 line)
 {
-    put_cents(p_.p_HC, line, cost_on(filed, line));
+    const bool is_known = !is_blank(fdget(filed.document, rec::si::moved_at, line));  // nothing is a cost, too
+    put_cents(p_.p_HC, line, cost_on(filed, line), is_known ? "0" : "");
     show_posted_account(filed, rec::si::cost_line, line, p_.p_HC, false);
     show_posted_account(filed, rec::si::stock_line, line, p_.p_HI, false);
 }
