@@ -74,6 +74,24 @@ TEST_F(Keys, NothingIsLostWhenTheDriverIsFaster)
     EXPECT_EQ(arrows, 600u);
 }
 
+// A screen that types into itself, or into the one that waits for it, would wait for ever.
+TEST_F(Keys, WhoCannotReadIsNotWaitedFor)
+{
+    const auto types = [this] {
+        put_auto_data(pws, std::string(2000, 'x').c_str());
+        put_auto_spec_key(pws, KEY_ENTER);
+        const std::vector<u16> keys = taken();
+        return keys.size() == 2002 && keys.back() == KEY_ENTER;
+    };
+    {
+        const Keep own(pws->screen_threadID, GetCurrentThreadId());
+        EXPECT_TRUE(types());
+    }
+    pws->waiting_for_screen_exit = 1;
+    EXPECT_TRUE(types());
+    pws->waiting_for_screen_exit = 0;
+}
+
 TEST_F(Keys, AMacroTypesIntoTheLineItFinds)
 {
     put_picture("~");

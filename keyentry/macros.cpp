@@ -55,12 +55,13 @@ static int queued(PWS* pws)
     return pws->G_auto_buf ? lenstr(pws->G_auto_buf) : 0;
 }
 
-// A screen that cannot take keys just now must not be waited for, least of all by its own thread.
+// A screen that cannot take keys just now must not be waited for, least of all by its own thread or by the screen that
+// it waits for.
 static bool can_wait_for(PWS* pws)
 {
     const u32 thread = GetCurrentThreadId();
-    return thread != gbl->base_threadID && thread != pws->screen_threadID && pws->app_handle &&
-           !(pws->G_11control & GC11_MACRO_NO_WAIT) && gbl->quit != 3;
+    return thread != gbl->base_threadID && thread != pws->screen_threadID && !pws->waiting_for_screen_exit &&
+           pws->app_handle && !(pws->G_11control & GC11_MACRO_NO_WAIT) && gbl->quit != 3;
 }
 
 static void wait_while_busy(PWS* pws)
@@ -74,13 +75,12 @@ static std::atomic<bool> is_broken_off = false;
 
 static bool is_stopped_routine() { return is_broken_off && GetCurrentThreadId() == worker_thread; }
 
-// Mode 10: the screen is driven, and the keyboard waits. Keys that a screen queues for itself come in between (4).
+// Mode 10: the screen is driven, and the keyboard waits.
 static void begin_macro(PWS* pws)
 {
     wait_while_busy(pws);
     uchar off = 0;
-    const uchar mode = GetCurrentThreadId() == pws->screen_threadID ? 4 : 10;
-    if (pws->G_auto_mode.compare_exchange_strong(off, mode))
+    if (pws->G_auto_mode.compare_exchange_strong(off, 10))
         GetAsyncKeyState(VK_ESCAPE);  // an earlier Esc was not for it
 }
 

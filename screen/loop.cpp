@@ -760,5 +760,6 @@ void scrnexec(void)
 {
     PWS* pws = krt_pws();
     if (gbl->quit) return;
+    pws->screen_threadID = GetCurrentThreadId();
     Loop(pws).run();
 }

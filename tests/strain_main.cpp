@@ -10,6 +10,7 @@
 #include <thread>
 #include <unistd.h>
 #include "exports.h"
+#include "keyentry.h"
 #include "rec/dd.h"
 #include "rec/screen.h"
 #include "waiting_events.h"
@@ -38,8 +39,15 @@ static void crash_with_lock()
     LockWord lock(held_lock);
     crash();
 }
+// More than a screen's buffer holds, by the only thread that could empty it
+static void type_much()
+{
+    put_auto_data(nullptr, std::string(2000, 'x').c_str());
+    put_auto_spec_key(nullptr, KEY_ESC);
+}
 static const krt_export table[] = {
-    ENTRY(1, crash), ENTRY(2, divide), ENTRY(3, raise_exception), ENTRY(4, overflow), ENTRY(5, crash_with_lock),
+    ENTRY(1, crash),    ENTRY(2, divide),          ENTRY(3, raise_exception),
+    ENTRY(4, overflow), ENTRY(5, crash_with_lock), ENTRY(6, type_much),
 };
 EXPORTS("faults", 180, 0, table)
 
@@ -210,6 +218,21 @@ static void open_and_close()
     expect(gbl->thread_pool_count <= 12, "screen threads were not used again", gbl->thread_pool_count);
 }
 
+// Opens a screen whose F6 runs that function of the table.
+static PWS* open_with_function(int n)
+{
+    const std::string name = "FAULT" + std::to_string(n);
+    copy_screen(name.c_str(), [&](MMD* record) {
+        fdput(record, rec::screen::sources, 0, "0");
+        fdput(record, rec::screen::tiles, 0, "180");
+        fdput(record, rec::screen::entries, 0, std::to_string(n).c_str());
+        fdput(record, rec::screen::whens, 0, std::to_string(when_key(KEY_F6)).c_str());
+    });
+    PWS* pws = open_screen(name.c_str());
+    expect(pws, "the screen did not open");
+    return pws;
+}
+
 // A function that fails ends its own screen. The others go on, and no lock stays taken.
 static void failing_functions()
 {
@@ -218,21 +241,17 @@ static void failing_functions()
     expect(bystander, "the first screen did not open");
     if (!bystander) return;
     for (int n = 1; n <= 5; ++n) {
-        const std::string name = "FAULT" + std::to_string(n);
-        copy_screen(name.c_str(), [&](MMD* record) {
-            fdput(record, rec::screen::sources, 0, "0");
-            fdput(record, rec::screen::tiles, 0, "180");
-            fdput(record, rec::screen::entries, 0, std::to_string(n).c_str());
-            fdput(record, rec::screen::whens, 0, std::to_string(when_key(KEY_F6)).c_str());
-        });
-        PWS* pws = open_screen(name.c_str());
-        expect(pws, "the screen did not open");
+        PWS* pws = open_with_function(n);
         if (!pws) return;
         press(pws, KEY_F6);
         Sleep(300);
         press(pws, KEY_ENTER);  // the message
         expect(has_ended(pws), "the screen of a failed function stayed", n);
         expect(!(held_lock & 1), "a lock stayed taken");
+    }
+    if (PWS* pws = open_with_function(6)) {
+        press(pws, KEY_F6);
+        expect(has_ended(pws), "a screen that types into itself waits for itself");
     }
     press(bystander, 'Q');
     press(bystander, KEY_TAB);
