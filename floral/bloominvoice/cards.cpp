@@ -512,7 +512,7 @@ bool Invoice::change_payment(const char* word, void (*client)(card_request*), co
         tell_declined(answer, called);
         return false;
     }
-    keep_answer(answer, {'2', next_tender(), 0, {}});  // what was paid is the same as before
+    keep_answer(answer, {0, next_tender(), 0, {}});  // nothing more was paid, and nothing is authorized
     add_words(std::string(word[0] == 'V' ? card_voided : "Adjust $") + dollars(cents) + " " + answer.type + " " +
               answer.card);
     const Keep stays(own_.savscreen, u16(word[0] == 'V'));
