@@ -219,8 +219,7 @@ void PricedLines::put_income(u16 line, const GL& account)
     for (const auto& [own, of] : following) set_account(of.column, own, goods_account(item_at(own), of, own));
 }
 
-// One client's goods are priced by all that is sold of their group.
-static bool are_priced_together() { return QuenvaleClient("TORNEL"); }
+bool PricedLines::are_priced_together() { return QuenvaleClient("TORNEL"); }
 
 bool PricedLines::leaves_to_client(const char* step) const
 {

@@ -150,6 +150,7 @@ protected:
     SalesTerms& terms_;
 
 private:
+    static bool are_priced_together();  // one client's goods: by all that is sold of their group
     void take_part_prices();
     void place_price(u16 line, const PriceAnswer& answer);
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;

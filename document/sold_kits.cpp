@@ -144,6 +144,9 @@ u16 PricedLines::expand_kit(MMD* kit, u16 header)
                                     : PART_OF_GIFT,
                  quantity_in(text_of(c_.p_QO, header))};
     const u16 last = add_parts(kit, header, all);
+    for (u16 part = u16(header + 1); are_priced_together() && all.code == PART_PRICED && part <= last; ++part)
+        if (const Record item = cents_at(c_.p_KP, part) ? item_at(part) : Record())  // those below count now, too
+            place_price(part, answer_for(part, item, quantity_in(text_of(c_.p_QO, part))));
     if (all.code == PART_OF_WHOLE && on_screen(c_.p_UC)) put_cents(c_.p_UC, header, all.cost, "0");
     show_amount(header);
     return last;
