@@ -81,10 +81,16 @@ void Order::enter_item()
         return;
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
+    const bool goes_on = pws->G_action == EXIT_ENTER;
     if (!leaves_to_client("inventory_orderdesk_tornel"))
         PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number leaves is said later
+    if (rlget(nullptr, p_.p_IN, line) == before) return;
     // What went out was the item before, or something in words.
-    if (rlget(nullptr, p_.p_IN, line) != before) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    if (is_blank(text_of(p_.p_QO, line))) return;
+    const u16 members = share_out_category(line);
+    if (members) show_total();
+    if (members && goes_on) go_to(pws, p_.p_IN, u16(line + members));
 }
 
 // ---- What is typed
@@ -102,11 +108,13 @@ void Order::double_line()
 void Order::take_ordered(u16 line)
 {
     follow_ordered(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line);
-    if (!share_out_category(line)) quantity_typed(line);
+    const u16 members = share_out_category(line);
+    if (!members) quantity_typed(line);
     const u16 before = lines();
     leaves_to_client("inventory_orderdesk_tornel");
     if (pws->G_action != EXIT_ENTER || !rlget(nullptr, p_.p_IN, line)) return;
-    u16 next = u16(line + 1 + lines() - before);  // what is typed there would take the place of a kit's part
+    // What is typed on the line below would take the place of a kit's part, or of one of the category.
+    u16 next = u16(line + std::max<u16>(members, 1) + lines() - before);
     while (text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, next)[0])) ++next;
     go_to(pws, p_.p_IN, next);
 }
