@@ -258,6 +258,27 @@ void Selection::enter_wanted_item()
 
 // ---- Invoices
 
+// A gift certificate pays no more than is left of it: this order, or one before it, may have spent it.
+std::string Selection::overspent_certificate(const Picked& picked) const
+{
+    const std::vector<std::string> amounts = lines_of(text(picked, f_amounts));
+    std::map<DMA, i64> added;
+    for (size_t line = 0; line < std::min(amounts.size(), picked.links[0].size()); ++line) {
+        const Goods goods = picked.goods(19, line);
+        const Record item(goods.lot ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
+        if (item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount)
+            added[goods.lot] += s8btd(amounts[line].c_str()) * 100;
+    }
+    for (const auto& [address, amount] : added) {
+        const Record certificate(amount < 0 ? rcredf(dbcur, address, gbl->invauxfile[dbcur]) : nullptr);
+        const i64 left = certificate ? std::max<i64>(parts_on_hand(certificate), 0) : 0;
+        if (certificate && left < -amount)
+            return "pays $" + quantity_text(-amount) + " with a gift certificate that has $" + quantity_text(left) +
+                   " left.";
+    }
+    return {};
+}
+
 std::string Selection::why_not(const Picked& picked) const
 {
     std::vector<Goods> leaving;
@@ -271,7 +292,7 @@ std::string Selection::why_not(const Picked& picked) const
     }
     for (const Missing& one : missing_goods({}, leaving, stops_at_none()))
         if (one.is_item || one.is_serial) return "needs more of " + one.number + " than there is.";
-    return {};
+    return overspent_certificate(picked);
 }
 
 void Selection::print()
