@@ -13,25 +13,35 @@ static bool is_box(MMD* item) { return text_in(item, rec::inv::category) == boxe
 
 // ---- Boxes
 
-// What stood on the line goes into the box; an empty line becomes its first one.
+// What stood on the line goes into the box; an empty line becomes its first one. Of a kit all parts go along.
 bool PricedLines::opens_box(MMD* item, u16 line)
 {
     if (!on_screen(c_.p_BOX) || !is_box(item)) return false;
     const DMA link = rlget(nullptr, c_.p_IN, line);
-    if (text_of(c_.p_KT, line)[0] != LINE_BOX && before_[0] && before_[0] != link) {
-        insert_line(line);
+    const auto code_at = [this](u16 at) { return text_of(c_.p_KT, at)[0]; };
+    const uchar code = code_at(line);
+    const bool is_new = code != LINE_BOX, is_among_parts = code != KIT && is_kit_part(code_at(u16(line + 1)));
+    u16 box = line;
+    if (is_new && line > 1 && is_among_parts) --box;
+    while (is_new && box > 1 && is_kit_part(code_at(box))) --box;
+    if (is_new && before_[0] && before_[0] != link) {
+        insert_line(box);
         const Record packed(rcred(m_.dbcur, before_[0]));
         std::array<DMA, 3> parts{before_[1], before_[2], before_[3]};
         set_line(c_.p_IN, u16(line + 1), packed ? item_text(m_.dbcur, packed, parts).c_str() : "");
         for (u16 i = 0; i < 4; ++i) rlput(nullptr, u16(c_.p_IN + i), u16(line + 1), before_[i]);
-        set_link(c_.p_IN, line, fdget(item, rec::inv::number, 1), link);
+        set_link(c_.p_IN, box, fdget(item, rec::inv::number, 1), link);
+    } else if (box != line) {
+        delete_line(line);
+        insert_line(box);
+        set_link(c_.p_IN, box, fdget(item, rec::inv::number, 1), link);
     }
-    set_line(c_.p_KT, line, "6");
+    set_line(c_.p_KT, box, "6");
     for (const u16 column : {c_.p_QO, c_.p_ND})
-        if (on_screen(column)) set_line(column, line, "1");
-    price_line(line, item, true);
+        if (on_screen(column)) set_line(column, box, "1");
+    price_line(box, item, true);
     show_total();
-    if (m_.pws->G_action == EXIT_ENTER) go_to(m_.pws, c_.p_IN, u16(line + 1));
+    if (m_.pws->G_action == EXIT_ENTER) go_to(m_.pws, c_.p_IN, u16(box + 1));
     return true;
 }
 
