@@ -219,7 +219,7 @@ void Invoice::enter_name()
     if (customer && name->MMD_RCD->RCD_mlDMA != before && !passes_hold(customer)) return clear(*this);
     read_customer(name, customer);
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
-    if (own_.record && !customer) put_cents(p_.p_XR, 0, own_.terms.tax_rate);
+    if (own_.record) put_cents(p_.p_XR, 0, own_.terms.tax_rate);  // by which its lines are taxed from now on
     if (!customer)
         sell_for_cash();
     else if (!own_.record)
