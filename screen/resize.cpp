@@ -2,6 +2,7 @@
 #include "painting.h"
 #include "print.h"
 #include "rec/screen.h"
+#include "waiting_events.h"
 
 static void new_back_buffer(PWS* pws)
 {
@@ -46,19 +47,20 @@ static void rebuild(PWS* pws)
     gbl->changing_size = 0;
 }
 
-static void repaint_title(PWS* pws)
+// A report that is shown is painted by its viewer. It takes no macro's keys, and would wait for their end for ever.
+static bool repaint_report(PWS* pws)
 {
-    if (!pws->stt) return;
+    if (!pws->stt) return false;
     const auto use = [&](i16 by) {
         LockWord lock(gbl->in_use_lock);
         pws->stt->use_count = i16(pws->stt->use_count + by);
     };
     use(1);
-    if (pws->stt->title_lines && page(0) == 2) {
-        show_locked_title(1);
-        put_auto_spec_key(pws, KEY_481);
-    }
+    const bool is_shown = pws->stt->view_open && page(0) == 2;
+    if (is_shown && pws->stt->title_lines) show_locked_title(1);
+    if (is_shown) queue_event(pws, KEY_481);
     use(-1);
+    return is_shown;
 }
 
 void resize_repaint(u32 flag)
@@ -103,9 +105,8 @@ void resize_repaint(u32 flag)
     pws->G_1control &= ~GC1_CARET_OFF;
     ShowCaretKeyentry(0);
     pws->G_stop_repaint = 0;
-    repaint_title(pws);
     if (typing) pws->G_control |= GC_KEEP_COLUMN;  // what is typed next goes on where it was
-    put_auto_spec_key(pws, KEY_480);
+    if (!repaint_report(pws)) put_auto_spec_key(pws, KEY_480);
     pws->G_5control &= ~GC5_RESERVED_RESIZE;
     pws->G_10control &= ~GC10_RESERVED_1000;
 }
