@@ -303,7 +303,7 @@ static bool begin(Edit& e)
     Contrast contrast(pws, f);
     begin_state(e);
     if (!e.is(PA_DISPLAY) && e.own->calc_active) end_reckoning(e);  // what was begun in another field
-    if (e.is(PA_DATE) && f->value && *f->value) cpn(f->value, pws->l_date, 9);
+    if (e.is(PA_DATE) && f->value && len(f->value) >= 6) cpn(f->value, pws->l_date, 9);  // half a date has no year
     if (needs_picture(e) && (!f->picture || !*f->picture)) f->picture = usual_picture(e);
     help_on_entry(e);
     show(e);
