@@ -38,8 +38,18 @@ static bool interrupts(const PWS* pws)
            (!waits_for(pws->pmt_whens, key) && !waits_for(pws->scr_whens, key) && !waits_for(gbl->G_whenS, key));
 }
 
-void Typing::ended(const PWS* pws, u16 at_prompt, u16 at_line)
+// No function of the prompt has heard of the text yet.
+static bool is_unheard(const PWS* pws)
 {
+    const u16 exit = pws->G_action;
+    return exit == EXIT_NONE || exit == EXIT_RIGHT || exit == EXIT_RIGHT_UP || exit == EXIT_RIGHT_DOUBLE ||
+           (exit == EXIT_KEY && pws->G_lastkey == KEY_TASK_LINE);
+}
+
+void Typing::ended(PWS* pws, u16 at_prompt, u16 at_line)
+{
+    if (std::exchange(is_resumed, false)) cpn(before.c_str(), pws->G_old_kout, 2049);
+    is_untaken = is_unheard(pws);
     const bool only_looked = turns_page(pws) && at_prompt != prompt && !(pws->l_flag & ED_TOUCHED);
     if (only_looked && is_interrupted) return;  // he comes back to what he was typing
     is_interrupted = interrupts(pws);
@@ -57,10 +67,13 @@ void Typing::ended(const PWS* pws, u16 at_prompt, u16 at_line)
     text = ctext(fdget(nullptr, prompt, line)).line();
 }
 
-void Typing::go_on(PWS* pws, u16 at_prompt, u16 at_line) const
+void Typing::go_on(PWS* pws, u16 at_prompt, u16 at_line)
 {
-    if (!is_interrupted || at_prompt != prompt || at_line != line || ctext(fdget(nullptr, prompt, line)).line() != text)
-        return;
+    const bool goes_on = is_interrupted && at_prompt == prompt && at_line == line &&
+                         ctext(fdget(nullptr, prompt, line)).line() == text;
+    is_resumed = goes_on && is_changed && is_untaken;
+    if (!is_resumed) before = ctext(pws->G_old_kout).line();
+    if (!goes_on) return;
     if (is_changed) pws->G_control |= GC_CHANGED;  // also when nothing more is typed
     const prompt_c* p = record_of(pws, prompt);
     if (!p || !(state & ED_TOUCHED)) return;
