@@ -36,6 +36,14 @@ RECT whole_client(const Window& w)
     return {0, 0, c.right - c.left, c.bottom - c.top};
 }
 
+// What a larger window shows until its program paints it: more of the ground that lies in its corner.
+COLORREF ground(Surface& store)
+{
+    const Pixels at(store);
+    const uchar* corner = at->row(at->depth - 1) + (at->width - 1) * at->bytes;
+    return COLORREF(corner[2] | corner[1] << 8 | corner[0] << 16);
+}
+
 using Placed = std::vector<std::pair<WindowRef, RECT>>;
 
 // A window that stood whole in the room stays whole: it moves back into it when the frame becomes smaller, shrinks as
@@ -106,7 +114,7 @@ void resize(const WindowRef& w, RECT outer, bool by_frame)
         changed(*w);
     }
     if (was.right != is.right || was.bottom != is.bottom) {
-        w->store->resize(is.right, is.bottom, 0xFFFFFF);
+        w->store->resize(is.right, is.bottom, ground(*w->store));
         room_changed(w, was);
         post(w->handle, PFM_SIZE, by_frame, pack(is.right, is.bottom));
     }

@@ -202,6 +202,17 @@ TEST_F(Windows, AFrameThatShrinksKeepsWholeWindowsWhole)
     pf_window_room(frame, &all);
 }
 
+TEST_F(Windows, AWindowThatGrowsShowsMoreOfItsGround)
+{
+    const HWND grows = window({0, 0, 100, 100}, 1);
+    colour(grows, 0xF8F6F4);
+    const RECT larger{0, 0, 200, 150};
+    pf_window_place(grows, &larger);
+    const HDC dc = pf_window_dc(grows);
+    EXPECT_EQ(GetPixel(dc, 150, 120), 0xF8F6F4u);
+    DeleteDC(dc);
+}
+
 TEST_F(Windows, TheSecondHalfOfADoubleClickMeansNothingElse)
 {
     const auto second_click = [] {
