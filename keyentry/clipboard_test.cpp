@@ -217,7 +217,7 @@ TEST_F(Clipboard, SeveralLinesArePasted)
         {"A\r\nB", 3, text, "first|seA|Bcond|third", 2},  // a longer text makes room
         {"A\r\n\r\nB", 1, text, "first|A||Bsecond|third", 2},
         {"A\r\nB\r\n", 7, text, "first|secondA|B||third", 1},
-        {"A\r\nB\r\n", 1, 0, "first|A|B", 2},  // whole lines take the place of whole lines
+        {"A\r\nB\r\n", 1, 0, "first|A|B", 2},      // whole lines take the place of whole lines
         {"A\r\n", 3, 0, "first|second|third", 4},  // typed into this line, which is stored when it is left
     };
     for (const auto& c : cases) {

@@ -32,7 +32,8 @@ static bool interrupts(const PWS* pws)
     // Those that browse ask first, and the user may say no.
     const bool browses = key >= KEY_F3 + KEY_SHIFT && key <= KEY_F5 + KEY_SHIFT;
     if (browses || key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT) return true;
-    if (key == KEY_RUN || key == KEY_PRINT) return true;  // lookups and checks pass them by: the text is still to be taken
+    if (key == KEY_RUN || key == KEY_PRINT)
+        return true;  // lookups and checks pass them by: the text is still to be taken
     if (is_looked_up(pws)) return false;
     return key == KEY_DELETE ||
            (!waits_for(pws->pmt_whens, key) && !waits_for(pws->scr_whens, key) && !waits_for(gbl->G_whenS, key));
@@ -69,8 +70,8 @@ void Typing::ended(PWS* pws, u16 at_prompt, u16 at_line)
 
 void Typing::go_on(PWS* pws, u16 at_prompt, u16 at_line)
 {
-    const bool goes_on = is_interrupted && at_prompt == prompt && at_line == line &&
-                         ctext(fdget(nullptr, prompt, line)).line() == text;
+    const bool goes_on =
+        is_interrupted && at_prompt == prompt && at_line == line && ctext(fdget(nullptr, prompt, line)).line() == text;
     is_resumed = goes_on && is_changed && is_untaken;
     if (!is_resumed) before = ctext(pws->G_old_kout).line();
     if (!goes_on) return;

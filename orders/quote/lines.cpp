@@ -71,13 +71,11 @@ void Quote::enter_account()
 
 void Quote::enter_item()
 {
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(*this))
-        return;
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(*this)) return;
     if (pws->G_prompt != p_.p_IN) return enter_account();
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
-    if (!leaves_to_client("inventory_quote_tornel"))
-        PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);
+    if (!leaves_to_client("inventory_quote_tornel")) PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);
     if (rlget(nullptr, p_.p_IN, line) != before) cost_kit_of(line);
 }
 
