@@ -306,7 +306,7 @@ bool begin_change(Kept& m)
 {
     kept_static& block = m.block;
     PWS* pws = m.pws;
-    if (!is_edit(pws)) return !block.record || block.locked;
+    if (!is_edit(pws) && !(pws->G_control & GC_CHANGED)) return !block.record || block.locked;
     if (bring_back_unfiled(m)) {
         pws->G_control &= ~GC_CHANGED;
         return false;
