@@ -16,6 +16,9 @@
 namespace document
 {
 
+// What a line is says a column that ends with the last kit: lines above that have no code show where the next begins.
+inline uchar code_in(const uchar* line) { return is_blank(line) ? uchar(0) : line[0]; }
+
 // Items, and their serial numbers, lots and places, list the orders that name them.
 struct OrderLists {
     u16 item, of_item;

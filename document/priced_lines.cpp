@@ -455,7 +455,7 @@ std::string PricedLines::words_for(MMD* item, u16) const { return text_in(item, 
 
 u16 PricedLines::take_item(MMD* item, u16 line)
 {
-    const uchar code = text_of(c_.p_KT, line)[0];
+    const uchar code = code_in(text_of(c_.p_KT, line));
     set_line(c_.p_DS, line, words_for(item, line).c_str());
     if (code == PART_OF_WHOLE || code == LINE_BY_HAND) return line;
     const bool is_kit = fixget<u16>(item, rec::inv::flags) & rec::inv::f_kit;
@@ -476,10 +476,10 @@ void PricedLines::go_on_from_item(MMD* item, u16 line, u16 last)
         if (srhm(text_of(c_.p_IN, open), "*?")) return go_to(pws, c_.p_IN, open);
     const bool asks_price = fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_price;
     const bool asks_words = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_ask_description;
-    const bool has_price = price_at(line) || text_of(c_.p_KT, line)[0];
+    const bool has_price = price_at(line) || code_in(text_of(c_.p_KT, line));
     if (!has_price || asks_price) return go_to(pws, c_.p_UP, line);
     if (is_blank(text_of(c_.p_DS, line)) || asks_words) return go_to(pws, c_.p_DS, line);
-    if (!rlget(nullptr, c_.p_AC, line) && !text_of(c_.p_KT, line)[0]) return go_to(pws, c_.p_AC, line);
+    if (!rlget(nullptr, c_.p_AC, line) && !code_in(text_of(c_.p_KT, line))) return go_to(pws, c_.p_AC, line);
     const bool counts_next = c_.p_IN < c_.p_QO && is_blank(text_of(c_.p_QO, line));  // behind the item on this screen
     go_to(pws, c_.p_QO, counts_next ? line : u16(last + 1));
 }

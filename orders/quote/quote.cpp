@@ -203,7 +203,7 @@ bool Quote::refuses()
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (has_too_many()) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (uchar kind = text_of(p_.p_KT, line)[0]; (!kind || kind == KIT) && lacks_item(*this, p_.p_IN, line))
+        if (uchar kind = code_in(text_of(p_.p_KT, line)); (!kind || kind == KIT) && lacks_item(*this, p_.p_IN, line))
             return true;
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Quote number error");
     return false;
