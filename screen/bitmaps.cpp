@@ -175,7 +175,7 @@ void display_bitmap(u16 pmt, u16 type)
     DrawingLock drawing(pws);
     PictureLock pictures;
     prompt_c* p = record_of(pws, pmt);
-    if (gbl->quit || (pws->G_9control & GC9_TEARDOWN) || !p) return;
+    if (gbl->quit == 3 || (pws->G_9control & GC9_TEARDOWN) || !p) return;
     const i32 pressed = type >> 12 & 1;
     bitmap_c* b = nullptr;
     for (i32 t = std::min(type & 0xEFFF, 3); t > 0 && !b; --t) b = p->pmt_bitmap[t - 1];

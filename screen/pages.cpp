@@ -282,7 +282,7 @@ void PageTurn::run()
 void swap_page_3(ushort page)
 {
     PWS* pws = krt_pws();
-    if (gbl->quit || has(pws->G_9control, GC9_TEARDOWN)) return;
+    if (gbl->quit == 3 || has(pws->G_9control, GC9_TEARDOWN)) return;
     PageTurn(pws, page).run();
 }
 

@@ -12,7 +12,7 @@ i16 lock_DC(PWS* pws)
         return 0;
     }
     if (pws->DC_lock_id == me) return -1;
-    return gbl->quit ? 0 : 1;  // nobody waits for a painter while the system ends
+    return gbl->quit == 3 ? 0 : 1;  // nobody waits for a painter while the system ends
 }
 
 HDC box_context(const PWS* pws)

@@ -57,7 +57,7 @@ private:
     void line_text(u16 line);
     void paint_text(pcolor& colours, u16 line, u16 of);
     void ended(bool whole);
-    bool stopped() const { return gbl->quit || has(pws->G_9control, GC9_TEARDOWN); }
+    bool stopped() const { return gbl->quit == 3 || has(pws->G_9control, GC9_TEARDOWN); }
     u16 prompt_no() const { return pws->G_prompt; }
 };
 }  // namespace
