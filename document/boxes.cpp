@@ -256,8 +256,12 @@ u16 PricedLines::share_out_category(u16 line)
             return a.quantity < b.quantity;
         })->quantity -= missing;
     }
+    const std::string code = text_in(nullptr, c_.p_KT, line);  // in a kit all of them are its parts
     for (size_t i = 0; i < members.size(); ++i, ++line) {
-        if (i) insert_line(line);
+        if (i) {
+            insert_line(line);
+            set_line(c_.p_KT, line, code.c_str());
+        }
         const Record member(rcred(m_.dbcur, members[i].item));
         if (!member) continue;
         for (u16 part = 1; part < 4; ++part) rlput(nullptr, u16(c_.p_IN + part), line, 0);
