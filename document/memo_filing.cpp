@@ -107,9 +107,7 @@ void Memo::empty_lines()
 
 void Memo::post(JournalMap& map, int field, u16 line, i64 amount, const GL& account)
 {
-    // What is credited no more still says for which job its customer has got it back.
-    const bool is_billed = ledger.purchases && field == ledger.line && rlget(block.record, rec::pi::billed_on, line);
-    if (amount || is_billed) map.add(block.record, field, line, amount, placed_(account));
+    if (amount) map.add(block.record, field, line, amount, placed_(account));
 }
 
 void Memo::post_totals(JournalMap& map)
