@@ -1,4 +1,5 @@
 // The customer's history: every invoice, receipt and open order with its figures, on page 5 and for reports.
+#include "../../document/goods.h"
 #include "../../document/history.h"
 #include "custledger.h"
 #include "walk.h"
@@ -218,6 +219,8 @@ struct OpenOrder {
     // What was invoiced of an order stands in the balance already.
     // Some orders that were taken over don't say what is open.
     int quantity() const { return quote || !fdlin(record, slots.open) ? slots.ordered : slots.open; }
+    u16 lines() const { return std::max(fdlin(record, quantity()), fdlin(record, slots.unit_price)); }
+    i64 pieces(u16 line) const { return quantity_in(fdget(record, quantity(), line)); }  // a fee has no quantity
 };
 
 bool is_expired(MMD* order, u16 today)
@@ -246,11 +249,8 @@ void visit_open_orders(u16 dbcur, DMA name, Visit visit)
 i64 value_of(const OpenOrder& order)
 {
     i64 value = 0;
-    for (u16 line = 1; line <= fdlin(order.record, order.quantity()); ++line) {
-        const uchar* quantity = fdget(order.record, order.quantity(), line);
-        if (is_blank(quantity)) continue;
-        value += s8btd(rshift(quantity, 4)) * s8btd(fdget(order.record, order.slots.unit_price, line));
-    }
+    for (u16 line = 1; line <= order.lines(); ++line)
+        value += order.pieces(line) * s8btd(fdget(order.record, order.slots.unit_price, line));
     s8dvr(&value, 1000000);
     return value;
 }
@@ -339,12 +339,11 @@ double orders_with_tax(u16 dbcur, DMA name)
     visit_open_orders(dbcur, name, [&](const OpenOrder& order) {
         MMD* const r = order.record;
         const OrderLayout& slots = order.slots;
-        const int quantity = order.quantity();
         const DMA ship_to = rlget(r, slots.ship_to, 1);
         double rate = -1;
-        for (u16 line = 1; line <= fdlin(r, quantity); ++line) {
-            if (is_blank(fdget(r, quantity, line))) continue;
-            const double value = sbtof(fdget(r, quantity, line)) * sbtof(fdget(r, slots.unit_price, line)) / 100.0;
+        for (u16 line = 1; line <= order.lines(); ++line) {
+            const double value =
+                double(order.pieces(line)) / one_piece * sbtof(fdget(r, slots.unit_price, line)) / 100.0;
             total += value;
             if (fdget(r, slots.taxable, line)[0] != 'Y') continue;
             if (rate < 0)
