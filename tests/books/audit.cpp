@@ -45,6 +45,7 @@ static std::map<DMA, i64> stock_worth()
 {
     std::map<DMA, i64> worth;  // with four decimals times four
     each(rec::inv::file, [&](DMA, MMD* item) {
+        if (keeps_no_stock(item) && !fdlin(item, rec::inv::stock_quantity)) return;
         i64& sum = worth[rlget(item, rec::inv::accounts, 1)];
         sum += fixget<i64>(item, rec::inv::rest);
         for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
