@@ -82,9 +82,7 @@ bool OrderPicks::user_drops_lines(const char* question)
 {
     const auto agrees = [&] { return user_abandons(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, question, 10, 30); };
     const auto enters = [this](u16 p) { look_up(p); };
-    if (!block.count || user_leaves(pws, enters, agrees)) return true;
-    pws->G_control |= GC_STAY;
-    return false;
+    return !block.count || user_leaves(pws, enters, agrees);
 }
 
 void OrderPicks::clear()
@@ -100,8 +98,10 @@ void OrderPicks::clear()
 void OrderPicks::quit()
 {
     if (!user_drops_lines("There are item lines!\xFE"
-                          "Quit anyway"))
+                          "Quit anyway")) {
+        pws->G_control |= GC_STAY;
         return;
+    }
     fremod(std::exchange(block.company_defaults, nullptr));
     WarnPWSLockSet();
     get_batch()[0] = 0;

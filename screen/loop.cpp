@@ -743,6 +743,7 @@ Loop::turn Loop::take_turn()
     quit_heard = is_closing();
     const bool half_typed = changed() && opens_task_line();  // it is looked up when it is complete
     if ((!half_typed && !run_lists()) || has(pws->G_control, GC_LEAVE)) return LEAVE;
+    typing.functions_ran(pws);
     if (pws->stopfuncs) pressed_button = 0;  // an entry that was held back keeps a button from acting, too
     if (clicked.prompt) go(std::exchange(clicked, {}));
     clear(pws->G_2control, GC2_FILLED_BY_LIST);

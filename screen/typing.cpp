@@ -18,6 +18,13 @@ static bool turns_page(const PWS* pws) { return pws->G_action == EXIT_NEXT_PAGE 
 
 bool only_closed_box(const PWS* pws) { return pws->G_action == EXIT_NONE && pws->l_flag & ED_BOX_CLOSED; }
 
+// Those that browse or clear: the user may say no.
+static bool asks_first(const PWS* pws)
+{
+    const u16 key = u16(pws->G_lastkey);
+    return pws->G_action == EXIT_KEY && (key == KEY_CLEAR || (key >= KEY_F3 + KEY_SHIFT && key <= KEY_F5 + KEY_SHIFT));
+}
+
 // A key that only leads away for a moment, or that nothing waits for: pressed by mistake, it may not cost the digits
 // before it. All others take the text as complete: the next key begins anew.
 static bool interrupts(const PWS* pws)
@@ -29,9 +36,7 @@ static bool interrupts(const PWS* pws)
     if (exit == EXIT_RELEASE && (pws->l_keyhit == MOUSE_DRAG || pws->G_control & GC_CHANGED)) return true;
     if (exit == EXIT_RIGHT || exit == EXIT_RIGHT_UP || exit == EXIT_RIGHT_DOUBLE) return true;  // the wrong button
     if (exit != EXIT_KEY) return exit == EXIT_ESC || (exit == EXIT_SEARCH && key == KEY_F1);
-    // Those that browse ask first, and the user may say no.
-    const bool browses = key >= KEY_F3 + KEY_SHIFT && key <= KEY_F5 + KEY_SHIFT;
-    if (browses || key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT) return true;
+    if (asks_first(pws) || key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT) return true;
     if (key == KEY_RUN || key == KEY_PRINT)
         return true;  // lookups and checks pass them by: the text is still to be taken
     if (is_looked_up(pws)) return false;
@@ -54,6 +59,7 @@ void Typing::ended(PWS* pws, u16 at_prompt, u16 at_line)
     const bool only_looked = turns_page(pws) && at_prompt != prompt && !(pws->l_flag & ED_TOUCHED);
     if (only_looked && is_interrupted) return;  // he comes back to what he was typing
     is_interrupted = interrupts(pws);
+    is_asked = asks_first(pws);
     is_changed = pws->G_control & GC_CHANGED;
     prompt = at_prompt;
     line = at_line;
@@ -66,6 +72,12 @@ void Typing::ended(PWS* pws, u16 at_prompt, u16 at_line)
     first_line = pws->G_drag_line1;
     last_line = pws->G_drag_line2;
     text = ctext(fdget(nullptr, prompt, line)).line();
+}
+
+void Typing::functions_ran(const PWS* pws)
+{
+    const bool are_elsewhere = pws->G_control & GC_STAY || pws->G_5control & GC5_JUST_FILED;
+    if (is_asked && are_elsewhere) is_interrupted = false;
 }
 
 void Typing::go_on(PWS* pws, u16 at_prompt, u16 at_line)
