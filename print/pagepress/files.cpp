@@ -7,6 +7,14 @@
 
 using std::string, std::string_view;
 
+std::string found_at(const char* file)
+{
+    char path[1024];
+    const u32 length = pf_path(file, 1, path, sizeof path);
+    const auto is_plain = [](char c) { return uchar(c) < 128; };  // a message has no other bytes for the rest
+    return length && std::all_of(path, path + length, is_plain) ? string(path, length) : file;
+}
+
 // ---- text
 
 static i32 number(string_view text) { return sbtol(string(text).c_str()); }
@@ -407,7 +415,7 @@ void write_out(Report& p, const string& text)
         }
     } else {
         message(MSGF_SERIOUS | MSGF_LOG,
-                (string("The disk is full. The report was not written to its end:\n") + r.out_path).c_str());
+                ("The disk is full. The report was not written to its end:\n" + found_at(r.out_path)).c_str());
     }
     r.ptr_abort = abandoned_by_user;
     r.run_guard = 0;

@@ -96,7 +96,7 @@ void open_in(Report& p, const Program& program)
     uchar to_file[100] = {};
     get_pref(nullptr, 0, "EXCEL TO FILE", to_file);
     if (path.empty() && (*to_file & ~0x20) == 'Y') return save_elsewhere(r);
-    message(MSGF_NOTE, (string(program.missing) + "\nThe report is in " + r.out_path).c_str());
+    message(MSGF_NOTE, (string(program.missing) + "\nThe report is in " + found_at(r.out_path)).c_str());
 }
 
 // The PDF printer writes on its own time; a file that no longer grows is whole.
@@ -136,7 +136,7 @@ void mail(Report& p)
     constexpr u32 dialog = 8;
     if (!MAPISendMail(0, 0, &letter, dialog, 0)) return;
     r.ptr_abort = abandoned_by_fault;
-    message(MSGF_WARNING, (string("The e-mail was not made. The report is in\n") + r.out_path).c_str());
+    message(MSGF_WARNING, ("The e-mail was not made. The report is in\n" + found_at(r.out_path)).c_str());
 }
 
 }  // namespace

@@ -133,6 +133,7 @@ void write_line(Report& p, std::string line, MMD* row);
 void end_file(Report& p);
 void close_output(run_static& r);
 std::string text_line(const Report& p, std::string line);  // positions become blanks
+std::string found_at(const char* file);                    // as people look for it with other programs
 
 // ---- handoff.cpp
 void hand_on(Report& p);
