@@ -8,8 +8,8 @@
 namespace document
 {
 
-constexpr GoodsSlots received_slots = {
-    rec::pi::received, rec::pi::moved_at, rec::pi::item, rec::pi::serial, rec::pi::lot, rec::pi::location, 1};
+constexpr GoodsSlots received_slots = {rec::pi::received, rec::pi::moved_at, rec::pi::moved,    rec::pi::item,
+                                       rec::pi::serial,   rec::pi::lot,      rec::pi::location, 1};
 
 struct BillLine {
     Goods goods;  // without a cost: the amount says it

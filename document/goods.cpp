@@ -20,16 +20,16 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
     const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
     if (!item) return cost;  // deleted since
     const i64 counted = quantity;
-    if (g.as_bought && flags & STOCK_TAKEN_BACK && g.pieces) {  // kegs may be larger today
+    const i32 pieces = fixget<i32>(item, rec::inv::unit_factor), today = pieces ? pieces : one_piece;
+    if (g.as_bought && !g.pieces) g.pieces = today;
+    if (g.as_bought && (flags & STOCK_TAKEN_BACK || g.pieces != today)) {  // kegs may be larger today
         quantity = share(quantity, g.pieces, one_piece);
         cost = share(cost, one_piece, g.pieces);
     } else if (g.as_bought) {
         flags |= g.bought_by ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
-        const i32 pieces = fixget<i32>(item, rec::inv::unit_factor);
-        g.pieces = pieces ? pieces : one_piece;
     }
     const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
-                                 &g.price, g.bought_by, g.posted, g.borrowed);
+                                 &g.price, g.bought_by, g.posted, g.moved);
     if (!moved) return {};
     return quantity == counted ? cost : share(cost, quantity, counted);  // of one as the document counts
 }
@@ -61,8 +61,9 @@ void leave_where_it_stands(Goods& g)
 bool Goods::moves_like(const Goods& other) const
 {
     return item == other.item && serial == other.serial && lot == other.lot && place == other.place &&
-           quantity == other.quantity && price == other.price && posted == other.posted &&
-           ((quantity < 0 && !at_cost) || cost == other.cost);  // what leaves costs what it did
+           quantity == other.quantity &&
+           (other.is_back || (price == other.price && posted == other.posted &&
+                              ((quantity < 0 && !at_cost) || cost == other.cost)));  // what leaves costs what it did
 }
 
 bool may_run_out(MMD* item)
@@ -169,7 +170,6 @@ std::optional<i64> move_goods(Goods& goods)
     if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
     const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
     const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
-    goods.borrowed.clear();
     goods.moved_at = move(flags, goods, goods.quantity, goods.cost);
     return goods.moved_at;
 }
@@ -183,6 +183,7 @@ std::optional<i64> take_back_goods(const Goods& goods)
         cost = fixget<i64>(Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])), rec::inv::cost);
     }
     if (back.posted) back.posted = -*back.posted;
+    for (Moved& one : back.moved) one = -one;
     return move(STOCK_TAKEN_BACK, back, -goods.quantity, cost);
 }
 
@@ -198,31 +199,60 @@ std::string quantity_text(i64 quantity)
     return (quantity < 0 ? "-" : "") + whole + (decimals.empty() ? "" : "." + decimals);
 }
 
-// Behind the cost, how many pieces one as bought had, and what came from elsewhere: "60000*120000 -20000,0".
+static bool moved_itself(const Goods& g)
+{
+    if (g.moved.size() != 1) return false;
+    const Moved& one = g.moved[0];
+    return one.item == g.item && one.quantity && !one.without_place && !one.without_lot;
+}
+
+// Behind the cost, how many pieces one as bought had, and what moved: "60000*120000." the item itself, "60000 0,0,0"
+// nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere. Documents of old
+// say only what came from elsewhere: "60000 -5000,0".
 static std::string moved_text(const Goods& g)
 {
     std::string text = std::to_string(*g.moved_at);
     if (g.pieces) text += "*" + std::to_string(g.pieces);
-    const auto is_own = [](const Borrowed& b) { return !b.without_place && !b.without_lot; };
-    if (std::all_of(g.borrowed.begin(), g.borrowed.end(), is_own)) return text;
-    for (const Borrowed& b : g.borrowed)
-        text += " " + std::to_string(b.without_place) + "," + std::to_string(b.without_lot);
+    if (moved_itself(g)) return text + ".";
+    for (const Moved& one : g.moved)
+        text += " " + (one.item ? std::to_string(one.quantity) + "," : "") + std::to_string(one.without_place) + "," +
+                std::to_string(one.without_lot);
     return text;
 }
 
-static std::vector<Borrowed> borrowed_in(const std::string& text)
+template <class NextLink>
+static std::vector<Moved> moved_in(const std::string& text, const Goods& g, NextLink& next_link)
 {
-    std::vector<Borrowed> all;
+    if (text.ends_with('.')) return {{g.item, g.quantity}};
+    std::vector<Moved> all;
     for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) {
-        const size_t comma = std::min(text.find(',', at), text.size() - 1);
-        all.push_back({s8btd(text.c_str() + at), s8btd(text.c_str() + comma + 1)});
+        std::array<i64, 3> numbers{};
+        size_t count = 0;
+        char* end = const_cast<char*>(text.c_str()) + at;
+        do numbers[count++] = std::strtoll(end + 1, &end, 10);
+        while (*end == ',' && count < numbers.size());
+        const auto [quantity, without_place, without_lot] = numbers;
+        if (count < numbers.size())
+            all.push_back({0, 0, quantity, without_place});
+        else
+            all.push_back({quantity ? next_link() : g.item, quantity, without_place, without_lot});
     }
     return all;
+}
+
+void move_as(Goods& goods, const Goods& others)
+{
+    goods.pieces = others.pieces;
+    goods.moved.clear();
+    for (const Moved& part : others.moved)
+        if (part.item) goods.moved.push_back({part.item, share(part.quantity, goods.quantity, others.quantity)});
 }
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
 {
     std::vector<Goods> lines(std::max(rllin(document, slots.item), fdlin(document, slots.quantity)));
+    u16 links = 0;
+    const auto next_link = [&] { return rlget(document, slots.moved, ++links); };
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& g = lines[line - 1u];
         g.item = rlget(document, slots.item, line);
@@ -236,7 +266,7 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
             g.moved_at = s8btd(moved.c_str());
             if (const size_t pieces = moved.find('*'); pieces != moved.npos)
                 g.pieces = s8btd(moved.c_str() + pieces + 1);
-            g.borrowed = borrowed_in(moved);
+            g.moved = moved_in(moved, g, next_link);
         } else if (g.has_place && !g.place) {  // documents of old don't name the usual one
             g.place = gbl->G_default_location;
         }
@@ -246,11 +276,16 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
 
 void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods>& lines)
 {
+    u16 links = 0;
     for (u16 line = 1; line <= lines.size(); ++line) {
         const Goods& g = lines[line - 1u];
         uchar text[32];
         if (g.quantity && !slots.typed) fdput(document, slots.quantity, line, s8dtb(g.quantity, text, 31));
-        if (g.moves() && g.moved_at) fdput(document, slots.moved_at, line, moved_text(g).c_str());
+        if (g.moves() && g.moved_at) {
+            fdput(document, slots.moved_at, line, moved_text(g).c_str());
+            for (const Moved& one : g.moved)
+                if (one.item && one.quantity && !moved_itself(g)) rlput(document, slots.moved, ++links, one.item);
+        }
         for (const auto& [relation, link] :
              {std::pair{slots.item, g.item}, {slots.serial, g.serial}, {slots.lot, g.lot}, {slots.place, g.place}})
             if (relation && link) rlput(document, relation, line, link);
@@ -281,12 +316,18 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             come.push_back(&g);
             continue;
         }
-        g.moved_at = same->moved_at;
-        g.pieces = same->pieces;
-        g.borrowed = same->borrowed;
-        if (!g.moved_at && same->cost) g.moved_at = std::abs(same->cost);
+        if (same->is_back) {
+            move_as(g, *same);
+            come.push_back(&g);
+        } else {
+            g.moved_at = same->moved_at;
+            g.pieces = same->pieces;
+            g.moved = same->moved;
+            if (!g.moved_at && same->cost) g.moved_at = std::abs(same->cost);
+        }
         gone.erase(same);
     }
+    std::erase_if(gone, [](const Goods& g) { return g.is_back; });
     return take_back_all(gone) &&
            std::all_of(come.begin(), come.end(), [](Goods* g) { return move_goods(*g).has_value(); });
 }

@@ -21,7 +21,8 @@ struct Goods {
     bool at_cost = false;         // they move at exactly that cost, since it is what the document posts
     bool as_bought = false;       // counted and priced as vendors do: a keg is so many pounds in stock
     i64 pieces = 0;               // in stock, of one as bought when it came; 0: as many as the item says today
-    std::vector<Borrowed> borrowed = {};  // what came from elsewhere when they moved
+    std::vector<Moved> moved = {};  // itself or its parts, when it came or went; empty: as the item says today
+    bool is_back = false;           // their document is void
 
     bool moves() const { return item && quantity; }
     bool moves_like(const Goods& other) const;
@@ -40,6 +41,7 @@ std::string quantity_text(i64 quantity);
 // Where a document keeps them, line by line. 0 = it doesn't.
 struct GoodsSlots {
     int quantity, moved_at;
+    u16 moved;  // the parts of kits that moved
     u16 item, serial, lot = 0, place = 0;
     // Invoices and memos keep their quantities as typed, with their point: 1 where goods that come in count as
     // positive, -1 where those that leave do. 0: numbers, stored with the goods.
@@ -59,10 +61,12 @@ std::optional<i64> move_goods(Goods& goods);
 std::optional<i64> take_back_goods(const Goods& goods);
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots);
+// As many pieces and the same parts move as with the others, whatever the item says by now.
+void move_as(Goods& goods, const Goods& others);
 void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods>& lines);
 bool take_back_all(const std::vector<Goods>& lines);
 // The new lines of a document take the place of the old ones. Those that are the same move nothing: a corrected word
-// would else change what the stock costs.
+// would else change what the stock costs. Those of a void document move again as they had.
 bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now);
 
 }  // namespace document

@@ -1,6 +1,8 @@
 // What a memo posts, the goods that move with it, and the invoice that lists it.
 #include "memos.h"
 #include "billed.h"
+#include "bills.h"
+#include "sold.h"
 
 namespace document
 {
@@ -50,6 +52,7 @@ void Memo::touches(Touched& t) const
     Posted::touches(t);
     for (u16 i = 0; i < 4; ++i) t.prompt(u16(pmt.p_IN + i));
     t.prompt(pmt.p_TO);
+    if (const Invoice invoice = credited()) t.relation(invoice.record, ledger.goods.moved);
     if (becomes_anothers(*this, ledger.payments())) t.relation(block.record, ledger.payments());
 }
 
@@ -65,6 +68,13 @@ Goods Memo::goods_at(u16 line) const
     goods.quantity = -stored() * quantity_in(text_of(pmt.p_QO, line));
     goods.as_bought = ledger.purchases;
     return goods;
+}
+
+// What the invoice moved goes back: as many pieces to a keg, and the flowers that were in the bouquet.
+std::vector<Goods> Memo::goods_invoiced() const
+{
+    const Invoice invoice = credited();
+    return invoice ? goods_on(invoice.record, ledger.purchases ? received_slots : sold_slots) : std::vector<Goods>();
 }
 
 // Lines that don't say what their goods cost moved none, but for those of old.
@@ -133,8 +143,13 @@ bool Memo::write_own()
     MMD* const memo = block.record;
     const u16 last = used_lines();
     std::vector<Goods> moved;
+    const std::vector<Goods> invoiced = goods_invoiced();
     for (u16 line = 1; line <= last; ++line) {
         moved.push_back(goods_at(line));
+        Goods& own = moved.back();
+        const auto same = std::find_if(invoiced.begin(), invoiced.end(),
+                                       [&own](const Goods& g) { return g.moves() && g.item == own.item; });
+        if (same != invoiced.end()) move_as(own, *same);
         const uchar* const quantity = text_of(pmt.p_QO, line);
         // An empty one is one piece: where pieces count as negative it must be written down.
         if (is_blank(quantity) && (stored() > 0 || !moved.back().moves())) continue;

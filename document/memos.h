@@ -64,6 +64,7 @@ public:
     void empty_lines() override;
     bool write_own() override;
     bool take_back(Fate fate) override;
+    const GoodsSlots* goods_slots() const override { return &ledger.goods; }
     bool objects(Fate fate) override;
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
@@ -97,6 +98,7 @@ protected:
     void post(JournalMap& map, int field, u16 line, i64 amount, const GL& account);
     Invoice credited() const;
     std::vector<Goods> goods_on_file() const;
+    std::vector<Goods> goods_invoiced() const;
 
 private:
     bool credits_too_much() const;

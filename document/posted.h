@@ -67,6 +67,7 @@ public:
     bool refuses() override;
     void touches(Touched& t) const override;
 
+    virtual const GoodsSlots* goods_slots() const { return nullptr; }  // none: it moves no goods
     bool has_effect() const override;  // while its entry stands in the books: never taken back twice
     void release() override;
     void read_beside() override;

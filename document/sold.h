@@ -8,8 +8,8 @@
 namespace document
 {
 
-constexpr GoodsSlots sold_slots = {
-    rec::si::shipped, rec::si::moved_at, rec::si::item, rec::si::serial, rec::si::lot, rec::si::location, -1};
+constexpr GoodsSlots sold_slots = {rec::si::shipped, rec::si::moved_at, rec::si::moved,    rec::si::item,
+                                   rec::si::serial,  rec::si::lot,      rec::si::location, -1};
 
 struct SoldLine {
     i64 amount, own_cost;  // what it costs where no goods leave

@@ -8,24 +8,42 @@ constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_TAKEN_BACK;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
               UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup;
 
+// What is to move for an item, as it did when its document was filed.
+struct Plan {
+    std::vector<Moved> all;
+    size_t next = 0;
+
+    bool names_items() const { return !all.empty() && all[0].item; }
+    bool moves_itself(DMA item) const { return all.size() == 1 && all[0].item == item && all[0].quantity; }
+    Moved take() { return next < all.size() ? all[next++] : Moved{}; }
+};
+
 struct Move {
     PWS* pws;
     u16 dbcur, flags;
     ItemParts parts;
     DMA source;
     bool only_compute;
-    std::vector<Borrowed>* borrowed = nullptr;  // of what leaves now, or had left
-    size_t* returned = nullptr;                 // how many of them are back
-    std::optional<i64> posted = {};             // cents that the books gain; none: what the goods cost
-    __int128* shared = nullptr;                 // of what is posted for all: what the parts moved until now are worth
-    i64 kit_cost = 0, kit_cost_now = 0;         // of a kit whose parts share what is posted for it
-    bool comes_back = false;                    // the kit
-    i64 marked_up = 0, without_markup = 0;      // what one was posted at when it left, and what it had cost
+    std::vector<Moved>* moved = nullptr;    // those that did
+    Plan* plan = nullptr;                   // null: as the item says today
+    bool turned = false;                    // asks what those would cost that come in
+    std::optional<i64> posted = {};         // cents that the books gain; none: what the goods cost
+    __int128* shared = nullptr;             // of what is posted for all: what the parts moved until now are worth
+    i64 kit_cost = 0, kit_cost_now = 0;     // of a kit whose parts share what is posted for it
+    bool comes_back = false;                // the kit
+    i64 marked_up = 0, without_markup = 0;  // what one was posted at when it left, and what it had cost
 };
+
+bool is_planned(const Move& m) { return m.plan && m.plan->names_items(); }
 
 i64 unit_cost(MMD* item) { return fixget<i64>(item, rec::inv::cost); }
 std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 only_part = 0);
 std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> comes_back_at);
+
+void remember(const Move& m, MMD* item, i64 change, i64 without_place = 0, i64 without_lot = 0)
+{
+    if (m.moved) m.moved->push_back({item->MMD_RCD->RCD_mlDMA, change, without_place, without_lot});
+}
 
 // What the books gain by goods that come in: whole cents, as documents post them.
 __int128 posted_for(const Move& m, i64 cost, i64 change)
@@ -76,7 +94,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     };
     i64 left = change;
     __int128 moved = 0;
-    Borrowed borrowed{};
+    i64 without_place = 0, without_lot = 0;
     ItemParts wanted = m.parts;
     while (!(m.flags & NO_STOCK)) {
         const i64 before = left;
@@ -95,9 +113,9 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
             left -= moves;
         }
         if (wanted.lot != m.parts.lot)
-            borrowed.without_lot += before - left;
+            without_lot += before - left;
         else if (wanted.location != m.parts.location)
-            borrowed.without_place += before - left;
+            without_place += before - left;
         if (!left) break;
         if (wanted.location)
             wanted.location = 0;
@@ -120,9 +138,9 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     const i64 posted = m.flags & MARKUP && !state.composing ? with_markup(item, cost) : cost;
     if (m.only_compute) return posted;
     if (m.flags & NO_STOCK) {
-        stock.settle(true);
+        if (!is_planned(m)) stock.settle(true);
     } else {
-        if (m.borrowed && !m.returned) m.borrowed->push_back(borrowed);
+        remember(m, item, change, without_place, without_lot);
         const i64 shared = m.kit_cost_now ? product_by(posted, m.kit_cost, m.kit_cost_now) : posted;
         m.flags& AVERAGE ? stock.share(worth + __int128(shared) * change) : stock.settle(false);
         stock.follow_books(in_books + posted_for(m, shared, change), m.flags & AVERAGE);
@@ -161,6 +179,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
         if (m.flags & AVERAGE) stock.share(stock.worth());
         stock.follow_books(in_books + posted_for(m, cost, quantity), m.flags & AVERAGE, stock.lines.size() - 1);
         stock.store();
+        remember(m, item, quantity);
     }
     if (cost) follow_cost_with_prices(item, cost);  // what was free is not sold for nothing
 }
@@ -244,17 +263,17 @@ void take_back(Move m, MMD* item, i64 change, i64 cost)
         m.without_markup = without_markup(item, cost);
     }
     if (m.flags & NO_STOCK) return void(move_kit(m, item, change, cost));
-    Borrowed borrowed{};
-    if (m.borrowed && m.returned && *m.returned < m.borrowed->size()) borrowed = (*m.borrowed)[(*m.returned)++];
-    if (!borrowed.without_place && !borrowed.without_lot) return take_back_to(m, item, change, cost);
+    const Moved own = m.plan ? m.plan->take() : Moved{};
+    remember(m, item, change, own.without_place, own.without_lot);
+    if (!own.without_place && !own.without_lot) return take_back_to(m, item, change, cost);
     const Move whole = m;
     __int128 shared = 0;
     if (!m.shared) m.shared = &shared;
-    take_back_to(m, item, change + borrowed.without_place + borrowed.without_lot, cost);
+    take_back_to(m, item, change - own.without_place - own.without_lot, cost);
     m.parts.location = 0;
-    take_back_to(m, item, -borrowed.without_place, cost);
+    take_back_to(m, item, own.without_place, cost);
     m.parts.lot = 0;
-    take_back_to(m, item, -borrowed.without_lot, cost);
+    take_back_to(m, item, own.without_lot, cost);
     if (!whole.shared) take_rest(item, m.flags, posted_for(whole, cost, change) - shared);
 }
 
@@ -327,12 +346,32 @@ void count_parts(const Move& m, const OfParts& changes, i64 amount)
 
 constexpr u16 deepest_kit = 16;
 
+// Those that moved before, else as the kit is put together today.
+std::vector<Moved> parts_of(const Move& m, MMD* kit, i64 quantity, u16 only_part = 0)
+{
+    std::vector<Moved> parts;
+    if (is_planned(m)) {
+        parts = m.plan->all;
+        for (Moved& part : parts)
+            if (m.turned) part.quantity = -part.quantity;
+        std::erase_if(parts, [](const Moved& part) { return !part.quantity; });
+        return parts;
+    }
+    if (fixget<u16>(kit, rec::inv::flags) & rec::inv::f_kit) return parts;
+    const u16 last = only_part ? only_part : rllin(kit, rec::inv::part);
+    for (u16 n = only_part ? only_part : u16(1); n <= last; ++n)
+        parts.push_back({rlget(kit, rec::inv::part, n),
+                         product_by(s8btd(fdget(kit, rec::inv::part_quantity, n)), quantity, one_piece)});
+    return parts;
+}
+
 // Moves the parts of a kit and answers their value for one kit; nothing when it has none.
 std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 only_part)
 {
     get_static& state = *move.pws->gets;
-    const u16 first = only_part ? only_part : u16(1), file = gbl->invfile[move.dbcur];
-    if (fixget<u16>(kit, rec::inv::flags) & rec::inv::f_kit || !rlget(kit, rec::inv::part, first)) return {};
+    const u16 file = gbl->invfile[move.dbcur];
+    const std::vector<Moved> parts = parts_of(move, kit, quantity, only_part);
+    if (parts.empty() || !parts[0].item) return {};
     const Keep composing(state.composing, u16(state.composing + 1));
     if (state.composing > deepest_kit) {
         if (move.only_compute) return 0;
@@ -343,8 +382,8 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         return 0;
     }
     __int128 value = 0;
-    for (u16 n = first; n <= (only_part ? only_part : rllin(kit, rec::inv::part)); ++n) {
-        const DMA address = rlget(kit, rec::inv::part, n);
+    for (size_t n = 0; n < parts.size(); ++n) {
+        const DMA address = parts[n].item;
         Record part(!address            ? nullptr
                     : move.only_compute ? rcredf(move.dbcur, address, file)
                                         : read_to_change(move.dbcur, address, file));
@@ -353,7 +392,11 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         own.flags = u16((fixget<u16>(part, rec::inv::flags) & ~CALLERS_OWN) | MARKUP);
         own.source = 0;
         own.posted.reset();
-        const i64 moved = product_by(s8btd(fdget(kit, rec::inv::part_quantity, n)), quantity, one_piece);
+        if (is_planned(move)) {
+            own.flags = u16(own.flags & ~NO_STOCK);
+            own.plan->next = n;
+        }
+        const i64 moved = parts[n].quantity;
         i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
         if (!cost) cost = unit_cost(part);
         if (moved && move.comes_back && move.kit_cost_now) {
@@ -371,7 +414,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         rcwrtd(move.dbcur, part.release());
     }
     const i64 cost = divided(value, quantity);
-    if (!move.only_compute) fixput<i64>(kit, rec::inv::cost, cost);
+    if (!move.only_compute && !is_planned(move)) fixput<i64>(kit, rec::inv::cost, cost);
     return cost;
 }
 
@@ -379,15 +422,15 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
 bool take_rest_of_kit(const Move& m, MMD* kit, __int128 more, u16 depth = 0)
 {
     const u16 file = gbl->invfile[m.dbcur];
-    for (u16 n = 1; n <= rllin(kit, rec::inv::part) && depth < deepest_kit; ++n) {
-        const DMA address = rlget(kit, rec::inv::part, n);
-        const Record part(rcredf(m.dbcur, address, file));
+    if (depth >= deepest_kit) return false;
+    for (const Moved& one : parts_of(m, kit, one_piece)) {
+        const Record part(rcredf(m.dbcur, one.item, file));
         const u16 flags = part ? fixget<u16>(part, rec::inv::flags) : NO_STOCK;
-        if (flags & NO_STOCK) {
+        if (!part || (flags & NO_STOCK && !is_planned(m))) {
             if (part && take_rest_of_kit(m, part, more, u16(depth + 1))) return true;
             continue;
         }
-        Record own(read_to_change(m.dbcur, address, file));
+        Record own(read_to_change(m.dbcur, one.item, file));
         if (!own) return false;
         take_rest(own, flags, more);
         return rcwrtd(m.dbcur, own.release()) != 0;
@@ -407,6 +450,7 @@ std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> com
     if (has_own_price) {
         Move asking = m;
         asking.only_compute = true;
+        asking.turned = change > 0;
         m.kit_cost_now = compose_parts(asking, kit, -std::abs(change)).value_or(0);
         m.kit_cost = comes_back_at ? *comes_back_at
                      : m.posted    ? product_by(*m.posted, i64(one_cent), change)
@@ -437,7 +481,7 @@ bool refuses_varieties()
 
 DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand,
                 doubleint* in_transit, doubleint* committed, doubleint* cost_out, doubleint* cost_adjustment,
-                doubleint* price, DMA document, std::optional<i64> posted, std::vector<Borrowed>* borrowed)
+                doubleint* price, DMA document, std::optional<i64> posted, std::vector<Moved>* moved)
 {
     PWS* pws = krt_pws();
     if (!pws->gets) ini_G_get();
@@ -471,9 +515,14 @@ DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* loca
               {value_of(serial), value_of(lot), value_of(location)},
               document,
               only_compute,
-              borrowed};
-    size_t returned = 0;
-    if (taken_back) move.returned = &returned;
+              moved};
+    Plan plan;
+    if (moved && !moved->empty()) {
+        plan.all = std::exchange(*moved, {});
+        move.plan = &plan;
+    }
+    if (is_planned(move))
+        move.flags = u16(plan.moves_itself(*item_address) ? move.flags & ~NO_STOCK : move.flags | NO_STOCK);
     move.posted = posted;
     const i64 factor = flag & STOCK_AS_BOUGHT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
     if ((pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0) && !state.cost_by_count && !taken_back)
@@ -500,6 +549,7 @@ DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* loca
             if (factor) cost = product_by(factor, cost, one_piece);
         }
         if (only_compute) return finish(0);
+        if (moved && moved->empty()) remember(move, item, 0);
         merge_opposites(item);
         // A place that ran short had less to give than the document says: the rest came from elsewhere.
         OfParts changes{*on_hand, *on_hand, *on_hand};
@@ -527,10 +577,10 @@ DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doublei
 }
 
 DMA move_stock(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* cost,
-               doubleint* price, DMA document, std::optional<i64> posted, std::vector<Borrowed>& borrowed)
+               doubleint* price, DMA document, std::optional<i64> posted, std::vector<Moved>& moved)
 {
     return change_item(flag, item, serial, lot, location, on_hand, nullptr, nullptr, cost, nullptr, price, document,
-                       posted, &borrowed);
+                       posted, &moved);
 }
 
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,

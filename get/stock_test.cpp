@@ -238,9 +238,9 @@ TEST_F(Stock, TheWorthOfAKitIsWhatIsPostedForIt)
         move(10, part == hammer ? 60000 : 20000);
     }
     DMA sold = kit, none = 0;
-    std::vector<Borrowed> borrowed;
+    std::vector<Moved> moved;
     i64 change = 20000, cost = 100000;
-    move_stock(0, &sold, &none, &none, &none, &change, &cost, nullptr, 0, 2000, borrowed);
+    move_stock(0, &sold, &none, &none, &none, &change, &cost, nullptr, 0, 2000, moved);
     EXPECT_EQ(worth_of(hammer), 6000 + 1500) << "bought for 10.00 each";
     EXPECT_EQ(worth_of(nails), 2000 + 500);
     item = kit;
@@ -400,15 +400,72 @@ TEST_F(Stock, WhatHelpedOutAPlaceGoesBackWhereItStood)
     };
     const auto before = stands();
     for (DMA sold : {item, kit_of(item, "10000")}) {
-        std::vector<Borrowed> borrowed;
+        std::vector<Moved> moved;
         i64 change = -90000, cost = 0;
-        move_stock(0, &sold, &serial, &lot, &place, &change, &cost, nullptr, 0, {}, borrowed);
-        ASSERT_EQ(borrowed.size(), 1u);
-        EXPECT_EQ(borrowed[0].without_place, -20000);
-        EXPECT_EQ(borrowed[0].without_lot, -40000);
+        move_stock(0, &sold, &serial, &lot, &place, &change, &cost, nullptr, 0, {}, moved);
+        ASSERT_EQ(moved.size(), 1u);
+        EXPECT_EQ(moved[0].without_place, -20000);
+        EXPECT_EQ(moved[0].without_lot, -40000);
         change = 90000;
-        move_stock(STOCK_TAKEN_BACK, &sold, &serial, &lot, &place, &change, &cost, nullptr, 0, {}, borrowed);
+        moved[0] = -moved[0];
+        move_stock(STOCK_TAKEN_BACK, &sold, &serial, &lot, &place, &change, &cost, nullptr, 0, {}, moved);
         EXPECT_EQ(stands(), before) << (sold == item ? "by itself" : "in a set");
+    }
+}
+
+// Ten boxes of a hammer and two pounds of nails were sold, and are made of something else by now.
+TEST_F(Stock, WhatLeftComesBackWhateverTheItemSaysByThen)
+{
+    const DMA hammer = make("HAMMER"), nails = make("NAILS"), saw = make("SAW"),
+              box = make("BOX", rec::inv::f_no_stock);
+    const auto say = [&](DMA of, u16 flags, std::vector<std::pair<DMA, const char*>> parts) {
+        Record record(rcredl(db, of));
+        fixput<u16>(record, rec::inv::flags, flags);
+        for (u16 n = 1; const auto& [part, quantity] : parts) {
+            rlput(record, rec::inv::part, n, part);
+            fdput(record, rec::inv::part_quantity, n++, quantity);
+        }
+        rcwrtd(db, record.release());
+    };
+    const auto stocks = [&] {
+        std::string all;
+        for (const DMA one : {hammer, nails, saw, box}) {
+            item = one;
+            all += stock() + "| ";
+        }
+        return all;
+    };
+    for (const DMA part : {hammer, nails, saw}) {
+        item = part;
+        move(50, part == hammer ? 600 : 100);
+    }
+    const std::string before = stocks();
+    const std::vector<std::pair<DMA, const char*>> then = {{hammer, "10000"}, {nails, "20000"}}, now = {{saw, "30000"}};
+    DMA none = 0;
+    i64 cost = 0;
+    const auto exchange = [&](DMA sold, i64 change, std::vector<Moved>& moved, u16 flag = 0) {
+        move_stock(flag, &sold, &none, &none, &none, &change, &cost, nullptr, 0, {}, moved);
+    };
+    const struct {
+        DMA sold;
+        u16 flags;
+        std::vector<std::pair<DMA, const char*>> parts;
+        u16 flags_now;
+        const char* left;
+    } cases[] = {{box, rec::inv::f_no_stock, then, rec::inv::f_no_stock, "40@600 | 30@100 | 50@100 | | "},
+                 {box, rec::inv::f_no_stock, then, 0, "40@600 | 30@100 | 50@100 | | "},
+                 {saw, 0, {}, rec::inv::f_no_stock, "50@600 | 50@100 | 40@100 | | "},
+                 {saw, rec::inv::f_no_stock, {}, 0, "50@600 | 50@100 | 50@100 | | "}};
+    for (const auto& c : cases) {
+        say(c.sold, c.flags, c.parts);
+        std::vector<Moved> moved;
+        cost = 0;
+        exchange(c.sold, -100000, moved);
+        EXPECT_EQ(stocks(), c.left);
+        say(c.sold, c.flags_now, c.sold == box ? now : c.parts);
+        for (Moved& one : moved) one = -one;
+        exchange(c.sold, 100000, moved, STOCK_TAKEN_BACK);
+        EXPECT_EQ(stocks(), before);
     }
 }
 

@@ -56,14 +56,20 @@ constexpr ushort STOCK_TAKEN_BACK = 0x1;
 constexpr ushort STOCK_AS_BOUGHT = 0x4, STOCK_KEEPS_COST = 0x20;
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
-// The same for documents that may be taken back. A place or lot that runs short is helped out by the item's other
-// goods: what came from them goes back there. One for each move, in their order; a kit makes several. posted: cents
-// that the account of the goods gains; none: what they cost.
-struct Borrowed {
-    i64 without_place, without_lot;  // signed as the quantity
+// What moves for an item: itself, the parts of a kit, or nothing. A place or lot that runs short is helped out by the
+// item's other goods: what came from them goes back there.
+struct Moved {
+    DMA item;                                // 0: documents of old don't say which
+    i64 quantity;                            // 4 decimals, negative when they leave
+    i64 without_place = 0, without_lot = 0;  // of it, from elsewhere
+
+    Moved operator-() const { return {item, -quantity, -without_place, -without_lot}; }
 };
+// The same for documents that may be taken back. posted: cents that the account of the goods gains; none: what they
+// cost. moved: what is to move, whatever the item says today; empty: as it says. It answers what did: where nothing, the
+// item without a quantity.
 DMA move_stock(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* cost,
-               doubleint* price, DMA document, std::optional<i64> posted, std::vector<Borrowed>& borrowed);
+               doubleint* price, DMA document, std::optional<i64> posted, std::vector<Moved>& moved);
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,
             DMA* item, DMA* serial, DMA* lot, DMA* location, DMA document);
 ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA* item, DMA* serial, DMA* lot,

@@ -58,6 +58,7 @@ public:
     bool loses_payments() const;  // which stay with whose they were when the invoice becomes another's
     bool write_own() override;
     bool take_back(document::Fate fate) override;
+    const document::GoodsSlots* goods_slots() const override { return &document::sold_slots; }
     bool objects(document::Fate fate) override;
     void keep_copy() override;
     void after_filing() override;

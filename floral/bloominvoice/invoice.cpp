@@ -102,7 +102,7 @@ PROMPTS(prompts)
 
 static constexpr int line_fields[] = {si::income_line, si::cost_line, si::stock_line, si::tax_line,
                                       si::total_line,  si::cash_line, si::moved_at};
-static constexpr u16 line_relations[] = {si::item, si::serial, si::lot, si::location};
+static constexpr u16 line_relations[] = {si::item, si::serial, si::lot, si::location, si::moved};
 
 static constexpr Kind invoices = {
     .screen = "SI",

@@ -25,6 +25,7 @@ constexpr int moved_at = 23;  // lines, 4 implied decimals; what one of the good
 constexpr int journal = 1;           // links TJ; L1 entry, then reversals
 constexpr int document = 2;          // links PI, SI; paid by line n; the link's file tells which
 constexpr int item = 3, serial = 4;  // links
+constexpr int moved = 20;            // links INV; parts that moved for kits, as moved_at counts them
 
 // Fixed values and their widths
 constexpr int status = -2, status_w = 2;

@@ -20,6 +20,7 @@ constexpr int moved_at = 19;                     // lines, 4 implied decimals; w
 constexpr int journal = 1;  // links TJ; L1 entry, L2 automatic reversal (when reverse_on), then reversals of voids
 constexpr int item = 2, serial = 3, lot = 4, location = 5;  // links; line n
 constexpr int billed_on = 6;  // links SO; order that billed line n; kept by other programs
+constexpr int moved = 20;     // links INV; parts that moved for kits, as moved_at counts them
 
 // Fixed values and their widths
 constexpr int status = -2, status_w = 2;

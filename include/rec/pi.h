@@ -24,6 +24,7 @@ constexpr int order = 3;                                    // link PO
 constexpr int payments = 4;                                 // links CD, CR; newest first; kept by other programs
 constexpr int memos = 6;                                    // links PI; as SI lot
 constexpr int billed_on = 10;  // links SO; order that billed line n to the job; kept by other programs
+constexpr int moved = 20;      // links INV; parts that moved for kits, as moved_at counts them
 
 // Fixed values and their widths
 constexpr int terms_code = -4, terms_code_w = 4;

@@ -41,6 +41,7 @@ constexpr int payments = 5;                                   // links CR, CD; n
 constexpr int memos = 7;
 constexpr int source = 12;  // link; quote or recommendation, from the link of "RE"
 constexpr int ship_from = 13, second_source = 14, cross_dock = 15;  // links NAME; per line
+constexpr int moved = 20;  // links INV; parts that moved for kits, as moved_at counts them
 
 // Fixed values and their widths
 constexpr int terms_code = -4, terms_code_w = 4;  // old terms code

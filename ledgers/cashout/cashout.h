@@ -56,6 +56,7 @@ public:
     void touches(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
+    const document::GoodsSlots* goods_slots() const override;
     bool objects(document::Fate fate) override;
     void keep_copy() override;
     void resolve_key(u16 prompt) override;

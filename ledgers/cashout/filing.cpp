@@ -11,7 +11,8 @@ namespace cashout
 namespace
 {
 
-constexpr GoodsSlots goods_slots = {rec::cd::quantity, rec::cd::moved_at, rec::cd::item, rec::cd::serial};
+constexpr GoodsSlots bought_slots = {rec::cd::quantity, rec::cd::moved_at, rec::cd::moved, rec::cd::item,
+                                     rec::cd::serial};
 
 // Goods come in at what their account gets: a discount is posted beside it. Those that are returned leave at that.
 void take_cost(Goods& g, i64 amount)
@@ -36,7 +37,7 @@ bool move_stock(Posted& m)
         take_cost(g, cents_at(p.p_AM, line));
     }
     if (!exchange_goods(m.goods, lines)) return false;
-    store_goods(m.block.record, goods_slots, lines);
+    store_goods(m.block.record, bought_slots, lines);
     return true;
 }
 
@@ -122,11 +123,13 @@ bool Check::write_own()
     return move_stock(*this) && post_payments(*this, payments()) && mark_template(*this);
 }
 
+const GoodsSlots* Check::goods_slots() const { return &bought_slots; }
+
 bool Check::take_back(Fate fate)
 {
     MMD* const document = block.record;
     const Filed filed{document, block.entry};
-    std::vector<Goods> lines = goods_on(document, goods_slots);
+    std::vector<Goods> lines = goods_on(document, bought_slots);
     for (u16 line = 1; line <= lines.size(); ++line)
         take_cost(lines[line - 1u], posted_amount(filed, rec::cd::line, line));
     if (fate == Fate::refiled)

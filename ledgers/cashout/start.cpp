@@ -106,7 +106,7 @@ PickList Check::make_list() const
 }
 
 static constexpr int line_fields[] = {rec::cd::line, rec::cd::disc_line, rec::cd::cash_line, rec::cd::moved_at};
-static constexpr u16 line_relations[] = {rec::cd::document, rec::cd::item, rec::cd::serial};
+static constexpr u16 line_relations[] = {rec::cd::document, rec::cd::item, rec::cd::serial, rec::cd::moved};
 static constexpr Kind checks = {
     .screen = "CD",
     .file_name = "CD",

@@ -47,8 +47,8 @@ PROMPTS(prompts)
 static constexpr int line_fields[] = {rec::si::ordered,     rec::si::shipped,    rec::si::moved_at,
                                       rec::si::income_line, rec::si::cost_line,  rec::si::stock_line,
                                       rec::si::tax_line,    rec::si::total_line, rec::si::cash_line};
-static constexpr u16 line_relations[] = {rec::si::item, rec::si::serial, rec::si::lot, rec::si::location,
-                                         rec::si::memos};
+static constexpr u16 line_relations[] = {rec::si::item,     rec::si::serial, rec::si::lot,
+                                         rec::si::location, rec::si::memos,  rec::si::moved};
 
 static constexpr Kind kind_of(u16 state)
 {
@@ -89,7 +89,8 @@ static constexpr MemoLedger sales_ledger = {
     .company_terms = rec::company::l_customer_terms,
     .due = rec::si::due,
     .memos = rec::si::memos,
-    .goods = {rec::si::shipped, rec::si::moved_at, rec::si::item, rec::si::serial, rec::si::lot, rec::si::location, -1},
+    .goods = {rec::si::shipped, rec::si::moved_at, rec::si::moved, rec::si::item, rec::si::serial, rec::si::lot,
+              rec::si::location, -1},
     .invoice = "sale",
     .party = "customer",
 };

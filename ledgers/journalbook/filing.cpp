@@ -14,7 +14,7 @@ namespace
 {
 
 constexpr u16 job_behind_account = 5;
-constexpr GoodsSlots goods_slots = {rec::gj::quantity, rec::gj::moved_at, rec::gj::item,
+constexpr GoodsSlots moved_slots = {rec::gj::quantity, rec::gj::moved_at, rec::gj::moved,   rec::gj::item,
                                     rec::gj::serial,   rec::gj::lot,      rec::gj::location};
 
 i64 amount_at(u16 line)
@@ -190,7 +190,7 @@ bool move_stock(Journal& m)
         if (g.item && keeps_cost && g.quantity > 0 && !store_cost(m, g.item, g.cost)) return false;
     }
     if (!exchange_goods(m.goods, lines)) return false;
-    store_goods(m.block.record, goods_slots, lines);
+    store_goods(m.block.record, moved_slots, lines);
     return true;
 }
 
@@ -256,13 +256,15 @@ bool Journal::write_own()
     return map.file(*this, reversed_on, TJ_ORDINARY | TJ_SECOND) != 0;
 }
 
+const GoodsSlots* Journal::goods_slots() const { return &moved_slots; }
+
 bool Journal::take_back(Fate fate)
 {
     MMD* const document = block.record;
     const Filed filed{document, block.entry};
     if (started()->gj_ic == GJ_JOBS && !unlink_jobs(*this)) return false;
     const bool mapped = fdlin(document, rec::gj::line);
-    std::vector<Goods> lines = goods_on(document, goods_slots);
+    std::vector<Goods> lines = goods_on(document, moved_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {
         take_cost(lines[line - 1u], mapped ? posted_amount(filed, rec::gj::line, line)
                                            : s8btd(fdget(filed.entry, rec::tj::amount, line)));

@@ -44,6 +44,7 @@ public:
     void touches(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
+    const document::GoodsSlots* goods_slots() const override;
     bool objects(document::Fate fate) override;
     void keep_copy() override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;

@@ -110,7 +110,8 @@ PickList Journal::make_list() const
 }
 
 static constexpr int line_fields[] = {rec::gj::line, rec::gj::quantity, rec::gj::moved_at};
-static constexpr u16 line_relations[] = {rec::gj::item, rec::gj::serial, rec::gj::lot, rec::gj::location};
+static constexpr u16 line_relations[] = {rec::gj::item, rec::gj::serial, rec::gj::lot, rec::gj::location,
+                                         rec::gj::moved};
 
 static constexpr Kind journal(const char* screen, const char* title, const Right& right, u16 state)
 {

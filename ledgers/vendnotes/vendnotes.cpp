@@ -39,8 +39,8 @@ PROMPTS(prompts)
 
 static constexpr int line_fields[] = {rec::pi::ordered, rec::pi::received, rec::pi::moved_at, rec::pi::line,
                                       rec::pi::total_line};
-static constexpr u16 line_relations[] = {rec::pi::item, rec::pi::serial, rec::pi::lot, rec::pi::location,
-                                         rec::pi::memos};
+static constexpr u16 line_relations[] = {rec::pi::item,     rec::pi::serial, rec::pi::lot,
+                                         rec::pi::location, rec::pi::memos,  rec::pi::moved};
 
 static constexpr Kind kind_of(u16 state)
 {
@@ -81,8 +81,8 @@ static constexpr MemoLedger purchase_ledger = {
     .company_terms = rec::company::l_vendor_terms,
     .due = rec::pi::due,
     .memos = rec::pi::memos,
-    .goods = {rec::pi::received, rec::pi::moved_at, rec::pi::item, rec::pi::serial, rec::pi::lot, rec::pi::location,
-              -1},
+    .goods = {rec::pi::received, rec::pi::moved_at, rec::pi::moved, rec::pi::item, rec::pi::serial, rec::pi::lot,
+              rec::pi::location, -1},
     .invoice = "purchase invoice",
     .party = "vendor",
 };
@@ -219,9 +219,6 @@ Goods VendorMemo::goods_at(u16 line) const
     goods.cost = cents_at(pmt.p_UP, line);
     goods.posted = -stored() * cents_at(pmt.p_XP, line);
     goods.at_cost = true;
-    if (const Invoice bill = credited())  // a keg that goes back has as many pieces as when it came
-        for (const Goods& came : goods_on(bill.record, received_slots))
-            if (came.item == goods.item && came.pieces) goods.pieces = came.pieces;
     return goods;
 }
 

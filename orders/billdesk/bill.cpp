@@ -43,7 +43,7 @@ static constexpr Prompt prompts[] = {
 PROMPTS(prompts)
 
 static constexpr int line_fields[] = {pi::line, pi::freight_line, pi::total_line, pi::moved_at};
-static constexpr u16 line_relations[] = {pi::item, pi::serial, pi::lot, pi::location};
+static constexpr u16 line_relations[] = {pi::item, pi::serial, pi::lot, pi::location, pi::moved};
 
 static constexpr Kind bills = {
     .screen = "PI",

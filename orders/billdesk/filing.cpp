@@ -106,6 +106,8 @@ bool Bill::draw_on_order()
 
 bool Bill::leave_others() { return leave_payments(*this, pi::payments); }
 
+const GoodsSlots* Bill::goods_slots() const { return &received_slots; }
+
 bool Bill::take_back(Fate fate)
 {
     const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost,

@@ -257,7 +257,7 @@ static std::map<DMA, i64> posted_for_goods()
             const Record item(rcred(company, rlget(document, slots.item, line)));
             const std::string quantity = line_of(document, slots.quantity, line),
                               moved_at = line_of(document, slots.moved_at, line);
-            if (!item || keeps_no_stock(item) || moved_at.empty()) continue;
+            if (!item || moved_at.empty() || moved_at.ends_with(" 0,0,0")) continue;  // nothing moved
             const i64 pieces = slots.sign ? slots.sign * typed_quantity(quantity) : s8btd(quantity.c_str());
             i64 cents = slots.line && entry ? amount_named(document, entry, slots.line, line) : 0;
             if (slots.line && !slots.sign && document->MMD_RCD->RCD_fl == rec::gj::file)

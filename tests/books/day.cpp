@@ -6,6 +6,8 @@
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/cr.h"
+#include "../../document/bills.h"
+#include "../../document/sold.h"
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
@@ -488,17 +490,40 @@ static void post_costs(Balances& all, const std::string& number)
                 post(all, 0, rlget(entry, rec::tj::account, u16(at)), s8btd(fdget(entry, rec::tj::amount, u16(at))));
 }
 
-// A kit that is put together when it is sold moves its parts.
-static void move_stock(Balances& all, DMA item, i64 quantity)
+// Items may have been made of something else, or not been counted, when their document was filed: it says what moved.
+static std::vector<document::Goods> goods_filed(size_t desk, const std::string& number)
 {
-    const Record record(rcred(0, item));
-    if (!record || !(fixget<u16>(record, rec::inv::flags) & rec::inv::f_no_stock)) {
+    using namespace document;
+    constexpr GoodsSlots bought = {rec::cd::quantity, rec::cd::moved_at, rec::cd::moved, rec::cd::item,
+                                   rec::cd::serial},
+                         entered = {rec::gj::quantity, rec::gj::moved_at, rec::gj::moved, rec::gj::item,
+                                    rec::gj::serial};
+    GoodsSlots returned = received_slots;
+    returned.typed = -1;
+    const u16 company = get_thread_dbcur();
+    if (desk == checks)
+        return goods_on(Record(rcred(0, find_text(company, gbl->cdix1[company], number.c_str()))), bought);
+    if (is_invoice(desk)) {
+        const Record invoice(rcred(0, invoice_numbered(number, desk)));
+        return goods_on(invoice, desk == bills ? received_slots : desk == vendor_memos ? returned : sold_slots);
+    }
+    if (desk != journal && desk != stock && desk != jobs) return {};
+    return goods_on(Record(rcred(0, find_text(company, gbl->gjix1[company], number.c_str()))), entered);
+}
+
+static void move_stock(Balances& all, std::vector<document::Goods>& filed, DMA item, i64 quantity)
+{
+    const auto line = std::find_if(filed.begin(), filed.end(), [&](const document::Goods& g) {
+        return g.item == item && g.quantity == quantity && !g.moved.empty();
+    });
+    if (line == filed.end()) {  // nothing moved: the stock will tell
         all.stock[item] += quantity;
         return;
     }
-    for (u16 part = 1; part <= rllin(record, rec::inv::part); ++part)
-        all.stock[rlget(record, rec::inv::part, part)] +=
-            quantity * s8btd(fdget(record, rec::inv::part_quantity, part)) / 10000;
+    const i64 pieces = line->pieces ? line->pieces : one_piece;
+    for (const Moved& one : line->moved)
+        all.stock[one.item] += one.item == item ? document::share(one.quantity, pieces, one_piece) : one.quantity;
+    filed.erase(line);
 }
 
 static bool is_put_by(DMA invoice)
@@ -527,7 +552,9 @@ Balances Day::wanted() const
         if (is_invoice(d.desk)) all.paid[invoice_numbered(d.number, d.desk)] += d.paid;
         if (d.is_void) continue;
         if (d.desk == sales || d.desk == counter || d.desk == customer_memos) post_costs(all, d.number);
-        for (const Line& line : d.lines) move_stock(all, line.item, line.quantity);
+        std::vector<document::Goods> filed = goods_filed(d.desk, d.number);
+        for (const Line& line : d.lines)
+            if (line.item && line.quantity) move_stock(all, filed, line.item, line.quantity);
         if (d.reverses) continue;
         const int discounts = d.desk == checks ? rec::company::l_purchase_discount : rec::company::l_sales_discount;
         for (const Line& line : d.lines) {
@@ -827,6 +854,17 @@ void Day::end(size_t which)
         d.is_void = answers.ending == 'V';
 }
 
+// Another part in place of one, or more of it.
+void Day::change_recipe(MMD* kit, const std::vector<DMA>& items)
+{
+    using namespace rec::inv;
+    const u16 line = u16(1 + any(rllin(kit, part)));
+    fdput(kit, part_quantity, line, std::to_string(any(50000)).c_str());
+    const DMA other = one_of(items);
+    const Record item(rcred(0, other));
+    if (!rllin(item, part) && rlget(item, accounts, 1) == rlget(kit, accounts, 1)) rlput(kit, part, line, other);
+}
+
 // The owner thinks better of what an item costs, of its tax, and of how it leaves the stock.
 void Day::change_item()
 {
@@ -836,9 +874,13 @@ void Day::change_item()
     Record item(rcredlf(company, one_of(items), rec::inv::file));
     if (!item) return;
     using namespace rec::inv;
-    static const std::vector<int> ways = {f_average, f_last_first, f_markup, f_not_taxable};
-    fixput<u16>(item, flags, u16(fixget<u16>(item, flags) ^ one_of(ways)));
+    static const std::vector<int> ways = {f_average, f_last_first, f_markup, f_not_taxable, f_no_stock};
+    const int way = one_of(ways);
+    const bool has_places = !std::count(shop_.items.begin(), shop_.items.end(), line_of(item, number));
+    if (way != f_no_stock || !has_places) fixput<u16>(item, flags, u16(fixget<u16>(item, flags) ^ way));
+    if (rllin(item, part)) change_recipe(item, items);
     fixput<i64>(item, cost, any(200000));
+    if (chance(30)) fixput<i32>(item, unit_factor, i32(any(5) * 20000));
     fdput(item, price, 1, std::to_string(any(300000)).c_str());
     fdput(item, markup, 1, ("*" + std::to_string(80 + any(80))).c_str());
     rcwrtd(company, item.release());

@@ -98,6 +98,7 @@ private:
     static Document filed_as(size_t desk, MMD* record);
     Document on_screen(Clerk& at, size_t desk) const;
     void change_item();
+    void change_recipe(MMD* kit, const std::vector<DMA>& items);
     size_t any_desk();
     void file_new(size_t desk);
     void copy(size_t which);
