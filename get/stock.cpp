@@ -461,7 +461,7 @@ std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> com
     if (!cost || whole.shared) return cost;
     const __int128 rest = posted_for(whole, has_own_price ? m.kit_cost : *cost, change) - shared;
     if (rest) take_rest_of_kit(m, kit, rest);
-    return cost;
+    return is_marked_up ? m.kit_cost_now : *cost;  // what the markup was put on; the same part twice may cost less
 }
 
 void add_to_count(MMD* item, i32 slot, doubleint* change, i64 factor)
