@@ -112,6 +112,7 @@ Picked Selection::take_order(MMD* order)
     read_customer();
     set(p_.p_DT, text_of(p_.p_DI));
     take_ordered_lines(order);
+    totals();  // what is left of a kit that is sold by its parts may cost less than a whole one
     if (!own_.parts_told && !lines_without_parts().empty()) {
         own_.parts_told = 1;
         message(MSGF_TIMED,
@@ -279,6 +280,31 @@ std::string Selection::overspent_certificate(const Picked& picked) const
     return {};
 }
 
+// Parts that cost something are paid with their kit: without one of it, they would go for nothing.
+std::string Selection::unpaid_kit(const Picked& picked) const
+{
+    const std::vector<std::string> quantities = lines_of(text(picked, f_quantities)),
+                                   codes = lines_of(text(picked, f_codes)),
+                                   prices = lines_of(text(picked, f_part_prices));
+    const auto number = [](const std::vector<std::string>& texts, size_t line) {
+        return line < texts.size() ? quantity_in(ctext(texts[line].c_str())) : 0;
+    };
+    bool is_none = false;  // of the kit above
+    size_t kit = 0;
+    for (size_t line = 0; line < codes.size(); ++line) {
+        const char code = codes[line][0];
+        if (code == KIT) {
+            kit = line;
+            is_none = !number(quantities, line);
+        }
+        if (code != PART_PRICED || !is_none || !number(quantities, line)) continue;
+        const Record item(rcredf(dbcur, picked.link(0, kit), gbl->invfile[dbcur]));
+        if (item && line < prices.size() && s8btd(prices[line].c_str()))
+            return "sends parts of " + text_in(item, rec::inv::number) + ", but none of it that would be paid.";
+    }
+    return {};
+}
+
 std::string Selection::why_not(const Picked& picked) const
 {
     std::vector<Goods> leaving;
@@ -292,7 +318,8 @@ std::string Selection::why_not(const Picked& picked) const
     }
     for (const Missing& one : missing_goods({}, leaving, stops_at_none()))
         if (one.is_item || one.is_serial) return "needs more of " + one.number + " than there is.";
-    return overspent_certificate(picked);
+    const std::string unpaid = unpaid_kit(picked);
+    return unpaid.empty() ? overspent_certificate(picked) : unpaid;
 }
 
 void Selection::print()
