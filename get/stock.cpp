@@ -18,20 +18,23 @@ struct Plan {
     Moved take() { return next < all.size() ? all[next++] : Moved{}; }
 };
 
+using OfParts = std::array<i64, 3>;  // serial number, lot, location
+
 struct Move {
     PWS* pws;
     u16 dbcur, flags;
     ItemParts parts;
     DMA source;
     bool only_compute;
-    std::vector<Moved>* moved = nullptr;    // those that did
-    Plan* plan = nullptr;                   // null: as the item says today
-    bool turned = false;                    // asks what those would cost that come in
-    std::optional<i64> posted = {};         // cents that the books gain; none: what the goods cost
-    __int128* shared = nullptr;             // of what is posted for all: what the parts moved until now are worth
-    i64 kit_cost = 0, kit_cost_now = 0;     // of a kit whose parts share what is posted for it
-    bool comes_back = false;                // the kit
-    i64 marked_up = 0, without_markup = 0;  // what one was posted at when it left, and what it had cost
+    std::vector<Moved>* moved = nullptr;       // those that did
+    Plan* plan = nullptr;                      // null: as the item says today
+    std::optional<OfParts>* of_kit = nullptr;  // how many more of the kit's parts stand there
+    bool turned = false;                       // asks what those would cost that come in
+    std::optional<i64> posted = {};            // cents that the books gain; none: what the goods cost
+    __int128* shared = nullptr;                // of what is posted for all: what the parts moved until now are worth
+    i64 kit_cost = 0, kit_cost_now = 0;        // of a kit whose parts share what is posted for it
+    bool comes_back = false;                   // the kit
+    i64 marked_up = 0, without_markup = 0;     // what one was posted at when it left, and what it had cost
 };
 
 bool is_planned(const Move& m) { return m.plan && m.plan->names_items(); }
@@ -312,8 +315,6 @@ MMD* read_to_change(u16 dbcur, DMA address, u16 file)
     return nullptr;
 }
 
-using OfParts = std::array<i64, 3>;  // serial number, lot, location
-
 // What the item has of each part of the move.
 OfParts held_of(const Move& m, MMD* item)
 {
@@ -325,6 +326,12 @@ OfParts held_of(const Move& m, MMD* item)
         if (line.location == m.parts.location) held[2] += line.quantity;
     }
     return held;
+}
+
+void add_change(std::optional<OfParts>& sum, const OfParts& before, const OfParts& now)
+{
+    if (!sum) sum.emplace();
+    for (size_t n = 0; n < now.size(); ++n) (*sum)[n] += now[n] - before[n];
 }
 
 void count_parts(const Move& m, const OfParts& changes, i64 amount)
@@ -397,6 +404,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
             own.plan->next = n;
         }
         const i64 moved = parts[n].quantity;
+        const OfParts held = held_of(own, part);
         i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
         if (!cost) cost = unit_cost(part);
         if (moved && move.comes_back && move.kit_cost_now) {
@@ -409,6 +417,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         }
         value += __int128(cost) * moved;
         if (move.only_compute) continue;
+        if (!(own.flags & NO_STOCK) && move.of_kit) add_change(*move.of_kit, held, held_of(own, part));
         fixput<i64>(part, rec::inv::kit_cost, cost);
         if (!unit_cost(part)) fixput<i64>(part, rec::inv::cost, cost);
         rcwrtd(move.dbcur, part.release());
@@ -524,6 +533,8 @@ DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* loca
     if (is_planned(move))
         move.flags = u16(plan.moves_itself(*item_address) ? move.flags & ~NO_STOCK : move.flags | NO_STOCK);
     move.posted = posted;
+    std::optional<OfParts> changes;
+    move.of_kit = &changes;
     const i64 factor = flag & STOCK_AS_BOUGHT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
     if ((pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0) && !state.cost_by_count && !taken_back)
         cost = unit_cost(item);
@@ -552,12 +563,8 @@ DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* loca
         if (moved && moved->empty()) remember(move, item, 0);
         merge_opposites(item);
         // A place that ran short had less to give than the document says: the rest came from elsewhere.
-        OfParts changes{*on_hand, *on_hand, *on_hand};
-        if (!(move.flags & NO_STOCK || second & rec::inv::f2_amount)) {
-            changes = held_of(move, item);
-            for (size_t n = 0; n < changes.size(); ++n) changes[n] -= held[n];
-        }
-        count_parts(move, changes, amount);
+        if (!(move.flags & NO_STOCK || second & rec::inv::f2_amount)) add_change(changes, held, held_of(move, item));
+        count_parts(move, changes.value_or(OfParts{*on_hand, *on_hand, *on_hand}), amount);
     } else if (!state.cost_by_count) {
         cost = unit_cost(item);
     }
