@@ -69,6 +69,17 @@ SalesTotals add_up(u16 lines, const std::function<LineValues(u16)>& at,
     return totals;
 }
 
+u16 unpaid_kit(u16 lines, const std::function<LineValues(u16)>& at)
+{
+    u16 kit = 0;  // of which none goes
+    for (u16 line = 1; line <= lines; ++line) {
+        const LineValues own = at(line);
+        if (own.code != PART_PRICED) kit = own.code == KIT && !own.quantity ? line : u16(0);
+        if (kit && kit != line && own.quantity && own.part_price) return kit;
+    }
+    return 0;
+}
+
 SalesTotals filed_totals(MMD* order)
 {
     const u16 lines =
@@ -97,23 +108,39 @@ void PricedLines::take_part_prices()
     }
 }
 
+LineValues PricedLines::values_at(u16 line) const
+{
+    return {counted(line),
+            price_at(line),
+            on_screen(c_.p_UC) ? cents_at(c_.p_UC, line) : 0,
+            cents_at(c_.p_KP, line),
+            text_of(c_.p_KT, line)[0],
+            text_of(c_.p_TX, line)[0] != 'N'};
+}
+
 SalesTotals PricedLines::screen_totals()
 {
     take_part_prices();
-    const auto at = [this](u16 line) -> LineValues {
-        return {counted(line),
-                price_at(line),
-                on_screen(c_.p_UC) ? cents_at(c_.p_UC, line) : 0,
-                cents_at(c_.p_KP, line),
-                text_of(c_.p_KT, line)[0],
-                text_of(c_.p_TX, line)[0] != 'N'};
-    };
-    const SalesTotals totals = add_up(lines(), at, [this](u16 line, i64 price) {
-        put_price(line, price);
-        show_amount(line);
-    });
+    const SalesTotals totals = add_up(
+        lines(), [this](u16 line) { return values_at(line); },
+        [this](u16 line, i64 price) {
+            put_price(line, price);
+            show_amount(line);
+        });
     place_boxes();
     return totals;
+}
+
+bool PricedLines::gives_parts_away()
+{
+    const u16 line = unpaid_kit(lines(), [this](u16 at) { return values_at(at); });
+    const Record kit = line ? item_at(line) : Record();
+    if (!kit || user_agrees(("?Parts of " + text_in(kit, rec::inv::number) +
+                             " go without it, and cost nothing - file anyway")
+                                .c_str()))
+        return false;
+    m_.pws->G_control |= GC_STAY;
+    return true;
 }
 
 // ---- Prices and amounts

@@ -48,6 +48,9 @@ SalesTotals add_up(u16 lines, const std::function<LineValues(u16)>& at,
                    const std::function<void(u16, i64)>& set_kit_price = {});
 SalesTotals filed_totals(MMD* order);  // or quote
 
+// Parts that cost something are paid with their kit. The line of one that stays while parts of it go; 0: there is none.
+u16 unpaid_kit(u16 lines, const std::function<LineValues(u16)>& at);
+
 // One client's goods are priced by all that a document sells of their group, with four decimals each.
 struct GroupSales {
     i64 pieces = 0, cases = 0, worth = 0;
@@ -83,6 +86,7 @@ protected:
     void show_one_time_address(u16 address, u16 shown) const;  // of who has no name on file
     Record item_at(u16 line) const;
     SalesTotals screen_totals();
+    bool gives_parts_away();  // of a kit of which none goes, and the user wants it otherwise
 
     // The price column shows two or four decimals; all computing is done with four.
     i64 price_at(u16 line) const;
@@ -152,6 +156,7 @@ protected:
 private:
     static bool are_priced_together();  // one client's goods: by all that is sold of their group
     void take_part_prices();
+    LineValues values_at(u16 line) const;
     void place_price(u16 line, const PriceAnswer& answer);
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity, ctext level) const;

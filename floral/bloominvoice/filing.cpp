@@ -60,7 +60,7 @@ bool Invoice::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    if (lacks_goods() || (!own_.charge[0] && overspends_certificate())) return true;
+    if (gives_parts_away() || lacks_goods() || (!own_.charge[0] && overspends_certificate())) return true;
     show_totals(true);
     if (!own_.pos_mode && lacks_account()) return true;
     if (drops_card_payment() || pays_backwards() || owes_without_credit() || counts_declined_card() || exceeds_limit())

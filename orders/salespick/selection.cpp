@@ -280,29 +280,20 @@ std::string Selection::overspent_certificate(const Picked& picked) const
     return {};
 }
 
-// Parts that cost something are paid with their kit: without one of it, they would go for nothing.
+// Its parts would go for nothing.
 std::string Selection::unpaid_kit(const Picked& picked) const
 {
     const std::vector<std::string> quantities = lines_of(text(picked, f_quantities)),
                                    codes = lines_of(text(picked, f_codes)),
                                    prices = lines_of(text(picked, f_part_prices));
-    const auto number = [](const std::vector<std::string>& texts, size_t line) {
-        return line < texts.size() ? quantity_in(ctext(texts[line].c_str())) : 0;
+    const auto at = [](const std::vector<std::string>& texts, u16 line) {
+        return ctext(line <= texts.size() ? texts[line - 1u].c_str() : "");
     };
-    bool is_none = false;  // of the kit above
-    size_t kit = 0;
-    for (size_t line = 0; line < codes.size(); ++line) {
-        const char code = codes[line][0];
-        if (code == KIT) {
-            kit = line;
-            is_none = !number(quantities, line);
-        }
-        if (code != PART_PRICED || !is_none || !number(quantities, line)) continue;
-        const Record item(rcredf(dbcur, picked.link(0, kit), gbl->invfile[dbcur]));
-        if (item && line < prices.size() && s8btd(prices[line].c_str()))
-            return "sends parts of " + text_in(item, rec::inv::number) + ", but none of it that would be paid.";
-    }
-    return {};
+    const u16 kit = document::unpaid_kit(u16(codes.size()), [&](u16 line) -> LineValues {
+        return {quantity_in(at(quantities, line)), 0, 0, s8btd(at(prices, line)), code_in(at(codes, line)), false};
+    });
+    const Record item(kit ? rcredf(dbcur, picked.link(0, kit - 1u), gbl->invfile[dbcur]) : nullptr);
+    return item ? "sends parts of " + text_in(item, rec::inv::number) + ", but none of it that would be paid." : "";
 }
 
 std::string Selection::why_not(const Picked& picked) const
