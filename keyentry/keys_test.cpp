@@ -83,13 +83,20 @@ TEST_F(Keys, WhoCannotReadIsNotWaitedFor)
         const std::vector<u16> keys = taken();
         return keys.size() == 2002 && keys.back() == KEY_ENTER;
     };
-    {
-        const Keep own(pws->screen_threadID, GetCurrentThreadId());
-        EXPECT_TRUE(types());
-    }
-    pws->waiting_for_screen_exit = 1;
     EXPECT_TRUE(types());
+    pws->waiting_for_screen_exit = 1;
+    std::thread([&] { EXPECT_TRUE(types()); }).join();
     pws->waiting_for_screen_exit = 0;
+}
+
+// Esc may still be down that closed another screen, and a macro may be typing into a third one.
+TEST_F(Keys, AScreenHearsWhatItTypesForItself)
+{
+    gbl->G_control |= GBL_MACRO_WORKER;
+    put_auto_spec_key(pws, KEY_481);
+    EXPECT_EQ(wait_for_key(), KEY_481);
+    EXPECT_EQ(pws->G_auto_mode, 0);
+    gbl->G_control &= ~GBL_MACRO_WORKER;
 }
 
 TEST_F(Keys, AMacroTypesIntoTheLineItFinds)

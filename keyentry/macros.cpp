@@ -55,12 +55,20 @@ static int queued(PWS* pws)
     return pws->G_auto_buf ? lenstr(pws->G_auto_buf) : 0;
 }
 
-// A screen that cannot take keys just now must not be waited for, least of all by its own thread or by the screen that
-// it waits for.
+// The routine that is running, and whether the user has stopped it: the rest of what it types would land anywhere.
+static std::atomic<u32> worker_thread = 0;
+static std::atomic<bool> is_broken_off = false;
+
+static bool is_stopped_routine() { return is_broken_off && GetCurrentThreadId() == worker_thread; }
+
+// A function of the screen types, or the report that it shows.
+static bool types_for_itself(PWS* pws) { return GetCurrentThreadId() != worker_thread && krt_pws() == pws; }
+
+// A screen that cannot take keys just now must not be waited for, least of all by itself or by the screen that it
+// waits for.
 static bool can_wait_for(PWS* pws)
 {
-    const u32 thread = GetCurrentThreadId();
-    return thread != gbl->base_threadID && thread != pws->screen_threadID && !pws->waiting_for_screen_exit &&
+    return GetCurrentThreadId() != gbl->base_threadID && !types_for_itself(pws) && !pws->waiting_for_screen_exit &&
            pws->app_handle && !(pws->G_11control & GC11_MACRO_NO_WAIT) && gbl->quit != 3;
 }
 
@@ -69,18 +77,14 @@ static void wait_while_busy(PWS* pws)
     while (pws->G_auto_mode == 255 && gbl->quit != 3) pause_ms(1);
 }
 
-// The routine that is running, and whether the user has stopped it: the rest of what it types would land anywhere.
-static std::atomic<u32> worker_thread = 0;
-static std::atomic<bool> is_broken_off = false;
-
-static bool is_stopped_routine() { return is_broken_off && GetCurrentThreadId() == worker_thread; }
-
-// Mode 10: the screen is driven, and the keyboard waits.
-static void begin_macro(PWS* pws)
+// Mode 10: the screen is driven, and the keyboard waits. What a screen types for itself (4) is no macro that Esc could
+// stop: the key that closed another screen may still be down.
+static void begin_macro(PWS* pws, bool has_keys = true)
 {
     wait_while_busy(pws);
     uchar off = 0;
-    if (pws->G_auto_mode.compare_exchange_strong(off, 10))
+    const uchar mode = has_keys && types_for_itself(pws) ? 4 : 10;
+    if (pws->G_auto_mode.compare_exchange_strong(off, mode))
         GetAsyncKeyState(VK_ESCAPE);  // an earlier Esc was not for it
 }
 
@@ -126,9 +130,9 @@ void put_auto_data(PWS* pws, ctext text)
     if (is_stopped_routine()) return;
     if (!pws) pws = krt_pws();
     InUse alive(pws);
-    const bool begins = !pws->G_auto_mode && !queued(pws);
-    begin_macro(pws);
-    if (begins && text.line().empty()) {  // only the routine is to start
+    const bool only_routine = !pws->G_auto_mode && !queued(pws) && text.line().empty();
+    begin_macro(pws, !only_routine);
+    if (only_routine) {
         if (pws->event_handle[0]) SetEvent(pws->event_handle[0]);
         return;
     }
@@ -169,10 +173,10 @@ void put_auto_spec_key(PWS* pws, ushort key)
     if (is_stopped_routine()) return;
     if (!pws) pws = krt_pws();
     InUse alive(pws);
-    begin_macro(pws);
     const bool to_line = key >= KEY_TO_LINE, to_prompt = !to_line && key >= KEY_TO_PROMPT;
     const u16 place = u16(to_line ? key - KEY_TO_LINE : key - KEY_TO_PROMPT);
     if ((to_line || to_prompt) && prompt_to_come(pws, to_line) == place) return;
+    begin_macro(pws);
     append_when_there_is_room(pws, entry_of(key));
     put_auto_wait(pws);
     if (!to_line && !to_prompt) return;
@@ -246,7 +250,8 @@ bool take_macro_key(PWS* pws, u16& key)
         key = read_entry(buffer, length);
         memmove(buffer, buffer + length, size_t(lenstr(buffer + length)) + 1);
     }
-    const bool over = (!buffer || !*buffer) && !(gbl->G_control & GBL_MACRO_WORKER);
+    const bool drives = pws->G_auto_mode >= 10 && gbl->G_control & GBL_MACRO_WORKER;  // there may be more
+    const bool over = (!buffer || !*buffer) && !drives;
     if (over && (taken || pws->G_auto_mode == 10)) pws->G_auto_mode = 0;
     return taken;
 }

@@ -761,6 +761,5 @@ void scrnexec(void)
 {
     PWS* pws = krt_pws();
     if (gbl->quit) return;
-    pws->screen_threadID = GetCurrentThreadId();
     Loop(pws).run();
 }
