@@ -147,17 +147,19 @@ void store_account(MMD* record, u16 relation, u16 prompt_number)
     PutSubrelGL(0, record, relation, 1, &account);
 }
 
+// A key was held down, or a scanner typed. A thousand lines of it still have a sum.
+static constexpr i64 most = std::numeric_limits<i64>::max() / 1000;
+
 i64 share(i64 part, i64 factor, i64 divisor)
 {
     i64 value;
     if (!divisor) return 0;
     if (!__builtin_mul_overflow(part, factor, &value)) return s8dvr(&value, divisor);
-    const long double exact = static_cast<long double>(part) * factor / divisor;  // a key was held down
-    constexpr i64 most = std::numeric_limits<i64>::max() / 1000;
+    const long double exact = static_cast<long double>(part) * factor / divisor;
     return std::abs(exact) < most ? i64(exact) : exact < 0 ? -most : most;
 }
 
-i64 cents_at(u16 prompt_number, u16 line) { return s8btd(text_of(prompt_number, line)); }
+i64 cents_at(u16 prompt_number, u16 line) { return std::clamp<i64>(s8btd(text_of(prompt_number, line)), -most, most); }
 
 void put_cents(u16 prompt_number, u16 line, i64 amount, ctext zero)
 {
