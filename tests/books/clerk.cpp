@@ -172,7 +172,8 @@ void Clerk::type(const char* label, u16 line, const std::string& text, const cha
     pws_->l_flag = ED_TOUCHED;
     answers.told += std::string(label) + "." + std::to_string(line) + " = " + text + "\n";
     if (function) run(function);
-    if (pws_->G_control & GC_CHANGED) run("did_it_change");
+    const bool selects = screen_.ends_with("PICK");  // no record is held while lines are changed there
+    if (pws_->G_control & GC_CHANGED && !selects) run("did_it_change");
     pws_->G_control &= ~GC_CHANGED;
 }
 

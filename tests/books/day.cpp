@@ -732,6 +732,26 @@ void Day::bill_job()
             documents_.push_back({sold, line_of(Record(rcred(0, made)), rec::so::number), 0, 0, false, false, {}});
 }
 
+// Less has come or goes than was ordered, or at another price.
+void Day::change_picked(Clerk& at, bool is_sale)
+{
+    const auto rows_of = [&at](const char* label) {
+        u16 rows = 0;
+        while (!at.text(label, u16(rows + 1)).empty()) ++rows;
+        return rows;
+    };
+    const u16 orders = rows_of("LD");
+    for (u32 times = orders ? any(6) : 0; times; --times) {
+        at.click("LD", u16(1 + any(orders)), "leave_hilited");
+        const u16 lines = rows_of("QO");
+        if (!lines) continue;
+        const u16 line = u16(1 + any(lines));
+        const bool is_price = chance(20);
+        const char* const column = is_price ? (is_sale ? "UP" : "UC") : chance(20) ? "LA" : "QO";
+        at.type(column, line, std::to_string(any(is_price ? 90000 : 12)), "amount");
+    }
+}
+
 void Day::pick(size_t desk)
 {
     const bool is_sale = desk == sales;
@@ -739,7 +759,9 @@ void Day::pick(size_t desk)
     const std::set<DMA> before = on_file(file);
     Clerk& at = is_sale ? *sales_picker_ : *purchase_picker_;
     last_ = std::string("invoice all ") + (is_sale ? "sales" : "purchase") + " orders";
-    for (const char* const key : {"clear", "select", "file", "clear"}) at.press(key);
+    for (const char* const key : {"clear", "select"}) at.press(key);
+    change_picked(at, is_sale);
+    for (const char* const key : {"file", "clear"}) at.press(key);
     krt_end_read();
     for (const DMA made : on_file(file))
         if (!before.contains(made)) documents_.push_back(filed_as(desk, Record(rcred(0, made))));

@@ -102,6 +102,7 @@ private:
     size_t any_desk();
     void file_new(size_t desk);
     void copy(size_t which);
+    void change_picked(Clerk& at, bool is_sale);
     void pick(size_t desk);  // all orders that are open become invoices
     void change(size_t which);
     static void keep_owners(const Document& before, Document& now);
