@@ -256,11 +256,12 @@ Place Move::enter()
         return goes_on && !typed_exit ? Place{P + 1, L} : next_line(typed_exit);
     }
     if (group(P + 1) == g) return {P + 1, L};
-    if (L + 1 <= most_lines()) {
+    // Prompts of their own may stand among the numbers of a list: who comes from one, or is past it, goes on behind it.
+    if (L + 1 <= most_lines() && (!passed || group(start) == g)) {
         if (row_filled(L)) return {g, L + 1};
         controls_only = false;
     }
-    return {behind_run(g), 1};
+    return {std::max(behind_run(g), behind_run(P)), 1};
 }
 
 Place Move::down_in_list()
