@@ -169,7 +169,7 @@ PickList Bill::make_list() const
                           {"Invoice", COL_ID, 80},
                           {"Name", COL_TEXT, 150},
                           {"Description", COL_TEXT, 180},
-                          {"", COL_TEXT, 40},
+                          {"", COL_TEXT, 56},
                           {"Amount", COL_MONEY, 100}});
 }
 
