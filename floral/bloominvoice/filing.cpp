@@ -31,10 +31,10 @@ bool Invoice::exceeds_limit()
     return true;
 }
 
-// What has none would be posted to suspense.
+// What has none would be posted to suspense. The lines of a counter have no column for it.
 bool Invoice::lacks_account()
 {
-    for (u16 line = 1, last = lines(); line <= last; ++line)
+    for (u16 line = 1, last = own_.pos_mode ? u16(0) : lines(); line <= last; ++line)
         if (document::lacks_account(*this, p_.p_XP, p_.p_AC, line)) return true;
     for (const auto& [amount, account] : {std::pair{p_.p_TA, p_.p_TC}, {p_.p_TT, p_.p_TN}, {p_.p_CA, p_.p_CC}})
         if (document::lacks_account(*this, amount, account)) return true;
@@ -62,7 +62,7 @@ bool Invoice::refuses()
     }
     if (gives_parts_away() || lacks_goods() || (!own_.charge[0] && overspends_certificate())) return true;
     show_totals(true);
-    if (!own_.pos_mode && lacks_account()) return true;
+    if (lacks_account()) return true;
     if (drops_card_payment() || pays_backwards() || owes_without_credit() || counts_declined_card() || exceeds_limit())
         return true;
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
