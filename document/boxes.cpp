@@ -215,7 +215,7 @@ bool PricedLines::leads_category(MMD* item) const
     return !category.empty() && !cmpbn(category.c_str(), fdget(item, rec::inv::number, 1));
 }
 
-u16 PricedLines::share_out_category(u16 line)
+u16 PricedLines::share_out_category(u16 line, Shared terms)
 {
     const DMA head = rlget(nullptr, c_.p_IN, line);
     const Record item = item_at(line);
@@ -256,9 +256,12 @@ u16 PricedLines::share_out_category(u16 line)
             return a.quantity < b.quantity;
         })->quantity -= missing;
     }
+    const bool has_usual_words = text_in(nullptr, c_.p_DS, line) == words_for(item, line);
     const std::string code = text_in(nullptr, c_.p_KT, line);  // in a kit all of them are its parts
     for (size_t i = 0; i < members.size(); ++i, ++line) {
-        if (i) {
+        if (i && terms == Shared::as_agreed) {
+            copy_line(u16(line - 1));
+        } else if (i) {
             insert_line(line);
             set_line(c_.p_KT, line, code.c_str());
         }
@@ -268,9 +271,25 @@ u16 PricedLines::share_out_category(u16 line)
         set_link(c_.p_IN, line, fdget(member, rec::inv::number, 1), members[i].item);
         for (const u16 column : {c_.p_QO, c_.p_ND})
             if (on_screen(column)) set_line(column, line, quantity_text(members[i].quantity).c_str());
-        take_item(member, line);
+        if (terms == Shared::as_usual) {
+            take_item(member, line);
+            continue;
+        }
+        if (has_usual_words) set_line(c_.p_DS, line, words_for(member, line).c_str());
+        for (const GoodsColumn& of : goods_columns())
+            if (on_screen(of.column)) put_account(of.column, line, {}, "");
+        item_placed(line, member, {});
+        show_amount(line);
     }
     return u16(members.size());
+}
+
+// The customer was told what any of them costs.
+void PricedLines::share_out_quoted()
+{
+    for (u16 line = 1; line <= lines(); ++line)
+        if (quantity_in(text_of(c_.p_QO, line)) > 0)
+            line += u16(std::max<u16>(share_out_category(line, Shared::as_agreed), 1) - 1);
 }
 
 }  // namespace document

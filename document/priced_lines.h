@@ -148,7 +148,10 @@ protected:
     enum class Sold { more, less };
     virtual bool is_agreed(u16, Sold) const { return false; }  // the price of an order stays, however many go
     bool leads_category(MMD* item) const;
-    u16 share_out_category(u16 line);  // among the items for which this one stands; how many lines they take
+    enum class Shared { as_usual, as_agreed };  // each at its own price, or on the terms of the line
+    // Among the items for which this one stands; how many lines they take.
+    u16 share_out_category(u16 line, Shared terms = Shared::as_usual);
+    void share_out_quoted();  // all that came from a quote
     Goods leaving(u16 line) const;
 
     SalesTerms& terms_;
