@@ -223,8 +223,8 @@ void Invoice::map_tenders(JournalMap& map)
             by_card += s8btd(fdget(own_.record, si::tender_amount, line));
     const bool on_cards = drawer.gl == own_.card.gl;
     // Change is given in cash, and so is paid what stands beside an authorized card.
-    const i64 moved =
-        on_cards && (by_card || own_.pos_mode || is_authorized()) ? cents_at(p_.p_CA, 0) - by_card : by_card;
+    const bool says_how = own_.pos_mode || (fdlin(own_.record, si::tender_amount) && !is_paid_by_card());
+    const i64 moved = on_cards && (by_card || says_how || is_authorized()) ? cents_at(p_.p_CA, 0) - by_card : by_card;
     if (!moved) return;
     map.add(moved, placed_(on_cards ? own_.cash : own_.card));
     map.add(-moved, placed_(drawer));

@@ -211,8 +211,6 @@ void Invoice::keep_copy()
     drop_card_words();
     if (const std::string terms = text_in(nullptr, p_.p_TR); terms.find(authorized) != terms.npos)
         take_terms(terms.substr(0, terms.find(authorized)).c_str());
-    const bool was_by_card = rlget(nullptr, p_.p_CC, 0) == own_.card.gl;  // no card has paid for this one yet
-    if (was_by_card && !is_paid_by_card()) set_account(p_.p_CC, 0, own_.cash);
     show_due();
     show_totals(true);
 }
