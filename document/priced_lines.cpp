@@ -507,7 +507,7 @@ void PricedLines::go_on_from_item(MMD* item, u16 line, u16 last)
     if (!has_price || asks_price) return go_to(pws, c_.p_UP, line);
     if (is_blank(text_of(c_.p_DS, line)) || asks_words) return go_to(pws, c_.p_DS, line);
     if (!rlget(nullptr, c_.p_AC, line) && !code_in(text_of(c_.p_KT, line))) return go_to(pws, c_.p_AC, line);
-    const bool counts_next = c_.p_IN < c_.p_QO && is_blank(text_of(c_.p_QO, line));  // behind the item on this screen
+    const bool counts_next = is_blank(text_of(c_.p_QO, line));  // who packs a box comes to its first item before
     go_to(pws, c_.p_QO, counts_next ? line : u16(last + 1));
 }
 
@@ -516,6 +516,15 @@ void PricedLines::go_on_from_words(u16 line)
     if (m_.pws->G_action == EXIT_ENTER && !is_blank(text_of(c_.p_DS, line)) && is_blank(text_of(c_.p_UP, line)) &&
         !is_kit_part(text_of(c_.p_KT, line)[0]))
         go_to(m_.pws, c_.p_UP, line);
+}
+
+// An item that had no quantity yet is complete with it: the next line begins behind it and its parts.
+void PricedLines::go_on_from_quantity(u16 line)
+{
+    if (m_.pws->G_action != EXIT_ENTER || !is_blank(m_.pws->G_old_kout) || !rlget(nullptr, c_.p_IN, line)) return;
+    do ++line;
+    while (is_kit_part(text_of(c_.p_KT, line)[0]));
+    go_to(m_.pws, c_.p_QO, line);
 }
 
 void PricedLines::enter_item(u32 lookup_flags)

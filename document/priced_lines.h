@@ -141,6 +141,7 @@ protected:
     virtual u16 take_item(MMD* item, u16 line);  // answers the last line that it fills
     void go_on_from_item(MMD* item, u16 line, u16 last);
     void go_on_from_words(u16 line);  // to their price: a level is for goods
+    void go_on_from_quantity(u16 line);
     void quantity_typed(u16 line);
     bool leaves_to_client(const char* step) const;  // one client's cases have lines of their own; true: it is done
     virtual void follow_kit(u16 part, i64 before);  // its own quantity has changed: how many are still to come

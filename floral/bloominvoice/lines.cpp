@@ -189,6 +189,7 @@ void Invoice::take_ordered(u16 line)
     leaves_to_client("inventory_invoicedesk_tornel");
     // Tab leads to what is shipped now; on a new line that is nearly always the same.
     if (pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_IN, line))) go_to(pws, p_.p_IN, line);
+    go_on_from_quantity(line);
 }
 
 // Of fewer kits fewer parts are shipped. Nothing typed means none where something was ordered.

@@ -92,6 +92,7 @@ void Quote::enter_line()
         if (is_beyond_last(line)) return;
         quantity_typed(line);
         leaves_to_client("inventory_quote_tornel");
+        go_on_from_quantity(line);
     } else if (column == p_.p_PC) {
         if (!is_blank(text_of(column, line))) price_again(line);
     } else if (column == p_.p_PP) {
