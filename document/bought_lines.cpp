@@ -89,6 +89,9 @@ void BoughtLines::enter_line()
         follow(column, line);
     }
     show_total();
+    if (column != columns_.run.first || pws->G_action != EXIT_ENTER || !is_blank(pws->G_old_kout)) return;
+    const Record item(rcredf(m_.dbcur, rlget(nullptr, columns_.item, line), gbl->invfile[m_.dbcur]));
+    if (item) go_on_from_item(item, line);  // it was typed first
 }
 
 // ---- From orders
@@ -161,6 +164,7 @@ bool BoughtLines::is_chosen_account(u16 line) const
 void BoughtLines::go_on_from_item(MMD* item, u16 line)
 {
     PWS* const pws = m_.pws;
+    if (is_blank(text_of(columns_.run.first, line))) return go_to(pws, columns_.run.first, line);  // how many
     const bool asks_cost = fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_cost;
     const bool asks_words = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_ask_description;
     if (!cents_at(columns_.cost, line) || asks_cost) return go_to(pws, columns_.cost, line);
