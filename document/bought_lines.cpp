@@ -182,12 +182,14 @@ void BoughtLines::enter_item()
     if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(m_) ||
         is_beyond_last(line))
         return;
-    const DMA before = rlget(nullptr, columns_.item, line);
+    const DMA before = m_.block.refused_item.stood_on(pws, rlget(nullptr, columns_.item, line));
     Goods goods;
     Record item;
     const u32 rules = is_ordered() ? LK_NO_RULES : 0;
     const Entry entry = document::enter_item(pws, LK_EMPTY_OK | LK_NO_MARKUP_ITEMS | rules, 3, goods, item);
     if (entry == Entry::only_looked) return;
+    m_.block.refused_item.note(pws, entry, before);
+    if (entry == Entry::refused) return;
     const bool is_other = goods.item != before;
     if (is_other)
         for (const u16 column : {columns_.words, columns_.cost, columns_.amount}) set_line(column, line, "");
@@ -198,7 +200,7 @@ void BoughtLines::enter_item()
         if (is_blank(text_of(columns_.words, line))) open_item(item, parts, line);
     }
     show_total();
-    if (pws->G_action != EXIT_ENTER || entry == Entry::refused) return;
+    if (pws->G_action != EXIT_ENTER) return;
     if (item)
         go_on_from_item(item, line);
     else

@@ -137,6 +137,18 @@ Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& 
     return item ? Entry::chosen : is_blank(text_of(column, line)) ? Entry::none : Entry::refused;
 }
 
+DMA RefusedItem::stood_on(const PWS* pws, DMA linked) const
+{
+    const bool stands_refused = !linked && pws->G_fldlin == line && !is_blank(pws->G_old_kout);
+    return stands_refused ? item : linked;
+}
+
+void RefusedItem::note(const PWS* pws, Entry entry, DMA stood)
+{
+    line = entry == Entry::refused ? pws->G_fldlin : u16(0);
+    item = stood;
+}
+
 Goods linked_goods(u16 prompt_number, u16 line, u16 prompts_behind)
 {
     Goods goods;

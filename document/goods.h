@@ -51,6 +51,13 @@ struct GoodsSlots {
 // The item typed under the cursor, and its links: its own and those of the parts that have a prompt behind it. Who only
 // looked at the list finds everything as it was. A "*" alone lists the items that "listed" finds, else all.
 Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item, ctext listed = nullptr);
+// Where a wrong item was refused the line stands as it was agreed: its own item, typed again, changes nothing there.
+struct RefusedItem {
+    u16 line;
+    DMA item;
+    DMA stood_on(const PWS* pws, DMA linked) const;  // the item of the line under the cursor, before it is entered
+    void note(const PWS* pws, Entry entry, DMA stood);
+};
 // The same for programs that go on only with another item. Empty: none.
 Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods);
 Goods linked_goods(u16 prompt, u16 line, u16 prompts_behind = 3);  // as they were entered there

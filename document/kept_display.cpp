@@ -114,6 +114,7 @@ void empty_screen(Kept& m)
     rcclr(nullptr);
     block.typed_on.reset();
     block.own_account = 0;
+    block.refused_item = {};
     if (block.screen_date != gbl->G_sys_date) {
         block.screen_date = gbl->G_sys_date;
         stodt2000(block.screen_date, block.dateS);

@@ -533,11 +533,14 @@ void PricedLines::enter_item(u32 lookup_flags)
     const u16 line = pws->G_fldlin, behind = m_.links_behind(c_.p_IN);
     if (pws->G_action == EXIT_DELETE_LINE || is_beyond_last(line)) return;  // nobody asks what an unknown one is
     for (u16 i = 0; i <= behind; ++i) before_[i] = rlget(nullptr, u16(c_.p_IN + i), line);
+    const DMA stood = m_.block.refused_item.stood_on(pws, before_[0]);
     UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
     Goods goods;
     Record item;
     const Entry entry = document::enter_item(pws, lookup_flags | LK_EMPTY_OK, behind, goods, item);
-    if (entry == Entry::only_looked || entry == Entry::refused) return;
+    if (entry == Entry::only_looked) return;
+    m_.block.refused_item.note(pws, entry, stood);
+    if (entry == Entry::refused) return;
     const bool goes_on = pws->G_action == EXIT_ENTER;
     if (!item) {
         give_defaults(line);
@@ -553,7 +556,7 @@ void PricedLines::enter_item(u32 lookup_flags)
     set_line(c_.p_IN, line, item_text(m_.dbcur, item, std::span(parts, behind)).c_str());
     if (opens_box(item, line)) return;
     u16 last = line;
-    if (goods.item != before_[0] || is_blank(text_of(c_.p_DS, line))) last = take_item(item, line);
+    if (goods.item != stood || is_blank(text_of(c_.p_DS, line))) last = take_item(item, line);
     usual.of_lines.clear();
     follow_prices(usual, Sold::more, line, last);
     show_total();
