@@ -219,8 +219,8 @@ static bool moved_itself(const Goods& g)
 }
 
 // Behind the cost, how many pieces one as bought had, and what moved: "60000*120000." the item itself, "60000 0,0,0"
-// nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere. Documents of old
-// say only what came from elsewhere: "60000 -5000,0".
+// nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere.
+// Documents of old say only what came from elsewhere: "60000 -5000,0".
 static std::string moved_text(const Goods& g)
 {
     std::string text = std::to_string(*g.moved_at);

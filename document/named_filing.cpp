@@ -239,10 +239,7 @@ bool Named::user_ends(bool& name_too) const
     return !must_stay(*this);  // somebody may have posted to it while the questions were up
 }
 
-const Ending* Named::choose_ending()
-{
-    return user_ends(name_too_) ? &deletes : nullptr;
-}
+const Ending* Named::choose_ending() { return user_ends(name_too_) ? &deletes : nullptr; }
 
 void Named::log_ended(u16 event) const
 {

@@ -27,7 +27,7 @@ struct Window : Object {
     std::weak_ptr<Window> parent;                   // none for the frame's own
     std::vector<std::shared_ptr<Window>> children;  // the front one last
     RECT outer{}, normal{}, room{};  // in the parent's client area; before maximising; for maximised children
-    SIZE wanted{};  // while the frame is too small for it
+    SIZE wanted{};                   // while the frame is too small for it
     u32 style = 0;
     std::string title, menu;
     pf_window_proc procedure = nullptr;

@@ -37,8 +37,7 @@ static bool interrupts(const PWS* pws)
     if (exit == EXIT_RIGHT || exit == EXIT_RIGHT_UP || exit == EXIT_RIGHT_DOUBLE) return true;  // the wrong button
     if (exit != EXIT_KEY) return exit == EXIT_ESC || (exit == EXIT_SEARCH && key == KEY_F1);
     if (asks_first(pws) || key == KEY_TASK_LINE || key == KEY_F4 || key == KEY_QUIT) return true;
-    if (key == KEY_RUN || key == KEY_PRINT)
-        return true;  // lookups and checks pass them by: the text is still to be taken
+    if (key == KEY_RUN || key == KEY_PRINT) return true;  // lookups pass them by: the text is still to be taken
     if (is_looked_up(pws)) return false;
     return key == KEY_DELETE ||
            (!waits_for(pws->pmt_whens, key) && !waits_for(pws->scr_whens, key) && !waits_for(gbl->G_whenS, key));

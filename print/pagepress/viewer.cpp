@@ -452,7 +452,8 @@ private:
         p.env = page_before;  // a file has a font of its own
         back_to_screen();
         r.fit_mode = char(fit);
-        if (!pdf.empty()) message(MSGF_TIMED, ("The report is in\n" + found_at(pdf.c_str())).c_str());  // its name was not asked for
+        if (!pdf.empty())  // its name was not asked for
+            message(MSGF_TIMED, ("The report is in\n" + found_at(pdf.c_str())).c_str());
     }
 
     std::vector<u32> print_selection()  // answers what it has printed
