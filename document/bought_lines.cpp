@@ -179,9 +179,7 @@ void BoughtLines::enter_item()
     PWS* const pws = m_.pws;
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) return take_out(line);
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(m_) ||
-        is_beyond_last(line))
-        return;
+    if (enters_nothing(pws) || change_refused(m_) || is_beyond_last(line)) return;
     const DMA before = m_.block.refused_item.stood_on(pws, rlget(nullptr, columns_.item, line));
     Goods goods;
     Record item;

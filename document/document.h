@@ -95,7 +95,8 @@ inline bool only_looks(const PWS* pws) { return pws->G_lastkey == KEY_STAR && !(
 
 // Keys that run, print, clear or leave are no entry, and the lookups look nothing up: what stands there stays.
 bool leads_elsewhere(const PWS* pws);
-bool goes_back(const PWS* pws);  // over a field in which nothing was typed
+bool goes_back(const PWS* pws);       // over a field in which nothing was typed
+bool enters_nothing(const PWS* pws);  // any of these, or Esc
 
 enum class Entry { chosen, none, refused, only_looked };     // only looked: the value stands as it was
 Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name);  // and links the prompt's line to it

@@ -16,6 +16,8 @@ bool goes_back(const PWS* pws)
     return (pws->G_action == EXIT_UP || pws->G_action == EXIT_BACK) && !(pws->G_control & GC_CHANGED);
 }
 
+bool enters_nothing(const PWS* pws) { return leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws); }
+
 // Functions of a line that is being deleted run while it still stands: its text is no entry any more.
 static void drop_deleted(PWS* pws)
 {

@@ -44,7 +44,7 @@ void CustomerMemo::enter_amount()
 void CustomerMemo::enter_item()
 {
     if (pws->G_action == EXIT_DELETE_LINE) return drop_line();
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(*this)) return;
+    if (enters_nothing(pws) || change_refused(*this)) return;
     PricedLines::enter_item(0);
 }
 

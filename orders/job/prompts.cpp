@@ -187,7 +187,7 @@ void Job::enter_item()
         set_line(p_.p_UP, line, "");
         return show_estimate();
     }
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(*this)) return;
+    if (enters_nothing(pws) || change_refused(*this)) return;
     Goods goods;
     Record item;
     if (document::enter_item(pws, LK_EMPTY_OK | LK_NO_RULES | LK_NO_FILTER_ITEMS, 0, goods, item) == Entry::only_looked)

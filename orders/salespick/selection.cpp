@@ -223,7 +223,7 @@ void Selection::enter_line()
     }
     if (column == p_.p_AC) return enter_account();
     if (column == p_.p_IN) {
-        if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws)) return;
+        if (enters_nothing(pws)) return;
         PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);
         return ask_parts(line);
     }
