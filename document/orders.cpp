@@ -285,30 +285,31 @@ bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const Ord
     return order && !was_his && rlget(order, kind.party, 1) != party;
 }
 
-static std::string done_by_others(MMD* order, const OrderKind& kind, u64 now, u64 taken_over)
+// What somebody else has done to the order since it was taken over, which is as it is now; empty: nothing.
+static std::string done_by_others(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
 {
-    const std::string done = now >> half == taken_over >> half ? "changed the prices of" : "drawn on",
+    const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
+    const u64 now = order ? still_to_come(order, kind) : taken_over, before = std::exchange(taken_over, now);
+    if (now == before) return {};
+    const std::string done = now >> half == before >> half ? "changed the prices of" : "drawn on",
                       what = is_quote(order, kind) ? "quote" : "order";
     return "Somebody else has " + done + " this " + what + " meanwhile. ";
 }
 
 bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
 {
-    const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
-    const u64 now = order ? still_to_come(order, kind) : taken_over;
-    if (now == taken_over) return false;
-    if (!user_agrees((done_by_others(order, kind, now, taken_over) + "File anyway").c_str())) return true;
+    u64 now = taken_over;
+    const std::string done = done_by_others(dbcur, address, kind, now);
+    if (!done.empty() && !user_agrees((done + "File anyway").c_str())) return true;
     taken_over = now;
     return false;
 }
 
 bool was_overtaken(u16 dbcur, DMA address, const OrderKind& kind, u64 taken_over)
 {
-    const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
-    const u64 now = order ? still_to_come(order, kind) : taken_over;
-    if (now == taken_over) return false;
-    message(MSGF_TIMED, (done_by_others(order, kind, now, taken_over) + "Nothing was filed.").c_str());
-    return true;
+    const std::string done = done_by_others(dbcur, address, kind, taken_over);
+    if (!done.empty()) message(MSGF_TIMED, (done + "Nothing was filed.").c_str());
+    return !done.empty();
 }
 
 bool takes_other_lines(ctext order)
