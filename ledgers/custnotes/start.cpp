@@ -1,5 +1,6 @@
 // Starting the screen of customers' memos: its prompts, and the accounts that its memos are posted to.
 #include "custnotes.h"
+#include "../../document/sold.h"
 #include "rec/company.h"
 
 using namespace document;
@@ -89,8 +90,7 @@ static constexpr MemoLedger sales_ledger = {
     .company_terms = rec::company::l_customer_terms,
     .due = rec::si::due,
     .memos = rec::si::memos,
-    .goods = {rec::si::shipped, rec::si::moved_at, rec::si::moved, rec::si::item, rec::si::serial, rec::si::lot,
-              rec::si::location, -1},
+    .goods = sold_slots,
     .invoice = "sale",
     .party = "customer",
 };
