@@ -13,18 +13,24 @@ static bool is_box(MMD* item) { return text_in(item, rec::inv::category) == boxe
 
 // ---- Boxes
 
+// Where a box begins that is typed on a line: above the whole kit, when it is typed among the parts of one.
+static u16 top_of_box(u16 codes, u16 line)
+{
+    const auto code_at = [codes](u16 at) { return text_of(codes, at)[0]; };
+    if (code_at(line) == LINE_BOX) return line;
+    u16 top = line;
+    if (line > 1 && code_at(line) != KIT && is_kit_part(code_at(u16(line + 1)))) --top;
+    while (top > 1 && is_kit_part(code_at(top))) --top;
+    return top;
+}
+
 // What stood on the line goes into the box; an empty line becomes its first one. Of a kit all parts go along.
 bool PricedLines::opens_box(MMD* item, u16 line)
 {
     if (!on_screen(c_.p_BOX) || !is_box(item)) return false;
     const DMA link = rlget(nullptr, c_.p_IN, line);
-    const auto code_at = [this](u16 at) { return text_of(c_.p_KT, at)[0]; };
-    const uchar code = code_at(line);
-    const bool is_new = code != LINE_BOX, is_among_parts = code != KIT && is_kit_part(code_at(u16(line + 1)));
-    u16 box = line;
-    if (is_new && line > 1 && is_among_parts) --box;
-    while (is_new && box > 1 && is_kit_part(code_at(box))) --box;
-    if (is_new && before_[0] && before_[0] != link) {
+    const u16 box = top_of_box(c_.p_KT, line);
+    if (text_of(c_.p_KT, line)[0] != LINE_BOX && before_[0] && before_[0] != link) {
         insert_line(box);
         const Record packed(rcred(m_.dbcur, before_[0]));
         std::array<DMA, 3> parts{before_[1], before_[2], before_[3]};
@@ -215,47 +221,62 @@ bool PricedLines::leads_category(MMD* item) const
     return !category.empty() && !cmpbn(category.c_str(), fdget(item, rec::inv::number, 1));
 }
 
-u16 PricedLines::share_out_category(u16 line, Shared terms)
+std::vector<PricedLines::Member> PricedLines::members_of(MMD* head) const
 {
-    const DMA head = rlget(nullptr, c_.p_IN, line);
-    const Record item = item_at(line);
-    if (!item || !leads_category(item)) return 0;
-    const std::string category = text_in(item, rec::inv::category);
-    const i64 wanted = quantity_in(text_of(c_.p_QO, line));
-    struct Member {
-        DMA item;
-        i64 available, quantity;
-    };
+    const std::string category = text_in(head, rec::inv::category);
     std::vector<Member> members;
-    i64 available = 0;
     for (Walk all(m_.dbcur, gbl->invix2[m_.dbcur], ctext(category.c_str())); const DMA address : all) {
-        const Record member(address == head ? nullptr : rcredf(m_.dbcur, address, gbl->invfile[m_.dbcur]));
+        const bool is_head = address == head->MMD_RCD->RCD_mlDMA;
+        const Record member(is_head ? nullptr : rcredf(m_.dbcur, address, gbl->invfile[m_.dbcur]));
         if (!member) continue;
         i64 left = pieces_in_stock(member);
         for (u16 n = 1; n <= rllin(nullptr, c_.p_IN); ++n)
             if (rlget(nullptr, c_.p_IN, n) == address) left -= quantity_in(text_of(c_.p_QO, n));
         members.push_back({address, left, 0});
-        available += left;
     }
-    if (available <= 0 || wanted <= 0) {
-        message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
-        return 0;
-    }
-    i64 rest = wanted;  // whole pieces; what rounding leaves goes to the last one
+    return members;
+}
+
+// In whole pieces. What rounding leaves goes to the last one, and what it lacks comes from the largest.
+void PricedLines::share_out(std::vector<Member>& members, i64 wanted, i64 available)
+{
+    i64 rest = wanted;
     for (Member& member : members) {
         member.quantity = share(share(wanted, member.available, available), 1, one_piece) * one_piece;
         rest -= std::max<i64>(member.quantity, 0);
     }
     std::erase_if(members, [](const Member& member) { return member.quantity <= 0; });
-    if (members.empty()) return 0;
-    members.back().quantity += rest;
-    if (members.back().quantity <= 0) {
-        const i64 missing = one_piece - members.back().quantity;
-        members.back().quantity = one_piece;
-        std::max_element(members.begin(), members.end(), [](const Member& a, const Member& b) {
-            return a.quantity < b.quantity;
-        })->quantity -= missing;
+    if (members.empty()) return;
+    i64& last = members.back().quantity;
+    last += rest;
+    if (last > 0) return;
+    const i64 missing = one_piece - std::exchange(last, one_piece);
+    std::ranges::max_element(members, {}, &Member::quantity)->quantity -= missing;
+}
+
+// On the terms of the line, which is a copy of the one that named the category.
+void PricedLines::place_as_agreed(MMD* member, u16 line, bool has_usual_words)
+{
+    if (has_usual_words) set_line(c_.p_DS, line, words_for(member, line).c_str());
+    for (const GoodsColumn& of : goods_columns())
+        if (on_screen(of.column)) put_account(of.column, line, {}, "");
+    item_placed(line, member, {});
+    show_amount(line);
+}
+
+u16 PricedLines::share_out_category(u16 line, Shared terms)
+{
+    const Record item = item_at(line);
+    if (!item || !leads_category(item)) return 0;
+    std::vector<Member> members = members_of(item);
+    const i64 wanted = quantity_in(text_of(c_.p_QO, line));
+    i64 available = 0;
+    for (const Member& member : members) available += member.available;
+    if (available <= 0 || wanted <= 0) {
+        message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
+        return 0;
     }
+    share_out(members, wanted, available);
     const bool has_usual_words = text_in(nullptr, c_.p_DS, line) == words_for(item, line);
     const std::string code = text_in(nullptr, c_.p_KT, line);  // in a kit all of them are its parts
     for (size_t i = 0; i < members.size(); ++i, ++line) {
@@ -271,15 +292,10 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
         set_link(c_.p_IN, line, fdget(member, rec::inv::number, 1), members[i].item);
         for (const u16 column : {c_.p_QO, c_.p_ND})
             if (on_screen(column)) set_line(column, line, quantity_text(members[i].quantity).c_str());
-        if (terms == Shared::as_usual) {
+        if (terms == Shared::as_usual)
             take_item(member, line);
-            continue;
-        }
-        if (has_usual_words) set_line(c_.p_DS, line, words_for(member, line).c_str());
-        for (const GoodsColumn& of : goods_columns())
-            if (on_screen(of.column)) put_account(of.column, line, {}, "");
-        item_placed(line, member, {});
-        show_amount(line);
+        else
+            place_as_agreed(member, line, has_usual_words);
     }
     return u16(members.size());
 }
@@ -287,9 +303,10 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
 // The customer was told what any of them costs.
 void PricedLines::share_out_quoted()
 {
-    for (u16 line = 1; line <= lines(); ++line)
-        if (quantity_in(text_of(c_.p_QO, line)) > 0)
-            line += u16(std::max<u16>(share_out_category(line, Shared::as_agreed), 1) - 1);
+    for (u16 line = 1, taken = 1; line <= lines(); line = u16(line + taken)) {
+        const bool is_ordered = quantity_in(text_of(c_.p_QO, line)) > 0;
+        taken = std::max<u16>(is_ordered ? share_out_category(line, Shared::as_agreed) : u16(0), 1);
+    }
 }
 
 }  // namespace document

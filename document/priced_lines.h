@@ -158,6 +158,13 @@ protected:
     SalesTerms& terms_;
 
 private:
+    struct Member {  // of a category
+        DMA item;
+        i64 available, quantity;
+    };
+    std::vector<Member> members_of(MMD* head) const;
+    static void share_out(std::vector<Member>& members, i64 wanted, i64 available);
+    void place_as_agreed(MMD* member, u16 line, bool has_usual_words);
     static bool are_priced_together();  // one client's goods: by all that is sold of their group
     void take_part_prices();
     LineValues values_at(u16 line) const;
