@@ -39,9 +39,9 @@ bool deals_despite_hold(MMD* vendor)
            0xFF;
 }
 
-void PayableAccounts::read(MMD* company)
+void PayableAccounts::read(MMD* company, const Agreed& agreed)
 {
-    payable = company_account(company, rec::company::l_payable);
+    payable = own_or_company(agreed.payable, company, rec::company::l_payable);
     alternate = company_account(company, rec::company::l_payable_alt);
     cash = company_account(company, rec::company::l_cash);
 }

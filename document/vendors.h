@@ -21,7 +21,7 @@ bool deals_despite_hold(MMD* vendor);
 struct PayableAccounts {
     GL payable, alternate, cash;
 
-    void read(MMD* company);
+    void read(MMD* company, const Agreed& agreed = {});  // his own account goes before the company's
     GL& of(const term_struct& terms);
     static bool suits(u16 dbcur, const term_struct& terms, const GL& account);
     bool fits(u16 dbcur, const term_struct& terms, const GL& account) const;  // else told why

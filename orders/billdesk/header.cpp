@@ -52,8 +52,7 @@ void Bill::take_vendor(MMD* vendor)
 {
     const Agreed agreed = agreed_with(vendor);
     take_usual(agreed.expense.gl ? agreed.expense : own_.usual_expense);
-    own_.owed.read(own_.company_defaults);
-    if (agreed.payable.gl) own_.owed.payable = agreed.payable;
+    own_.owed.read(own_.company_defaults, agreed);
     if (own_.record) return;
     take_terms(terms_of(agreed, own_.company_defaults).c_str());
     set(p_.p_SV, agreed.ship_via.c_str());

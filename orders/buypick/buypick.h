@@ -15,7 +15,6 @@ struct Prompts : document::picks_pmt {
 
 struct buypick_static : document::picks_static {
     buypick::Prompts pmt;
-    document::PayableAccounts owed;
     GL stock;  // of lines that have no other account
 };
 

@@ -75,7 +75,6 @@ void ini_G_buypick()
     if (!start_picks(pws, b, purchases.screen.right)) return;
     Selection m(pws);
     map_prompts(m, prompts);
-    b.owed.read(b.company_defaults);
     b.stock = company_account(b.company_defaults, rec::company::l_inventory);
     begin_picks(m);
 }
@@ -213,8 +212,8 @@ bool Selection::make(const Picked& picked, Making& made)
     if (got == Drawn::refused) return false;
     is_backordered |= got == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
     GetSubrelGL(0, order, rec::po::total_account, 1, &owed, nullptr);
-    PayableAccounts accounts = own_.owed;
-    if (const GL his = agreed_for(dbcur, order).payable; his.gl) accounts.payable = his;
+    PayableAccounts accounts;
+    accounts.read(own_.company_defaults, agreed_for(dbcur, order));
     const i64 total = map.sum();
     map.add(bill, pi::total_line, 1, -total, with_centres(centres, accounts.of_order(dbcur, terms, owed)));
     Heading heading{dbcur, day, TJ_PURCHASE, picked.party(), address};
