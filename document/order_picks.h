@@ -166,6 +166,7 @@ private:
     };
     bool lacks_account(const Picked& picked) const;
     Outcome make_one(const Picked& picked, std::string& number);
+    void print_made(const std::string& first, const std::string& last, const std::string& wished);
     void tell_left_out(const std::string& why_not, size_t made, size_t left) const;
 };
 
