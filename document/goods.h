@@ -17,6 +17,7 @@ struct Goods {
     DMA job = 0;                  // whose they are, where an order is drawn on
     std::optional<i64> moved_at;  // what one cost in stock; documents of old don't know it
     u8 line_code = 0;             // where kits are sold: whether it is one, or a part
+    u16 twin = 0;                 // which of the same parts of its kit the order has for it; 0: as they stand
     bool has_place = true;        // false: the document keeps none
     bool at_cost = false;         // they move at exactly that cost, since it is what the document posts
     bool as_bought = false;       // counted and priced as vendors do: a keg is so many pounds in stock

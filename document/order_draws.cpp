@@ -56,11 +56,21 @@ Twin twin_among(size_t parts, size_t own, Same same)
 
 Twin twin_on(std::span<const Goods> invoiced, size_t line)
 {
+    if (const u16 place = invoiced[line].twin) return {place, 0xFFFF};  // it knows, however many there are
     size_t first = line, end = line;
     while (first && is_kit_part(invoiced[first - 1].line_code)) --first;
     while (end < invoiced.size() && is_kit_part(invoiced[end].line_code)) ++end;
     return twin_among(end - first, line - first,
                       [&](size_t i) { return invoiced[first + i].item == invoiced[line].item; });
+}
+
+Twin twin_in(MMD* order, const OrderKind& kind, u16 kit, u16 line)
+{
+    size_t parts = 0;
+    while (kit_of(order, kind, u16(kit + parts + 1)) == kit) ++parts;
+    const DMA item = rlget(order, kind.lists.item, line);
+    return twin_among(parts, line - kit - 1u,
+                      [&](size_t i) { return rlget(order, kind.lists.item, u16(kit + 1 + i)) == item; });
 }
 
 class Order
@@ -185,7 +195,11 @@ public:
             }
         };
         as_part_ = goes_as_part(goods, words);
-        for (const bool surely : {!as_part_, as_part_}) try_fits([&](Fit fit) { give(fit, surely); });
+        for (const bool any_twin : {false, true}) {  // the order's kit may have been changed since
+            any_twin_ = any_twin;
+            for (const bool surely : {!as_part_, as_part_}) try_fits([&](Fit fit) { give(fit, surely); });
+        }
+        any_twin_ = false;
         return come_in(goods.item, std::min<i64>(rest - taken, 0));
     }
 
@@ -259,21 +273,12 @@ private:
         return is_part;
     }
 
-    Twin twin_in(u16 kit, u16 line) const
-    {
-        size_t parts = 0;
-        while (kit_of(record_, kind_, u16(kit + parts + 1)) == kit) ++parts;
-        const DMA item = link(kind_.lists.item, line);
-        return twin_among(parts, line - kit - 1u,
-                          [&](size_t i) { return link(kind_.lists.item, u16(kit + 1 + i)) == item; });
-    }
-
     // What is in a kit goes with it: nothing that is sold alone stands for it.
     bool came_from(const Goods& goods, u16 line, bool surely) const
     {
         const u16 kit = kit_of(record_, kind_, line);
         const bool is_part = is_kit_part(goods.line_code);
-        if (is_part && kit && !twin_.stands_for(twin_in(kit, line))) return false;
+        if (is_part && kit && !any_twin_ && !twin_.stands_for(twin_in(record_, kind_, kit, line))) return false;
         if (surely) return is_part ? kits_.contains(kit) : !kit;
         if (!kit) return !is_part && !as_part_;
         const uchar code = fdget(record_, rec::so::line_code, line)[0];
@@ -344,6 +349,7 @@ private:
     bool as_part_ = false;  // what is sold alone was short when its kit went
     bool in_kit_ = false;   // on the invoice the parts of a kit follow
     Twin twin_;             // which of the same parts of its kit goes
+    bool any_twin_ = false;
     std::set<u16> kits_;    // the order's lines of that kit; none: it was not ordered
 };
 
@@ -359,6 +365,13 @@ bool is_held_elsewhere()
 }
 
 }  // namespace
+
+u16 twin_on_order(MMD* order, u16 line)
+{
+    const u16 kit = kit_of(order, sales_orders, line);
+    const Twin twin = kit ? twin_in(order, sales_orders, kit, line) : Twin();
+    return twin.count > 1 ? twin.place : u16(0);
+}
 
 Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u16 day, const OrderKind& kind,
                       std::span<const std::string> words)

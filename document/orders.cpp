@@ -255,7 +255,11 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
         g.quantity = quantity_in(fdget(invoice, slots.quantity, line));
         g.price = s8btd(fdget(invoice, price, line));
         g.job = job_of(line);
-        if (invoice->MMD_RCD->RCD_fl == rec::si::file) g.line_code = code_in(fdget(invoice, rec::si::line_code, line));
+        if (invoice->MMD_RCD->RCD_fl == rec::si::file) {
+            const ctext code = fdget(invoice, rec::si::line_code, line);
+            g.line_code = code_in(code);
+            g.twin = u16(std::ranges::count(code.line(), twin_mark));
+        }
         goods.push_back(g);
         words.push_back(text_in(invoice, description, line));
     }

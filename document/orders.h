@@ -18,6 +18,9 @@ namespace document
 
 // What a line is says a column that ends with the last kit: lines above that have no code show where the next begins.
 inline uchar code_in(const uchar* line) { return is_blank(line) ? uchar(0) : line[0]; }
+// Behind it, invoices keep which part of the order they took where its kit has the same one twice: "2++" is the second.
+constexpr char twin_mark = '+';
+u16 twin_on_order(MMD* order, u16 line);  // 0: there is only one
 
 // Items, and their serial numbers, lots and places, list the orders that name them.
 struct OrderLists {
