@@ -26,6 +26,29 @@ const char* word_for(const Part& part)
     return part.kind & rec::aux::f_serial ? ", SN:" : part.kind & rec::aux::f_location ? ", Loc:" : ", Lot:";
 }
 
+// A number that was added as its goods came often names no item: any may bear it. It is this item's where it has stock.
+void add_stocked_parts(u16 dbcur, DMA address, std::vector<Part>& parts)
+{
+    const Record item(rcredf(dbcur, address, gbl->invfile[dbcur]));
+    const size_t own = parts.size();
+    for (u16 line = 1; item && line <= fdlin(item, rec::inv::stock_quantity); ++line) {
+        const i64 quantity = s8btd(fdget(item, rec::inv::stock_quantity, line));
+        DMA at = 0;
+        for (const int link : {rec::inv::stock_serial, rec::inv::stock_lot, rec::inv::stock_location})
+            if (!at) at = rlget(item, link, line);
+        const auto listed = std::find_if(parts.begin(), parts.end(), [at](const Part& p) { return p.address == at; });
+        if (listed != parts.end()) {
+            if (size_t(listed - parts.begin()) >= own) listed->on_hand += quantity;
+            continue;
+        }
+        const Record part(at ? rcredf(dbcur, at, gbl->invauxfile[dbcur]) : nullptr);
+        const u16 kind = part ? fixget<u16>(part, rec::aux::flags) : rec::aux::f_dormant;
+        if (!(kind & rec::aux::f_dormant) && !rlget(part, rec::aux::item, 0)) parts.push_back({at, kind, quantity});
+    }
+    parts.erase(std::remove_if(parts.begin() + own, parts.end(), [](const Part& p) { return p.on_hand <= 0; }),
+                parts.end());
+}
+
 // Those that are there. A place may be empty and still be named.
 std::vector<Part> parts_of(u16 dbcur, DMA item)
 {
@@ -38,6 +61,7 @@ std::vector<Part> parts_of(u16 dbcur, DMA item)
         const i64 on_hand = parts_on_hand(part);
         if (on_hand > 0 || kind & location) parts.push_back({at, fixget<u16>(part, rec::aux::flags), on_hand});
     }
+    add_stocked_parts(dbcur, item, parts);
     return parts;
 }
 
