@@ -34,6 +34,8 @@ i64 pieces_in_stock(MMD* item);  // 4 decimals
 // The item's own; else what is kept in stock stands where it will be taken from when it is sold.
 GL account_of_goods(u16 dbcur, MMD* item);
 bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part of what it is sold for
+inline constexpr char part_is_required[] =
+    "Auxiliary record required\rType its serial number behind the item: DRILL.S1, or DRILL.* for a list.";
 bool lacks_part(const Goods&);  // some goods can't come or go without saying which: a serial number, lot or location
 
 i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point; an empty one is one piece

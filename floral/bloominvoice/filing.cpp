@@ -49,7 +49,7 @@ bool Invoice::refuses()
     if (Posted::refuses() || has_too_many() || leaves_its_payer(*this, si::payments)) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_item(*this, p_.p_IN, line)) return true;
-        if (lacks_part(line)) return refuse(*this, p_.p_IN, "Auxiliary record required", line);
+        if (lacks_part(line)) return refuse(*this, p_.p_IN, document::part_is_required, line);
     }
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     const bool becomes_layaway = own_.payment.terms_flags & TERMS_LAYAWAY && own_.record && !(status() & si::f_layaway);

@@ -101,7 +101,7 @@ bool Check::refuses()
     for (u16 line = 1; new_goods && line <= rllin(nullptr, p.p_IN); ++line) {
         count_goods(line);
         if (cents_at(p.p_QU, line) && lacks_part(linked_goods(p.p_IN, line, 1)))  // it could never be sold
-            return refuse(*this, p.p_IN, "Auxiliary record required", line);
+            return refuse(*this, p.p_IN, document::part_is_required, line);
     }
     show_totals();
     if (lacks_account(*this, payments()) || owes_nobody(*this)) return true;

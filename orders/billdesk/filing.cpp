@@ -40,7 +40,7 @@ bool Bill::refuses()
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
-            return refuse(*this, p_.p_IN, "Auxiliary record required", line);
+            return refuse(*this, p_.p_IN, document::part_is_required, line);
     }
     const Record name(own_.record ? nullptr : rcred(dbcur, rlget(nullptr, p_.p_NM, 0)));
     if (const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
