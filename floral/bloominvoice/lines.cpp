@@ -54,7 +54,7 @@ std::string Invoice::words_for(MMD* item, u16 line) const
 
 void Invoice::enter_item()
 {
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(*this)) return;
+    if (enters_nothing(pws) || change_refused(*this)) return;
     if (leaves_to_client("inventory_invoicedesk_tornel")) return;
     const u16 line = pws->G_fldlin;
     constexpr u32 looks_up = LK_NO_FILTER_ITEMS | LK_NO_RULES;  // which serial number is asked below

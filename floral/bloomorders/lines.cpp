@@ -77,7 +77,7 @@ void Order::item_placed(u16 line, MMD* item, const PriceAnswer&) { find_sources(
 
 void Order::enter_item()
 {
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(*this)) return;
+    if (enters_nothing(pws) || change_refused(*this)) return;
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
     const bool goes_on = pws->G_action == EXIT_ENTER;

@@ -71,7 +71,7 @@ void Quote::enter_account()
 
 void Quote::enter_item()
 {
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_ESC || goes_back(pws) || change_refused(*this)) return;
+    if (enters_nothing(pws) || change_refused(*this)) return;
     if (pws->G_prompt != p_.p_IN) return enter_account();
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
