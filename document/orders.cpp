@@ -108,6 +108,23 @@ static bool has_moved(MMD* order, const OrderKind& kind, DMA item, i64 quantity)
     return !quantity;
 }
 
+// The line on file that one on the screen was: a box that was put above it has moved it. Where the same item was added
+// or taken out, only its place tells. 0 = none.
+static u16 filed_line(MMD* filed, const OrderKind& kind, u16 column, u16 line)
+{
+    const DMA item = rlget(nullptr, column, line);
+    const auto lines_of = [item](MMD* record, u16 relation) {
+        std::vector<u16> lines;
+        for (u16 at = 1; at <= rllin(record, relation); ++at)
+            if (rlget(record, relation, at) == item) lines.push_back(at);
+        return lines;
+    };
+    const std::vector<u16> shown = lines_of(nullptr, column), kept = lines_of(filed, kind.lists.item);
+    if (item && shown.size() == kept.size())
+        return kept[size_t(std::ranges::find(shown, line) - shown.begin())];
+    return rlget(filed, kind.lists.item, line) == item ? line : u16(0);
+}
+
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, i64 before)
 {
     const uchar* const typed = text_of(columns.ordered, line);
@@ -118,8 +135,8 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     const i64 now = number_in(typed), left = number_in(text_of(columns.open, line));
     i64 moved = before - left;
     if (left == now && !has_moved(filed, kind, item, moved)) return;
-    const bool as_filed = filed && rlget(filed, kind.lists.item, line) == item;
-    if (!left && as_filed) moved = std::max(moved, all_moved(filed, kind, line));  // more came than was ordered
+    const u16 as_filed = !left && filed ? filed_line(filed, kind, columns.item, line) : u16(0);
+    if (as_filed) moved = std::max(moved, all_moved(filed, kind, as_filed));  // more came than was ordered
     const i64 open = now >= 0 ? std::max<i64>(now - moved, 0) : now - moved;
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
 }

@@ -80,10 +80,13 @@ void Order::enter_item()
     if (enters_nothing(pws) || change_refused(*this)) return;
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
+    const auto boxes = [this] { return std::ranges::count(ctext(fdget(nullptr, p_.p_KT, 0)).whole(), char(LINE_BOX)); };
+    const auto boxes_before = boxes();
     const bool goes_on = pws->G_action == EXIT_ENTER;
     if (!leaves_to_client("inventory_orderdesk_tornel"))
         PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number leaves is said later
     if (rlget(nullptr, p_.p_IN, line) == before) return;
+    if (boxes() > boxes_before) return;  // what has gone went with its line, which another one may have taken
     // What went out was the item before, or something in words.
     set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     if (is_blank(text_of(p_.p_QO, line))) return;
