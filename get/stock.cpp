@@ -34,6 +34,7 @@ struct Move {
     __int128* shared = nullptr;                // of what is posted for all: what the parts moved until now are worth
     i64 kit_cost = 0, kit_cost_now = 0;        // of a kit whose parts share what is posted for it
     bool comes_back = false;                   // the kit
+    std::vector<i64>* part_costs = nullptr;    // of one of each of the kit's parts, asked before any of them moves
     i64 marked_up = 0, without_markup = 0;     // what one was posted at when it left, and what it had cost
 };
 
@@ -389,6 +390,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         return 0;
     }
     __int128 value = 0;
+    if (move.only_compute && move.part_costs) move.part_costs->assign(parts.size(), 0);
     for (size_t n = 0; n < parts.size(); ++n) {
         const DMA address = parts[n].item;
         Record part(!address            ? nullptr
@@ -399,6 +401,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         own.flags = u16((fixget<u16>(part, rec::inv::flags) & ~CALLERS_OWN) | MARKUP);
         own.source = 0;
         own.posted.reset();
+        own.part_costs = nullptr;
         if (is_planned(move)) {
             own.flags = u16(own.flags & ~NO_STOCK);
             own.plan->next = n;
@@ -408,14 +411,13 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
         if (!cost) cost = unit_cost(part);
         if (moved && move.comes_back && move.kit_cost_now) {
-            own.only_compute = true;
-            cost = product_by(change_stock(own, part, -std::abs(moved), cost), move.kit_cost, move.kit_cost_now);
-            own.only_compute = false;
+            cost = product_by(move.part_costs->at(n), move.kit_cost, move.kit_cost_now);
             take_back(own, part, moved, cost);
         } else if (moved) {
             cost = change_stock(own, part, moved, cost);
         }
         value += __int128(cost) * moved;
+        if (move.only_compute && move.part_costs) move.part_costs->at(n) = cost;
         if (move.only_compute) continue;
         if (!(own.flags & NO_STOCK) && move.of_kit) add_change(*move.of_kit, held, held_of(own, part));
         fixput<i64>(part, rec::inv::kit_cost, cost);
@@ -456,6 +458,9 @@ std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> com
     if (!m.shared) m.shared = &shared;
     const bool is_marked_up = change < 0 && m.flags & MARKUP && !m.pws->gets->composing;
     const bool has_own_price = comes_back_at || is_marked_up || m.posted;
+    std::vector<i64> part_costs;
+    m.part_costs = &part_costs;
+    m.comes_back = false;
     if (has_own_price) {
         Move asking = m;
         asking.only_compute = true;

@@ -353,6 +353,23 @@ TEST_F(Stock, AKitCostsWhatItsPartsCost)
 }
 
 // A customer returns a set while its parts stand there for nothing: what is posted for it is what they gain.
+TEST_F(Stock, TheSamePartTwiceInAKitThatIsBoughtSharesItsPriceOnce)
+{
+    const DMA part = item;
+    move(10, 100);
+    DMA kit = kit_of(part, "10000"), none = 0;
+    Record record(rcredl(db, kit));
+    rlput(record, rec::inv::part, 2, part);
+    fdput(record, rec::inv::part_quantity, 2, "10000");
+    rcwrtd(db, record.release());
+    std::vector<Moved> moved;
+    i64 change = 20000, cost = 100000;
+    move_stock(0, &kit, &none, &none, &none, &change, &cost, nullptr, 0, 2000, moved);
+    item = part;
+    EXPECT_EQ(stock(), "4@50000 10@100 ") << "the second is not worth more since the first came";
+    EXPECT_EQ(fixget<i64>(Record(rcred(db, part)), rec::inv::kit_cost), 50000);
+}
+
 TEST_F(Stock, AKitComesInForNothingWhenItsPartsAreFree)
 {
     const DMA part = item;
