@@ -45,9 +45,10 @@ static std::map<DMA, i64> stock_worth()
 {
     std::map<DMA, i64> worth;  // with four decimals times four
     each(rec::inv::file, [&](DMA, MMD* item) {
-        if (keeps_no_stock(item) && !fdlin(item, rec::inv::stock_quantity)) return;
+        const i64 rest = fixget<i64>(item, rec::inv::rest);  // also of goods that were counted once
+        if (keeps_no_stock(item) && !rest && !fdlin(item, rec::inv::stock_quantity)) return;
         i64& sum = worth[rlget(item, rec::inv::accounts, 1)];
-        sum += fixget<i64>(item, rec::inv::rest);
+        sum += rest;
         for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
             sum += s8btd(fdget(item, rec::inv::stock_quantity, line)) * s8btd(fdget(item, rec::inv::stock_cost, line));
     });
