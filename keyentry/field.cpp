@@ -201,7 +201,7 @@ static bool gives_up(const Edit& e)
 static bool complete(Edit& e, bool tells = true)
 {
     if (e.is(PA_DATE)) return complete_date(e, tells);
-    return !e.is_high(PAH_TIME) || !(e.f->state & ED_TOUCHED) || complete_time(e, tells);
+    return !e.is_high(PAH_TIME) || complete_time(e, tells);
 }
 
 // Whoever gives up may be asked, and stay: half a date would be filed as none.
