@@ -295,10 +295,14 @@ private:
         bool has_own = false;  // what came beyond a kit is not what came beyond those that are sold alone
         for (u16 line = 1; line <= last && !has_own; ++line)
             has_own = came_from(goods, line, true) && fits_at_all(goods, words, line);
+        const auto may_have = [&](u16 line) {
+            if (has_own) return came_from(goods, line, true);
+            if (wanted > 0) return goes_alone(goods, line);
+            return kit_of(record_, kind_, line) && came_from(goods, line, false);  // its kit has just come back, too
+        };
         for (const Fit fit : best_first)
             for (u16 line = 1; line <= last && rest; ++line) {
-                if (!(has_own ? came_from(goods, line, true) : goes_alone(goods, line))) continue;
-                if (!fits(goods, words, line, fit)) continue;
+                if (!may_have(line) || !fits(goods, words, line, fit)) continue;
                 const uchar* const text = fdget(record_, kind_.beyond, line);
                 const i64 before = is_blank(text) ? 0 : quantity_in(text), now = std::max<i64>(before + rest, 0);
                 if (now == before) continue;
