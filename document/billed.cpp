@@ -4,9 +4,9 @@
 #include <set>
 #include "goods.h"
 #include "links.h"
+#include "orders.h"
 #include "rec/job.h"
 #include "rec/so.h"
-#include "rec/tj.h"
 
 namespace document
 {
@@ -136,10 +136,9 @@ static std::string order_billing(u16 dbcur, MMD* document, const BilledSlots& sl
 {
     static_assert(rec::gj::journal == rec::pi::journal);
     const Record entry = slots.posted ? linked(dbcur, document, rec::pi::journal) : Record();
+    const auto posted_job = jobs_posted(document, entry, slots.posted);
     const auto job_of = [&](u16 line) {
-        if (!slots.posted) return rlget(document, rec::tt::line_job, line);
-        const u16 posted = u16(sbtol(fdget(document, slots.posted, line)));
-        return entry && posted ? rlget(entry, rec::tj::job, posted) : 0;
+        return slots.posted ? posted_job(line) : rlget(document, rec::tt::line_job, line);
     };
     SalesBills bills(dbcur);
     std::set<DMA> jobs;
