@@ -407,7 +407,8 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
             own.plan->next = n;
         }
         const i64 moved = parts[n].quantity;
-        const OfParts held = held_of(own, part);
+        const bool counts = move.of_kit && !move.only_compute && !(own.flags & NO_STOCK);
+        const OfParts held = counts ? held_of(own, part) : OfParts();
         i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
         if (!cost) cost = unit_cost(part);
         if (moved && move.comes_back && move.kit_cost_now) {
@@ -419,7 +420,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         value += __int128(cost) * moved;
         if (move.only_compute && move.part_costs) move.part_costs->at(n) = cost;
         if (move.only_compute) continue;
-        if (!(own.flags & NO_STOCK) && move.of_kit) add_change(*move.of_kit, held, held_of(own, part));
+        if (counts) add_change(*move.of_kit, held, held_of(own, part));
         fixput<i64>(part, rec::inv::kit_cost, cost);
         if (!unit_cost(part)) fixput<i64>(part, rec::inv::cost, cost);
         rcwrtd(move.dbcur, part.release());
@@ -553,7 +554,8 @@ DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* loca
         const i64 amount = -product_by(*on_hand, price ? *price : 0, one_piece);
         const i64 change = second & rec::inv::f2_amount ? amount : *on_hand;  // gift certificates are kept as money
         const i64 adjustment = cost_adjustment ? *cost_adjustment : 0;
-        const OfParts held = held_of(move, item);
+        const bool counts = !only_compute && !(move.flags & NO_STOCK || second & rec::inv::f2_amount);
+        const OfParts held = counts ? held_of(move, item) : OfParts();
         if (taken_back && change) {
             take_back(move, item, change, cost);
         } else if (change > 0) {
@@ -568,7 +570,7 @@ DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* loca
         if (moved && moved->empty()) remember(move, item, 0);
         merge_opposites(item);
         // A place that ran short had less to give than the document says: the rest came from elsewhere.
-        if (!(move.flags & NO_STOCK || second & rec::inv::f2_amount)) add_change(changes, held, held_of(move, item));
+        if (counts) add_change(changes, held, held_of(move, item));
         count_parts(move, changes.value_or(OfParts{*on_hand, *on_hand, *on_hand}), amount);
     } else if (!state.cost_by_count) {
         cost = unit_cost(item);
