@@ -37,6 +37,7 @@ struct keyentry_static {
     uchar check_only;                         // check_for_key runs: mouse events stay as they are
     uchar home_again;                         // Home of the window menu counts twice
     uchar new_text;                           // the text of a macro begins: it replaces the line
+    u16 emptied_above, emptied_at;            // lines emptied above the cursor with its own, the first from a column
     u32 last_idle, last_repeat, last_double;  // times, in ms
     u16 editing;                              // fields being edited, one inside the other
     HWND caret_window;                        // where the caret was made, and how high

@@ -119,6 +119,13 @@ static std::string selected_text(const Edit& e, const Selection& s)
     return all;
 }
 
+// Lines that a selection takes above the cursor.
+static u16 selected_above(const PWS* pws, const Selection& s)
+{
+    const bool several = s && s.prompt == pws->G_prompt && s.first_line != s.last_line;
+    return several ? u16(std::max(std::max<int>(pws->G_fldlin, 1) - s.first_line, 0)) : u16(0);
+}
+
 static Elsewhere remove_selection(Edit& e, const Selection& s)
 {
     Elsewhere changed;
@@ -152,6 +159,7 @@ void copy_to_clipboard(INP* field, ushort mode)
     if (!mode || !s) return;
 
     const int column = value_column(e, s.from, int(line_text(e, s.prompt, s.first_line).length()));
+    const u16 above = selected_above(pws, s);
     const Elsewhere changed = remove_selection(e, s);
     drop_selection(pws);
     field->sel_first_line = field->sel_last_line = 0;
@@ -162,6 +170,8 @@ void copy_to_clipboard(INP* field, ushort mode)
         field->state = state;
     }
     put_cursor(e, is_current(e, s.first_line) || e.at_right() ? column : 1);
+    e.own->emptied_above = above;
+    e.own->emptied_at = u16(column);
 }
 
 // ---- pasting
@@ -217,6 +227,11 @@ public:
         }
         Unchanged before(e);
         const Selection s = selection_of(pws);
+        above_ = std::exchange(e.own->emptied_above, 0);
+        if (const u16 above = selected_above(pws, s)) {
+            above_ = above;
+            over_ = s;
+        }
         const bool selected = s && s.prompt == pws->G_prompt && s.first_line == s.last_line;
         if (!selected) drop_selection(pws);
         bool taken;
@@ -243,6 +258,8 @@ private:
     const ushort mode;
     Elsewhere changed_;
     bool has_whole_lines_ = false;  // the last one, too, takes the place of what stood there
+    int above_ = 0;                 // so many lines above the cursor they begin
+    Selection over_{};              // which they replace
 
     // Of two amounts or dates there is no making one: those are replaced whole.
     bool is_whole() const { return e.is(PA_NUMBER | PA_DATE) && !e.is_high(PAH_TIME); }
@@ -293,26 +310,46 @@ private:
         return reinterpret_cast<char*>(value);
     }
 
+    // What one of the lines keeps, and where the pasted text goes in it.
+    std::pair<std::string, int> room_in(int line, bool cuts, bool replaces)
+    {
+        std::string text = line_text(e, pws->G_prompt, line);
+        const int here = std::max<int>(pws->G_fldlin, 1), first = here - above_;
+        int at = replaces ? 1 : column();
+        if (above_ && !replaces) {  // between what is left of lines that were emptied
+            at = line > first ? 1 : over_ ? value_column(e, over_.from, int(text.length())) : e.own->emptied_at;
+            if (over_ && line <= here) {
+                const Columns c = selected_in(e, over_, line, text);
+                if (c.to > c.from) text.erase(c.from, c.to - c.from);
+            }
+            cuts = line > here && cuts;
+        }
+        if (cuts) text.resize(std::min(text.length(), size_t(at - 1)));
+        return {text, std::min(at, int(text.length()) + 1)};
+    }
+
     // Line by line below one another; what stood behind the column is replaced, save in the last line.
     bool into_lines(const std::vector<std::string>& pieces)
     {
         const bool replaces = is_whole() || names_records();
-        if (replaces) begin_anew();
-        const int first = std::max<int>(pws->G_fldlin, 1), at = column();
-        if (first + int(pieces.size()) - 1 > most_lines()) return false;
+        const int here = std::max<int>(pws->G_fldlin, 1), first = here - above_, behind = first + int(pieces.size());
+        if (behind - 1 > most_lines()) return false;
+        if (replaces && here < behind) begin_anew();
         std::vector<std::string> made;
-        for (size_t k = 1; k < pieces.size(); ++k) {
-            std::string line = line_text(e, pws->G_prompt, first + int(k));
+        for (size_t k = above_ ? 0 : 1; k < pieces.size(); ++k) {
             const bool cuts = replaces || mode == 2 || (mode == 0 && (has_whole_lines_ || k + 1 < pieces.size()));
-            if (cuts) line.resize(std::min(line.length(), size_t(at - 1)));
-            const auto typed = typed_into(line, std::min(at, int(line.length()) + 1), pieces[k]);
+            const auto [line, at] = room_in(first + int(k), cuts, replaces);
+            const auto typed = typed_into(line, at, pieces[k]);
             if (!typed) return false;
             made.push_back(*typed);
         }
-        if (mode != 1) e.f->value[at - 1] = 0;
-        if (!type_text(e, pieces[0])) return false;  // the cursor goes behind it
-        store(first, reinterpret_cast<const char*>(e.f->value));
-        for (size_t k = 0; k < made.size(); ++k) store(first + 1 + int(k), made[k]);
+        if (!above_) {
+            if (mode != 1) e.f->value[column() - 1] = 0;
+            if (!type_text(e, pieces[0])) return false;  // the cursor goes behind it
+            made.insert(made.begin(), reinterpret_cast<const char*>(e.f->value));
+        }
+        for (size_t k = 0; k < made.size(); ++k) store(first + int(k), made[k]);
+        if (above_) put_cursor(e, e.length() + 1);
         return true;
     }
 

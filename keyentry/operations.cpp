@@ -30,6 +30,7 @@ bool insert_character(Edit& e, uchar c)
     INP* f = e.f;
     if (selection_of(e.pws) && e.pws->G_drag_prompt == e.pws->G_prompt) {
         copy_to_clipboard(f, 2);
+        e.own->emptied_above = 0;  // the character stands in this line
         settle(e);
     }
     int length = e.length(), at = std::min<int>(f->cursor, length + 1) - 1;
