@@ -72,6 +72,13 @@ bool may_run_out(MMD* item)
            !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
 }
 
+static bool is_counted(DMA item)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record record(rcredf(dbcur, item, gbl->invfile[dbcur]));
+    return record && !(fixget<u16>(record, rec::inv::flags) & rec::inv::f_no_stock);
+}
+
 bool follows_price(MMD* item)
 {
     return fixget<u32>(item, rec::inv::flags2) & (rec::inv::f2_amount | rec::inv::f2_by_count);
@@ -336,6 +343,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             g.pieces = same->pieces;
             g.moved = same->moved;
             if (!g.moved_at && same->cost) g.moved_at = std::abs(same->cost);
+            if (g.moved.empty() && is_counted(g.item)) g.moved = {{g.item, g.quantity}};  // later it may say otherwise
         }
         gone.erase(same);
     }
