@@ -3,6 +3,8 @@
 #include "unit_prices.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
+#include "rec/pi.h"
+#include "rec/si.h"
 
 namespace document
 {
@@ -359,8 +361,14 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
             return key.flags(m.kind.status.of(record));
         case Find::amounts:
         case Find::account:
-        case Find::documents:
             return m.search_beside(filed, row);
+        case Find::documents:
+            return KeyTest::any_of(rllin(record, u16(slot.at)), [&](u16 line) {
+                if (key.by_address()) return key.address(rlget(record, u16(slot.at), line));
+                const Record other = linked(m.dbcur, record, u16(slot.at), line);
+                const bool is_bill = other && other->MMD_RCD->RCD_fl == gbl->pifile[m.dbcur];
+                return key.text(other ? fdget(other, is_bill ? rec::pi::number : rec::si::number, 1) : nullptr, 1);
+            });
         case Find::kept_account: {
             GL account{};
             GetSubrelGL(0, record, u16(slot.at), 1, &account, nullptr);

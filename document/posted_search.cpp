@@ -1,7 +1,5 @@
 // Finding documents by what their journal entries say.
 #include "posted.h"
-#include "rec/pi.h"
-#include "rec/si.h"
 
 namespace document
 {
@@ -18,13 +16,6 @@ i32 Posted::search_beside(const Filed& filed, const Mapped& row)
             });
         case Find::account:
             return mch_gl(dbcur, &block.sr, document, POSTED_ENTRIES, u16(at));
-        case Find::documents:
-            return KeyTest::any_of(rllin(document, u16(at)), [&](u16 line) {
-                if (key.by_address()) return key.address(rlget(document, u16(at), line));
-                const Record paid = linked(dbcur, document, u16(at), line);
-                const bool purchase = paid && paid->MMD_RCD->RCD_fl == gbl->pifile[dbcur];
-                return key.text(paid ? fdget(paid, purchase ? rec::pi::number : rec::si::number, 1) : nullptr, 1);
-            });
         default:
             return 1;
     }
