@@ -190,7 +190,11 @@ void list_box()
     if (prompt && prompt <= 512 && pws->pmtrec[prompt] && pws->screenMMD) {
         unhelp();
         Box box(pws, prompt, line);
-        if (!box.empty()) exit = box.run(choice);
+        const bool lists_all = srhc(fdget(pws->screenMMD, rec::screen::exits, prompt), KEY_STAR);
+        if (!box.empty())
+            exit = box.run(choice);
+        else if (lists_all)  // none are proposed
+            put_auto_spec_key(pws, KEY_STAR);
     }
     if (exit == EXIT_LIST_CHOSEN) {
         fdput(nullptr, prompt, line, choice.c_str());
