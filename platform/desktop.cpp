@@ -154,6 +154,8 @@ i32 desktop_start()
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    // Else a click on the next row, within half a second, is a double click there and opens a record.
+    SDL_SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, std::to_string(4 * desk.scale).c_str());
     if (SDL_Init(SDL_INIT_VIDEO)) return 0;
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     if (driver == "offscreen" || driver == "dummy") return 0;  // SDL starts with these when there is no display
