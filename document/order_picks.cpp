@@ -391,6 +391,9 @@ void OrderPicks::move()
         case EXIT_BAR_PGDN:
             wanted = at + page_rows;
             break;
+        case EXIT_THUMB:
+            wanted = pws->G_fldlin;  // the cursor went with the bar
+            break;
         default:
             return;
     }
