@@ -163,18 +163,32 @@ i32 paint_piece(Run& r, const uchar* text, i32 count, i32 x, i32 y)
     return width;
 }
 
+using Text = std::basic_string_view<uchar>;
+
+// What has no room gets narrower letters, as on paper, as far as they are still easy to read.
+constexpr i32 widths[] = {92, 84, 76};  // percent
+bool narrow(const Run& r, Text text, i32 room)
+{
+    if (!r.size) return false;
+    const i32 usual = r.pws->font_width_adj;
+    const Keep width(r.pws->font_width_adj);
+    for (const i32 part : widths) {
+        r.pws->font_width_adj = i16(usual * part / 100);
+        select_font(r, r.colour);
+        if (r.canvas.width(text.data(), i32(text.size())) <= room) return true;
+    }
+    return false;
+}
+
 // A figure that loses its first digits is a wrong one: where there is no room for it, it is painted smaller.
 void fit_figure(Run& r, const uchar* run)
 {
     if (r.f->measure_only || r.f->dc == r.pws->G_printerDC || !r.size) return;
     const auto plain = without_marks(run);
-    const size_t from = std::min(plain.find_first_not_of(' '), plain.size());
+    const Text figure = Text(plain).substr(std::min(plain.find_first_not_of(' '), plain.size()));
     const i32 room = r.line->w - std::abs(r.f->xyz->x_center) - 2;
-    for (i32 width; r.size > 8; --r.size) {
-        width = r.canvas.width(plain.data() + from, i32(plain.size() - from));
-        if (width <= room) return;
-        select_font(r, r.colour);
-    }
+    if (r.canvas.width(figure.data(), i32(figure.size())) <= room) return;
+    while (!narrow(r, figure, room) && r.size > 8) --r.size;
 }
 
 // Whoever reads "J1" must see that it isn't all: a text without the cursor in it tells that it goes on.
@@ -190,7 +204,7 @@ void mark_cut(const Run& r, uchar* run, i32 x)
     if (plain.find(MARK_SELECTION) != plain.npos) return;
     plain.erase(plain.find_last_not_of(' ') + 1);
     const i32 room = right_of(*r.line) - x, length = i32(plain.size());
-    if (room <= 0 || r.canvas.width(plain.data(), length) <= room) return;
+    if (room <= 0 || r.canvas.width(plain.data(), length) <= room || narrow(r, plain, room)) return;
     const i32 dots = r.canvas.width(&MARK_CUT, 1);
     i32 kept = length - 1;
     while (kept > 1 && r.canvas.width(plain.data(), kept) + dots > room) --kept;

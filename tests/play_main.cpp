@@ -382,6 +382,10 @@ void Day::expect(std::string_view rest)
                             return what == "no" ? text.empty() : !text.empty() && text.find(part) != text.npos;
                         });
     }
+    if (whole == "cut text" || whole == "no cut text") {  // on the page that is shown, dots where there is no room
+        settle();
+        return wait_for(whole, "cut", [&](const std::string& found) { return found.empty() == (what == "no"); });
+    }
     if (what == "cursor") {
         settle();
         const Spot wanted = spot(std::string(rest));

@@ -118,6 +118,21 @@ std::string box_text(const Front& at)
     return text;
 }
 
+// Where a text ends in dots for want of room: what stands in front of them.
+std::string cut_text(const Front& at)
+{
+    constexpr char dots = 31;
+    RECT whole{};
+    GetClientRect(at.window, &whole);
+    std::string text(60000, 0);
+    text.resize(pf_test_text_in(at.window, &whole, text.data(), u32(text.size())));
+    std::string found;
+    for (size_t end = 0; (end = text.find(dots, end)) != text.npos; ++end)
+        found += (found.empty() ? "" : "; ") + text.substr(end - std::min<size_t>(end, 30), std::min<size_t>(end, 30));
+    std::replace(found.begin(), found.end(), '\n', ' ');
+    return found;
+}
+
 // "451,254" on the window: red, green and blue in hexadecimal. Pictures have no text to be asked for.
 std::string colour_at(const PWS* pws, const std::string& spot)
 {
@@ -154,6 +169,7 @@ i32 probe(TEXT text, BUF answer, u32 size)
         return answer_with(answer, size, at.pws->G_8control & GC8_QUESTION_WAITS ? box_text(at) : "");
     if (word == "cursor")
         return answer_with(answer, size, std::to_string(at.pws->G_prompt) + " " + std::to_string(at.pws->G_fldlin));
+    if (word == "cut") return answer_with(answer, size, cut_text(at));
     if (word == "colour") return answer_with(answer, size, colour_at(at.pws, rest));
     const Place place = place_of(at.pws, rest);
     if (!place.prompt) return 0;
