@@ -55,6 +55,45 @@ TEST_F(PageTurns, LeaveToProgramsWhatTheyHide)
     EXPECT_FALSE(pws->pmtrec[4]->action & PA_VANISHED);
 }
 
+struct TurnedPages : Screen {  // and painted
+    void SetUp() override
+    {
+        Painted::SetUp();
+        pws->app_handle = 1;
+    }
+    void TearDown() override
+    {
+        pws->app_handle = 0;
+        Painted::TearDown();
+    }
+};
+
+TEST_F(TurnedPages, KeepHiddenWhatAProgramHid)
+{
+    build({{"A", 10, 20, 0, 0, 1, 0, 0, "1"},
+           {"B", 10, 60, 0, 0, 1, 0, 0, "1"},
+           {"C", 10, 20, 0, 0, 1, 0, 0, "2"},
+           {"D", 10, 60, 0, 0, 1, 0, 0, "2"},
+           {"E", 10, 100, 0, 0, 1, 0, 0, "1,2"}});
+    swap_page(1);
+    for (const u16 prompt : {3, 5}) hide_prompt(prompt);  // one in view, one on the other page
+    vanish(6, 1);
+    for (const u16 page : {2, 1, 2, 1}) {
+        swap_page(page);
+        EXPECT_EQ(is_hidden(pws->pmtrec[2]), page != 1);
+        EXPECT_EQ(is_hidden(pws->pmtrec[4]), page != 2);
+        for (const u16 prompt : {3, 5, 6}) EXPECT_TRUE(is_hidden(pws->pmtrec[prompt])) << prompt << " on page " << page;
+    }
+    for (const u16 prompt : {3, 5}) show_prompt(prompt);
+    vanish(6, -1);
+    for (const u16 page : {2, 1}) {
+        swap_page(page);
+        EXPECT_EQ(is_hidden(pws->pmtrec[3]), page != 1);
+        EXPECT_EQ(is_hidden(pws->pmtrec[5]), page != 2);
+        EXPECT_FALSE(is_hidden(pws->pmtrec[6]));
+    }
+}
+
 TEST_F(PageTurns, OverlaysAreCounted)
 {
     for (int i = 0; i < 20; ++i) push_ovl_screen(nullptr);
