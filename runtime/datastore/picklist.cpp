@@ -156,19 +156,22 @@ public:
         width = std::max(width, table_.width_of(hint()) * 5 / 4);
         i32* place = pws_->popup_rect;
         const i32 lines = complete_ ? std::clamp<i32>(i32(rows_.size()), 1, most_lines) : most_lines;
-        const i32 row_depth = table_.row_depth + 1;
-        const i32 around = 2 * margin + (table_.headings + 1 + !title_.empty()) * row_depth + gap;
+        const i32 row_depth = table_.row_depth, around = first_row() + table_.headings * row_depth + foot();
         const i32 depth = around + lines * row_depth;
         RECT most{};
         GetClientRect(KRT_get_global()->mdiclient_handle, &most);
         width = std::min(width + 2 * margin, most.right);
         i32 x = (place[0] + place[2] - width) / 2, y = (place[1] + place[3] - depth) / 2,
             d = std::min(depth, most.bottom);
-        if (const RECT field = field_of_caller(); field.bottom) {
+        i32 top_of_lines = 0;
+        if (const RECT field = field_of_caller(top_of_lines); field.bottom) {
             constexpr i32 few_lines = 6;  // enough to scroll in, so that what stands above the field stays in view
-            const i32 under = most.bottom - field.bottom, over = field.top;
-            const bool above = under < std::min(depth, around + few_lines * row_depth) && over > under;
+            const i32 few = std::min(depth, around + few_lines * row_depth), under = most.bottom - field.bottom;
+            // Above a line it lies on the lines before, not on the amount over them that one compares with.
+            const i32 before = field.top - top_of_lines, over = before < few ? field.top : before;
+            const bool above = under < few && over > under;
             d = std::min(depth, above ? over : under);
+            d -= std::max(d - around, 0) % row_depth;  // whole rows
             x = field.left - margin;
             y = above ? field.top - d : field.bottom;
         }
@@ -218,8 +221,9 @@ private:
         while (take_rows(), !complete_ && rows_.size() <= u32(most_lines) && timeGetTime() - since < patience) Sleep(1);
     }
 
-    // The line in which the caller's cursor stands, on the display; empty when it is in none.
-    RECT field_of_caller() const
+    // The line in which the caller's cursor stands, on the display, and where the first one does; empty when it is in
+    // none.
+    RECT field_of_caller(i32& top_of_lines) const
     {
         PWS* caller = list_.caller;
         const prompt_c* field = caller->G_prompt <= 512 ? caller->pmtrec[caller->G_prompt] : nullptr;
@@ -232,6 +236,7 @@ private:
         ScreenToClient(caller->app_handle, &window);
         ScreenToClient(KRT_get_global()->mdiclient_handle, &screens);
         const i32 x = screens.x - window.x + box.x, y = screens.y - window.y + box.y;
+        top_of_lines = y;
         return {x, y + row * box.d / lines, x + box.w, y + (row + 1) * box.d / lines + 1};
     }
 
@@ -349,12 +354,9 @@ private:
         const COLORREF sheet = pws_->G_patd.rgb_fill, edge = pws_->G_mskd.rgb_bottom40;
         table_.fill(0, 0, window_.right, window_.bottom, edge);
         table_.fill(1, 1, window_.right - 2, window_.bottom - 2, sheet);
-        i32 y = margin;
-        if (!title_.empty()) {
-            table_.write(title_, margin + 2, y, window_.right - 2 * margin, pws_->G_mskd.rgb_text, sheet);
-            y += table_.row_depth + gap / 2;
-        }
-        const i32 foot = table_.row_depth + margin, room = window_.bottom - foot - y - 2;
+        if (!title_.empty())
+            table_.write(title_, margin + 2, margin, window_.right - 2 * margin, pws_->G_mskd.rgb_text, sheet);
+        const i32 y = first_row(), room = window_.bottom - foot() - y;
         const i32 lines = std::max(room / table_.row_depth - table_.headings, 1), width = window_.right - 2 * margin;
         table_.place(margin + 1, y + 1, width - 2, lines);
         const RECT area = table_.area();
@@ -365,6 +367,10 @@ private:
         paint_foot();
         force_display(pws_);
     }
+
+    // What stands above and below the rows and their headings.
+    i32 first_row() const { return margin + (title_.empty() ? 0 : table_.row_depth + gap / 2); }
+    i32 foot() const { return table_.row_depth + margin + 2; }
 
     std::string hint() const
     {
