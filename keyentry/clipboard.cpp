@@ -76,6 +76,9 @@ static bool to_clipboard(PWS* pws, const std::string& text)
     return true;
 }
 
+// A column of accounts or items, where "*" lists what there is: 1000 before 6000 is no third one.
+static bool names_records(const Edit& e) { return e.f->exit_chars && srhc(e.f->exit_chars, KEY_STAR); }
+
 // The columns that a selection takes of one of its lines.
 struct Columns {
     size_t from, to;
@@ -83,7 +86,8 @@ struct Columns {
 static Columns selected_in(const Edit& e, const Selection& s, int line, const std::string& text)
 {
     const int length = int(text.length());
-    const bool whole = s.first_line != s.last_line && e.is(PA_NUMBER | PA_DATE);  // a part of an amount is another one
+    const bool one_thing = e.is(PA_NUMBER | PA_DATE) || names_records(e);  // a part of an amount is another one
+    const bool whole = s.first_line != s.last_line && one_thing;
     if (whole && (line < s.last_line || value_column(e, s.to, length) > 1)) return {0, text.length()};
     return {line == s.first_line ? size_t(value_column(e, s.from, length) - 1) : 0,
             line == s.last_line ? size_t(value_column(e, s.to, length) - 1) : text.length()};
@@ -154,8 +158,10 @@ void copy_to_clipboard(INP* field, ushort mode)
     if (mode != 2) {
         LockWord lock(gbl->clipboard_lock);
         const std::string text(ctext(field->value).line());
+        if (!s && text.empty()) return;  // a key that is held, or pressed twice, keeps what it has just cut
         if (!to_clipboard(pws, s ? selected_text(e, s) : part_of(e, text, {0, text.length()}) + "\r")) return;
     }
+    e.own->emptied_above = 0;
     if (!mode || !s) return;
 
     const int column = value_column(e, s.from, int(line_text(e, s.prompt, s.first_line).length()));
@@ -264,9 +270,6 @@ private:
     // Of two amounts or dates there is no making one: those are replaced whole.
     bool is_whole() const { return e.is(PA_NUMBER | PA_DATE) && !e.is_high(PAH_TIME); }
 
-    // A column of accounts or items, where "*" lists what there is: 1000 before 6000 is no third one.
-    bool names_records() const { return e.f->exit_chars && srhc(e.f->exit_chars, KEY_STAR); }
-
     void begin_anew()
     {
         drop_selection(pws);
@@ -331,7 +334,7 @@ private:
     // Line by line below one another; what stood behind the column is replaced, save in the last line.
     bool into_lines(const std::vector<std::string>& pieces)
     {
-        const bool replaces = is_whole() || names_records();
+        const bool replaces = is_whole() || names_records(e);
         const int here = std::max<int>(pws->G_fldlin, 1), first = here - above_, behind = first + int(pieces.size());
         if (behind - 1 > most_lines()) return false;
         if (replaces && here < behind) begin_anew();

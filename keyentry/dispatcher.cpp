@@ -116,7 +116,7 @@ Action dispatch_key(Edit& e)
         pws->caret_fixed_x = 0;
     else if (!pws->caret_fixed_x)
         pws->caret_fixed_x = pws->G_caret_x;
-    if (key != 22) e.own->emptied_above = 0;
+    if (key != 22 && key != 24) e.own->emptied_above = 0;
     if (key == KEY_SHIFT_TAB) return EXIT_BACK;
     if (!e.f->value) return REFUSED;
     pws->l_lenkout = u16(e.length());
