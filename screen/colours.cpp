@@ -190,7 +190,8 @@ bool is_color(ctext text)
     uchar upper[60];
     const uchar* t = ucl(cpn(text, upper, 59));
     if (*t == '_') ++t;
-    return !*t || begins(t, "PAL(") || begins(t, "RGB(") || rule_of(t);
+    const name_rule* rule = rule_of(t);
+    return !*t || begins(t, "PAL(") || begins(t, "RGB(") || (rule && rule->colour != NONE);
 }
 
 u32 trans_color(ctext text)
