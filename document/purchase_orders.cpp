@@ -78,8 +78,7 @@ void PurchaseOrder::put_defaults()
 
 void PurchaseOrder::keep_copy()
 {
-    set(p_.p_SD, "");
-    set(p_.p_FL, "");
+    for (const u16 left_out : {p_.p_SD, p_.p_LI, p_.p_FL}) set(left_out, "");
     for (u16 line = 1, last = lines(); line <= last; ++line)
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
 }

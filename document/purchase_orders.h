@@ -12,7 +12,7 @@ namespace document
 
 struct order_pmt : kept_pmt {
     u16 p_POUND;  // the vendor's address
-    u16 p_ST, p_SD, p_TR, p_SV, p_TA, p_NC, p_OO, p_GT;
+    u16 p_ST, p_SD, p_LI, p_TR, p_SV, p_TA, p_NC, p_OO, p_GT;
     u16 p_QO, p_ND, p_IN, p_DS, p_UC, p_XC, p_AC;  // columns of the lines
 };
 
@@ -30,7 +30,7 @@ constexpr auto purchase_order_prompts(const OrderLabels& l)
         Prompt{"ST:13", &order_pmt::p_ST, name(rec::po::ship_to)},
         Prompt{"SD", &order_pmt::p_SD, day(rec::po::sd)},
         Prompt{"CD", day(rec::po::cd)},
-        Prompt{"LI", day(rec::po::last_invoice)},
+        Prompt{"LI", &order_pmt::p_LI, day(rec::po::last_invoice)},
         Prompt{"TR:20", &order_pmt::p_TR, text(rec::po::terms)},
         Prompt{"SV:21", &order_pmt::p_SV, text(rec::po::ship_via)},
         Prompt{"FL:23", &order_pmt::p_FL, status()},
