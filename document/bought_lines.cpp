@@ -3,9 +3,11 @@
 #include "doubled_line.h"
 #include "orders.h"
 #include "unit_prices.h"
+#include "vendors.h"
 #include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/inv.h"
+#include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
 
@@ -154,11 +156,17 @@ void BoughtLines::take_usual(const GL& usual)
     for (const u16 line : following) set_account(columns_.account, line, usual_);
 }
 
-// What was proposed for a line without goods is an expense, and theirs is where the stock stands.
+// What was proposed for a line without goods is an expense, and theirs is where the stock stands. An account that is
+// typed on one line is proposed for the next; the lines above have the vendor's.
 bool BoughtLines::is_chosen_account(u16 line) const
 {
+    if (line == m_.block.own_account) return true;
     const GL stands = account_at(columns_.account, line);
-    return line == m_.block.own_account || stands.gl != usual_.gl || stands.job != usual_.job;
+    const auto is_proposed = [&stands](const GL& usual) { return stands.gl == usual.gl && stands.job == usual.job; };
+    const Record name(rcredf(m_.dbcur, rlget(nullptr, m_.pmt.p_NM, 0), gbl->namefile[m_.dbcur]));
+    const Agreed agreed = agreed_with(name ? linked(m_.dbcur, name, rec::name::vendor) : Record());
+    return !is_proposed(usual_) &&
+           !is_proposed(own_or_company(agreed.expense, m_.block.company_defaults, rec::company::l_expense));
 }
 
 void BoughtLines::go_on_from_item(MMD* item, u16 line)
