@@ -177,6 +177,7 @@ void Markup::run()
             close_group();
         }
     }
+    if (fitted_) end_fit();  // what is painted next is another text
     i32 width = x_ + last_width_;
     if (!last_width_ && link_ == Link::none && lines_width_) width = lines_width_;
     f_->width_out = i16(std::min(width, 32767));

@@ -202,7 +202,7 @@ TEST_F(MarkedText, DrawsLinesAndBoxes)
 TEST_F(MarkedText, FitsTextIntoAWidth)
 {
     for (const char* text : {"{{mi300}}Total of all open invoices{{z}}", "{{sq150,20}}Total of all open invoices{{z}}",
-                             "{{fi300,20}}Total of all{{z}}"}) {
+                             "{{fi300,20}}Total of all{{z}}", "{{sq150}}Total of all open invoices"}) {
         print(text);
         const i32 wanted = std::atoi(text + 4), seen = ink().right - ink().left + 1;
         EXPECT_NEAR(seen, wanted, 4) << text;
