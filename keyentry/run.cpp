@@ -166,7 +166,7 @@ i32 paint_piece(Run& r, const uchar* text, i32 count, i32 x, i32 y)
 using Text = std::basic_string_view<uchar>;
 
 // What has no room gets narrower letters, as on paper, as far as they are still easy to read.
-constexpr i32 widths[] = {92, 84, 76};  // percent
+constexpr i32 widths[] = {92, 84, 76, 68};  // percent
 bool narrow(const Run& r, Text text, i32 room)
 {
     if (!r.size) return false;
