@@ -213,6 +213,22 @@ TEST_F(MarkedText, FitsTextIntoAWidth)
     EXPECT_NEAR(ink().right - ink().left, width("AB"), 3);
 }
 
+TEST_F(MarkedText, HighLettersStayInTheirLine)
+{
+    box.d = 60;
+    field.xyz = &box;
+    field.options = PA_DISPLAY;
+    field.box_lines = 3;
+    field.box_line = 2;
+    colours.rgb_bottom = white;
+    clear();
+    cpn("{{s=60}}III", field.value, 20);
+    keyentry(&field);
+    const RECT seen = ink();
+    EXPECT_GT(seen.bottom, 80);
+    EXPECT_TRUE(seen.top >= 70 && seen.bottom <= 90) << seen.top << " to " << seen.bottom;
+}
+
 TEST_F(MarkedText, LightsSelectedText)
 {
     gbl->G_colors[0] = red;

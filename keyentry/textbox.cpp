@@ -211,6 +211,10 @@ static void clip_field(PWS* pws, INP* f, const pcoord& line)
         clip = {top_of(*f->xyz) + f->xyz->top_margin, left_of(line), right_of(line),
                 bottom_of(*f->xyz) - f->xyz->bottom_margin};
         if (clip.bottom <= clip.top) clip.bottom = clip.top + 100;
+        if (f->box_lines > 1 && line.d) {  // a bar code is higher than a line, and the lines around it keep their texts
+            clip.top = std::max(clip.top, top_of(line));
+            clip.bottom = std::min(clip.bottom, bottom_of(line));
+        }
     }
     const RECT area{clip.left, clip.top, clip.right, clip.bottom};
     clip_to(pws, f->dc, &area);
