@@ -29,8 +29,8 @@ struct Input {
         loop();
         e.own->help_state = 0;
         const u16 exit = f->exit_code;
-        const bool types_nothing =
-            exit == EXIT_KEY || exit == EXIT_ESC || exit == EXIT_NEXT_PAGE || exit == EXIT_PREV_PAGE;
+        const bool types_nothing = exit == EXIT_KEY || exit == EXIT_ESC || exit == EXIT_NEXT_PAGE ||
+                                   exit == EXIT_PREV_PAGE || f->state & ED_BOX_CLOSED;
         if (found_untouched && (types_nothing || !f->cursor)) f->state &= u16(~ED_TOUCHED);
         if (key != MOUSE_MOVE && !(pws->G_3control & GC3_PRINTER_METRICS)) ShowCaretKeyentry(0);
     }
@@ -374,7 +374,7 @@ private:
             unhelp();
             if (esc && !take(pws->G_1control, GC1_ESC_LEAVES)) {  // this Esc was for the box
                 pws->G_control |= GC_STAY;
-                if (f->state & ED_TOUCHED) pws->G_control |= GC_KEEP_COLUMN;  // typing goes on where it was
+                if (!found_untouched) pws->G_control |= GC_KEEP_COLUMN;  // typing goes on where it was
                 pws->aux_inp.exit_code = exit = EXIT_NONE;
                 f->state |= ED_BOX_CLOSED;
             }
