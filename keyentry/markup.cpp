@@ -177,7 +177,9 @@ void Markup::run()
             close_group();
         }
     }
-    if (fitted_) end_fit();  // what is painted next is another text
+    // what is painted next is another text
+    if (fitted_) end_fit();
+    if (opaque_) background(TRANSPARENT);
     i32 width = x_ + last_width_;
     if (!last_width_ && link_ == Link::none && lines_width_) width = lines_width_;
     f_->width_out = i16(std::min(width, 32767));

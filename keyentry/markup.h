@@ -80,6 +80,7 @@ private:
     void bare_number(std::string_view value, bool new_pair, Code& code);
     void link(std::string_view element);
     void set_colour(std::string_view name);
+    void background(i32 mode);
     void set_attributes(std::string_view value);
     void reset();
     void keep_start();
@@ -140,7 +141,7 @@ private:
     const i32 first_y_;
     i32 y_, rise_, highlight_ = 0;
     i32 tabs_ = 0;
-    bool y_given_ = false, first_piece_ = true, centred_whole_ = false, fitted_ = false;
+    bool y_given_ = false, first_piece_ = true, centred_whole_ = false, fitted_ = false, opaque_ = false;
     i32 lines_width_ = 0;  // of a piece with line breaks
     i32 text_x_ = 0, text_y_ = 0;
     size_t marks_before_ = 0;

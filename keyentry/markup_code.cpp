@@ -260,12 +260,15 @@ void Markup::set_colour(std::string_view name)
     colour_ = trans_color(text.c_str());
 }
 
+void Markup::background(i32 mode)
+{
+    SetBkMode(canvas_.dc, mode);
+    if (canvas_.back) SetBkMode(canvas_.back, mode);
+    opaque_ = mode == OPAQUE;
+}
+
 void Markup::set_attributes(std::string_view value)
 {
-    const auto background = [&](i32 mode) {
-        SetBkMode(canvas_.dc, mode);
-        if (canvas_.back) SetBkMode(canvas_.back, mode);
-    };
     if (value.empty()) {
         flags_ = start_.flags;
         background(TRANSPARENT);

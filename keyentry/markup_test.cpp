@@ -122,6 +122,11 @@ TEST_F(MarkedText, ChangesLastUntilTheyAreTakenBack)
     EXPECT_EQ(ink({300, 0, 600, 200}).top, ink({0, 0, 100, 200}).top);
     print("A{{v10}}{{v-4}}{{x200}}A");  // codes side by side
     EXPECT_EQ(ink({200, 0, 290, 200}).top, ink({0, 0, 100, 200}).top + 6);
+    print("{{a=o}}A");
+    print("AB");
+    const i32 end = ink().right;
+    TextOutA(pws->screenDC, left_of(box), box.y, "        ", 8);  // what comes later covers nothing
+    EXPECT_EQ(ink().right, end);
 }
 
 TEST_F(MarkedText, AFitEndsAtTheNextOne)
