@@ -123,11 +123,11 @@ static std::string selected_text(const Edit& e, const Selection& s)
     return all;
 }
 
-// Lines that a selection takes above the cursor.
+// Lines from the first that a selection takes to the cursor's own; 0 = it takes no several.
 static u16 selected_above(const PWS* pws, const Selection& s)
 {
     const bool several = s && s.prompt == pws->G_prompt && s.first_line != s.last_line;
-    return several ? u16(std::max(std::max<int>(pws->G_fldlin, 1) - s.first_line, 0)) : u16(0);
+    return several ? u16(std::max(std::max<int>(pws->G_fldlin, 1) - s.first_line, 0) + 1) : u16(0);
 }
 
 static Elsewhere remove_selection(Edit& e, const Selection& s)
@@ -158,7 +158,7 @@ void copy_to_clipboard(INP* field, ushort mode)
     if (mode != 2) {
         LockWord lock(gbl->clipboard_lock);
         const std::string text(ctext(field->value).line());
-        if (!s && text.empty()) return;  // a key that is held, or pressed twice, keeps what it has just cut
+        if (!s && text.empty()) return;  // what was copied before is worth more
         if (!to_clipboard(pws, s ? selected_text(e, s) : part_of(e, text, {0, text.length()}) + "\r")) return;
     }
     e.own->emptied_above = 0;
@@ -233,15 +233,17 @@ public:
         }
         Unchanged before(e);
         const Selection s = selection_of(pws);
-        above_ = std::exchange(e.own->emptied_above, 0);
-        if (const u16 above = selected_above(pws, s)) {
-            above_ = above;
+        u16 lines = std::exchange(e.own->emptied_above, 0);
+        if (const u16 selected = selected_above(pws, s)) {
+            lines = selected;
             over_ = s;
         }
+        goes_back_ = lines;
+        above_ = std::max(lines - 1, 0);
         const bool selected = s && s.prompt == pws->G_prompt && s.first_line == s.last_line;
         if (!selected) drop_selection(pws);
         bool taken;
-        if (pieces.size() == 1) {
+        if (pieces.size() == 1 && !(goes_back_ && has_whole_lines_)) {
             if (is_whole()) begin_anew();
             if (mode == 2) e.f->value[column() - 1] = 0;
             taken = type_text(e, pieces[0]);
@@ -264,6 +266,7 @@ private:
     const ushort mode;
     Elsewhere changed_;
     bool has_whole_lines_ = false;  // the last one, too, takes the place of what stood there
+    bool goes_back_ = false;        // between what is left of lines that were emptied, or are selected
     int above_ = 0;                 // so many lines above the cursor they begin
     Selection over_{};              // which they replace
 
@@ -318,14 +321,15 @@ private:
     {
         std::string text = line_text(e, pws->G_prompt, line);
         const int here = std::max<int>(pws->G_fldlin, 1), first = here - above_;
+        const int last = over_ ? over_.last_line : above_ ? here : most_lines();  // of those that were emptied
         int at = replaces ? 1 : column();
-        if (above_ && !replaces) {  // between what is left of lines that were emptied
+        if (goes_back_ && !replaces) {
             at = line > first ? 1 : over_ ? value_column(e, over_.from, int(text.length())) : e.own->emptied_at;
-            if (over_ && line <= here) {
+            if (over_ && line <= last) {
                 const Columns c = selected_in(e, over_, line, text);
                 if (c.to > c.from) text.erase(c.from, c.to - c.from);
             }
-            cuts = line > here && cuts;
+            cuts = line > last && cuts;
         }
         if (cuts) text.resize(std::min(text.length(), size_t(at - 1)));
         return {text, std::min(at, int(text.length()) + 1)};
@@ -338,6 +342,7 @@ private:
         const int here = std::max<int>(pws->G_fldlin, 1), first = here - above_, behind = first + int(pieces.size());
         if (behind - 1 > most_lines()) return false;
         if (replaces && here < behind) begin_anew();
+        if (!replaces && over_ && !above_) put_cursor(e, value_column(e, over_.from, e.length()));
         std::vector<std::string> made;
         for (size_t k = above_ ? 0 : 1; k < pieces.size(); ++k) {
             const bool cuts = replaces || mode == 2 || (mode == 0 && (has_whole_lines_ || k + 1 < pieces.size()));

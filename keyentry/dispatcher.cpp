@@ -40,7 +40,8 @@ static bool ends_input(const uchar* exits, u16 key)
 static Action copy_key(Edit& e, ushort mode)
 {
     if (e.is(PA_SECRET)) return REFUSED;  // what is not shown is not handed on either
-    const bool cuts = mode == 1 && !e.is(PA_READ_ONLY) && selection_of(e.pws);
+    const bool selected = bool(selection_of(e.pws)), cuts = mode == 1 && !e.is(PA_READ_ONLY) && selected;
+    if (mode == 1 && !selected && e.own->emptied_at) return NOTHING_MORE;  // held, the key keeps what it has just cut
     copy_to_clipboard(e.f, cuts);
     if (!cuts) return NOTHING_MORE;
     settle(e);
@@ -116,7 +117,7 @@ Action dispatch_key(Edit& e)
         pws->caret_fixed_x = 0;
     else if (!pws->caret_fixed_x)
         pws->caret_fixed_x = pws->G_caret_x;
-    if (key != 22 && key != 24) e.own->emptied_above = 0;
+    if (key != 22 && key != 24) e.own->emptied_above = e.own->emptied_at = 0;
     if (key == KEY_SHIFT_TAB) return EXIT_BACK;
     if (!e.f->value) return REFUSED;
     pws->l_lenkout = u16(e.length());
