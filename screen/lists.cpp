@@ -335,13 +335,16 @@ i16 line_changed(ushort pmt, ushort line)
     if (pmt != prompt_before) loadpmtfuncs(pws->screenMMD);
     cpn(fdget(nullptr, pmt, line), pws->G_kout, 2049);
     set(pws->G_control, GC_CHANGED);
+    clear(pws->G_control, GC_STAY);
     pws->exit_key = pws->aux_inp.exit_code = EXIT_ENTER;
     if (has_prompt_lists(pws)) run_prompt_list(pws);
-    const i16 moved = pws->G_prompt == pmt ? i16(pws->G_fldlin - line) : i16(0);
+    // Where a function sends the cursor next says nothing about the lines.
+    const bool is_sent = has(pws->G_control, GC_STAY);
+    const i16 moved = !is_sent && pws->G_prompt == pmt ? i16(pws->G_fldlin - line) : i16(0);
     pws->G_prompt = prompt_before;
     pws->G_fldlin = line_before;
     if (pmt != prompt_before) loadpmtfuncs(pws->screenMMD);
-    if (!stays) clear(pws->G_control, GC_STAY);
+    stays ? set(pws->G_control, GC_STAY) : clear(pws->G_control, GC_STAY);
     set(pws->G_control, GC_CHANGED);
     return moved;
 }
