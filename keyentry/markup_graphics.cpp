@@ -285,7 +285,12 @@ void Markup::make_barcode(std::string_view value, Code& code, size_t from)
     if (end == from) return;
     Text bars;
     const Text data = text_.substr(from, std::min<size_t>(end - from, 1999));
-    barcode_encode(data.c_str(), bars, flags, kind->type);
+    {  // what it may have to tell is shown in a box, which has a clip region of its own
+        const Keep field(own_->field_clip);
+        const Keep clipped(pws_->is_clip_region);
+        barcode_encode(data.c_str(), bars, flags, kind->type);
+    }
+    close_clip();
     barcode_end_ = from + bars.size();
     static constexpr uchar reset[] = "{{f=}}";
     bars += reset;
