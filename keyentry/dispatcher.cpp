@@ -85,9 +85,10 @@ static Action open_list(Edit& e)
 static Action toggle_markup(Edit& e)
 {
     e.own->raw_markup = !e.own->raw_markup;
-    if (e.own->raw_markup)
+    if (e.own->raw_markup) {
         e.pws->G_3control |= GC3_RAW_MARKUP;
-    else
+        message(MSGF_TIMED, "Codes in texts are shown while you type. Ctrl+Ins hides them again, Ctrl+C copies.");
+    } else
         e.pws->G_3control &= ~GC3_RAW_MARKUP;
     return MOVED;
 }

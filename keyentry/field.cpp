@@ -116,15 +116,15 @@ static void help_on_entry(Edit& e)
     help();
 }
 
-// A field may show its markup as written while it is edited; what is painted meanwhile shows it as meant.
-// Code has none.
+// Markup is shown as written only while it is edited, because its field or the user (Ctrl+Ins) wants it so. What is
+// painted meanwhile, headings and boxes among it, shows it as meant. Code has none.
 class MarkupAsWritten
 {
 public:
     explicit MarkupAsWritten(Edit& e) : e_(e), by_field_(e.own->raw_markup_by_field), raw_(e.own->raw_markup)
     {
         const bool is_shown = e.is(PA_DISPLAY), is_code = e.is_high(PAH_CODE);
-        if (is_code ? !raw_ : is_shown ? by_field_ : e.is_high(PAH_MARKUP) && !raw_)
+        if (is_shown && !is_code ? raw_ : !raw_ && (is_code || e.is_high(PAH_MARKUP)))
             set(is_code || !is_shown, !is_shown);
     }
     ~MarkupAsWritten()
