@@ -83,24 +83,15 @@ void Table::fill(i32 x, i32 y, i32 w, i32 d, COLORREF colour) const
 
 void Table::write(const std::string& line, i32 x, i32 y, i32 w, COLORREF colour, COLORREF under, bool right) const
 {
-    std::string shown = line;
-    i32 width = shown.empty() ? 0 : width_of(shown);
-    if (width > w && shown.find("{{") == shown.npos) {
-        while (!shown.empty() && width > w) {
-            shown.resize(std::min(shown.size() - 1, shown.size() * size_t(std::max(w, 0)) / size_t(width) + 1));
-            width = width_of(shown + "...");
-        }
-        shown += "...";
-    }
-    if (shown.empty()) return;
+    if (line.empty()) return;
     pcoord box{};
-    const i32 moved = right ? std::max(w - width - 2, 0) : 0;
+    const i32 moved = right ? std::max(w - width_of(line) - 2, 0) : 0;
     box.x = u16(x + moved);
     box.y = u16(y);
     box.w = u16(std::max(w - moved, 1));
     box.d = u16(std::max(row_depth - 2, 1));
     box.font_size = uchar(KRT_get_global()->G_font_size);
-    print_text_xyz(shown.c_str(), colour, under, &box);
+    print_text_xyz(line.c_str(), colour, under, &box);
 }
 
 void Table::place(i32 x, i32 y, i32 w, i32 shown_lines)
