@@ -282,10 +282,19 @@ private:
         return ENDS;
     }
 
-    // The list moves with its bar, and the cursor with the list.
+    // The list moves with its bar, and the cursor with the list. What was typed is taken first, as by a click into
+    // another line.
     Next work_list()
     {
         vert_scrollbar_block();
+        if (!(pws->G_control & GC_CHANGED)) return ENDS;
+        const prompt_c *bar = at(pws->scrollbarprompt), *here = at(p);
+        if (bar && here && bar->group == here->group) {
+            pws->G_last_mouse_prompt = pws->G_mouse_prompt = p;
+            pws->mouse_line = pws->G_last_mouse_line = pws->G_mouse_line = std::exchange(pws->G_fldlin, l);
+            pws->G_control &= ~GC_STAY;
+        }
+        aux.exit_code = EXIT_PRESS;
         return ENDS;
     }
 
