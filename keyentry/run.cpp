@@ -165,19 +165,21 @@ i32 paint_piece(Run& r, const uchar* text, i32 count, i32 x, i32 y)
 
 using Text = std::basic_string_view<uchar>;
 
+// How wide a text is in letters of this part of their usual width, which are then those that it is painted in.
+i32 width_in(const Run& r, Text text, i32 percent)
+{
+    const i32 usual = r.pws->font_width_adj;
+    const Keep width(r.pws->font_width_adj, i16(usual * percent / 100));
+    select_font(r, r.colour);
+    return r.canvas.width(text.data(), i32(text.size()));
+}
+
 // What has no room gets narrower letters, as on paper, as far as they are still easy to read.
-constexpr i32 widths[] = {92, 84, 76, 68};  // percent
+constexpr i32 narrowest = 68;
 bool narrow(const Run& r, Text text, i32 room)
 {
-    if (!r.size) return false;
-    const i32 usual = r.pws->font_width_adj;
-    const Keep width(r.pws->font_width_adj);
-    for (const i32 part : widths) {
-        r.pws->font_width_adj = i16(usual * part / 100);
-        select_font(r, r.colour);
-        if (r.canvas.width(text.data(), i32(text.size())) <= room) return true;
-    }
-    return false;
+    return r.size && std::ranges::any_of(std::initializer_list<i32>{92, 84, 76, narrowest},
+                                         [&](i32 percent) { return width_in(r, text, percent) <= room; });
 }
 
 // A figure that loses its first digits is a wrong one: where there is no room for it, it is painted smaller.
@@ -187,8 +189,11 @@ void fit_figure(Run& r, const uchar* run)
     const auto plain = without_marks(run);
     const Text figure = Text(plain).substr(std::min(plain.find_first_not_of(' '), plain.size()));
     const i32 room = r.line->w - std::abs(r.f->xyz->x_center) - 2;
-    if (r.canvas.width(figure.data(), i32(figure.size())) <= room) return;
-    while (!narrow(r, figure, room) && r.size > 8) --r.size;
+    if (r.canvas.width(figure.data(), i32(figure.size())) <= room || narrow(r, figure, room)) return;
+    while (r.size > 8) {
+        --r.size;
+        if (width_in(r, figure, narrowest) <= room) return;
+    }
 }
 
 // Whoever reads "J1" must see that it isn't all: a text without the cursor in it tells that it goes on.
