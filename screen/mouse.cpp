@@ -369,9 +369,9 @@ private:
         const i32 x = pws->G_mouse_x, y = pws->G_mouse_y;
         const pcoord &whole = p.label_box, &thumb = p.value_box;
         if (pws->dragging_thumb) {
-            constexpr i32 stray = 30;
-            const bool near_by = x >= whole.x - stray && x <= whole.x + whole.w + stray && y >= whole.y - stray &&
-                                 y <= whole.y + whole.d + stray;
+            constexpr i32 stray = 30;  // beside the bar; beyond its ends the thumb waits there
+            const bool near_by = is_horizontal(p.action) ? y >= whole.y - stray && y <= whole.y + whole.d + stray
+                                                         : x >= whole.x - stray && x <= whole.x + whole.w + stray;
             return near_by ? 0 : 9;
         }
         if (!where || where == 2 || where == 4) return 0;

@@ -200,7 +200,10 @@ static void snap_back(PWS* pws, const Bar& bar, u16 pmtno)
     const i32 position = bar.turned(pws->snapback_position), grab = pws->grab_offset;
     Bar::set_word(bar.p->value_box, position);
     pws->dragging_thumb = 0;
-    set_thumb_position(pmtno, position, bar.range());
+    {
+        WithBits thumb(pws->G_9control, GC9_THUMB_ONLY);  // it is painted also when the position is known already
+        set_thumb_position(pmtno, position, bar.range());
+    }
     bar.thumb() = u16(pws->drag_start);
     pws->grab_offset = grab;
     pws->dragging_thumb = pmtno;
@@ -317,6 +320,7 @@ void vert_scrollbar_block()
     bool moves = true;
     switch (pws->aux_inp.exit_code) {
         case EXIT_THUMB:
+        case EXIT_SNAP_BACK:  // the list goes back with its thumb
             break;
         case EXIT_BAR_UP:
             position -= 1;
