@@ -21,14 +21,25 @@ enum class Fit {
     in_words,   // exactly, and under the same description
     exactly,
     loosely_as_agreed,
-    loosely  // ordered without saying which serial number, lot or place
+    loosely,           // ordered without saying which serial number, lot or place
+    before_as_agreed,  // exactly what the line named when it was invoiced; now it names another one
+    before             // the same, but loosely
 };
-constexpr Fit best_first[] = {Fit::as_agreed, Fit::in_words, Fit::exactly, Fit::loosely_as_agreed, Fit::loosely};
+constexpr Fit best_first[] = {Fit::as_agreed,         Fit::before_as_agreed, Fit::in_words, Fit::exactly,
+                              Fit::loosely_as_agreed, Fit::loosely,          Fit::before};
 
 // As much of what is wanted as there is. Below nothing both count what comes back: one machine for another.
 i64 within(i64 wanted, i64 there)
 {
     return wanted < 0 ? std::clamp<i64>(there, wanted, 0) : std::clamp<i64>(there, 0, wanted);
+}
+
+enum class Same { no, loosely, exactly };
+Same same_parts(const OrderedParts& ordered, const OrderedParts& sold)
+{
+    for (size_t i = 0; i < ordered.size(); ++i)
+        if (ordered[i] && ordered[i] != sold[i]) return Same::no;
+    return ordered == sold ? Same::exactly : Same::loosely;
 }
 
 // A kit may have the same part more than once: which of them a line is, and of how many.
@@ -77,7 +88,11 @@ class Order
 {
 public:
     Order(u16 dbcur, DMA address, const OrderKind& kind)
-        : dbcur_(dbcur), kind_(kind), record_(rcredlf(dbcur, address, kind.file)), was_open_(record_ && !is_closed())
+        : dbcur_(dbcur),
+          kind_(kind),
+          record_(rcredlf(dbcur, address, kind.file)),
+          was_open_(record_ && !is_closed()),
+          was_renamed_(record_ && rllin(record_, kind.drawn_as))
     {
     }
     explicit operator bool() const { return bool(record_); }
@@ -321,7 +336,10 @@ private:
     bool fits(const Goods& goods, const std::string& words, u16 line, Fit fit) const
     {
         if (by_job_ && link(kind_.jobs, line) != goods.job) return false;
-        const bool as_agreed = fit == Fit::as_agreed || fit == Fit::loosely_as_agreed, in_words = fit <= Fit::in_words;
+        const bool by_parts_before = fit >= Fit::before_as_agreed;
+        if (by_parts_before && !was_renamed_) return false;
+        const bool as_agreed = fit == Fit::as_agreed || fit == Fit::loosely_as_agreed || fit == Fit::before_as_agreed;
+        const bool in_words = fit <= Fit::in_words;
         if (as_agreed && s8btd(fdget(record_, kind_.price, line)) != goods.price) return false;
         const std::string ordered_words = text_in(record_, kind_.description, line);
         if (!goods.item && link(kind_.lists.item, line)) return false;
@@ -329,14 +347,15 @@ private:
             return in_words ? words == ordered_words : fit == Fit::loosely_as_agreed && goods.price;
         if (in_words && (words.empty() || !words.starts_with(ordered_words))) return false;
         if (link(kind_.lists.item, line) != goods.item) return false;
-        const DMA parts[] = {goods.serial, goods.lot, goods.place};
-        bool same = true;
-        for (size_t i = 0; i < std::size(parts); ++i) {
-            const DMA ordered = link(kind_.lists.parts[i], line);
-            if (ordered && ordered != parts[i]) return false;
-            same &= ordered == parts[i];
+        const OrderedParts sold = {goods.serial, goods.lot, goods.place};
+        if (by_parts_before) {
+            const std::optional<OrderedParts> parts = drawn_as(record_, kind_, line);
+            const Same same = parts ? same_parts(*parts, sold) : Same::no;
+            return fit == Fit::before ? same != Same::no : same == Same::exactly;
         }
-        return same == (fit < Fit::loosely_as_agreed);
+        OrderedParts ordered;
+        for (size_t i = 0; i < ordered.size(); ++i) ordered[i] = link(kind_.lists.parts[i], line);
+        return same_parts(ordered, sold) == (fit < Fit::loosely_as_agreed ? Same::exactly : Same::loosely);
     }
 
     // Its items count only an order that was open.
@@ -346,6 +365,7 @@ private:
     const OrderKind& kind_;
     Record record_;
     const bool was_open_;
+    const bool was_renamed_;  // a line names another serial number, lot or place than when it was invoiced
     // Invoices keep the lines in order: of several that fit, the one behind the line before is meant. Two kits may have
     // the same parts, and each is worth what its own are.
     u16 next_ = 1;

@@ -172,31 +172,92 @@ void put_flag(MMD* order, u16 flag, bool on)
     fixput<u16>(order, rec::po::status, u16(others | (on ? flag : 0)));
 }
 
+std::optional<OrderedParts> drawn_as(MMD* order, const OrderKind& kind, u16 line)
+{
+    const u16 at = u16(4 * line - 3);
+    if (!rlget(order, kind.drawn_as, at)) return {};
+    return OrderedParts{rlget(order, kind.drawn_as, u16(at + 1)), rlget(order, kind.drawn_as, u16(at + 2)),
+                        rlget(order, kind.drawn_as, u16(at + 3))};
+}
+
+static void put_drawn_as(MMD* order, const OrderKind& kind, u16 line, const OrderedParts& parts)
+{
+    const u16 at = u16(4 * line - 3);
+    rlput(order, kind.drawn_as, at, rlget(order, kind.lists.item, line));
+    for (u16 i = 0; i < parts.size(); ++i)
+        if (parts[i]) rlput(order, kind.drawn_as, u16(at + 1 + i), parts[i]);
+}
+
 void DrawnState::take(MMD* order, const OrderKind& kind)
 {
     was_complete_ = is_complete(order, kind);
     for (u16 line = 1; line <= std::max(ordered_lines(order, kind), fdlin(order, kind.beyond)); ++line)
-        quantities_[ordered_on(order, kind, line)].push_back(
-            {moved_on(order, kind, line), number_in(fdget(order, kind.beyond, line))});
+        lines_.push_back({ordered_on(order, kind, line), moved_on(order, kind, line),
+                          number_in(fdget(order, kind.beyond, line)), drawn_as(order, kind, line)});
 }
 
-// Each line of the same goods keeps its own. That of lines which are gone stands on the last one. Where there is only
-// one, another quantity may make more or less of it come beyond the order.
+// A line whose item has another serial number, lot or place now. Where something had gone and nothing has now, it was
+// typed anew.
+void DrawnState::rename(MMD* order, const OrderKind& kind)
+{
+    if (!fixget<u16>(order, rec::po::last_invoice)) return;
+    std::map<Ordered, int> left;  // lines that were there, less those that are
+    for (const Line& line : lines_) ++left[line.goods];
+    std::vector<std::pair<u16, Ordered>> fresh;
+    for (u16 line = 1; line <= ordered_lines(order, kind); ++line)
+        if (const Ordered goods = ordered_on(order, kind, line); --left[goods] < 0) fresh.emplace_back(line, goods);
+    for (const auto& [line, goods] : fresh) {
+        const i64 moved = moved_on(order, kind, line);
+        const auto find = [&](bool any_quantity) {
+            return std::ranges::find_if(lines_, [&](const Line& before) {
+                const bool same_item = before.goods.first[0] == goods.first[0] && before.goods.second == goods.second;
+                return same_item && left[before.goods] > 0 &&
+                       (before.within == moved || (any_quantity && before.within && moved));
+            });
+        };
+        auto was = goods.first[0] ? find(false) : lines_.end();
+        if (was == lines_.end() && goods.first[0]) was = find(true);
+        if (was == lines_.end()) continue;
+        --left[was->goods];
+        OrderedParts parts;
+        for (size_t i = 0; i < parts.size(); ++i) {  // where there were several, any will do
+            parts[i] = was->goods.first[i + 1];
+            if (was->drawn_as && (*was->drawn_as)[i] != parts[i]) parts[i] = 0;
+        }
+        was->goods = goods;
+        was->drawn_as = parts;
+    }
+}
+
+// Each line of the same goods keeps its own: when one is taken out, as much has gone of the others as before. What came
+// beyond those that are gone stands on the last one. Where there is only one, another quantity may make more or less of
+// it come beyond the order.
 void DrawnState::put(MMD* order, const OrderKind& kind)
 {
+    rename(order, kind);
     fdput(order, kind.beyond, 0, "");
+    empty_relation(order, kind.drawn_as);
+    std::map<Ordered, std::vector<Line>> before;
+    for (const Line& line : std::exchange(lines_, {})) before[line.goods].push_back(line);
     std::map<Ordered, std::vector<u16>> lines;
     for (u16 line = 1; line <= ordered_lines(order, kind); ++line) lines[ordered_on(order, kind, line)].push_back(line);
     for (const auto& [goods, own] : lines) {
-        const std::vector<Moved>& all = quantities_[goods];
+        std::vector<Line>& all = before[goods];
+        for (size_t i = 0; i < std::min(own.size(), all.size()); ++i) {
+            const auto at = all.begin() + i64(i);
+            const auto same = std::ranges::find(at, all.end(), moved_on(order, kind, own[i]), &Line::within);
+            if (same != all.end()) std::rotate(at, same, same + 1);
+        }
         std::vector<i64> beyond(own.size());
-        for (size_t i = 0; i < all.size(); ++i) beyond[std::min(i, own.size() - 1)] += all[i].beyond;
+        for (size_t i = 0; i < all.size(); ++i) {
+            beyond[std::min(i, own.size() - 1)] += all[i].beyond;
+            if (i < own.size() && all[i].drawn_as) put_drawn_as(order, kind, own[i], *all[i].drawn_as);
+        }
         if (own.size() == 1 && all.size() == 1)
             beyond[0] = std::max<i64>(beyond[0] + all[0].within - moved_on(order, kind, own[0]), 0);
         for (size_t i = 0; i < own.size(); ++i)
             if (beyond[i]) fdput(order, kind.beyond, own[i], quantity_text(beyond[i]).c_str());
     }
-    quantities_.clear();
 
     bool has_goods = false;
     for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line)

@@ -3,7 +3,7 @@
 #pragma once
 #include <array>
 #include <functional>
-#include <map>
+#include <optional>
 #include <span>
 #include "goods.h"
 #include "kept.h"
@@ -43,6 +43,7 @@ struct OrderKind {  // where both kinds of orders keep what invoices change
     const OrderLists& lists;
     u16 accounts, centres[3], jobs;  // of the lines
     u16 party;
+    u16 drawn_as;  // where lines named another serial number, lot or place when they were invoiced
 };
 constexpr OrderKind purchase_orders = {rec::po::file,
                                        rec::po::ordered,
@@ -58,7 +59,8 @@ constexpr OrderKind purchase_orders = {rec::po::file,
                                        rec::po::line_account,
                                        {rec::po::line_pc2, rec::po::line_pc3, rec::po::line_pc4},
                                        rec::po::line_job,
-                                       rec::po::vendor};
+                                       rec::po::vendor,
+                                       rec::po::drawn_as};
 constexpr OrderKind sales_orders = {rec::so::file,
                                     rec::so::ordered,
                                     rec::so::open,
@@ -73,7 +75,8 @@ constexpr OrderKind sales_orders = {rec::so::file,
                                     rec::so::line_account,
                                     {rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4},
                                     rec::so::line_job,
-                                    rec::so::customer};
+                                    rec::so::customer,
+                                    rec::so::drawn_as};
 
 // Another quantity is ordered on a line of the screen: as many more or fewer are still to come, or to go. Whoever has
 // corrected that first finds it as he said.
@@ -85,8 +88,9 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
                     i64 before);  // for the parts of a kit, on which nobody has typed
 
 // What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines
-// around them change; once nothing is to come it is closed, and open again when more is ordered. Taken from the order
-// as it was, put into it as it is now.
+// around them change; once nothing is to come it is closed, and open again when more is ordered. A line that gets its
+// lot later is still the one that was invoiced without. Taken from the order as it was, put into it as it is now.
+using OrderedParts = std::array<DMA, 3>;  // serial number, lot and place
 class DrawnState
 {
 public:
@@ -95,10 +99,13 @@ public:
 
 private:
     using Ordered = std::pair<std::array<DMA, 4>, std::string>;  // item and its parts, or words
-    struct Moved {
+    struct Line {
+        Ordered goods;
         i64 within, beyond;
+        std::optional<OrderedParts> drawn_as;
     };
-    std::map<Ordered, std::vector<Moved>> quantities_;  // of their lines
+    void rename(MMD* order, const OrderKind& kind);
+    std::vector<Line> lines_;
     bool was_complete_ = false;
 };
 

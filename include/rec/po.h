@@ -26,6 +26,7 @@ constexpr int item = 2, serial = 5, lot = 7, location = 8;  // links; line n
 // account and profit centre of each line; links
 constexpr int line_account = 3, line_pc2 = 10, line_pc3 = 11, line_pc4 = 12, line_job = 6;
 constexpr int total_account = 4;  // account, profit centres 1-4, job; payable
+constexpr int drawn_as = 13;      // as on sales orders
 
 // Fixed values and their widths
 // day number

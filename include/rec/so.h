@@ -39,6 +39,8 @@ constexpr int made = 11;  // links SO, SI; quote: documents made from it; order:
 constexpr int billing_job = 20, billed_source = 21;  // link JOB; links; progress billing; source document of line n
 constexpr int ship_from = 12, second_source = 13, nursery = 14, cross_dock = 15;  // links NAME; line n
 constexpr int broker = 16;                                                        // link NAME
+// links; line n at 4n-3: its item and the serial number, lot and location that it had when it was drawn on
+constexpr int drawn_as = 22;
 
 // Fixed values and their widths
 constexpr int date = -2, date_w = 2;  // day number; order or quote date

@@ -47,11 +47,13 @@ constexpr bool is_order(size_t desk) { return desk == orders || for_customers(de
 
 const Day::Shop Day::hardware = {{"HAMMER", "SAW.EAST", "PAINT.L7.WEST", "NAILS", "BOLTS", "DRILL.S1", "BOXED"},
                                  "TOOLKIT",
-                                 "+J100"},
+                                 "+J100",
+                                 {"SAW", "SAW.EAST", "SAW.WEST"}},
                 Day::florist = {
                     {"ROSE", "TULIP.T1", "RIBBON", "VASE.V1", "CYMRED", "ORCHID", "BOXED", "CYMBIDIUM", "BOXF"},
                     "BOUQUET",
-                    ""};
+                    "",
+                    {"TULIP", "TULIP.T1", "TULIP.T2"}};
 
 Day::Day(u32 seed, Trade trade)
     : trade_(trade), shop_(trade == Trade::flowers ? florist : hardware), random_(seed), opening_(read_balances())
@@ -275,6 +277,17 @@ void Day::fill_customer_line(Clerk& at, size_t desk)
     at.type("QO", line, std::to_string(1 + any(30)), "quantity");
     if (chance(30)) at.type("UP", line, std::to_string(any(300000)), "quantity");
     if (chance(10)) at.type("AC", line, "4000.20", desk == quotes ? "inventory" : "account");
+}
+
+// What was ordered without saying which is to come from that lot, or from another one.
+bool Day::name_lot(Clerk& at)
+{
+    for (u16 line = 1; !at.text("DS", line).empty() || !at.text("IN", line).empty(); ++line) {
+        if (!at.text("IN", line).starts_with(shop_.lots[0])) continue;
+        at.type("IN", line, one_of(shop_.lots), "inventory");
+        return true;
+    }
+    return false;
 }
 
 // What was ordered goes out, perhaps not all of it.
@@ -801,6 +814,8 @@ void Day::change(size_t which)
         change_memo(at, d.desk == vendor_memos);
     } else if (d.desk == tickets) {
         fill_ticket_line(at);
+    } else if (is_order(d.desk) && chance(30) && name_lot(at)) {
+        // that is all
     } else if (for_customers(d.desk)) {
         fill_customer_line(at, d.desk);
     } else if (d.desk == orders) {

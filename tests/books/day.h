@@ -53,6 +53,7 @@ private:
     struct Shop {
         std::vector<std::string> items;
         const char *kit, *job;
+        std::vector<std::string> lots;  // of one item, which may be named later
     };
     static const Shop hardware, florist;
 
@@ -77,6 +78,7 @@ private:
     void fill_sale(Clerk& at);
     void ship_order(Clerk& at);
     void fill_customer_line(Clerk& at, size_t desk);
+    bool name_lot(Clerk& at);
     void fill_sold_line(Clerk& at, u16 line);
     void fill_counter_line(Clerk& at, u16 line);
     void fill_counter(Clerk& at);
