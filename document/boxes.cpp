@@ -213,12 +213,15 @@ void PricedLines::enter_pallet()
 
 // ---- Categories
 
-// An item whose category bears its own number stands for all others of that category: what is ordered of it is shared
-// out among them, by what there is of each.
-bool PricedLines::leads_category(MMD* item) const
+bool leads_category(MMD* item)
 {
     const std::string category = text_in(item, rec::inv::category);
     return !category.empty() && !cmpbn(category.c_str(), fdget(item, rec::inv::number, 1));
+}
+
+bool stands_for(MMD* ordered, MMD* item)
+{
+    return leads_category(ordered) && text_in(ordered, rec::inv::category) == text_in(item, rec::inv::category);
 }
 
 std::vector<PricedLines::Member> PricedLines::members_of(MMD* head) const
@@ -301,7 +304,7 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
 }
 
 // The customer was told what any of them costs.
-void PricedLines::share_out_quoted()
+void PricedLines::share_out_ordered()
 {
     for (u16 line = 1, taken = 1; line <= lines(); line = u16(line + taken)) {
         const bool is_ordered = quantity_in(text_of(c_.p_QO, line)) > 0;

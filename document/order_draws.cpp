@@ -1,5 +1,6 @@
 // Goods taken from orders by invoices, and given back.
 #include "order_lines.h"
+#include <map>
 #include <set>
 #include "links.h"
 #include "priced_lines.h"
@@ -92,7 +93,9 @@ public:
           kind_(kind),
           record_(rcredlf(dbcur, address, kind.file)),
           was_open_(record_ && !is_closed()),
-          was_renamed_(record_ && rllin(record_, kind.drawn_as))
+          was_renamed_(record_ && rllin(record_, kind.drawn_as)),
+          categories_(record_ && kind.file == rec::so::file ? categories_on(dbcur, record_)
+                                                            : std::map<DMA, std::string>())
     {
     }
     explicit operator bool() const { return bool(record_); }
@@ -154,11 +157,12 @@ public:
     bool take(std::span<const Goods> invoiced, size_t at, const std::string& words)
     {
         const Goods& goods = invoiced[at];
+        read_category(goods.item);
         twin_ = twin_on(invoiced, at);
         i64 rest = goods.quantity;
         const u16 count = lines(), first = next_;
         find_kit(goods, words, [this](u16 line) { return open(line) != 0; });
-        bool is_found = false;
+        bool is_found = false, is_counted = true;
         const auto take_as = [&](Fit fit, bool alone) {
             for (u16 i = 0; i < count && (rest || !is_found); ++i) {
                 const u16 line = from(first, i, count);
@@ -170,6 +174,7 @@ public:
                 if (!taken) continue;
                 add_kit(goods, line);
                 put_open(line, open(line) - taken);
+                is_counted &= come_in(line, std::max<i64>(taken, 0));
                 rest -= taken;
             }
         };
@@ -179,18 +184,20 @@ public:
             try_fits([&](Fit fit) { take_as(fit, alone); });
         }
         change_beyond(goods, words, std::max<i64>(rest, 0));
-        return come_in(goods.item, std::max<i64>(goods.quantity - rest, 0));
+        return is_counted;
     }
 
     // What came beyond the order was never taken from it, whichever invoice brought it.
     bool give_back(std::span<const Goods> invoiced, size_t at, const std::string& words)
     {
         const Goods& goods = invoiced[at];
+        read_category(goods.item);
         twin_ = twin_on(invoiced, at);
         const auto room_on = [this](u16 line) { return quantity_in(fdget(record_, kind_.ordered, line)) - open(line); };
         find_kit(goods, words, [&](u16 line) { return room_on(line) != 0; });
         const i64 taken = goods.quantity + change_beyond(goods, words, -std::max<i64>(goods.quantity, 0));
         i64 rest = taken;
+        bool is_counted = true;
         const u16 count = lines(), first = next_ > 1 ? next_ : u16(at + 1);
         const auto give = [&](Fit fit, bool surely) {
             for (u16 i = 0; i < count && rest; ++i) {
@@ -206,6 +213,7 @@ public:
                     fdput(record_, kind_.open, line, text_in(record_, kind_.ordered, line).c_str());
                 else
                     put_open(line, open(line) + given);
+                is_counted &= come_in(line, std::min<i64>(-given, 0));
                 rest -= given;
             }
         };
@@ -215,7 +223,7 @@ public:
             for (const bool surely : {!as_part_, as_part_}) try_fits([&](Fit fit) { give(fit, surely); });
         }
         any_twin_ = false;
-        return come_in(goods.item, std::min<i64>(rest - taken, 0));
+        return is_counted;
     }
 
     bool is_complete() const { return document::is_complete(record_, kind_); }
@@ -346,8 +354,9 @@ private:
         if (!goods.item)  // work that is called otherwise on the invoice costs the same
             return in_words ? words == ordered_words : fit == Fit::loosely_as_agreed && goods.price;
         if (in_words && (words.empty() || !words.starts_with(ordered_words))) return false;
-        if (link(kind_.lists.item, line) != goods.item) return false;
         const OrderedParts sold = {goods.serial, goods.lot, goods.place};
+        const bool is_member = link(kind_.lists.item, line) != goods.item;
+        if (is_member && !stands_for_category(line)) return false;
         if (by_parts_before) {
             const std::optional<OrderedParts> parts = drawn_as(record_, kind_, line);
             const Same same = parts ? same_parts(*parts, sold) : Same::no;
@@ -355,17 +364,45 @@ private:
         }
         OrderedParts ordered;
         for (size_t i = 0; i < ordered.size(); ++i) ordered[i] = link(kind_.lists.parts[i], line);
-        return same_parts(ordered, sold) == (fit < Fit::loosely_as_agreed ? Same::exactly : Same::loosely);
+        const Same same = same_parts(ordered, sold);
+        if (is_member) return fit >= Fit::loosely_as_agreed && same != Same::no;
+        return same == (fit < Fit::loosely_as_agreed ? Same::exactly : Same::loosely);
     }
 
     // Its items count only an order that was open.
-    bool come_in(DMA item, i64 quantity) { return !was_open_ || expect(dbcur_, item, kind_, -quantity); }
+    bool come_in(u16 line, i64 quantity)
+    {
+        return !was_open_ || expect(dbcur_, link(kind_.lists.item, line), kind_, -quantity);
+    }
+
+    // Items of the order that stand for their whole category: what goes is one of that.
+    static std::map<DMA, std::string> categories_on(u16 dbcur, MMD* order)
+    {
+        std::map<DMA, std::string> all;
+        for (u16 line = 1; line <= rllin(order, rec::so::item); ++line)
+            if (const Record item = linked(dbcur, order, rec::so::item, line); item && leads_category(item))
+                all[rlget(order, rec::so::item, line)] = text_in(item, rec::inv::category);
+        return all;
+    }
+    void read_category(DMA sold)
+    {
+        const Record item(sold && !categories_.empty() ? rcredf(dbcur_, sold, rec::inv::file) : nullptr);
+        category_ = item ? text_in(item, rec::inv::category) : "";
+    }
+    bool stands_for_category(u16 line) const
+    {
+        if (category_.empty()) return false;
+        const auto head = categories_.find(link(kind_.lists.item, line));
+        return head != categories_.end() && head->second == category_;
+    }
 
     u16 dbcur_;
     const OrderKind& kind_;
     Record record_;
     const bool was_open_;
     const bool was_renamed_;  // a line names another serial number, lot or place than when it was invoiced
+    const std::map<DMA, std::string> categories_;
+    std::string category_;  // of what goes
     // Invoices keep the lines in order: of several that fit, the one behind the line before is meant. Two kits may have
     // the same parts, and each is worth what its own are.
     u16 next_ = 1;

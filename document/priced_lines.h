@@ -57,6 +57,11 @@ struct GroupSales {
 };
 using SoldGroups = std::optional<std::map<std::string, GroupSales>>;  // empty: not added up yet
 
+// An item whose category bears its own number stands for all others of that category: what is ordered of it is shared
+// out among them, by what there is of each.
+bool leads_category(MMD* item);
+bool stands_for(MMD* ordered, MMD* item);  // another one of its category
+
 class PricedLines
 {
 public:
@@ -148,11 +153,10 @@ protected:
     virtual void follow_quantity(u16 line, i64 before, i64 now);  // prices that depend on it
     enum class Sold { more, less };
     virtual bool is_agreed(u16, Sold) const { return false; }  // the price of an order stays, however many go
-    bool leads_category(MMD* item) const;
-    enum class Shared { as_usual, as_agreed };  // each at its own price, or on the terms of the line
+    enum class Shared { as_usual, as_agreed };                 // each at its own price, or on the terms of the line
     // Among the items for which this one stands; how many lines they take.
     u16 share_out_category(u16 line, Shared terms = Shared::as_usual);
-    void share_out_quoted();  // all that came from a quote
+    void share_out_ordered();  // all that came from a quote, or was ordered when there was none
     Goods leaving(u16 line) const;
 
     SalesTerms& terms_;

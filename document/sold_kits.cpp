@@ -56,7 +56,7 @@ void PricedLines::take_ordered_lines(MMD* order)
         if (code != PART_PRICED) gone_kit = code == KIT && !comes ? from : 0;
         if (comes) take_ordered_line(order, from, ++line, gone_kit);
     }
-    if (fixget<u16>(order, so::status) & so::f_quote) share_out_quoted();
+    share_out_ordered();
 }
 
 // ---- Kits

@@ -305,12 +305,13 @@ void Invoice::show_amount(u16 line)
 // Who takes some of what he has ordered pays for each what all of them were to cost.
 bool Invoice::is_part_of_order(u16 line) const
 {
-    const DMA item = rlget(nullptr, p_.p_IN, line);
+    const Record item = item_at(line);
     const i64 taken = counted(line);
     if (!item || taken < 0 || taken > quantity_in(text_of(p_.p_QO, line))) return false;
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
     for (u16 n = 1; order && n <= rllin(order, rec::so::item); ++n)
-        if (rlget(order, rec::so::item, n) == item) return true;
+        if (const Record ordered = linked(dbcur, order, rec::so::item, n); ordered)
+            if (ordered->MMD_RCD->RCD_mlDMA == item->MMD_RCD->RCD_mlDMA || stands_for(ordered, item)) return true;
     return false;
 }
 

@@ -217,7 +217,7 @@ void Order::take_quote(DMA quote)
             set_link(agreed[i], 0, values[i].first.c_str(), values[i].second);
     set(p_.p_FL, "");
     set_link(p_.p_QT, 0, number.c_str(), quote);
-    share_out_quoted();
+    share_out_ordered();
     show_total();
     go_to(pws, p_.p_IN);
     if (expires && expires < own_.screen_date) message(MSGF_TIMED, "Quote has expired. You may still use it");

@@ -110,7 +110,8 @@ void Order::double_line()
 void Order::take_ordered(u16 line)
 {
     follow_ordered(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line);
-    const u16 members = share_out_category(line);
+    const bool has_gone = quantity_in(text_of(p_.p_ND, line)) != quantity_in(text_of(p_.p_QO, line));
+    const u16 members = has_gone ? u16(0) : share_out_category(line);  // which would be ordered anew
     if (!members) quantity_typed(line);
     const u16 before = lines();
     leaves_to_client("inventory_orderdesk_tornel");

@@ -214,15 +214,34 @@ std::string lists_fault()
 
 // ---- Orders and what was invoiced of them
 
+// Items and the one that stands for their whole category: what is ordered of that goes as any of them.
+static std::map<DMA, DMA> heads_of_categories()
+{
+    std::map<std::string, DMA> numbers;
+    each(rec::inv::file, [&](DMA at, MMD* item) { numbers[line_of(item, rec::inv::number)] = at; });
+    std::map<DMA, DMA> heads;
+    each(rec::inv::file, [&](DMA at, MMD* item) {
+        const std::string category = line_of(item, rec::inv::category);
+        if (const auto head = numbers.find(category); !category.empty() && head != numbers.end())
+            heads[at] = head->second;
+    });
+    return heads;
+}
+
 static void add_drawn(Drawn& all, const document::OrderKind& kind, int invoices, int moved, int words, u16 items,
                       u16 order_link)
 {
     Drawn of_kind;
+    const std::map<DMA, DMA> heads = heads_of_categories();
+    const auto counted_as = [&heads](DMA item) {
+        const auto head = heads.find(item);
+        return head == heads.end() ? item : head->second;
+    };
     each(kind.file, [&](DMA at, MMD* order) {
         const bool is_quote = kind.file == rec::so::file && fixget<u16>(order, rec::so::status) & rec::so::f_quote;
         if (is_quote || !line_of(order, kind.cycle).empty()) return;  // the same goods each time
         for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line) {
-            DrawnItem& item = of_kind[{at, rlget(order, kind.lists.item, line)}];
+            DrawnItem& item = of_kind[{at, counted_as(rlget(order, kind.lists.item, line))}];
             const i64 ordered = typed_quantity(line_of(order, kind.ordered, line));
             if (ordered > 0) item.gone += ordered - typed_quantity(line_of(order, kind.open, line));
         }
@@ -231,7 +250,7 @@ static void add_drawn(Drawn& all, const document::OrderKind& kind, int invoices,
         const DMA order = rlget(invoice, order_link, 1);
         const u16 lines = std::max({fdlin(invoice, moved), rllin(invoice, items), fdlin(invoice, words)});
         for (u16 line = 1; order && !is_void(invoice) && line <= lines; ++line)
-            if (const auto item = of_kind.find({order, rlget(invoice, items, line)}); item != of_kind.end())
+            if (const auto item = of_kind.find({order, counted_as(rlget(invoice, items, line))}); item != of_kind.end())
                 item->second.invoiced += std::max<i64>(typed_quantity(line_of(invoice, moved, line)), 0);
     });
     all.merge(of_kind);
