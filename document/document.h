@@ -144,6 +144,7 @@ std::string name_on(u16 address_prompt);  // with which such a line begins
 // Names shown line by line with their links.
 void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt);
 void store_links(MMD* record, u16 relation, u16 prompt);
+void empty_relation(MMD* record, u16 relation);
 
 // What the user is typing outlives the re-reading of the record when its edit begins.
 class TypedPrompt

@@ -107,7 +107,7 @@ void show_rows(const HistoryPrompts& prompts, const std::vector<HistoryRow>& row
     for (int i = 0; i < 5; ++i)
         if (on_screen(numbers[i])) fdput(nullptr, numbers[i], 0, columns[i].c_str());
     for (const u16 column : {prompts.date, prompts.number, prompts.remark, prompts.amount})
-        while (on_screen(column) && rllin(nullptr, column)) rldel(nullptr, column, rllin(nullptr, column));
+        if (on_screen(column)) empty_relation(nullptr, column);
     u16 line = 0;
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
         ++line;

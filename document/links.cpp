@@ -17,11 +17,6 @@ std::string linked_name(u16 dbcur, MMD* record, u16 relation)
     return name ? text_in(name, rec::name::full_name) : "";
 }
 
-void empty_relation(MMD* record, u16 relation)
-{
-    while (const u16 last = record ? rllin(record, relation) : u16(0)) rldel(record, relation, last);
-}
-
 bool hold_other(u16 dbcur, DMA address, Record& other)
 {
     other.reset(rcredl(dbcur, address));

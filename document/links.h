@@ -9,7 +9,6 @@ namespace document
 
 Record linked(u16 dbcur, MMD* record, u16 relation, u16 line = 1);  // empty when there is none, or it is gone
 std::string linked_name(u16 dbcur, MMD* record, u16 relation);      // of whom it is about, in full; or nothing
-void empty_relation(MMD* record, u16 relation);
 
 // What a filing changes along, held until its commit; empty when it was deleted meanwhile. False: another user has it,
 // and was named.

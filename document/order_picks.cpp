@@ -131,7 +131,7 @@ std::vector<Picked> OrderPicks::read_list() const
 
 static void put_links(u16 relation, const std::vector<DMA>& links)
 {
-    for (u16 line = rllin(nullptr, relation); line; --line) rldel(nullptr, relation, line);
+    empty_relation(nullptr, relation);
     for (u16 line = 1; line <= links.size(); ++line)
         if (links[line - 1u]) rlput(nullptr, relation, line, links[line - 1u]);
 }

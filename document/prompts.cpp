@@ -262,10 +262,15 @@ void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)
     }
 }
 
+void empty_relation(MMD* record, u16 relation)
+{
+    while (const u16 last = rllin(record, relation)) rldel(record, relation, last);
+}
+
 void store_links(MMD* record, u16 relation, u16 prompt_number)
 {
     if (!on_screen(prompt_number)) return;
-    while (rllin(record, relation)) rldel(record, relation, 1);
+    empty_relation(record, relation);
     u16 kept = 0;
     for (u16 line = 1; line <= rllin(nullptr, prompt_number); ++line)
         if (const DMA link = rlget(nullptr, prompt_number, line)) rlput(record, relation, ++kept, link);

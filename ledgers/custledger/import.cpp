@@ -28,8 +28,7 @@ private:
 void clear_links(MMD* record)
 {
     constexpr u16 last_relation = 40;
-    for (u16 relation = 1; relation <= last_relation; ++relation)
-        while (rllin(record, relation)) rldel(record, relation, 1);
+    for (u16 relation = 1; relation <= last_relation; ++relation) empty_relation(record, relation);
 }
 
 // Links are addresses of the other company and mean nothing here, nor do roles that the name had there.
