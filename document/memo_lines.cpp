@@ -38,7 +38,7 @@ bool Memo::allows_account(u16 prompt_number, u32 type)
 
 void Memo::enter_account()
 {
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    if (pws->G_action == EXIT_DELETE_LINE) return;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     GL account;
     const Record record = enter_posted_account(*this, account);

@@ -59,6 +59,7 @@ static void enter_centre(Posted& m)
 
 Record enter_posted_account(Posted& m, GL& account)
 {
+    if (leads_elsewhere(m.pws) || change_refused(m)) return {};
     const u16 prompt_number = m.pws->G_prompt, line = m.pws->G_fldlin;
     if (prompt_number == m.pmt.p_PC) {
         enter_centre(m);

@@ -236,7 +236,6 @@ void Invoice::enter_name()
 
 void Invoice::enter_account()
 {
-    if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     GL account;
     const Record record = enter_posted_account(*this, account);

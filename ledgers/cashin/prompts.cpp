@@ -107,7 +107,6 @@ void Receipt::enter_name()
 void Receipt::enter_account()
 {
     cashin_static& b = *started();
-    if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     GL account;
     const Record record = enter_posted_account(*this, account);

@@ -168,7 +168,6 @@ void take_bank_account(Posted& m, const GL& account, u32 type)
 void Check::enter_account()
 {
     cashout_static& b = *started();
-    if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     GL account;
     const Record record = enter_posted_account(*this, account);

@@ -96,7 +96,7 @@ void Bill::enter_terms()
 
 void Bill::enter_account()
 {
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    if (pws->G_action == EXIT_DELETE_LINE) return;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     GL account;
     const Record record = enter_posted_account(*this, account);
