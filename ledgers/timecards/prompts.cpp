@@ -204,8 +204,8 @@ void Ticket::enter_category()
         return;
     }
     const i64 cost = fixget<i64>(category, rec::inv::cost), paid = own_.typed_rate ? own_.typed_rate : wages().rate;
-    const bool adds = fixget<u32>(category, flags2) & f2_labour_adds;
-    if (is_blank(text_of(p_.p_RT, line)) && paid && cost)
+    const bool adds = fixget<u32>(category, flags2) & f2_labour_adds, takes_cost = is_blank(text_of(p_.p_RT, line));
+    if (takes_cost && paid && cost)
         put_cents(p_.p_RT, line, adds ? paid + share(cost, scale(), 100) : share(paid, cost, one_piece));
     if (is_blank(text_of(p_.p_RT, line)) && !paid) put_cents(p_.p_RT, line, share(cost, scale(), 100));
     set_line(p_.p_WC, line, work_code(category).c_str());
@@ -217,6 +217,11 @@ void Ticket::enter_category()
     if (is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, fdget(category, description, 1));
     value(line);
     add_up();
+    constexpr i64 triple_time = 3 * one_piece;
+    if (takes_cost && paid && !adds && cost > triple_time)  // somebody took it for the wage of an hour
+        message(MSGF_NOTE, (text_in(category, number) + " pays " + quantity_text(cost) +
+                            " times the usual rate.\nThat is what its cost says: 1.00 is the usual rate.")
+                               .c_str());
 }
 
 // ---- Wage codes: the employee's own, else those of the company
