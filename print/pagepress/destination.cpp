@@ -284,7 +284,7 @@ bool choose_printer(Report& p, const Request& request, char letter)
     if (!wants_pdf && !is_pdf_value(request.printer) && capitals(printers.printer_name).find("PDF") == string::npos)
         return true;
     r.to_pdf = 1;
-    set_path(r, free_name(pdf_folder(), "\\varno_pdf_", ".pdf"));
+    if (letter != 'F') set_path(r, free_name(pdf_folder(), "\\varno_pdf_", ".pdf"));
     cpn(r.out_path, reinterpret_cast<uchar*>(r.doc_name), 129);
     return true;
 }
@@ -408,9 +408,18 @@ void choose(Report& p, Request request)
         cpn("Screen", reinterpret_cast<uchar*>(r.ptr_name), 63);
     } else if (kind == 'F') {
         if (!to_text_file(p, request.file)) return abandon(p);
-        r.fit_page = r.condensed = 0;
-        r.text_layout = 1;
-        cpn("COURIER NEW", reinterpret_cast<uchar*>(p.env.pg_font), 31);
+        if (!r.to_csv && capitals(r.out_path).ends_with(".PDF")) {  // readers of such files open no text
+            close_file(r.out_file);
+            delete_file(r.out_path);  // its printer makes it anew, if pages come
+            r.to_file = 0;
+            r.to_pdf = 1;
+            chosen = choose_printer(p, request, kind);
+            if (chosen) take_page_of_printer(p);
+        } else {
+            r.fit_page = r.condensed = 0;
+            r.text_layout = 1;
+            cpn("COURIER NEW", reinterpret_cast<uchar*>(p.env.pg_font), 31);
+        }
     } else if (kind == 'X' || kind == 'W') {
         if (!to_table(p, kind == 'X')) return;
     } else if (slot) {

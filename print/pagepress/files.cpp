@@ -15,6 +15,9 @@ std::string found_at(const char* file)
     return length && std::all_of(path, path + length, is_plain) ? string(path, length) : file;
 }
 
+// Mostly its name was not asked for.
+void tell_pdf(const run_static& r) { message(MSGF_TIMED, ("The report is in\n" + found_at(r.out_path)).c_str()); }
+
 // ---- text
 
 static i32 number(string_view text) { return sbtol(string(text).c_str()); }

@@ -134,6 +134,7 @@ void end_file(Report& p);
 void close_output(run_static& r);
 std::string text_line(const Report& p, std::string line);  // positions become blanks
 std::string found_at(const char* file);                    // as people look for it with other programs
+void tell_pdf(const run_static& r);                        // where it lies
 
 // ---- handoff.cpp
 void hand_on(Report& p);

@@ -1,5 +1,6 @@
 // Brings a page from the spool file to paper or into a file, and ends the report behind the last one.
 #include "internal.h"
+#include "printing.h"
 
 namespace
 {
@@ -326,6 +327,8 @@ void finish_output(Report& p)
     if (!r.ptr_abort && (r.to_file || mails)) hand_on(p);
     remove_cancel_button(p);
     if (!r.ptr_abort) say_finished(p);
+    const bool is_watched = !(r.page_flags & PG_QUIET || r.reprint || p.pws->G_12control & GC12_BEHIND);
+    if (!r.ptr_abort && r.to_pdf && !mails && is_watched) tell_pdf(r);
     r.pdf_wait = 0;
 }
 

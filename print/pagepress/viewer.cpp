@@ -430,7 +430,7 @@ private:
         const u16 lines = r.pg_lines, width = r.pg_width;
         const pg_env page_before = p.env;
         const uchar fit = uchar(r.fit_mode);
-        string pdf;
+        bool made_pdf = false;
         {
             const Keep key(pws->G_lastkey, i16(KEY_PRINT));  // the device is opened at once
             r.to_screen = 0;
@@ -447,13 +447,12 @@ private:
             static const auto tell = reinterpret_cast<void (*)(u32)>(krt_find("run", "krt_page_printed"));
             if (*where == 'D' && !r.ptr_abort && tell)
                 for (const u32 page : printed) tell(page);
-            if (*where == 'A' && !r.ptr_abort && !printed.empty()) pdf = r.out_path;
+            made_pdf = r.to_pdf && *where != 'E' && !r.ptr_abort && !printed.empty();
         }
         p.env = page_before;  // a file has a font of its own
         back_to_screen();
         r.fit_mode = char(fit);
-        if (!pdf.empty())  // its name was not asked for
-            message(MSGF_TIMED, ("The report is in\n" + found_at(pdf.c_str())).c_str());
+        if (made_pdf) tell_pdf(r);
     }
 
     std::vector<u32> print_selection()  // answers what it has printed

@@ -102,7 +102,7 @@ void end_printing(Run& run, Ended ended)
     else if (remove_cancel_button)
         remove_cancel_button();
     const bool is_whole = !run.io->ptr_abort && ended == Ended::whole;
-    const bool is_on_paper = is_whole && run.io->to_printer && run.has_printed;
+    const bool is_on_paper = is_whole && run.io->to_printer && run.has_printed && !run.is_for_file;
     for (const ToMark& printed : run.documents)
         if (printed.mark && (is_on_paper || printed.is_on_paper)) printed.mark(printed.document);
     if (run.outcome) run.outcome->is_on_paper = is_on_paper;
@@ -381,6 +381,7 @@ void basic()
     const u32 pc = entries[size_t(number)];
     if (pws->stt != run->io) return run_again(*run, pws->stt, pc);
     if (number == entry_report) {
+        run->is_for_file = u16(pws->G_lastkey) == KEY_TO_FILE;
         if (!goes_on_unfiled(*run))
             end_printing(*run, Ended::by_user);
         else if (choose_destination(*run, pws->G_lastkey))
