@@ -470,8 +470,7 @@ bool print_if_wanted(const Kept& m, const Form& form, ctext number)
     const bool is_printed = print_form(form.name, form.answers);
     own.put_back(m.pws);
     if (is_printed) return true;
-    const std::string told = std::string("The ") + m.kind.number_word + " is filed, but was not printed.";
-    message(MSGF_NOTE | MSGF_LOG, told.c_str());
+    tell_not_printed(std::string("The ") + m.kind.number_word + " is filed, but was not printed.");
     return false;
 }
 

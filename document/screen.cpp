@@ -88,6 +88,18 @@ void set_hot_print(PWS* pws, ctext text, u16 type, u16 file)
     pws->hot_print_type = pws->s_hot_print[0] ? u16(type | file << 8) : u16(0);
 }
 
+void tell_not_printed(const std::string& what)
+{
+    PWS* pws = krt_pws();
+    u32 closing = 0;
+    do {  // the key that closes the window would take the box away before anybody has read it
+        reset_ctrlc();
+        closing |= pws->G_2control.fetch_and(~GC2_CLOSE_ASKED) & GC2_CLOSE_ASKED;
+        message(MSGF_NOTE | MSGF_LOG, what.c_str());
+    } while (gbl->quit == 1 && pws->G_2control & GC2_CLOSE_ASKED);
+    pws->G_2control |= closing;
+}
+
 bool user_agrees(ctext question) { return noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF; }
 
 bool user_abandons() { return user_abandons(MSGF_BOX, "Abandon your changes"); }

@@ -2,6 +2,7 @@
 // and its function lists. painting.h holds the painting half.
 #pragma once
 #include "painting.h"
+#include "printing.h"
 #include "rec/screen.h"
 
 // Walks the chain of workspaces, none of which is freed meanwhile.
@@ -18,6 +19,13 @@ inline bool has(const control_word& word, u32 bits) { return word.load() & bits;
 inline void set(control_word& word, u32 bits) { word.fetch_or(bits); }
 inline void clear(control_word& word, u32 bits) { word.fetch_and(~bits); }
 inline bool take(control_word& word, u32 bits) { return word.fetch_and(~bits) & bits; }  // reads bits and clears them
+
+// Screens are still asked, one after the other, and what prints for one of them goes on.
+inline bool starts_no_more(const PWS* pws)
+{
+    const u16 quit = KRT_get_global()->quit;
+    return quit == 3 || (quit && !has(pws->G_12control, GC12_BEHIND));
+}
 
 template <size_t N>
 void empty(uchar (&text)[N])

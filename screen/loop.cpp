@@ -141,7 +141,7 @@ bool Loop::paint_first()
         do {
             scrndspl(take(pws->G_control, GC_START_AS_REPAINT) ? 0 : 7);
             clear(pws->G_control, GC_REPAINT);
-        } while (!has(pws->G_10control, GC10_READY) && !stopped() && !gbl->quit);
+        } while (!has(pws->G_10control, GC10_READY) && !stopped() && !starts_no_more(pws));
     }
     if (stopped() || !has(pws->G_10control, GC10_READY)) return false;  // nothing is painted while the system ends
     clear(pws->G_1control, GC1_PAINTED);
@@ -760,6 +760,6 @@ Loop::turn Loop::take_turn()
 void scrnexec(void)
 {
     PWS* pws = krt_pws();
-    if (gbl->quit) return;
+    if (starts_no_more(pws)) return;
     Loop(pws).run();
 }

@@ -1,6 +1,5 @@
 // Pages of a screen, the pictures kept under menus that lie over it, and small questions about screens.
 #include "internal.h"
-#include "printing.h"
 
 constexpr u16 pages_remembered = 10, overlays = 10;
 

@@ -3,7 +3,6 @@
 #include "start.h"
 #include <optional>
 #include "named_records.h"
-#include "printing.h"
 #include "waiting_events.h"
 
 namespace scr = rec::screen;
@@ -326,7 +325,7 @@ void Opening::run_in_place()
     {
         InUse use(pws);
         load_screen_mods(pws->ScreenName);
-        if (!gbl->quit) run_guarded(scrnexec);
+        if (!starts_no_more(pws)) run_guarded(scrnexec);
         close_database();
         give_up_window(pws, next_screen(pws));
         release_waiting_parent(pws);

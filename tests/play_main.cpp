@@ -334,14 +334,16 @@ void Day::wheel(std::string_view rest)
     settle();
 }
 
-// "rush Shift+F1|ar|Enter|smith": keys and texts by somebody who waits for nothing.
+// "rush Shift+F1|ar|Enter|smith": keys and texts by somebody who waits for nothing, and may close it all with "quit".
 void Day::rush(std::string_view rest)
 {
     settle();
     while (!rest.empty()) {
         const std::string_view part = rest.substr(0, rest.find('|'));
         rest.remove_prefix(std::min(rest.size(), part.size() + 1));
-        if (const auto known = find_code(part))
+        if (part == "quit")
+            system_->command("quit");
+        else if (const auto known = find_code(part))
             system_->command("key " + std::to_string(known->first) + " " + std::to_string(known->second));
         else
             system_->command("text " + std::string(part));

@@ -330,7 +330,7 @@ void Selection::print()
             is_printed = print_form("iat155", answers);
             invoices.put_back(pws);
         }
-    if (!is_printed) message(MSGF_NOTE | MSGF_LOG, "The invoices are filed, but were not printed.");
+    if (!is_printed) tell_not_printed("The invoices are filed, but were not printed.");
 }
 
 }  // namespace salespick

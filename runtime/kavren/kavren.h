@@ -24,7 +24,7 @@ bool make_windows();
 void lay_out();  // the frame has a new size
 i64 screen_window(HWND window, u32 message, u64 what, i64 value);
 PWS* workspace_of(HWND window);  // null = it has none now
-HWND newest_screen();            // the newest one, 0 = none is open
+HWND newest_screen();            // that the user sees, 0 = none is open
 PWS* who_answers(PWS* pws);      // it, or the screen that it waits for
 void ask_to_leave(HWND window);  // as if the user had closed it
 void stop_screens();

@@ -359,7 +359,12 @@ PWS* workspace_of(HWND window)
     return screen ? screen->pws : nullptr;
 }
 
-HWND newest_screen() { return screens.empty() ? 0 : screens.back().window; }
+HWND newest_screen()
+{
+    const auto newest =
+        std::find_if(screens.rbegin(), screens.rend(), [](const Screen& screen) { return !screen.is_behind(); });
+    return newest == screens.rend() ? 0 : newest->window;
+}
 
 // Programs ask about unsaved work on this key; a screen that does nothing with it leaves because of the mark.
 void ask_to_leave(HWND window)

@@ -10,13 +10,16 @@ namespace
 
 constexpr u32 patience = 30'000;  // ms without a sign of life
 
-// While a message or a question stands on the form's screen, it is up to its user.
+// While a message or a question stands on the form's screen, it is up to its user. Who closes the window of what he has
+// filed gets his paper first, unless he presses Esc.
 template <class Condition>
 bool wait_until(PWS* form, Condition holds)
 {
+    const PWS* const pws = krt_pws();
+    const auto only_closes = [pws] { return pws->G_2control & GC2_CLOSE_ASKED && !pws->inps->break_esc; };
     for (u32 since = timeGetTime(); !holds(); pause_ms(1)) {
         if (KRT_get_global()->quit == 3) return false;
-        if (ctrlc()) {  // nobody waits for the form any more
+        if (!only_closes() && ctrlc()) {  // nobody waits for the form any more
             form->G_2control |= GC2_CLOSE_ASKED;
             return false;
         }
