@@ -395,6 +395,8 @@ private:
         }
         if (!pws->G_prompt || pws->G_prompt > pws->maxprompt) pws->G_prompt = p;
         const bool released = target && aux.exit_code == EXIT_RELEASE && !listed(pws->G_prompt);
+        // Pressed where one types, let go in another line: that has left the field as any click elsewhere does.
+        if (released && (pws->G_control & GC_CHANGED) && (t != p || tl != l)) aux.exit_code = EXIT_PRESS;
         if (released || pws->G_pop_submenu || (pws->G_control & GC_LEAVE)) return ENDS;
         pws->G_prompt = p;
         pws->G_fldlin = l;
