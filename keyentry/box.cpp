@@ -256,7 +256,9 @@ void prepare_field(INP* f, PWS* pws)
         const bool left = (f->options & PA_DISPLAY) && !(pws->G_8control & GC8_EDITING);  // shown from its start again
         if (left || (!f->cursor && (f != &pws->aux_inp || f->scrolled_prompt != i16(pws->G_prompt))))
             f->first_shown = 1;
-    } else if (!f->free_length) {
-        f->first_shown = 1;
+        return;
     }
+    if (!f->free_length) f->first_shown = 1;
+    const bool is_typed = f == &pws->aux_inp && !(f->options & PA_DISPLAY);
+    if (is_typed && !(f->state & ED_FREE_TEXT)) f->text_limit = line.w;  // that of the field before may be narrower
 }
