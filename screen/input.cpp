@@ -227,11 +227,6 @@ private:
 
     Next mouse_exit()
     {
-        const bool moving =
-            aux.exit_code == EXIT_MOVED || aux.exit_code == EXIT_WHEEL_UP || aux.exit_code == EXIT_WHEEL_DOWN;
-        const bool guarded = c.A & PAH_PASSWORD;  // the old text comes back when the password is wrong
-        if (!(pws->G_3control & GC3_VALUE_SET) && l && !moving && !guarded && cmpb(pws->G_kout, fdget(nullptr, p, l)))
-            cpn(pws->G_kout, pws->G_old_kout, 2049);
         if (!pws->G_scroll_repeat) pws->scrollbar_delayed = 0;
         c.inp.cursor = aux.cursor;
         c.inp.first_shown = aux.first_shown;
