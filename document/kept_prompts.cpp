@@ -63,7 +63,11 @@ void show_next_number(Kept& m)
     prompt(PF_VALUE, m.pmt.p_NO);
 }
 
-bool is_looked_for(const Kept& m) { return m.pws->G_lastkey == KEY_F6 + KEY_SHIFT && !m.block.record; }
+bool is_looked_for(const Kept& m)
+{
+    const auto key = m.pws->G_lastkey;
+    return (key == KEY_F6 + KEY_SHIFT || key == KEY_F6 + KEY_CTRL) && !m.block.record;
+}
 
 // "Cash only!" must not be overlooked by who sells or takes money, although the address stands on the screen.
 static bool wants_notes(u16 kind)
@@ -75,6 +79,7 @@ static bool wants_notes(u16 kind)
 
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name)
 {
+    if (is_looked_for(m)) return Entry::only_looked;  // also those on hold, and without a word about it
     if (flags & LK_NO_BOX && wants_notes(kind)) flags &= ~LK_NO_BOX;
     const u16 bad_before = std::exchange(m.block.bad_name, u16(0));
     DMA chosen;
