@@ -198,7 +198,7 @@ static Action cents_first(Edit& e, u16 c, int decimals)
     return GO_ON;
 }
 
-static bool fills_decimals(const PWS* pws)
+bool fills_decimals(const PWS* pws)
 {
     return (gbl->G_environment & ENV_DECIMAL_FILL) || (pws->G_12control & GC12_DECIMAL_FILL);
 }

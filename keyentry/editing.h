@@ -98,11 +98,14 @@ Action toggle_overwrite(Edit& e);
 enum Source { KEYBOARD, CLIPBOARD };
 Action type_character(Edit& e, u16 key, Source source = KEYBOARD);  // TYPED leaves the character in l_chr
 int decimals_of(const INP* f);
+bool fills_decimals(const PWS* pws);               // digits are units, else the last ones are decimals
 int fixed_decimals(const PWS* pws, const INP* f);  // at the end of an amount that is typed in whole units
 
 
 // ---- ranges.cpp
 std::optional<Action> type_range(Edit& e, u16 c);  // into an amount or date that is looked for; none: it isn't
+bool delete_from_range(Edit& e, int column);       // false: it is none
+void end_half_range(Edit& e);                      // when its field is left
 
 // What a refused character, or a refused text, must leave as it was.
 class Unchanged

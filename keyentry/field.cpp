@@ -247,6 +247,7 @@ static void edit(Edit& e)
             --e.own->editing;
         }
         if (e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED) return;
+        end_half_range(e);
         if (gives_up(e)) return leave_whole(e);
         if (complete(e)) {
             if (refused) unhelp();

@@ -160,6 +160,7 @@ void remove_columns(Edit& e, int from, int to)
 
 Action delete_key(Edit& e)
 {
+    if (!selection_of(e.pws) && delete_from_range(e, e.f->cursor)) return CHANGED;
     if (!selection_of(e.pws) && cross_point(e, true)) return MOVED;
     no_longer_behind_point(e);
     if (delete_selection(e)) return CHANGED;
@@ -172,6 +173,7 @@ Action delete_key(Edit& e)
 
 Action backspace_key(Edit& e)
 {
+    if (!selection_of(e.pws) && delete_from_range(e, e.f->cursor - 1)) return CHANGED;
     if (!selection_of(e.pws) && cross_point(e, false)) return MOVED;
     no_longer_behind_point(e);
     if (delete_selection(e)) return CHANGED;

@@ -51,3 +51,40 @@ std::optional<Action> type_range(Edit& e, u16 c)
     put_cursor(e, int(at) + 1);
     return CHANGED;
 }
+
+// The other way round: what is no range any more is kept as digits.
+static void keep(Edit& e, std::string text, size_t at)
+{
+    const size_t decimals = e.is(PA_NUMBER) && !is_range(text.c_str()) ? size_t(decimals_of(e.f)) : 0;
+    const size_t point = std::min(text.find('.'), text.size());
+    if (decimals && !text.empty() && (point < text.size() || fills_decimals(e.pws))) {
+        text.erase(point, 1);
+        text.resize(point + decimals, '0');
+        at = e.f->state & ED_DECIMALS ? text.size() : point;
+    }
+    cpn(text.c_str(), e.f->value, KEYENTRY_TEXT);
+    prepare_field(e.f, e.pws);
+    put_cursor(e, int(at) + 1);
+}
+
+// A blank behind an amount, and no other one: he has typed the amount.
+void end_half_range(Edit& e)
+{
+    std::string text(ctext(e.f->value).line());
+    if (!e.is(PA_NUMBER | PA_DATE) || !text.ends_with(RANGE_WORD)) return;
+    text.resize(text.size() - RANGE_WORD.size());
+    keep(e, text, text.size());
+}
+
+// The word goes as it came: whole.
+bool delete_from_range(Edit& e, int column)
+{
+    std::string text(ctext(e.f->value).line());
+    size_t from = size_t(column) - 1, count = 1;
+    if (!e.is(PA_NUMBER | PA_DATE) || !is_range(text.c_str()) || column < 1 || from >= text.size()) return false;
+    for (size_t at = 0; (at = text.find(RANGE_WORD, at)) != text.npos; at += RANGE_WORD.size())
+        if (from >= at && from < at + RANGE_WORD.size()) from = at, count = RANGE_WORD.size();
+    text.erase(from, count);
+    keep(e, text, from);
+    return true;
+}
