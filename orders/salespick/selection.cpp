@@ -313,24 +313,32 @@ std::string Selection::why_not(const Picked& picked) const
     return unpaid.empty() ? overspent_certificate(picked) : unpaid;
 }
 
+// A printer that takes nothing would be told of once an order: what follows is left out, too.
 void Selection::print()
 {
     uchar wanted[100];
     get_pref(nullptr, -1, "PIM", wanted);
-    bool is_printed = true;
-    if (srhc(wanted, '8')) is_printed = print_form("iat115");
-    for (const auto& [letter, answers] : {std::pair('9', "I1"), std::pair('A', "I2")})
-        for (const DMA order : packed_) {
-            if (!is_printed) break;  // a printer that takes nothing would be told of once an order
-            const Record record(srhc(wanted, uchar(letter)) ? rcredf(dbcur, order, gbl->sofile[dbcur]) : nullptr);
+    std::string missing;
+    if (srhc(wanted, '8') && !print_form("iat115")) missing = "the invoices";
+    constexpr struct {
+        uchar letter;
+        const char *answers, *name;
+    } lists[] = {{'9', "I1", "the pick lists"}, {'A', "I2", "the packing lists"}};
+    for (const auto& [letter, answers, name] : lists) {
+        if (!srhc(wanted, letter)) continue;
+        if (!missing.empty()) missing += std::string(", ") + name;
+        for (size_t n = 0; n < packed_.size() && missing.empty(); ++n) {
+            const Record record(rcredf(dbcur, packed_[n], gbl->sofile[dbcur]));
             if (!record) continue;
+            const std::string number = text_in(record, rec::so::number);
             HotPrint invoices;
             invoices.keep(pws);
-            set_hot_print(pws, text_in(record, rec::so::number).c_str(), HOT_DOCUMENT, gbl->sofile[dbcur]);
-            is_printed = print_form("iat155", answers);
+            set_hot_print(pws, number.c_str(), HOT_DOCUMENT, gbl->sofile[dbcur]);
+            if (!print_form("iat155", answers)) missing = name + (n ? " from order " + number + " on" : std::string());
             invoices.put_back(pws);
         }
-    if (!is_printed) tell_not_printed("The invoices are filed, but were not printed.");
+    }
+    if (!missing.empty()) tell_not_printed("The invoices are filed. Not printed:\n" + missing + ".");
 }
 
 }  // namespace salespick
