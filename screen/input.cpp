@@ -436,7 +436,8 @@ private:
     {
         while (!whens.empty()) {
             const size_t end = std::min(whens.find(char(between)), whens.size());
-            if ((u32(s8btd(std::string(whens.substr(0, end)).c_str())) & 0x82002000) == 0x82002000) return true;
+            const u32 when = u32(s8btd(std::string(whens.substr(0, end)).c_str()));
+            if ((when & 0xFE002000) == 0x82002000) return true;  // other events have some of its bits
             whens.remove_prefix(std::min(end + 1, whens.size()));
         }
         return false;
