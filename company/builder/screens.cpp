@@ -409,8 +409,11 @@ constexpr const char* accounts_are_found =
 void screen_builder::explain_kinds()
 {
     for (auto& [number, p] : prompts_) {
-        const bool is_typed = !p.value_box.empty() && !(p.action & (PA_DISPLAY | PA_READ_ONLY | PA_LIST_ROW));
-        if (!is_typed || p.decoration) continue;
+        if (p.value_box.empty() || p.action & (PA_DISPLAY | PA_LIST_ROW) || p.decoration) continue;
+        if (p.action & PA_READ_ONLY) {
+            if (p.help.empty()) p.help = "Shown, not typed.";
+            continue;
+        }
         if (p.help.empty() && (p.caption == "Flags" || p.caption == "Codes") && !(p.action & PA_LISTBOX))
             throw refused(p.at, "nobody knows these letters: a help line says what they mean");
         const bool is_found = std::any_of(keys_.begin(), keys_.end(), [](auto& key) { return key.words[1] == "sf6"; });
