@@ -175,6 +175,7 @@ bool KeyWait::released(u16& key)
 
 bool KeyWait::resolve_mouse(u16& key)
 {
+    if (key == MOUSE_PRESS || key == MOUSE_DOUBLE) own->emptied_above = own->emptied_at = 0;  // he pastes elsewhere
     if (pws->G_want_mouse_msg == 1 || own->check_only) {
         own->mouse_key = 1;
         return true;
