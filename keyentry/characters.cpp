@@ -357,19 +357,32 @@ void Unchanged::restore()
     settle(e_);
 }
 
-// The pointer was pressed on an amount and slipped into the next row: no part of either is meant.
+// The pointer was pressed on an amount, or in a column of a list, and slipped into the next row: no part of either is
+// meant, and the row that the cursor has left keeps its item.
 static bool slipped(const Edit& e)
 {
     const Selection s = selection_of(e.pws);
-    return e.is(PA_NUMBER | PA_DATE) && s && s.prompt == e.pws->G_prompt && s.first_line != s.last_line;
+    if (!s || s.prompt != e.pws->G_prompt || s.first_line == s.last_line) return false;
+    const prompt_c* p = s.prompt <= 512 ? e.pws->pmtrec[s.prompt] : nullptr;
+    return e.is(PA_NUMBER | PA_DATE) || (p && p->group && !e.is_high(PAH_JOIN_LINES));
+}
+
+// The rows are no longer lit.
+static void show_unselected(Edit& e)
+{
+    e.f->sel_first_line = e.f->sel_last_line = 0;
+    const Keep<u16> state(e.f->state);
+    prompt(PF_CURRENT | PF_VALUE, e.pws->G_prompt);
 }
 
 Action type_character(Edit& e, u16 key, Source source)
 {
     if (!is_typed(key)) return REFUSED;
     Unchanged before(e);
-    if (!(e.f->state & ED_TOUCHED) || slipped(e)) {  // the first character replaces the whole value
+    const bool has_slipped = slipped(e);
+    if (!(e.f->state & ED_TOUCHED) || has_slipped) {  // the first character replaces the whole value
         drop_selection(e.pws);
+        if (has_slipped) show_unselected(e);
         put_zeros(e, 0, 1);
         e.f->state = u16((e.f->state | ED_TOUCHED) & ~ED_DECIMALS);
     } else {
