@@ -21,22 +21,23 @@ static std::string line_text(const Edit& e, u16 pmt, int line)
 struct Elsewhere {
     struct Line {
         u16 number;
-        std::string before;
+        std::string before, now;
     };
     u16 pmt = 0;
     std::vector<Line> lines;
+    std::string own;  // what the cursor's line got at the same time
 };
 
 // What a text stands for is looked up where the cursor is. Elsewhere the account or invoice of the old text must go.
 static void store_line(Edit& e, u16 pmt, int line, const std::string& text, Elsewhere& changed)
 {
     const bool here = pmt == e.pws->G_prompt && is_current(e, line);
-    if (here) cpn(text.c_str(), e.f->value, KEYENTRY_TEXT);
+    if (here) cpn((changed.own = text).c_str(), e.f->value, KEYENTRY_TEXT);
     if (!e.is_prompt_line()) return;
     if (std::string before = line_text(e, pmt, line); !here && text != before) {
         if (rlget(nullptr, pmt, u16(line))) rlput(nullptr, pmt, u16(line), 0);
         changed.pmt = pmt;
-        changed.lines.push_back({u16(line), std::move(before)});
+        changed.lines.push_back({u16(line), std::move(before), text});
     }
     fdputf(nullptr, pmt, u16(line), text.c_str());
 }
@@ -47,13 +48,18 @@ static void tell_changes(Edit& e, const Elsewhere& changed)
     if (changed.lines.empty()) return;
     int moved = 0;
     const auto own = std::to_array(e.pws->G_old_kout);
-    for (const auto& [line, before] : changed.lines) {
+    const auto keep = [](u16 pmt, u16 line, const std::string& text) {  // a line above may have been balanced on it
+        if (!text.empty() && text != ctext(fdget(nullptr, pmt, line)).line()) fdputf(nullptr, pmt, line, text.c_str());
+    };
+    for (const auto& [line, before, now] : changed.lines) {
+        keep(changed.pmt, u16(std::max(line + moved, 1)), now);
         cpn(before.c_str(), e.pws->G_old_kout, KEYENTRY_TEXT);  // some reckon with what stood there
         moved += line_changed(changed.pmt, u16(std::max(line + moved, 1)));
     }
     std::copy(own.begin(), own.end(), e.pws->G_old_kout);
     const int top = get_topline(e.pws->G_prompt);
     e.pws->G_fldlin = u16(std::max(e.pws->G_fldlin + moved, 1));
+    keep(e.pws->G_prompt, e.pws->G_fldlin, changed.own);
     e.f->last_line = i16(e.pws->G_fldlin);
     e.f->box_line = u16(std::clamp<int>(e.pws->G_fldlin - top + 1, 1, std::max<int>(e.f->box_lines, 1)));
     redisplay();
