@@ -110,11 +110,13 @@ void take_unit_price(Journal& m, u16 line)
     if (m.pws->G_action == EXIT_ENTER) go_to(m.pws, own, line);
 }
 
-// What the job is billed, from what the line costs: added to, a percentage, or the margin wanted.
+// What the job is billed, from what the line costs: added to, a percentage, or the margin wanted. For goods that it
+// gives back the customer gets as much.
 void take_job_amount(Journal& m, u16 line)
 {
     const Prompts& p = started()->pmt;
-    const i64 cost = cents_at(p.p_DR, line), typed = cents_at(p.p_JAM, line);
+    const i64 returned = cents_at(p.p_CR, line), cost = returned ? returned : cents_at(p.p_DR, line);
+    const i64 typed = cents_at(p.p_JAM, line);
     i64 amount = 0;
     switch (m.pws->G_lastkey) {
         case '+':
@@ -126,10 +128,10 @@ void take_job_amount(Journal& m, u16 line)
         case '/':
             amount = share(cost, 100, typed);
             break;
-        default:
-            amount = share(cost, whole_share, whole_share - typed);
+        default:  // no price earns the whole of itself: from 100 on it is the amount
+            amount = typed < whole_share ? share(cost, whole_share, whole_share - typed) : typed;
     }
-    put_cents(p.p_JAM, line, amount, cost ? "0" : "");  // "0*" is free of charge, not as it usually is
+    put_cents(p.p_JAM, line, returned ? -amount : amount, cost ? "0" : "");  // "0*" is free of charge, not as it usually is
 }
 
 // The account and the words typed for the item since stay.
