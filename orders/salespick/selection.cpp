@@ -171,7 +171,7 @@ void Selection::put_picked_totals(Picked& picked)
 {
     const SalesTotals all = totals();
     const i64 tax = all.tax(own_.terms.tax_rate);
-    if (!all.sum) return;
+    if (!all.sum && !tax) return;  // an exchange for something that is taxed may cost the tax only
     if (tax) put_text(picked, f_tax, std::to_string(tax));
     put_text(picked, f_total, std::to_string(all.sum + tax));
 }
@@ -180,7 +180,7 @@ void Selection::show_total()
 {
     if (!own_.at) return;
     const SalesTotals all = totals();
-    const i64 tax = all.sum ? all.tax(own_.terms.tax_rate) : 0;
+    const i64 tax = all.tax(own_.terms.tax_rate);
     put_cents(p_.p_TA, own_.at, tax);
     fdput(nullptr, f_tax, own_.at, text_of(p_.p_TA, own_.at));
     lines_changed(all.sum + tax);
