@@ -260,6 +260,8 @@ public:
             taken = parts ? into_text(pieces) : into_lines(pieces);
         }
         if (!taken) before.restore();
+        const bool replaces = is_whole() || names_records(e);
+        if (taken && replaces) e.own->emptied_above = lines;  // the key that is held puts them there again
         drop_selection(pws);
         return taken;
     }
