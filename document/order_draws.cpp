@@ -94,8 +94,7 @@ public:
           record_(rcredlf(dbcur, address, kind.file)),
           was_open_(record_ && !is_closed()),
           was_renamed_(record_ && rllin(record_, kind.drawn_as)),
-          categories_(record_ && kind.file == rec::so::file ? categories_on(dbcur, record_)
-                                                            : std::map<DMA, std::string>())
+          categories_(record_ ? categories_on() : std::map<DMA, std::string>())
     {
     }
     explicit operator bool() const { return bool(record_); }
@@ -375,13 +374,14 @@ private:
         return !was_open_ || expect(dbcur_, link(kind_.lists.item, line), kind_, -quantity);
     }
 
-    // Items of the order that stand for their whole category: what goes is one of that.
-    static std::map<DMA, std::string> categories_on(u16 dbcur, MMD* order)
+    // Items of the order that stand for their whole category: what goes, or comes, is one of that.
+    std::map<DMA, std::string> categories_on() const
     {
+        const u16 items = kind_.lists.item;
         std::map<DMA, std::string> all;
-        for (u16 line = 1; line <= rllin(order, rec::so::item); ++line)
-            if (const Record item = linked(dbcur, order, rec::so::item, line); item && leads_category(item))
-                all[rlget(order, rec::so::item, line)] = text_in(item, rec::inv::category);
+        for (u16 line = 1; line <= rllin(record_, items); ++line)
+            if (const Record item = linked(dbcur_, record_, items, line); item && leads_category(item))
+                all[link(items, line)] = text_in(item, rec::inv::category);
         return all;
     }
     void read_category(DMA sold)
@@ -402,7 +402,7 @@ private:
     const bool was_open_;
     const bool was_renamed_;  // a line names another serial number, lot or place than when it was invoiced
     const std::map<DMA, std::string> categories_;
-    std::string category_;  // of what goes
+    std::string category_;  // of what goes or comes
     // Invoices keep the lines in order: of several that fit, the one behind the line before is meant. Two kits may have
     // the same parts, and each is worth what its own are.
     u16 next_ = 1;
