@@ -411,7 +411,9 @@ void screen_builder::explain_kinds()
     for (auto& [number, p] : prompts_) {
         if (p.value_box.empty() || p.action & (PA_DISPLAY | PA_LIST_ROW) || p.decoration) continue;
         if (p.action & PA_READ_ONLY) {
-            if (p.help.empty()) p.help = "Shown, not typed.";
+            const bool opens = std::any_of(p.functions.begin(), p.functions.end(),
+                                           [](auto& f) { return f.written.find("get,shelp") != f.written.npos; });
+            if (p.help.empty()) p.help = opens ? "F4 or a double click opens it." : "Shown, not typed.";
             continue;
         }
         if (p.help.empty() && (p.caption == "Flags" || p.caption == "Codes") && !(p.action & PA_LISTBOX))

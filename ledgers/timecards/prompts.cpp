@@ -203,6 +203,7 @@ void Ticket::enter_category()
         set_line(p_.p_WC, line, text_of(p_.p_CA, line));
         return;
     }
+    pws->G_control &= ~GC_STAY;  // work has no serial number that would still be typed
     const i64 cost = fixget<i64>(category, rec::inv::cost), paid = own_.typed_rate ? own_.typed_rate : wages().rate;
     const bool adds = fixget<u32>(category, flags2) & f2_labour_adds, takes_cost = is_blank(text_of(p_.p_RT, line));
     if (takes_cost && paid && cost)
