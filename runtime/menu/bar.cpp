@@ -42,9 +42,10 @@ struct List {
 
 // All of this belongs to the message-loop thread.
 List entries, screens, foot;
-bool in_task = false;  // keys go to the Task line at the foot
-std::string typed;     // there, or the beginning of an entry
-u32 typed_at = 0;      // ms
+bool in_task = false;   // keys go to the Task line at the foot
+std::string typed;      // there, or the beginning of an entry
+u32 typed_at = 0;       // ms
+bool explains = false;  // F1 was the last key
 std::vector<HWND> open_windows;
 HWND front_window = 0;
 i32 pointed = -1;           // where the pointer is on the bar
@@ -133,7 +134,10 @@ void arrange()
         }
     if (!shared->entries.empty()) {
         const std::string& unknown = shared->unknown_task;
-        foot.add(Line::task, unknown.empty() ? "Task line" : "There is no " + unknown, "Shift+F1", 0);
+        if (explains)
+            foot.add(Line::task, "Type a name: Enter opens it", "", 0);
+        else
+            foot.add(Line::task, unknown.empty() ? "Task line" : "There is no " + unknown, "Shift+F1", 0);
         foot.add(Line::sign_out, "Sign out", shared->user, 0);
     }
     const RECT area = bar_area();
@@ -330,14 +334,17 @@ void menu_pointer_left()
 void menu_open_windows(const std::vector<HWND>& windows)
 {
     open_windows = windows;
+    explains = false;
     repaint();
 }
 
 bool menu_takes_keys() { return !foot.lines.empty(); }
 
-// Up and Down move, Enter opens, letters go to the entry that is called so.
+// The arrows, Home, End and the page keys move, Enter opens, letters go to the entry that is called so.
 void menu_key_pressed(u16 code)
 {
+    const bool asks = code == KEY_F1 && !in_task;
+    if (std::exchange(explains, asks) != asks) repaint();
     if (in_task) return task_key(code);
     if (code == KEY_TASK_LINE && !foot.lines.empty()) return open_task_line();
     std::vector<const Line*> choices;
@@ -352,6 +359,12 @@ void menu_key_pressed(u16 code)
     size_t next = now;
     if (code == KEY_DOWN) next = now == count ? 0 : (now + 1) % count;
     if (code == KEY_UP) next = now == count || !now ? count - 1 : now - 1;
+    constexpr size_t page = 10;
+    const size_t from = now == count ? 0 : now;
+    if (code == KEY_HOME) next = 0;
+    if (code == KEY_END) next = count - 1;
+    if (code == KEY_PGUP) next = from - std::min(from, page);
+    if (code == KEY_PGDN) next = std::min(from + page, count - 1);
     const bool goes_on = code == ' ' && !typed.empty();  // "aged receivables"
     if ((code > ' ' && code < 256) || goes_on) next = entry_typed({choices.begin(), choices.end()}, char(code), now);
     if (next == count) return;
