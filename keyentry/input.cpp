@@ -155,6 +155,9 @@ private:
     // A click selects an amount as a whole; once it is being corrected, a click places the caret in it.
     void release_in_amount()
     {
+        const bool dragged = pws->G_drag_x1 && pws->G_drag_prompt == pws->G_prompt;
+        if (dragged && !selection_of(pws) && !(pws->G_control & GC_CHANGED))
+            f->state &= u16(~ED_TOUCHED);  // over no digit: a click that slipped
         if (!(f->state & ED_TOUCHED) && !selection_of(pws))
             pws->G_control &= ~GC_KEEP_COLUMN;
         else if ((f->state & ED_TOUCHED) && is_on_line())
