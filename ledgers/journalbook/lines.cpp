@@ -111,12 +111,12 @@ void take_unit_price(Journal& m, u16 line)
 }
 
 // What the job is billed, from what the line costs: added to, a percentage, or the margin wanted. For goods that it
-// gives back the customer gets as much.
+// gives back the customer gets as much, and the minus that stands there may be typed or not.
 void take_job_amount(Journal& m, u16 line)
 {
     const Prompts& p = started()->pmt;
     const i64 returned = cents_at(p.p_CR, line), cost = returned ? returned : cents_at(p.p_DR, line);
-    const i64 typed = cents_at(p.p_JAM, line);
+    const i64 stands = cents_at(p.p_JAM, line), typed = returned ? std::abs(stands) : stands;
     i64 amount = 0;
     switch (m.pws->G_lastkey) {
         case '+':
@@ -131,7 +131,8 @@ void take_job_amount(Journal& m, u16 line)
         default:  // no price earns the whole of itself: from 100 on it is the amount
             amount = typed < whole_share ? share(cost, whole_share, whole_share - typed) : typed;
     }
-    put_cents(p.p_JAM, line, returned ? -amount : amount, cost ? "0" : "");  // "0*" is free of charge, not as it usually is
+    // "0*" is free of charge, not as it usually is
+    put_cents(p.p_JAM, line, returned ? -amount : amount, cost ? "0" : "");
 }
 
 // The account and the words typed for the item since stay.
