@@ -52,10 +52,13 @@ private:
     bool on_;
 };
 
-static void begin_at_current_prompt(const PWS* pws, INP* f)
+static void begin_at_current_prompt(const Edit& e)
 {
+    const PWS* pws = e.pws;
+    INP* f = e.f;
     const bool elsewhere = f->last_prompt != i16(pws->G_prompt) || f->last_line != i16(pws->G_fldlin);
     if (elsewhere) f->first_shown = 1;  // how far the text before was scrolled
+    if (elsewhere && !e.is(PA_DISPLAY)) e.own->emptied_above = e.own->emptied_at = 0;
     if (f->last_prompt && f->last_prompt != i16(pws->G_prompt)) f->cursor = f->slot_cursor = 0;
     if (f->last_line && !pws->G_drag_x1 && f->last_line != i16(pws->G_fldlin)) f->cursor = f->slot_cursor = 0;
     f->last_prompt = i16(pws->G_prompt);
@@ -300,7 +303,7 @@ static bool begin(Edit& e)
         if (!f->exit_code) f->exit_code = EXIT_ENTER;
         return false;
     }
-    begin_at_current_prompt(pws, f);
+    begin_at_current_prompt(e);
     Contrast contrast(pws, f);
     begin_state(e);
     if (!e.is(PA_DISPLAY) && e.own->calc_active) end_reckoning(e);  // what was begun in another field
