@@ -152,12 +152,23 @@ private:
         prompt(PF_CURRENT | PF_VALUE | PF_MAKE_CURRENT, pws->G_prompt);
     }
 
+    // Beside the amount, over its comma or one digit: the hand shook. What is typed is no part of an amount then.
+    bool only_shook() const
+    {
+        const Selection s = selection_of(pws);
+        const int length = e.length();
+        return !s ||
+               (s.first_line == s.last_line && value_column(e, s.to, length) - value_column(e, s.from, length) <= 1);
+    }
+
     // A click selects an amount as a whole; once it is being corrected, a click places the caret in it.
     void release_in_amount()
     {
         const bool dragged = pws->G_drag_x1 && pws->G_drag_prompt == pws->G_prompt;
-        if (dragged && !selection_of(pws) && !(pws->G_control & GC_CHANGED))
-            f->state &= u16(~ED_TOUCHED);  // over no digit: a click that slipped
+        if (dragged && only_shook() && !(pws->G_control & GC_CHANGED)) {
+            f->state &= u16(~ED_TOUCHED);
+            pws->G_drag_x2 = pws->G_drag_x1;
+        }
         if (!(f->state & ED_TOUCHED) && !selection_of(pws))
             pws->G_control &= ~GC_KEEP_COLUMN;
         else if ((f->state & ED_TOUCHED) && is_on_line())
