@@ -39,7 +39,9 @@ i64 price_at(u16 prompt_number, u16 line)
     if (!shows_cents(prompt_number)) return share(shown, 1, finer(prompt_number));
     const u16 twin = twin_of(prompt_number);
     const i64 filed = twin ? cents_at(twin, line) : 0;
-    return filed && share(filed, 1, cent) == shown ? filed : shown * cent;
+    if (filed && share(filed, 1, cent) == shown) return filed;
+    if (filed) set_line(twin, line, "");  // another one was typed: who types the old cents again means no more than them
+    return shown * cent;
 }
 
 void put_price(u16 prompt_number, u16 line, i64 price, ctext zero)
