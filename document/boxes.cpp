@@ -235,7 +235,7 @@ std::vector<PricedLines::Member> PricedLines::members_of(MMD* head) const
         i64 left = pieces_in_stock(member);
         for (u16 n = 1; n <= rllin(nullptr, c_.p_IN); ++n)
             if (rlget(nullptr, c_.p_IN, n) == address) left -= quantity_in(text_of(c_.p_QO, n));
-        members.push_back({address, left, 0});
+        members.push_back({address, std::max<i64>(left, 0), 0});  // some are sold before their bill comes
     }
     return members;
 }
