@@ -11,7 +11,7 @@ inline bool has_selection(const PWS* pws)
 
 #pragma GCC visibility push(default)
 extern "C" {
-// Runs the functions of a line that was changed from another one; answers by how many lines they have moved it.
+// Runs the functions of a line that was changed from another one; answers by how many lines they have moved the next.
 i16 line_changed(ushort pmt, ushort line);
 }
 #pragma GCC visibility pop

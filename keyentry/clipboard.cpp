@@ -46,7 +46,7 @@ static void store_line(Edit& e, u16 pmt, int line, const std::string& text, Else
 static void tell_changes(Edit& e, const Elsewhere& changed)
 {
     if (changed.lines.empty()) return;
-    int moved = 0;
+    int moved = 0, above = 0;  // by how much the lines that follow have moved, and the cursor's own
     const auto own = std::to_array(e.pws->G_old_kout);
     const auto keep = [](u16 pmt, u16 line, const std::string& text) {  // a line above may have been balanced on it
         if (!text.empty() && text != ctext(fdget(nullptr, pmt, line)).line()) fdputf(nullptr, pmt, line, text.c_str());
@@ -55,10 +55,11 @@ static void tell_changes(Edit& e, const Elsewhere& changed)
         keep(changed.pmt, u16(std::max(line + moved, 1)), now);
         cpn(before.c_str(), e.pws->G_old_kout, KEYENTRY_TEXT);  // some reckon with what stood there
         moved += line_changed(changed.pmt, u16(std::max(line + moved, 1)));
+        if (line < e.pws->G_fldlin) above = moved;
     }
     std::copy(own.begin(), own.end(), e.pws->G_old_kout);
     const int top = get_topline(e.pws->G_prompt);
-    e.pws->G_fldlin = u16(std::max(e.pws->G_fldlin + moved, 1));
+    e.pws->G_fldlin = u16(std::max(e.pws->G_fldlin + above, 1));
     keep(e.pws->G_prompt, e.pws->G_fldlin, changed.own);
     e.f->last_line = i16(e.pws->G_fldlin);
     e.f->box_line = u16(std::clamp<int>(e.pws->G_fldlin - top + 1, 1, std::max<int>(e.f->box_lines, 1)));

@@ -337,10 +337,15 @@ i16 line_changed(ushort pmt, ushort line)
     set(pws->G_control, GC_CHANGED);
     clear(pws->G_control, GC_STAY);
     pws->exit_key = pws->aux_inp.exit_code = EXIT_ENTER;
+    const u16 lines = fdlin(nullptr, pmt);
+    const std::string next(ctext(fdget(nullptr, pmt, u16(line + 1))).line());
     if (has_prompt_lists(pws)) run_prompt_list(pws);
     // Where a function sends the cursor next says nothing about the lines.
     const bool is_sent = has(pws->G_control, GC_STAY);
-    const i16 moved = !is_sent && pws->G_prompt == pmt ? i16(pws->G_fldlin - line) : i16(0);
+    i16 moved = !is_sent && pws->G_prompt == pmt ? i16(pws->G_fldlin - line) : i16(0);
+    const i16 opened = i16(fdlin(nullptr, pmt) - lines);  // under it, too: a kit brings its parts
+    if (opened > 0 && !next.empty() && next == ctext(fdget(nullptr, pmt, u16(line + 1 + opened))).line())
+        moved = opened;
     pws->G_prompt = prompt_before;
     pws->G_fldlin = line_before;
     if (pmt != prompt_before) loadpmtfuncs(pws->screenMMD);
