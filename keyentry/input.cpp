@@ -210,7 +210,7 @@ private:
         if (key == MOUSE_DRAG && (pws->G_8control & GC8_SECOND_MOVES)) f->exit_code = EXIT_MOVED;
         if (key != MOUSE_RELEASE) return;
         pws->G_8control &= ~GC8_SECOND_MOVES;
-        if (e.at_right()) release_in_amount();
+        if (e.at_right() || e.is(PA_DATE)) release_in_amount();
     }
 
     // ---- keys

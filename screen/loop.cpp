@@ -416,9 +416,9 @@ static bool is_marked(const PWS* pws, u16 prompt)
 Loop::stage Loop::input()
 {
     clear(pws->G_control, GC_PAGED);
-    const bool right = pws->aux_inp.state & ED_RIGHT;
+    const bool as_whole = (pws->aux_inp.state & ED_RIGHT) || (action_now() & PA_DATE);  // a click selects it
     if (released && pws->l_edit > 1 && !(pws->l_flag & ED_PLACE_CURSOR) &&
-        (!right || (has_selection(pws) && pws->G_drag_prompt == pws->G_prompt)))
+        (!as_whole || (has_selection(pws) && pws->G_drag_prompt == pws->G_prompt)))
         set(pws->G_control, GC_KEEP_COLUMN);
     if (is_marked(pws, pws->G_prompt)) pws->G_still_lit = 0;
     if (pws->G_prompt != entered.prompt) {
