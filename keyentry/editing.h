@@ -14,6 +14,8 @@ struct Edit {
 
     bool is(u32 option) const { return f->options & option; }
     bool is_high(u64 option) const { return f->options2 & u32(option >> 32); }
+    // Amounts, days and times are replaced as a whole until one begins to correct them.
+    bool is_figure() const { return is(PA_NUMBER | PA_DATE) || is_high(PAH_TIME); }
     bool at_right() const { return f->state & ED_RIGHT; }
     bool is_free_text() const { return f->state & ED_FREE_TEXT; }
     bool is_prompt_line() const { return f->value == pws->G_kout; }  // others than prompts are edited too
