@@ -107,12 +107,20 @@ void Order::double_line()
     set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());
 }
 
+// What was typed, or agreed on an order that was filed, as the price of any of a category is that of each.
+Order::Shared Order::terms_for_any(u16 line) const
+{
+    const Record item = item_at(line);
+    const bool is_usual = !item || !leads_category(item) || (!own_.record && usual_lines()[line - 1u].price);
+    return is_usual ? Shared::as_usual : Shared::as_agreed;
+}
+
 void Order::take_ordered(u16 line)
 {
     follow_ordered(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line);
     const bool has_gone = quantity_in(text_of(p_.p_ND, line)) != quantity_in(text_of(p_.p_QO, line));
-    const u16 members = has_gone ? u16(0) : share_out_category(line);  // which would be ordered anew
-    if (!members) quantity_typed(line);
+    quantity_typed(line);
+    const u16 members = has_gone ? u16(0) : share_out_category(line, terms_for_any(line));  // else ordered anew
     const u16 before = lines();
     leaves_to_client("inventory_orderdesk_tornel");
     if (pws->G_action != EXIT_ENTER || !rlget(nullptr, p_.p_IN, line)) return;
