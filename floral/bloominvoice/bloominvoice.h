@@ -207,6 +207,7 @@ private:
     void take_ordered(u16 line);
     void take_tax_rate();
     void take_shipped(u16 line);
+    void ask_price_of_any(u16 line);
     void take_price(u16 line);
     void take_amount(u16 line);
     void take_cost(u16 line);

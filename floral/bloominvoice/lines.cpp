@@ -68,8 +68,14 @@ void Invoice::enter_item()
         sell_what_is_there(own);
         if (exceeds_part(own)) return;
     }
-    const Record item = item_at(line);
-    if (item && leads_category(item)) go_to(pws, p_.p_UP, line);  // its price is asked, then it is shared out
+    ask_price_of_any(line);
+}
+
+// What stands for a category: once it is known how many, its price is asked, and then it is shared out.
+void Invoice::ask_price_of_any(u16 line)
+{
+    const Record item = is_blank(text_of(p_.p_QO, line)) ? Record() : item_at(line);
+    if (item && leads_category(item)) go_to(pws, p_.p_UP, line);
 }
 
 void Invoice::enter_parts()
@@ -190,6 +196,7 @@ void Invoice::take_ordered(u16 line)
     // Tab leads to what is shipped now; on a new line that is nearly always the same.
     if (pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_IN, line))) go_to(pws, p_.p_IN, line);
     go_on_from_quantity(line);
+    if (pws->G_action == EXIT_ENTER) ask_price_of_any(line);
 }
 
 // Of fewer kits fewer parts are shipped. Nothing typed means none where something was ordered.

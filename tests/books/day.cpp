@@ -7,6 +7,7 @@
 #include "rec/company.h"
 #include "rec/cr.h"
 #include "../../document/bills.h"
+#include "../../document/priced_lines.h"
 #include "../../document/sold.h"
 #include "rec/doc.h"
 #include "rec/gj.h"
@@ -673,7 +674,11 @@ void Day::take_new(Clerk& at, size_t desk)
         return;
     }
     if (!is_filed(desk, d.number, d.name)) return;
-    if (desk == counter) d = filed_as(desk, Record(rcred(0, invoice_numbered(d.number))));
+    const bool names_any = desk == sales && std::ranges::any_of(d.lines, [](const Line& line) {
+        const Record item(rcred(0, line.item));
+        return item && document::leads_category(item);  // those that there are go in its place
+    });
+    if (desk == counter || names_any) d = filed_as(desk, Record(rcred(0, invoice_numbered(d.number))));
     documents_.push_back(d);
 }
 
