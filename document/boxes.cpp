@@ -271,8 +271,11 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
 {
     const Record item = item_at(line);
     if (!item || !leads_category(item)) return 0;
+    const i64 ordered = quantity_in(text_of(c_.p_QO, line));
+    const bool is_all = !on_screen(c_.p_ND) || is_blank(text_of(c_.p_ND, line));
+    const i64 wanted = is_all ? ordered : quantity_in(text_of(c_.p_ND, line));  // some may be shipped later
+    if (ordered && !wanted) return 0;
     std::vector<Member> members = members_of(item);
-    const i64 wanted = quantity_in(text_of(c_.p_QO, line));
     i64 available = 0;
     for (const Member& member : members) available += member.available;
     if (available <= 0 || wanted <= 0) {
@@ -293,8 +296,9 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
         if (!member) continue;
         for (u16 part = 1; part < 4; ++part) rlput(nullptr, u16(c_.p_IN + part), line, 0);
         set_link(c_.p_IN, line, fdget(member, rec::inv::number, 1), members[i].item);
-        for (const u16 column : {c_.p_QO, c_.p_ND})
-            if (on_screen(column)) set_line(column, line, quantity_text(members[i].quantity).c_str());
+        const i64 later = i + 1 == members.size() ? std::max<i64>(ordered - wanted, 0) : 0;
+        for (const auto& [column, more] : {std::pair{c_.p_QO, later}, {c_.p_ND, i64(0)}})
+            if (on_screen(column)) set_line(column, line, quantity_text(members[i].quantity + more).c_str());
         if (terms == Shared::as_usual)
             take_item(member, line);
         else
