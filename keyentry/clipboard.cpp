@@ -83,9 +83,6 @@ static bool to_clipboard(PWS* pws, const std::string& text)
     return true;
 }
 
-// A column of accounts or items, where "*" lists what there is: 1000 before 6000 is no third one.
-static bool names_records(const Edit& e) { return e.f->exit_chars && srhc(e.f->exit_chars, KEY_STAR); }
-
 // The columns that a selection takes of one of its lines.
 struct Columns {
     size_t from, to;
@@ -93,7 +90,8 @@ struct Columns {
 static Columns selected_in(const Edit& e, const Selection& s, int line, const std::string& text)
 {
     const int length = int(text.length());
-    const bool one_thing = e.is(PA_NUMBER | PA_DATE) || names_records(e);  // a part of an amount is another one
+    // A part of an amount is another one, and account 1000 in front of 6000 no third one.
+    const bool one_thing = e.is(PA_NUMBER | PA_DATE) || names_records(e);
     const bool whole = s.first_line != s.last_line && one_thing;
     if (whole && (line < s.last_line || value_column(e, s.to, length) > 1)) return {0, text.length()};
     return {line == s.first_line ? size_t(value_column(e, s.from, length) - 1) : 0,

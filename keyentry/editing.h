@@ -14,13 +14,20 @@ struct Edit {
 
     bool is(u32 option) const { return f->options & option; }
     bool is_high(u64 option) const { return f->options2 & u32(option >> 32); }
-    // Amounts, days and times are replaced as a whole until one begins to correct them.
-    bool is_figure() const { return is(PA_NUMBER | PA_DATE) || is_high(PAH_TIME); }
     bool at_right() const { return f->state & ED_RIGHT; }
     bool is_free_text() const { return f->state & ED_FREE_TEXT; }
     bool is_prompt_line() const { return f->value == pws->G_kout; }  // others than prompts are edited too
     int length() const { return len(f->value); }
 };
+
+// A column of accounts or items, where "*" lists what there is.
+inline bool names_records(const Edit& e) { return e.f->exit_chars && srhc(e.f->exit_chars, KEY_STAR); }
+
+// Figures, codes and names of records are replaced as a whole until one begins to correct them.
+inline bool is_taken_whole(const Edit& e)
+{
+    return e.is(PA_NUMBER | PA_DATE | PA_UPPER) || e.is_high(PAH_TIME) || names_records(e);
+}
 
 constexpr u16 KCTRL_FUNCTION = 0x20;                         // in kctrl: a key that functions can be bound to
 constexpr u16 TRACE_GETACHAR = 4512, TRACE_KEYENTRY = 4511;  // tile and ordinal

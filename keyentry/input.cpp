@@ -143,7 +143,7 @@ private:
         pws->caret_fixed_x = pws->G_mouse_x;  // in whatever line the screen makes current
         if (!is_on_line())
             pws->did_doubleclick = 0;
-        else if (!found_untouched || !e.is_figure())
+        else if (!found_untouched || !is_taken_whole(e))
             f->state |= ED_MOUSE_IN;
         const bool goes_on = std::exchange(pws->did_doubleclick, 0) && timeGetTime() - e.own->last_double < 500;
         if (!goes_on) f->state &= u16(~modes);
