@@ -34,6 +34,9 @@ bool refuses_lines(Journal& m)
         const bool job_missing = started()->gj_ic == GJ_JOBS && rlget(nullptr, p.p_IN, line) &&
                                  !rlget(nullptr, u16(p.p_AC + job_behind_account), line);
         if (lacks_item(m, p.p_IN, line)) return true;
+        // An item that was deleted by mistake leaves its quantity and amount: money would move without goods.
+        if (started()->gj_ic != GJ_PLAIN && quantity_at(line) && !rlget(nullptr, p.p_IN, line))
+            return refuse(m, p.p_IN, "Inventory error: * lists the items.", line);
         if (job_missing) return refuse(m, p.p_AC, "Job must be specified", line);
         for (const u16 column : {p.p_QU, p.p_QO})  // else goods would come back that the job is charged for
             if (started()->gj_ic == GJ_JOBS && cents_at(column, line) < 0)
