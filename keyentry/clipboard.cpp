@@ -259,8 +259,7 @@ public:
             taken = parts ? into_text(pieces) : into_lines(pieces);
         }
         if (!taken) before.restore();
-        const bool replaces = is_whole() || names_records(e);
-        if (taken && replaces) e.own->emptied_above = lines;  // the key that is held puts them there again
+        if (taken && replaces()) e.own->emptied_above = lines;  // the key that is held puts them there again
         drop_selection(pws);
         return taken;
     }
@@ -279,6 +278,7 @@ private:
 
     // Of two amounts or dates there is no making one: those are replaced whole.
     bool is_whole() const { return e.is(PA_NUMBER | PA_DATE) && !e.is_high(PAH_TIME); }
+    bool replaces() const { return is_whole() || names_records(e); }  // what stands in each line
 
     void begin_anew()
     {
@@ -324,13 +324,13 @@ private:
     }
 
     // What one of the lines keeps, and where the pasted text goes in it.
-    std::pair<std::string, int> room_in(int line, bool cuts, bool replaces)
+    std::pair<std::string, int> room_in(int line, bool cuts) const
     {
         std::string text = line_text(e, pws->G_prompt, line);
         const int here = std::max<int>(pws->G_fldlin, 1), first = here - above_;
         const int last = over_ ? over_.last_line : above_ ? here : most_lines();  // of those that were emptied
-        int at = replaces ? 1 : column();
-        if (goes_back_ && !replaces) {
+        int at = replaces() ? 1 : column();
+        if (goes_back_ && !replaces()) {
             at = line > first ? 1 : over_ ? value_column(e, over_.from, int(text.length())) : e.own->emptied_at;
             if (over_ && line <= last) {
                 const Columns c = selected_in(e, over_, line, text);
@@ -345,15 +345,14 @@ private:
     // Line by line below one another; what stood behind the column is replaced, save in the last line.
     bool into_lines(const std::vector<std::string>& pieces)
     {
-        const bool replaces = is_whole() || names_records(e);
         const int here = std::max<int>(pws->G_fldlin, 1), first = here - above_, behind = first + int(pieces.size());
         if (behind - 1 > most_lines()) return false;
-        if (replaces && here < behind) begin_anew();
-        if (!replaces && over_ && !above_) put_cursor(e, value_column(e, over_.from, e.length()));
+        if (replaces() && here < behind) begin_anew();
+        if (!replaces() && over_ && !above_) put_cursor(e, value_column(e, over_.from, e.length()));
         std::vector<std::string> made;
         for (size_t k = above_ ? 0 : 1; k < pieces.size(); ++k) {
-            const bool cuts = replaces || mode == 2 || (mode == 0 && (has_whole_lines_ || k + 1 < pieces.size()));
-            const auto [line, at] = room_in(first + int(k), cuts, replaces);
+            const bool cuts = replaces() || mode == 2 || (mode == 0 && (has_whole_lines_ || k + 1 < pieces.size()));
+            const auto [line, at] = room_in(first + int(k), cuts);
             const auto typed = typed_into(line, at, pieces[k]);
             if (!typed) return false;
             made.push_back(*typed);
