@@ -2,6 +2,7 @@
 #include "bought_lines.h"
 #include "doubled_line.h"
 #include "orders.h"
+#include "priced_lines.h"
 #include "unit_prices.h"
 #include "vendors.h"
 #include "rec/aux.h"
@@ -197,6 +198,8 @@ void BoughtLines::enter_item()
     m_.block.refused_item.note(pws, entry, before);
     if (entry == Entry::refused) return;
     const bool is_other = goods.item != before;
+    const Record any(item && before && !is_ordered() ? rcredf(m_.dbcur, before, gbl->invfile[m_.dbcur]) : nullptr);
+    const i64 agreed = any && is_other && stands_for(any, item) ? price_at(columns_.cost, line) : 0;
     if (is_other)
         for (const u16 column : {columns_.words, columns_.cost, columns_.amount}) set_line(column, line, "");
     if (is_other && (before || !is_chosen_account(line))) set_account(columns_.account, line, {});
@@ -204,6 +207,10 @@ void BoughtLines::enter_item()
         DMA parts[] = {goods.serial, goods.lot, goods.place};
         set_line(columns_.item, line, item_text(m_.dbcur, item, parts).c_str());
         if (is_blank(text_of(columns_.words, line))) open_item(item, parts, line);
+        if (agreed) {  // for any of the category; these have come
+            put_exact_price(columns_.cost, line, agreed);
+            show_amount(line);
+        }
     }
     show_total();
     if (pws->G_action != EXIT_ENTER) return;
