@@ -156,7 +156,8 @@ protected:
     enum class Shared { as_usual, as_agreed };                 // each at its own price, or on the terms of the line
     // Among the items for which this one stands; how many lines they take.
     u16 share_out_category(u16 line, Shared terms = Shared::as_usual);
-    void share_out_ordered();  // all that came from a quote, or was ordered when there was none
+    // All that came from a quote, or was ordered when there was none.
+    void share_out_ordered(const std::set<DMA>& went_as_ordered = {});
     Goods leaving(u16 line) const;
 
     SalesTerms& terms_;

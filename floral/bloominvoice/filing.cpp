@@ -47,7 +47,12 @@ bool Invoice::refuses()
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
     if (Posted::refuses() || has_too_many() || leaves_its_payer(*this, si::payments)) return true;
-    if (!own_.record && !own_.pos_mode) share_out_ordered();  // whoever files at once was not asked its price
+    if (!own_.pos_mode) {  // whoever files at once was not asked the price of any color
+        std::set<DMA> filed;
+        for (u16 line = 1; own_.record && line <= rllin(own_.record, si::item); ++line)
+            filed.insert(rlget(own_.record, si::item, line));
+        share_out_ordered(filed);
+    }
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_item(*this, p_.p_IN, line)) return true;
         if (lacks_part(line)) return refuse(*this, p_.p_IN, document::part_is_required, line);

@@ -659,6 +659,19 @@ void Day::file_new(size_t desk)
     take_new(at, desk);
 }
 
+// What stands for a category is not what goes, and the counter posts more than it shows.
+Day::Document Day::as_it_went(const Document& d) const
+{
+    const bool names_any = d.desk == sales && std::ranges::any_of(d.lines, [](const Line& line) {
+        const Record item(rcred(0, line.item));
+        return item && document::leads_category(item);
+    });
+    if (d.desk != counter && !names_any) return d;
+    Document went = filed_as(d.desk, Record(rcred(0, invoice_numbered(d.number))));
+    if (names_any) went.paid = d.paid;  // beside what receipts have brought
+    return went;
+}
+
 void Day::take_new(Clerk& at, size_t desk)
 {
     Document d = on_screen(at, desk);
@@ -674,12 +687,7 @@ void Day::take_new(Clerk& at, size_t desk)
         return;
     }
     if (!is_filed(desk, d.number, d.name)) return;
-    const bool names_any = desk == sales && std::ranges::any_of(d.lines, [](const Line& line) {
-        const Record item(rcred(0, line.item));
-        return item && document::leads_category(item);  // those that there are go in its place
-    });
-    if (desk == counter || names_any) d = filed_as(desk, Record(rcred(0, invoice_numbered(d.number))));
-    documents_.push_back(d);
+    documents_.push_back(as_it_went(d));
 }
 
 void Day::copy(size_t which)
@@ -853,7 +861,7 @@ void Day::change(size_t which)
     at.press("file");
     const bool closed_a_layaway = answers.told.find("can't be changed") != std::string::npos;
     if (at.block().address || d.is_void || closed_a_layaway) return;  // refused
-    d = d.desk == counter ? filed_as(d.desk, Record(rcred(0, invoice_numbered(d.number)))) : now;
+    d = as_it_went(now);
 }
 
 // Filed again with other words, or with the same, a document leaves everything as it is.

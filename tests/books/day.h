@@ -98,6 +98,7 @@ private:
     void take_ticket(const Clerk& at, Document& d) const;
     static std::string list(const Document& d);
     static Document filed_as(size_t desk, MMD* record);
+    Document as_it_went(const Document& d) const;
     Document on_screen(Clerk& at, size_t desk) const;
     void change_item();
     void change_recipe(MMD* kit, const std::vector<DMA>& items);
