@@ -121,6 +121,15 @@ u16 show_button(PWS* pws, u16 handle, u16 state)  // answers its key
     return button(&face);
 }
 
+// What was clicked before the box stood there was meant for the fields under it.
+void answers_no_earlier_click(PWS* pws)
+{
+    const LockWord lock(pws->key_lock);
+    for (u16 n = 0; n < pws->kput_ptr; ++n)
+        if (const u16 event = pws->kchar_buf[n]; event == mouse_down || event == mouse_double)
+            pws->kchar_buf[n] = MOUSE_MOVE;  // its release, too, is none for the box then
+}
+
 class Question
 {
 public:
@@ -147,6 +156,7 @@ private:
     {
         shown_ = show_box(pws_, notice_);
         if (shown_) buttons_ = add_buttons(pws_, shown_, notice_);
+        answers_no_earlier_click(pws_);
     }
 
     void remove_buttons()

@@ -138,6 +138,18 @@ TEST_F(Asked, WhatWasTypedBeforeABoxThatNobodyAskedForIsNotItsAnswer)
     }
 }
 
+// Its buttons cover fields that somebody may just have clicked.
+TEST_F(Asked, AClickThatWasMadeBeforeTheQuestionIsNoAnswer)
+{
+    RECT area{};
+    GetClientRect(pws->app_handle, &area);
+    for (i32 y = 0; y < 60; y += 15)
+        for (i32 x = -120; x < 120; x += 25)
+            for (const u16 event : {MOUSE_PRESS, MOUSE_RELEASE})
+                add_event(pws, {event, 0, i16(area.right / 2 + x), i16(area.bottom / 2 + y)});
+    EXPECT_FALSE(press({{'n'}}, [] { return noyes(MSGF_BOX, "File it anyway"); }));
+}
+
 TEST_F(Asked, QuietCallersGetThePreset)
 {
     const WithBits quiet(pws->G_control, GC_QUIET);
