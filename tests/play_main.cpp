@@ -335,12 +335,30 @@ void Day::wheel(std::string_view rest)
 }
 
 // "rush Shift+F1|ar|Enter|smith": keys and texts by somebody who waits for nothing, and may close it all with "quit".
+// "click NM" and "double NM" among them mean where that was in the beginning.
 void Day::rush(std::string_view rest)
 {
     settle();
+    std::vector<std::string_view> parts;
+    std::vector<Spot> places;
     while (!rest.empty()) {
-        const std::string_view part = rest.substr(0, rest.find('|'));
+        const std::string_view part = parts.emplace_back(rest.substr(0, rest.find('|')));
         rest.remove_prefix(std::min(rest.size(), part.size() + 1));
+        int x = 0, y = 0;
+        const bool clicks = part.starts_with("click ") || part.starts_with("double ");
+        Spot& place = places.emplace_back(clicks ? spot(take_offset(part.substr(part.find(' ') + 1), x, y)) : Spot{});
+        place.x += x;
+        place.y += y;
+    }
+    for (size_t n = 0; n < parts.size(); ++n) {
+        const std::string_view part = parts[n];
+        if (const Spot& there = places[n]; there.prompt) {
+            for (const int code : {MOUSE_MOVE, MOUSE_PRESS, MOUSE_RELEASE}) mouse(code, there.x, there.y);
+            if (part.starts_with("double "))
+                for (const int code : {MOUSE_DOUBLE, MOUSE_RELEASE}) mouse(code, there.x, there.y);
+            mouse(MOUSE_MOVE, 0, 0);  // the hand is elsewhere when the screen looks
+            continue;
+        }
         if (part == "quit")
             system_->command("quit");
         else if (const auto known = find_code(part))

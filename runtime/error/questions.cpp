@@ -172,8 +172,9 @@ private:
     // question was there is none of ours.
     u16 mouse(u16 event)
     {
+        if (event == mouse_double && !was_pressed_) return 0;  // it has called the box up
         if (event == mouse_down || event == mouse_double) {
-            pressed_ = true;
+            pressed_ = was_pressed_ = true;
             down_ = button_under_pointer(pws_);
             if (down_) show_button(pws_, down_, 3);
             return 0;
@@ -212,7 +213,7 @@ private:
     std::string letters_;
     MMD* shown_ = nullptr;
     std::vector<u16> buttons_;
-    bool pressed_ = false;
+    bool pressed_ = false, was_pressed_ = false;
     u16 down_ = 0;
 };
 
