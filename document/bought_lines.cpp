@@ -64,6 +64,14 @@ void BoughtLines::show_amount(u16 line)
     put_cents(columns_.amount, line, amount_of(columns_.cost, line, counted(line)), "0");
 }
 
+// Goods that came free have no account on file: priced later, they still stand in stock.
+GL BoughtLines::proposed_for(u16 line) const
+{
+    const Record item(rcredf(m_.dbcur, rlget(nullptr, columns_.item, line), gbl->invfile[m_.dbcur]));
+    const GL stock = item ? account_of_goods(m_.dbcur, item) : GL{};
+    return stock.gl ? stock : usual_;
+}
+
 void BoughtLines::follow(u16 column, u16 line)
 {
     const bool is_named = column == columns_.words && !is_blank(text_of(column, line));
@@ -74,7 +82,8 @@ void BoughtLines::follow(u16 column, u16 line)
     // An order keeps what one costs, not what they come to.
     if (column != columns_.words && (!tells_cost || is_ordered())) show_amount(line);
     const bool needs_account = is_named || cents_at(columns_.amount, line);
-    if (needs_account && !rlget(nullptr, columns_.account, line)) set_account(columns_.account, line, usual_);
+    if (needs_account && !rlget(nullptr, columns_.account, line))
+        set_account(columns_.account, line, proposed_for(line));
     if (m_.pws->G_action != EXIT_ENTER) return;
     if (is_named && is_blank(text_of(columns_.cost, line))) go_to(m_.pws, columns_.cost, line);
     if (column == columns_.cost && !cents_at(column, line)) go_to(m_.pws, columns_.amount, line);

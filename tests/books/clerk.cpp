@@ -218,6 +218,7 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
                                                            : document::LineRun{prompt("SI"), u16(prompt("IA") + 7)};
     document::remove_line(run, line);
     if (screen_ == "CUSTNOTES") document::remove_line({prompt("LV"), prompt("KP")}, line);
+    if (screen_ == "PI" || screen_ == "VENDNOTES") document::remove_line({prompt("JBD"), prompt("JBR")}, line);
 }
 
 void Clerk::show(const std::string& number)
