@@ -161,13 +161,14 @@ private:
                (s.first_line == s.last_line && value_column(e, s.to, length) - value_column(e, s.from, length) <= 1);
     }
 
-    // A click selects an amount as a whole; once it is being corrected, a click places the caret in it.
+    // A click selects an amount or code as a whole; once it is being corrected, a click places the caret in it.
     void release_in_amount()
     {
         const bool dragged = pws->G_drag_x1 && pws->G_drag_prompt == pws->G_prompt;
         if (dragged && only_shook() && !(pws->G_control & GC_CHANGED)) {
             f->state &= u16(~ED_TOUCHED);
             pws->G_drag_x2 = pws->G_drag_x1;
+            put_cursor(e, 1);
         }
         if (!(f->state & ED_TOUCHED) && !selection_of(pws))
             pws->G_control &= ~GC_KEEP_COLUMN;
@@ -210,7 +211,7 @@ private:
         if (key == MOUSE_DRAG && (pws->G_8control & GC8_SECOND_MOVES)) f->exit_code = EXIT_MOVED;
         if (key != MOUSE_RELEASE) return;
         pws->G_8control &= ~GC8_SECOND_MOVES;
-        if (e.at_right() || e.is(PA_DATE)) release_in_amount();
+        if (e.at_right() || is_taken_whole(e)) release_in_amount();
     }
 
     // ---- keys
