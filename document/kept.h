@@ -412,6 +412,7 @@ Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the reco
 // The same as a customer (1) or vendor (2): his own record, with his address on a prompt. Empty: none, or told why not.
 Record enter_partner(Kept& m, u16 role, const char* word, u16 address_prompt, Record& name);
 void enter_own_day(Kept& m);                         // of a record without an entry
+void enter_order_day(Kept& m, std::initializer_list<u16> proposed);  // ... with other days of an order or a quote
 Entry enter_account(Kept& m, GL& account);           // the caller keeps a chosen one; others are seen to
 void refuse_account(Kept& m, u16 prompt, u16 line);  // and empties the links
 void mark_bad_account(Kept& m, u16 prompt, u16 line);

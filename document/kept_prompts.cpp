@@ -123,6 +123,19 @@ void enter_own_day(Kept& m)
     period_date(typed);
 }
 
+// What was proposed for the same day goes along. An old one that is corrected gives the next one no date.
+void enter_order_day(Kept& m, std::initializer_list<u16> proposed)
+{
+    const std::string before(ctext(m.block.dateS).line());
+    enter_own_day(m);
+    if (m.block.record) {
+        cpn(before.c_str(), m.block.dateS, 9);
+        return;
+    }
+    for (const u16 other : proposed)
+        if (other && text_in(nullptr, other) == before) set(other, m.block.dateS);
+}
+
 Entry enter_account(Kept& m, GL& account)
 {
     const u16 column = m.pws->G_prompt, line = m.pws->G_fldlin;

@@ -89,6 +89,7 @@ public:
 
     void enter_name();
     void enter_terms();
+    void enter_day() { enter_order_day(*this, {p_.p_SD}); }
     void enter_account();
     void enter_item();
     void double_line();
@@ -118,7 +119,7 @@ void start_purchase_orders(std::span<const Prompt> table, ctext version);
 // What their programs offer to screens and other libraries. Order answers the one on the screen.
 #define PURCHASE_ORDER_ENTRIES(Order)                                                            \
     STANDARD_ENTRIES, ENTRY_AS(11, "order", Shared::number),                                     \
-        ENTRY_AS(12, "date", Shared::run<document::enter_own_day>),                              \
+        ENTRY_AS(12, "date", Shared::run<&Order::enter_day>),                                    \
         ENTRY_AS(13, "name", Shared::run<&Order::enter_name>),                                   \
         ENTRY_AS(14, "inventory", Shared::run<&Order::enter_item>),                              \
         ENTRY_AS(15, "account", Shared::run<&Order::enter_account>),                             \

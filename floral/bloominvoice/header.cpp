@@ -33,7 +33,9 @@ void Invoice::enter_number()
 
 void Invoice::enter_day()
 {
+    const std::string before(ctext(own_.dateS).line());
     enter_date(*this);
+    if (!own_.record && text_in(nullptr, p_.p_OD) == before) set(p_.p_OD, own_.dateS);
     show_due();
 }
 

@@ -19,7 +19,7 @@ static uchar* orderdesk_putup(PWS*, ctext price)
 static const krt_export table[] = {
     STANDARD_ENTRIES,
     ENTRY_AS(11, "order", Shared::run<&Order::enter_number>),
-    ENTRY_AS(12, "date", Shared::run<document::enter_own_day>),
+    ENTRY_AS(12, "date", Shared::run<&Order::enter_day>),
     ENTRY_AS(13, "name", Shared::run<&Order::enter_name>),
     ENTRY_AS(14, "inventory", Shared::run<&Order::enter_item>),
     ENTRY_AS(15, "account", Shared::run<&Order::enter_account>),

@@ -10,7 +10,7 @@ using Shared = KeptEntries<quote::started, quote::current>;
 static const krt_export table[] = {
     STANDARD_ENTRIES,
     ENTRY_AS(11, "order", Shared::run<&Quote::enter_number>),
-    ENTRY_AS(12, "date", Shared::run<document::enter_own_day>),
+    ENTRY_AS(12, "date", Shared::run<&Quote::enter_day>),
     ENTRY_AS(13, "name", Shared::run<&Quote::enter_name>),
     ENTRY_AS(14, "inventory", Shared::run<&Quote::enter_item>),
     ENTRY_AS(15, "quantity", Shared::run<&Quote::enter_line>),
