@@ -18,6 +18,7 @@ struct salespick_static : document::picks_static {
     document::SalesTerms terms;      // of the customer whose order is shown
     GL receivable, cash, card, tax;  // the company's
     u16 parts_told;                  // that some goods need serial numbers
+    u16 limit_salesman;              // to his own orders
 };
 
 namespace salespick

@@ -66,6 +66,7 @@ void ini_G_salespick()
                                             {&b.tax, rec::company::l_sales_tax}};
     for (const auto& [account, line] : accounts) *account = company_account(b.company_defaults, line);
     b.parts_told = 0;
+    b.limit_salesman = sees_own_sales_only(b, sales.screen.right) || sees_own_sales_only(b, rights::sales_orders);
     begin_picks(m);
 }
 
@@ -94,6 +95,7 @@ bool Selection::takes(MMD* order) const
 {
     namespace so = rec::so;
     if (fixget<u16>(order, so::status) & (so::f_void | so::f_closed | so::f_quote | so::f_keep_open)) return false;
+    if (own_.limit_salesman && is_sold_by_others(dbcur, order, so::salesman)) return false;
     if (!own_.item) return true;
     for (u16 line = 1; line <= rllin(order, so::item); ++line)
         if (rlget(order, so::item, line) == own_.item) return true;
