@@ -4,6 +4,7 @@
 #include <cmath>
 
 constexpr i16 EQUALS = 187;
+constexpr u32 most_hidden = 10;
 
 // Keys as the host sends them while Ctrl is held. Digits become characters, operators their sign; 0 = another key.
 static i16 reckoning_key(u16 key, bool shift, uchar& digit)
@@ -35,6 +36,25 @@ static i16 reckoning_key(u16 key, bool shift, uchar& digit)
     }
 }
 
+// An amount shows two decimals, and a tax rate has more: 100 * 1.0825 is no 108.00. What the field has no place for
+// stands behind the value that is kept for whoever starts over.
+static uchar* hidden_decimals(const Edit& e)
+{
+    static uchar none[1];
+    MMD* const kept = e.pws->G_calc_saveMMD;
+    return kept ? kept->MMD_buf + KEYENTRY_TEXT + 1 : none;
+}
+
+static bool hides(const Edit& e, uchar digit)
+{
+    uchar* const hidden = hidden_decimals(e);
+    if (!(e.f->state & ED_TOUCHED)) *hidden = 0;  // it begins a new number
+    const int count = len(hidden);
+    if (digit == '.' || !e.is(PA_NUMBER) || !e.pws->G_calc_saveMMD || !has_all_decimals(e)) return false;
+    if (count < int(most_hidden)) hidden[count] = digit, hidden[count + 1] = 0;
+    return true;
+}
+
 static void show_value(Edit& e, const uchar* text)
 {
     cpn(text, e.f->value, KEYENTRY_TEXT);
@@ -53,8 +73,9 @@ static void begin_reckoning(Edit& e)
     e.own->calc_active = 1;
     e.own->calc_op = 0;
     if (e.pws->G_calc_saveMMD) fremod(e.pws->G_calc_saveMMD);
-    e.pws->G_calc_saveMMD = getmod(KEYENTRY_TEXT + 1);
+    e.pws->G_calc_saveMMD = getmod(KEYENTRY_TEXT + 1 + most_hidden + 1);
     if (e.pws->G_calc_saveMMD) cpn(e.f->value, e.pws->G_calc_saveMMD->MMD_buf, KEYENTRY_TEXT);
+    *hidden_decimals(e) = 0;
 }
 
 void end_reckoning(Edit& e)
@@ -80,15 +101,29 @@ static double number_in(Edit& e)
         e.own->date_len = i16(e.length());
         return dttos(e.f->value);
     }
-    double number = sbtof(e.f->value);
-    if (e.is(PA_NUMBER))
-        for (int i = decimals_of(e.f); i > 0; --i) number /= 10.0;
+    if (!e.is(PA_NUMBER)) return sbtof(e.f->value);
+    const std::string hidden(ctext(hidden_decimals(e)).line()), digits(ctext(e.f->value).line());
+    double number = sbtof((digits + hidden).c_str());
+    for (int i = decimals_of(e.f) + int(hidden.length()); i > 0; --i) number /= 10.0;
     return number;
+}
+
+// It has no fixed decimals, and up to 4 behind a point that is typed.
+static bool is_quantity(const Edit& e)
+{
+    return e.is(PA_NUMBER) && !decimals_of(e.f) && e.f->allowed_chars && srhc(e.f->allowed_chars, '.');
 }
 
 static std::string shown(const Edit& e, double number)
 {
     uchar text[400];
+    if (is_quantity(e)) {
+        snprintf(reinterpret_cast<char*>(text), sizeof text, "%.4f", number);
+        std::string quantity = reinterpret_cast<char*>(text);
+        quantity.erase(quantity.find_last_not_of('0') + 1);
+        if (quantity.ends_with('.')) quantity.pop_back();
+        return quantity == "-0" ? "0" : quantity;
+    }
     if (e.is(PA_NUMBER)) {
         for (int i = decimals_of(e.f); i > 0; --i) number *= 10.0;
         snprintf(reinterpret_cast<char*>(text), sizeof text, "%.0f", std::round(number));
@@ -143,6 +178,7 @@ static bool carry_out(Edit& e, i16 operation)
     if (result.length() > std::min<size_t>(e.f->max_chars, KEYENTRY_TEXT)) return false;
     e.pws->G_calc_accumulator = sum;
     e.own->calc_op = operation;
+    *hidden_decimals(e) = 0;
     if (pending && pending != EQUALS) {  // the first operator only takes note of the number
         e.pws->G_control |= GC_CHANGED;
         show_value(e, ctext(result.c_str()));
@@ -159,6 +195,7 @@ Calculated calculate(Edit& e, u16& key)
     if (key == 3 && e.own->calc_active) {  // starts over, and copies as always
         e.pws->G_calc_accumulator = 0;
         e.own->calc_op = 0;
+        *hidden_decimals(e) = 0;
         if (e.pws->G_calc_saveMMD) show_value(e, e.pws->G_calc_saveMMD->MMD_buf);
         return NOT_FOR_IT;
     }
@@ -168,6 +205,7 @@ Calculated calculate(Edit& e, u16& key)
     const bool typed = e.f->state & ED_TOUCHED;
     if (e.own->calc_active || holds_number(e) || (digit && !typed && !e.is(PA_SECRET))) begin_reckoning(e);
     if (digit) {
+        if (hides(e, digit)) return USED_UP;
         key = digit;
         return TYPE_IT;
     }

@@ -143,7 +143,7 @@ static Action point(Edit& e, int decimals)
 }
 
 // All decimals are there: one more digit would multiply the amount by ten.
-static bool has_all_decimals(const Edit& e) { return (e.f->state & ED_DECIMALS) && e.f->cursor > e.length(); }
+bool has_all_decimals(const Edit& e) { return (e.f->state & ED_DECIMALS) && e.f->cursor > e.length(); }
 
 // A sign, or another character of the field's list, stands in front of the number and goes when typed again.
 static bool goes_in_front(const Edit& e, u16 c)

@@ -107,6 +107,7 @@ Action toggle_overwrite(Edit& e);
 enum Source { KEYBOARD, CLIPBOARD };
 Action type_character(Edit& e, u16 key, Source source = KEYBOARD);  // TYPED leaves the character in l_chr
 int decimals_of(const INP* f);
+bool has_all_decimals(const Edit& e);              // the cursor stands behind the last one
 bool fills_decimals(const PWS* pws);               // digits are units, else the last ones are decimals
 int fixed_decimals(const PWS* pws, const INP* f);  // at the end of an amount that is typed in whole units
 

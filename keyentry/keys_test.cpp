@@ -263,6 +263,11 @@ TEST_F(Keys, CtrlReckonsInTheField)
         {"~", "7", "<^k+><^2><^=><^3><^k*><^4><^=>", "12"},
         {"~", "Jane Miller", "<^=><^k-><^=>", "Jane Miller"},
         {"~", "00123", "<^=>", "00123"},
+        {">#######.##", "10000", "<^k*><^1><^k.><^0><^8><^2><^5><^=>", "10825", PA_NUMBER | PA_DECIMALS_2},
+        {">#######.##", "10000", "<^k*><^k.><^0><^8><^2><^5><^=>", "825", PA_NUMBER | PA_DECIMALS_2},
+        {">**********", "2.5", "<^k*><^3><^=>", "7.5", PA_NUMBER},  // a quantity
+        {">**********", "3", "<^k*><^1><^2><^k.><^5><^=>", "37.5", PA_NUMBER},
+        {">**********", "10", "<^k/><^3><^=>", "3.3333", PA_NUMBER},
         {">#######.##", "1250", "<^k->", "1250", PA_NUMBER | PA_DECIMALS_2},
         {">#######.##", "1250", "<^k-><^2>", "1248", PA_NUMBER | PA_DECIMALS_2},
     };
@@ -273,6 +278,8 @@ TEST_F(Keys, CtrlReckonsInTheField)
         put_picture(c.picture);
         put(c.before);
         field.options = PA_INSERT | c.options;
+        uchar of_quantities[] = "0123456789.-";
+        field.allowed_chars = c.options & PA_NUMBER ? of_quantities : nullptr;
         field.cursor = 0;
         remove_keystrokes();
         std::thread person([&, text = std::string_view(c.keys)]() mutable {

@@ -113,6 +113,8 @@ std::optional<std::pair<int, int>> find_code(std::string_view name)
         return {{first_key[column] + std::atoi(rest.c_str() + 1) - 1, bits}};
     if (rest.size() != 1) return {};
     if (bits & 1 && std::isalpha(uchar(rest[0]))) return {{rest[0] - 'a' + 1, bits}};
+    static const std::map<char, int> reckons = {{'*', 0x6A}, {'+', 0x6B}, {'-', 0x6D}, {'.', 0x6E}, {'/', 0x6F}};
+    if (const auto sign = reckons.find(rest[0]); bits == 1 && sign != reckons.end()) return {{sign->second, bits}};
     return {{uchar(name.back()), bits}};
 }
 
