@@ -522,8 +522,7 @@ void Card::list_row(PickList& list, DMA address, const Filed& filed)
 void Card::take_key()
 {
     if (kind.singleton) return;
-    const bool is_finding = pws->G_action == EXIT_KEY && pws->G_lastkey == KEY_F6 + KEY_SHIFT;
-    if (is_finding)
+    if (pws->G_action == EXIT_KEY && is_finding_key(pws->G_lastkey))
         set_key(*this);
     else if (pws->G_prompt == pmt.p_NO) {
         take_name();

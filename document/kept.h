@@ -392,6 +392,7 @@ bool begin_change(Kept& m);                                   // did_it_change; 
 bool change_refused(Kept& m);
 bool asks_by_sign(const PWS* pws);  // "+" or "-" changes something, though it is not typed into the field
 bool something_typed(const Kept& m, u16 besides);  // what would be lost, but for one prompt
+bool is_finding_key(u16 key);                      // finds, or lists, what is typed on the screen
 bool is_looked_for(const Kept& m);                 // on an empty screen a value may be what to look for
 
 // Users whose right is limited see only what their own salesmen have sold, where the company wants it so.

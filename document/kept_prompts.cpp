@@ -63,11 +63,9 @@ void show_next_number(Kept& m)
     prompt(PF_VALUE, m.pmt.p_NO);
 }
 
-bool is_looked_for(const Kept& m)
-{
-    const auto key = m.pws->G_lastkey;
-    return (key == KEY_F6 + KEY_SHIFT || key == KEY_F6 + KEY_CTRL) && !m.block.record;
-}
+bool is_finding_key(u16 key) { return key == KEY_F6 + KEY_SHIFT || key == KEY_F6 + KEY_CTRL; }
+
+bool is_looked_for(const Kept& m) { return is_finding_key(u16(m.pws->G_lastkey)) && !m.block.record; }
 
 // "Cash only!" must not be overlooked by who sells or takes money, although the address stands on the screen.
 static bool wants_notes(u16 kind)
