@@ -430,6 +430,8 @@ void PricedLines::enter_item(u32 lookup_flags)
     for (u16 i = 0; i <= behind; ++i) before_[i] = rlget(nullptr, u16(c_.p_IN + i), line);
     const DMA stood = m_.block.refused_item.stood_on(pws, before_[0]);
     UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
+    const Record item_before = item_at(line);
+    const std::string words_before = item_before ? words_for(item_before, line) : "";
     Goods goods;
     Record item;
     const Entry entry = document::enter_item(pws, lookup_flags | LK_EMPTY_OK, behind, goods, item);
@@ -451,7 +453,10 @@ void PricedLines::enter_item(u32 lookup_flags)
     set_line(c_.p_IN, line, item_text(m_.dbcur, item, std::span(parts, behind)).c_str());
     if (opens_box(item, line)) return;
     u16 last = line;
-    if (goods.item != stood || is_blank(text_of(c_.p_DS, line))) last = take_item(item, line);
+    if (goods.item != stood || is_blank(text_of(c_.p_DS, line)))
+        last = take_item(item, line);
+    else
+        name_part_again(item, line, words_before);
     usual.of_lines.clear();
     follow_prices(usual, Sold::more, line, last);
     show_total();

@@ -190,6 +190,7 @@ private:
     void renew_parts(u16 line);
     void take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit);
     void sell_part(u16 line, DMA part, i64 quantity);
+    void name_part_again(MMD* item, u16 line, const std::string& usual_before);
     bool opens_box(MMD* item, u16 line);
     void place_boxes();
     void take_lots(std::span<const std::pair<DMA, i64>> lots, MMD* item, u16 line);

@@ -21,10 +21,7 @@ u16 prompts_behind(const Part& part)  // the item: its serial number, lot, locat
     return part.kind & rec::aux::f_serial ? 1 : part.kind & rec::aux::f_location ? 3 : 2;
 }
 
-const char* word_for(const Part& part)
-{
-    return part.kind & rec::aux::f_serial ? ", SN:" : part.kind & rec::aux::f_location ? ", Loc:" : ", Lot:";
-}
+constexpr const char* part_words[] = {", SN:", ", Lot:", ", Loc:"};  // in the order of the prompts behind the item
 
 // A number that was added as its goods came often names no item: any may bear it. It is this item's where it has stock.
 void add_stocked_parts(u16 dbcur, DMA address, std::vector<Part>& parts)
@@ -86,10 +83,28 @@ void PricedLines::sell_part(u16 line, DMA address, i64 quantity)
     for (u16 i = 1; i <= 3; ++i) rlput(nullptr, u16(c_.p_IN + i), line, i == prompts_behind(part) ? address : 0);
     const std::string name = text_in(record, rec::aux::number);
     set_line(c_.p_IN, line, (text_in(item, rec::inv::number) + "." + name).c_str());
-    for (const char* const word : {", SN:", ", Lot:", ", Loc:"}) words = words.substr(0, words.find(word));
-    set_line(c_.p_DS, line, (words + word_for(part) + name).c_str());
+    for (const char* const word : part_words) words = words.substr(0, words.find(word));
+    set_line(c_.p_DS, line, (words + part_words[prompts_behind(part) - 1u] + name).c_str());
     item_placed(line, item, {});  // each may cost something else
     show_amount(line);
+}
+
+// Who types another serial number of the same item changes what the customer reads of it. Other words stay.
+void PricedLines::name_part_again(MMD* item, u16 line, const std::string& usual_before)
+{
+    std::string words = text_in(nullptr, c_.p_DS, line);
+    if (words == usual_before) return set_line(c_.p_DS, line, words_for(item, line).c_str());
+    const auto named = [&](u16 i, DMA address) {
+        const Record part(address ? rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]) : nullptr);
+        return part ? part_words[i] + text_in(part, rec::aux::number) : std::string();
+    };
+    for (u16 i = 0; i < std::size(part_words); ++i) {
+        const std::string before = named(i, before_[i + 1u]);
+        if (!before.empty() && words.ends_with(before))
+            words.replace(words.size() - before.size(), before.size(),
+                          named(i, rlget(nullptr, u16(c_.p_IN + 1 + i), line)));
+    }
+    set_line(c_.p_DS, line, words.c_str());
 }
 
 void PricedLines::choose_parts(u16 line)
