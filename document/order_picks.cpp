@@ -355,6 +355,13 @@ void OrderPicks::go_to_list(u16 number)
     go_to(pws, pmt.p_LD, number);
 }
 
+void OrderPicks::light_order()
+{
+    go_to(pws, pmt.p_LD, block.at);
+    redisplay();
+    prompt(PF_CURRENT | PF_GROUP, pmt.p_LD);
+}
+
 void OrderPicks::move()
 {
     if (!block.count) return;

@@ -117,9 +117,9 @@ void OrderPicks::make_invoices()
     print_made(first, last, wished);
     if (is_backordered) message(MSGF_TIMED, picks.backordered);
     if (!left.empty()) {
-        redisplay();  // with what stays, beside the message
-        tell_left_out(is_broken_off ? "" : why_not, list.size() - left.size(), left.size());
-        return go_to_list(1);
+        go_to_list(1);
+        light_order();  // what stays is seen beside the message
+        return tell_left_out(is_broken_off ? "" : why_not, list.size() - left.size(), left.size());
     }
     show_area(true);
     go_to(pws, first_prompt());
