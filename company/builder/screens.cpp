@@ -427,7 +427,7 @@ void screen_builder::explain_kinds()
                                 : p.action & PA_DATE   ? "15 is the 15th of this month."
                                 : p.action & PA_NUMBER ? "Hold Ctrl to calculate. 3 * 12.5 and Enter leave 37.50."
                                 : p.action & PA_LISTBOX
-                                    ? "Alt and the arrow down, or a click on the arrow, shows the choices."
+                                    ? "Ctrl and the arrow down, or a click on the arrow, shows the choices."
                                 : p.action & PA_YES_NO ? "Y for yes, N for no."
                                 : !p.help.empty()      ? ""
                                 : is_found             ? "Any text. Shift+F6 finds what is typed here."
