@@ -108,6 +108,7 @@ Record enter_posted_account(Posted& m, GL& account);  // its record, when one wa
 bool choose_centre(Posted& m, GL& account);           // typed on "PC"
 
 // ---- Filing
+void warn_of_year(PWS* pws, u16 day);
 bool is_closed(u16 day);  // for this user
 // Holds an entry of the document; null when it has none there. False: another user has it, and was named.
 bool hold_entry(const Posted& m, u16 line, MMD*& entry);

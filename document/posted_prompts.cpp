@@ -12,6 +12,7 @@ void enter_date(Posted& m)
         period_date(typed);
         // The next one bears this date, but not that of an old one that is corrected.
         if (!m.block.address) stodt2000(dttos(typed), m.block.dateS);
+        warn_of_year(m.pws, dttos(typed));
     }
     if (m.block.address && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED)) after_date();
 }
