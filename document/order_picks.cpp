@@ -337,6 +337,7 @@ void OrderPicks::select()
         return;
     }
     go_to_list(1);
+    if (list.size() == most) message(0, "No more than 2900 orders are listed at once. Select again for the rest.");
 }
 
 // ---- List and lines
