@@ -258,6 +258,10 @@ static Action time_key(Edit& e, u16 c)
 {
     if (c == ':' || c == ';' || c == '.') {
         e.pws->G_8control |= GC8_TIME_COLON | (c == '.' ? GC8_TIME_POINT : 0);
+        if (!e.at_right() && e.length() < 3 && is_zero(e)) {  // 0:30 is half an hour after midnight
+            put_zeros(e, 4, 1);
+            return to_decimals(e, 2);
+        }
         const Action action = point(e, 2);
         if (action == CHANGED && !e.at_right() && e.length() == 3) {  // the hour fills its two slots
             toggle_in_front(e, '0');
