@@ -207,6 +207,24 @@ static bool complete(Edit& e, bool tells = true)
     return !e.is_high(PAH_TIME) || complete_time(e, tells);
 }
 
+// Each event of the mouse ends an input, and the next one may go on in the same field: a hand that touches the wheel
+// or the field in the middle of a date goes on with what it has typed, not with the day that was made of it.
+struct Half {
+    const PWS* pws = nullptr;
+    u16 pmt = 0, line = 0;
+    std::string typed, completed;
+};
+static thread_local Half half;
+
+static std::string text_of(const Edit& e) { return std::string(ctext(e.f->value).line()); }
+
+static void go_on_with_half(const Edit& e)
+{
+    const Half last = std::exchange(half, {});
+    if (last.pws != e.pws || last.pmt != e.pws->G_prompt || last.line != e.pws->G_fldlin || !e.is_prompt_line()) return;
+    if (text_of(e) == last.completed) cpn(last.typed.c_str(), e.f->value, KEYENTRY_TEXT);
+}
+
 // Whoever gives up may be asked, and stay: half a date would be filed as none.
 static void leave_whole(Edit& e)
 {
@@ -252,7 +270,9 @@ static void edit(Edit& e)
         if (e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED) return;
         end_half_range(e);
         if (gives_up(e)) return leave_whole(e);
+        const std::string typed = text_of(e);
         if (complete(e)) {
+            if (e.own->mouse_key && text_of(e) != typed) half = {e.pws, pmt, line, typed, text_of(e)};
             if (refused) unhelp();
             return;
         }
@@ -286,6 +306,7 @@ static bool begin(Edit& e)
 {
     PWS* pws = e.pws;
     INP* f = e.f;
+    if (!e.is(PA_DISPLAY) && f->value) go_on_with_half(e);
     const bool pressed = pws->G_2control & (GC2_PRESS_OTHER | GC2_PRESS_SAME);
     if ((pws->G_mouse_to_keyentry || pws->G_arrow_to_keyentry) && !e.is(PA_DISPLAY) && !pressed) {
         prepare_field(f, pws);
