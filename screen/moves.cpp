@@ -369,7 +369,7 @@ Place Move::page_up()
 Place Move::page_down()
 {
     if (!by_line(word(P))) return {P, L};
-    const i32 shown = record_of(pws, u32(P))->lines, bottom = counting().topline + shown - 1;
+    const i32 shown = record_of(pws, u32(P))->lines, bottom = top_line() + shown - 1;
     const i32 line = group() && L < bottom ? bottom : L + shown;
     const i32 last = longest();
     return {P, last ? std::min({line, most_lines(), last}) : 1};

@@ -106,6 +106,13 @@ TEST_F(Moves, ByPagesOfLines)
             {{2, 13}, EXIT_ENTER, {3, 1}}});
 }
 
+TEST_F(Moves, ToTheLastLineOfAListThatIsShown)
+{
+    build({{"X", 10, 50, PA_BY_LINE, 2, 4}, {"Y", 80, 50, PA_BY_LINE, 2, 4}});
+    for (u16 line = 1; line <= 9; ++line) value(2, line, "x");
+    expect({{{2, 1}, EXIT_PGDN, {2, 4}}, {{2, 4}, EXIT_PGDN, {2, 8}}, {{2, 3}, EXIT_PGUP, {2, 1}}});
+}
+
 TEST_F(Moves, AClickGoesToItsLine)
 {
     build({{"A"}, {"T", 10, 50, PA_BY_LINE, 0, 5}, {"H", 0, 0, PA_VANISHED}});
