@@ -37,10 +37,14 @@ void extend_selection(Edit& e)
     e.pws->G_drag_line2 = i16(std::max<u16>(e.pws->G_fldlin, 1));
 }
 
-static int lines_shown(const PWS* pws)
+// Where the screen takes the cursor: to the edge of a list first, then on by as many lines as are shown.
+static int page_from(const PWS* pws, int line, bool up)
 {
     const prompt_c* p = pws->G_prompt <= 512 ? pws->pmtrec[pws->G_prompt] : nullptr;
-    return p ? std::max<int>(p->lines, 1) : 1;
+    const int shown = p ? std::max<int>(p->lines, 1) : 1, top = std::max<int>(pws->G_topline, 1);
+    const int edge = up ? top : top + shown - 1;
+    if (p && p->group && (up ? edge < line : edge > line)) return edge;
+    return up ? line - shown : line + shown;
 }
 
 // The cursor itself is moved by the screen, which gets the exit code of the plain key.
@@ -54,9 +58,7 @@ Action extend_by_key(Edit& e, u16 key)
         return up ? EXIT_PREV_PAGE : EXIT_NEXT_PAGE;
     }
     const int lines = std::max<int>(fdlin(nullptr, pws->G_prompt), 1), line = std::max<int>(pws->G_fldlin, 1);
-    const int above = pws->G_fldlin - pws->G_topline;
-    const int step = !by_page ? 1 : above > 0 ? above : lines_shown(pws);
-    const int to = std::clamp(up ? line - step : line + step, 1, lines);
+    const int to = std::clamp(by_page ? page_from(pws, line, up) : up ? line - 1 : line + 1, 1, lines);
     if (to == line) {
         pws->G_control |= GC_STAY;
     } else {
