@@ -56,6 +56,8 @@ struct Desk {
     u32 buttons = 0;   // those that went down in it
     i32 width = 1280, depth = 800, scale = 1;
     POINT pointer{-1, -1};
+    POINT pressed_at{};  // by the last press, unless the pointer has left it since
+    u32 pressed_when = 0;
     bool title_old = false;  // the desktop shows another title or cursor than it should
     HCURSOR cursor = 0;
 };

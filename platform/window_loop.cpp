@@ -137,9 +137,19 @@ void modifiers_event(u32 bits)
     post(to, PFM_MODIFIERS, bits, 0);
 }
 
+// Unsteady hands take longer for a double click than the desktop allows them.
+static bool is_second_press(u32 code, i32 x, i32 y)
+{
+    constexpr i32 slip = 4;
+    constexpr u32 slow_ms = 900;
+    if (std::abs(x - desk.pressed_at.x) > slip || std::abs(y - desk.pressed_at.y) > slip) desk.pressed_when = 0;
+    return code >= 507 || (desk.pressed_when && timeGetTime() - desk.pressed_when < slow_ms);
+}
+
 void mouse_event(u32 code, i32 x, i32 y)
 {
     note_mouse(code);
+    const bool second = is_second_press(code, x, y);
     const bool press = (code >= 501 && code <= 503) || (code >= 507 && code <= 509);
     const bool release = code >= 504 && code <= 506;
     WindowRef w;
@@ -164,10 +174,12 @@ void mouse_event(u32 code, i32 x, i32 y)
     }
     if (press) {
         // The first click may have closed what it hit, or opened something over it: the second one means neither.
-        if (code <= 503)
+        if (!second)
             desk.clicked = w->handle;
         else if (desk.clicked != w->handle)
             return;
+        desk.pressed_at = {x, y};
+        desk.pressed_when = timeGetTime();
         if (menu_press(w)) return;
         if (w->dialog) MessageBeep(0);
         activate(w->handle);

@@ -226,9 +226,19 @@ TEST_F(Windows, TheSecondHalfOfADoubleClickMeansNothingElse)
     click(50, 50);
     pf_window_destroy(list);  // the first click has chosen
     EXPECT_EQ(second_click(), 0u);
+    pf::mouse_event(MOUSE_MOVE, 90, 90);  // he goes elsewhere, and comes back
     click(50, 50);
     ASSERT_EQ(second_click(), 2u);
     EXPECT_EQ(told[0], (Told{below, PFM_MOUSE, MOUSE_DOUBLE, told[0].value}));
+    // Half a second later the desktop takes it for a click of its own.
+    const HWND next_list = window({0, 0, 200, 200}, 1);
+    click(150, 150);
+    pf_window_destroy(next_list);
+    told.clear();
+    click(152, 149);
+    EXPECT_TRUE(told.empty());
+    click(120, 150);
+    EXPECT_FALSE(told.empty());
 }
 
 TEST_F(Windows, SentMessagesAreAnsweredAcrossThreadsAndGoneWindowsRecognised)
