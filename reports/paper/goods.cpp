@@ -272,7 +272,9 @@ i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
     std::erase_if(sheet.lines, [](const Line& line) { return line.is_kit || is_marked(line, "SR"); });
     if (!is_invoiced)
         for (Line& line : sheet.lines) line.quantity = line.left;
-    std::erase_if(sheet.lines, [](const Line& line) { return !line.item.empty() && line.quantity.empty(); });
+    std::erase_if(sheet.lines, [](const Line& line) {
+        return !line.item.empty() && (line.quantity.empty() || line.quantity == "0");
+    });
     if (by_place) {
         std::erase_if(sheet.lines, [](const Line& line) { return line.item.empty(); });
         std::stable_sort(sheet.lines.begin(), sheet.lines.end(),
