@@ -98,8 +98,8 @@ static bool is_day(const Edit& e) { return e.is(PA_DATE) && !e.is(PA_NUMBER); }
 static double number_in(Edit& e)
 {
     if (is_day(e) && (!e.own->calc_op || e.own->calc_op == EQUALS)) {
-        e.own->date_len = i16(e.length());
-        return dttos(e.f->value);
+        e.own->date_len = e.f->max_chars && e.f->max_chars < 7 ? 6 : 8;
+        return *e.f->value ? dttos(e.f->value) : gbl->G_sys_date.load();  // 30 days from now
     }
     if (!e.is(PA_NUMBER)) return sbtof(e.f->value);
     const std::string hidden(ctext(hidden_decimals(e)).line()), digits(ctext(e.f->value).line());
@@ -171,6 +171,7 @@ static bool carry_out(Edit& e, i16 operation)
     const i16 pending = e.own->calc_op;
     if (!holds_number(e)) return false;
     if (!pending && operation == EQUALS) return true;
+    if (!pending && is_day(e) && !complete_date(e, false)) return false;
     double sum = e.pws->G_calc_accumulator;
     e.f->state &= u16(~ED_DECIMALS);
     if (!reckon(pending, sum, number_in(e), e.f->state & ED_TOUCHED)) return false;

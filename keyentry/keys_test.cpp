@@ -250,6 +250,7 @@ TEST_F(Keys, WaitsAndLooksAtTheQueue)
 
 TEST_F(Keys, CtrlReckonsInTheField)
 {
+    gbl->G_sys_date = dttos("12152013");
     const struct {
         const char *picture, *before, *keys, *after;
         u32 options = 0;
@@ -259,6 +260,8 @@ TEST_F(Keys, CtrlReckonsInTheField)
         {"~", "7", "<^k/><^0><^=>", "0"},  // no number can be divided by nothing
         {">#######.##", "1250", "<^k*><^2><^k.><^=>", "2500", PA_NUMBER | PA_DECIMALS_2},
         {"##/##/####", "12152013", "<^k+><^3><^0><^=>", "01142014", PA_DATE},
+        {"##/##/####", "", "<^k+><^3><^=>", "12182013", PA_DATE},
+        {"##/##/####", "5", "<^k+><^3><^=>", "12082013", PA_DATE},
         {"~", "7", "<^k+><^2><^=>", "7", PA_READ_ONLY},
         {"~", "7", "<^k+><^2><^=><^3><^k*><^4><^=>", "12"},
         {"~", "Jane Miller", "<^=><^k-><^=>", "Jane Miller"},
