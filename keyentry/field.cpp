@@ -222,7 +222,8 @@ static void go_on_with_half(const Edit& e)
 {
     const Half last = std::exchange(half, {});
     if (last.pws != e.pws || last.pmt != e.pws->G_prompt || last.line != e.pws->G_fldlin || !e.is_prompt_line()) return;
-    if (text_of(e) == last.completed) cpn(last.typed.c_str(), e.f->value, KEYENTRY_TEXT);
+    const bool is_same = !last.completed.empty() && text_of(e).starts_with(last.completed);  // 0700, or 0700a by now
+    if (is_same) cpn(last.typed.c_str(), e.f->value, KEYENTRY_TEXT);
 }
 
 // Whoever gives up may be asked, and stay: half a date would be filed as none.
