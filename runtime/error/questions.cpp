@@ -121,13 +121,14 @@ u16 show_button(PWS* pws, u16 handle, u16 state)  // answers its key
     return button(&face);
 }
 
-// What was clicked before the box stood there was meant for the fields under it.
-void answers_no_earlier_click(PWS* pws)
+// What was clicked before the box stood there was meant for the fields under it, and reaches them when a key that was
+// typed as early answers the question.
+constexpr u16 made_before = 0x80;  // beside the bits of Ctrl, Shift and Alt
+void mark_earlier_clicks(PWS* pws)
 {
     const LockWord lock(pws->key_lock);
     for (u16 n = 0; n < pws->kput_ptr; ++n)
-        if (const u16 event = pws->kchar_buf[n]; event == mouse_down || event == mouse_double)
-            pws->kchar_buf[n] = MOUSE_MOVE;  // its release, too, is none for the box then
+        if (pws->kchar_buf[n] >= first_mouse) pws->kctrl_buf[n] |= made_before;
 }
 
 class Question
@@ -156,7 +157,7 @@ private:
     {
         shown_ = show_box(pws_, notice_);
         if (shown_) buttons_ = add_buttons(pws_, shown_, notice_);
-        answers_no_earlier_click(pws_);
+        mark_earlier_clicks(pws_);
     }
 
     void remove_buttons()
@@ -172,6 +173,7 @@ private:
     // question was there is none of ours.
     u16 mouse(u16 event)
     {
+        if (pws_->kctrl & made_before) return 0;
         if (event == mouse_double && !was_pressed_) return 0;  // it has called the box up
         if (event == mouse_down || event == mouse_double) {
             pressed_ = was_pressed_ = true;

@@ -148,6 +148,12 @@ TEST_F(Asked, AClickThatWasMadeBeforeTheQuestionIsNoAnswer)
             for (const u16 event : {MOUSE_PRESS, MOUSE_RELEASE})
                 add_event(pws, {event, 0, i16(area.right / 2 + x), i16(area.bottom / 2 + y)});
     EXPECT_FALSE(press({{'n'}}, [] { return noyes(MSGF_BOX, "File it anyway"); }));
+
+    add_event(pws, 'n');
+    add_event(pws, {MOUSE_PRESS, 0, 9, 9});
+    EXPECT_FALSE(noyes(MSGF_BOX, "File it anyway"));
+    EXPECT_TRUE(pws->kput_ptr == 1 && event_at(pws, 0).code == MOUSE_PRESS) << "that one is for the screen";
+    remove_event(pws, 0);
 }
 
 TEST_F(Asked, QuietCallersGetThePreset)
