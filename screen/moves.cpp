@@ -68,6 +68,7 @@ private:
     // Enter leaves such a field at once, as most addresses and telephones have one line: Up and Down reach the others.
     bool has_own_lines() const { return P == start && !group() && record_of(pws, start)->lines > 1; }
     bool row_filled(i32 line) const;
+    bool goes_on() const;
     i32 behind_run(i32 prompt) const;
     i32 first_for_cursor(i32 prompt) const;
     i32 named_by(i32 prompt) const;
@@ -104,6 +105,14 @@ bool Move::row_filled(i32 line) const
     const u16 g = group();
     for (i32 i = g; i <= pws->maxprompt && group(i) == g; ++i)
         if (filled(i, line)) return true;
+    return false;
+}
+
+// An empty line ends a list, but not one between others, as those that set a job's heading apart.
+bool Move::goes_on() const
+{
+    for (i32 line = L, last = std::max(L, longest()); line <= last; ++line)
+        if (row_filled(line)) return true;
     return false;
 }
 
@@ -258,7 +267,7 @@ Place Move::enter()
     if (group(P + 1) == g) return {P + 1, L};
     // Prompts of their own may stand among the numbers of a list: who comes from one, or is past it, goes on behind it.
     if (L + 1 <= most_lines() && (!passed || group(start) == g)) {
-        if (row_filled(L)) return {g, L + 1};
+        if (goes_on()) return {g, L + 1};
         controls_only = false;
     }
     return {std::max(behind_run(g), behind_run(P)), 1};
@@ -267,7 +276,7 @@ Place Move::enter()
 Place Move::down_in_list()
 {
     i32 examined = L + extra;
-    if (examined + 1 <= most_lines() && row_filled(examined)) return {P, examined + 1};
+    if (examined + 1 <= most_lines() && (extra ? row_filled(examined) : goes_on())) return {P, examined + 1};
     if (extra && examined + 1 <= most_lines()) {
         do --examined;
         while (examined > 1 && !row_filled(examined));

@@ -81,6 +81,9 @@ TEST_F(Moves, InAList)
             {{4, 4}, EXIT_ALT_DOWN, {6, 1}},
             {{3, 2}, EXIT_ALT_RIGHT, {4, 2}},
             {{5, 2}, EXIT_ALT_RIGHT, {5, 2}}});
+    value(3, 2, "");
+    value(4, 2, "");  // between others it is not the end
+    expect({{{4, 2}, EXIT_DOWN, {4, 3}}, {{5, 2}, EXIT_ENTER, {3, 3}}, {{4, 4}, EXIT_DOWN, {6, 1}}});
 }
 
 TEST_F(Moves, UpPastAListThatIsOnlyPickedFrom)
