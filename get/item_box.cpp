@@ -82,17 +82,17 @@ std::string stock_text(u16 dbcur, const Stock& stock)
                                    [](const Slot& slot) { return slot.serial || slot.lot || slot.location; });
     std::string text;
     if (table) {
-        text = "\xFE{{a=0}}S/N{{100}}Lot{{160}}Location{{220}}Quantity{{x0,y19,hl280}}";
+        text = "\xFE{{a=0}}S/N{{100}}Lot{{160}}Location{{240}}Quantity{{x0,y19,hl300}}";
         for (const Slot& slot : stock.slots)
             text += "\xFE{{l97}}" + number_of(dbcur, slot.serial) + "{{100,l57}}" + number_of(dbcur, slot.lot) +
-                    "{{160,l57}}" + (slot.committed ? "[Committed]" : number_of(dbcur, slot.location)) +
-                    quantity(slot.quantity, "220");
-        if (stock.rest) text += "\xFE..." + quantity(stock.rest, "220");
-        text += "{{x160,y19,hl120}}";
+                    "{{160,l77}}" + (slot.committed ? "[Committed]" : number_of(dbcur, slot.location)) +
+                    quantity(slot.quantity, "240");
+        if (stock.rest) text += "\xFE..." + quantity(stock.rest, "240");
+        text += "{{x237,y19,hl63}}";
     }
-    text += table ? "\xFE{{148}}{On Hand:}{{220}}" : "\xFE{On Hand:}{{x66}} ";
+    text += table ? "\xFE{{168}}{On Hand:}{{240}}" : "\xFE{On Hand:}{{x66}} ";
     text += quantity(stock.on_hand, "");
-    text += table ? "\xFE{{148}}{Available:}{{220}}" : "\xFE{Available:}{{x66}} ";
+    text += table ? "\xFE{{168}}{Available:}{{240}}" : "\xFE{Available:}{{x66}} ";
     return text + quantity(stock.available, "");
 }
 
