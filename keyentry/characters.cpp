@@ -326,8 +326,33 @@ static Action end_of_date_part(Edit& e)
     return CHANGED;
 }
 
+// "Jan 5, 2027" and "5 Jan", as people write a day: without its month it would be one of this month.
+static std::optional<Action> type_month(Edit& e, u16 c)
+{
+    static thread_local std::string letters;  // the last ones, typed one after the other
+    const std::string before = std::exchange(letters, "");
+    if (c == ' ' && (!before.empty() || e.pws->l_chr == ',')) return CHANGED;
+    if (c == '.' && !before.empty()) {
+        letters = before;
+        return CHANGED;
+    }
+    if (c == ',') return end_of_date_part(e);
+    if (c > 127 || !std::isalpha(c)) return {};
+    letters = before.substr(before.length() == 3) + char(c);
+    std::string day(ctext(e.f->value).line());
+    if (day.ends_with(RANGE_WORD)) day.resize(day.length() - RANGE_WORD.length());
+    const int month = month_named(letters);
+    if (!month || day.length() > 2 || e.f->max_chars < 4) return {};
+    if (day.length() == 1) day.insert(0, "0");
+    cpn(((month < 10 ? "0" : "") + std::to_string(month) + day).c_str(), e.f->value, KEYENTRY_TEXT);
+    cursor_to_end(e);
+    return CHANGED;
+}
+
 static Action by_kind(Edit& e, u16& c, Source source)
 {
+    if (source == KEYBOARD && e.is(PA_DATE) && !e.is(PA_NUMBER))
+        if (const std::optional<Action> done = type_month(e, c)) return *done;
     if (source == KEYBOARD && (is_range(e.f->value) || !is_listed(e.f->allowed_chars, c)))
         if (const std::optional<Action> done = type_range(e, c)) return *done;
     if (e.is_high(PAH_PLUS_POINT) && (c == '+' || c == '.'))

@@ -19,7 +19,7 @@ static std::optional<std::string> amount_in(const std::string& text, int decimal
     return (signs ? "-" : "") + whole;
 }
 
-static int month_named(std::string name)
+int month_named(std::string name)
 {
     static constexpr std::string_view months[] = {"january", "february", "march",     "april",   "may",      "june",
                                                   "july",    "august",   "september", "october", "november", "december"};
