@@ -252,6 +252,17 @@ void open_task_line()
     paint(gbl->main_menu_handle);
 }
 
+// Unsteady hands take their time for a double click, which opens one screen.
+bool is_pressed_again(const Line& line)
+{
+    constexpr u32 slow_ms = 900;
+    static std::pair<int, u32> last;
+    static u32 last_when;
+    const bool same = std::exchange(last, {int(line.kind), line.what}) == last;
+    const u32 now = timeGetTime();
+    return now - std::exchange(last_when, now) < slow_ms && same;
+}
+
 void pressed(const Line& line)
 {
     switch (line.kind) {
@@ -321,7 +332,7 @@ i64 menu_window(HWND window, u32 message, u64 what, i64 value)
     const Line* const over = line_at(y);
     const bool other = std::exchange(lit, over) != over;
     if (other || what >= MOUSE_WHEEL_UP) paint(window);
-    if (what == MOUSE_PRESS && over) pressed(*over);
+    if (what == MOUSE_PRESS && over && !is_pressed_again(*over)) pressed(*over);
     return 0;
 }
 
