@@ -356,9 +356,9 @@ void OrderPicks::go_to_list(u16 number)
     go_to(pws, pmt.p_LD, number);
 }
 
-void OrderPicks::light_order()
+void OrderPicks::light_order(u16 number)
 {
-    go_to(pws, pmt.p_LD, block.at);
+    go_to(pws, pmt.p_LD, number);
     redisplay();
     prompt(PF_CURRENT | PF_GROUP, pmt.p_LD);
 }

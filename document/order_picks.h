@@ -138,7 +138,7 @@ protected:
     std::string shown_text(int field) const { return text_in(nullptr, field, block.at); }  // of the order that is shown
     Picked read_lines() const;
     void lines_changed(i64 total);  // of the order that is shown; what it comes to now
-    void light_order();  // now, for a question or message about it
+    void light_order(u16 number);  // now, for a question or message about it
     void clear_price(u16 line);
     void take_quantity(u16 line) const;
     void enter_account();

@@ -112,14 +112,14 @@ void OrderPicks::make_invoices()
     }
     set(pmt.p_SI, next.c_str());  // from which those that stay are numbered
     write_list(left);
-    open_order(left.empty() ? u16(0) : u16(1));
+    open_order(0);
     if (left.empty() && day_prompt() == pmt.p_DT) set(pmt.p_DT, block.dateS);
     print_made(first, last, wished);
     if (is_backordered) message(MSGF_TIMED, picks.backordered);
     if (!left.empty()) {
-        go_to_list(1);
-        light_order();  // what stays is seen beside the message
-        return tell_left_out(is_broken_off ? "" : why_not, list.size() - left.size(), left.size());
+        light_order(1);  // what stays is seen beside the message, and opened after it: that may ask something
+        tell_left_out(is_broken_off ? "" : why_not, list.size() - left.size(), left.size());
+        return go_to_list(1);
     }
     show_area(true);
     go_to(pws, first_prompt());

@@ -205,7 +205,7 @@ void Selection::order_opened()
 {
     read_customer();
     if (lines_without_parts().empty()) return;
-    light_order();  // the question is about it
+    light_order(own_.at);  // the question is about it
     if (!(yesno(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, "This invoice requires serial numbers. Select them now", 19,
                 20) &
           0xFF))
