@@ -131,8 +131,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     if (left) {  // goods that are missing stand there at the cost that is posted for them
         if (!state.cost_by_count && !(m.flags & NO_STOCK) && usual > 0) cost = usual;
         moved += __int128(cost) * left;
-        if (!(m.flags & NO_STOCK))
-            lines.push_back({cost, left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
+        if (!(m.flags & NO_STOCK)) stock.add({cost, left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
     }
     const std::optional<i64> of_parts = m.flags & NO_STOCK ? move_kit(m, item, change, {}) : std::nullopt;
     if (!state.cost_by_count) {
@@ -213,7 +212,7 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
             left -= taken;
         }
     std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
-    if (left) stock.lines.push_back({cost, -left, own.serial, own.lot, own.location, own.source});
+    if (left) stock.add({cost, -left, own.serial, own.lot, own.location, own.source});
     m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
     stock.follow_books(in_books + posted_for(m, cost, -quantity), m.flags & AVERAGE);
     stock.store();

@@ -49,6 +49,21 @@ void StockLines::store()
     if (rest_ != fixget<i64>(item_, rec::inv::rest)) fixput<i64>(item_, rec::inv::rest, rest_);
 }
 
+// What is missing has a line for each sale, but not for years on end when nobody enters what is bought.
+void StockLines::add(const StockLine& line)
+{
+    constexpr size_t many = 200;
+    const auto like = [&line](const StockLine& other) {
+        return other.quantity < 0 && other.cost == line.cost && other.source == line.source && other.same_stock(line);
+    };
+    const bool joins = line.quantity < 0 && lines.size() >= many;
+    const auto other = joins ? std::find_if(lines.begin(), lines.end(), like) : lines.end();
+    if (other == lines.end())
+        lines.push_back(line);
+    else
+        other->quantity += line.quantity;
+}
+
 // The goods are worth what was posted for them: those that are there take the difference. Less than a cent of it
 // waits until there is more, and all of it for the next goods when none are left.
 void StockLines::follow_books(__int128 posted, bool is_average, size_t just_come)

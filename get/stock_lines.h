@@ -34,6 +34,7 @@ public:
         return count > 0 ? std::max<i64>(divided(worth(), count), 0) : 0;
     }
 
+    void add(const StockLine& line);
     void share(__int128 worth);                     // goods of one average cost
     void settle(bool any_stock);                    // what is missing with what is there
     bool share_with_others(const StockLine& back);  // false: they are alone

@@ -91,6 +91,18 @@ TEST_F(Stock, MissingGoodsStandAtTheCostThatIsPosted)
     EXPECT_EQ(stock(), "-2@500 ");
 }
 
+TEST_F(Stock, WhatIsSoldForYearsAndNeverBoughtStaysShort)
+{
+    Record record(rcredl(db, item));
+    fixput<i64>(record, rec::inv::cost, 400);
+    rcwrtd(db, record.release());
+    for (int sale = 0; sale < 1000; ++sale) EXPECT_EQ(move(-1, 0), 400);
+    EXPECT_EQ(worth(), -1000 * 400);
+    EXPECT_LE(fdlin(Record(rcred(db, item)), rec::inv::stock_quantity), 200);
+    take_back(-1000, 400);
+    EXPECT_EQ(stock(), "");
+}
+
 TEST_F(Stock, AverageCost)
 {
     Record record(rcredl(db, item));
