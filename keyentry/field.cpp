@@ -218,12 +218,14 @@ static thread_local Half half;
 
 static std::string text_of(const Edit& e) { return std::string(ctext(e.f->value).line()); }
 
-static void go_on_with_half(const Edit& e)
+static bool go_on_with_half(const Edit& e)
 {
     const Half last = std::exchange(half, {});
-    if (last.pws != e.pws || last.pmt != e.pws->G_prompt || last.line != e.pws->G_fldlin || !e.is_prompt_line()) return;
+    if (last.pws != e.pws || last.pmt != e.pws->G_prompt || last.line != e.pws->G_fldlin || !e.is_prompt_line())
+        return false;
     const bool is_same = !last.completed.empty() && text_of(e).starts_with(last.completed);  // 0700, or 0700a by now
     if (is_same) cpn(last.typed.c_str(), e.f->value, KEYENTRY_TEXT);
+    return is_same;
 }
 
 // Whoever gives up may be asked, and stay: half a date would be filed as none.
@@ -307,7 +309,7 @@ static bool begin(Edit& e)
 {
     PWS* pws = e.pws;
     INP* f = e.f;
-    if (!e.is(PA_DISPLAY) && f->value) go_on_with_half(e);
+    const bool has_half = !e.is(PA_DISPLAY) && f->value && go_on_with_half(e);
     const bool pressed = pws->G_2control & (GC2_PRESS_OTHER | GC2_PRESS_SAME);
     if ((pws->G_mouse_to_keyentry || pws->G_arrow_to_keyentry) && !e.is(PA_DISPLAY) && !pressed) {
         prepare_field(f, pws);
@@ -327,6 +329,10 @@ static bool begin(Edit& e)
     }
     begin_at_current_prompt(e);
     Contrast contrast(pws, f);
+    if (has_half && !pressed) {  // the wrong button, or beside all fields
+        f->options |= PA_KEEP_CURSOR;
+        f->start_cursor = i16(e.length() + 1);
+    }
     begin_state(e);
     if (!e.is(PA_DISPLAY) && e.own->calc_active) end_reckoning(e);  // what was begun in another field
     if (e.is(PA_DATE) && f->value && len(f->value) >= 6) cpn(f->value, pws->l_date, 9);  // half a date has no year
