@@ -353,7 +353,10 @@ constexpr int half = 32;  // of a state: above what is to come, below at which p
 u64 still_to_come(MMD* order, const OrderKind& kind)
 {
     std::string open(ctext(fdget(order, kind.open, 0)).whole());
-    if (is_quote(order, kind)) open = fixget<u16>(order, rec::so::status) & rec::so::f_closed ? "" : "all";
+    if (is_quote(order, kind)) {
+        const bool is_taken = fixget<u16>(order, rec::so::status) & rec::so::f_closed;
+        open = is_taken ? "" : "all " + std::string(ctext(fdget(order, kind.ordered, 0)).whole());
+    }
     if (is_standing(order, kind)) open += ' ' + std::to_string(fixget<u16>(order, rec::po::last_invoice));
     return u64(make_hash(open.c_str()) | 1) << half | make_hash(fdget(order, kind.price, 0));
 }
