@@ -60,9 +60,10 @@ bool widen(uchar* key, bool& shortened);
 // is none for the Johnson Brothers.
 bool has_all_letters(ctext text, u32 letters_in_index, const uchar* key);
 
-// Asks whether a missing record is to be added. Never asked by driven screens, nor in silent checks.
+// Asks whether a missing record is to be added. Never asked by driven screens, nor in silent checks. Who only looked
+// at the list of all there is in the file missed nothing.
 bool may_ask_to_add(const PWS* pws, u32 flags);
-bool wants_to_add(const PWS* pws, u32 flags, ctext question);
+bool wants_to_add(const PWS* pws, u32 flags, ctext question, const uchar* typed, u16 file);
 
 // What is filed on a screen opened from a field comes back only to a line without a record: while such a screen is
 // open, the line forgets the one it had.
