@@ -394,6 +394,8 @@ bool asks_by_sign(const PWS* pws);  // "+" or "-" changes something, though it i
 bool something_typed(const Kept& m, u16 besides);  // what would be lost, but for one prompt
 bool is_finding_key(u16 key);                      // finds, or lists, what is typed on the screen
 bool is_looked_for(const Kept& m);                 // on an empty screen a value may be what to look for
+// Not on a line that has its item or price already: on a new document one works there.
+bool is_looked_for(const Kept& m, u16 item, u16 price);
 
 // Users whose right is limited see only what their own salesmen have sold, where the company wants it so.
 bool sees_own_sales_only(MMD* company_defaults, const Right& right);
@@ -412,7 +414,7 @@ void show_next_number(Kept& m);                                 // the same, who
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the record is about
 // The same as a customer (1) or vendor (2): his own record, with his address on a prompt. Empty: none, or told why not.
 Record enter_partner(Kept& m, u16 role, const char* word, u16 address_prompt, Record& name);
-void enter_own_day(Kept& m);                         // of a record without an entry
+void enter_own_day(Kept& m);                                         // of a record without an entry
 void enter_order_day(Kept& m, std::initializer_list<u16> proposed);  // ... with other days of an order or a quote
 Entry enter_account(Kept& m, GL& account);           // the caller keeps a chosen one; others are seen to
 void refuse_account(Kept& m, u16 prompt, u16 line);  // and empties the links

@@ -307,7 +307,7 @@ bool Ticket::goes_on_from_hours(u16 line) const
 void Ticket::enter_time()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (is_looked_for(*this, p_.p_GL, p_.p_UN) || change_refused(*this)) return;
     if (pws->G_action == EXIT_DELETE_LINE) return add_up();
     if (!(pws->G_control & GC_CHANGED) && !goes_on_from_hours(line)) return;
     if (column != p_.p_UN) {

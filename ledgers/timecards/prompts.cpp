@@ -162,7 +162,7 @@ void Ticket::enter_account()
 void Ticket::enter_rate()
 {
     const u16 line = pws->G_fldlin;
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (is_looked_for(*this, p_.p_GL, p_.p_UN) || change_refused(*this)) return;
     if (work(line).factor() == 10 && !(work(line).pay_code & 1)) own_.typed_rate = work(line).rate;
     value(line);
     add_up();
@@ -171,7 +171,7 @@ void Ticket::enter_rate()
 void Ticket::enter_pay_code()
 {
     const u16 line = pws->G_fldlin;
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (is_looked_for(*this, p_.p_GL, p_.p_UN) || change_refused(*this)) return;
     const Work now = work(line);
     Work before = now;  // its wage code may pay more than the usual rate
     before.pay_code = btflag(pws->G_old_kout);
@@ -275,7 +275,7 @@ void Ticket::offer_wage_codes()
 void Ticket::enter_wage_code()
 {
     const u16 line = pws->G_fldlin;
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (is_looked_for(*this, p_.p_GL, p_.p_UN) || change_refused(*this)) return;
     const Record record = employee();
     const std::string typed(ctext(pws->G_kout).line());
     if (!record || typed.empty()) return;
