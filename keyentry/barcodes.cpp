@@ -58,7 +58,7 @@ public:
     {
         if (digit >= 0) out += uchar(set + digit);
     }
-    std::string text() const { return {data_, data_ + length_}; }
+    std::string text(size_t count) const { return {data_, data_ + std::min(count, length_)}; }
 
 private:
     const uchar* data_;
@@ -97,12 +97,13 @@ bool short_form(const Digits& d, int (&six)[6])
     return false;
 }
 
-// A screen paints its codes again and again, also while they are typed: a whole one without a short form is told once.
+// A screen paints its codes again and again, also while they are typed: a whole one without a short form is told once,
+// whatever stands behind it then: a check digit, or the end of a selection.
 void tell_too_long(const Digits& d)
 {
     static thread_local std::string told;
-    if (d.at(11) < 0 || d.text() == told) return;
-    told = d.text();
+    if (d.at(11) < 0 || d.text(11) == told) return;
+    told = d.text(11);
     message(MSGF_NOTE | MSGF_LOG, "UPC-A code (product part) too long to print as UPC-E");
 }
 
