@@ -242,6 +242,8 @@ void Selection::enter_line()
     if (column == p_.p_XP && cents_at(column, line)) {
         give_defaults(line);
         price_from_amount(line);
+    } else if (column == p_.p_XP) {
+        show_amount(line);  // the price still stands there
     }
     show_total();
 }
