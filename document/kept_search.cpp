@@ -344,9 +344,10 @@ static bool has_further_lines(const Kept& m)
     return false;
 }
 
+// Hardly anybody looks for three things at once: that is a new record, whose clerk hit Find for Clear.
 void only_looked_for(Kept& m)
 {
-    if (!has_further_lines(m)) nothing_to_lose(m);
+    if (!has_further_lines(m) && m.block.typed_on.count() < 3) nothing_to_lose(m);
 }
 
 // The record found, or chosen from the list; 0 = none.
