@@ -94,7 +94,7 @@ void BoughtLines::enter_line()
     PWS* const pws = m_.pws;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) return take_out(line);
-    if (is_looked_for(m_, columns_.item, columns_.cost) || change_refused(m_)) return;
+    if (is_looked_for(m_, columns_.words, columns_.cost) || change_refused(m_)) return;
     if (column >= columns_.run.first && column <= columns_.run.last) {
         if (is_beyond_last(line)) return;
         typed(column, line);

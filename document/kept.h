@@ -394,8 +394,8 @@ bool asks_by_sign(const PWS* pws);  // "+" or "-" changes something, though it i
 bool something_typed(const Kept& m, u16 besides);  // what would be lost, but for one prompt
 bool is_finding_key(u16 key);                      // finds, or lists, what is typed on the screen
 bool is_looked_for(const Kept& m);                 // on an empty screen a value may be what to look for
-// Not on a line that has its item or price already: on a new document one works there.
-bool is_looked_for(const Kept& m, u16 item, u16 price);
+// Not on a line that has its words or price already: on a new document one works there.
+bool is_looked_for(const Kept& m, u16 words, u16 price);
 
 // Users whose right is limited see only what their own salesmen have sold, where the company wants it so.
 bool sees_own_sales_only(MMD* company_defaults, const Right& right);

@@ -67,11 +67,12 @@ bool is_finding_key(u16 key) { return key == KEY_F6 + KEY_SHIFT || key == KEY_F6
 
 bool is_looked_for(const Kept& m) { return is_finding_key(u16(m.pws->G_lastkey)) && !m.block.record; }
 
-bool is_looked_for(const Kept& m, u16 item, u16 price)
+bool is_looked_for(const Kept& m, u16 words, u16 price)
 {
     const u16 column = m.pws->G_prompt, line = m.pws->G_fldlin;
-    const bool is_begun = (column != item && rlget(nullptr, item, line)) || (column != price && cents_at(price, line));
-    return is_looked_for(m) && !is_begun;
+    const bool has_words = column != words && !is_blank(text_of(words, line));
+    const bool has_price = column != price && cents_at(price, line);
+    return is_looked_for(m) && !has_words && !has_price;
 }
 
 // "Cash only!" must not be overlooked by who sells or takes money, although the address stands on the screen.

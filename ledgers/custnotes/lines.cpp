@@ -28,7 +28,7 @@ void CustomerMemo::enter_amount()
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     const bool on_line = column <= p_.p_TX, goes_on = pws->G_action == EXIT_ENTER;
     if (pws->G_action == EXIT_DELETE_LINE) return drop_line();
-    if (on_line ? is_looked_for(*this, p_.p_IN, p_.p_UP) : is_looked_for(*this)) return;
+    if (on_line ? is_looked_for(*this, p_.p_DS, p_.p_UP) : is_looked_for(*this)) return;
     if (change_refused(*this) || (on_line && is_beyond_last(line))) return;
     if (column == p_.p_QO) quantity_typed(line);
     if (column == p_.p_XP && cents_at(column, line))
