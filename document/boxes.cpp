@@ -310,7 +310,7 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
 // The customer was told what any of them costs.
 void PricedLines::share_out_ordered(const std::set<DMA>& went_as_ordered)
 {
-    for (u16 line = 1, taken = 1; line <= lines(); line = u16(line + taken)) {
+    for (u16 line = 1, taken = 1; line <= rllin(nullptr, c_.p_IN); line = u16(line + taken)) {
         const bool is_ordered =
             quantity_in(text_of(c_.p_QO, line)) > 0 && !went_as_ordered.contains(rlget(nullptr, c_.p_IN, line));
         taken = std::max<u16>(is_ordered ? share_out_category(line, Shared::as_agreed) : u16(0), 1);
