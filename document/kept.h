@@ -416,6 +416,8 @@ Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the reco
 Record enter_partner(Kept& m, u16 role, const char* word, u16 address_prompt, Record& name);
 void enter_own_day(Kept& m);                                         // of a record without an entry
 void enter_order_day(Kept& m, std::initializer_list<u16> proposed);  // ... with other days of an order or a quote
+// Days that were proposed with the one before go along with the one that was typed.
+void take_days_along(const Kept& m, const std::string& before, std::initializer_list<u16> proposed);
 Entry enter_account(Kept& m, GL& account);           // the caller keeps a chosen one; others are seen to
 void refuse_account(Kept& m, u16 prompt, u16 line);  // and empties the links
 void mark_bad_account(Kept& m, u16 prompt, u16 line);

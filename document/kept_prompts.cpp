@@ -69,10 +69,10 @@ bool is_looked_for(const Kept& m) { return is_finding_key(u16(m.pws->G_lastkey))
 
 bool is_looked_for(const Kept& m, u16 words, u16 price)
 {
+    if (!is_looked_for(m)) return false;
     const u16 column = m.pws->G_prompt, line = m.pws->G_fldlin;
     const bool has_words = column != words && !is_blank(text_of(words, line));
-    const bool has_price = column != price && cents_at(price, line);
-    return is_looked_for(m) && !has_words && !has_price;
+    return !has_words && (column == price || !cents_at(price, line));
 }
 
 // "Cash only!" must not be overlooked by who sells or takes money, although the address stands on the screen.
@@ -129,17 +129,21 @@ void enter_own_day(Kept& m)
     period_date(typed);
 }
 
-// What was proposed for the same day goes along. An old one that is corrected gives the next one no date.
+void take_days_along(const Kept& m, const std::string& before, std::initializer_list<u16> proposed)
+{
+    for (const u16 other : proposed)
+        if (other && text_in(nullptr, other) == before) set(other, m.block.dateS);
+}
+
+// An old one that is corrected gives the next one no date.
 void enter_order_day(Kept& m, std::initializer_list<u16> proposed)
 {
     const std::string before(ctext(m.block.dateS).line());
     enter_own_day(m);
-    if (m.block.record) {
+    if (m.block.record)
         cpn(before.c_str(), m.block.dateS, 9);
-        return;
-    }
-    for (const u16 other : proposed)
-        if (other && text_in(nullptr, other) == before) set(other, m.block.dateS);
+    else
+        take_days_along(m, before, proposed);
 }
 
 Entry enter_account(Kept& m, GL& account)

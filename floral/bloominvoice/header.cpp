@@ -35,7 +35,7 @@ void Invoice::enter_day()
 {
     const std::string before(ctext(own_.dateS).line());
     enter_date(*this);
-    if (!own_.record && text_in(nullptr, p_.p_OD) == before) set(p_.p_OD, own_.dateS);
+    if (!own_.record) take_days_along(*this, before, {p_.p_OD});
     show_due();
 }
 
