@@ -102,6 +102,14 @@ enum class Entry { chosen, none, refused, only_looked };     // only looked: the
 Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name);  // and links the prompt's line to it
 Entry enter_account(PWS* pws, u32 flags, GL& account);       // the caller keeps it with put_account
 
+// Where a wrong item was refused the line stands as it was agreed: its own item, typed again, changes nothing there.
+struct RefusedItem {
+    u16 line;
+    DMA item;
+    DMA stood_on(const PWS* pws, DMA linked) const;  // the item of the line under the cursor, before it is entered
+    void note(const PWS* pws, Entry entry, DMA stood);
+};
+
 // An account reference fills six prompts: account, four profit centres, job. In the record it is one relation.
 void show_account(MMD* record, u16 relation, u16 prompt);
 void store_account(MMD* record, u16 relation, u16 prompt);

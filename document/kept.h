@@ -9,7 +9,6 @@
 #include <unordered_set>
 #include "document.h"
 #include "expects.h"
-#include "goods.h"
 #include "keys.h"
 #include "links.h"
 #include "picklist.h"
@@ -256,17 +255,18 @@ class Touched
 {
 public:
     using List = std::function<void(Touched&)>;
+    using Along = std::function<void(std::set<DMA>& links)>;  // adds what changes with those, though nobody names it
 
     void prompt(u16 number);                 // what its lines are linked to
     void relation(MMD* record, u16 number);  // the same on file
     void address(DMA link);
-    // All that the function lists, and the parts of kits. False: another user has one, and was named.
-    bool hold(u16 dbcur, const List& list, bool tells = true);
+    // All that the functions list. False: another user has one, and was named.
+    bool hold(u16 dbcur, const List& list, const Along& along = {}, bool tells = true);
     std::vector<Record>& records() { return held_; }
 
 private:
     bool hold_listed(u16 dbcur, bool tells);
-    bool has_all(const List& list) const;
+    bool has_all(const List& list, const Along& along) const;
     std::set<DMA> links_;
     std::vector<Record> held_;
 };
@@ -316,6 +316,7 @@ public:
     virtual bool refuses() { return false; }                 // told why, and the cursor placed; asks whatever is to ask
     virtual const char* says_nothing() const { return nullptr; }  // its lines or its total: asked about
     virtual void touches(Touched&) const {}
+    virtual void touches_along(std::set<DMA>&) const {}   // with what is touched: the parts of kits
     virtual void touches_when_deleted(Touched&) const {}  // beside those
     virtual bool write_own() { return true; }             // slots that no row holds, and what the record does to others
     virtual bool take_back(Fate) { return true; }         // the same undone, from the record on file
@@ -423,15 +424,6 @@ void refuse_account(Kept& m, u16 prompt, u16 line);  // and empties the links
 void mark_bad_account(Kept& m, u16 prompt, u16 line);
 void offer_places(Kept& m, u16 prompt, MMD* party, u16 relation);   // to choose from, when he has several; null: none
 std::string item_text(u16 dbcur, MMD* item, std::span<DMA> parts);  // "HAMMER.S1"; parts that are gone become 0
-
-// ---- Unit prices have four decimals. A prompt that shows two keeps the filed price on the one behind it, when that
-// has no label of its own: what nobody touched stays as it was.
-bool shows_cents(u16 prompt);
-i64 price_at(u16 prompt, u16 line);
-void put_price(u16 prompt, u16 line, i64 price, ctext zero = "0");
-void show_filed_price(u16 prompt, u16 line, const uchar* filed);
-i64 filed_price(const uchar* filed);           // those of prompts with more decimals are filed with their point
-void fit_price_decimals(Kept& m, u16 prompt);  // to the company's setting, when the screen starts
 
 // ---- Filing
 bool refuse(Kept& m, u16 prompt, const char* text, u16 line = 1);  // always true

@@ -2,7 +2,6 @@
 // there to the commit nothing does.
 #include "kept.h"
 #include "printing.h"
-#include "rec/inv.h"
 
 namespace document
 {
@@ -23,31 +22,6 @@ void Touched::prompt(u16 number)
 {
     for (u16 line = 1; on_screen(number) && line <= rllin(nullptr, number); ++line)
         address(rlget(nullptr, number, line));
-}
-
-// A machine leaves from where it stands, whatever place was typed with its serial number.
-static void add_places(MMD* item, std::set<DMA>& links)
-{
-    for (u16 line = 1; line <= rllin(item, rec::inv::stock_serial); ++line) {
-        const DMA serial = rlget(item, rec::inv::stock_serial, line);
-        if (!serial || !links.contains(serial)) continue;
-        for (const u16 place : {rec::inv::stock_lot, rec::inv::stock_location})
-            if (const DMA link = rlget(item, place, line)) links.insert(link);
-    }
-}
-
-// Kits that are put together when they are sold move their parts.
-static void add_parts(u16 dbcur, std::set<DMA>& links)
-{
-    std::vector<DMA> open(links.begin(), links.end());
-    while (!open.empty()) {
-        const Record item(rcredf(dbcur, open.back(), gbl->invfile[dbcur]));
-        open.pop_back();
-        if (item) add_places(item, links);
-        for (u16 part = 1; item && part <= rllin(item, rec::inv::part); ++part)
-            if (const DMA link = rlget(item, rec::inv::part, part); link && links.insert(link).second)
-                open.push_back(link);
-    }
 }
 
 // "This record" would be taken for the document on the screen, and nobody would know what to let go of.
@@ -77,24 +51,23 @@ bool Touched::hold_listed(u16 dbcur, bool tells)
     return false;
 }
 
-bool Touched::has_all(const List& list) const
+bool Touched::has_all(const List& list, const Along& along) const
 {
     Touched now;
     list(now);
-    for (const Record& item : held_)
-        if (item && item->MMD_RCD->RCD_fl == rec::inv::file) now.relation(item, rec::inv::part);
+    if (along) along(now.links_);
     return std::includes(links_.begin(), links_.end(), now.links_.begin(), now.links_.end());
 }
 
 // An order may have got other lines until it was held. Taken later, out of turn, their items would be waited for by
 // somebody who keeps all the others.
-bool Touched::hold(u16 dbcur, const List& list, bool tells)
+bool Touched::hold(u16 dbcur, const List& list, const Along& along, bool tells)
 {
     for (;;) {
         list(*this);
-        add_parts(dbcur, links_);
+        if (along) along(links_);
         if (!hold_listed(dbcur, tells)) return false;
-        if (has_all(list)) return true;
+        if (has_all(list, along)) return true;
         links_.clear();
         held_.clear();
         if (!krt_unwritten()) krt_commit();  // which ends the locks taken ahead
@@ -271,6 +244,11 @@ void claim_number(Kept& m, std::string& notice)
 
 }  // namespace
 
+static Touched::Along along_with(const Kept& m)
+{
+    return [&m](std::set<DMA>& links) { m.touches_along(links); };
+}
+
 bool write(Kept& m, std::string& notice)
 {
     kept_static& block = m.block;
@@ -280,7 +258,8 @@ bool write(Kept& m, std::string& notice)
     bool written;
     {
         Touched touched;
-        if (!touched.hold(m.dbcur, [&m](Touched& t) { m.touches(t); })) return false;
+        const auto list = [&m](Touched& t) { m.touches(t); };
+        if (!touched.hold(m.dbcur, list, along_with(m))) return false;
         if (m.is_overtaken() || names_deleted_ones(m)) return false;  // while it was waited for
         m.lock_further(touched.records());
         const Keep held(m.held, existing ? nullptr : &touched.records());
@@ -555,7 +534,7 @@ static bool end_as(Kept& m, const Ending& ending)
             m.touches(t);
             if (ending.fate == Fate::deleted) m.touches_when_deleted(t);
         };
-        if (!touched.hold(m.dbcur, list)) return false;
+        if (!touched.hold(m.dbcur, list, along_with(m))) return false;
         m.lock_further(touched.records());
         const OnePiece taking_back;
         done = (ending.fate != Fate::deleted || m.leave_others()) && takes_back(m, ending.fate) && m.carry_out(ending);

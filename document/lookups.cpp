@@ -48,6 +48,18 @@ Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name)
     return name ? Entry::chosen : Entry::none;
 }
 
+DMA RefusedItem::stood_on(const PWS* pws, DMA linked) const
+{
+    const bool stands_refused = !linked && pws->G_fldlin == line && !is_blank(pws->G_old_kout);
+    return stands_refused ? item : linked;
+}
+
+void RefusedItem::note(const PWS* pws, Entry entry, DMA stood)
+{
+    line = entry == Entry::refused ? pws->G_fldlin : u16(0);
+    item = stood;
+}
+
 Entry enter_account(PWS* pws, u32 flags, GL& account)
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;

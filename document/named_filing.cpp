@@ -1,5 +1,4 @@
 // Filing, copying and deleting a name together with its role.
-#include "card.h"
 #include "history.h"
 #include "named.h"
 #include "rec/gl.h"

@@ -2,7 +2,6 @@
 // whatever is kept (kept.h) they have an entry in the books, periods, and void and unvoid.
 // Relation 1 keeps their entries: the entry first, then an automatic reversal or the reversing entries of a void.
 #pragma once
-#include "goods.h"
 #include "kept.h"
 #include "rec/tj.h"
 
@@ -58,8 +57,7 @@ public:
 
     posted_static& block;
     posted_pmt& pmt;
-    std::vector<Goods> goods = {};  // moved by the lines on file, until the new lines are known
-    bool has_new_owner = false;     // who has paid nothing of it yet: payments stay with whom it was about before
+    bool has_new_owner = false;  // who has paid nothing of it yet: payments stay with whom it was about before
 
     bool is_void() const { return status() & STATUS_VOID; }
 
@@ -67,7 +65,7 @@ public:
     bool refuses() override;
     void touches(Touched& t) const override;
 
-    virtual const GoodsSlots* goods_slots() const { return nullptr; }  // none: it moves no goods
+    virtual void comes_back() {}       // it is unvoided: what it did to others is done again as it was
     bool has_effect() const override;  // while its entry stands in the books: never taken back twice
     void release() override;
     void read_beside() override;

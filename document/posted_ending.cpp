@@ -41,8 +41,7 @@ bool make_unvoid(Posted& m)
 {
     show(m);  // changes that were typed but never filed don't count
     if (!m.block.locked) return false;
-    if (const GoodsSlots* const slots = m.goods_slots()) m.goods = goods_on(m.block.record, *slots);
-    for (Goods& g : m.goods) g.is_back = true;
+    m.comes_back();
     ScreenToBaseCurrency();
     const bool written = m.withdraw() && write_record(m, u16(m.status() & ~STATUS_VOID));
     FromBaseCurrency();

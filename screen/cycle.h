@@ -1,7 +1,7 @@
 // One prompt on its way to the screen: hidden or not, filled from its default, caption, value, enlarged when its
 // text does not fit, and at last edited.
 #pragma once
-#include "painting.h"
+#include "painting/painting.h"
 #include "rec/screen.h"
 
 constexpr u16 CF_AS_CURRENT = CF_CURRENT | CF_INPUT | CF_BAR;

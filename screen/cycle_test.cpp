@@ -1,5 +1,5 @@
 // What is painted and worked out between two inputs.
-#include "painting_fixture.h"
+#include "painting/painting_fixture.h"
 
 using painting_test::Painted;
 

@@ -1,6 +1,6 @@
 // A screen made of a few lines of text, without a window. For the tests of the running half.
 #pragma once
-#include "painting_fixture.h"
+#include "painting/painting_fixture.h"
 #include "internal.h"
 
 namespace engine_test

@@ -1,7 +1,7 @@
 // What the running half of the screen engine shares among its files: workspaces, the start of a screen, its loop
 // and its function lists. painting.h holds the painting half.
 #pragma once
-#include "painting.h"
+#include "painting/painting.h"
 #include "printing.h"
 #include "rec/screen.h"
 

@@ -1,5 +1,5 @@
 // Links in the text of a prompt: lit under the pointer, and a click opens the screen of the record they name.
-#include "painting.h"
+#include "painting/painting.h"
 #include "host.h"
 #include "print.h"
 #include "walk.h"

@@ -1,5 +1,5 @@
 // Links in texts on the screen.
-#include "painting_fixture.h"
+#include "painting/painting_fixture.h"
 
 struct Links : painting_test::Painted {
     static constexpr COLORREF lit = 0x0000FF;

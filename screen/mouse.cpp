@@ -1,6 +1,6 @@
 // One mouse event becomes screen behaviour: buttons go down and up, bars and lists move, texts are selected,
 // links open, and the caller learns which prompt was chosen.
-#include "painting.h"
+#include "painting/painting.h"
 #include "rec/screen.h"
 
 namespace

@@ -1,5 +1,5 @@
 // A window of another size gets its screen rebuilt in proportion; an enlarged prompt shrinks back before that.
-#include "painting.h"
+#include "painting/painting.h"
 #include "print.h"
 #include "rec/screen.h"
 #include "waiting_events.h"

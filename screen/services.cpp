@@ -1,5 +1,5 @@
 // What programs ask of the display: repaint, hide, show or change a prompt, and keep a list's place.
-#include "painting.h"
+#include "painting/painting.h"
 #include "rec/screen.h"
 
 namespace

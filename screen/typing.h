@@ -1,6 +1,6 @@
 // An input that a key has ended in the middle, as one that opens another screen does.
 #pragma once
-#include "painting.h"
+#include "painting/painting.h"
 
 bool only_closed_box(const PWS* pws);  // Esc put a help text away: half a text is not looked up yet
 

@@ -6,7 +6,7 @@
 #include "rec/name.h"
 #include "rec/screen.h"
 
-using namespace document;
+using namespace trade;
 
 namespace tailorkit
 {

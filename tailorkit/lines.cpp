@@ -2,9 +2,9 @@
 // same holds when another quantity was typed.
 #include "tailorkit.h"
 #include "../document/doubled_line.h"
-#include "../document/sales_blocks.h"
+#include "../trade/sales_blocks.h"
 
-using namespace document;
+using namespace trade;
 
 namespace tailorkit
 {

@@ -1,12 +1,12 @@
 // TORNEL's prices: the goods of a group are priced by all that is sold of it on the document, in cases or by what they
 // are worth, at a share of each item's own base price.
 #include "tailorkit.h"
-#include "../document/sales_blocks.h"
-#include "../document/special_prices.h"
+#include "../trade/sales_blocks.h"
+#include "../trade/special_prices.h"
 #include "rec/ar.h"
 #include "rec/inv.h"
 
-using namespace document;
+using namespace trade;
 
 namespace tailorkit
 {

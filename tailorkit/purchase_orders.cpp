@@ -1,9 +1,9 @@
 // Brenholt's purchase orders, which jobs don't list.
 #include "tailorkit.h"
-#include "../document/orders.h"
-#include "../document/purchase_orders.h"
+#include "../trade/orders.h"
+#include "../trade/purchase_orders.h"
 
-using namespace document;
+using namespace trade;
 
 namespace tailorkit
 {

@@ -1,6 +1,6 @@
 // Steps of other programs that two clients have of their own.
 #pragma once
-#include "../document/client_prices.h"
+#include "../trade/client_prices.h"
 
 namespace tailorkit
 {
@@ -18,7 +18,7 @@ void price_case_tornel();
 void inventory_invoicedesk_tornel();
 void inventory_orderdesk_tornel();
 void inventory_quote_tornel();
-document::PriceAnswer price_line_tornel(const document::ClientLine& line);
+trade::PriceAnswer price_line_tornel(const trade::ClientLine& line);
 
 // Brenholt: purchase orders
 void display_brenholt();

@@ -3,9 +3,9 @@
 #pragma once
 #include <map>
 #include "../../document/posted.h"
-#include "../../document/priced_lines.h"
-#include "../../document/sales_blocks.h"
-#include "../../document/sold.h"
+#include "../../trade/priced_lines.h"
+#include "../../trade/sales_blocks.h"
+#include "../../trade/sold.h"
 #include "rec/si.h"
 
 struct card_request;
@@ -33,7 +33,7 @@ struct CardSale {
     void (*client)(card_request*);
 };
 
-class Invoice final : public document::Posted, public document::PricedLines
+class Invoice final : public trade::MovingDocument, public trade::PricedLines
 {
 public:
     explicit Invoice(PWS* pws);
@@ -58,7 +58,7 @@ public:
     bool loses_payments() const;  // which stay with whose they were when the invoice becomes another's
     bool write_own() override;
     bool take_back(document::Fate fate) override;
-    const document::GoodsSlots* goods_slots() const override { return &document::sold_slots; }
+    const trade::GoodsSlots* goods_slots() const override { return &trade::sold_slots; }
     bool objects(document::Fate fate) override;
     void keep_copy() override;
     void after_filing() override;
@@ -189,9 +189,9 @@ private:
     bool give_back_order(document::Fate fate);
 
     // Lines
-    i64 counted(u16 line) const override { return document::quantity_in(document::text_of(p_.p_ND, line)); }
+    i64 counted(u16 line) const override { return trade::quantity_in(document::text_of(p_.p_ND, line)); }
     void show_amount(u16 line) override;
-    void item_placed(u16 line, MMD* item, const document::PriceAnswer& answer) override;
+    void item_placed(u16 line, MMD* item, const trade::PriceAnswer& answer) override;
     u16 take_item(MMD* item, u16 line) override;
     std::string words_for(MMD* item, u16 line) const override;
     DMA usual_place() const override { return own_.place; }
@@ -222,9 +222,9 @@ private:
     void sell_what_is_there(u16 line);
     bool lacks_goods();
     bool lacks_account();
-    bool sells_anyway(const std::vector<document::Missing>& missing, const char* question);
-    std::vector<document::Goods> goods_on_screen() const;
-    bool was_sold_meanwhile(const std::vector<document::Goods>& now) const;
+    bool sells_anyway(const std::vector<trade::Missing>& missing, const char* question);
+    std::vector<trade::Goods> goods_on_screen() const;
+    bool was_sold_meanwhile(const std::vector<trade::Goods>& now) const;
     bool exceeds_part(u16 line);
     i64 left_on_certificate(u16 line) const;
     void hold_to_certificate(u16 column, u16 line);
@@ -256,7 +256,7 @@ private:
     void show_deposit_account();
     bool exceeds_limit();
     void store_status();
-    void map_lines(document::JournalMap& map, const std::vector<document::Goods>& moved);
+    void map_lines(document::JournalMap& map, const std::vector<trade::Goods>& moved);
     void map_totals(document::JournalMap& map);
     bool post_deposit(u16 flags);
     bool move_put_by();

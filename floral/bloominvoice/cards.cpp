@@ -2,13 +2,13 @@
 // a card only its last four digits outlive the request.
 #include "bloominvoice.h"
 #include "charges.h"
-#include "../../document/sold.h"
+#include "../../trade/sold.h"
 #include "platform.h"
 #include "print.h"
 #include "rec/doc.h"
 #include "rec/si.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {

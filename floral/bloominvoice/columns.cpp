@@ -3,7 +3,7 @@
 #include "bloominvoice.h"
 #include "rec/inv.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {

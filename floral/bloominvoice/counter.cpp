@@ -8,7 +8,7 @@
 #include "rec/si.h"
 #include "rec/so.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {

@@ -1,11 +1,11 @@
 // Goods that a customer gives back, for themselves or for one of his invoices, and the numbers under which he orders.
 // What is given back is typed as it was sold; on file it stands the other way round, among his memos.
 #include "bloominvoice.h"
-#include "../../document/sales_orders.h"
+#include "../../trade/sales_orders.h"
 #include "rec/doc.h"
 #include "rec/tj.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {
@@ -72,7 +72,7 @@ static std::optional<i64> open_balance(const Filed& filed)
 
 void Invoice::enter_customer_order()
 {
-    document::enter_customer_order(*this, {&GBL::siix4, si::description, "Invoice", open_balance, OfFile::own});
+    trade::enter_customer_order(*this, {&GBL::siix4, si::description, "Invoice", open_balance, OfFile::own});
 }
 
 }  // namespace bloominvoice

@@ -6,7 +6,7 @@
 #include "print.h"
 #include "printing.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {

@@ -1,7 +1,7 @@
 // What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
 #include "bloominvoice.h"
-#include "../../document/payments.h"
-#include "../../document/sold.h"
+#include "../../trade/payments.h"
+#include "../../trade/sold.h"
 #include "charges.h"
 #include "rec/ar.h"
 #include "rec/company.h"
@@ -10,7 +10,7 @@
 #include "rec/so.h"
 #include "printing.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {
@@ -55,7 +55,7 @@ bool Invoice::refuses()
     }
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_item(*this, p_.p_IN, line)) return true;
-        if (lacks_part(line)) return refuse(*this, p_.p_IN, document::part_is_required, line);
+        if (lacks_part(line)) return refuse(*this, p_.p_IN, trade::part_is_required, line);
     }
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     const bool becomes_layaway = own_.payment.terms_flags & TERMS_LAYAWAY && own_.record && !(status() & si::f_layaway);
@@ -228,7 +228,7 @@ void Invoice::store_status()
 bool Invoice::move_put_by()
 {
     OwnReceipt moves{rlget(nullptr, p_.p_NM, 0), gbl->G_sys_date, closes_layaway, {}, {}, own_.address};
-    for (const TMS_line& sum : document::put_by(dbcur, own_.record, own_.layaway.gl)) {
+    for (const TMS_line& sum : trade::put_by(dbcur, own_.record, own_.layaway.gl)) {
         if (!sum.amount) continue;
         moves.lines.push_back(sum);
         moves.lines.push_back({-sum.amount, placed_(account_at(p_.p_TN, 0))});

@@ -6,7 +6,7 @@
 #include "rec/gl.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {

@@ -6,7 +6,7 @@
 #include "rec/doc.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {
@@ -139,7 +139,7 @@ invoicedesk_static* started() { return krt_pws()->sis; }
 Invoice current() { return Invoice(krt_pws()); }
 
 Invoice::Invoice(PWS* p)
-    : Posted(p->sis->pos_mode ? counter_sales : invoices, p, p->G_dbapl, *p->sis, p->sis->pmt),
+    : MovingDocument(p->sis->pos_mode ? counter_sales : invoices, p, p->G_dbapl, *p->sis, p->sis->pmt),
       PricedLines(*this, p->sis->pmt, p->sis->terms, "Invoice can't have more than 500 lines"),
       own_(*p->sis),
       p_(p->sis->pmt)

@@ -3,7 +3,7 @@
 #include "rec/aux.h"
 #include "rec/inv.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {

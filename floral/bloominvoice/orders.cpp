@@ -1,13 +1,13 @@
 // Sales orders and quotes that become an invoice: found by number or from a list, and copied line by line as far as
 // something is still to come.
 #include "bloominvoice.h"
-#include "../../document/sold.h"
+#include "../../trade/sold.h"
 #include "rec/ar.h"
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/so.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {

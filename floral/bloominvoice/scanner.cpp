@@ -4,7 +4,7 @@
 #include "print.h"
 #include "rec/screen.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {

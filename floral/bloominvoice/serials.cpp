@@ -2,7 +2,7 @@
 #include "bloominvoice.h"
 #include "print.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {

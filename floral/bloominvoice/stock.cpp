@@ -1,10 +1,10 @@
 // What a line may not promise: more than there is, where the firm says so, and more than a gift certificate is worth.
 #include "bloominvoice.h"
-#include "../../document/sold.h"
+#include "../../trade/sold.h"
 #include "rec/inv.h"
 #include "rec/si.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloominvoice
 {

@@ -1,15 +1,15 @@
 // Sales orders: screen SO. They post nothing; items and their parts list the orders that take them, and invoices are
 // made from what is still open.
 #pragma once
-#include "../../document/orders.h"
-#include "../../document/priced_lines.h"
-#include "../../document/sales_blocks.h"
+#include "../../trade/orders.h"
+#include "../../trade/priced_lines.h"
+#include "../../trade/sales_blocks.h"
 #include "rec/so.h"
 
 namespace bloomorders
 {
 
-class Order final : public document::Kept, public document::PricedLines
+class Order final : public document::Kept, public trade::PricedLines
 {
 public:
     explicit Order(PWS* pws);
@@ -66,7 +66,7 @@ private:
 
     // Lines
     void show_amount(u16 line) override;
-    void item_placed(u16 line, MMD* item, const document::PriceAnswer& answer) override;
+    void item_placed(u16 line, MMD* item, const trade::PriceAnswer& answer) override;
     DMA usual_place() const override { return own_.place; }
     bool shares_boxes() const override { return own_.box_pricing; }
     void take_column(u16 column, u16 line);
@@ -80,7 +80,7 @@ private:
 
     orderdesk_static& own_;
     const Prompts& p_;
-    document::DrawnState drawn_;
+    trade::DrawnState drawn_;
 };
 
 orderdesk_static* started();  // null until the screen has started

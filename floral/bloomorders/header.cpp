@@ -1,12 +1,12 @@
 // Whom the order is for, what his record says of prices, tax and credit, and the quote that it comes from.
 #include "bloomorders.h"
-#include "../../document/sales_orders.h"
+#include "../../trade/sales_orders.h"
 #include "rec/ar.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/screen.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloomorders
 {
@@ -153,7 +153,7 @@ void Order::enter_name()
 
 void Order::enter_customer_order()
 {
-    document::enter_customer_order(*this, sales_orders_by_number("Order No.", OfFile::own));
+    trade::enter_customer_order(*this, sales_orders_by_number("Order No.", OfFile::own));
 }
 
 // "E..." = he wants nothing later. The order notes it; it is closed by hand.

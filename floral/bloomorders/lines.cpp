@@ -2,7 +2,7 @@
 #include "bloomorders.h"
 #include "rec/inv.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloomorders
 {

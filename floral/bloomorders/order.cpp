@@ -1,14 +1,14 @@
 // The order as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
 #include "bloomorders.h"
-#include "../../document/billed.h"
-#include "../../document/payments.h"
-#include "../../document/sales_orders.h"
+#include "../../trade/billed.h"
+#include "../../trade/payments.h"
+#include "../../trade/sales_orders.h"
 #include "places.h"
 #include "printing.h"
 #include "rec/company.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace bloomorders
 {

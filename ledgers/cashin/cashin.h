@@ -1,6 +1,6 @@
 // Receipts from customers: screen CR.
 #pragma once
-#include "../../document/payments.h"
+#include "../../trade/payments.h"
 #include "rec/cr.h"
 
 namespace cashin
@@ -29,7 +29,7 @@ struct cashin_static : document::posted_static {
 namespace cashin
 {
 
-class Receipt final : public document::PayingDocument
+class Receipt final : public trade::PayingDocument
 {
 public:
     explicit Receipt(PWS* pws);
@@ -63,13 +63,13 @@ public:
 cashin_static* started();  // null until the screen has started
 Receipt receipt();
 void ini();
-document::Payments payments();
+trade::Payments payments();
 
 void keep_discount_account(u16 line, const GL& account);
 void show_customer(MMD* name);  // address, and the account of lines without an invoice; null = a stranger
 i64 owed_by(const document::Posted& m, DMA name);
-bool drop_balance(document::Posted& m, i64 owed);            // that Enter had filled in on the first line
-std::string shown_number(const document::Invoice& invoice);  // as its line names it
+bool drop_balance(document::Posted& m, i64 owed);         // that Enter had filled in on the first line
+std::string shown_number(const trade::Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(document::Posted& m, DMA customer);
 void update_unapplied_line(document::Posted& m, bool at_filing = false);
 bool keeps_rest(const document::Posted& m);    // the first line has what the others leave of the received amount

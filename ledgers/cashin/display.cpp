@@ -3,7 +3,7 @@
 #include "rec/pi.h"
 #include "rec/si.h"
 
-using namespace document;
+using namespace trade;
 
 namespace cashin
 {

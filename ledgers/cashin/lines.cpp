@@ -8,7 +8,7 @@
 #include "rec/pi.h"
 #include "rec/si.h"
 
-using namespace document;
+using namespace trade;
 
 namespace cashin
 {
@@ -65,8 +65,8 @@ i64 money_left(const Posted& m, const Prompts& p, u16 except)
 
 void give_account(Posted& m, u16 line)
 {
-    document::give_account(payments(), line, read_invoice(m.dbcur, rlget(nullptr, started()->pmt.p_SI, line)),
-                           started()->Rglcustgross);
+    trade::give_account(payments(), line, read_invoice(m.dbcur, rlget(nullptr, started()->pmt.p_SI, line)),
+                        started()->Rglcustgross);
 }
 
 // ---- Items that take no discount
@@ -368,7 +368,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     set_link(p.p_SI, line, "", 0);
     put_cents(p.p_AM, line, 0);
     put_account(p.p_IA, line, GL{});
-    document::give_account(payments(), line, invoice, started()->glar);
+    trade::give_account(payments(), line, invoice, started()->glar);
     apply_money(m, invoice, line);
     rlput(nullptr, p.p_SI, line, invoice.address());
     settle_cents(m, invoice, line);

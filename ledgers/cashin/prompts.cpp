@@ -4,7 +4,7 @@
 #include "rec/gl.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace cashin
 {

@@ -2,7 +2,7 @@
 #include "cashin.h"
 #include "rec/company.h"
 
-using namespace document;
+using namespace trade;
 
 namespace cashin
 {

@@ -1,6 +1,6 @@
 // Checks to vendors and everybody else: screen CD.
 #pragma once
-#include "../../document/payments.h"
+#include "../../trade/payments.h"
 #include "rec/cd.h"
 
 namespace cashout
@@ -37,7 +37,7 @@ namespace cashout
 constexpr char on_account[] = "On Account";  // a line that pays what the vendor is owed
 constexpr char not_a_vendor[] = "Name is not a vendor. Use an expense\naccount, not Accounts Payable";
 
-class Check final : public document::PayingDocument
+class Check final : public trade::PayingDocument
 {
 public:
     explicit Check(PWS* pws);
@@ -56,7 +56,7 @@ public:
     void touches(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
-    const document::GoodsSlots* goods_slots() const override;
+    const trade::GoodsSlots* goods_slots() const override;
     bool objects(document::Fate fate) override;
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
@@ -77,7 +77,7 @@ public:
 cashout_static* started();  // null until the screen has started
 Check check();
 void ini();
-document::Payments payments();
+trade::Payments payments();
 
 void take_vendor(cashout_static& b, MMD* vendor);  // null: the payee is none
 void forget_payee(cashout_static& b);
@@ -90,7 +90,7 @@ bool may_pay(document::Posted& m, DMA name);  // a vendor on hold is asked about
 i64 owed_to(const document::Posted& m, DMA name);
 bool pays_balance(i64 owed);                        // the first line, as Enter on its empty invoice fills it
 void take_payee(document::Posted& m, DMA address);  // with the address that the payee wants checks sent to
-std::string invoice_number(const document::Invoice& invoice);
+std::string invoice_number(const trade::Invoice& invoice);
 void show_like(document::Posted& m, const document::Filed& filed);  // payee, lines and money, without invoices
 void stamp_template(document::Posted& m, MMD* original);            // used by the check on the screen
 

@@ -5,7 +5,7 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace cashout
 {

@@ -3,7 +3,7 @@
 #include "rec/doc.h"
 #include "rec/gl.h"
 
-using namespace document;
+using namespace trade;
 
 namespace cashout
 {
@@ -22,7 +22,7 @@ void take_cost(Goods& g, i64 amount)
     g.posted = amount;
 }
 
-bool move_stock(Posted& m)
+bool move_stock(MovingDocument& m)
 {
     const Prompts& p = started()->pmt;
     std::vector<Goods> lines(rllin(nullptr, p.p_IN));
@@ -101,7 +101,7 @@ bool Check::refuses()
     for (u16 line = 1; new_goods && line <= rllin(nullptr, p.p_IN); ++line) {
         count_goods(line);
         if (cents_at(p.p_QU, line) && lacks_part(linked_goods(p.p_IN, line, 1)))  // it could never be sold
-            return refuse(*this, p.p_IN, document::part_is_required, line);
+            return refuse(*this, p.p_IN, trade::part_is_required, line);
     }
     show_totals();
     if (lacks_account(*this, payments()) || owes_nobody(*this)) return true;

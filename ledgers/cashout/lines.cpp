@@ -1,12 +1,12 @@
 // The lines of a check: their money, and the invoices they pay.
 #include "cashout.h"
-#include "../../document/vendors.h"
+#include "../../trade/vendors.h"
 #include "rec/doc.h"
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 
-using namespace document;
+using namespace trade;
 
 namespace cashout
 {

@@ -1,12 +1,12 @@
 // The head of a check and the accounts and items of its lines.
 #include "cashout.h"
-#include "../../document/vendors.h"
+#include "../../trade/vendors.h"
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace cashout
 {

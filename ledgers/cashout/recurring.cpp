@@ -2,7 +2,7 @@
 #include "cashout.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace cashout
 {

@@ -1,11 +1,11 @@
 // Prompts of the customer screen that do more than take a text: special prices, the location, credit documents.
 #include "custledger.h"
 #include "../../document/attachments.h"
-#include "../../document/goods.h"
-#include "../../document/sales_terms.h"
+#include "../../trade/goods.h"
+#include "../../trade/sales_terms.h"
 #include "rec/inv.h"
 
-using namespace document;
+using namespace trade;
 
 namespace
 {

@@ -1,5 +1,5 @@
 // The customer's history: every invoice, receipt and open order with its figures, on page 5 and for reports.
-#include "../../document/goods.h"
+#include "../../trade/goods.h"
 #include "../../document/history.h"
 #include "custledger.h"
 #include "walk.h"
@@ -12,7 +12,7 @@
 #include "rec/si.h"
 #include "rec/so.h"
 
-using namespace document;
+using namespace trade;
 
 namespace
 {

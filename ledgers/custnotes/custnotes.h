@@ -1,20 +1,20 @@
 // Credit and debit memos of customers: screen CUSTNOTES. They stand in the file of the sales invoices.
 #pragma once
-#include "../../document/memos.h"
+#include "../../trade/memos.h"
 
 namespace custnotes
 {
 
-struct Prompts : document::memo_pmt {
+struct Prompts : trade::memo_pmt {
     u16 p_SM;                    // salesman
     u16 p_CA, p_CC, p_TA, p_TC;  // given back in cash, and from where; the tax. p_HC says also what one costs
 };
 
 }  // namespace custnotes
 
-struct custnotes_static : document::memo_static {
+struct custnotes_static : trade::memo_static {
     custnotes::Prompts pmt;
-    document::SalesTerms terms;
+    trade::SalesTerms terms;
     GL tax, cash, cost_of_goods, inventory;  // of the company
     u16 cash_follows;                        // whatever exceeds what stands on account is given back in cash
     i64 on_account;
@@ -25,7 +25,7 @@ struct custnotes_static : document::memo_static {
 namespace custnotes
 {
 
-class CustomerMemo final : public document::Memo, public document::PricedLines
+class CustomerMemo final : public trade::Memo, public trade::PricedLines
 {
 public:
     explicit CustomerMemo(PWS* pws);
@@ -54,20 +54,20 @@ private:
     void copy_rest(const Filed& invoice, u16 last) override;
     void show_line(const Filed& filed, u16 line) override;
     void show_totals(bool keeps_tax = false) override;
-    document::Goods goods_at(u16 line) const override;
+    trade::Goods goods_at(u16 line) const override;
     i64 cost_on(const Filed& filed, u16 line) const override;
     i64 given_in_cash() const override { return document::cents_at(p_.p_CA, 0); }
-    void post_goods(document::JournalMap& map, u16 line, const document::Goods& goods) override;
+    void post_goods(document::JournalMap& map, u16 line, const trade::Goods& goods) override;
     void post_totals(document::JournalMap& map) override;
     bool allows_account(u16 prompt, u32 type) override;
     // As lines that sell
     void show_total() override { show_totals(); }
     u16 take_item(MMD* item, u16 line) override;
     void follow_quantity(u16 line, i64 before, i64 now) override;
-    void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override { take_costs(item, line); }
+    void item_placed(u16 line, MMD* item, const trade::PriceAnswer&) override { take_costs(item, line); }
 
     void take_costs(MMD* item, u16 line);
-    void take_from_invoice(const document::Invoice& invoice, u16 line);
+    void take_from_invoice(const trade::Invoice& invoice, u16 line);
     void keep_kit_price(u16 kit);
     void take_amount(u16 line);
     bool exceeds_limit() const;

@@ -5,7 +5,7 @@
 #include "rec/gl.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace custnotes
 {

@@ -2,7 +2,7 @@
 #include "custnotes.h"
 #include "rec/inv.h"
 
-using namespace document;
+using namespace trade;
 
 namespace custnotes
 {

@@ -1,9 +1,9 @@
 // Starting the screen of customers' memos: its prompts, and the accounts that its memos are posted to.
 #include "custnotes.h"
-#include "../../document/sold.h"
+#include "../../trade/sold.h"
 #include "rec/company.h"
 
-using namespace document;
+using namespace trade;
 
 namespace custnotes
 {

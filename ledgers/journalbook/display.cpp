@@ -2,7 +2,7 @@
 #include "journalbook.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace journalbook
 {

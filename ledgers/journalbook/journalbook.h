@@ -1,6 +1,7 @@
 // Journal entries: screen GJ, with stock that comes and goes IC, with stock for jobs INVJOB.
 #pragma once
-#include "../../document/billed.h"
+#include "../../trade/goods.h"
+#include "../../trade/billed.h"
 #include "../../document/posted.h"
 #include "rec/gj.h"
 
@@ -25,7 +26,7 @@ struct journalbook_static : document::posted_static {
 namespace journalbook
 {
 
-class Journal final : public document::Posted
+class Journal final : public trade::MovingDocument
 {
 public:
     explicit Journal(PWS* pws);
@@ -44,7 +45,7 @@ public:
     void touches(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
-    const document::GoodsSlots* goods_slots() const override;
+    const trade::GoodsSlots* goods_slots() const override;
     bool objects(document::Fate fate) override;
     void keep_copy() override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
@@ -65,11 +66,11 @@ journalbook_static* started();  // null until the screen has started
 Journal entry();
 void ini();
 
-document::BilledColumns billed_columns();
+trade::BilledColumns billed_columns();
 u16 lines_used();
-i64 quantity_at(u16 line);           // 4 implied decimals, negative when issued; 0 = none typed
-document::Goods goods_at(u16 line);  // item, its parts and the quantity
-bool keeps_balances();               // "BB": the amounts typed are the balances the accounts shall have
+i64 quantity_at(u16 line);        // 4 implied decimals, negative when issued; 0 = none typed
+trade::Goods goods_at(u16 line);  // item, its parts and the quantity
+bool keeps_balances();            // "BB": the amounts typed are the balances the accounts shall have
 void show_sums();
 void show_name(MMD* name);
 

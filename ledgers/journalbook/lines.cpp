@@ -5,7 +5,7 @@
 #include "rec/company.h"
 #include "rec/inv.h"
 
-using namespace document;
+using namespace trade;
 
 namespace journalbook
 {

@@ -1,7 +1,7 @@
 // Starting one of the three journal screens.
 #include "journalbook.h"
 
-using namespace document;
+using namespace trade;
 
 namespace journalbook
 {
@@ -53,7 +53,7 @@ u16 Journal::links_behind(u16 column) const
     return column == p.p_AC ? 5 : column == p.p_IN ? 3 : 0;  // the job of an account stands behind the amounts
 }
 
-document::BilledColumns billed_columns()
+trade::BilledColumns billed_columns()
 {
     const Prompts& p = started()->pmt;
     return {p.p_JBD, p.p_JBR, p.p_AC};
@@ -149,7 +149,7 @@ journalbook_static* started() { return krt_pws()->gjs; }
 
 Journal entry() { return Journal(krt_pws()); }
 
-Journal::Journal(PWS* pws) : Posted(kinds[pws->gjs->gj_ic], pws, pws->G_dbapl, *pws->gjs, pws->gjs->pmt) {}
+Journal::Journal(PWS* pws) : MovingDocument(kinds[pws->gjs->gj_ic], pws, pws->G_dbapl, *pws->gjs, pws->gjs->pmt) {}
 
 void ini()
 {

@@ -3,7 +3,7 @@
 #include "rec/company.h"
 #include "staffbook.h"
 
-using namespace document;
+using namespace trade;
 using namespace document::slots;
 namespace emp = rec::emp;
 

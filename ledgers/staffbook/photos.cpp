@@ -3,7 +3,7 @@
 #include "rec/screen.h"
 #include "staffbook.h"
 
-using namespace document;
+using namespace trade;
 namespace emp = rec::emp;
 
 namespace staffbook

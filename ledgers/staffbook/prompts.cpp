@@ -2,7 +2,7 @@
 #include "../../document/history.h"
 #include "staffbook.h"
 
-using namespace document;
+using namespace trade;
 namespace emp = rec::emp;
 
 namespace staffbook

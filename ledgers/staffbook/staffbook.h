@@ -1,7 +1,7 @@
 // Employees: screen EMP.
 #pragma once
 #include "../../document/named.h"
-#include "../../document/payroll.h"
+#include "../../trade/payroll.h"
 #include "rec/emp.h"
 
 struct emps_pmt : document::named_pmt {
@@ -99,6 +99,6 @@ uchar* print_emppix(uchar* out, uchar* size, uchar* work);
 #pragma GCC visibility pop
 
 // A code of the company's table, chosen from the list of those that begin as typed; empty = none.
-std::optional<document::WageCode> pick_wage_code(PWS* pws, ctext typed);
+std::optional<trade::WageCode> pick_wage_code(PWS* pws, ctext typed);
 
 }  // namespace staffbook

@@ -3,7 +3,7 @@
 #include "rec/inv.h"
 #include "timecards.h"
 
-using namespace document;
+using namespace trade;
 
 namespace timecards
 {

@@ -5,7 +5,7 @@
 #include "rec/job.h"
 #include "timecards.h"
 
-using namespace document;
+using namespace trade;
 namespace tt = rec::tt;
 
 namespace timecards

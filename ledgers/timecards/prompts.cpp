@@ -1,11 +1,11 @@
 // Who worked, on which account and job, and for what rate.
-#include "../../document/goods.h"
+#include "../../trade/goods.h"
 #include "../../document/named.h"
 #include "rec/emp.h"
 #include "rec/inv.h"
 #include "timecards.h"
 
-using namespace document;
+using namespace trade;
 namespace emp = rec::emp;
 
 namespace timecards

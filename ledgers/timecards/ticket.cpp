@@ -5,7 +5,7 @@
 #include "rec/job.h"
 #include "timecards.h"
 
-using namespace document;
+using namespace trade;
 using namespace document::slots;
 namespace tt = rec::tt;
 

@@ -1,8 +1,8 @@
 // Time tickets: what an employee has worked, line by line, and on which jobs: screen TIMETICKET. Each employee has one
 // open ticket. The labour of jobs stands in the books, with a journal document of its own.
 #pragma once
-#include "../../document/billed.h"
-#include "../../document/payroll.h"
+#include "../../trade/billed.h"
+#include "../../trade/payroll.h"
 #include "../../document/posted.h"
 #include "rec/tt.h"
 
@@ -105,7 +105,7 @@ public:
 private:
     // Lines
     std::vector<u16> columns() const;  // with the links behind them
-    document::BilledColumns billed_columns() const { return {p_.p_JBD, p_.p_JBR, p_.p_GL}; }
+    trade::BilledColumns billed_columns() const { return {p_.p_JBD, p_.p_JBR, p_.p_GL}; }
     u16 last_line() const;
     Work work(u16 line) const;
     i64 wage(const Work& work) const;  // cents

@@ -1,11 +1,11 @@
 // The screen of vendors' memos, and what a vendor's record and his goods say on it.
 #include "vendnotes.h"
-#include "../../document/bills.h"
-#include "../../document/sold.h"
-#include "../../document/vendors.h"
+#include "../../trade/bills.h"
+#include "../../trade/sold.h"
+#include "../../trade/vendors.h"
 #include "rec/company.h"
 
-using namespace document;
+using namespace trade;
 
 namespace vendnotes
 {

@@ -1,25 +1,25 @@
 // Credit and debit memos of vendors: screen VENDNOTES. They stand in the file of the purchase invoices.
 #pragma once
-#include "../../document/bought_lines.h"
-#include "../../document/memos.h"
+#include "../../trade/bought_lines.h"
+#include "../../trade/memos.h"
 
 namespace vendnotes
 {
 
-struct Prompts : document::memo_pmt {
+struct Prompts : trade::memo_pmt {
     u16 p_JBD, p_JBR;  // columns of the lines: billed to a job
 };
 
 }  // namespace vendnotes
 
-struct vendnotes_static : document::memo_static {
+struct vendnotes_static : trade::memo_static {
     vendnotes::Prompts pmt;
 };
 
 namespace vendnotes
 {
 
-class VendorMemo final : public document::Memo, public document::BoughtLines
+class VendorMemo final : public trade::Memo, public trade::BoughtLines
 {
 public:
     explicit VendorMemo(PWS* pws);
@@ -33,7 +33,7 @@ public:
     bool write_own() override;
 
 private:
-    bool returns_anyway(const std::vector<document::Goods>& before, const std::vector<document::Goods>& now,
+    bool returns_anyway(const std::vector<trade::Goods>& before, const std::vector<trade::Goods>& now,
                         const char* question) const;
     using Filed = document::Filed;
     u16 used_lines() const override { return lines(); }
@@ -41,7 +41,7 @@ private:
     void show_totals(bool = false) override { show_total(); }
     void show_total() override;
     void copy_rest(const Filed& invoice, u16 last) override;
-    document::Goods goods_at(u16 line) const override;
+    trade::Goods goods_at(u16 line) const override;
     i64 cost_on(const Filed& filed, u16 line) const override;
     bool is_chosen_account(u16) const override { return false; }  // it came with the line of the credited invoice
 };

@@ -5,7 +5,7 @@
 #include "rec/doc.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace billdesk
 {
@@ -76,7 +76,7 @@ static BoughtColumns columns_of(const Prompts& p)
 }
 
 Bill::Bill(PWS* p)
-    : Posted(bills, p, p->G_dbapl, *p->pis, p->pis->pmt),
+    : MovingDocument(bills, p, p->G_dbapl, *p->pis, p->pis->pmt),
       BoughtLines(*this, columns_of(p->pis->pmt), p->pis->expense, "Invoice can't have more than 500 lines"),
       own_(*p->pis),
       p_(own_.pmt)

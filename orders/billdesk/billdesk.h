@@ -1,8 +1,8 @@
 // Purchase invoices: screen PI. What was bought, on which order, what is owed for it and what came into stock.
 #pragma once
-#include "../../document/bought_lines.h"
+#include "../../trade/bought_lines.h"
 #include "../../document/posted.h"
-#include "../../document/vendors.h"
+#include "../../trade/vendors.h"
 
 namespace billdesk
 {
@@ -19,7 +19,7 @@ struct Prompts : document::posted_pmt {
 
 struct billdesk_static : document::posted_static {
     billdesk::Prompts pmt;
-    document::PayableAccounts owed;
+    trade::PayableAccounts owed;
     GL expense, usual_expense, freight;  // of lines without an account; the company's
     term_struct payment;
     i64 paid;            // by checks and receipts
@@ -30,7 +30,7 @@ struct billdesk_static : document::posted_static {
 namespace billdesk
 {
 
-class Bill final : public document::Posted, public document::BoughtLines
+class Bill final : public trade::MovingDocument, public trade::BoughtLines
 {
 public:
     explicit Bill(PWS* pws);
@@ -50,7 +50,7 @@ public:
     bool leave_others() override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
-    const document::GoodsSlots* goods_slots() const override;
+    const trade::GoodsSlots* goods_slots() const override;
     bool objects(document::Fate fate) override;
     void keep_copy() override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;

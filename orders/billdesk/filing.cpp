@@ -1,11 +1,11 @@
 // What a filed purchase invoice posts, and what it does to stock and order.
 #include "billdesk.h"
-#include "../../document/bills.h"
-#include "../../document/orders.h"
-#include "../../document/payments.h"
+#include "../../trade/bills.h"
+#include "../../trade/orders.h"
+#include "../../trade/payments.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace billdesk
 {
@@ -40,7 +40,7 @@ bool Bill::refuses()
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
-            return refuse(*this, p_.p_IN, document::part_is_required, line);
+            return refuse(*this, p_.p_IN, trade::part_is_required, line);
     }
     const Record name(own_.record ? nullptr : rcred(dbcur, rlget(nullptr, p_.p_NM, 0)));
     if (const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();

@@ -1,14 +1,14 @@
 // Whom it is from, his number and terms, the accounts, and the order whose goods it bills.
 #include "billdesk.h"
-#include "../../document/bills.h"
-#include "../../document/orders.h"
+#include "../../trade/bills.h"
+#include "../../trade/orders.h"
 #include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/pi.h"
 
-using namespace document;
+using namespace trade;
 
 namespace billdesk
 {

@@ -1,6 +1,6 @@
 // Purchase orders of the floral edition: screen PO, whose lines count boxes, too.
 #pragma once
-#include "../../document/purchase_orders.h"
+#include "../../trade/purchase_orders.h"
 
 namespace bloombuy
 {

@@ -3,8 +3,8 @@
 #include "bloombuy.h"
 
 using bloombuy::ini;
-using document::PurchaseOrder;
-using Shared = KeptEntries<document::purchase_orders_started, document::purchase_order>;
+using trade::PurchaseOrder;
+using Shared = KeptEntries<trade::purchase_orders_started, trade::purchase_order>;
 
 static const krt_export table[] = {PURCHASE_ORDER_ENTRIES(PurchaseOrder)};
 EXPORTS("bloombuy", 117, 64, table)

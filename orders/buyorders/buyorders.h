@@ -1,6 +1,6 @@
 // Purchase orders of the standard edition: screen PO.
 #pragma once
-#include "../../document/purchase_orders.h"
+#include "../../trade/purchase_orders.h"
 
 namespace buyorders
 {

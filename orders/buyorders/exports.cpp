@@ -3,8 +3,8 @@
 #include "buyorders.h"
 
 using buyorders::ini;
-using document::PurchaseOrder;
-using Shared = KeptEntries<document::purchase_orders_started, document::purchase_order>;
+using trade::PurchaseOrder;
+using Shared = KeptEntries<trade::purchase_orders_started, trade::purchase_order>;
 
 static const krt_export table[] = {PURCHASE_ORDER_ENTRIES(PurchaseOrder)};
 EXPORTS("buyorders", 64, 64, table)

@@ -1,19 +1,19 @@
 // Open purchase orders that become purchase invoices, many at a time: screen BUYPICK.
 #pragma once
-#include "../../document/bought_lines.h"
-#include "../../document/order_picks.h"
-#include "../../document/vendors.h"
+#include "../../trade/bought_lines.h"
+#include "../../trade/order_picks.h"
+#include "../../trade/vendors.h"
 
 namespace buypick
 {
 
-struct Prompts : document::picks_pmt {
+struct Prompts : trade::picks_pmt {
     u16 p_ID, p_VI, p_VN;  // whose orders; his number of the shown invoice; ours, in the list
 };
 
 }  // namespace buypick
 
-struct buypick_static : document::picks_static {
+struct buypick_static : trade::picks_static {
     buypick::Prompts pmt;
     GL stock;  // of lines that have no other account
 };
@@ -21,7 +21,7 @@ struct buypick_static : document::picks_static {
 namespace buypick
 {
 
-class Selection final : public document::OrderPicks, public document::BoughtLines
+class Selection final : public trade::OrderPicks, public trade::BoughtLines
 {
 public:
     explicit Selection(PWS* pws);
@@ -31,7 +31,7 @@ public:
     void enter_amount();  // a column of the lines, or the head of the invoice
 
 private:
-    using Picked = document::Picked;
+    using Picked = trade::Picked;
     u16 role() const override { return 2; }
     u16 first_prompt() const override { return p_.p_ID; }
     u16 day_prompt() const override { return p_.p_DT; }

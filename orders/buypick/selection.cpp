@@ -1,11 +1,11 @@
 // Which purchase orders are listed, their lines as they will be billed, and the invoices made of them.
 #include "buypick.h"
-#include "../../document/bills.h"
+#include "../../trade/bills.h"
 #include "printing.h"
 #include "rec/company.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace buypick
 {

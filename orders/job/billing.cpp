@@ -2,14 +2,14 @@
 #include <sstream>
 #include "job.h"
 #include "../../document/making.h"
-#include "../../document/orders.h"
-#include "../../document/priced_lines.h"
+#include "../../trade/orders.h"
+#include "../../trade/priced_lines.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/so.h"
 
-using namespace document;
+using namespace trade;
 
 namespace job
 {

@@ -1,10 +1,10 @@
 // What other documents charge to a job, and what was ordered for it.
 #include "job.h"
-#include "../../document/priced_lines.h"
+#include "../../trade/priced_lines.h"
 #include "rec/po.h"
 #include "rec/so.h"
 
-using namespace document;
+using namespace trade;
 
 namespace job
 {

@@ -3,7 +3,7 @@
 #include "rec/company.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace job
 {

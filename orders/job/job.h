@@ -1,7 +1,7 @@
 // Jobs: screen JOB. What was planned for a customer, what other documents charged to it since, and the sales orders
 // that bill him for it.
 #pragma once
-#include "../../document/charges.h"
+#include "../../trade/charges.h"
 #include "../../document/kept.h"
 #include "rec/job.h"
 
@@ -23,7 +23,7 @@ struct Prompts : document::kept_pmt {
     u16 p_LAR, p_INR, p_PUR, p_BIR, p_SA;
 };
 
-using document::Charge;
+using trade::Charge;
 
 struct Mark {  // a line that the next sales order bills
     DMA document;

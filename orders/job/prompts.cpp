@@ -2,13 +2,13 @@
 #include "job.h"
 #include "../../document/attachments.h"
 #include "../../document/doubled_line.h"
-#include "../../document/goods.h"
-#include "../../document/orders.h"
+#include "../../trade/goods.h"
+#include "../../trade/orders.h"
 #include "rec/ar.h"
 #include "rec/inv.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace job
 {
@@ -190,7 +190,7 @@ void Job::enter_item()
     if (enters_nothing(pws) || change_refused(*this)) return;
     Goods goods;
     Record item;
-    if (document::enter_item(pws, LK_EMPTY_OK | LK_NO_RULES | LK_NO_FILTER_ITEMS, 0, goods, item) == Entry::only_looked)
+    if (trade::enter_item(pws, LK_EMPTY_OK | LK_NO_RULES | LK_NO_FILTER_ITEMS, 0, goods, item) == Entry::only_looked)
         return;
     if (item) set_line(p_.p_DS, line, fdget(item, rec::inv::description, 1));
     show_estimate();

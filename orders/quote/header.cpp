@@ -1,10 +1,10 @@
 // Whom the quote is for, and what his record says of prices, tax and terms.
 #include "quote.h"
-#include "../../document/sales_orders.h"
+#include "../../trade/sales_orders.h"
 #include "rec/ar.h"
 #include "rec/name.h"
 
-using namespace document;
+using namespace trade;
 
 namespace quote
 {
@@ -80,7 +80,7 @@ void Quote::enter_name()
 
 void Quote::enter_customer_order()
 {
-    document::enter_customer_order(*this, sales_orders_by_number("Quote No.", OfFile::all));
+    trade::enter_customer_order(*this, sales_orders_by_number("Quote No.", OfFile::all));
 }
 
 }  // namespace quote

@@ -1,7 +1,7 @@
 // The lines of a quote: what they earn, and what all of them come to.
 #include "quote.h"
 
-using namespace document;
+using namespace trade;
 
 namespace quote
 {

@@ -1,11 +1,11 @@
 // The quote as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
 #include "quote.h"
-#include "../../document/sales_orders.h"
+#include "../../trade/sales_orders.h"
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/si.h"
 
-using namespace document;
+using namespace trade;
 
 namespace quote
 {

@@ -1,14 +1,14 @@
 // Quotes: screen QUOTE. They stand in the file of the sales orders and post nothing; orders and invoices made from one
 // are listed on it.
 #pragma once
-#include "../../document/priced_lines.h"
-#include "../../document/sales_blocks.h"
+#include "../../trade/priced_lines.h"
+#include "../../trade/sales_blocks.h"
 #include "rec/so.h"
 
 namespace quote
 {
 
-class Quote final : public document::Kept, public document::PricedLines
+class Quote final : public document::Kept, public trade::PricedLines
 {
 public:
     explicit Quote(PWS* pws);

@@ -1,10 +1,10 @@
 // An invoice of a listed order: what it says, what leaves the stock, and what it posts.
 #include "salespick.h"
-#include "../../document/sold.h"
+#include "../../trade/sold.h"
 #include "rec/company.h"
 #include "rec/doc.h"
 
-using namespace document;
+using namespace trade;
 
 namespace salespick
 {

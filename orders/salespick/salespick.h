@@ -1,21 +1,21 @@
 // Open sales orders that become invoices, many at a time: screen SALESPICK.
 #pragma once
-#include "../../document/order_picks.h"
-#include "../../document/priced_lines.h"
+#include "../../trade/order_picks.h"
+#include "../../trade/priced_lines.h"
 
 namespace salespick
 {
 
-struct Prompts : document::picks_pmt {
+struct Prompts : trade::picks_pmt {
     u16 p_DI, p_LI;  // date of all invoices; when the shown order was made
     u16 p_TA;        // tax in the list
 };
 
 }  // namespace salespick
 
-struct salespick_static : document::picks_static {
+struct salespick_static : trade::picks_static {
     salespick::Prompts pmt;
-    document::SalesTerms terms;      // of the customer whose order is shown
+    trade::SalesTerms terms;         // of the customer whose order is shown
     GL receivable, cash, card, tax;  // the company's
     u16 parts_told;                  // that some goods need serial numbers
     u16 limit_salesman;              // to his own orders
@@ -51,7 +51,7 @@ enum : int {
 // Relations of the list: the order, whom it is for, salesman, where it goes; accounts of the tax and of the total.
 enum : size_t { h_salesman = 2, h_ship_to, h_tax, h_tax_centre, h_receivable, h_receivable_centre };
 
-class Selection final : public document::OrderPicks, public document::PricedLines
+class Selection final : public trade::OrderPicks, public trade::PricedLines
 {
 public:
     explicit Selection(PWS* pws);
@@ -62,7 +62,7 @@ public:
     void enter_wanted_item();
 
 private:
-    using Picked = document::Picked;
+    using Picked = trade::Picked;
     // As a list of orders
     u16 role() const override { return 1; }
     u16 first_prompt() const override { return p_.p_ED; }
@@ -84,11 +84,11 @@ private:
     void print() override;
     // As lines that sell
     DMA party() const override { return own_.shown_party; }
-    void item_placed(u16 line, MMD* item, const document::PriceAnswer&) override;
+    void item_placed(u16 line, MMD* item, const trade::PriceAnswer&) override;
     bool is_agreed(u16, Sold) const override { return true; }
 
     void read_customer();
-    document::SalesTotals totals();
+    trade::SalesTotals totals();
     void put_picked_totals(Picked& picked);
     std::vector<u16> lines_without_parts() const;
 

@@ -1,13 +1,13 @@
 // Which sales orders are listed, and their lines as they will be invoiced.
 #include "salespick.h"
-#include "../../document/sold.h"
+#include "../../trade/sold.h"
 #include "printing.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/inv.h"
 #include "rec/so.h"
 
-using namespace document;
+using namespace trade;
 
 namespace salespick
 {
@@ -253,7 +253,7 @@ void Selection::enter_wanted_item()
 {
     Goods goods;
     Record item;
-    const Entry entry = document::enter_item(pws, LK_EMPTY_OK | LK_NO_RULES, 0, goods, item);
+    const Entry entry = trade::enter_item(pws, LK_EMPTY_OK | LK_NO_RULES, 0, goods, item);
     if (entry == Entry::only_looked) return;
     own_.item = goods.item;
     if (entry != Entry::refused) return;
@@ -293,7 +293,7 @@ std::string Selection::unpaid_kit(const Picked& picked) const
     const auto at = [](const std::vector<std::string>& texts, u16 line) {
         return ctext(line <= texts.size() ? texts[line - 1u].c_str() : "");
     };
-    const u16 kit = document::unpaid_kit(u16(codes.size()), [&](u16 line) -> LineValues {
+    const u16 kit = trade::unpaid_kit(u16(codes.size()), [&](u16 line) -> LineValues {
         return {quantity_in(at(quantities, line)), 0, 0, s8btd(at(prices, line)), code_in(at(codes, line)), false};
     });
     const Record item(kit ? rcredf(dbcur, picked.link(0, kit - 1u), gbl->invfile[dbcur]) : nullptr);
@@ -308,7 +308,7 @@ std::string Selection::why_not(const Picked& picked) const
     for (size_t line = 0; line < picked.links[0].size(); ++line) {
         Goods goods = picked.goods(19, line);
         goods.quantity = -quantity_in(ctext(line < quantities.size() ? quantities[line].c_str() : ""));
-        if (goods.quantity && document::lacks_part(goods)) return "needs serial numbers.";
+        if (goods.quantity && trade::lacks_part(goods)) return "needs serial numbers.";
         if (line >= codes.size() || codes[line][0] != KIT) leaving.push_back(goods);
     }
     for (const Missing& one : missing_goods({}, leaving, stops_at_none()))

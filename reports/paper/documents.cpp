@@ -13,7 +13,7 @@
 #include "rec/so.h"
 #include <set>
 
-using namespace document;
+using namespace trade;
 
 u16 posted_line(const Printed& p, int field, u16 line)
 {

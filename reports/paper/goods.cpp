@@ -1,6 +1,6 @@
 // Orders, quotes and invoices with the goods on them: what stands on their lines, and what all of it comes to.
 #include "../../document/links.h"
-#include "../../document/priced_lines.h"
+#include "../../trade/priced_lines.h"
 #include "paper.h"
 #include "print.h"
 #include "../../document/history.h"
@@ -16,7 +16,7 @@
 #include "rec/si.h"
 #include "rec/so.h"
 
-using namespace document;
+using namespace trade;
 
 namespace
 {
@@ -357,13 +357,13 @@ i64 list_price(DMA address, ctext level, i16 quantity)
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, address, KRT_get_global()->invfile[dbcur]));
     if (!item) return 0;
-    return document::price_for({.dbcur = dbcur,
-                                .item = item,
-                                .customer = nullptr,
-                                .level = std::string(level.line()),
-                                .quantity = quantity * one_piece,
-                                .after_discount = document::undiscounted,
-                                .day = no_day})
+    return trade::price_for({.dbcur = dbcur,
+                             .item = item,
+                             .customer = nullptr,
+                             .level = std::string(level.line()),
+                             .quantity = quantity * one_piece,
+                             .after_discount = trade::undiscounted,
+                             .day = no_day})
         .price;
 }
 

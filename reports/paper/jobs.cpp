@@ -1,12 +1,12 @@
 // What was charged to a job, and how much of it his customer has been billed for.
-#include "../../document/charges.h"
+#include "../../trade/charges.h"
 #include "../../document/links.h"
-#include "../../document/priced_lines.h"
+#include "../../trade/priced_lines.h"
 #include "paper.h"
 #include "rec/inv.h"
 #include "rec/job.h"
 
-using namespace document;
+using namespace trade;
 
 namespace
 {

@@ -13,7 +13,7 @@
 #include "rec/si.h"
 #include "rec/so.h"
 
-using namespace document;
+using namespace trade;
 
 namespace
 {

@@ -1,6 +1,6 @@
 // What printed forms say about the books: they name a record by its address and never repeat a rule of their own.
 #pragma once
-#include "../../document/payments.h"
+#include "../../trade/payments.h"
 
 // Braces in what people typed are signs, no codes. The text is good until the thread's next call but seven.
 const char* on_paper(const std::string& text);
@@ -30,7 +30,7 @@ bool is_payment(const Printed& document);
 // The journal line of a document's line; old journal entries have as many lines as their document. 0 = none.
 u16 posted_line(const Printed& document, int field, u16 line);
 
-bool counts_on(const document::Invoice& invoice, u16 day);  // else nothing is open of it, whatever was paid
+bool counts_on(const trade::Invoice& invoice, u16 day);  // else nothing is open of it, whatever was paid
 
 struct Address {
     std::string name;  // payable to, billed to

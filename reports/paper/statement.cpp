@@ -8,7 +8,7 @@
 #include "rec/si.h"
 #include <set>
 
-using namespace document;
+using namespace trade;
 
 namespace
 {

@@ -6,7 +6,7 @@
 #include "rec/job.h"
 #include "rec/tt.h"
 
-using namespace document;
+using namespace trade;
 namespace tt = rec::tt;
 
 namespace

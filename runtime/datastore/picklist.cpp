@@ -2,7 +2,7 @@
 // workspace of its own: the user can page and choose from the first row on.
 #include <unordered_map>
 #include "table.h"
-#include "../../screen/painting.h"
+#include "../../screen/painting/painting.h"
 #include "rec/screen.h"
 
 namespace

@@ -1,6 +1,6 @@
 // Documents, their entries and the lists in which others name them.
 #include "agreement.h"
-#include "../../document/orders.h"
+#include "../../trade/orders.h"
 #include "rec/inv.h"
 #include "rec/job.h"
 #include "rec/tt.h"
@@ -228,7 +228,7 @@ static std::map<DMA, DMA> heads_of_categories()
     return heads;
 }
 
-static void add_drawn(Drawn& all, const document::OrderKind& kind, int invoices, int moved, int words, u16 items,
+static void add_drawn(Drawn& all, const trade::OrderKind& kind, int invoices, int moved, int words, u16 items,
                       u16 order_link)
 {
     Drawn of_kind;
@@ -260,8 +260,8 @@ Drawn drawn_on_orders()
 {
     using namespace rec;
     Drawn all;
-    add_drawn(all, document::sales_orders, si::file, si::shipped, si::description, si::item, si::order);
-    add_drawn(all, document::purchase_orders, pi::file, pi::received, pi::description, pi::item, pi::order);
+    add_drawn(all, trade::sales_orders, si::file, si::shipped, si::description, si::item, si::order);
+    add_drawn(all, trade::purchase_orders, pi::file, pi::received, pi::description, pi::item, pi::order);
     return all;
 }
 

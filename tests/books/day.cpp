@@ -6,9 +6,9 @@
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/cr.h"
-#include "../../document/bills.h"
-#include "../../document/priced_lines.h"
-#include "../../document/sold.h"
+#include "../../trade/bills.h"
+#include "../../trade/priced_lines.h"
+#include "../../trade/sold.h"
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
@@ -505,9 +505,9 @@ static void post_costs(Balances& all, const std::string& number)
 }
 
 // Items may have been made of something else, or not been counted, when their document was filed: it says what moved.
-static std::vector<document::Goods> goods_filed(size_t desk, const std::string& number)
+static std::vector<trade::Goods> goods_filed(size_t desk, const std::string& number)
 {
-    using namespace document;
+    using namespace trade;
     constexpr GoodsSlots bought = {rec::cd::quantity, rec::cd::moved_at, rec::cd::moved, rec::cd::item,
                                    rec::cd::serial},
                          entered = {rec::gj::quantity, rec::gj::moved_at, rec::gj::moved, rec::gj::item,
@@ -525,9 +525,9 @@ static std::vector<document::Goods> goods_filed(size_t desk, const std::string& 
     return goods_on(Record(rcred(0, find_text(company, gbl->gjix1[company], number.c_str()))), entered);
 }
 
-static void move_stock(Balances& all, std::vector<document::Goods>& filed, DMA item, i64 quantity)
+static void move_stock(Balances& all, std::vector<trade::Goods>& filed, DMA item, i64 quantity)
 {
-    const auto line = std::find_if(filed.begin(), filed.end(), [&](const document::Goods& g) {
+    const auto line = std::find_if(filed.begin(), filed.end(), [&](const trade::Goods& g) {
         return g.item == item && g.quantity == quantity && !g.moved.empty();
     });
     if (line == filed.end()) {  // nothing moved: the stock will tell
@@ -566,7 +566,7 @@ Balances Day::wanted() const
         if (is_invoice(d.desk)) all.paid[invoice_numbered(d.number, d.desk)] += d.paid;
         if (d.is_void) continue;
         if (d.desk == sales || d.desk == counter || d.desk == customer_memos) post_costs(all, d.number);
-        std::vector<document::Goods> filed = goods_filed(d.desk, d.number);
+        std::vector<trade::Goods> filed = goods_filed(d.desk, d.number);
         for (const Line& line : d.lines)
             if (line.item && line.quantity) move_stock(all, filed, line.item, line.quantity);
         if (d.reverses) continue;
@@ -664,7 +664,7 @@ Day::Document Day::as_it_went(const Document& d) const
 {
     const bool names_any = d.desk == sales && std::ranges::any_of(d.lines, [](const Line& line) {
         const Record item(rcred(0, line.item));
-        return item && document::leads_category(item);
+        return item && trade::leads_category(item);
     });
     if (d.desk != counter && !names_any) return d;
     Document went = filed_as(d.desk, Record(rcred(0, invoice_numbered(d.number))));

@@ -1,0 +1,632 @@
+// Screens whose prompts are the slots of a record, whatever file it belongs to.
+#include <set>
+#include "acctchart.h"
+#include "../../document/named.h"
+#include "../../trade/payroll.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+#include "rec/one.h"
+#include "rec/screen.h"
+#include "rec/tj.h"
+#include "rec/users.h"
+
+using namespace trade;
+
+static constexpr Kind card_of(const char* screen, const char* file_name, const char* title, Right right,
+                              db_file GBL::*file, db_index GBL::*index, bool read_only = false)
+{
+    Kind kind{.screen = screen, .file_name = file_name, .title = title, .menu_title = title};
+    kind.right = right;
+    kind.file = file;
+    kind.index = index;
+    kind.taken = Taken::refused;
+    kind.print_kind = 0;
+    kind.read_only = read_only;
+    return kind;
+}
+static constexpr Kind settings_of(const char* screen, const char* title, u16 singleton)
+{
+    Kind kind = card_of(screen, screen, title, rights::installation, nullptr, nullptr);
+    kind.singleton = singleton;
+    return kind;
+}
+constexpr bool looked_at = true;  // documents of other programs
+
+static constexpr Kind cards[] = {
+    card_of("GL", "GL", "Account", rights::accounts, &GBL::glfile, &GBL::glix1),
+    card_of("NAME", "NAME", "Name", rights::customers, &GBL::namefile, &GBL::nameix1),
+    card_of("INVENTORY", "INVENTORY", "Item", rights::items, &GBL::invfile, &GBL::invix1),
+    card_of("INVENTORYAUX", "INVENTORY AUX", "Part", rights::parts, &GBL::invauxfile, &GBL::invauxix1),
+    card_of("FF", "FF", "Statement", rights::accounts, &GBL::fffile, &GBL::ffix1),
+    card_of("BUDGET", "BUDGET", "Schedule", rights::accounts, &GBL::budgetfile, &GBL::budgetix1),
+    card_of("PJ", "PJ", "Paycheck", rights::time_tickets, &GBL::pjfile, &GBL::pjix1, looked_at),
+    card_of("TJ", "TJ", "Journal entry", rights::journal, &GBL::tjfile, &GBL::tjix1, looked_at),
+    card_of("SI", "SI", "Invoice", rights::sales_invoices, &GBL::sifile, &GBL::siix1, looked_at),
+    card_of("SO", "SO", "Order", rights::sales_orders, &GBL::sofile, &GBL::soix1, looked_at),
+    card_of("SALESCONTRACT", "SALES CONTRACT", "Contract", rights::sales_orders, &GBL::scontfile, &GBL::scontix1,
+            looked_at),
+    settings_of("DEFAULTS", "Company defaults", rec::one::company),
+    settings_of("PREFERENCES", "Preferences", rec::one::company),
+    settings_of("USERS", "Users and groups", rec::one::users),
+};
+
+static const Kind* kind_of_screen()
+{
+    uchar name[100];
+    ucl(rmvwhite(cpn(get_screen_name(0), name, 99)));
+    for (const Kind& kind : cards)
+        if (cmpb(name, kind.screen) == 0) return &kind;
+    return nullptr;
+}
+
+// ---- Slots
+
+static CardSlot slot_of_label(ctext label)
+{
+    const std::string text(label.line());
+    CardSlot slot{};
+    if (text.size() < 2 || !std::isdigit(uchar(text[1])) || !std::strchr("FRB", text[0])) return slot;
+    char* end = nullptr;
+    slot.number = u16(std::strtoul(text.c_str() + 1, &end, 10));
+    if (*end == '.' || *end == ':') {
+        const bool line = *end == '.';
+        (line ? slot.line : slot.width) = u16(std::strtoul(end + 1, &end, 10));
+    }
+    slot.letters = *end == 'A';
+    if (slot.letters) ++end;
+    if (*end || !slot.number || (text[0] == 'B') != (slot.width != 0)) return CardSlot{};
+    slot.kind = text[0];
+    return slot;
+}
+
+// The labels are read when the screen starts; a row keeps what they said.
+static Slot kept_as(const CardSlot& slot, Find find)
+{
+    const int at = slot.kind == 'B' ? -int(slot.number) : int(slot.number);
+    return {As::nothing, find, at, {slot.line, slot.width, slot.letters, u16(slot.kind)}};
+}
+static CardSlot slot_of(const Mapped& row)
+{
+    const auto& [line, width, letters, kind] = row.slot.parts;
+    return {char(kind), u16(std::abs(row.slot.at)), line, width, letters != 0};
+}
+
+template <class Visit>
+static void for_each_slot(const kept_static& block, Visit visit)
+{
+    for (u16 i = 0; i < block.row_count; ++i) visit(block.rows[i].prompt, slot_of(block.rows[i]));
+}
+
+// On an empty card it can be typed into, to look for it.
+static bool is_only_shown(const kept_static& block, u16 prompt_number)
+{
+    return std::any_of(block.rows, block.rows + block.row_count,
+                       [&](const Mapped& row) { return row.prompt == prompt_number && row.only_shown; });
+}
+
+static u16 prompt_with(const kept_static& block, char kind, u16 number)
+{
+    u16 found = 0;
+    for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        if (!found && slot.kind == kind && slot.number == number) found = p;
+    });
+    return found;
+}
+
+static i64 fixed_value(MMD* record, const CardSlot& slot)
+{
+    const i32 place = -i32(slot.number);
+    switch (slot.width) {
+        case 1:
+            return fixget<u8>(record, place);
+        case 2:
+            return fixget<u16>(record, place);
+        case 4:
+            return fixget<i32>(record, place);
+        default:
+            return fixget<i64>(record, place);
+    }
+}
+
+// Passwords are typed anew and never shown; the record keeps their hash.
+static bool is_password(const Kind& kind, const CardSlot& slot)
+{
+    if (slot.kind != 'F') return false;
+    if (kind.singleton == rec::one::users) return slot.number == rec::users::password;
+    return kind.singleton == rec::one::company && slot.number == rec::company::values &&
+           slot.line == rec::company::l_supervisor;
+}
+
+// A user's rights are words, parted by blanks, where people read them.
+std::string Card::exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const
+{
+    std::string copy(reinterpret_cast<const char*>(text));
+    if (kind.singleton == rec::one::users && slot.number == rec::users::grants) {
+        std::replace(copy.begin(), copy.end(), char(from), char(to));
+        return to == ' ' ? rights_in_words(copy) : rights_on_file(copy);
+    }
+    return copy;
+}
+
+// Passwords are not on the screen, but its lines move: their links tell where each one's password stands.
+static void link_passwords(u16 prompt_number, u16 lines)
+{
+    for (u16 line = 1; line <= lines; ++line) rlput(nullptr, prompt_number, line, line);
+}
+
+static void move_passwords(MMD* record, u16 field, u16 prompt_number)
+{
+    std::vector<std::string> kept{""};  // a new line has none
+    for (u16 line = 1; line <= fdlin(record, field); ++line)
+        kept.emplace_back(ctext(fdget(record, field, line)).line());
+    fddel(record, field, 0);
+    const u16 lines = rllin(nullptr, prompt_number);
+    for (u16 line = 1; line <= lines; ++line) {
+        const DMA stood = rlget(nullptr, prompt_number, line);
+        if (stood < kept.size()) fdput(record, field, line, kept[stood].c_str());
+    }
+}
+
+void Card::show_own()
+{
+    MMD* const record = block.record;
+    for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        if (is_password(kind, slot)) {
+            if (!slot.line) link_passwords(p, fdlin(record, slot.number));
+            return;
+        }
+        if (slot.kind == 'F') {
+            if (slot.line)
+                fdputf(nullptr, p, 0, fdget(record, slot.number, slot.line));
+            else
+                fdput(nullptr, p, 0, exchanged(slot, fdget(record, slot.number, 0), 254, ' ').c_str());
+        } else if (slot.kind == 'R') {
+            for (u16 line = slot.line ? slot.line : 1; line <= rllin(record, slot.number); ++line) {
+                const DMA link = rlget(record, slot.number, line);
+                const Record other(rcred(dbcur, link));
+                const u16 shown = slot.line ? 1 : line;
+                if (other) set_link(p, shown, fdget(other, 1, 1), link);
+                if (slot.line) break;
+            }
+        } else {
+            const i64 value = fixed_value(record, slot);
+            if (!value) return;
+            uchar text[80];
+            if (slot.letters)
+                set(p, flagtb(u32(value), text));
+            else if (action(p) & PA_DATE)
+                set(p, stodt2000(u16(value)));
+            else
+                set(p, s8dtb(value, text, 40));
+        }
+    });
+    if (kind.file == &GBL::tjfile) show_entry();
+}
+
+// What an entry did, as bookkeepers read it.
+void Card::show_entry()
+{
+    if (fixget<u16>(block.record, rec::tj::flags) & rec::tj::f_void) set(pmtlbl("ST"), "VOID");
+    const u16 names = pmtlbl("NM"), debits = pmtlbl("DR"), credits = pmtlbl("CR");
+    for (u16 line = 1; line <= rllin(block.record, rec::tj::account); ++line) {
+        const Record account(rcred(dbcur, rlget(block.record, rec::tj::account, line)));
+        if (account) set_line(names, line, fdget(account, rec::gl::description, 1));
+        const i64 cents = s8btd(fdget(block.record, rec::tj::amount, line));
+        set_line(cents < 0 ? credits : debits, line, std::to_string(std::abs(cents)).c_str());
+    }
+}
+
+void Card::store_slots()
+{
+    MMD* const record = block.record;
+    for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        if (action(p) & PA_DISPLAY || is_only_shown(block, p)) return;
+        if (slot.kind == 'F') {
+            if (is_password(kind, slot)) {
+                if (!slot.line) move_passwords(record, slot.number, p);
+                for (u16 line = 1; line <= fdlin(nullptr, p); ++line) {
+                    uchar hash[128];
+                    const std::string typed(ctext(text_of(p, line)).line());
+                    if (!typed.empty() && pf_password_hash(typed.c_str(), hash, sizeof hash - 1))
+                        fdput(record, slot.number, slot.line ? slot.line : line, hash);
+                }
+            } else if (slot.line) {
+                fdputf(record, slot.number, slot.line, fdget(nullptr, p, 1));
+            } else {
+                fdput(record, slot.number, 0, exchanged(slot, fdget(nullptr, p, 0), ' ', 254).c_str());
+            }
+        } else if (slot.kind == 'R') {
+            const u16 last = slot.line ? 1 : std::max(rllin(nullptr, p), rllin(record, slot.number));
+            for (u16 line = 1; line <= last; ++line)
+                rlput(record, slot.number, slot.line ? slot.line : line, rlget(nullptr, p, line));
+        } else {
+            const uchar* text = text_of(p);
+            const i64 value = slot.letters ? i64(btflag(text)) : action(p) & PA_DATE ? dttos(text) : s8btd(text);
+            fdput(record, -i32(slot.number), slot.width, &value);
+        }
+    });
+}
+
+// What a key typed there is compared with.
+static Find find_in(const Kind& kind, u16 prompt_number, const CardSlot& slot)
+{
+    if (kind.singleton || is_password(kind, slot)) return Find::nothing;
+    const u32 bits = action(prompt_number);
+    if (slot.kind == 'B' && slot.letters) return slot.width > 2 ? Find::nothing : Find::own_letters;
+    if (slot.kind == 'B') return bits & PA_DATE ? Find::fixed_day : Find::own;
+    if (slot.kind != 'F') return Find::nothing;
+    if (slot.line) return Find::own;
+    constexpr u32 numbers = PA_NUMBER | PA_DECIMALS_1 | PA_DECIMALS_2 | PA_DECIMALS_3 | PA_DECIMALS_4 | PA_DECIMALS_5;
+    return bits & PA_DATE ? Find::day : bits & numbers ? Find::number : Find::text;
+}
+
+void Card::map_slots()
+{
+    map_head(pmt);
+    block.row_count = 0;
+    for (u16 p = 2; p <= pws->maxprompt; ++p) {
+        const CardSlot slot = slot_of_label(fdget(pws->screenMMD, rec::screen::label, p));
+        if (!slot.kind) continue;
+        const Find find = find_in(kind, p, slot);
+        const bool only_shown = !kind.read_only && find != Find::nothing && action(p) & (PA_DISPLAY | PA_READ_ONLY);
+        add_row(*this, {p, 0, kept_as(slot, find), only_shown});
+    }
+    pmt.p_DT = pmt.p_NM = pmt.p_FL = 1;  // no card has them
+    pmt.p_NO = kind.singleton ? u16(1) : std::max(prompt_with(block, 'F', u16(kind.number)), u16(1));
+}
+
+i32 Card::search_own(const Filed& filed, u16 prompt_number)
+{
+    i32 result = 1;
+    for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        if (p != prompt_number) return;
+        KeyTest key(block.sr, dbcur);
+        result = slot.letters       ? key.flags(u16(fixed_value(filed.document, slot)))
+                 : slot.kind == 'B' ? key.number(fixed_value(filed.document, slot))
+                                    : key.text(fdget(filed.document, slot.number, slot.line), 0);
+    });
+    return result;
+}
+
+// ---- Its life, where it differs from the usual one
+
+static u16 database_of(const PWS* pws)
+{
+    return pws->gls->kind->singleton == rec::one::users ? gbl->G_kavlib : pws->G_dbapl;
+}
+
+Card::Card(PWS* p) : Kept(*p->gls->kind, p, database_of(p), *p->gls, p->gls->pmt) {}
+
+u16 Card::file() const
+{
+    if (!kind.singleton) return Kept::file();
+    const Record only(rcone(dbcur, kind.singleton));
+    return only ? only->MMD_RCD->RCD_fl : u16(0);
+}
+
+MMD* Card::make_record() const { return kind.singleton ? rconel(dbcur, kind.singleton) : Kept::make_record(); }
+
+void Card::start(PWS* pws, acctchart_static& block)
+{
+    block.kind = kind_of_screen();
+    if (!block.kind) return;
+    // Who may only keep the settings could give himself every other right among the users.
+    const int needed = block.kind->singleton == rec::one::users ? RIGHT_FULL : RIGHT_USE;
+    if (!may_start(pws, block.kind->right, needed)) {
+        block.kind = nullptr;
+        return;
+    }
+    block.screen = pws;
+    Card card(pws);
+    card.map_slots();
+    card.begin_card();
+}
+
+void Card::begin_card()
+{
+    begin(*this);
+    if (kind.singleton) return begin_next();
+    if (block.record || !on_screen(pmt.p_NO)) return;
+    const bool is_missed = pws->parentPWS && gbl->G_rcusr == HAND_ADD;  // where the opener was, waiting meanwhile
+    const uchar* const text = pws->G_arg[0] || !is_missed ? pws->G_arg : pws->parentPWS->G_arg;
+    if (!*text) return;
+    cpn(text, pws->G_kout, 2049);
+    set(pmt.p_NO, text);
+    take_name();
+    block.changed = 1;
+}
+
+// A name typed in the place of its ID is the name, too.
+void Card::take_name()
+{
+    if (kind.right == rights::customers) take_typed_id(*this, prompt_with(block, 'F', rec::name::full_name));
+}
+
+// With its number, which stands on the first page. Settings are always there.
+void Card::begin_next()
+{
+    if (!kind.singleton) return clear(*this);
+    const Record only(rcone(dbcur, kind.singleton));
+    if (only) open(*this, only->MMD_RCD->RCD_mlDMA);
+}
+
+// The second field of most records tells what they are. That of schedules holds days.
+static bool is_described_by_day(const kept_static& block)
+{
+    const u16 described = prompt_with(block, 'F', 2);
+    return described && action(described) & PA_DATE;
+}
+
+std::string Card::described_by() const
+{
+    const u16 described = kind.singleton || is_described_by_day(block) ? u16(0) : prompt_with(block, 'F', 2);
+    return described ? std::string(ctext(text_of(described)).line()) : "";
+}
+
+u16 Card::cursor() const { return kind.singleton && block.row_count ? block.rows[0].prompt : pmt.p_NO; }
+
+void Card::change()
+{
+    begin_change(*this);
+    if (kind.read_only) block.changed = 0;  // it can only be looked for
+}
+
+void Card::keep()
+{
+    const bool is_empty = !block.record && !block.changed && block.typed_on.none();
+    if (kind.read_only || is_empty) return;
+    const Keep stays(block.savscreen, u16(kind.singleton != 0));
+    document::file(*this);
+}
+
+void Card::remove()
+{
+    if (!kind.read_only && !kind.singleton) end(*this);
+}
+
+// ---- Filing
+
+// An unknown number that was left as it was would be filed as none.
+bool Card::names_unknown()
+{
+    bool unknown = false;
+    for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        if (slot.kind != 'R' || action(p) & PA_DISPLAY) return;
+        for (u16 line = 1; line <= fdlin(nullptr, p) && !unknown; ++line)
+            unknown = lacks_link(p, line) && refuse(*this, p, "Number not found", line);
+    });
+    return unknown;
+}
+
+bool Card::flags_unknown()
+{
+    bool unknown = false;
+    for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        if (slot.letters && !(action(p) & PA_DISPLAY) && !unknown)
+            unknown = refuses_flags(*this, p, slot.width == 4 ? 'V' : 'F');
+    });
+    return unknown;
+}
+
+// Its slot would keep another number.
+static bool exceeds_slot(Card& card)
+{
+    bool exceeds = false;
+    for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
+        if (exceeds || slot.kind != 'B' || slot.letters || action(p) & (PA_DISPLAY | PA_DATE)) return;
+        const i64 typed = s8btd(text_of(p));
+        const i64 kept = slot.width == 1   ? i64(u8(typed))
+                         : slot.width == 2 ? i64(u16(typed))
+                         : slot.width == 4 ? i64(i32(typed))
+                                           : typed;
+        exceeds = kept != typed && refuse(card, p, "There is no room for this number");
+    });
+    return exceeds;
+}
+
+// A right that was misspelt would be none.
+bool Card::rights_unknown()
+{
+    const u16 grants = prompt_with(block, 'F', rec::users::grants);
+    for (u16 line = 1; line <= fdlin(nullptr, grants); ++line) {
+        const std::string unknown = unknown_right(std::string(ctext(text_of(grants, line)).line()));
+        if (unknown.empty()) continue;
+        return refuse(*this, grants, ("There is no right \"" + unknown + "\". F1 tells which there are.").c_str(),
+                      line);
+    }
+    return false;
+}
+
+// Who signs in is the first of that name: the second could never do so, and would have the other one's rights.
+bool Card::names_user_twice()
+{
+    const u16 names = prompt_with(block, 'F', rec::users::name);
+    std::set<std::string> known;
+    for (u16 line = 1; line <= fdlin(nullptr, names); ++line) {
+        const std::string name(ctext(text_of(names, line)).line());
+        if (name.empty() || known.insert(name).second) continue;
+        return refuse(*this, names, ("\"" + name + "\" stands here twice.").c_str(), line);
+    }
+    return false;
+}
+
+bool Card::refuses()
+{
+    if (names_unknown() || flags_unknown() || exceeds_slot(*this)) return true;
+    if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
+    if (kind.singleton) return false;
+    uchar number[64], key[64] = {};
+    cpn(text_of(pmt.p_NO), number, 20);
+    if (!number[0]) return refuse(*this, pmt.p_NO, "A number is needed.");
+    if (kind.right == rights::accounts) {
+        const u16 type_prompt = prompt_with(block, 'B', u16(-rec::gl::type));
+        const bool centre = btflag(text_of(type_prompt)) & rec::gl::f_profit_centre;
+        if (centre != (number[0] == '.'))
+            return refuse(*this, pmt.p_NO, "The number of a profit center, and no other, begins with \".\".");
+        if (!block.record && std::strpbrk(reinterpret_cast<char*>(number) + 1, ".+"))  // none could post to it
+            return refuse(*this, pmt.p_NO,
+                          "\".\" and \"+\" stand between the numbers of an account, its profit centers and its job.");
+    }
+    keytext(number, key, 20);
+    const DMA other = ixexac(dbcur, index(), key);
+    return other && other != block.address && refuse(*this, pmt.p_NO, "This number is used already.");
+}
+
+bool Card::write_own()
+{
+    const u32 debts = debts_on(dbcur, block.address);
+    const bool is_company = kind.singleton == rec::one::company;
+    const int decimals = is_company ? rate_setting(block.record) : 0;
+    store_slots();
+    if (kind.singleton == rec::one::users && !has_administrator(block.record)) {
+        message(MSGF_TIMED, "A user must keep the right \"everything\" to change this list.");
+        return false;
+    }
+    if (is_company && !take_out_passwords(block.record)) return false;
+    if (is_company && !convert_pay_rates(dbcur, decimals, rate_setting(block.record))) return false;
+    if (!rcwrt(dbcur, block.record)) return false;
+    if (kind.right == rights::customers) keep_search_names(dbcur, block.record, 0);
+    return may_change_debts(dbcur, block.address, debts);
+}
+
+// The settings hold passwords.
+void Card::log_refiled(MMD* old_record, MMD* old_beside) const
+{
+    if (!kind.singleton) Kept::log_refiled(old_record, old_beside);
+}
+
+const Ending* Card::choose_ending()
+{
+    const auto stays = [this] {
+        const char* const reason = why_it_stays(dbcur, block.record);
+        if (reason) message(MSGF_TIMED, reason);
+        return reason != nullptr;
+    };
+    if (stays() || !(noyes(MSGF_BOX, "Delete this record") & 0xFF)) return nullptr;
+    return stays() ? nullptr : &deletes;  // somebody may have posted to it while the question was up
+}
+
+// ---- Finding
+
+PickList Card::make_list() const { return PickList(pws, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}}); }
+
+void Card::list_row(PickList& list, DMA address, const Filed& filed)
+{
+    const ctext described = fdget(filed.document, 2, 1);
+    const std::string first_day = is_described_by_day(block) ? short_date(dttos(described)) : "";
+    list.add(address, {fdget(filed.document, 1, 1), first_day.empty() ? described : ctext(first_day.c_str())});
+}
+
+void Card::take_key()
+{
+    if (kind.singleton) return;
+    if (pws->G_action == EXIT_KEY && is_finding_key(pws->G_lastkey))
+        set_key(*this);
+    else if (pws->G_prompt == pmt.p_NO) {
+        take_name();
+        enter_number(*this);
+    }
+}
+
+// Journal entries have no numbers that follow one another.
+DMA Card::next_by_date(i32 step) const
+{
+    const Record by_date(ixopen(dbcur, file(), 2));
+    uchar key[64] = {};
+    if (block.record) {
+        const u16 day = fixget<u16>(block.record, rec::tj::date);
+        std::memcpy(key, &day, sizeof day);
+        std::memcpy(key + index_sig(by_date), &block.address, sizeof block.address);
+    }
+    return ixstep(dbcur, by_date, key, step);
+}
+
+void Card::walk(Browse way)
+{
+    if (kind.singleton) return;
+    if (kind.file != &GBL::tjfile || way == Browse::list || block.sr.tot_keys) {
+        const DMA shown = block.address;
+        browse(*this, way);
+        if (way == Browse::list && shown && !block.record) open(*this, shown);  // nothing was chosen
+        return;
+    }
+    const bool back = way == Browse::previous;
+    if (const DMA next = next_by_date(back ? -1 : 1)) return open(*this, next);
+    clear(*this);
+    tell_end(back);
+}
+
+// ---- Links
+
+// What cards name. The list of any other file could show what not everybody may see: of employees, their SS numbers.
+static bool is_linked_file(ctext file)
+{
+    constexpr const char* files[] = {"GL", "NAME", "INVENTORY", "INVENTORY AUX", "BUDGET"};
+    return std::any_of(std::begin(files), std::end(files), [&](const char* known) { return !cmpb(known, file); });
+}
+
+// The file whose records a prompt names stands beside the function that looks them up.
+static std::string file_named_at(const PWS* pws, u16 prompt_number)
+{
+    const std::string arguments(ctext(fdget(pws->screenMMD, rec::screen::p_args, prompt_number)).line());
+    for (size_t start = 0; start <= arguments.size();) {
+        const size_t end = std::min(arguments.find('\xFE', start), arguments.size());
+        const std::string file = arguments.substr(start, end - start);
+        if (is_linked_file(file.c_str())) return file;
+        start = end + 1;
+    }
+    return "";
+}
+
+void Card::look_up(u16 prompt_number)
+{
+    const std::string named = file_named_at(pws, prompt_number);
+    if (!named.empty()) link(named.c_str());
+}
+
+// A prompt that names another record: its number, or "*" and the beginning of one for a list.
+void Card::link(ctext file)
+{
+    if (leads_elsewhere(pws) || !is_linked_file(file)) return;
+    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
+    const bool wants_list = pws->G_lastkey == KEY_STAR;
+    uchar typed[64] = {}, key[64] = {};
+    if (!wants_list || pws->l_flag & ED_TOUCHED) ucl(rmvwhite(cpn(pws->G_kout, typed, 20)));
+    if (!typed[0] && !wants_list) {
+        set_link(prompt_number, line, "", 0);
+        return;
+    }
+    const Record index(ixopen(dbcur, dadfil(dbcur, file), 1));
+    keytext(typed, key, 20);
+    DMA found = wants_list ? 0 : ixexac(dbcur, index, key);
+    bool has_none = false;
+    if (!found) {
+        PickList list(pws, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}});
+        const size_t size = size_t(lenstr(typed));
+        for (DMA next = ixstep(dbcur, index, key, 0); next && std::memcmp(key, typed, size) == 0;
+             next = ixstep(dbcur, index, key, 1)) {
+            if (list.user_is_done()) break;
+            const Record record(rcred(dbcur, next));
+            if (record) list.add(next, {fdget(record, 1, 1), fdget(record, 2, 1)});
+        }
+        has_none = list.empty();
+        if (!has_none) found = list.choice();
+    }
+    const Record record(rcred(dbcur, found));
+    if (!record) {
+        // What is typed no longer means what stood there; who only looked at the list finds it again.
+        const DMA before = typed[0] ? 0 : rlget(nullptr, prompt_number, line);
+        const Record kept(rcred(dbcur, before));
+        set_link(prompt_number, line, kept ? fdget(kept, 1, 1) : typed, before);
+        if (typed[0]) change();  // the functions that end here would have begun it
+        go_to(pws, prompt_number, line);
+        if (has_none) message(MSGF_TIMED, "Number not found");  // last: a record that is shown anew would hide it
+        hold_refused_entry(pws);
+        return;
+    }
+    cpn(fdget(record, 1, 1), pws->G_kout, 100);
+    set_link(prompt_number, line, pws->G_kout, found);
+    pws->G_control &= ~GC_STAY;
+    if (wants_list) pws->G_action = EXIT_ENTER;
+}

@@ -1,0 +1,101 @@
+// What stands against another type of an account, and against deleting what others name.
+#include "acctchart.h"
+#include "../../document/history.h"
+#include "../../document/named.h"
+#include "postings.h"
+#include "rec/aux.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/inv.h"
+#include "rec/job.h"
+#include "rec/name.h"
+#include "rec/one.h"
+#include "rec/po.h"
+#include "rec/so.h"
+#include "rec/tj.h"
+
+using namespace document;
+
+u32 debts_on(u16 dbcur, DMA account)
+{
+    const Record record(rcredf(dbcur, account, rec::gl::file));
+    return record ? fixget<u32>(record, rec::gl::type) & (rec::gl::f_payable | rec::gl::f_receivable) : 0;
+}
+
+// Who owes and who is owed follows from an account's type when an entry is posted: those already on it are posted anew,
+// all of them or none.
+static bool move_debts(u16 dbcur, DMA account)
+{
+    constexpr u32 most = 4000;  // each is locked until all are written
+    std::vector<DMA> entries(most + 1);
+    entries.resize(krt_entries_on(dbcur, account, entries.data(), most + 1));
+    if (entries.size() > most) {
+        message(MSGF_TIMED, "Account has too many transactions for another type. Nothing was filed.");
+        krt_rollback();
+        return false;
+    }
+    for (const DMA address : entries) {
+        const Record entry(rcredl(dbcur, address));
+        if (!entry || !(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void))
+            trnpost(dbcur, entry);  // tells who holds it
+        if (!entry && krt_locked_by()[0]) return false;
+    }
+    return true;
+}
+
+bool may_change_debts(u16 dbcur, DMA account, u32 before)
+{
+    return debts_on(dbcur, account) == before || move_debts(dbcur, account);
+}
+
+static bool is_in_stock(MMD* item)
+{
+    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+        if (s8btd(fdget(item, rec::inv::stock_quantity, line))) return true;
+    return false;
+}
+
+static bool is_ordered(MMD* item)
+{
+    for (const u16 orders : {rec::inv::orders_in, rec::inv::orders_out})
+        for (u16 line = 1; line <= rllin(item, orders); ++line)
+            if (rlget(item, orders, line)) return true;
+    return false;
+}
+
+static bool is_centre_posted(u16 dbcur, DMA centre)
+{
+    constexpr u16 by_centre = 4;
+    const Record index(ixopen(dbcur, rec::tj::file, by_centre));
+    uchar key[64] = {};
+    std::memcpy(key, &centre, sizeof centre);
+    return ixexac(dbcur, index, key) != 0;
+}
+
+// Without it, journal entries would lead nowhere, the accounts would no longer add up to zero, or the inventory account
+// would hold the worth of goods that nobody lists.
+const char* why_it_stays(u16 dbcur, MMD* record)
+{
+    const DMA address = record->MMD_RCD->RCD_mlDMA;
+    if (record->MMD_RCD->RCD_fl == rec::gl::file) {
+        const bool is_centre = fixget<u32>(record, rec::gl::type) & rec::gl::f_profit_centre;
+        if (krt_is_posted(dbcur, address) || (is_centre && is_centre_posted(dbcur, address)))
+            return "Account has transactions. Can't delete.";
+        // What other deleted accounts were to take goes there.
+        const Record company(rcone(dbcur, rec::one::company));
+        const bool is_suspense = company && rlget(company, rec::company::accounts, rec::company::l_suspense) == address;
+        return is_suspense ? "Account is the company's suspense account. Can't delete." : nullptr;
+    }
+    if (record->MMD_RCD->RCD_fl == rec::inv::file) {
+        if (is_in_stock(record)) return "Item is in stock. Can't delete.";
+        const bool lists_orders = !DatabaseIsSeedCompany();
+        return lists_orders && is_ordered(record) ? "Item is on open orders. Can't delete." : nullptr;
+    }
+    if (record->MMD_RCD->RCD_fl == rec::aux::file)
+        return parts_on_hand(record) ? "Item is in stock. Can't delete." : nullptr;
+    if (record->MMD_RCD->RCD_fl != rec::name::file) return nullptr;
+    for (const u16 role : {rec::name::customer, rec::name::vendor, rec::name::employee})
+        if (rlget(record, role, 1)) return "Name belongs to a customer, vendor or employee. Can't delete.";
+    if (has_entries(dbcur, address)) return "Name has transactions. Can't delete.";
+    return open_documents_of(dbcur, address) ? "Name has open orders, a time ticket or a job. Can't delete." : nullptr;
+}

@@ -1,0 +1,195 @@
+// Which sales orders bill the lines of tickets, entries and purchase invoices, and how much of them.
+#include "billed.h"
+#include <cstdlib>
+#include <set>
+#include "goods.h"
+#include "../document/links.h"
+#include "orders.h"
+#include "rec/job.h"
+#include "rec/so.h"
+
+namespace trade
+{
+
+// ---- On the document
+
+void show_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns)
+{
+    if (!on_screen(columns.date)) return;
+    if (on_screen(columns.reference)) fdput(nullptr, columns.reference, 0, fdget(document, slots.reference, 0));
+    for (u16 line = 1; line <= rllin(document, slots.order); ++line)
+        if (const DMA order = rlget(document, slots.order, line))
+            set_link(columns.date, line, fdget(document, slots.date, line), order);
+}
+
+void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns)
+{
+    if (!on_screen(columns.date)) return;
+    empty_relation(document, slots.order);
+    for (const int field : {slots.date, slots.reference}) fdput(document, field, 0, "");
+    for (u16 line = 1; line <= rllin(nullptr, columns.date); ++line) {
+        const DMA order = rlget(nullptr, columns.date, line);
+        if (!order) continue;
+        rlput(document, slots.order, line, order);
+        fdput(document, slots.date, line, text_of(columns.date, line));
+        if (on_screen(columns.reference)) fdput(document, slots.reference, line, text_of(columns.reference, line));
+    }
+}
+
+void forget_billed(const BilledColumns& columns, u16 line)
+{
+    for (const u16 column : {columns.date, columns.reference})
+        if (on_screen(column)) clear_line({column, column}, line);
+}
+
+void forget_billed(const BilledColumns& columns)
+{
+    for (u16 line = on_screen(columns.date) ? rllin(nullptr, columns.date) : u16(0); line; --line)
+        forget_billed(columns, line);
+}
+
+// ---- On sales orders
+
+void put_billed(MMD* order, u16 line, DMA source, const std::string& reference, const BilledPart& part)
+{
+    rlput(order, rec::so::billed_source, line, source);
+    std::string text = reference;
+    for (const i64 number : {part.quantity, part.cost, part.amount}) text += ' ' + std::to_string(number);
+    fdput(order, rec::so::billed_part, line, text.c_str());
+}
+
+void show_bills(MMD* order, u16 column)
+{
+    if (!on_screen(column)) return;
+    for (u16 line = 1; line <= rllin(order, rec::so::billed_source); ++line)
+        if (const DMA source = rlget(order, rec::so::billed_source, line))
+            set_link(column, line, fdget(order, rec::so::billed_part, line), source);
+}
+
+// A line that was doubled bills once, and one that says nothing any more bills nothing.
+void store_bills(MMD* order, u16 column)
+{
+    if (!on_screen(column)) return;
+    empty_relation(order, rec::so::billed_source);
+    fdput(order, rec::so::billed_part, 0, "");
+    std::set<std::pair<DMA, std::string>> billed;
+    for (u16 line = 1; line <= rllin(nullptr, column); ++line) {
+        const DMA source = rlget(nullptr, column, line);
+        const std::string part = text_in(nullptr, column, line);
+        const bool says_nothing =
+            is_blank(fdget(order, rec::so::description, line)) && is_blank(fdget(order, rec::so::unit_price, line));
+        if (!source || says_nothing || !billed.emplace(source, part).second) continue;
+        rlput(order, rec::so::billed_source, line, source);
+        fdput(order, rec::so::billed_part, line, part.c_str());
+    }
+}
+
+bool SalesBills::read(DMA address)
+{
+    if (!address) return false;
+    const auto [known, is_new] = orders_.try_emplace(address, false);
+    if (!is_new) return known->second;
+    const Record order(rcredf(dbcur_, address, gbl->sofile[dbcur_]));
+    known->second = order && (!job_ || rlget(order, rec::so::billing_job, 1) == job_);
+    if (!known->second) return false;
+    const std::string texts(ctext(fdget(order, rec::so::billed_part, 0)).whole());
+    size_t at = 0;
+    for (u16 line = 1; at < texts.size(); ++line) {
+        const std::string text = texts.substr(at, texts.find('\xFF', at) - at);
+        at += text.size() + 1;
+        const size_t end = text.find(' ');
+        const DMA source = end == text.npos ? 0 : rlget(order, rec::so::billed_source, line);
+        if (!source) continue;
+        Bill& bill = bills_[{source, text.substr(0, end)}];
+        char* rest = const_cast<char*>(text.c_str()) + end;
+        for (i64 BilledPart::*number : {&BilledPart::quantity, &BilledPart::cost, &BilledPart::amount})
+            bill.*number += std::strtoll(rest, &rest, 10);
+        if (!bill.order) bill.order = address;
+    }
+    return true;
+}
+
+void SalesBills::read_all(MMD* job)
+{
+    for (u16 n = 1; n <= rllin(job, rec::job::sales_orders); ++n) read(rlget(job, rec::job::sales_orders, n));
+}
+
+// Without a reference it was billed whole.
+DMA SalesBills::order_of(DMA document, const std::string& reference, DMA last)
+{
+    const bool is_there = read(last);
+    if (reference.empty()) return is_there ? last : 0;
+    const auto bill = bills_.find({document, reference});
+    return bill == bills_.end() ? 0 : bill->second.order;
+}
+
+const BilledPart& SalesBills::part_of(DMA document, const std::string& reference) const
+{
+    return bills_.at({document, reference});
+}
+
+// ---- Questions
+
+// The first order that bills a line of the document which counts.
+template <class Counts>
+static std::string order_billing(u16 dbcur, MMD* document, const BilledSlots& slots, Counts counts)
+{
+    static_assert(rec::gj::journal == rec::pi::journal);
+    const Record entry = slots.posted ? linked(dbcur, document, rec::pi::journal) : Record();
+    const auto posted_job = jobs_posted(document, entry, slots.posted);
+    const auto job_of = [&](u16 line) {
+        return slots.posted ? posted_job(line) : rlget(document, rec::tt::line_job, line);
+    };
+    SalesBills bills(dbcur);
+    std::set<DMA> jobs;
+    for (u16 line = 1; line <= rllin(document, slots.order); ++line) {
+        const DMA last = rlget(document, slots.order, line), address = job_of(line);
+        const std::string reference = text_in(document, slots.reference, line);
+        if (!last || !counts(address, reference)) continue;
+        if (address && jobs.insert(address).second)
+            if (const Record job(rcredf(dbcur, address, gbl->jobfile[dbcur])); job) bills.read_all(job);
+        const DMA billing = bills.order_of(document->MMD_RCD->RCD_mlDMA, reference, last);
+        if (const Record order(billing ? rcredf(dbcur, billing, gbl->sofile[dbcur]) : nullptr); order)
+            return "?Order " + text_in(order, rec::so::number) + " bills ";
+    }
+    return {};
+}
+
+bool stays_as_billed(u16 dbcur, MMD* document, const BilledSlots& slots, Fate fate)
+{
+    const std::string order = order_billing(dbcur, document, slots, [](DMA, const std::string&) { return true; });
+    const char* const verb = fate == Fate::voided ? "void" : "delete";
+    return !order.empty() && !user_agrees((order + "this to a customer - " + verb + " anyway").c_str());
+}
+
+bool keeps_billed_lines(const Kept& m, const BilledSlots& slots, const BilledColumns& columns)
+{
+    MMD* const filed = m.block.record;
+    if (!filed || !on_screen(columns.reference)) return false;
+    std::set<std::pair<std::string, DMA>> shown;
+    for (u16 line = 1; line <= fdlin(nullptr, columns.reference); ++line)
+        shown.emplace(text_in(nullptr, columns.reference, line), account_at(columns.account, line).job);
+    const auto is_gone = [&](DMA job, const std::string& reference) {  // lines without one can't be told apart
+        return !reference.empty() && !shown.contains({reference, job});
+    };
+    const std::string order = order_billing(m.dbcur, filed, slots, is_gone);
+    if (order.empty() || user_agrees((order + "its job for a line that is gone - file anyway").c_str())) return false;
+    m.pws->G_control |= GC_STAY;
+    return true;
+}
+
+bool keeps_invoiced_bills(MMD* filed, u16 column)
+{
+    namespace so = rec::so;
+    if (!filed || !on_screen(column)) return false;
+    std::set<std::string> shown;
+    for (u16 line = 1; line <= fdlin(nullptr, column); ++line) shown.insert(text_in(nullptr, column, line));
+    for (u16 line = 1; line <= fdlin(filed, so::billed_part); ++line)
+        if (const std::string part = text_in(filed, so::billed_part, line);
+            !part.empty() && !shown.contains(part) &&
+            quantity_in(fdget(filed, so::open, line)) != quantity_in(fdget(filed, so::ordered, line)))
+            return !user_agrees("A line that was invoiced is gone. Its job bills the same again. File anyway");
+    return false;
+}
+
+}  // namespace trade

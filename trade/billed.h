@@ -1,0 +1,91 @@
+// Hours, goods and bills that were charged to a job, and the lines of sales orders that bill its customer for them.
+// Either side may be moved, changed or taken out later: a reference that both keep tells which belong together, and the
+// line of the order knows how much of the charge it bills.
+#pragma once
+#include <map>
+#include <string>
+#include <unordered_map>
+#include "../document/kept.h"
+#include "rec/gj.h"
+#include "rec/pi.h"
+#include "rec/tt.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+// ---- On the document that was charged, line by line
+
+struct BilledSlots {
+    int amount, date;  // to be billed; when it was
+    u16 order;         // the last one that billed it
+    int reference;
+    int posted;  // on which line of the entry, which names the job; 0: the document does
+};
+constexpr BilledSlots billed_hours = {rec::tt::bill_amount, rec::tt::bill_date, rec::tt::billed_on,
+                                      rec::tt::bill_reference, 0},
+                      billed_goods = {rec::gj::bill_amount, rec::gj::bill_date, rec::gj::billed_on,
+                                      rec::gj::bill_reference, rec::gj::line},
+                      billed_purchases = {rec::pi::bill_amount, rec::pi::bill_date, rec::pi::billed_on,
+                                          rec::pi::bill_reference, rec::pi::line};
+
+// On its screen they move with the lines: the order is the link behind the date.
+struct BilledColumns {
+    u16 date = 0, reference = 0, account = 0;  // and whose link says for which job the line is
+};
+void show_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns);
+void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns);
+void forget_billed(const BilledColumns& columns, u16 line);  // it was doubled, and billed once
+void forget_billed(const BilledColumns& columns);            // a copy has not been
+
+// What turned out to cost nothing still says for which job its customer has paid.
+inline bool is_posted(MMD* purchase, u16 line, i64 amount)
+{
+    return amount || rlget(purchase, rec::pi::billed_on, line);
+}
+
+// ---- On sales orders
+
+struct BilledPart {  // of a charge; quantities have 4 decimals, amounts 2
+    i64 quantity = 0, cost = 0, amount = 0;
+};
+// The line of an order that bills so much of what stands on a line of the source.
+void put_billed(MMD* order, u16 line, DMA source, const std::string& reference, const BilledPart& part);
+
+// On the order's screen it moves with the line, in a hidden column.
+void show_bills(MMD* order, u16 column);
+void store_bills(MMD* order, u16 column);
+
+// What the orders that were read bill, those of one job or of any.
+class SalesBills
+{
+public:
+    explicit SalesBills(u16 dbcur, DMA job = 0) : dbcur_(dbcur), job_(job) {}
+    bool read(DMA order);  // once; false: there is none, it is gone, or another job's
+    void read_all(MMD* job);
+    // Which order bills the line of a document that has this reference; 0 = none. last: the one that the line names.
+    DMA order_of(DMA document, const std::string& reference, DMA last);
+    const BilledPart& part_of(DMA document, const std::string& reference) const;
+
+private:
+    struct Bill : BilledPart {
+        DMA order = 0;
+    };
+    u16 dbcur_;
+    DMA job_;
+    std::unordered_map<DMA, bool> orders_;
+    std::map<std::pair<DMA, std::string>, Bill> bills_;
+};
+
+// ---- Questions. True: the clerk thinks better of it.
+
+// A document ends that an order bills to a job's customer: he would pay for what the job never got.
+bool stays_as_billed(u16 dbcur, MMD* document, const BilledSlots& slots, Fate fate);
+// So he would for a line that is taken out, or given to another job.
+bool keeps_billed_lines(const Kept& document, const BilledSlots& slots, const BilledColumns& columns);
+// A line of an order that was invoiced is gone: its job would bill the same again.
+bool keeps_invoiced_bills(MMD* filed, u16 column);
+
+}  // namespace trade
+#pragma GCC visibility pop

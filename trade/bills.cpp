@@ -1,0 +1,70 @@
+// Purchase invoices on their way into the books.
+#include "bills.h"
+#include "billed.h"
+#include "rec/doc.h"
+
+namespace trade
+{
+
+// What goes back to the vendor leaves the stock at what he gives for it, and what he gives away comes in for nothing.
+static void take_cost(Goods& goods, i64 amount, DMA bill)
+{
+    goods.cost = price_of_one(amount, goods.quantity);
+    goods.posted = amount;
+    goods.at_cost = goods.as_bought = true;
+    goods.bought_by = bill;
+}
+
+bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const std::vector<Goods>& before,
+                 const GL& centres)
+{
+    std::vector<Goods> now;
+    u16 number = 0;
+    for (BillLine& line : lines) {
+        ++number;
+        take_cost(line.goods, line.amount, bill->MMD_RCD->RCD_mlDMA);
+        now.push_back(line.goods);
+        if (is_posted(bill, number, line.amount))
+            map.add(bill, rec::pi::line, number, line.amount, with_centres(centres, line.account));
+    }
+    if (!exchange_goods(before, now)) return false;
+    store_goods(bill, received_slots, now);
+    return true;
+}
+
+std::vector<Goods> goods_bought(const Filed& filed)
+{
+    std::vector<Goods> goods = goods_on(filed.document, received_slots);
+    for (u16 line = 1; line <= goods.size(); ++line)
+        take_cost(goods[line - 1u], posted_amount(filed, rec::pi::line, line), filed.document->MMD_RCD->RCD_mlDMA);
+    return goods;
+}
+
+u16 settle_bill(MMD* bill, const term_struct& terms, u16 day, i64 total, i64 paid_by_others)
+{
+    uchar date[12];
+    stodt2000(day, date);
+    fixput<u16>(bill, rec::pi::due, dttos(get_duedate(&terms, date)));
+    const i64 paid = paid_by_others + (terms.terms_flags & TERMS_CASH ? total : 0);
+    fixput<i64>(bill, rec::pi::paid, paid);
+    const u16 others = fixget<u16>(bill, rec::pi::status) & u16(~rec::doc::f_paid);
+    fixput<u16>(bill, rec::pi::status, u16(others | (paid == total ? rec::doc::f_paid : 0)));
+    return u16(TJ_ORDINARY | (paid == total ? TJ_PAID : 0));
+}
+
+void warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
+{
+    const std::string typed(number.line());
+    if (typed.empty() || !vendor) return;
+    for (Walk same(dbcur, gbl->piix4[dbcur], ctext(typed.c_str())); const DMA at : same) {
+        const Record other(at == own ? nullptr : rcredf(dbcur, at, gbl->pifile[dbcur]));
+        if (!other || fixget<u16>(other, rec::pi::status) & (rec::doc::f_void | rec::doc::f_memo)) continue;
+        const Record entry = entry_of(dbcur, other);
+        if (!entry || rlget(entry, rec::tj::name, 1) != vendor) continue;
+        const std::string filed = text_in(other, rec::pi::number);
+        message(MSGF_TIMED, ("Invoice " + typed + " of this vendor is on file already: " + filed).c_str());
+        return;
+    }
+}
+
+}  // namespace trade

@@ -1,0 +1,33 @@
+// What a purchase invoice posts, and the goods that came with it: for the program that keeps purchase invoices, and for
+// the one that makes them of orders.
+#pragma once
+#include "goods.h"
+#include "../document/posted.h"
+#include "rec/pi.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+constexpr GoodsSlots received_slots = {rec::pi::received, rec::pi::moved_at, rec::pi::moved,    rec::pi::item,
+                                       rec::pi::serial,   rec::pi::lot,      rec::pi::location, 1};
+
+struct BillLine {
+    Goods goods;  // without a cost: the amount says it
+    i64 amount;
+    GL account;
+};
+// The goods come in, in place of those that the invoice brought before. False: somebody holds them, and the user knows.
+bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const std::vector<Goods>& before,
+                 const GL& centres);
+std::vector<Goods> goods_bought(const Filed& bill);  // by its lines on file
+
+// When it is due, and what is paid: by others, and all of it where the terms say cash. Answers the flags of its entry.
+u16 settle_bill(MMD* bill, const term_struct& terms, u16 day, i64 total, i64 paid_by_others);
+
+// A bill that comes twice would be paid twice. The vendor's own number tells; own: the bill on the screen.
+void warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);
+
+}  // namespace trade
+#pragma GCC visibility pop

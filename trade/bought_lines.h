@@ -1,0 +1,66 @@
+// Lines that buy, on purchase orders, purchase invoices and vendors' memos: a quantity times what one costs is the
+// amount, whichever two are typed. A program derives from BoughtLines beside Kept and says what else its lines hold.
+#pragma once
+#include "billed.h"
+#include "goods.h"
+#include "../document/kept.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+struct BoughtColumns {
+    LineRun run;  // all of them, with the links behind the last one
+    u16 quantity, item, words, cost, amount, account;
+    BilledColumns billed;  // hidden
+};
+
+class BoughtLines
+{
+public:
+    // usual: the account of lines that have no other.
+    BoughtLines(Kept& m, const BoughtColumns& columns, GL& usual, const char* too_many, u16 most = 500)
+        : columns_(columns), m_(m), usual_(usual), too_many_(too_many), most_(most)
+    {
+    }
+    virtual ~BoughtLines() = default;
+
+    u16 lines() const { return line_count(columns_.run); }
+    virtual void show_total() = 0;
+
+    void enter_line();  // a column; or the line that is about to be deleted
+    void enter_item();
+    void double_line();  // when the clerk asked for it
+
+protected:
+    // What a program's lines have of their own.
+    virtual i64 counted(u16 line) const { return quantity_in(text_of(columns_.quantity, line)); }  // by the amount
+    virtual void typed(u16, u16) {}                    // on a column of the line, before its amount follows
+    virtual bool is_ordered() const { return false; }  // and nobody knows yet which serial numbers will come
+    virtual bool is_chosen_account(u16 line) const;    // by the clerk, so that it stays when the line gets an item
+
+    void take_usual(const GL& usual);  // of the vendor who is named now
+    void show_amount(u16 line);
+    void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
+    void drop_lines();
+    bool refuses_lines();  // too many, or with items that nobody knows
+
+    const BoughtColumns columns_;
+
+private:
+    bool is_beyond_last(u16 line);
+    void take_out(u16 line);
+    GL proposed_for(u16 line) const;
+    void follow(u16 column, u16 line);
+    void open_item(MMD* item, std::span<const DMA> parts, u16 line);
+    void go_on_from_item(MMD* item, u16 line);
+
+    Kept& m_;
+    GL& usual_;
+    const char* const too_many_;
+    const u16 most_;
+};
+
+}  // namespace trade
+#pragma GCC visibility pop

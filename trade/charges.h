@@ -1,0 +1,36 @@
+// What other documents charge to a job.
+#pragma once
+#include <string>
+#include <vector>
+#include "billed.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+// A line of another document that names the job. Quantities have 4 decimals, amounts 2. What has changed since it was
+// billed is a charge of its own, which may give something back.
+struct Charge {
+    enum Kind : u8 { labour, items, purchase } kind;
+    u16 line;  // of the document
+    DMA item;
+    i64 quantity, cost, to_bill;
+    std::string caption, description;
+    DMA document = 0, billed_on = 0;  // the sales order; 0 = it is open
+    DMA last_order = 0;               // that the line names, there or gone
+    std::string reference = {};       // by which orders know the line; empty: none has billed it
+    bool has_own_amount = false;      // to be billed, whatever it cost
+    bool is_rest = false;             // it has changed since it was billed by so much
+};
+
+constexpr const BilledSlots& billed_slots(Charge::Kind kind)
+{
+    return kind == Charge::labour ? billed_hours : kind == Charge::items ? billed_goods : billed_purchases;
+}
+
+// Document by document. Those that are gone, or name it no more, are left out.
+std::vector<Charge> charges_to(u16 dbcur, MMD* job);
+
+}  // namespace trade
+#pragma GCC visibility pop

@@ -1,0 +1,376 @@
+// Goods on lines: entering them, and moving them in and out of stock.
+#include "goods.h"
+#include "get.h"
+#include "../document/kept.h"
+#include "rec/company.h"
+#include "rec/inv.h"
+#include "rec/one.h"
+
+GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number here
+
+namespace trade
+{
+
+namespace
+{
+
+// Answers what one cost. A lock that can't be had takes back all that was written, and says so.
+std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
+{
+    if (!g.moves()) return cost;
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
+    if (!item) return cost;  // deleted since
+    const i64 counted = quantity;
+    const i32 pieces = fixget<i32>(item, rec::inv::unit_factor), today = pieces ? pieces : one_piece;
+    if (g.as_bought && !g.pieces) g.pieces = today;
+    if (g.as_bought && (flags & STOCK_TAKEN_BACK || g.pieces != today)) {  // kegs may be larger today
+        quantity = share(quantity, g.pieces, one_piece);
+        cost = share(cost, one_piece, g.pieces);
+    } else if (g.as_bought) {
+        flags |= g.bought_by ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
+    }
+    const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
+                                 &g.price, g.bought_by, g.posted, g.moved);
+    if (!moved) return {};
+    return quantity == counted ? cost : share(cost, quantity, counted);  // of one as the document counts
+}
+
+// There is one machine of each serial number: it leaves from where it stands, and costs what it did, whatever lot and
+// place were typed with it.
+void leave_where_it_stands(Goods& g)
+{
+    const u16 dbcur = get_thread_dbcur();
+    if (!g.serial || g.quantity >= 0) return;
+    const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
+    DMA lot = 0, place = 0;
+    bool stands = false;
+    for (u16 line = item ? fdlin(item, rec::inv::stock_quantity) : u16(0); line; --line) {
+        if (rlget(item, rec::inv::stock_serial, line) != g.serial) continue;
+        if (s8btd(fdget(item, rec::inv::stock_quantity, line)) <= 0) continue;
+        lot = rlget(item, rec::inv::stock_lot, line);
+        place = rlget(item, rec::inv::stock_location, line);
+        if (lot == g.lot && place == g.place) return;
+        stands = true;
+    }
+    if (!stands) return;
+    g.lot = lot;
+    g.place = place;
+}
+
+}  // namespace
+
+// A machine leaves from where it stands, whatever place was typed with its serial number.
+static void add_places(MMD* item, std::set<DMA>& links)
+{
+    for (u16 line = 1; line <= rllin(item, rec::inv::stock_serial); ++line) {
+        const DMA serial = rlget(item, rec::inv::stock_serial, line);
+        if (!serial || !links.contains(serial)) continue;
+        for (const u16 place : {rec::inv::stock_lot, rec::inv::stock_location})
+            if (const DMA link = rlget(item, place, line)) links.insert(link);
+    }
+}
+
+// Kits that are put together when they are sold move their parts.
+void add_moved_along(u16 dbcur, std::set<DMA>& links)
+{
+    std::vector<DMA> open(links.begin(), links.end());
+    while (!open.empty()) {
+        const Record item(rcredf(dbcur, open.back(), gbl->invfile[dbcur]));
+        open.pop_back();
+        if (item) add_places(item, links);
+        for (u16 part = 1; item && part <= rllin(item, rec::inv::part); ++part)
+            if (const DMA link = rlget(item, rec::inv::part, part); link && links.insert(link).second)
+                open.push_back(link);
+    }
+}
+
+bool Goods::moves_like(const Goods& other) const
+{
+    return item == other.item && serial == other.serial && lot == other.lot && place == other.place &&
+           quantity == other.quantity &&
+           (other.is_back || (price == other.price && posted == other.posted &&
+                              ((quantity < 0 && !at_cost) || cost == other.cost)));  // what leaves costs what it did
+}
+
+bool may_run_out(MMD* item)
+{
+    return !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) &&
+           !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
+}
+
+static bool is_counted(DMA item)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record record(rcredf(dbcur, item, gbl->invfile[dbcur]));
+    return record && !(fixget<u16>(record, rec::inv::flags) & rec::inv::f_no_stock);
+}
+
+bool follows_price(MMD* item)
+{
+    return fixget<u32>(item, rec::inv::flags2) & (rec::inv::f2_amount | rec::inv::f2_by_count);
+}
+
+GL account_of_goods(u16 dbcur, MMD* item)
+{
+    GL account{};
+    account.gl = rlget(item, rec::inv::accounts, 1);
+    account.pc1 = rlget(item, rec::inv::accounts, 2);
+    if (account.gl || fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) return account;
+    const Record company(rcone(dbcur, rec::one::company));
+    const GL stock = company_account(company, rec::company::l_inventory);
+    account.gl = stock.gl;
+    if (!account.pc1) account.pc1 = stock.pc1;
+    return account;
+}
+
+bool lacks_part(const Goods& goods)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(goods.item ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
+    return item && fixget<u16>(item, rec::inv::flags) & rec::inv::f_needs_part && !goods.serial && !goods.lot &&
+           !goods.place;
+}
+
+i64 pieces_in_stock(MMD* item)
+{
+    i64 pieces = 0;
+    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+        pieces += s8btd(fdget(item, rec::inv::stock_quantity, line));
+    return pieces;
+}
+
+Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item, ctext listed)
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin, dbcur = get_thread_dbcur();
+    const auto put_links = [&](const std::array<DMA, 4>& links) {
+        for (u16 i = 0; i <= prompts_behind; ++i) rlput(nullptr, u16(column + i), line, links[i]);
+    };
+    std::array<DMA, 4> before{};
+    for (u16 i = 0; i <= prompts_behind; ++i) before[i] = rlget(nullptr, u16(column + i), line);
+    const bool looks = only_looks(pws);
+    const Record stood(looks ? rcredf(dbcur, before[0], gbl->invfile[dbcur]) : nullptr);
+    if (listed.given() && looks) {
+        cpn(listed, pws->G_kout, 2049);
+        pws->l_flag |= ED_TOUCHED;  // as if it had been typed
+    }
+    take_star(pws);
+    {
+        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
+        goods.item = getinv(flags, &goods.item, &goods.serial, &goods.lot, &goods.place, nullptr);
+    }
+    hold_refused_entry(pws);
+    if (!goods.item && stood) {  // the list was left without a choice
+        set_line(column, line, item_text(dbcur, stood, std::span(before).subspan(1)).c_str());
+        put_links(before);
+        return Entry::only_looked;
+    }
+    if (!goods.item && looks && is_blank(text_of(column, line))) return Entry::only_looked;  // he still wants an item
+    put_links({goods.item, goods.serial, goods.lot, goods.place});
+    item.reset(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
+    return item ? Entry::chosen : is_blank(text_of(column, line)) ? Entry::none : Entry::refused;
+}
+
+Goods linked_goods(u16 prompt_number, u16 line, u16 prompts_behind)
+{
+    Goods goods;
+    DMA* const links[] = {&goods.item, &goods.serial, &goods.lot, &goods.place};
+    for (u16 i = 0; i <= prompts_behind && (!i || goods.item); ++i)
+        *links[i] = rlget(nullptr, u16(prompt_number + i), line);
+    return goods;
+}
+
+Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods)
+{
+    Record item;
+    enter_item(pws, flags, prompts_behind, goods, item);
+    return item;
+}
+
+i64 cost_of(const Goods& goods)
+{
+    const WithBits only_cost(krt_pws()->G_1control, GC1_COST_ONLY);
+    Goods asked = goods;
+    leave_where_it_stands(asked);
+    i64 quantity = goods.quantity, cost = 0;
+    invmod(0, &asked.item, &asked.serial, &asked.lot, goods.has_place ? &asked.place : nullptr, &quantity, nullptr,
+           nullptr, &cost, nullptr, &asked.price, goods.bought_by);
+    return cost;
+}
+
+std::optional<i64> move_goods(Goods& goods)
+{
+    leave_where_it_stands(goods);
+    if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
+    const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
+    const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
+    goods.moved_at = move(flags, goods, goods.quantity, goods.cost);
+    return goods.moved_at;
+}
+
+std::optional<i64> take_back_goods(const Goods& goods)
+{
+    Goods back = goods;
+    i64 cost = goods.moved_at.value_or(std::abs(goods.cost));
+    if (!cost && !goods.moved_at) {
+        const u16 dbcur = get_thread_dbcur();
+        cost = fixget<i64>(Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])), rec::inv::cost);
+    }
+    if (back.posted) back.posted = -*back.posted;
+    for (Moved& one : back.moved) one = -one;
+    return move(STOCK_TAKEN_BACK, back, -goods.quantity, cost);
+}
+
+void MovingDocument::comes_back()
+{
+    if (const GoodsSlots* const slots = goods_slots()) goods = goods_on(block.record, *slots);
+    for (Goods& g : goods) g.is_back = true;
+}
+
+i64 quantity_in(const uchar* text) { return is_blank(text) ? one_piece : s8btd(rshift(text, 4)); }
+
+std::string quantity_text(i64 quantity)
+{
+    std::string text = std::to_string(std::abs(quantity) + one_piece);  // a piece more keeps the zeros behind the point
+    const size_t point = text.size() - 4;
+    const std::string whole = std::to_string(std::abs(quantity) / one_piece);
+    std::string decimals = text.substr(point);
+    decimals.erase(decimals.find_last_not_of('0') + 1);
+    return (quantity < 0 ? "-" : "") + whole + (decimals.empty() ? "" : "." + decimals);
+}
+
+static bool moved_itself(const Goods& g)
+{
+    if (g.moved.size() != 1) return false;
+    const Moved& one = g.moved[0];
+    return one.item == g.item && one.quantity && !one.without_place && !one.without_lot;
+}
+
+// Behind the cost, how many pieces one as bought had, and what moved: "60000*120000." the item itself, "60000 0,0,0"
+// nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere.
+// Documents of old say only what came from elsewhere: "60000 -5000,0".
+static std::string moved_text(const Goods& g)
+{
+    std::string text = std::to_string(*g.moved_at);
+    if (g.pieces) text += "*" + std::to_string(g.pieces);
+    if (moved_itself(g)) return text + ".";
+    for (const Moved& one : g.moved)
+        text += " " + (one.item ? std::to_string(one.quantity) + "," : "") + std::to_string(one.without_place) + "," +
+                std::to_string(one.without_lot);
+    return text;
+}
+
+template <class NextLink>
+static std::vector<Moved> moved_in(const std::string& text, const Goods& g, NextLink& next_link)
+{
+    if (text.ends_with('.')) return {{g.item, g.quantity}};
+    std::vector<Moved> all;
+    for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) {
+        std::array<i64, 3> numbers{};
+        size_t count = 0;
+        char* end = const_cast<char*>(text.c_str()) + at;
+        do numbers[count++] = std::strtoll(end + 1, &end, 10);
+        while (*end == ',' && count < numbers.size());
+        const auto [quantity, without_place, without_lot] = numbers;
+        if (count < numbers.size())
+            all.push_back({0, 0, quantity, without_place});
+        else
+            all.push_back({quantity ? next_link() : g.item, quantity, without_place, without_lot});
+    }
+    return all;
+}
+
+void move_as(Goods& goods, const Goods& others)
+{
+    goods.pieces = others.pieces;
+    goods.moved.clear();
+    for (const Moved& part : others.moved)
+        if (part.item) goods.moved.push_back({part.item, share(part.quantity, goods.quantity, others.quantity)});
+}
+
+std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
+{
+    std::vector<Goods> lines(std::max(rllin(document, slots.item), fdlin(document, slots.quantity)));
+    u16 links = 0;
+    const auto next_link = [&] { return rlget(document, slots.moved, ++links); };
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        Goods& g = lines[line - 1u];
+        g.item = rlget(document, slots.item, line);
+        g.serial = rlget(document, slots.serial, line);
+        if (slots.lot) g.lot = rlget(document, slots.lot, line);
+        if (slots.place) g.place = rlget(document, slots.place, line);
+        g.has_place = slots.place;
+        const uchar* const quantity = fdget(document, slots.quantity, line);
+        g.quantity = slots.typed ? slots.typed * quantity_in(quantity) : s8btd(quantity);
+        if (const std::string moved = text_in(document, slots.moved_at, line); !moved.empty()) {
+            g.moved_at = s8btd(moved.c_str());
+            if (const size_t pieces = moved.find('*'); pieces != moved.npos)
+                g.pieces = s8btd(moved.c_str() + pieces + 1);
+            g.moved = moved_in(moved, g, next_link);
+        } else if (g.has_place && !g.place) {  // documents of old don't name the usual one
+            g.place = gbl->G_default_location;
+        }
+    }
+    return lines;
+}
+
+void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods>& lines)
+{
+    u16 links = 0;
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        const Goods& g = lines[line - 1u];
+        uchar text[32];
+        if (g.quantity && !slots.typed) fdput(document, slots.quantity, line, s8dtb(g.quantity, text, 31));
+        if (g.moves() && g.moved_at) {
+            fdput(document, slots.moved_at, line, moved_text(g).c_str());
+            for (const Moved& one : g.moved)
+                if (one.item && one.quantity && !moved_itself(g)) rlput(document, slots.moved, ++links, one.item);
+        }
+        for (const auto& [relation, link] :
+             {std::pair{slots.item, g.item}, {slots.serial, g.serial}, {slots.lot, g.lot}, {slots.place, g.place}})
+            if (relation && link) rlput(document, relation, line, link);
+    }
+}
+
+// The last line first: what left first stands in front again.
+bool take_back_all(const std::vector<Goods>& lines)
+{
+    return std::all_of(lines.rbegin(), lines.rend(), [](const Goods& g) { return take_back_goods(g).has_value(); });
+}
+
+bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
+{
+    std::vector<Goods> gone = before;
+    std::vector<Goods*> come;
+    for (Goods& g : now) {
+        if (!g.moves()) continue;
+        const auto find_same = [&] {
+            return std::find_if(gone.begin(), gone.end(), [&g](const Goods& old) { return g.moves_like(old); });
+        };
+        auto same = find_same();
+        if (same == gone.end() && g.has_place && !g.place) {
+            g.place = gbl->G_default_location;
+            same = find_same();
+        }
+        if (same == gone.end()) {
+            come.push_back(&g);
+            continue;
+        }
+        if (same->is_back) {
+            move_as(g, *same);
+            come.push_back(&g);
+        } else {
+            g.moved_at = same->moved_at;
+            g.pieces = same->pieces;
+            g.moved = same->moved;
+            if (!g.moved_at && same->cost) g.moved_at = std::abs(same->cost);
+            if (g.moved.empty() && is_counted(g.item)) g.moved = {{g.item, g.quantity}};  // later it may say otherwise
+        }
+        gone.erase(same);
+    }
+    std::erase_if(gone, [](const Goods& g) { return g.is_back; });
+    return take_back_all(gone) &&
+           std::all_of(come.begin(), come.end(), [](Goods* g) { return move_goods(*g).has_value(); });
+}
+
+}  // namespace trade

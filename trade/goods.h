@@ -1,0 +1,90 @@
+// Goods on the lines of documents: entered, moved when the document is filed, taken back when it ends.
+#pragma once
+#include <optional>
+#include "../document/posted.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+struct Goods {
+    DMA item = 0, serial = 0, lot = 0, place = 0;
+    i64 quantity = 0;             // 4 decimals, negative when they leave
+    i64 cost = 0;                 // of one as the line says, 4 decimals
+    i64 price = 0;                // of one, 4 decimals, where the stock follows it: gift certificates are kept as money
+    std::optional<i64> posted;    // cents that the document's line posts for them; none: what they cost
+    DMA bought_by = 0;            // the document they came in on
+    DMA job = 0;                  // whose they are, where an order is drawn on
+    std::optional<i64> moved_at;  // what one cost in stock; documents of old don't know it
+    u8 line_code = 0;             // where kits are sold: whether it is one, or a part
+    u16 twin = 0;                 // which of the same parts of its kit the order has for it; 0: as they stand
+    bool has_place = true;        // false: the document keeps none
+    bool at_cost = false;         // they move at exactly that cost, since it is what the document posts
+    bool as_bought = false;       // counted and priced as vendors do: a keg is so many pounds in stock
+    i64 pieces = 0;               // in stock, of one as bought when it came; 0: as many as the item says today
+    std::vector<Moved> moved = {};  // itself or its parts, when it came or went; empty: as the item says today
+    bool is_back = false;           // their document is void
+
+    bool moves() const { return item && quantity; }
+    bool moves_like(const Goods& other) const;
+};
+
+bool may_run_out(MMD* item);                            // somebody counts it, and wants to be told
+i64 pieces_in_stock(MMD* item);                         // 4 decimals
+void add_moved_along(u16 dbcur, std::set<DMA>& links);  // with the items among them: parts of kits, and their places
+// The item's own; else what is kept in stock stands where it will be taken from when it is sold.
+GL account_of_goods(u16 dbcur, MMD* item);
+bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part of what it is sold for
+inline constexpr char part_is_required[] =
+    "Auxiliary record required\rType its serial number behind the item: DRILL.S1, or DRILL.* for a list.";
+bool lacks_part(const Goods&);  // some goods can't come or go without saying which: a serial number, lot or location
+
+i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point; an empty one is one piece
+std::string quantity_text(i64 quantity);
+
+// Where a document keeps them, line by line. 0 = it doesn't.
+struct GoodsSlots {
+    int quantity, moved_at;
+    u16 moved;  // the parts of kits that moved
+    u16 item, serial, lot = 0, place = 0;
+    // Invoices and memos keep their quantities as typed, with their point: 1 where goods that come in count as
+    // positive, -1 where those that leave do. 0: numbers, stored with the goods.
+    int typed = 0;
+};
+
+// The item typed under the cursor, and its links: its own and those of the parts that have a prompt behind it. Who only
+// looked at the list finds everything as it was. A "*" alone lists the items that "listed" finds, else all.
+Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& item, ctext listed = nullptr);
+// The same for programs that go on only with another item. Empty: none.
+Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods);
+Goods linked_goods(u16 prompt, u16 line, u16 prompts_behind = 3);  // as they were entered there
+i64 cost_of(const Goods& goods);                                   // of one, were they moved now
+
+// Nothing: somebody else holds what must change. The clerk was told, and nothing may be filed.
+std::optional<i64> move_goods(Goods& goods);
+std::optional<i64> take_back_goods(const Goods& goods);
+
+std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots);
+// As many pieces and the same parts move as with the others, whatever the item says by now.
+void move_as(Goods& goods, const Goods& others);
+void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods>& lines);
+bool take_back_all(const std::vector<Goods>& lines);
+// The new lines of a document take the place of the old ones. Those that are the same move nothing: a corrected word
+// would else change what the stock costs. Those of a void document move again as they had.
+bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now);
+
+class MovingDocument : public Posted  // its lines move goods
+{
+public:
+    using Posted::Posted;
+
+    std::vector<Goods> goods;  // moved by the lines on file, until the new lines are known
+
+    virtual const GoodsSlots* goods_slots() const { return nullptr; }  // none: it moves none after all
+    void comes_back() override;
+    void touches_along(std::set<DMA>& links) const override { add_moved_along(dbcur, links); }
+};
+
+}  // namespace trade
+#pragma GCC visibility pop

@@ -1,0 +1,185 @@
+// What a memo posts, the goods that move with it, and the invoice that lists it.
+#include "memos.h"
+#include "billed.h"
+#include "bills.h"
+#include "sold.h"
+
+namespace trade
+{
+
+// ---- Before filing
+
+bool Memo::credits_too_much() const
+{
+    return owed() < 0 && trade::credits_too_much(*this, credited(), cents_at(pmt.p_GT, 0));
+}
+
+bool Memo::refuses()
+{
+    if (Posted::refuses()) return true;
+    if (!rlget(nullptr, pmt.p_NM, 0)) return refuse(*this, pmt.p_NM, "Name error: the name is missing");
+    if (leaves_its_payer(*this, ledger.payments())) return true;
+    const u16 last = used_lines();
+    if (last > most_payment_lines) return refuse(*this, pmt.p_QO, too_many_memo_lines, most_payment_lines);
+    for (u16 line = 1; line <= last; ++line) {
+        if (lacks_item(*this, pmt.p_IN, line)) return true;
+        if (lacks_account(*this, pmt.p_XP, pmt.p_AC, line)) return true;
+    }
+    if (lacks_link(pmt.p_TO, 1)) return refuse(*this, pmt.p_TO, "Invoice not found");
+    // Another name may have been typed since.
+    if (const Invoice corrected = credited(); corrected && corrected.name() != rlget(nullptr, pmt.p_NM, 0))
+        return refuse(*this, pmt.p_TO, (std::string("Invoice doesn't belong to this ") + ledger.party).c_str());
+    show_totals(true);
+    if (lacks_account(*this, pmt.p_TT, pmt.p_TN)) return true;
+    if (!credits_too_much()) return false;
+    go_to(pws, pmt.p_TO);
+    return true;
+}
+
+const char* Memo::says_nothing() const { return cents_at(pmt.p_GT, 0) ? nullptr : "Memo total is zero"; }
+
+// What others have paid is no matter of a memo that was given back in cash.
+bool Memo::objects(Fate fate)
+{
+    const i64 by_others =
+        fixget<i64>(block.record, rec::si::paid) - posted_amount({block.record, block.entry}, ledger.cash_line, 1);
+    if (fate == Fate::unvoided) return credits_too_much();  // others may have credited it meanwhile
+    return by_others && !user_agrees("Document is paid. You should un-pay it first. Continue");
+}
+
+void Memo::touches(Touched& t) const
+{
+    Posted::touches(t);
+    for (u16 i = 0; i < 4; ++i) t.prompt(u16(pmt.p_IN + i));
+    t.prompt(pmt.p_TO);
+    if (const Invoice invoice = credited()) t.relation(invoice.record, ledger.goods.moved);
+    if (becomes_anothers(*this, ledger.payments())) t.relation(block.record, ledger.payments());
+}
+
+void Memo::touches_when_deleted(Touched& t) const { t.relation(block.record, ledger.payments()); }
+
+// ---- Goods
+
+// A customer's come back with a credit memo; a vendor gets his own back.
+Goods Memo::goods_at(u16 line) const
+{
+    Goods goods = linked_goods(pmt.p_IN, line);
+    if (!goods.item) return goods;
+    goods.quantity = -stored() * quantity_in(text_of(pmt.p_QO, line));
+    goods.as_bought = ledger.purchases;
+    return goods;
+}
+
+// What the invoice moved goes back: as many pieces to a keg, and the flowers that were in the bouquet.
+std::vector<Goods> Memo::goods_invoiced() const
+{
+    const Invoice invoice = credited();
+    return invoice ? goods_on(invoice.record, ledger.purchases ? received_slots : sold_slots) : std::vector<Goods>();
+}
+
+// Lines that don't say what their goods cost moved none, but for those of old.
+std::vector<Goods> Memo::goods_on_file() const
+{
+    const Filed filed{block.record, block.entry};
+    std::vector<Goods> lines = goods_on(filed.document, ledger.goods);
+    const bool says_costs = std::any_of(lines.begin(), lines.end(), [](const Goods& g) { return g.moved_at; });
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        Goods& g = lines[line - 1u];
+        const bool is_kit = !ledger.purchases && fdget(filed.document, rec::si::line_code, line)[0] == KIT;
+        if (is_kit || (says_costs && !g.moved_at)) g.quantity = 0;
+        g.as_bought = ledger.purchases;
+        if (g.moves()) g.cost = cost_on(filed, line);
+        const Record item(g.moves() && !ledger.purchases ? rcred(dbcur, g.item) : nullptr);
+        if (item && follows_price(item)) g.price = s8btd(fdget(filed.document, ledger.price, line));
+        if (ledger.purchases) g.posted = posted_amount(filed, ledger.line, line);
+    }
+    return lines;
+}
+
+bool Memo::take_back(Fate fate)
+{
+    if (!list_in(dbcur, rlget(block.record, ledger.memos, 1), ledger.memos, block.address, false)) return false;
+    if (!leave_former_owner(*this, fate, ledger.payments())) return false;
+    std::vector<Goods> lines = goods_on_file();
+    if (fate != Fate::refiled) return take_back_all(lines);
+    goods = std::move(lines);
+    return true;
+}
+
+// ---- Posting
+
+void Memo::empty_lines()
+{
+    const Filed filed{block.record, block.entry};
+    paid_by_others_ = fixget<i64>(filed.document, rec::si::paid) - posted_amount(filed, ledger.cash_line, 1);
+    Posted::empty_lines();
+}
+
+void Memo::post(JournalMap& map, int field, u16 line, i64 amount, const GL& account)
+{
+    if (amount) map.add(block.record, field, line, amount, placed_(account));
+}
+
+void Memo::post_totals(JournalMap& map)
+{
+    post(map, ledger.total_line, 0, stored() * cents_at(pmt.p_TT, 0), account_at(pmt.p_TN, 0));
+}
+
+// A debit memo is due like an invoice of its day; one for an invoice goes with that.
+void Memo::store_terms(const Invoice& corrected)
+{
+    term_struct terms = block.payment;
+    terms.terms_flags &= ~u32(TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO);
+    terms.terms_flags |= block.is_debit ? TERMS_DEBIT_MEMO : TERMS_CREDIT_MEMO;
+    uchar text[101], due[10];
+    fdput(block.record, ledger.terms, 0, cvterms(1, "", &terms, text, sizeof text));
+    u16 day = corrected ? fixget<u16>(corrected.record, ledger.due) : u16(0);
+    if (!day) day = dttos(get_duedate(&terms, cpn(text_of(pmt.p_DT), due, 9)));
+    fixput<u16>(block.record, ledger.due, day);
+}
+
+bool Memo::write_own()
+{
+    MMD* const memo = block.record;
+    const u16 last = used_lines();
+    std::vector<Goods> moved;
+    const std::vector<Goods> invoiced = goods_invoiced();
+    for (u16 line = 1; line <= last; ++line) {
+        moved.push_back(goods_at(line));
+        Goods& own = moved.back();
+        const auto same = std::find_if(invoiced.begin(), invoiced.end(),
+                                       [&own](const Goods& g) { return g.moves() && g.item == own.item; });
+        if (same != invoiced.end()) move_as(own, *same);
+        const uchar* const quantity = text_of(pmt.p_QO, line);
+        // An empty one is one piece: where pieces count as negative it must be written down.
+        if (is_blank(quantity) && (stored() > 0 || !moved.back().moves())) continue;
+        fdput(memo, ledger.quantity, line, quantity_text(stored() * quantity_in(quantity)).c_str());
+    }
+    fdput(memo, ledger.ordered, 0, fdget(memo, ledger.quantity, 0));
+    if (!exchange_goods(goods, moved)) return false;
+    store_goods(memo, ledger.goods, moved);
+
+    JournalMap map;
+    placed_ = Placing(*this, account_at(pmt.p_TN, 0));
+    for (u16 line = 1; line <= last; ++line) {
+        const i64 amount = -stored() * cents_at(pmt.p_XP, line);
+        if (ledger.purchases ? is_posted(memo, line, amount) : amount != 0)
+            map.add(memo, ledger.line, line, amount, placed_(account_at(pmt.p_AC, line)));
+        post_goods(map, line, moved[line - 1u]);
+    }
+    post_totals(map);
+
+    const i64 cash = owed() * given_in_cash(), total = owed() * cents_at(pmt.p_TT, 0) + cash;
+    const i64 paid = (has_new_owner ? 0 : paid_by_others_) + cash;
+    const bool is_paid = total && paid == total;
+    fixput<i64>(memo, rec::si::paid, paid);
+    kind.status.put(memo, u16((status() & ~rec::doc::f_paid) | (is_paid ? rec::doc::f_paid : 0)));
+    const Invoice corrected = credited();
+    store_terms(corrected);
+    if (corrected.record) rlput(memo, ledger.memos, 1, corrected.address());
+    const u16 flags = u16(TJ_ORDINARY | (is_paid ? TJ_PAID : 0));
+    return map.file(*this, dttos(text_of(pmt.p_DT)), flags) &&
+           (!corrected.record || list_in(dbcur, corrected.address(), ledger.memos, block.address, true));
+}
+
+}  // namespace trade

@@ -1,0 +1,145 @@
+// The invoice that a memo corrects: found by its number or in a list, and copied into an empty memo.
+#include "memos.h"
+#include "../document/unit_prices.h"
+#include "walk.h"
+#include "rec/gl.h"
+
+namespace trade
+{
+
+Invoice Memo::credited() const { return read_invoice(dbcur, rlget(nullptr, pmt.p_TO, 0)); }
+
+bool Memo::has_lines() const
+{
+    for (u16 line = 1, last = used_lines(); line <= last; ++line)
+        for (const u16 column : {pmt.p_QO, pmt.p_DS, pmt.p_XP})
+            if (!is_blank(text_of(column, line))) return true;
+    return false;
+}
+
+// ---- Finding it
+
+DMA Memo::pick_invoice(const std::string& begins)
+{
+    PickList list(pws, {{"Date", COL_DATE, 70},
+                        {"Invoice", COL_TEXT, 120},
+                        {"Description", COL_TEXT, 250},
+                        {"Balance", COL_MONEY, 120}});
+    constexpr u16 flags_column = 3;
+    reset_ctrlc();
+    for (Walk entries(dbcur, gbl->tjix3[dbcur], kind.entry_kind, rlget(nullptr, pmt.p_NM, 0));
+         const DMA entry : entries) {
+        if (list.user_is_done() || ctrlc()) break;
+        if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND)) continue;
+        const Record record(rcredf(dbcur, entry, gbl->tjfile[dbcur]));
+        const Invoice invoice = read_invoice(dbcur, record ? rlget(record, rec::tj::document, 1) : 0);
+        if (!invoice || invoice.is_void() || invoice.is_memo() || invoice.flags() & rec::doc::f_paid) continue;
+        const std::string number = number_of(invoice);
+        if (cmpbn(begins.c_str(), number.substr(0, begins.size()).c_str())) continue;
+        list.add(invoice.address(), {short_date(invoice.date()).c_str(), number.c_str(),
+                                     ((invoice.is_layaway() ? "(LAYAWAY)-" : "") + invoice.description()).c_str(),
+                                     listed_amount(invoice.total() - invoice.paid(), "###,###,###^##-").c_str()});
+    }
+    if (!list.empty()) return list.choice();
+    message(MSGF_TIMED,
+            ledger.purchases ? "No invoices found for this vendor." : "No unpaid invoices for this customer");
+    return 0;
+}
+
+DMA Memo::find_invoice(const std::string& number)
+{
+    if (!ledger.purchases) return find_text(dbcur, gbl->siix1[dbcur], number.c_str());
+    return bill_numbered(dbcur, number.c_str(), rlget(nullptr, pmt.p_NM, 0), false);
+}
+
+bool Memo::may_correct(const Invoice& invoice)
+{
+    std::string why;
+    if (!invoice)
+        why = "Invoice not found";
+    else if (invoice.name() != rlget(nullptr, pmt.p_NM, 0))
+        why = std::string("Invoice doesn't belong to this ") + ledger.party;
+    else if (invoice.is_memo())
+        why = "Can't select another debit/credit invoice";
+    else if (invoice.is_void())
+        why = "Invoice is void";
+    if (!why.empty()) message(MSGF_TIMED, why.c_str());
+    return why.empty();
+}
+
+void Memo::enter_invoice()
+{
+    const bool wants_list = pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR;
+    if (!wants_list && (leads_elsewhere(pws) || !(pws->G_control & GC_CHANGED))) return;
+    if (is_looked_for(*this) || (wants_list ? !begin_change(*this) : change_refused(*this))) return;
+    uchar typed[32];
+    rmvwhite(cpn(pws->G_kout, typed, 29));
+    std::string number = reinterpret_cast<char*>(typed);
+    const bool in_list = wants_list || number.ends_with('*');
+    number = number.substr(0, number.find('*'));
+    const DMA before = rlget(nullptr, pmt.p_TO, 0);
+    if (number.empty() && !in_list) return set_link(pmt.p_TO, 0, "", 0);
+    DMA found = 0;
+    if (!in_list)
+        found = find_invoice(number);
+    else if (rlget(nullptr, pmt.p_NM, 0))
+        found = pick_invoice(number);
+    else
+        message(MSGF_TIMED, (std::string("You must enter a ") + ledger.party + " ID in the\r" + ledger.party +
+                             " field before using *.")
+                                .c_str());
+    const bool was_listed = in_list && !found;  // the list was left without a choice, or there is none
+    Invoice invoice = read_invoice(dbcur, was_listed ? before : found);
+    if (was_listed ? !invoice : !may_correct(invoice)) {
+        set_link(pmt.p_TO, 0, "", 0);
+        pws->G_control |= GC_STAY;
+        return hold_refused_entry(pws);
+    }
+    set_link(pmt.p_TO, 0, number_of(invoice).c_str(), invoice.address());
+    if (!has_lines()) copy_invoice(invoice);
+}
+
+// ---- Copying it
+
+void Memo::copy_line(const Filed& invoice, u16 from, u16 to)
+{
+    const i64 amount = posted_amount(invoice, ledger.line, from);
+    set_line(pmt.p_DS, to, fdget(invoice.document, ledger.description, from));
+    const uchar* const price = fdget(invoice.document, ledger.price, from);
+    const i64 sold = quantity_in(fdget(invoice.document, ledger.quantity, from)), worth = std::abs(amount);
+    set_line(pmt.p_UP, to, price);
+    // Something was given off: a part of it comes back at what was paid for it.
+    if (!is_blank(price) && sold && std::abs(price_of_all(filed_price(price), sold)) != worth)
+        put_price_for(pmt.p_UP, to, worth, std::abs(sold));
+    put_cents(pmt.p_XP, to, ledger.purchases ? amount : -amount);
+    if (const GL account = account_posted(invoice, ledger.line, from); account.gl) set_account(pmt.p_AC, to, account);
+}
+
+// What was paid at once left a bank account, where nothing is owed.
+void Memo::copy_rest(const Filed& invoice, u16)
+{
+    const DMA owed_on = account_posted(invoice, ledger.total_line, 1).gl;
+    if (!(account_type(dbcur, owed_on) & rec::gl::f_cash)) show_posted_account(invoice, ledger.total_line, 1, pmt.p_TN);
+    show_totals(true);
+}
+
+void Memo::copy_invoice(const Invoice& corrected)
+{
+    const Filed invoice{corrected.record, corrected.entry};
+    MMD* const document = invoice.document;
+    for (u16 i = 0; i < block.row_count; ++i) {
+        const Mapped& row = block.rows[i];
+        const bool is_copied = row.slot.as == As::item || (row.slot.as == As::text && row.prompt != pmt.p_NO);
+        if (is_copied) show_row(*this, document, row);
+    }
+    const u16 last = std::max({fdlin(document, ledger.line), fdlin(document, ledger.quantity),
+                               fdlin(document, ledger.description), rllin(document, ledger.goods.item)});
+    for (u16 line = 1; line <= last; ++line) {
+        set_line(pmt.p_QO, line, fdget(document, ledger.quantity, line));
+        copy_line(invoice, line, line);
+    }
+    cvterms(0, fdget(document, ledger.terms, 1), &block.payment, nullptr, 0);
+    copy_rest(invoice, last);
+}
+
+}  // namespace trade

@@ -1,0 +1,53 @@
+// What is typed on a memo: whom it is for, its lines and accounts.
+#include "memos.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+
+namespace trade
+{
+
+void Memo::look_up(u16 prompt_number)
+{
+    if (prompt_number == pmt.p_NM) enter_name();
+    if (prompt_number == pmt.p_TO) enter_invoice();
+    if (prompt_number == pmt.p_AC || prompt_number == pmt.p_TN || prompt_number == Posted::pmt.p_PC) enter_account();
+}
+
+// ---- Whom it is for
+
+void Memo::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    if (pws->G_prompt != pmt.p_NM) {  // the salesman
+        DMA chosen;
+        document::enter_name(pws, LK_EMPTY_OK, 3, chosen);
+        return;
+    }
+    Record name;
+    if (const Record party = enter_partner(*this, ledger.role, ledger.party, pmt.p_POUND, name)) take_party(party);
+}
+
+// ---- Accounts
+
+bool Memo::allows_account(u16 prompt_number, u32 type)
+{
+    if (prompt_number == pmt.p_TN && ledger.purchases && !(type & rec::gl::f_payable))
+        message(MSGF_TIMED, "Account type should be ACCOUNTS PAYABLE");
+    return true;
+}
+
+void Memo::enter_account()
+{
+    if (pws->G_action == EXIT_DELETE_LINE) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    GL account;
+    const Record record = enter_posted_account(*this, account);
+    if (!record) return;
+    const u32 type = fixget<u32>(record, rec::gl::type);
+    if (!allows_account(column, type)) return refuse_account(*this, column, line);
+    put_account(column, line, account);
+    const u32 owed_on = ledger.purchases ? rec::gl::f_payable : rec::gl::f_receivable;
+    if (column == pmt.p_AC && !(type & owed_on)) block.line_account = account;
+}
+
+}  // namespace trade

@@ -1,0 +1,422 @@
+// Lines of orders: what is still to come of them, what came beyond, and how they stand on invoices.
+#include "order_lines.h"
+#include <map>
+#include <set>
+#include "../document/links.h"
+#include "priced_lines.h"
+#include "rec/si.h"
+
+namespace trade
+{
+
+static_assert(rec::po::status == rec::so::status && rec::po::f_closed == rec::so::f_closed &&
+              rec::po::last_invoice == rec::so::last_invoice);
+
+// Each item knows how much of it is to come, or to go. False: somebody holds it, and the user knows who.
+bool expect(u16 dbcur, DMA address, const OrderKind& kind, i64 more)
+{
+    const Record item(address && more ? rcredlf(dbcur, address, rec::inv::file) : nullptr);
+    if (!item) {
+        if (!address || !more || !krt_locked_by()[0]) return true;  // or it was deleted meanwhile
+        tell_not_filed(krt_locked_by());
+        return false;
+    }
+    const i64 now = s8btd(fdget(item, kind.expected, 1)) + more;
+    fdput(item, kind.expected, 1, std::to_string(std::max<i64>(now, 0)).c_str());
+    return rcwrt(dbcur, item) != 0;
+}
+
+// What the orders that an item lists still lack. What is to come back is not among it.
+static bool count_open(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
+{
+    const OrderKind& kind = order->MMD_RCD->RCD_fl == purchase_orders.file ? purchase_orders : sales_orders;
+    std::map<DMA, i64> open;
+    for (u16 line = 1; line <= rllin(order, lists.item); ++line)
+        if (const DMA item = rlget(order, lists.item, line))
+            open[item] += std::max<i64>(quantity_in(fdget(order, kind.open, line)), 0);
+    return std::all_of(open.begin(), open.end(), [&](const auto& line) {
+        const auto& [address, quantity] = line;
+        const Record item(rcredf(dbcur, address, rec::inv::file));
+        bool is_counted = false;
+        for (u16 at = 1; item && at <= rllin(item, lists.of_item); ++at)
+            is_counted |= rlget(item, lists.of_item, at) == order->MMD_RCD->RCD_mlDMA;
+        return is_counted == listed || expect(dbcur, address, kind, listed ? quantity : -quantity);
+    });
+}
+
+bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
+{
+    if (!count_open(dbcur, order, lists, listed)) return false;
+    const DMA address = order->MMD_RCD->RCD_mlDMA;
+    const auto list = [&](u16 own, u16 relation) {
+        std::set<DMA> others;
+        for (u16 line = 1; line <= rllin(order, own); ++line) others.insert(rlget(order, own, line));
+        return std::all_of(others.begin(), others.end(),
+                           [&](DMA other) { return list_in(dbcur, other, relation, address, listed); });
+    };
+    return list(lists.item, lists.of_item) && std::all_of(std::begin(lists.parts), std::end(lists.parts),
+                                                          [&](u16 own) { return list(own, lists.of_part); });
+}
+
+// ---- Another quantity
+
+static i64 number_in(const uchar* text) { return is_blank(text) ? 0 : quantity_in(text); }
+
+static i64 moved_on(MMD* order, const OrderKind& kind, u16 line)
+{
+    return number_in(fdget(order, kind.ordered, line)) - number_in(fdget(order, kind.open, line));
+}
+
+// The line of the kit that a part belongs to; 0 = it is none.
+u16 kit_of(MMD* order, const OrderKind& kind, u16 line)
+{
+    const auto is_part = [order](u16 at) { return is_kit_part(fdget(order, rec::so::line_code, at)[0]); };
+    if (kind.file != rec::so::file || !is_part(line)) return 0;
+    while (line > 1 && is_part(line)) --line;
+    return line;
+}
+
+static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const OrderKind& kind, u16 line)
+{
+    std::array<DMA, 4> links = {rlget(order, kind.lists.item, line)};
+    for (size_t i = 0; i < std::size(kind.lists.parts); ++i) links[i + 1] = rlget(order, kind.lists.parts[i], line);
+    const u16 kit = kit_of(order, kind, line);  // what is sold alone, or in another one, is not the same
+    const std::string among =
+        kit ? std::to_string(rlget(order, kind.lists.item, kit)) + " " + std::to_string(line - kit) + " " : "";
+    return {links, among + (links[0] ? "" : text_in(order, kind.description, line))};
+}
+
+static u16 ordered_lines(MMD* order, const OrderKind& kind)
+{
+    return std::max(fdlin(order, kind.open), rllin(order, kind.lists.item));
+}
+
+// What came beyond the order is known of a line only where no other one has the same goods.
+static i64 all_moved(MMD* order, const OrderKind& kind, u16 line)
+{
+    const auto goods = ordered_on(order, kind, line);
+    for (u16 other = 1; other <= ordered_lines(order, kind); ++other)
+        if (other != line && ordered_on(order, kind, other) == goods) return moved_on(order, kind, line);
+    return moved_on(order, kind, line) + number_in(fdget(order, kind.beyond, line));
+}
+
+// Lines may stand elsewhere than on file.
+static bool has_moved(MMD* order, const OrderKind& kind, DMA item, i64 quantity)
+{
+    for (u16 line = 1; order && line <= fdlin(order, kind.ordered); ++line)
+        if (rlget(order, kind.lists.item, line) == item && moved_on(order, kind, line) == quantity) return true;
+    return !quantity;
+}
+
+// The line on file that one on the screen was: a box that was put above it has moved it. Where the same item was added
+// or taken out, only its place tells. 0 = none.
+static u16 filed_line(MMD* filed, const OrderKind& kind, u16 column, u16 line)
+{
+    const DMA item = rlget(nullptr, column, line);
+    const auto lines_of = [item](MMD* record, u16 relation) {
+        std::vector<u16> lines;
+        for (u16 at = 1; at <= rllin(record, relation); ++at)
+            if (rlget(record, relation, at) == item) lines.push_back(at);
+        return lines;
+    };
+    const std::vector<u16> shown = lines_of(nullptr, column), kept = lines_of(filed, kind.lists.item);
+    if (item && shown.size() == kept.size())
+        return kept[size_t(std::ranges::find(shown, line) - shown.begin())];
+    return rlget(filed, kind.lists.item, line) == item ? line : u16(0);
+}
+
+void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, i64 before)
+{
+    const uchar* const typed = text_of(columns.ordered, line);
+    if (is_blank(text_of(columns.open, line)))
+        return set_line(columns.open, line, text_in(nullptr, columns.ordered, line).c_str());
+    MMD* const filed = order.block.record;
+    const DMA item = rlget(nullptr, columns.item, line);
+    const i64 now = number_in(typed), left = number_in(text_of(columns.open, line));
+    i64 moved = before - left;
+    if (left == now && !has_moved(filed, kind, item, moved)) return;
+    const u16 as_filed = !left && filed ? filed_line(filed, kind, columns.item, line) : u16(0);
+    if (as_filed) moved = std::max(moved, all_moved(filed, kind, as_filed));  // more came than was ordered
+    const i64 open = now >= 0 ? std::max<i64>(now - moved, 0) : now - moved;
+    set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
+}
+
+void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line)
+{
+    follow_ordered(order, kind, columns, line, number_in(order.pws->G_old_kout));
+}
+
+// ---- What invoices have made of an order
+
+bool is_complete(MMD* order, const OrderKind& kind)
+{
+    const u16 lines =
+        std::max({fdlin(order, kind.open), rllin(order, kind.lists.item), fdlin(order, kind.description)});
+    for (u16 line = 1; line <= lines; ++line) {
+        const uchar* const open = fdget(order, kind.open, line);
+        const bool says_nothing =
+            is_blank(open) && !rlget(order, kind.lists.item, line) && !s8btd(fdget(order, kind.price, line));
+        if (!says_nothing && quantity_in(open)) return false;
+    }
+    return true;
+}
+
+bool is_standing(MMD* order, const OrderKind& kind)
+{
+    return !is_blank(fdget(order, kind.cycle, 1));  // the same goods each time
+}
+
+void put_flag(MMD* order, u16 flag, bool on)
+{
+    const u16 others = fixget<u16>(order, rec::po::status) & u16(~flag);
+    fixput<u16>(order, rec::po::status, u16(others | (on ? flag : 0)));
+}
+
+std::optional<OrderedParts> drawn_as(MMD* order, const OrderKind& kind, u16 line)
+{
+    const u16 at = u16(4 * line - 3);
+    if (!rlget(order, kind.drawn_as, at)) return {};
+    return OrderedParts{rlget(order, kind.drawn_as, u16(at + 1)), rlget(order, kind.drawn_as, u16(at + 2)),
+                        rlget(order, kind.drawn_as, u16(at + 3))};
+}
+
+static void put_drawn_as(MMD* order, const OrderKind& kind, u16 line, const OrderedParts& parts)
+{
+    const u16 at = u16(4 * line - 3);
+    rlput(order, kind.drawn_as, at, rlget(order, kind.lists.item, line));
+    for (u16 i = 0; i < parts.size(); ++i)
+        if (parts[i]) rlput(order, kind.drawn_as, u16(at + 1 + i), parts[i]);
+}
+
+void DrawnState::take(MMD* order, const OrderKind& kind)
+{
+    was_complete_ = is_complete(order, kind);
+    for (u16 line = 1; line <= std::max(ordered_lines(order, kind), fdlin(order, kind.beyond)); ++line)
+        lines_.push_back({ordered_on(order, kind, line), moved_on(order, kind, line),
+                          number_in(fdget(order, kind.beyond, line)), drawn_as(order, kind, line)});
+}
+
+// A line whose item has another serial number, lot or place now. Where something had gone and nothing has now, it was
+// typed anew.
+void DrawnState::rename(MMD* order, const OrderKind& kind)
+{
+    if (!fixget<u16>(order, rec::po::last_invoice)) return;
+    std::map<Ordered, int> left;  // lines that were there, less those that are
+    for (const Line& line : lines_) ++left[line.goods];
+    std::vector<std::pair<u16, Ordered>> fresh;
+    for (u16 line = 1; line <= ordered_lines(order, kind); ++line)
+        if (const Ordered goods = ordered_on(order, kind, line); --left[goods] < 0) fresh.emplace_back(line, goods);
+    for (const auto& [line, goods] : fresh) {
+        const i64 moved = moved_on(order, kind, line);
+        const auto find = [&](bool any_quantity) {
+            return std::ranges::find_if(lines_, [&](const Line& before) {
+                const bool same_item = before.goods.first[0] == goods.first[0] && before.goods.second == goods.second;
+                return same_item && left[before.goods] > 0 &&
+                       (before.within == moved || (any_quantity && before.within && moved));
+            });
+        };
+        auto was = goods.first[0] ? find(false) : lines_.end();
+        if (was == lines_.end() && goods.first[0]) was = find(true);
+        if (was == lines_.end()) continue;
+        --left[was->goods];
+        OrderedParts parts;
+        for (size_t i = 0; i < parts.size(); ++i) {  // where there were several, any will do
+            parts[i] = was->goods.first[i + 1];
+            if (was->drawn_as && (*was->drawn_as)[i] != parts[i]) parts[i] = 0;
+        }
+        was->goods = goods;
+        was->drawn_as = parts;
+    }
+}
+
+// Each line of the same goods keeps its own: when one is taken out, as much has gone of the others as before. What came
+// beyond those that are gone stands on the last one. Where there is only one, another quantity may make more or less of
+// it come beyond the order.
+void DrawnState::put(MMD* order, const OrderKind& kind)
+{
+    rename(order, kind);
+    fdput(order, kind.beyond, 0, "");
+    empty_relation(order, kind.drawn_as);
+    std::map<Ordered, std::vector<Line>> before;
+    for (const Line& line : std::exchange(lines_, {})) before[line.goods].push_back(line);
+    std::map<Ordered, std::vector<u16>> lines;
+    for (u16 line = 1; line <= ordered_lines(order, kind); ++line) lines[ordered_on(order, kind, line)].push_back(line);
+    for (const auto& [goods, own] : lines) {
+        std::vector<Line>& all = before[goods];
+        for (size_t i = 0; i < std::min(own.size(), all.size()); ++i) {
+            const auto at = all.begin() + i64(i);
+            const auto same = std::ranges::find(at, all.end(), moved_on(order, kind, own[i]), &Line::within);
+            if (same != all.end()) std::rotate(at, same, same + 1);
+        }
+        std::vector<i64> beyond(own.size());
+        for (size_t i = 0; i < all.size(); ++i) {
+            beyond[std::min(i, own.size() - 1)] += all[i].beyond;
+            if (i < own.size() && all[i].drawn_as) put_drawn_as(order, kind, own[i], *all[i].drawn_as);
+        }
+        if (own.size() == 1 && all.size() == 1)
+            beyond[0] = std::max<i64>(beyond[0] + all[0].within - moved_on(order, kind, own[0]), 0);
+        for (size_t i = 0; i < own.size(); ++i)
+            if (beyond[i]) fdput(order, kind.beyond, own[i], quantity_text(beyond[i]).c_str());
+    }
+
+    bool has_goods = false;
+    for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line)
+        has_goods |= number_in(fdget(order, kind.ordered, line)) != 0;
+    const bool complete = is_complete(order, kind);
+    if (is_standing(order, kind) || !(complete ? has_goods : was_complete_)) return;
+    put_flag(order, rec::po::f_closed, complete);
+    if (complete) put_flag(order, kind.is_backordered, false);
+}
+
+// ---- Lines on an invoice
+
+GL ordered_account(MMD* order, const OrderKind& kind, u16 line)
+{
+    GL account{};
+    DMA* const parts[] = {&account.gl, &account.pc1, &account.pc2, &account.pc3, &account.pc4};
+    const DMA links[] = {rlget(order, kind.accounts, u16(2 * line - 1)), rlget(order, kind.accounts, u16(2 * line)),
+                         rlget(order, kind.centres[0], line), rlget(order, kind.centres[1], line),
+                         rlget(order, kind.centres[2], line)};
+    for (size_t i = 0; i < std::size(parts) && links[i]; ++i) *parts[i] = links[i];
+    account.job = rlget(order, kind.jobs, line);
+    return account;
+}
+
+Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line)
+{
+    Goods goods;
+    goods.item = rlget(order, kind.lists.item, line);
+    DMA* const parts[] = {&goods.serial, &goods.lot, &goods.place};
+    for (size_t i = 0; i < std::size(parts); ++i) *parts[i] = rlget(order, kind.lists.parts[i], line);
+    goods.quantity = quantity_in(fdget(order, kind.open, line));
+    return goods;
+}
+
+bool is_to_come(MMD* order, const OrderKind& kind, u16 line)
+{
+    const uchar* const open = fdget(order, kind.open, line);
+    if (is_blank(open) || quantity_in(open)) return true;
+    const uchar* const ordered = fdget(order, kind.ordered, line);
+    const bool counts = !is_blank(ordered) && quantity_in(ordered);
+    return !is_blank(fdget(order, kind.cycle, 1)) && !counts;  // goes out each time
+}
+
+Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from, u16 prompt, u16 line)
+{
+    Record item = linked(dbcur, order, kind.lists.item, from);
+    if (!item) return item;
+    const Goods goods = ordered_goods(order, kind, from);
+    DMA parts[] = {goods.serial, goods.lot, goods.place};
+    set_link(prompt, line, item_text(dbcur, item, parts).c_str(), goods.item);
+    for (u16 i = 0; i < 3; ++i) rlput(nullptr, u16(prompt + 1 + i), line, parts[i]);
+    return item;
+}
+
+InvoicedLines::JobOf jobs_posted(MMD* invoice, MMD* entry, int posted_as)
+{
+    return [=](u16 line) -> DMA {
+        const u16 posted = u16(sbtol(fdget(invoice, posted_as, line)));
+        return entry && posted ? rlget(entry, rec::tj::job, posted) : 0;
+    };
+}
+
+InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price, const JobOf& job_of)
+{
+    const u16 count =
+        std::max({rllin(invoice, slots.item), fdlin(invoice, slots.quantity), fdlin(invoice, description)});
+    for (u16 line = 1; line <= count; ++line) {
+        Goods g;
+        g.item = rlget(invoice, slots.item, line);
+        g.serial = rlget(invoice, slots.serial, line);
+        g.lot = rlget(invoice, slots.lot, line);
+        g.place = rlget(invoice, slots.place, line);
+        g.quantity = quantity_in(fdget(invoice, slots.quantity, line));
+        g.price = s8btd(fdget(invoice, price, line));
+        g.job = job_of(line);
+        if (invoice->MMD_RCD->RCD_fl == rec::si::file) {
+            const ctext code = fdget(invoice, rec::si::line_code, line);
+            g.line_code = code_in(code);
+            g.twin = u16(std::ranges::count(code.line(), twin_mark));
+        }
+        goods.push_back(g);
+        words.push_back(text_in(invoice, description, line));
+    }
+}
+
+static bool is_quote(MMD* order, const OrderKind& kind)
+{
+    return kind.file == rec::so::file && fixget<u16>(order, rec::so::status) & rec::so::f_quote;
+}
+
+constexpr int half = 32;  // of a state: above what is to come, below at which prices
+
+u64 still_to_come(MMD* order, const OrderKind& kind)
+{
+    std::string open(ctext(fdget(order, kind.open, 0)).whole());
+    if (is_quote(order, kind)) {
+        const bool is_taken = fixget<u16>(order, rec::so::status) & rec::so::f_closed;
+        open = is_taken ? "" : "all " + std::string(ctext(fdget(order, kind.ordered, 0)).whole());
+    }
+    if (is_standing(order, kind)) open += ' ' + std::to_string(fixget<u16>(order, rec::po::last_invoice));
+    return u64(make_hash(open.c_str()) | 1) << half | make_hash(fdget(order, kind.price, 0));
+}
+
+bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const OrderKind& kind)
+{
+    const DMA address = rlget(nullptr, prompt_number, 0), party = rlget(nullptr, m.pmt.p_NM, 0);
+    const Record order(address ? rcredf(m.dbcur, address, kind.file) : nullptr);
+    MMD* const filed = m.block.record;
+    const bool was_his = filed && address == rlget(filed, relation, 1) && party == m.party_of({filed, m.held_beside()});
+    return order && !was_his && rlget(order, kind.party, 1) != party;
+}
+
+// What somebody else has done to the order since it was taken over, which is as it is now; empty: nothing.
+static std::string done_by_others(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
+{
+    const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
+    const u64 now = order ? still_to_come(order, kind) : taken_over, before = std::exchange(taken_over, now);
+    if (now == before) return {};
+    const std::string done = now >> half == before >> half ? "changed the prices of" : "drawn on",
+                      what = is_quote(order, kind) ? "quote" : "order";
+    return "Somebody else has " + done + " this " + what + " meanwhile. ";
+}
+
+bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
+{
+    u64 now = taken_over;
+    const std::string done = done_by_others(dbcur, address, kind, now);
+    if (!done.empty() && !user_agrees((done + "File anyway").c_str())) return true;
+    taken_over = now;
+    return false;
+}
+
+bool was_overtaken(u16 dbcur, DMA address, const OrderKind& kind, u64 taken_over)
+{
+    const std::string done = done_by_others(dbcur, address, kind, taken_over);
+    if (!done.empty()) message(MSGF_TIMED, (done + "Nothing was filed.").c_str());
+    return !done.empty();
+}
+
+bool takes_other_lines(ctext order)
+{
+    const std::string number(order.line());
+    return user_agrees(("The lines are those of another order. Replace them by those of " + number).c_str());
+}
+
+void keep_order(PWS* pws, u16 prompt, DMA before)
+{
+    const Record order(before ? rcred(pws->G_dbapl, before) : nullptr);
+    set_link(prompt, 0, order ? fdget(order, rec::so::number, 1) : ctext(""), order ? before : 0);
+    go_to(pws, prompt);
+}
+
+void touch_order(Touched& t, u16 dbcur, DMA address, const OrderKind& kind)
+{
+    const Record order(address ? rcredf(dbcur, address, kind.file) : nullptr);
+    if (!order) return;
+    t.address(address);
+    t.relation(order, kind.lists.item);
+    for (const u16 relation : kind.lists.parts) t.relation(order, relation);
+}
+
+}  // namespace trade

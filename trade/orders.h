@@ -1,0 +1,163 @@
+// Purchase and sales orders, on which the invoices for what was ordered draw. An order is closed once nothing is left
+// to come, and open again when goods are given back to it.
+#pragma once
+#include <array>
+#include <functional>
+#include <optional>
+#include <span>
+#include "goods.h"
+#include "../document/kept.h"
+#include "rec/aux.h"
+#include "rec/inv.h"
+#include "rec/po.h"
+#include "rec/so.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+// What a line is says a column that ends with the last kit: lines above that have no code show where the next begins.
+inline uchar code_in(const uchar* line) { return is_blank(line) ? uchar(0) : line[0]; }
+// Behind it, invoices keep which part of the order they took where its kit has the same one twice: "2++" is the second.
+constexpr char twin_mark = '+';
+u16 twin_on_order(MMD* order, u16 line);  // 0: there is only one
+
+// Items, and their serial numbers, lots and places, list the orders that name them.
+struct OrderLists {
+    u16 item, of_item;
+    u16 parts[3], of_part;
+};
+constexpr OrderLists purchase_lists = {
+    rec::po::item, rec::inv::orders_in, {rec::po::serial, rec::po::lot, rec::po::location}, rec::aux::orders_in};
+constexpr OrderLists sales_lists = {
+    rec::so::item, rec::inv::orders_out, {rec::so::serial, rec::so::lot, rec::so::location}, rec::aux::orders_out};
+
+// Keeps the order in these lists, or takes it out. False: one of them could not be written, and the user knows why.
+bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed);
+
+struct OrderKind {  // where both kinds of orders keep what invoices change
+    u16 file;
+    int ordered, open, beyond, description, price, cycle, invoices_left;
+    int expected;        // how many of an item are ordered, in its record
+    u16 is_backordered;  // bit of the status; 0 = none
+    const OrderLists& lists;
+    u16 accounts, centres[3], jobs;  // of the lines
+    u16 party;
+    u16 drawn_as;  // where lines named another serial number, lot or place when they were invoiced
+};
+constexpr OrderKind purchase_orders = {rec::po::file,
+                                       rec::po::ordered,
+                                       rec::po::open,
+                                       rec::po::beyond,
+                                       rec::po::description,
+                                       rec::po::unit_cost,
+                                       rec::po::cycle,
+                                       rec::po::invoices_left,
+                                       rec::inv::on_order,
+                                       0,
+                                       purchase_lists,
+                                       rec::po::line_account,
+                                       {rec::po::line_pc2, rec::po::line_pc3, rec::po::line_pc4},
+                                       rec::po::line_job,
+                                       rec::po::vendor,
+                                       rec::po::drawn_as};
+constexpr OrderKind sales_orders = {rec::so::file,
+                                    rec::so::ordered,
+                                    rec::so::open,
+                                    rec::so::beyond,
+                                    rec::so::description,
+                                    rec::so::unit_price,
+                                    rec::so::cycle,
+                                    rec::so::invoices_left,
+                                    rec::inv::on_sales_order,
+                                    rec::so::f_backordered,
+                                    sales_lists,
+                                    rec::so::line_account,
+                                    {rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4},
+                                    rec::so::line_job,
+                                    rec::so::customer,
+                                    rec::so::drawn_as};
+
+// Another quantity is ordered on a line of the screen: as many more or fewer are still to come, or to go. Whoever has
+// corrected that first finds it as he said.
+struct OrderedColumns {
+    u16 ordered, open, item;
+};
+void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line);
+void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line,
+                    i64 before);  // for the parts of a kit, on which nobody has typed
+
+// What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines
+// around them change; once nothing is to come it is closed, and open again when more is ordered. A line that gets its
+// lot later is still the one that was invoiced without. Taken from the order as it was, put into it as it is now.
+using OrderedParts = std::array<DMA, 3>;  // serial number, lot and place
+class DrawnState
+{
+public:
+    void take(MMD* order, const OrderKind& kind);
+    void put(MMD* order, const OrderKind& kind);
+
+private:
+    using Ordered = std::pair<std::array<DMA, 4>, std::string>;  // item and its parts, or words
+    struct Line {
+        Ordered goods;
+        i64 within, beyond;
+        std::optional<OrderedParts> drawn_as;
+    };
+    void rename(MMD* order, const OrderKind& kind);
+    std::vector<Line> lines_;
+    bool was_complete_ = false;
+};
+
+// ---- An order's lines on an invoice
+
+GL ordered_account(MMD* order, const OrderKind& kind, u16 line);
+Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line);  // as many as are still to come
+bool is_to_come(MMD* order, const OrderKind& kind, u16 line);      // standing orders bring the same each time
+// The item that a line of the order names, on a prompt and those of its parts behind it. Empty: none.
+Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from, u16 prompt, u16 line);
+
+struct InvoicedLines {  // of a filed invoice, as its order knows them
+    std::vector<Goods> goods;
+    std::vector<std::string> words;
+    using JobOf = std::function<DMA(u16 line)>;
+    InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price, const JobOf& job_of);
+};
+InvoicedLines::JobOf jobs_posted(MMD* invoice, MMD* entry, int posted_as);  // the field that numbers the entry's lines
+
+// Two clerks who take over the same order would deliver or receive it twice. What is still to come, and at which
+// prices, as a number that changes with them; the second one is asked. True: he thinks better of it.
+u64 still_to_come(MMD* order, const OrderKind& kind);
+bool was_drawn_on(u16 dbcur, DMA order, const OrderKind& kind, u64& taken_over);
+bool was_overtaken(u16 dbcur, DMA order, const OrderKind& kind, u64 taken_over);  // since he was asked; told
+// The order on a prompt of an invoice is not his whom that is about. Once it was filed so, another one may deliver, or
+// get, the rest. The relation keeps the order on the invoice.
+bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OrderKind& kind);
+// An invoice draws on one order: goods of another one would never be taken from it.
+bool takes_other_lines(ctext order);
+// No order was found, or another's: the lines are still those of the one before.
+void keep_order(PWS* pws, u16 prompt, DMA before);
+
+// ---- Drawing on it
+
+void touch_order(Touched& t, u16 dbcur, DMA order, const OrderKind& kind);  // and what lists it
+// All goods of one invoice, line by line as they stand there. words: their descriptions, which tell lines of the same
+// item apart; with them also lines without an item are drawn on.
+enum class Drawn {
+    refused,  // the user knows why, and nothing may be filed
+    partly,   // more is to come
+    wholly    // or all that a standing order brings each time
+};
+Drawn take_from_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, u16 day,
+                      const OrderKind& kind = purchase_orders, std::span<const std::string> words = {});
+bool give_back_to_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, const OrderKind& kind = purchase_orders,
+                        std::span<const std::string> words = {}, DMA invoice = 0,
+                        bool draws_again = false);  // it is filed again: who gave up the rest of the order still does
+
+// A quote is done once something was made from it, and open again when nothing of that stands any more. False: another
+// user has it, and was named.
+bool reopen_quote(u16 dbcur, DMA quote, DMA gone);
+
+}  // namespace trade
+#pragma GCC visibility pop

@@ -1,0 +1,474 @@
+// Typing what a check or receipt pays: the money of its lines, and what is open of the invoices on them.
+#include <set>
+#include <unordered_map>
+#include "../document/doubled_line.h"
+#include "payments.h"
+#include "rec/cd.h"
+#include "rec/doc.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+namespace trade
+{
+
+// ---- Other currencies
+
+constexpr i64 worth_scale = 1000000;
+
+static bool is_foreign() { return krt_pws()->G_6control & GC6_FOREIGN_CURRENCY; }
+
+i64 worth_of(u16 prompt_number, u16 line)
+{
+    if (!is_foreign() || !cents_at(prompt_number, line)) return cents_at(prompt_number, line);
+    i64 worth = s8btd(text_of(u16(prompt_number + 1), line));
+    return s8dvr(&worth, worth_scale);
+}
+
+i64 total_of(u16 prompt_number)
+{
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, prompt_number); ++line) total += cents_at(prompt_number, line);
+    return total;
+}
+
+i64 worth_of_all(u16 prompt_number)
+{
+    i64 worth = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, prompt_number); ++line) worth += worth_of(prompt_number, line);
+    return worth;
+}
+
+i64 shown_for(const Posted& m, i64 worth)
+{
+    ExchangeCurrency(m.dbcur, 0, "", &worth, nullptr, 0);
+    return worth;
+}
+
+void put_worth(const Posted& m, u16 prompt_number, u16 line, i64 worth)
+{
+    put_cents(prompt_number, line, worth);
+    StoreBasePromptThenExchange(m.dbcur, 0, prompt_number, line);
+}
+
+void set_worth(u16 prompt_number, u16 line, i64 worth)
+{
+    if (is_foreign()) put_cents(u16(prompt_number + 1), line, worth * worth_scale);
+}
+
+void keep_worth(const Posted& m, u16 prompt_number, u16 line)
+{
+    const i64 worth = worth_of(prompt_number, line);
+    if (!worth || shown_for(m, worth) != cents_at(prompt_number, line))
+        StoreBasePrompt(m.dbcur, 0, prompt_number, line);
+}
+
+// ---- The money of a line
+
+void LineMoney::put(u16 prompt_number, i64 amount)
+{
+    put_cents(prompt_number, line_, amount);
+    keep_worth(m_, prompt_number, line_);
+}
+
+void LineMoney::put_net(const char* zero)
+{
+    put_cents(p_.nets, line_, amount() - cents_at(p_.discounts, line_), zero);
+    set_worth(p_.nets, line_, worth_of(p_.amounts, line_) - worth_of(p_.discounts, line_));
+}
+
+// A part payment may be less than what is exempt; then there is nothing to discount.
+i64 LineMoney::discounted() const
+{
+    const i64 rest = amount() - exempt_;
+    return (rest < 0) == (amount() < 0) ? rest : 0;
+}
+
+void LineMoney::from_percent()
+{
+    put(p_.discounts, share(cents_at(p_.percents, line_), discounted(), hundred_percent));
+    put_net();
+}
+
+void LineMoney::from_discount()
+{
+    const i64 discount = cents_at(p_.discounts, line_);
+    keep_worth(m_, p_.discounts, line_);
+    put_cents(p_.percents, line_, share(discount, hundred_percent, discounted() ? discounted() : amount()));
+    put_net();
+}
+
+// The amount that leaves this net once the discount typed before it is taken off.
+i64 LineMoney::amount_for(i64 net) const
+{
+    if (const i64 discount = cents_at(p_.discounts, line_)) return net + discount;
+    const i64 percent = cents_at(p_.percents, line_), rest = net - exempt_;
+    if (!percent || percent >= hundred_percent || (rest < 0) != (net < 0)) return net;
+    return exempt_ + share(rest, hundred_percent, hundred_percent - percent);
+}
+
+void LineMoney::from_net()
+{
+    const i64 net = cents_at(p_.nets, line_);
+    keep_worth(m_, p_.nets, line_);
+    if (!amount()) put(p_.amounts, amount_for(net));
+    put(p_.discounts, amount() - net);
+    from_discount();
+}
+
+void LineMoney::from_amount()
+{
+    keep_worth(m_, p_.amounts, line_);
+    if (cents_at(p_.percents, line_))
+        from_percent();
+    else if (cents_at(p_.discounts, line_))
+        from_discount();
+    else
+        put_net(is_blank(text_of(p_.amounts, line_)) ? "" : "0");
+}
+
+// ---- What is open
+
+namespace
+{
+
+// What the lines on the screen leave of each document, beside what the lines on file took.
+class LineEffects
+{
+public:
+    LineEffects(const Posted& m, const Payments& p) : LineEffects(m, p, rllin(nullptr, p.documents)) {}
+    static LineEffects on_file(const Posted& m, const Payments& p) { return {m, p, 0}; }
+    i64 on(DMA document) const
+    {
+        const auto found = cents_.find(document);
+        return found == cents_.end() ? 0 : found->second;
+    }
+
+private:
+    LineEffects(const Posted& m, const Payments& p, u16 shown_lines)
+    {
+        for (u16 line = 1; line <= shown_lines; ++line)
+            if (const DMA paid = rlget(nullptr, p.documents, line)) cents_[paid] -= worth_of(p.amounts, line);
+        const Filed filed{m.block.record, m.block.entry};
+        for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
+            if (const DMA paid = rlget(filed.document, rec::cd::document, line))
+                cents_[paid] += p.sign() * posted_amount(filed, rec::cd::line, line);
+    }
+
+    std::unordered_map<DMA, i64> cents_;
+};
+
+i64 open_amount(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+{
+    return p.due(invoice, invoice.total() - invoice.paid()) + lines.on(invoice.address());
+}
+
+}  // namespace
+
+i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice)
+{
+    return open_amount(p, LineEffects(m, p), invoice);
+}
+
+namespace
+{
+
+struct PartPayment {
+    i64 amount = 0, discount = 0, percent = 0;
+    bool came_first = false;  // before the one on the screen
+};
+
+// What other checks and receipts have paid of an invoice.
+std::vector<PartPayment> other_payments(const Posted& m, const Invoice& invoice)
+{
+    std::vector<PartPayment> parts;
+    const i64 sign = invoice.purchase ? 1 : -1;
+    std::set<DMA> known{m.block.address};
+    for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n) {
+        const DMA address = rlget(invoice.record, invoice.payments(), n);
+        const Record payment(address && known.insert(address).second ? rcred(m.dbcur, address) : nullptr);
+        if (!payment || fixget<u16>(payment, rec::cd::status) & STATUS_VOID) continue;
+        const Record entry = entry_of(m.dbcur, payment);
+        for (u16 line = 1; entry && line <= rllin(payment, rec::cd::document); ++line)
+            if (rlget(payment, rec::cd::document, line) == invoice.address())
+                parts.push_back({sign * posted_amount({payment, entry}, rec::cd::line, line),
+                                 -sign * posted_amount({payment, entry}, rec::cd::disc_line, line),
+                                 s8btd(fdget(payment, rec::cd::disc_percent, line)),
+                                 !m.block.address || address < m.block.address});
+    }
+    return parts;
+}
+
+}  // namespace
+
+// Clerks type whole and half percents. Where only what is left without the exempt items gives such a rate, these were
+// taken out of this payment, at whatever rate.
+static bool took_out(const PartPayment& part, i64 exempt)
+{
+    const auto is_typed_rate = [&part](i64 base) {
+        constexpr i64 half_percent = hundred_percent / 200;
+        const i64 rate = share(share(part.discount, hundred_percent, base), 1, half_percent) * half_percent;
+        return rate && share(rate, base, hundred_percent) == part.discount;
+    };
+    return exempt > 0 && part.amount > exempt && is_typed_rate(part.amount - exempt) && !is_typed_rate(part.amount);
+}
+
+// A discount tells how much of its payment took none, whichever of them was corrected or made void since. Receipts keep
+// the percentage that was really taken off.
+i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent)
+{
+    if (exempt <= 0) return exempt;
+    i64 left = exempt, at_once = invoice.paid() - p.due(invoice, LineEffects::on_file(m, p).on(invoice.address()));
+    i64 unclear = 0;  // a discount is rounded to cents
+    for (const PartPayment& part : other_payments(m, invoice)) {
+        at_once -= part.amount;
+        if (!part.discount) {
+            if (part.came_first || part.percent) left -= std::max<i64>(part.amount, 0);
+            continue;
+        }
+        if (!invoice.purchase && took_out(part, left)) {
+            left = 0;
+            continue;
+        }
+        const i64 rate = std::max<i64>(invoice.purchase ? part.percent : std::max(part.percent, percent), 1);
+        const i64 covered = part.amount - share(part.discount, hundred_percent, rate);
+        unclear = hundred_percent / rate;
+        if (covered > unclear) left -= covered;
+    }
+    left -= std::max<i64>(at_once, 0);
+    return left > unclear ? left : 0;
+}
+
+// Why an invoice gets too much now. Null: it doesn't, or this document had paid as much before.
+static const char* paid_before(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+{
+    const i64 total = p.due(invoice, invoice.total()), more = -lines.on(invoice.address());
+    if (!more || (more < 0) != (total < 0)) return nullptr;
+    if (invoice.is_void()) return " is void";
+    if (invoice.flags() & rec::doc::f_paid) return " is already paid";
+    const i64 left = open_amount(p, lines, invoice);
+    return invoice.paid() && left && (left < 0) != (total < 0) ? " is already paid in part" : nullptr;
+}
+
+bool pays_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&))
+{
+    const LineEffects lines(m, p);
+    std::set<DMA> asked;
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
+        const DMA document = rlget(nullptr, p.documents, line);
+        if (!document || !asked.insert(document).second) continue;
+        const Invoice invoice = read_invoice(m.dbcur, document);
+        const char* const paid = invoice ? paid_before(p, lines, invoice) : nullptr;
+        if (paid && !user_agrees(("?Invoice " + number(invoice) + paid + " - " + verb + " anyway").c_str()))
+            return true;
+    }
+    return false;
+}
+
+void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other)
+{
+    if (rlget(nullptr, p.accounts, line)) return;
+    GL account = invoice ? invoice.account() : other;
+    if (invoice && invoice.is_layaway()) account = p.layaway_account;
+    if (!account.gl) account = other;
+    set_account(p.accounts, line, account);
+}
+
+static bool is_on_lines(const Payments& p, DMA document)
+{
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+        if (rlget(nullptr, p.documents, line) == document) return true;
+    return false;
+}
+
+bool goes_on(const PWS* pws) { return pws->G_action <= EXIT_NEXT && pws->G_action != EXIT_UP; }
+
+// A number that was typed counts however its prompt is left, also by a click or F10: else it would stand there and pay
+// nothing.
+static bool enters_invoice(const PWS* pws)
+{
+    switch (pws->G_action) {
+        case EXIT_ESC:
+        case EXIT_SPLIT_LINE:
+        case EXIT_HELP:
+        case EXIT_JOIN_LINE:
+        case EXIT_COPY_ROW:
+        case EXIT_COPY_LINE:
+        case EXIT_SEARCH:
+            return false;
+        default:
+            return goes_on(pws) || (pws->G_control & GC_CHANGED && !leads_elsewhere(pws));
+    }
+}
+
+bool refuse_line(Posted& m, const Payments& p, u16 line)
+{
+    if (line <= most_payment_lines) return false;
+    message(p.told_beyond_last_line.flags, p.told_beyond_last_line.text);
+    clear_line(p.run, line);
+    go_to(m.pws, m.pws->G_prompt, u16(line - 1));
+    return true;
+}
+
+std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const Invoice& invoice, u16 line)
+{
+    std::vector<Invoice> wanted;
+    if (invoice.is_memo() || rlget(nullptr, p.documents, u16(line + 1))) return wanted;
+    const u16 memos = u16(invoice.memos());
+    for (u16 i = 1; i <= rllin(invoice.record, memos); ++i) {
+        Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
+        if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(p, memo.address())) continue;
+        if (memo.name() != invoice.name()) continue;  // the invoice became another's since
+        wanted.push_back(std::move(memo));
+    }
+    return wanted;
+}
+
+u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
+                bool (*place)(Posted&, const Invoice&, u16 line))
+{
+    for (const Invoice& memo : memos_to_place(m, p, invoice, line)) {
+        if (rlget(nullptr, p.documents, u16(line + 1)) || refuse_line(m, p, u16(line + 1))) break;
+        make_room(p.run, u16(line + 1));
+        if (!place(m, memo, u16(line + 1))) break;
+        ++line;
+    }
+    return line;
+}
+
+bool copy_line(Posted& m, const Payments& p)
+{
+    PWS* const pws = m.pws;
+    const u16 line = pws->G_fldlin, next = u16(line + 1);
+    if (!wants_double(pws, p.run)) return false;
+    if (line_count(p.run) >= most_payment_lines) {
+        message(p.told_beyond_last_line.flags, p.told_beyond_last_line.text);
+        return true;
+    }
+    open_line(p.run, next);
+    const bool pays = rlget(nullptr, p.documents, line);
+    for (u16 column = p.run.first; column <= p.run.last; ++column) {
+        const bool is_money = column >= p.amounts && column < p.accounts;
+        if (pays && (column == p.documents || is_money)) continue;  // an invoice is paid once
+        const std::string text = reinterpret_cast<const char*>(text_of(column, line));
+        set_line(column, next, text.c_str());
+        rlput(nullptr, column, next, rlget(nullptr, column, line));
+    }
+    return true;
+}
+
+void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry)
+{
+    const u16 line = m.pws->G_fldlin;
+    if (m.pws->G_action == EXIT_DELETE_LINE) {
+        entry.drop_line(m, line);
+        return;
+    }
+    const bool wants_list = m.pws->G_action == EXIT_CHAR && m.pws->G_lastkey == KEY_STAR;
+    if (!wants_list && !enters_invoice(m.pws)) return;
+    if (wants_list ? !begin_change(m) : change_refused(m)) return;
+    if (refuse_line(m, p, line)) return;
+    uchar typed[32];
+    rmvwhite(cpn(m.pws->G_kout, typed, 29));
+    if (wants_list || cmpb(typed, "*") == 0)
+        entry.pick(m, line);
+    else if (!typed[0])
+        entry.pay_on_account(m, line);
+    else
+        entry.enter(m, reinterpret_cast<char*>(typed), line);
+}
+
+double terms_discount(const Posted& m, const Invoice& invoice)
+{
+    // What a memo takes off an invoice that is still to be paid takes no more discount than that does.
+    const Invoice corrected =
+        invoice.is_memo() ? read_invoice(m.dbcur, rlget(invoice.record, u16(invoice.memos()), 1)) : Invoice();
+    if (!corrected && invoice.flags() & rec::doc::f_credit_memo) return 0;  // given as it stands, for no invoice
+    const bool is_open = corrected && !corrected.is_void() && !(corrected.flags() & rec::doc::f_paid);
+    const Invoice& agreed = is_open ? corrected : invoice;
+    uchar text[101], date[10];
+    term_struct terms;
+    cpn(agreed.text(agreed.purchase ? rec::pi::terms : rec::si::terms).c_str(), text, 100);
+    if (!text[0]) termtb(fixget<u32>(agreed.record, rec::pi::terms_code), text);
+    cvterms(0, text, &terms, nullptr, 0);
+    double rate = 0;
+    calc_discount(&terms, stodt2000(agreed.date(), date), text_of(m.pmt.p_DT), &rate);
+    return rate;
+}
+
+// ---- The list
+
+namespace
+{
+
+class OpenList
+{
+public:
+    OpenList(Posted& m, const Payments& p, OpenDocuments& wanted)
+        : m_(m),
+          p_(p),
+          wanted_(wanted),
+          lines_(m, p),
+          list_(m.pws, {{wanted.date_heading, COL_DATE, 70},
+                        {"Invoice", COL_TEXT, 120},
+                        {"Description", COL_TEXT, 250},
+                        {"Balance", COL_MONEY, 120}})
+    {
+    }
+
+    DMA choice()
+    {
+        for (const u16 kind : wanted_.kinds) walk(kind);
+        return wanted_.listed ? list_.choice() : 0;
+    }
+
+private:
+    void walk(u16 kind)
+    {
+        constexpr u16 flags_column = 3;
+        reset_ctrlc();
+        for (Walk entries(m_.dbcur, gbl->tjix3[m_.dbcur], kind, wanted_.name); const DMA entry : entries) {
+            if (list_.user_is_done() || ctrlc()) return;
+            if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND)) continue;
+            const Record record(rcredf(m_.dbcur, entry, gbl->tjfile[m_.dbcur]));
+            if (record) offer(rlget(record, rec::tj::document, 0));
+        }
+    }
+
+    void offer(DMA address)
+    {
+        const Invoice invoice = read_invoice(m_.dbcur, address);
+        if (!invoice || invoice.is_void()) return;
+        if (!wanted_.memos_first) add(invoice);
+        for (u16 line = 1; !invoice.is_memo() && line <= rllin(invoice.record, u16(invoice.memos())); ++line) {
+            const Invoice memo = read_invoice(m_.dbcur, rlget(invoice.record, u16(invoice.memos()), line));
+            if (memo && !memo.is_void()) add(memo);
+        }
+        if (wanted_.memos_first) add(invoice);
+    }
+
+    void add(const Invoice& invoice)
+    {
+        const i64 open = open_amount(p_, lines_, invoice);
+        if (!open || list_.lists(invoice.address())) return;
+        list_.add(invoice.address(),
+                  {short_date(wanted_.date(invoice)).c_str(), wanted_.number(invoice).c_str(),
+                   wanted_.description(invoice).c_str(), listed_amount(open, wanted_.balance_mask).c_str()});
+        ++wanted_.listed;
+    }
+
+    Posted& m_;
+    const Payments& p_;
+    OpenDocuments& wanted_;
+    const LineEffects lines_;
+    PickList list_;
+};
+
+}  // namespace
+
+DMA pick_open_document(Posted& m, const Payments& p, OpenDocuments& wanted)
+{
+    wanted.listed = 0;
+    return OpenList(m, p, wanted).choice();
+}
+
+}  // namespace trade

@@ -1,0 +1,470 @@
+// Invoices, and what the lines of a check or receipt do to them when they are posted or taken back.
+#include <set>
+#include "payments.h"
+#include "../document/links.h"
+#include "rec/ar.h"
+#include "rec/cd.h"
+#include "rec/company.h"
+#include "rec/cr.h"
+#include "rec/doc.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+
+namespace trade
+{
+
+// ---- Invoices and memos
+
+static_assert(rec::cd::line == rec::cr::line && rec::cd::disc_line == rec::cr::disc_line &&
+              rec::cd::cash_line == rec::cr::cash_line && rec::cd::document == rec::cr::document);
+static_assert(rec::si::terms_code == rec::pi::terms_code);
+static_assert(rec::si::paid == rec::pi::paid && rec::si::status == rec::pi::status &&
+              rec::si::journal == POSTED_ENTRIES && rec::pi::journal == POSTED_ENTRIES);
+
+u16 Invoice::flags() const { return fixget<u16>(record, rec::si::status); }
+bool Invoice::is_layaway() const { return !purchase && flags() & rec::si::f_layaway; }
+bool Invoice::is_memo() const { return flags() & rec::doc::f_memo; }
+i64 Invoice::paid() const { return fixget<i64>(record, rec::si::paid); }
+DMA Invoice::name() const { return rlget(entry, rec::tj::name, 0); }
+int Invoice::memos() const { return purchase ? rec::pi::memos : rec::si::memos; }
+u16 Invoice::payments() const { return purchase ? rec::pi::payments : rec::si::payments; }
+u16 Invoice::date() const { return fixget<u16>(entry, rec::tj::date); }
+std::string Invoice::text(int field) const { return text_in(record, field); }
+
+std::string Invoice::description() const { return text(purchase ? rec::pi::description : rec::si::description); }
+
+bool Invoice::is_void() const
+{
+    if (flags() & rec::doc::f_void) return true;
+    return !is_layaway() && fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void;
+}
+
+u16 Invoice::total_line() const
+{
+    const i16 line = sbtos(fdget(record, purchase ? rec::pi::total_line : rec::si::total_line, 1));
+    return line > 0 ? u16(line) : u16(0);
+}
+
+GL Invoice::account() const
+{
+    GL account{};
+    uchar text[101];
+    if (const u16 line = total_line()) trnaccount(entry, line, &account, text, 100, nullptr, 0);
+    return account;
+}
+
+i64 Invoice::entry_amount(int field) const
+{
+    const i16 line = sbtos(fdget(record, field, 1));
+    return line > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(line))) : 0;
+}
+
+i64 Invoice::total() const
+{
+    return purchase ? -entry_amount(rec::pi::total_line)
+                    : entry_amount(rec::si::total_line) + entry_amount(rec::si::cash_line);
+}
+
+Invoice read_invoice(u16 dbcur, DMA address)
+{
+    Invoice invoice;
+    invoice.record.reset(rcred(dbcur, address));
+    if (!invoice.record) return invoice;
+    const u16 file = invoice.record->MMD_RCD->RCD_fl;
+    invoice.purchase = file == gbl->pifile[dbcur];
+    if (invoice.purchase || file == gbl->sifile[dbcur]) invoice.entry = entry_of(dbcur, invoice.record);
+    return invoice;
+}
+
+std::string number_of(const Invoice& invoice)
+{
+    if (!invoice.purchase) return invoice.text(rec::si::number);
+    const std::string vendors = invoice.text(rec::pi::vendor_number);
+    return vendors.empty() ? invoice.text(rec::pi::number) : vendors;
+}
+
+i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&))
+{
+    i64 left = amount(invoice);
+    for (u16 line = 1; line <= rllin(invoice.record, u16(invoice.memos())); ++line) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, u16(invoice.memos()), line));
+        if (memo && memo.address() != m.block.address) left += amount(memo);
+    }
+    return left;
+}
+
+static i64 standing_total(const Invoice& i) { return i.is_void() ? 0 : i.total(); }  // somebody may have voided it
+
+static bool refuses_credits(const Invoice& invoice)
+{
+    return !user_agrees(("?More is credited than invoice " + number_of(invoice) + " comes to - file anyway").c_str());
+}
+
+bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited)
+{
+    if (invoice && invoice.is_void() && !m.block.record) {  // since it was chosen
+        message(MSGF_TIMED, "Invoice is void");
+        return true;
+    }
+    return invoice && credited > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) &&
+           refuses_credits(invoice);
+}
+
+bool falls_below_credits(const Kept& m, i64 total)
+{
+    const Invoice invoice = m.block.record ? read_invoice(m.dbcur, m.block.address) : Invoice();
+    const i64 less = invoice ? standing_total(invoice) - total : 0;
+    return less > 0 && rllin(invoice.record, u16(invoice.memos())) &&
+           less > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) && refuses_credits(invoice);
+}
+
+// Without it, what was credited for it is given for nothing.
+bool leaves_memos(const Kept& m)
+{
+    const Invoice invoice = read_invoice(m.dbcur, m.block.address);
+    for (u16 line = 1; invoice && line <= rllin(invoice.record, u16(invoice.memos())); ++line) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, u16(invoice.memos()), line));
+        if (memo && memo.is_memo() && !memo.is_void())
+            return !user_agrees("Document was credited. You should void its memos first. Continue");
+    }
+    return false;
+}
+
+i64 owed_now(const Kept& m)
+{
+    const DMA address = rlget(nullptr, m.pmt.p_NM, 0);
+    const Record name(address ? rcred(m.dbcur, address) : nullptr);
+    const Record customer = linked(m.dbcur, name, rec::name::customer);
+    return customer ? fixget<i64>(customer, rec::ar::balance) : 0;
+}
+
+DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo)
+{
+    DMA first = 0;
+    for (MMD* const index : {gbl->piix1[dbcur], gbl->piix4[dbcur]})
+        for (Walk bills(dbcur, index, number); const DMA address : bills) {
+            if (!first) first = address;
+            const Invoice bill = read_invoice(dbcur, address);
+            if (bill && bill.name() == name && (may_be_memo || !bill.is_memo())) return address;
+        }
+    return first;
+}
+
+// ---- Paying
+
+namespace
+{
+
+// A line settles its document only where it posts to the kind of account on which the document stands.
+bool settles(u16 dbcur, const Payments& p, const Invoice& invoice, DMA line_account)
+{
+    if (!line_account) return false;
+    if (line_account == p.layaway_account.gl) return true;
+    const u16 total = invoice.total_line();  // none: it comes to nothing
+    if (total && line_account == rlget(invoice.entry, rec::tj::account, total)) return true;
+    return account_type(dbcur, line_account) & (invoice.purchase ? rec::gl::f_payable : rec::gl::f_receivable);
+}
+
+// A document of the program's own ledger is settled to the cent, so that money paid too much stays open; one of the
+// other ledger also when more was set off against it.
+bool is_settled(const Payments& p, const Invoice& invoice)
+{
+    const i64 open = invoice.total() - invoice.paid();
+    if (invoice.purchase == p.pays_purchases) return open == 0;
+    return invoice.total() >= 0 ? open <= 0 : open >= 0;
+}
+
+template <class T>
+void set_bit(MMD* record, int place, T bit, bool on)
+{
+    const T word = fixget<T>(record, place);
+    fixput<T>(record, place, T(on ? word | bit : word & ~bit));
+}
+
+enum class Held { yes, no_invoice, refused };
+
+Held refused_or_gone()
+{
+    if (!krt_locked_by()[0]) return Held::no_invoice;
+    tell_not_filed(krt_locked_by());
+    return Held::refused;
+}
+
+Held hold_invoice(Posted& m, DMA address, Invoice& invoice)
+{
+    const u16 dbcur = m.dbcur;
+    invoice.record = m.take_held(address);
+    if (!invoice.record) invoice.record.reset(rcredl(dbcur, address));
+    if (!invoice.record) return refused_or_gone();
+    const u16 file = invoice.record->MMD_RCD->RCD_fl;
+    invoice.purchase = file == gbl->pifile[dbcur];
+    if (!invoice.purchase && file != gbl->sifile[dbcur]) return Held::no_invoice;
+    invoice.entry.reset(rcredlf(dbcur, rlget(invoice.record, POSTED_ENTRIES, 1), gbl->tjfile[dbcur]));
+    return invoice.entry ? Held::yes : refused_or_gone();
+}
+
+bool write_paid(Posted& m, const Payments& p, Invoice& invoice, i64 amount)
+{
+    fixput<i64>(invoice.record, rec::si::paid, invoice.paid() + p.due(invoice, amount));
+    const bool settled = is_settled(p, invoice);
+    set_bit<u16>(invoice.record, rec::si::status, rec::doc::f_paid, settled);
+    set_bit<u16>(invoice.entry, rec::tj::flags, rec::tj::f_paid, settled);
+    return rcwrt(m.dbcur, invoice.entry) && rcwrt(m.dbcur, invoice.record);
+}
+
+}  // namespace
+
+static bool pay(Posted& m, const Payments& p, const FundedLine& posted)
+{
+    if (!posted.document) return true;
+    Invoice invoice;
+    const Held held = hold_invoice(m, posted.document, invoice);
+    if (held != Held::yes) return held == Held::no_invoice;  // deleted meanwhile: paid for nothing in particular
+    if (!settles(m.dbcur, p, invoice, posted.account.gl)) return true;
+    const u16 payments = invoice.payments();
+    bool listed = false;
+    for (u16 line = 1; invoice.purchase && line <= rllin(invoice.record, payments); ++line)
+        listed |= rlget(invoice.record, payments, line) == m.block.address;
+    if (!listed) rladdb(invoice.record, payments, 1, m.block.address);
+    return write_paid(m, p, invoice, p.sign() * posted.amount);
+}
+
+bool pays_documents(const Payments& p)
+{
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+        if (rlget(nullptr, p.documents, line)) return true;
+    return false;
+}
+
+bool lacks_name(const Posted& m, const Payments& p, u16 address)
+{
+    return !rlget(nullptr, m.pmt.p_NM, 0) && (pays_documents(p) || is_blank(text_of(address)));
+}
+
+bool has_filed_name(const Posted& m)
+{
+    return m.block.entry && rlget(m.block.entry, rec::tj::name, 0) == rlget(nullptr, m.pmt.p_NM, 0);
+}
+
+static_assert(rec::cd::reconciled_on == rec::cr::reconciled_on);
+
+bool is_reconciled(const Posted& m, u32 flag)
+{
+    return btflag(text_of(m.pmt.p_FL)) & flag || fixget<u16>(m.block.record, rec::cd::reconciled_on);
+}
+
+// It was still open when its number was typed.
+static bool is_voided_meanwhile(const Posted& m, DMA document)
+{
+    MMD* const filed = m.block.record;
+    for (u16 line = 1; filed && line <= rllin(filed, rec::cd::document); ++line)
+        if (rlget(filed, rec::cd::document, line) == document) return false;  // it was paid before
+    const Record invoice(document ? rcred(m.dbcur, document) : nullptr);
+    return invoice && fixget<u16>(invoice, rec::si::status) & rec::doc::f_void;
+}
+
+bool lacks_account(Posted& m, const Payments& p)
+{
+    const bool has_suspense = company_account(m.block.company_defaults, rec::company::l_suspense).gl != 0;
+    for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
+        if (lacks_link(p.documents, line)) return refuse(m, p.documents, "Invoice not found", line);
+        if (is_voided_meanwhile(m, rlget(nullptr, p.documents, line)))
+            return refuse(m, p.documents, "Invoice is voided", line);
+        if (lacks_account(m, p.amounts, p.accounts, line)) return true;
+        if (cents_at(p.discounts, line) && !has_suspense && !p.discount_account(line).gl)
+            return refuse(m, p.discounts, "The company defaults name no account for discounts. Nothing was filed.",
+                          line);
+    }
+    return !rlget(nullptr, p.cash, 0) && refuse(m, p.cash, account_error);
+}
+
+// What is owed on an invoice falls when it is paid, whoever pays or gets the money: a vendor's bill is paid to his
+// bank, one customer pays for another.
+static DMA other_owner(PayingDocument& m, const FundedLine& posted)
+{
+    if (!posted.document) {
+        const auto was_left = [&posted](const OwnedMoney& money) {
+            return money.account == posted.account.gl && money.cents == posted.amount;
+        };
+        const auto left = std::find_if(m.left_with.begin(), m.left_with.end(), was_left);
+        return left == m.left_with.end() ? 0 : std::exchange(*left, OwnedMoney{}).owner;
+    }
+    const Invoice invoice = read_invoice(m.dbcur, posted.document);
+    const DMA owner = invoice ? invoice.name() : 0;
+    return owner != rlget(nullptr, m.pmt.p_NM, 0) ? owner : 0;
+}
+
+bool post_payments(PayingDocument& m, const Payments& p)
+{
+    MMD* const document = m.block.record;
+    JournalMap map;
+    std::vector<FundedLine> lines;
+    const Placing placed(m, account_at(p.cash, 0));
+    uchar number[12];
+    const auto keep = [&](int field, u16 line, u16 entry_line) {
+        fdput(document, field, line, sstob(i16(entry_line), number, 11));
+    };
+    for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
+        const DMA paid = rlget(nullptr, p.documents, line);
+        const i64 discount = -p.sign() * cents_at(p.discounts, line);
+        const FundedLine posted{placed(account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
+                                discount ? placed(p.discount_account(line)) : GL{}, discount, paid};
+        if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account, other_owner(m, posted)));
+        if (posted.discount) keep(rec::cd::disc_line, line, map.add(posted.discount, posted.discount_account));
+        if (paid) rlput(document, rec::cd::document, line, paid);
+        lines.push_back(posted);
+    }
+    const GL cash = placed(account_at(p.cash, 0));
+    keep(rec::cd::cash_line, 0, map.add(-map.sum(), cash));
+    add_fund_lines(m, map, lines, cash);
+    if (!map.file(m, dttos(text_of(m.pmt.p_DT)))) return false;
+    return std::all_of(lines.begin(), lines.end(), [&](const FundedLine& posted) { return pay(m, p, posted); });
+}
+
+bool all_lines_paid(MMD* invoice, MMD* receipt)
+{
+    const auto count = [](MMD* record, u16 relation, MMD* wanted) {
+        u16 found = 0;
+        for (u16 line = 1; line <= rllin(record, relation); ++line)
+            found += rlget(record, relation, line) == wanted->MMD_RCD->RCD_mlDMA;
+        return found;
+    };
+    const u16 listed = count(invoice, rec::si::payments, receipt);
+    return listed && listed == count(receipt, rec::cr::document, invoice);
+}
+
+// What was put by was moved on when its layaway was closed: the line stays tied to that, or its receipt could be
+// deleted and the layaway account would lack the money.
+static bool was_moved_on(const Posted& m, MMD* payment, u16 line)
+{
+    if (!payment || fixget<u16>(m.block.record, rec::si::status) & rec::si::f_layaway) return false;
+    const Record entry = entry_of(m.dbcur, payment);
+    const i16 number = sbtos(fdget(payment, rec::cr::line, line));
+    const DMA account = entry && number > 0 ? rlget(entry, rec::tj::account, u16(number)) : 0;
+    return account && account == company_account(m.block.company_defaults, rec::company::l_layaway).gl;
+}
+
+// What was paid stays paid, for nothing in particular, when the document is deleted or becomes somebody else's.
+// Payments are held only here: a clerk who changes one waits for its invoice, and would never get it from another who
+// files that for any other reason.
+bool leave_payments(const Posted& m, u16 payments)
+{
+    static_assert(rec::cr::document == rec::cd::document && rec::cr::line == rec::cd::line);
+    for (u16 n = 1; n <= rllin(m.block.record, payments); ++n) {
+        Record payment;
+        if (!hold_other(m.dbcur, rlget(m.block.record, payments, n), payment)) return false;
+        for (u16 line = 1; payment && line <= rllin(payment, rec::cr::document); ++line)
+            if (rlget(payment, rec::cr::document, line) == m.block.address && !was_moved_on(m, payment, line))
+                rlput(payment, rec::cr::document, line, 0);
+        if (payment && !rcwrt(m.dbcur, payment)) return false;
+    }
+    empty_relation(m.block.record, payments);
+    return true;
+}
+
+static bool has_other_name(const Posted& m)
+{
+    return m.block.entry && rlget(m.block.entry, rec::tj::name, 1) != rlget(nullptr, m.pmt.p_NM, 0);
+}
+
+bool becomes_anothers(const Posted& m, u16 payments) { return has_other_name(m) && rllin(m.block.record, payments); }
+
+bool leave_former_owner(Posted& m, Fate fate, u16 payments)
+{
+    m.has_new_owner = fate == Fate::refiled && becomes_anothers(m, payments);
+    return !m.has_new_owner || leave_payments(m, payments);
+}
+
+// What was credited for it stays with whose it was, too.
+bool leaves_its_payer(const Posted& m, u16 payments)
+{
+    const bool is_left =
+        (becomes_anothers(m, payments) && !user_agrees("Document is paid. You should un-pay it first. Continue")) ||
+        (has_other_name(m) && leaves_memos(m));
+    if (!is_left) return false;
+    go_to(m.pws, m.pmt.p_NM);
+    return true;
+}
+
+void PayingDocument::empty_lines()
+{
+    const Filed filed{block.record, block.entry};
+    for (u16 line = 1; filed.entry && line <= fdlin(filed.document, rec::cd::line); ++line) {
+        const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));
+        const DMA owner = number > 0 ? rlget(filed.entry, rec::tj::owner, u16(number)) : 0;
+        // A void payment is not told when its invoice is deleted.
+        if (owner && !read_invoice(dbcur, rlget(filed.document, rec::cd::document, line)))
+            left_with.push_back(
+                {owner, rlget(filed.entry, rec::tj::account, u16(number)), posted_amount(filed, rec::cd::line, line)});
+    }
+    Posted::empty_lines();
+}
+
+bool take_back_payments(Posted& m, const Payments& p)
+{
+    const Filed filed{m.block.record, m.block.entry};
+    std::set<DMA> paid_by_all;
+    for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
+        const DMA document = rlget(filed.document, rec::cd::document, line);
+        const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));  // none: listed, though it paid nothing
+        if (!document) continue;
+        Invoice invoice;
+        const Held held = hold_invoice(m, document, invoice);
+        if (held == Held::refused) return false;
+        if (held == Held::no_invoice) continue;
+        if (!invoice.purchase && all_lines_paid(invoice.record, filed.document)) paid_by_all.insert(document);
+        const u16 payments = invoice.payments();
+        for (u16 k = rllin(invoice.record, payments); k; --k)
+            if (const DMA payer = rlget(invoice.record, payments, k); !payer || payer == m.block.address)
+                rldel(invoice.record, payments, k);
+        const bool settled =
+            number > 0 && (paid_by_all.contains(document) ||
+                           settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
+        const i64 amount = p.sign() * posted_amount(filed, rec::cd::line, line);
+        if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
+    }
+    return true;
+}
+
+void show_payments(const Payments& p, const Filed& filed)
+{
+    const u16 lines = std::max(fdlin(filed.document, rec::cd::line), fdlin(filed.document, rec::cd::disc_line));
+    for (u16 line = 1; line <= lines; ++line) {
+        const i64 amount = p.sign() * posted_amount(filed, rec::cd::line, line);
+        const i64 discount = -p.sign() * posted_amount(filed, rec::cd::disc_line, line);
+        const bool has_amount = sbtos(fdget(filed.document, rec::cd::line, line)) > 0;
+        if (has_amount) put_cents(p.amounts, line, amount);
+        put_cents(p.discounts, line, discount);
+        put_cents(p.nets, line, amount - discount, has_amount ? "0" : "");
+        show_posted_account(filed, rec::cd::line, line, p.accounts);
+    }
+    show_posted_account(filed, rec::cd::cash_line, 1, p.cash);
+}
+
+i32 match_nets(Posted& m, const Payments& p, const Filed& filed)
+{
+    KeyTest key(m.block.sr, m.dbcur);
+    return KeyTest::any_of(fdlin(filed.document, rec::cd::line), [&](u16 line) {
+        return key.number(p.sign() *
+                          (posted_amount(filed, rec::cd::line, line) + posted_amount(filed, rec::cd::disc_line, line)));
+    });
+}
+
+ListedPayment listed_payment(const Posted& m, const Payments& p, const Filed& filed)
+{
+    static_assert(rec::cd::name_block == rec::cr::name_block);
+    ListedPayment listed;
+    if (filed.entry) {
+        const Record name = name_of(m.dbcur, filed.entry);
+        if (name) listed.name = text_in(name, rec::name::full_name);
+        listed.date = short_date(fixget<u16>(filed.entry, rec::tj::date));
+        listed.net = listed_amount(-p.sign() * posted_amount(filed, rec::cd::cash_line, 1));
+    }
+    if (listed.name.empty()) listed.name = text_in(filed.document, rec::cd::name_block);
+    if (m.kind.status.of(filed.document) & STATUS_VOID) listed.net = "   **VOID.**";
+    return listed;
+}
+
+}  // namespace trade

@@ -1,0 +1,221 @@
+// Checks and receipts pay invoices and memos of either ledger. A document's total and what is open of it are positive
+// when its customer owes, or its vendor is owed; memos that give money back are negative.
+#pragma once
+#include "goods.h"
+#include "../document/posted.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+// A sales or purchase document with its journal entry. False when it can't be read or never was posted.
+struct Invoice {
+    Record record, entry;
+    bool purchase = false;
+
+    explicit operator bool() const { return record && entry; }
+    DMA address() const { return record->MMD_RCD->RCD_mlDMA; }
+    u16 flags() const;
+    bool is_void() const;  // a layaway's entry is out of the books until it is paid; that is no void
+    bool is_layaway() const;
+    bool is_memo() const;
+    i64 total() const;
+    i64 paid() const;
+    u16 total_line() const;             // of the entry; 0 = paid in cash from the start
+    GL account() const;                 // of its total
+    i64 entry_amount(int field) const;  // of the entry's line that a field of the document names
+    DMA name() const;
+    u16 date() const;
+    std::string text(int field) const;
+    std::string description() const;
+    int memos() const;  // relations
+    u16 payments() const;
+};
+Invoice read_invoice(u16 dbcur, DMA address);
+std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one
+// An amount of an invoice, and what the memos for it have left of that; but for the one on the screen.
+i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
+// Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true: not wanted.
+bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited);
+// The same for the invoice on the screen, which comes to less than on file.
+bool falls_below_credits(const Kept& m, i64 total);
+// The invoice on the screen, about to be voided or deleted. Asked about; true when it is not wanted then.
+bool leaves_memos(const Kept& m);
+i64 owed_now(const Kept& m);  // by the customer on the screen: others may have sold to him since his name was typed
+// By our own number or the vendor's. Vendors number their bills alike: those of the given name come first. 0 = none.
+DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo = true);
+
+constexpr u16 most_payment_lines = 500;
+constexpr i64 hundred_percent = 1000000;
+// On a receipt: the first of the two lines that move what was put by to what the customer owes.
+constexpr char closes_layaway[] = "Close layaway";
+
+// The lines of a check or receipt: prompts of their columns, and how they pay. Both kinds of document keep the same
+// slots for them.
+struct Payments {
+    bool pays_purchases;  // checks; receipts pay sales
+    LineRun run;
+    u16 documents, amounts, percents, discounts, nets;
+    u16 accounts, cash;  // with profit centres and job behind them
+    GL (*discount_account)(u16 line);
+    GL layaway_account;  // money on it settles too; empty = none
+    struct {
+        u32 flags;
+        const char* text;
+    } told_beyond_last_line;
+
+    int sign() const { return pays_purchases ? 1 : -1; }  // of a line's amount in the entry
+    // What pays the whole document, as a line of this check or receipt shows it.
+    i64 due(const Invoice& invoice, i64 of) const { return invoice.purchase == pays_purchases ? of : -of; }
+};
+
+struct OwnedMoney {
+    DMA owner, account;
+    i64 cents;
+};
+
+class PayingDocument : public MovingDocument  // a check or receipt
+{
+public:
+    using MovingDocument::MovingDocument;
+
+    std::vector<OwnedMoney> left_with;  // paid by its lines for documents that are gone: still whose they were
+
+    void empty_lines() override;
+};
+
+// ---- Other currencies. Invoices and the journal are kept in the company's own; behind each amount of a screen in
+// another one stands what it is worth there, to the cent.
+i64 worth_of(u16 prompt, u16 line);
+i64 total_of(u16 prompt);  // all lines, as shown
+i64 worth_of_all(u16 prompt);
+i64 shown_for(const Posted& m, i64 worth);
+void put_worth(const Posted& m, u16 prompt, u16 line, i64 worth);  // and shows it in the currency of the screen
+void set_worth(u16 prompt, u16 line, i64 worth);                   // what is shown stays
+void keep_worth(const Posted& m, u16 prompt, u16 line);            // of an amount that may have been typed anew
+
+// The money of one line: net = amount - discount; the discount is a percentage of what is not exempt from it.
+class LineMoney
+{
+public:
+    LineMoney(const Posted& m, const Payments& p, u16 line, i64 exempt) : m_(m), p_(p), line_(line), exempt_(exempt) {}
+
+    void from_amount();
+    void from_percent();
+    void from_discount();
+    void from_net();
+
+private:
+    void put(u16 prompt, i64 amount);
+    void put_net(const char* zero = "0");
+    i64 amount() const { return cents_at(p_.amounts, line_); }
+    i64 discounted() const;
+    i64 amount_for(i64 net) const;
+
+    const Posted& m_;
+    const Payments p_;
+    u16 line_;
+    i64 exempt_;
+};
+
+// ---- Typing invoices on the lines
+
+// Open in the company's currency, without what other lines on the screen pay; what the shown check or receipt had paid
+// counts as open again.
+i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice);
+// What takes no discount is covered first: of so much of an invoice, what other payments have left, where the discount
+// is that percentage of the rest.
+i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent);
+// A line without an account gets that of the document it pays, else the given one.
+void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
+// Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.
+bool goes_on(const PWS* pws);
+bool refuse_line(Posted& m, const Payments& p, u16 line);  // beyond the last one
+bool copy_line(Posted& m, const Payments& p);              // when the clerk asked for it; the totals have changed
+// The open memos of an invoice follow it to the lines behind it: they change what is paid.
+std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const Invoice& invoice, u16 line);
+// Answers the last line used.
+u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
+                bool (*place)(Posted&, const Invoice&, u16 line));
+
+struct InvoiceEntry {  // what follows on what is typed in the column of invoices
+    void (*drop_line)(Posted&, u16 line);
+    void (*pick)(Posted&, u16 line);
+    void (*pay_on_account)(Posted&, u16 line);
+    void (*enter)(Posted&, const std::string& number, u16 line);
+};
+void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry);
+
+// Fraction for a payment on the day of the document on the screen; 0 = none.
+double terms_discount(const Posted& m, const Invoice& invoice);
+
+// ---- Filing
+
+bool pays_documents(const Payments& p);
+// Somebody without a record can pay or be paid, but an invoice belongs to a name.
+bool lacks_name(const Posted& m, const Payments& p, u16 address);
+// Who was a customer or vendor when he paid or was paid keeps his documents: their words can still be corrected.
+bool has_filed_name(const Posted& m);
+// The bank has it: by the flag of its kind, or by the day on which it was cleared.
+bool is_reconciled(const Posted& m, u32 flag);
+// Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
+// placed.
+bool lacks_account(Posted& m, const Payments& p);
+// An invoice gets more than it is open for: another check has paid it since it was typed here or since this one was
+// made void, or its line was raised. Asked about; true when that is not wanted.
+bool pays_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));
+// Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
+bool post_payments(PayingDocument& m, const Payments& p);
+bool take_back_payments(Posted& m, const Payments& p);
+bool leave_payments(const Posted& m, u16 payments);    // which this relation lists pay the document no longer
+bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
+bool leave_former_owner(Posted& m, Fate fate, u16 payments);  // who keeps his payments, when it becomes another's
+// It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.
+bool leaves_its_payer(const Posted& m, u16 payments);
+// Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that
+// did, whatever the accounts are used for by now.
+bool all_lines_paid(MMD* invoice, MMD* receipt);
+
+// ---- Layaways: what receipts have paid waits on an account of its own until the goods are handed over
+
+void add_to(std::vector<TMS_line>& sums, const GL& account, i64 cents);
+// Whether money that a receipt has on this account was put by for the invoice.
+bool was_put_by(u16 dbcur, MMD* invoice, MMD* receipt, DMA account, DMA layaway);
+// All that was, with the profit centers and jobs it stands under.
+std::vector<TMS_line> put_by(u16 dbcur, MMD* invoice, DMA layaway);
+
+struct OwnReceipt {  // that nobody has typed
+    DMA name;
+    u16 day;
+    std::string words;  // of its first line, and of every other one behind it
+    std::vector<TMS_line> lines, money;
+    DMA invoice;  // that the first line pays, where there is money
+};
+DMA file_receipt(u16 dbcur, const OwnReceipt& r);  // 0 = it could not be written
+
+// ---- Display and search
+
+i32 match_nets(Posted& m, const Payments& p, const Filed& filed);  // with a search key
+struct ListedPayment {
+    std::string date, name, net;
+};
+ListedPayment listed_payment(const Posted& m, const Payments& p, const Filed& filed);
+void show_payments(const Payments& p, const Filed& filed);  // money and accounts, not the documents
+
+// The name's documents that are not settled, to choose from; 0 = nothing chosen. Memos stand beside their invoice.
+struct OpenDocuments {
+    DMA name;
+    std::vector<u16> kinds;  // TJ_, in this order
+    bool memos_first;
+    std::string (*number)(const Invoice&);
+    std::string (*description)(const Invoice&);
+    u16 (*date)(const Invoice&);
+    const char* date_heading;
+    const char* balance_mask;
+    u32 listed;  // answers the number of rows
+};
+DMA pick_open_document(Posted& m, const Payments& p, OpenDocuments& wanted);
+
+}  // namespace trade
+#pragma GCC visibility pop

@@ -1,0 +1,545 @@
+// Lines priced for their customer.
+#include "priced_lines.h"
+#include "client_prices.h"
+#include "../document/doubled_line.h"
+#include "host.h"
+#include "sold.h"
+#include "rec/aux.h"
+#include "rec/company.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+
+namespace trade
+{
+
+// ---- Whose lines they are
+
+DMA PricedLines::party() const { return rlget(nullptr, c_.p_NM, 0); }
+
+Record PricedLines::customer() const
+{
+    const DMA link = party();
+    const Record name(link ? rcredf(m_.dbcur, link, gbl->namefile[m_.dbcur]) : nullptr);
+    return name ? linked(m_.dbcur, name, rec::name::customer) : Record();
+}
+
+void PricedLines::show_one_time_address(u16 address, u16 shown) const
+{
+    if (party()) return;
+    std::string text(ctext(text_of(address)).whole());
+    for (size_t at; (at = text.find('\xFF')) != text.npos;) text.replace(at, 1, ", ");
+    set(shown, text.c_str());
+}
+
+Record PricedLines::item_at(u16 line) const
+{
+    const DMA link = rlget(nullptr, c_.p_IN, line);
+    return Record(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
+}
+
+// ---- Prices and amounts
+
+i64 PricedLines::counted(u16 line) const { return quantity_in(text_of(c_.p_QO, line)); }
+i64 PricedLines::price_at(u16 line) const { return document::price_at(c_.p_UP, line); }
+void PricedLines::put_price(u16 line, i64 price, ctext zero) { document::put_price(c_.p_UP, line, price, zero); }
+
+void PricedLines::show_amount(u16 line)
+{
+    if (on_screen(c_.p_XP)) put_cents(c_.p_XP, line, price_of_all(price_at(line), counted(line)));
+}
+
+void PricedLines::price_from_amount(u16 line)
+{
+    const i64 quantity = counted(line);
+    put_price(line, price_of_one(cents_at(c_.p_XP, line), quantity ? quantity : one_piece));
+}
+
+void PricedLines::take_amount(u16 line)
+{
+    price_from_amount(line);
+    show_amount(line);
+}
+
+void PricedLines::place_price(u16 line, const PriceAnswer& answer)
+{
+    const uchar code = text_of(c_.p_KT, line)[0];
+    if (code == PART_PRICED)
+        put_cents(c_.p_KP, line, answer.price, "0");
+    else if (code == KIT && !answer.price && !answer.is_listed)
+        set_line(c_.p_UP, line, "");  // its parts say what it costs
+    else if (code != PART_OF_WHOLE)
+        put_price(line, answer.price);
+}
+
+Goods PricedLines::leaving(u16 line) const
+{
+    Goods goods = linked_goods(c_.p_IN, line, m_.links_behind(c_.p_IN));
+    goods.quantity = -counted(line);
+    return goods;
+}
+
+// A machine or a lot may belong to a profit centre.
+DMA PricedLines::centre_of_parts(u16 line) const
+{
+    for (u16 behind = 1; behind <= m_.links_behind(c_.p_IN); ++behind)
+        if (const Record part(rcredf(m_.dbcur, rlget(nullptr, u16(c_.p_IN + behind), line), gbl->invauxfile[m_.dbcur]));
+            part)
+            return rlget(part, rec::aux::profit_centre, 1);
+    return 0;
+}
+
+// The other centres and the job come from where the first one does.
+static GL completed(GL account, const GL& from)
+{
+    if (!account.gl) account.gl = from.gl;
+    return account.pc1 ? account : with_centres(from, account);
+}
+
+GL PricedLines::income_of_line(u16 line, GL account) const
+{
+    account = completed(account, terms_.customer_income);
+    if (!account.pc1) account.pc1 = centre_of_parts(line);
+    return completed(account, terms_.income);
+}
+
+void PricedLines::set_line_account(u16 line, const GL& account) { set_account(c_.p_AC, line, terms_.masked(account)); }
+
+// What is in a kit is sold on the kit's line.
+u16 PricedLines::sold_on(u16 line) const
+{
+    if (rlget(nullptr, c_.p_AC, line)) return line;
+    while (line > 1 && is_kit_part(text_of(c_.p_KT, line)[0])) --line;
+    return line;
+}
+
+std::array<PricedLines::GoodsColumn, 2> PricedLines::goods_columns() const
+{
+    return {{{c_.p_HC, 3, rec::company::l_cost_of_goods}, {c_.p_HI, 1, rec::company::l_inventory}}};
+}
+
+GL PricedLines::goods_account(MMD* item, const GoodsColumn& of, u16 line) const
+{
+    const GL usual = company_account(m_.block.company_defaults, of.of_company);
+    GL account{};
+    account.gl = rlget(item, rec::inv::accounts, of.of_item);
+    account.pc1 = rlget(item, rec::inv::accounts, u16(of.of_item + 1));
+    if (!account.gl) account.gl = usual.gl;
+    if (!account.pc1) account = with_centres(account_at(c_.p_AC, sold_on(line)), account);
+    return terms_.masked(completed(account, usual));
+}
+
+// Cost and stock stand where the sale does, and go along when that is said later.
+void PricedLines::put_income(u16 line, const GL& account)
+{
+    std::vector<std::pair<u16, GoodsColumn>> following;
+    for (u16 own = line; own == line || is_kit_part(text_of(c_.p_KT, own)[0]); ++own)
+        if (const Record item = item_at(own))
+            for (const GoodsColumn& of : goods_columns())
+                if (account_text(account_at(of.column, own)) == account_text(goods_account(item, of, own)))
+                    following.emplace_back(own, of);
+    put_account(c_.p_AC, line, account);
+    for (const auto& [own, of] : following) set_account(of.column, own, goods_account(item_at(own), of, own));
+}
+
+bool PricedLines::are_priced_together() { return QuenvaleClient("TORNEL"); }
+
+bool PricedLines::leaves_to_client(const char* step) const
+{
+    if (!QuenvaleClient("TORNEL") || !is_blank(m_.pws->G_arg)) return false;
+    entrypoint("tailorkit", step, "");
+    return true;
+}
+
+PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity) const
+{
+    return answer_for(line, item, quantity, text_of(c_.p_PC, line));
+}
+
+PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity, ctext level) const
+{
+    const Record buyer = customer();
+    const PriceQuestion asked{
+        m_.dbcur, item, buyer, std::string(level.line()), quantity, terms_.after_discount, dttos(text_of(c_.p_DT))};
+    SoldGroups only_now;
+    if (are_priced_together())
+        if (void* const own = krt_find("tailorkit", "price_line_tornel"))
+            return reinterpret_cast<ClientPrice>(own)(
+                {asked, c_, line, party(), terms_.price_level, groups_ ? *groups_ : only_now});
+    return price_for(asked);
+}
+
+void PricedLines::set_income_account(u16 line, const PriceAnswer& answer)
+{
+    set_line_account(line, income_of_line(line, answer.income));
+}
+
+// The price, cost, account and tax of an item on a line. What was typed there by hand is replaced only when the item is
+// new.
+void PricedLines::price_line(u16 line, MMD* item, bool is_new)
+{
+    if (is_blank(text_of(c_.p_PC, line))) set_line(c_.p_PC, line, terms_.price_level);
+    const i64 quantity = quantity_in(text_of(c_.p_QO, line));
+    const PriceAnswer answer = answer_for(line, item, quantity);
+    if (answer.is_special && is_new) message(MSGF_TIMED, "Using Special Price for this customer.");
+    set_line(c_.p_PC, line, answer.level.c_str());
+    place_price(line, answer);
+
+    const uchar code = text_of(c_.p_KT, line)[0];
+    const bool priced_with_kit = code == PART_OF_WHOLE || code == PART_PRICED;
+    if (on_screen(c_.p_UC)) {
+        const i64 cost = code == PART_OF_WHOLE ? 0 : cost_of(leaving(line));
+        if (cost || (is_new && code != PART_OF_WHOLE)) put_cents(c_.p_UC, line, cost, "0");
+    }
+    if (!priced_with_kit && (is_new || !rlget(nullptr, c_.p_AC, line))) set_income_account(line, answer);
+    if (!priced_with_kit && (is_new || is_blank(text_of(c_.p_TX, line)))) {
+        const char letter[] = {taxed(terms_, item, answer), 0};
+        set_line(c_.p_TX, line, letter);
+    }
+    item_placed(line, item, answer);
+    show_amount(line);
+    warn_of_shortage(item, quantity);
+}
+
+void PricedLines::price_again(u16 line)
+{
+    const Record item = item_at(line);
+    if (item) price_line(line, item, false);
+}
+
+char PricedLines::usual_tax(u16 line) const
+{
+    if (const Record item = item_at(line)) return taxed(terms_, item, answer_for(line, item, counted(line)));
+    return terms_.usual_tax();
+}
+
+GL PricedLines::usual_income(u16 line) const
+{
+    const Record item = item_at(line);
+    const PriceAnswer answer = item ? answer_for(line, item, counted(line)) : PriceAnswer();
+    return terms_.masked(income_of_line(line, answer.income));
+}
+
+std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
+{
+    std::vector<UsualLine> usual(lines());
+    SoldGroups groups;
+    const Keep counted(groups_, &groups);
+    for (u16 line = 1; line <= usual.size(); ++line) {
+        UsualLine& own = usual[line - 1u];
+        own.tax = text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
+        own.account = !m_.block.typed_on.test(c_.p_AC) && rlget(nullptr, c_.p_AC, line) &&
+                      account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));
+        const Record item = item_at(line);
+        if (!item) continue;
+        const PriceAnswer answer =
+            answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level));
+        own.price = !cmpb(text_of(c_.p_PC, line), answer.level.c_str()) && bears_price(line, answer.price);
+    }
+    return usual;
+}
+
+void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
+{
+    SoldGroups groups;
+    const Keep counted(groups_, &groups);
+    for (u16 line = 1; line <= before.size(); ++line) {
+        const UsualLine& own = before[line - 1u];
+        if (own.tax) set_line(c_.p_TX, line, "");
+        if (own.price) {
+            set_line(c_.p_PC, line, "");
+            price_again(line);
+        }
+        if (own.account) put_sale(line, usual_income(line));
+        if (own.tax) give_defaults(line);
+    }
+}
+
+void PricedLines::warn_of_shortage(MMD* item, i64 quantity)
+{
+    if (!(gbl->G_environment & ENV_STOCK_CHECK) || !may_run_out(item) || m_.pws->G_auto_mode) return;
+    if (fixget<u16>(item, rec::inv::flags) & rec::inv::f_kit) return;  // its parts are on the shelf
+    if (quantity <= pieces_in_stock(item)) return;
+    terms_.keep_short(item->MMD_RCD->RCD_mlDMA);
+    message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
+}
+
+// ---- Lines among others
+
+std::array<LineRun, 2> sold_columns(const kept_static& block, const sales_pmt& c)
+{
+    const std::span rows(block.rows, block.row_count);
+    const auto links_behind = [rows](u16 column) {
+        const auto row = std::ranges::find(rows, column, &Mapped::prompt);
+        return row == rows.end() ? u16(0) : row->links_behind;
+    };
+    LineRun run{0xFFFF, 0};
+    for (const u16 column : {c.p_QO, c.p_ND, c.p_IN, c.p_DS, c.p_PC, c.p_UP, c.p_UC, c.p_XP, c.p_AC, c.p_TX, c.p_BOX,
+                             c.p_BOXED, c.p_MARK}) {
+        if (!on_screen(column)) continue;
+        run.first = std::min(run.first, column);
+        run.last = std::max(run.last, u16(column + links_behind(column)));
+    }
+    LineRun kits{std::min(c.p_KT, c.p_KP), std::max(c.p_KT, c.p_KP)};
+    if (kits.first > run.first && kits.last < run.last) kits = {1, 0};  // nothing besides
+    return {run, kits};
+}
+
+u16 PricedLines::lines() const
+{
+    u16 count = 0;
+    for (const LineRun& run : runs()) count = std::max(count, line_count(run));
+    return count;
+}
+
+void PricedLines::insert_line(u16 line)
+{
+    for (const LineRun& run : runs()) open_line(run, line);
+}
+
+void PricedLines::delete_line(u16 line)
+{
+    for (const LineRun& run : runs()) remove_line(run, line);
+}
+
+void PricedLines::empty_line(u16 line)
+{
+    for (const LineRun& run : runs()) clear_line(run, line);
+}
+
+void PricedLines::drop_lines()
+{
+    for (u16 line = lines(); line; --line) delete_line(line);
+}
+
+void PricedLines::drop_card_words()
+{
+    for (u16 line = lines(); line; --line) {
+        const std::string words = text_in(nullptr, c_.p_DS, line);
+        const auto begins = [&words](const char* beginning) { return words.starts_with(beginning); };
+        if (!rlget(nullptr, c_.p_IN, line) && std::ranges::any_of(card_words, begins)) delete_line(line);
+    }
+}
+
+void PricedLines::copy_line(u16 line)
+{
+    for (const LineRun& run : runs()) double_columns(run, line);
+}
+
+void PricedLines::double_line()
+{
+    if (!wants_double(m_.pws, runs()[0])) return;
+    const u16 line = m_.pws->G_fldlin;
+    if (lines() < most_)
+        copy_line(line);
+    else
+        message(MSGF_TIMED, too_many_);
+    // A kit's parts now stand below its copy. Without parts of its own it would be sold, and nothing would leave.
+    const bool is_kit = text_of(c_.p_KT, line)[0] == KIT && text_of(c_.p_KT, u16(line + 1))[0] == KIT;
+    if (const Record kit = is_kit ? item_at(line) : Record()) expand_kit(kit, line);
+    show_total();
+}
+
+bool PricedLines::is_beyond_last(u16 line)
+{
+    if (line <= most_) return false;
+    message(MSGF_TIMED, too_many_);
+    empty_line(line);
+    go_to(m_.pws, m_.pws->G_prompt, most_);
+    return true;
+}
+
+bool PricedLines::has_too_many() { return lines() > most_ && refuse(m_, c_.p_QO, too_many_, most_); }
+
+void PricedLines::give_defaults(u16 line)
+{
+    if (text_of(c_.p_KT, line)[0] == PART_PRICED) return;  // its kit has them
+    const Record item = item_at(line);
+    if (!rlget(nullptr, c_.p_AC, line)) set_account(c_.p_AC, line, usual_income(line));
+    if (!is_blank(text_of(c_.p_TX, line))) return;
+    const char tax[] = {usual_tax(line), 0};
+    set_line(c_.p_TX, line, tax);
+}
+
+void PricedLines::take_out(u16 line)
+{
+    if (text_of(c_.p_KT, line)[0] == KIT) remove_parts(line);
+    UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
+    for (const u16 gone : {c_.p_QO, c_.p_ND, c_.p_UP, c_.p_UC, c_.p_XP, c_.p_KP})
+        if (on_screen(gone)) set_line(gone, line, "");
+    rlput(nullptr, c_.p_IN, line, 0);
+    follow_prices(usual, Sold::less);
+    show_total();
+}
+
+// ---- What is typed
+
+std::string PricedLines::words_for(MMD* item, u16) const { return text_in(item, rec::inv::description); }
+
+u16 PricedLines::take_item(MMD* item, u16 line)
+{
+    const uchar code = code_in(text_of(c_.p_KT, line));
+    set_line(c_.p_DS, line, words_for(item, line).c_str());
+    if (code == PART_OF_WHOLE || code == LINE_BY_HAND) return line;
+    const bool is_kit = fixget<u16>(item, rec::inv::flags) & rec::inv::f_kit;
+    if (code == KIT) {
+        remove_parts(line);
+        if (!is_kit) set_line(c_.p_KT, line, "");
+    } else if (is_kit && !code) {
+        set_line(c_.p_KT, line, "1");
+    }
+    price_line(line, item, true);
+    return is_kit ? expand_kit(item, line) : line;
+}
+
+void PricedLines::go_on_from_item(MMD* item, u16 line, u16 last)
+{
+    PWS* const pws = m_.pws;
+    for (u16 open = 1; open <= last; ++open)  // the clerk chooses among what a kit may hold
+        if (srhm(text_of(c_.p_IN, open), "*?")) return go_to(pws, c_.p_IN, open);
+    const bool asks_price = fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_price;
+    const bool asks_words = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_ask_description;
+    const bool has_price = price_at(line) || code_in(text_of(c_.p_KT, line));
+    if (!has_price || asks_price) return go_to(pws, c_.p_UP, line);
+    if (is_blank(text_of(c_.p_DS, line)) || asks_words) return go_to(pws, c_.p_DS, line);
+    if (!rlget(nullptr, c_.p_AC, line) && !code_in(text_of(c_.p_KT, line))) return go_to(pws, c_.p_AC, line);
+    const bool counts_next = is_blank(text_of(c_.p_QO, line));  // who packs a box comes to its first item before
+    go_to(pws, c_.p_QO, counts_next ? line : u16(last + 1));
+}
+
+void PricedLines::go_on_from_words(u16 line)
+{
+    if (m_.pws->G_action == EXIT_ENTER && !is_blank(text_of(c_.p_DS, line)) && is_blank(text_of(c_.p_UP, line)) &&
+        !is_kit_part(text_of(c_.p_KT, line)[0]))
+        go_to(m_.pws, c_.p_UP, line);
+}
+
+// An item that had no quantity yet is complete with it: the next line begins behind it and its parts.
+void PricedLines::go_on_from_quantity(u16 line)
+{
+    if (m_.pws->G_action != EXIT_ENTER || !is_blank(m_.pws->G_old_kout) || !rlget(nullptr, c_.p_IN, line)) return;
+    do ++line;
+    while (is_kit_part(text_of(c_.p_KT, line)[0]));
+    go_to(m_.pws, c_.p_QO, line);
+}
+
+void PricedLines::enter_item(u32 lookup_flags)
+{
+    PWS* const pws = m_.pws;
+    const u16 line = pws->G_fldlin, behind = m_.links_behind(c_.p_IN);
+    if (pws->G_action == EXIT_DELETE_LINE || is_beyond_last(line)) return;  // nobody asks what an unknown one is
+    for (u16 i = 0; i <= behind; ++i) before_[i] = rlget(nullptr, u16(c_.p_IN + i), line);
+    const DMA stood = m_.block.refused_item.stood_on(pws, before_[0]);
+    UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
+    const Record item_before = item_at(line);
+    const std::string words_before = item_before ? words_for(item_before, line) : "";
+    Goods goods;
+    Record item;
+    const Entry entry = trade::enter_item(pws, lookup_flags | LK_EMPTY_OK, behind, goods, item);
+    if (entry == Entry::only_looked) return;
+    m_.block.refused_item.note(pws, entry, stood);
+    if (entry == Entry::refused) return;
+    const bool goes_on = pws->G_action == EXIT_ENTER;
+    if (!item) {
+        give_defaults(line);
+        show_total();
+        if (goes_on) go_to(pws, c_.p_DS, line);
+        return;
+    }
+    if (behind == 3 && !goods.place) {
+        goods.place = usual_place();
+        rlput(nullptr, u16(c_.p_IN + 3), line, goods.place);
+    }
+    DMA parts[] = {goods.serial, goods.lot, goods.place};
+    set_line(c_.p_IN, line, item_text(m_.dbcur, item, std::span(parts, behind)).c_str());
+    if (opens_box(item, line)) return;
+    u16 last = line;
+    if (goods.item != stood || is_blank(text_of(c_.p_DS, line)))
+        last = take_item(item, line);
+    else
+        name_part_again(item, line, words_before);
+    usual.of_lines.clear();
+    follow_prices(usual, Sold::more, line, last);
+    show_total();
+    if (goes_on) go_on_from_item(item, line, last);
+}
+
+void PricedLines::follow_kit(u16 part, i64) { set_line(c_.p_ND, part, text_in(nullptr, c_.p_QO, part).c_str()); }
+
+// Of more kits there are more parts. A line typed among parts is one of them.
+void PricedLines::quantity_typed(u16 line)
+{
+    const uchar next = text_of(c_.p_KT, u16(line + 1))[0];
+    if (is_blank(text_of(c_.p_KT, line)) && line > 1 && is_kit_part(next)) {
+        const uchar code[] = {next, 0};
+        set_line(c_.p_KT, line, code);
+    }
+    const i64 before = quantity_in(m_.pws->G_old_kout), now = quantity_in(text_of(c_.p_QO, line));
+    if (text_of(c_.p_KT, line)[0] == KIT && !before && now) renew_parts(line);
+    if (text_of(c_.p_KT, line)[0] == KIT && before && before != now)
+        for (u16 part = u16(line + 1); is_kit_part(text_of(c_.p_KT, part)[0]); ++part) {
+            if (is_blank(text_of(c_.p_QO, part))) continue;
+            const i64 ordered = quantity_in(text_of(c_.p_QO, part)), wanted = share(ordered, now, before);
+            set_line(c_.p_QO, part, quantity_text(wanted).c_str());
+            if (text_of(c_.p_KT, part)[0] == PART_PRICED) follow_quantity(part, ordered, wanted);
+            if (on_screen(c_.p_ND) && !is_blank(text_of(c_.p_ND, part))) follow_kit(part, ordered);
+        }
+    follow_quantity(line, before, now);
+    show_amount(line);
+}
+
+bool PricedLines::bears_price(u16 line, i64 price) const
+{
+    if (text_of(c_.p_KT, line)[0] == PART_PRICED) return cents_at(c_.p_KP, line) == price;
+    return price_at(line) == (shows_cents(c_.p_UP) ? share(price, 1, 100) * 100 : price);
+}
+
+PricedLines::UsualPrices PricedLines::usual_prices(u16 changing) const
+{
+    UsualPrices usual;
+    const Keep counted(groups_, &usual.groups);
+    const auto price_of = [this](u16 line, MMD* item) {
+        return answer_for(line, item, quantity_in(text_of(c_.p_QO, line))).price;
+    };
+    if (const Record item = item_at(changing)) usual.of_lines[changing] = price_of(changing, item);
+    for (u16 line = 1; are_priced_together() && !usual.groups && line <= lines(); ++line)
+        if (const Record item = item_at(line)) price_of(line, item);  // adds up what all of them sell
+    return usual;
+}
+
+// Who takes more pays less. A price that was typed or agreed stays.
+void PricedLines::follow_prices(UsualPrices& before, Sold now, u16 first_new, u16 last_new)
+{
+    SoldGroups groups;
+    const bool together = before.groups.has_value();
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const auto known = before.of_lines.find(line);
+        const bool is_new = line >= first_new && line <= last_new;
+        const Record item = !is_new && (together || known != before.of_lines.end()) ? item_at(line) : Record();
+        if (!item) continue;
+        const auto answer_by = [&](SoldGroups& sold) {
+            const Keep counted(groups_, &sold);
+            return answer_for(line, item, quantity_in(text_of(c_.p_QO, line)));
+        };
+        const PriceAnswer answer = answer_by(groups);
+        if (bears_price(line, answer.price) || is_agreed(line, now)) continue;
+        const i64 usual = known == before.of_lines.end() ? answer_by(before.groups).price : known->second;
+        if (answer.price == usual || !bears_price(line, usual)) continue;
+        set_line(c_.p_PC, line, answer.level.c_str());
+        place_price(line, answer);
+        show_amount(line);
+    }
+}
+
+void PricedLines::follow_quantity(u16 line, i64 before, i64 now)
+{
+    const Record item = item_at(line);
+    if (!item) return;
+    const std::string typed = text_in(nullptr, c_.p_QO, line);
+    set_line(c_.p_QO, line, quantity_text(before).c_str());
+    UsualPrices usual = usual_prices(line);
+    set_line(c_.p_QO, line, typed.c_str());
+    follow_prices(usual, std::abs(now) < std::abs(before) ? Sold::less : Sold::more);
+    warn_of_shortage(item, now);
+}
+
+}  // namespace trade

@@ -1,0 +1,162 @@
+// Prices, in the order in which a clerk would look them up.
+#include "pricing.h"
+#include "special_prices.h"
+#include "rec/ar.h"
+#include "rec/inv.h"
+
+namespace trade
+{
+
+namespace inv = rec::inv;
+
+namespace
+{
+
+constexpr i64 cent = 100;  // of the 4 decimals of a price
+
+// ---- Prices that the customer alone has
+
+bool is_about(MMD* customer, u16 line, MMD* item)
+{
+    const uchar kind = fdget(customer, rec::ar::special_kind, line)[0];
+    const int group = kind == 'C' ? inv::category : kind == 'P' ? inv::product_line : 0;
+    if (!group) return rlget(customer, rec::ar::special_item, line) == item->MMD_RCD->RCD_mlDMA;
+    const std::string code = text_in(customer, rec::ar::special_code, line);
+    return !code.empty() && !cmpbn(code.c_str(), text_in(item, group).c_str());
+}
+
+// Agreed for a time; a date that is not given leaves that side open.
+bool holds_on(MMD* customer, u16 line, u16 day)
+{
+    const u16 from = dttos(fdget(customer, rec::ar::special_from, line));
+    const u16 to = dttos(fdget(customer, rec::ar::special_to, line));
+    return (!from || from <= day) && (!to || day <= to);
+}
+
+}  // namespace
+
+i64 discounted(i64 price, i64 left, i64 whole)
+{
+    const i64 unit = price % cent ? 1 : cent;
+    return left == whole ? price : share(price, left, whole * unit) * unit;
+}
+
+SpecialPrice special_price(MMD* customer, MMD* item, u16 day)
+{
+    const u16 lines = std::max(fdlin(customer, rec::ar::special_kind), rllin(customer, rec::ar::special_item));
+    for (u16 line = 1; line <= lines; ++line) {
+        if (!is_about(customer, line, item) || !holds_on(customer, line, day)) continue;
+        SpecialPrice found;
+        found.level = text_in(customer, rec::ar::special_level, line);
+        if (found.price = text_in(customer, rec::ar::special_price, line); !found.price.empty()) return found;
+        if (const i64 discount = s8btd(fdget(customer, rec::ar::special_discount, line))) {
+            const bool allowed = !(fixget<u32>(item, inv::flags2) & inv::f2_no_discount);
+            if (allowed) found.left = undiscounted - discount;
+        }
+        return found;
+    }
+    return {};
+}
+
+namespace
+{
+
+// ---- The price table
+
+// One item can bear the prices of all in its category.
+Record priced_by(u16 dbcur, MMD* item)
+{
+    if (!(fixget<u32>(item, inv::flags2) & inv::f2_priced_by_category)) return {};
+    uchar key[64] = {};
+    ucl(rmvwhite(cpn(fdget(item, inv::category, 1), key, 20)));
+    return Record(key[0] ? rcredf(dbcur, ixexac(dbcur, gbl->invix1[dbcur], key), gbl->invfile[dbcur]) : nullptr);
+}
+
+u16 line_of_level(MMD* table, ctext level, u16 behind = 0)
+{
+    for (u16 line = u16(behind + 1); line <= fdlin(table, inv::price_level); ++line)
+        if (!cmpb(fdget(table, inv::price_level, line), level)) return line;
+    return 0;
+}
+
+i64 price_at(MMD* table, u16 line) { return s8btd(fdget(table, inv::price, line)); }
+
+// Who takes more pays less: the lowest price among those that his quantity reaches.
+u16 line_for_quantity(MMD* table, ctext level, u16 base, i64 quantity)
+{
+    const bool has_several = base && line_of_level(table, level, base);
+    i64 best = price_at(table, base ? base : u16(1));
+    u16 chosen = 0;
+    for (u16 line = 1; line <= fdlin(table, inv::price_break); ++line) {
+        const uchar* const own_level = fdget(table, inv::price_level, line);
+        if (!is_blank(own_level) && cmpb(own_level, level) && has_several) continue;
+        const i64 reached = s8btd(fdget(table, inv::price_break, line)) * cent;
+        if (!reached || reached > quantity || price_at(table, line) >= best) continue;
+        best = price_at(table, line);
+        chosen = line;
+    }
+    return chosen;
+}
+
+}  // namespace
+
+// ---- Sales
+
+i64 sale_price(MMD* item, u16 day, i64 price)
+{
+    const uchar* const on_sale = fdget(item, inv::sale_price, 1);
+    const u16 from = dttos(fdget(item, inv::sale_from, 1)), to = dttos(fdget(item, inv::sale_to, 1));
+    if (is_blank(on_sale) || !from || !to || day < from || day > to) return price;
+    return std::min(price, i64(s8btd(on_sale)));
+}
+
+static GL income_of(MMD* item, MMD* table, u16 line)
+{
+    GL account{};
+    account.gl = rlget(table, inv::price_account, line);
+    account.pc1 = rlget(table, inv::price_pc, line);
+    if (!account.gl) account.gl = rlget(item, inv::accounts, 5);
+    if (!account.pc1) account.pc1 = rlget(item, inv::accounts, 6);
+    return account;
+}
+
+PriceAnswer price_for(const PriceQuestion& asked)
+{
+    MMD* const item = asked.item;
+    const SpecialPrice special = asked.customer ? special_price(asked.customer, item, asked.day) : SpecialPrice();
+    const Record category = priced_by(asked.dbcur, item);
+    MMD* const table = category ? category.get() : item;
+    const bool follows_cost = fixget<u64>(item, inv::base_price) == ~u64(0);
+    PriceAnswer answer;
+    answer.is_special = special.is_agreed();
+    answer.level = special.level.empty() ? asked.level : special.level;
+
+    u16 base = line_of_level(table, answer.level.c_str());
+    const u16 chosen = line_for_quantity(table, answer.level.c_str(), base, asked.quantity);
+    const u16 line = chosen ? chosen : base ? base : u16(1);
+    if (!base) base = line;
+    i64 price = price_at(table, line);
+    if (!price) price = price_at(table, 1);
+    if (!price && !follows_cost) price = fixget<i64>(item, inv::base_price);  // it has one price for everybody
+
+    if (!special.price.empty())
+        price = s8btd(special.price.c_str());
+    else if (special.left)
+        price = discounted(price, *special.left, undiscounted);
+    const bool may_discount = !(fixget<u32>(item, inv::flags2) & inv::f2_no_discount);
+    if (may_discount) price = discounted(price, asked.after_discount, undiscounted);
+    price = sale_price(table, asked.day, price);
+    if (table != item) price = sale_price(item, asked.day, price);
+
+    const i64 margin = s8btd(fdget(table, inv::price_margin, base));
+    if (follows_cost && margin < whole_share)  // no price earns the whole of itself
+        price = share(fixget<i64>(item, inv::cost), whole_share, whole_share - margin);
+
+    answer.price = price;
+    answer.is_listed = price_at(table, base) != 0;
+    answer.income = income_of(item, table, base);
+    answer.taxable = char(std::toupper(fdget(table, inv::price_taxable, base)[0] & 0x7F));
+    return answer;
+}
+
+}  // namespace trade

@@ -1,0 +1,32 @@
+// What a customer pays for an item: prices that he alone has, the item's price table, his discount, and sales.
+#pragma once
+#include <optional>
+#include "../document/document.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+struct PriceQuestion {
+    u16 dbcur;
+    MMD* item;
+    MMD* customer;       // null: nobody has prices of his own
+    std::string level;   // of the price table
+    i64 quantity;        // 4 decimals
+    i64 after_discount;  // what his own discount leaves, as a share of undiscounted
+    u16 day;
+};
+constexpr i64 undiscounted = 1'000'000;
+struct PriceAnswer {
+    i64 price = 0;           // of one, 4 decimals
+    bool is_listed = false;  // the level has a price in the table
+    bool is_special = false;
+    std::string level;  // he may have another one for this item
+    GL income{};        // account of the price, else the item's
+    char taxable = 0;   // 'Y', 'N', or nothing said
+};
+PriceAnswer price_for(const PriceQuestion& asked);
+
+}  // namespace trade
+#pragma GCC visibility pop

@@ -1,0 +1,328 @@
+// Purchase orders on their screens: an empty one, one from file, in lists, and what filing them does to others.
+#include "purchase_orders.h"
+#include "orders.h"
+#include "places.h"
+#include "../document/unit_prices.h"
+#include "host.h"
+#include "rec/ap.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/job.h"
+#include "rec/name.h"
+
+namespace trade
+{
+
+static constexpr Kind orders = {
+    .screen = "PO",
+    .file_name = "PO",
+    .title = "Purchase Order",
+    .menu_title = "Purch Ord",
+    .number_word = "order",
+    .forms = {{{'3', "iat173"}}},
+    .right = rights::purchase_orders,
+    .end_right = RIGHT_VOID | RIGHT_DELETE,
+    .file = places::purchase_orders.file,
+    .index = places::purchase_orders.index,
+    .number = places::purchase_orders.number,
+    .status = {rec::po::status},
+    .date = rec::po::date,
+    .party = rec::po::vendor,
+    .user = rec::po::user,
+};
+
+buyorders_static* purchase_orders_started() { return krt_pws()->pos; }
+PurchaseOrder purchase_order() { return PurchaseOrder(krt_pws()); }
+
+static BoughtColumns columns_of(const order_pmt& p)
+{
+    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UC, p.p_XC, p.p_AC};
+}
+
+PurchaseOrder::PurchaseOrder(PWS* p)
+    : Kept(orders, p, p->G_dbapl, *p->pos, p->pos->pmt),
+      BoughtLines(*this, columns_of(p->pos->pmt), p->pos->expense, "Order can't have more than 500 lines"),
+      own_(*p->pos),
+      p_(p->pos->pmt)
+{
+}
+
+void start_purchase_orders(std::span<const Prompt> table, ctext version)
+{
+    PWS* const pws = krt_pws();
+    buyorders_static& b = block_in(pws, &PWS::pos, version, "BUYORDERS");
+    if (cmpb(get_screen_name(0), orders.screen) != 0) return;
+    if (!start(pws, b, orders.right)) return;
+    PurchaseOrder m(pws);
+    map_prompts(m, table);
+    b.owed.read(b.company_defaults);
+    begin(m);
+}
+
+// ---- An empty one
+
+GL PurchaseOrder::usual_expense(const Agreed& agreed) const
+{
+    return own_or_company(agreed.expense, own_.company_defaults, rec::company::l_expense);
+}
+
+void PurchaseOrder::put_defaults()
+{
+    set(p_.p_SD, own_.dateS);
+    set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
+    read_terms();
+    set_account(p_.p_TA, 0, own_.owed.of(own_.terms));
+    own_.expense = usual_expense({});
+    offer_ship_to(nullptr, false);
+}
+
+void PurchaseOrder::keep_copy()
+{
+    for (const u16 left_out : {p_.p_SD, p_.p_LI, p_.p_FL}) set(left_out, "");
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+}
+
+// ---- From file
+
+void PurchaseOrder::show_own()
+{
+    const Record vendor_name = linked(dbcur, own_.record, rec::po::vendor);
+    if (!vendor_name) return;
+    set(p_.p_POUND, address_line(vendor_name).c_str());
+    const Record vendor = linked(dbcur, vendor_name, rec::name::vendor);
+    offer_ship_to(vendor, false);
+    if (!vendor) return;
+    own_.expense = usual_expense(agreed_with(vendor));
+}
+
+void PurchaseOrder::shown()
+{
+    const i32 code = fixget<i32>(own_.record, rec::po::terms_code);
+    if (is_blank(text_of(p_.p_TR)) && code) set(p_.p_TR, termtb(u32(code)));
+    read_terms();
+    // The next order is owed on the same account as the one that was looked at last.
+    if (const GL total = account_at(p_.p_TA, 0); total.gl) {
+        const bool is_cash = account_type(dbcur, total.gl) & rec::gl::f_cash;
+        const bool by_card = own_.terms.terms_flags & TERMS_CARD;
+        (by_card ? own_.owed.alternate : is_cash ? own_.owed.cash : own_.owed.payable) = total;
+    }
+    for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
+    if (QuenvaleClient("Brenholt"))
+        entrypoint("tailorkit", "display_brenholt", "");
+    else
+        show_total();
+}
+
+std::string PurchaseOrder::described_by() const { return name_on(p_.p_POUND); }
+
+// ---- In lists
+
+PickList PurchaseOrder::make_list() const
+{
+    return PickList(pws, {{"Date", COL_DATE, 70},
+                          {"No.", COL_ID, 70},
+                          {"Name", COL_TEXT, 150},
+                          {"Description", COL_TEXT, 180},
+                          {"Amount", COL_MONEY, 100}});
+}
+
+static i64 total_of(MMD* order)
+{
+    i64 total = 0;
+    const u16 lines = std::max(fdlin(order, rec::po::ordered), fdlin(order, rec::po::unit_cost));
+    for (u16 line = 1; line <= lines; ++line)
+        total += price_of_all(filed_price(fdget(order, rec::po::unit_cost, line)),
+                              quantity_in(fdget(order, rec::po::ordered, line)));
+    return total;
+}
+
+i32 PurchaseOrder::search_own(const Filed& filed, u16)
+{
+    return KeyTest(own_.sr, dbcur).number(total_of(filed.document));
+}
+
+void PurchaseOrder::list_row(PickList& list, DMA address, const Filed& filed)
+{
+    MMD* const order = filed.document;
+    list.add(address, {short_date(date_of(filed)).c_str(), fdget(order, rec::po::number, 1),
+                       linked_name(dbcur, order, rec::po::vendor).c_str(), fdget(order, rec::po::description, 1),
+                       listed_amount(total_of(order)).c_str()});
+}
+
+// ---- Filing
+
+bool PurchaseOrder::refuses()
+{
+    const bool has_party = rlget(nullptr, p_.p_NM, 0) || !is_blank(text_of(p_.p_OO));
+    if (is_blank(text_of(p_.p_NM)) || !has_party) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
+    return refuses_lines();
+}
+
+constexpr u16 parts_of_lines[] = {rec::po::serial, rec::po::lot, rec::po::location};
+
+void PurchaseOrder::touches(Touched& t) const
+{
+    for (u16 i = 0; i < 4; ++i) t.prompt(u16(p_.p_IN + i));
+    t.prompt(u16(p_.p_AC + 5));
+    t.relation(own_.record, rec::po::item);
+    for (const u16 relation : parts_of_lines) t.relation(own_.record, relation);
+}
+
+bool PurchaseOrder::write_own()
+{
+    drawn_.put(own_.record, trade::purchase_orders);
+    rlput(own_.record, rec::po::total_account, 6, 0);  // what is owed belongs to no job
+    if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(own_.record, rec::po::invoices_left, 0, "-1");
+    if (QuenvaleClient("Brenholt")) return !entrypoint("tailorkit", "bldpo_brenholt", "");
+    for (u16 line = 1; line <= rllin(own_.record, rec::po::line_job); ++line)
+        if (!list_in(dbcur, rlget(own_.record, rec::po::line_job, line), rec::job::purchase_orders, own_.address, true))
+            return false;
+    const bool is_open = !(status() & (rec::po::f_void | rec::po::f_closed));
+    return list_in_goods(dbcur, own_.record, purchase_lists, is_open);
+}
+
+// Jobs keep the orders that were made for them.
+bool PurchaseOrder::take_back(Fate)
+{
+    drawn_.take(own_.record, trade::purchase_orders);
+    return list_in_goods(dbcur, own_.record, purchase_lists, false);
+}
+
+// ---- Lines
+
+// A line shows what one costs also when none is ordered.
+i64 PurchaseOrder::counted(u16 line) const
+{
+    const i64 quantity = quantity_in(text_of(p_.p_QO, line));
+    return quantity ? quantity : one_piece;
+}
+
+void PurchaseOrder::typed(u16 column, u16 line)
+{
+    if (column == p_.p_QO) follow_ordered(*this, trade::purchase_orders, {column, p_.p_ND, p_.p_IN}, line);
+}
+
+// What has come on a line was the item that stood there.
+void PurchaseOrder::enter_item()
+{
+    const u16 line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, p_.p_IN, line);
+    BoughtLines::enter_item();
+    if (own_.record && before && rlget(nullptr, p_.p_IN, line) != before)
+        set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+}
+
+// Nothing of the new line has come yet.
+void PurchaseOrder::double_line()
+{
+    const u16 before = lines(), fresh = u16(pws->G_fldlin + 1);
+    BoughtLines::double_line();
+    if (lines() != before) set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());
+}
+
+void PurchaseOrder::show_total()
+{
+    i64 total = 0;
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        total += amount_of(p_.p_UC, line, quantity_in(text_of(p_.p_QO, line)));
+    put_cents(p_.p_GT, 0, total, "0");
+}
+
+// ---- Whom it goes to, on which terms, and on which account its total will be owed
+
+void PurchaseOrder::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_NM || prompt_number == p_.p_ST) enter_name();
+    if (prompt_number == p_.p_IN) enter_item();
+    if (prompt_number == p_.p_AC || prompt_number == p_.p_TA) enter_account();
+}
+
+// ---- The vendor
+
+// Where the vendor delivers for us: one place is filled in, several are offered.
+void PurchaseOrder::offer_ship_to(MMD* vendor, bool may_fill)
+{
+    const u16 places = vendor ? rllin(vendor, rec::ap::ship_to) : u16(0);
+    offer_places(*this, p_.p_ST, vendor, rec::ap::ship_to);
+    if (!may_fill) return;
+    const Record only = places == 1 ? linked(dbcur, vendor, rec::ap::ship_to) : Record();
+    if (only)
+        set_name(p_.p_ST, 0, only);
+    else
+        set_link(p_.p_ST, 0, "", 0);
+}
+
+void PurchaseOrder::take_vendor(MMD* vendor)
+{
+    offer_ship_to(vendor, true);
+    const Agreed agreed = agreed_with(vendor);
+    set(p_.p_TR, terms_of(agreed, own_.company_defaults).c_str());
+    read_terms();
+    set(p_.p_SV, agreed.ship_via.c_str());
+    take_usual(usual_expense(agreed));
+    show_owed(agreed);
+}
+
+// Some are owed on an account of their own.
+void PurchaseOrder::show_owed(const Agreed& agreed)
+{
+    const bool is_owed = !(own_.terms.terms_flags & (TERMS_CARD | TERMS_CASH));
+    set_account(p_.p_TA, 0, is_owed && agreed.payable.gl ? agreed.payable : own_.owed.of(own_.terms));
+}
+
+void PurchaseOrder::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    if (pws->G_prompt != p_.p_NM) {
+        DMA chosen;
+        document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
+        return;
+    }
+    Record name;
+    const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
+    if (!vendor) return;
+    if (own_.record)  // an order keeps what was agreed
+        offer_ship_to(vendor, false);
+    else
+        take_vendor(vendor);
+}
+
+// ---- Terms and the account of the total
+
+void PurchaseOrder::read_terms()
+{
+    uchar text[101];
+    cvterms(0, text_of(p_.p_TR), &own_.terms, text, sizeof text);
+    set(p_.p_TR, ucl(text));
+}
+
+void PurchaseOrder::enter_terms()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    read_terms();
+    const DMA link = rlget(nullptr, p_.p_NM, 0);
+    const Record name(link ? rcredf(dbcur, link, gbl->namefile[dbcur]) : nullptr);
+    show_owed(agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record()));
+}
+
+void PurchaseOrder::enter_account()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const bool of_total = column == p_.p_TA;
+    GL account;
+    if (document::enter_account(*this, account) != Entry::chosen) return;
+    if (of_total && !own_.owed.fits(dbcur, own_.terms, account)) {
+        refuse_account(*this, column, line);
+        return go_to(pws, column, line);
+    }
+    put_account(column, line, account);
+    if (!of_total) {
+        own_.expense = account;
+        own_.own_account = line;
+    } else if (!(own_.terms.terms_flags & TERMS_CARD))
+        own_.owed.of(own_.terms) = account;
+}
+
+}  // namespace trade

@@ -1,0 +1,76 @@
+// What is put by for layaways, and receipts that programs write for it.
+#include <set>
+#include "payments.h"
+#include "rec/cr.h"
+#include "rec/gl.h"
+#include "rec/si.h"
+#include "rec/tj.h"
+
+namespace trade
+{
+
+void add_to(std::vector<TMS_line>& sums, const GL& account, i64 cents)
+{
+    for (TMS_line& sum : sums)
+        if (!std::memcmp(&sum.account, &account, sizeof account)) {
+            sum.amount += cents;
+            return;
+        }
+    sums.push_back({cents, account});
+}
+
+// Another account may be used for such money by now.
+bool was_put_by(u16 dbcur, MMD* invoice, MMD* receipt, DMA account, DMA layaway)
+{
+    const bool is_receivable = account_type(dbcur, account) & rec::gl::f_receivable;
+    return account == layaway || (!is_receivable && all_lines_paid(invoice, receipt));
+}
+
+// A receipt may also pay other layaways: theirs stays where it is.
+std::vector<TMS_line> put_by(u16 dbcur, MMD* invoice, DMA layaway)
+{
+    std::set<DMA> counted;
+    std::vector<TMS_line> sums;
+    for (u16 k = 1; k <= rllin(invoice, rec::si::payments); ++k) {
+        const DMA address = rlget(invoice, rec::si::payments, k);
+        const Record payer(counted.insert(address).second ? rcred(dbcur, address) : nullptr);  // checks give it back
+        const Record entry = payer ? entry_of(dbcur, payer) : Record();
+        for (u16 line = 1; entry && line <= rllin(payer, rec::cr::document); ++line) {
+            const u16 number = u16(std::max<i16>(sbtos(fdget(payer, rec::cr::line, line)), 0));
+            if (!number || rlget(payer, rec::cr::document, line) != invoice->MMD_RCD->RCD_mlDMA) continue;
+            GL account{};
+            uchar text[101];
+            trnaccount(entry, number, &account, text, 100, nullptr, 0);
+            if (was_put_by(dbcur, invoice, payer, account.gl, layaway))
+                add_to(sums, account, -s8btd(fdget(entry, rec::tj::amount, number)));
+        }
+    }
+    return sums;
+}
+
+DMA file_receipt(u16 dbcur, const OwnReceipt& r)
+{
+    uchar number[102] = {};
+    next_number(dbcur, {"cr", "no", nullptr, nullptr}, number, 99);
+    make_unique(dbcur, gbl->crix1[dbcur], 0, number);
+    Record receipt(rcalc(dbcur, gbl->crfile[dbcur]));
+    fdput(receipt, rec::cr::number, 0, number);
+    JournalMap map;
+    for (const TMS_line& own : r.lines) {
+        const u16 line = map.add(own.amount, own.account);
+        if (line % 2) fdput(receipt, rec::cr::description, line, r.words.c_str());
+        fdput(receipt, rec::cr::line, line, std::to_string(line).c_str());
+    }
+    if (!r.money.empty()) fdput(receipt, rec::cr::cash_line, 0, std::to_string(r.lines.size() + 1).c_str());
+    for (const TMS_line& own : r.money) map.add(own.amount, own.account);
+    const u16 pays = r.money.empty() ? u16(r.lines.size() + 1) : u16(1);  // without money, a line that only names it
+    rlput(receipt, rec::cr::document, pays, r.invoice);
+    const DMA address = rcwrt(dbcur, receipt);
+    const DMA entry = address ? map.file({dbcur, r.day, TJ_RECEIPT, r.name, address}) : 0;
+    if (!entry) return 0;
+    rlput(receipt, rec::cr::journal, 1, entry);
+    PutModscreenCounter(dbcur, "cr", "no", 0, incdoc(number));
+    return rcwrt(dbcur, receipt);
+}
+
+}  // namespace trade

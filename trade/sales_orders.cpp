@@ -1,0 +1,120 @@
+// Quotes and sales orders in lists, and by the number under which the customer has ordered.
+#include "sales_orders.h"
+#include "rec/so.h"
+
+namespace trade
+{
+
+PickList list_of_sales_orders(PWS* pws, const char* number_title)
+{
+    return PickList(pws, {{"Date", COL_DATE, 70},
+                          {number_title, COL_ID, 70},
+                          {"Name", COL_TEXT, 150},
+                          {"Description", COL_TEXT, 180},
+                          {"Amount", COL_MONEY, 100}});
+}
+
+i64 total_with_tax(const Kept& m, MMD* filed)
+{
+    const SalesTotals totals = filed_totals(filed);
+    SalesTerms terms{};
+    terms.read(m.dbcur, rlget(filed, rec::so::customer, 1), nullptr);
+    return totals.sum + totals.tax(terms.tax_rate);
+}
+
+void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed)
+{
+    std::string whom = linked_name(m.dbcur, filed, rec::so::customer);
+    if (whom.empty()) whom = text_in(filed, rec::so::one_time_address);
+    list.add(address,
+             {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1), whom.c_str(),
+              fdget(filed, rec::so::description, 1), listed_amount(total_with_tax(m, filed)).c_str()});
+}
+
+namespace
+{
+
+bool may_be_shown(const Kept& m, MMD* filed, OfFile shown)
+{
+    const bool is_own = (m.kind.status.of(filed) & m.kind.state_mask) == m.kind.state;
+    return (is_own || shown == OfFile::all) && !m.is_hidden(filed);
+}
+
+// What he ordered under numbers that begin so and is not yet done.
+DMA choose(Kept& m, const uchar* wanted, const CustomerOrders& orders)
+{
+    const DMA party = rlget(nullptr, m.pmt.p_NM, 0);
+    if (!party) {
+        message(MSGF_NOTE | MSGF_LOG, "Customer must be specified");
+        return 0;
+    }
+    PickList list(m.pws, {{"Date", COL_DATE, 70},
+                          {orders.number_title, COL_ID, 90},
+                          {"Description", COL_TEXT, 220},
+                          {"Balance", COL_MONEY, 100}});
+    uchar key[260] = {}, begins[21] = {};
+    keytext(wanted, begins, 20);
+    std::memcpy(key + 1, begins, 20);
+    const size_t length = std::strlen(reinterpret_cast<char*>(begins));
+    MMD* const by_number = (gbl->*orders.index)[m.dbcur];
+    for (DMA at = ixbest(m.dbcur, by_number, key); at && !key[0]; at = ixstep(m.dbcur, by_number, key, 1)) {
+        if (std::memcmp(key + 1, begins, length) || list.user_is_done()) break;
+        const Record record(rcredf(m.dbcur, at, m.file()));
+        if (!record || !may_be_shown(m, record, orders.shown)) continue;
+        const Record beside = m.beside(record);
+        const Filed filed{record, beside};
+        const std::optional<i64> balance = m.party_of(filed) == party ? orders.balance(filed) : std::nullopt;
+        if (balance)
+            list.add(at, {short_date(m.date_of(filed)).c_str(), fdget(record, m.kind.number, 1),
+                          fdget(record, orders.description, 1), listed_amount(*balance).c_str()});
+    }
+    if (!list.empty()) return list.choice();
+    message(MSGF_TIMED, "No unpaid orders");
+    return 0;
+}
+
+DMA found_under(const Kept& m, const uchar* typed, const CustomerOrders& orders)
+{
+    for (const uchar done : {uchar(0), uchar(1)})
+        for (Walk same(m.dbcur, (gbl->*orders.index)[m.dbcur], done, ctext(typed)); const DMA at : same) {
+            const Record filed(at == m.block.address ? nullptr : rcredf(m.dbcur, at, m.file()));
+            if (filed && may_be_shown(m, filed, orders.shown)) return at;
+        }
+    return 0;
+}
+
+}  // namespace
+
+CustomerOrders sales_orders_by_number(const char* number_title, OfFile shown)
+{
+    const auto sum = [](const Filed& order) { return std::optional(filed_totals(order.document).sum); };
+    return {&GBL::soix4, rec::so::description, number_title, sum, shown};
+}
+
+void enter_customer_order(Kept& m, const CustomerOrders& orders)
+{
+    PWS* const pws = m.pws;
+    if (is_looked_for(m) || leads_elsewhere(pws)) return;
+    take_star(pws);
+    uchar typed[22];
+    rmvled(cpn(pws->G_kout, typed, 20));
+    if (is_blank(typed)) return;
+    const u16 prompt_number = pws->G_prompt;
+    DMA found = 0;
+    if (const int star = srhc(typed, '*')) {
+        typed[star - 1] = 0;
+        set_line(prompt_number, 1, pws->G_old_kout);  // the star is none of his numbers
+        found = choose(m, typed, orders);
+        if (!found) return go_to(pws, prompt_number);
+    } else {
+        found = found_under(m, typed, orders);
+        if (!found || !noyes(MSGF_BOX | MSGF_QUESTION,
+                             "Customer PO number has been used.\xFE"
+                             "Examine it."))
+            return;
+    }
+    if (something_typed(m, prompt_number) && !user_abandons()) return;
+    open(m, found);
+}
+
+}  // namespace trade

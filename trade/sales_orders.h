@@ -1,0 +1,28 @@
+// What quotes and sales orders, which share a file, do alike, and the numbers under which customers order.
+#pragma once
+#include "priced_lines.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+PickList list_of_sales_orders(PWS* pws, const char* number_title);
+i64 total_with_tax(const Kept& m, MMD* filed);
+void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed);
+
+// The number under which a customer has ordered: one that is on file already may be looked at, "*" lists what he
+// ordered under numbers that begin so.
+enum class OfFile { own, all };  // only the screen's own records, or those of another program, too
+struct CustomerOrders {
+    db_index GBL::*index;  // those that are open come first
+    int description;
+    const char* number_title;
+    std::optional<i64> (*balance)(const Filed& filed);  // none: it is not listed
+    OfFile shown;
+};
+void enter_customer_order(Kept& m, const CustomerOrders& orders);
+CustomerOrders sales_orders_by_number(const char* number_title, OfFile shown);
+
+}  // namespace trade
+#pragma GCC visibility pop

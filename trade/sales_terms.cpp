@@ -1,0 +1,143 @@
+// The terms on which customers buy, as their records, their district and the company say.
+#include "sales_terms.h"
+#include <cmath>
+#include "accounting.h"
+#include "rec/ar.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/inv.h"
+#include "rec/one.h"
+
+namespace trade
+{
+
+void SalesTerms::put_usual(MMD* company)
+{
+    customer_income = {};
+    income = company_account(company, rec::company::l_income);
+    cpn(fdget(company, rec::company::values, rec::company::l_price_level), price_level, 9);
+    tax_rate = s8btd(fdget(company, rec::company::values, rec::company::l_tax_rate));
+    after_discount = undiscounted;
+    taxable = 'Y';
+    account_mask[0] = 0;
+    std::fill(std::begin(short_ones), std::end(short_ones), 0);
+}
+
+void SalesTerms::keep_short(DMA item)
+{
+    std::move_backward(std::begin(short_ones), std::end(short_ones) - 1, std::end(short_ones));
+    short_ones[0] = item;
+}
+
+bool SalesTerms::is_known_short(DMA item) const
+{
+    return std::find(std::begin(short_ones), std::end(short_ones), item) != std::end(short_ones);
+}
+
+void SalesTerms::read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day)
+{
+    u16 exempt = 0;
+    tax_account = {};
+    tax_district[0] = 0;
+    const double rate = GetTaxratesRate(dbcur, name, ship_to, day, &tax_account, &exempt, tax_district, 9);
+    tax_rate = std::llround(rate * 1'000'000);
+    taxable = exempt ? 'N' : 'Y';
+}
+
+void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
+{
+    read_tax(dbcur, name, 0, 0);
+    after_discount = undiscounted;
+    customer_income = {};
+    account_mask[0] = 0;
+    const Record company(rcone(dbcur, rec::one::company));
+    cpn(fdget(company, rec::company::values, rec::company::l_price_level), price_level, 9);  // not that of another one
+    if (!customer) return;
+    const uchar* const level = fdget(customer, rec::ar::price_level, 1);
+    if (!is_blank(level)) cpn(level, price_level, 9);
+    after_discount -= s8btd(fdget(customer, rec::ar::discount, 1));
+    GetSubrelGL(0, customer, rec::ar::sales_account, 1, &customer_income, nullptr);
+    cpn(fdget(customer, rec::ar::account_mask, 1), account_mask, 19);
+}
+
+std::string terms_of_sale(ctext agreed)
+{
+    constexpr u32 memos = TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO;
+    term_struct terms;
+    uchar text[101];
+    cvterms(0, agreed, &terms, nullptr, 0);
+    if (!(terms.terms_flags & memos)) return std::string(agreed.line());
+    terms.terms_flags &= ~memos;
+    return reinterpret_cast<char*>(cvterms(1, "", &terms, text, sizeof text));
+}
+
+void enter_agreed_terms(u16 prompt_number)
+{
+    const bool is_typed = !is_blank(text_of(prompt_number));
+    term_struct terms;
+    uchar text[101];
+    cvterms(0, terms_of_sale(text_of(prompt_number)).c_str(), &terms, text, sizeof text);
+    set(prompt_number, ucl(text));
+    if (is_typed && is_blank(text)) message(MSGF_TIMED, "Say when he pays: NET 30, for example.");
+}
+
+std::string agreed_terms(MMD* customer, MMD* company)
+{
+    std::string terms = customer ? terms_of_sale(fdget(customer, rec::ar::terms, 1)) : "";
+    if (terms.empty() && customer) terms = terms_of_sale(termtb(fixget<u32>(customer, rec::ar::terms_code)));
+    if (!terms.empty() || !company) return terms;
+    return terms_of_sale(fdget(company, rec::company::values, rec::company::l_customer_terms));
+}
+
+std::string terms_of_order(MMD* customer)
+{
+    return fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only ? "CASH" : agreed_terms(customer);
+}
+
+void take_agreed_name(Kept& m, u16 prompt_number, MMD* customer, u16 relation)
+{
+    if (const Record name = linked(m.dbcur, customer, relation))
+        set_name(prompt_number, 0, name);
+    else if (on_screen(prompt_number) && !m.block.typed_on.test(prompt_number))
+        set_link(prompt_number, 0, "", 0);
+}
+
+GL agreed_account(MMD* customer, u16 relation, const GL& usual)
+{
+    GL account{};
+    if (customer) GetSubrelGL(0, customer, relation, 1, &account, nullptr);
+    return account.gl ? account : usual;
+}
+
+// "GM" is laid over an account's number: "?" keeps a character, "*" the rest, others take its place.
+GL SalesTerms::masked(const GL& account) const
+{
+    const std::string_view pattern = ctext(account_mask).line();
+    const Record record(account.gl && !pattern.empty() ? rcred(get_thread_dbcur(), account.gl) : nullptr);
+    if (!record) return account;
+    const std::string number = text_in(record, rec::gl::number);
+    std::string masked;
+    for (size_t i = 0; i < pattern.size(); ++i) {
+        if (pattern[i] == '*') {
+            masked += number.substr(std::min(i, number.size()));
+            break;
+        }
+        if (pattern[i] != '?')
+            masked += pattern[i];
+        else if (i < number.size())
+            masked += number[i];
+    }
+    GL found;
+    if (!defaccount(masked.c_str(), &found)) return account;
+    GL answer = account;
+    answer.gl = found.gl;
+    return answer;
+}
+
+char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
+{
+    if (terms.taxable == 'N' || fixget<u16>(item, rec::inv::flags) & rec::inv::f_not_taxable) return 'N';
+    return answer.taxable ? answer.taxable : 'Y';
+}
+
+}  // namespace trade

@@ -1,0 +1,47 @@
+// What was agreed with a customer, or holds where nothing was: prices, taxes, accounts, terms and names.
+#pragma once
+#include "../document/kept.h"
+#include "pricing.h"
+#include "rec/si.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+struct SalesTerms {          // what holds for all lines of one customer
+    GL customer_income;      // agreed with him
+    GL income;               // of all others: the company's, or what was typed last
+    i64 after_discount;      // what his own discount leaves of a price
+    i64 tax_rate;            // 100 % = 1,000,000
+    uchar price_level[10];   // where a line names none
+    uchar taxable;           // 'Y' or 'N', of new lines
+    uchar account_mask[20];  // laid over the accounts of his lines
+    GL tax_account;          // of the district where he is taxed; empty where districts have none
+    uchar tax_district[10];
+    DMA short_ones[20];  // items and their parts of which the clerk knows that there are too few; the newest first
+
+    void put_usual(MMD* company);
+    void read(u16 dbcur, DMA name, MMD* customer);             // null: the usual ones
+    void read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day);  // it may depend on where the goods go, and when
+    void keep_short(DMA item);
+    bool is_known_short(DMA item) const;
+    char usual_tax() const { return taxable == 'N' ? 'N' : 'Y'; }  // of a line without an item
+    GL masked(const GL& account) const;                            // the account on which his line stands
+};
+
+char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer);  // 'Y' or 'N'
+std::string terms_of_sale(ctext agreed);  // CREDIT means there that he pays later, not that something is given back
+void enter_agreed_terms(u16 prompt);
+std::string agreed_terms(MMD* customer, MMD* company = nullptr);  // else the usual ones
+std::string terms_of_order(MMD* customer);                        // who may not charge pays at once
+// His salesman, or where his goods go. Those of a customer named before don't stay; what the clerk has typed does.
+void take_agreed_name(Kept& m, u16 prompt, MMD* customer, u16 relation);
+GL agreed_account(MMD* customer, u16 relation, const GL& usual);  // some have accounts of their own
+
+// Sales invoices and memos keep five decimals of a tax rate.
+inline u16 filed_tax_rate(i64 rate) { return u16(share(rate, 1, 10)); }
+inline i64 tax_rate_of(MMD* invoice) { return fixget<u16>(invoice, rec::si::tax_rate) * 10; }
+
+}  // namespace trade
+#pragma GCC visibility pop

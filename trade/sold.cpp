@@ -1,0 +1,120 @@
+// Goods on the lines of sales invoices.
+#include "sold.h"
+#include "priced_lines.h"
+#include "rec/aux.h"
+#include "rec/inv.h"
+
+namespace trade
+{
+
+namespace si = rec::si;
+
+// What one costs, by what left; without goods by what the clerk has said.
+static i64 cost_on(const Goods& moved, i64 own)
+{
+    return moved.moves() ? price_of_all(moved.moved_at.value_or(0), -moved.quantity) : own;
+}
+
+void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, const std::vector<Goods>& moved,
+               const GL& centres)
+{
+    u16 number = 0;
+    for (const SoldLine& line : lines) {
+        const i64 cost = cost_on(number < moved.size() ? moved[number] : Goods(), line.own_cost);
+        ++number;
+        if (line.amount) map.add(invoice, si::income_line, number, -line.amount, with_centres(centres, line.income));
+        if (!cost) continue;
+        map.add(invoice, si::cost_line, number, cost, with_centres(centres, line.cost));
+        map.add(invoice, si::stock_line, number, -cost, with_centres(centres, line.stock));
+    }
+}
+
+std::vector<Goods> goods_sold(MMD* invoice)
+{
+    std::vector<Goods> all = goods_on(invoice, sold_slots);
+    const bool stays = fixget<u16>(invoice, si::status) & si::f_layaway;
+    const u16 dbcur = get_thread_dbcur();
+    for (u16 line = 1; line <= all.size(); ++line) {
+        Goods& g = all[line - 1u];
+        const Record item(g.item ? rcredf(dbcur, g.item, gbl->invfile[dbcur]) : nullptr);
+        if (item && follows_price(item)) g.price = s8btd(fdget(invoice, si::unit_price, line));
+        if (stays || fdget(invoice, si::line_code, line)[0] == KIT) g.quantity = 0;
+    }
+    return all;
+}
+
+std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::vector<Goods>& now, bool counts_items)
+{
+    struct Wanted {
+        i64 quantity = 0;
+        std::map<DMA, i64> parts;
+    };
+    std::map<DMA, Wanted> items;
+    const auto count = [&items](const Goods& g, i64 quantity) {
+        if (!g.moves()) return;
+        Wanted& wanted = items[g.item];
+        wanted.quantity += quantity;
+        for (const DMA part : {g.serial, g.lot, g.place})
+            if (part) wanted.parts[part] += quantity;
+    };
+    for (const Goods& g : before) count(g, g.quantity);
+    for (const Goods& g : now) count(g, -g.quantity);
+
+    const u16 dbcur = get_thread_dbcur();
+    std::vector<Missing> missing;
+    for (const auto& [address, wanted] : items) {
+        if (!counts_items && wanted.parts.empty()) continue;
+        const Record item(rcredf(dbcur, address, gbl->invfile[dbcur]));
+        if (!item || !may_run_out(item) || fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount) continue;
+        if (counts_items && wanted.quantity > std::max<i64>(pieces_in_stock(item), 0))
+            missing.push_back({address, text_in(item, rec::inv::number), true, false});
+        for (const auto& [part, quantity] : wanted.parts) {
+            const Record record(rcredf(dbcur, part, gbl->invauxfile[dbcur]));
+            if (!record || quantity <= std::max<i64>(parts_on_hand(record), 0)) continue;
+            const bool is_serial = fixget<u16>(record, rec::aux::flags) & rec::aux::f_serial;
+            missing.push_back({part, text_in(record, rec::aux::number), false, is_serial});
+        }
+    }
+    return missing;
+}
+
+std::string shortage_of(const Missing& one)
+{
+    return one.is_item     ? "Insufficient quantity on hand of " + one.number
+           : one.is_serial ? "Serial number " + one.number + " is not in stock"
+                           : "Insufficient quantity of Lot/Location " + one.number;
+}
+
+bool stops_at_none()
+{
+    uchar wanted[100];
+    return get_pref(nullptr, -1, "STOP NEGATIVE INVENTORY", wanted)[0] == 'Y';
+}
+
+std::map<DMA, i64> spoken_for(MMD* invoice)
+{
+    std::map<DMA, i64> items;
+    const bool put_by = fixget<u16>(invoice, si::status) & si::f_layaway;
+    for (u16 line = 1; line <= rllin(invoice, si::item); ++line) {
+        const i64 shipped = quantity_in(fdget(invoice, si::shipped, line));
+        const i64 ordered = quantity_in(fdget(invoice, si::ordered, line));
+        i64 open = put_by ? shipped : 0;
+        if (!rlget(invoice, si::order, 1)) open += std::max<i64>(ordered - shipped, 0);
+        if (const DMA item = rlget(invoice, si::item, line); item && open) items[item] += open;
+    }
+    return items;
+}
+
+bool speak_for(const std::map<DMA, i64>& before, const std::map<DMA, i64>& now)
+{
+    std::map<DMA, i64> changes = now;
+    for (const auto& [item, quantity] : before) changes[item] -= quantity;
+    return std::all_of(changes.begin(), changes.end(), [](const auto& change) {
+        DMA item = change.first;
+        i64 quantity = change.second;
+        return !quantity ||
+               invmod(0, &item, nullptr, nullptr, nullptr, nullptr, nullptr, &quantity, nullptr, nullptr, nullptr, 0);
+    });
+}
+
+}  // namespace trade

@@ -1,0 +1,49 @@
+// What a sales invoice does to the stock: goods that leave, and those that are spoken for until they do.
+#pragma once
+#include <map>
+#include "goods.h"
+#include "../document/posted.h"
+#include "rec/si.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+constexpr GoodsSlots sold_slots = {rec::si::shipped, rec::si::moved_at, rec::si::moved,    rec::si::item,
+                                   rec::si::serial,  rec::si::lot,      rec::si::location, -1};
+
+struct SoldLine {
+    i64 amount, own_cost;  // what it costs where no goods leave
+    GL income, cost, stock;
+};
+// Income, and what left the stock at its cost.
+void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, const std::vector<Goods>& moved,
+               const GL& centres);
+
+// Line by line. The parts of a kit on the lines below it leave, not the kit; what is put by stays on its shelf.
+std::vector<Goods> goods_sold(MMD* invoice);
+
+// What a payment by card writes among the lines. It is no part of what was sold.
+constexpr char card_not_paid[] = "!!! INVOICE NOT PAID !!!", card_voided[] = "Void $";
+constexpr const char* card_words[] = {"Paid $",          "Refund $",   card_voided, "Adjust $", "Received Cash Back $",
+                                      "Pre-authorize $", card_not_paid};
+
+// What there is too little of for the lines, beside what the document has taken before: others may have sold it since
+// it was typed.
+struct Missing {
+    DMA address;
+    std::string number;
+    bool is_item, is_serial;  // neither: a lot or a place
+};
+std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::vector<Goods>& now, bool counts_items);
+std::string shortage_of(const Missing& one);  // in words
+bool stops_at_none();                         // the firm sells nothing that is not there
+
+// Put by, or still to come; orders speak for theirs themselves. By item, 4 decimals.
+std::map<DMA, i64> spoken_for(MMD* invoice);
+// False: an item could not be written, and the user knows why.
+bool speak_for(const std::map<DMA, i64>& before, const std::map<DMA, i64>& now);
+
+}  // namespace trade
+#pragma GCC visibility pop

@@ -1,0 +1,198 @@
+// Serial numbers, lots and locations: which of an item's are sold.
+#include "priced_lines.h"
+#include "rec/aux.h"
+#include "rec/inv.h"
+#include <limits>
+
+namespace trade
+{
+
+namespace
+{
+
+struct Part {
+    DMA address;
+    u16 kind;     // bits of its record
+    i64 on_hand;  // 4 decimals
+};
+
+u16 prompts_behind(const Part& part)  // the item: its serial number, lot, location
+{
+    return part.kind & rec::aux::f_serial ? 1 : part.kind & rec::aux::f_location ? 3 : 2;
+}
+
+constexpr const char* part_words[] = {", SN:", ", Lot:", ", Loc:"};  // in the order of the prompts behind the item
+
+// A number that was added as its goods came often names no item: any may bear it. It is this item's where it has stock.
+void add_stocked_parts(u16 dbcur, DMA address, std::vector<Part>& parts)
+{
+    const Record item(rcredf(dbcur, address, gbl->invfile[dbcur]));
+    const size_t own = parts.size();
+    for (u16 line = 1; item && line <= fdlin(item, rec::inv::stock_quantity); ++line) {
+        const i64 quantity = s8btd(fdget(item, rec::inv::stock_quantity, line));
+        DMA at = 0;
+        for (const int link : {rec::inv::stock_serial, rec::inv::stock_lot, rec::inv::stock_location})
+            if (!at) at = rlget(item, link, line);
+        const auto listed = std::find_if(parts.begin(), parts.end(), [at](const Part& p) { return p.address == at; });
+        if (listed != parts.end()) {
+            if (size_t(listed - parts.begin()) >= own) listed->on_hand += quantity;
+            continue;
+        }
+        const Record part(at ? rcredf(dbcur, at, gbl->invauxfile[dbcur]) : nullptr);
+        const u16 kind = part ? fixget<u16>(part, rec::aux::flags) : rec::aux::f_dormant;
+        if (!(kind & rec::aux::f_dormant) && !rlget(part, rec::aux::item, 0)) parts.push_back({at, kind, quantity});
+    }
+    parts.erase(std::remove_if(parts.begin() + own, parts.end(), [](const Part& p) { return p.on_hand <= 0; }),
+                parts.end());
+}
+
+// Those that are there. A place may be empty and still be named.
+std::vector<Part> parts_of(u16 dbcur, DMA item)
+{
+    constexpr uchar dormant = 0x1, location = 0x8;
+    std::vector<Part> parts;
+    for (Walk own(dbcur, gbl->invauxix4[dbcur], item); const DMA at : own) {
+        const uchar kind = own.column<uchar>(1);
+        const Record part(kind & dormant ? nullptr : rcredf(dbcur, at, gbl->invauxfile[dbcur]));
+        if (!part) continue;
+        const i64 on_hand = parts_on_hand(part);
+        if (on_hand > 0 || kind & location) parts.push_back({at, fixget<u16>(part, rec::aux::flags), on_hand});
+    }
+    add_stocked_parts(dbcur, item, parts);
+    return parts;
+}
+
+std::string shown_quantity(i64 quantity)
+{
+    return quantity ? listed_amount(share(quantity, 1, 100), "########^##") : "";
+}
+
+}  // namespace
+
+// Of a lot as many as are still wanted, and no more than it has.
+void PricedLines::sell_part(u16 line, DMA address, i64 quantity)
+{
+    const Record record(rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]));
+    const Record item = item_at(line);
+    if (!record || !item) return;
+    const Part part{address, fixget<u16>(record, rec::aux::flags), quantity};
+    for (const u16 column : {c_.p_QO, c_.p_ND})
+        if (on_screen(column)) set_line(column, line, quantity_text(quantity).c_str());
+    std::string words = text_in(nullptr, c_.p_DS, line);
+    if (words == words_for(item, line)) words = text_in(item, rec::inv::description);  // without the part before
+    for (u16 i = 1; i <= 3; ++i) rlput(nullptr, u16(c_.p_IN + i), line, i == prompts_behind(part) ? address : 0);
+    const std::string name = text_in(record, rec::aux::number);
+    set_line(c_.p_IN, line, (text_in(item, rec::inv::number) + "." + name).c_str());
+    for (const char* const word : part_words) words = words.substr(0, words.find(word));
+    set_line(c_.p_DS, line, (words + part_words[prompts_behind(part) - 1u] + name).c_str());
+    item_placed(line, item, {});  // each may cost something else
+    show_amount(line);
+}
+
+// Who types another serial number of the same item changes what the customer reads of it. Other words stay.
+void PricedLines::name_part_again(MMD* item, u16 line, const std::string& usual_before)
+{
+    std::string words = text_in(nullptr, c_.p_DS, line);
+    if (words == usual_before) return set_line(c_.p_DS, line, words_for(item, line).c_str());
+    const auto named = [&](u16 i, DMA address) {
+        const Record part(address ? rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]) : nullptr);
+        return part ? part_words[i] + text_in(part, rec::aux::number) : std::string();
+    };
+    for (u16 i = 0; i < std::size(part_words); ++i) {
+        const std::string before = named(i, before_[i + 1u]);
+        if (!before.empty() && words.ends_with(before))
+            words.replace(words.size() - before.size(), before.size(),
+                          named(i, rlget(nullptr, u16(c_.p_IN + 1 + i), line)));
+    }
+    set_line(c_.p_DS, line, words.c_str());
+}
+
+void PricedLines::choose_parts(u16 line)
+{
+    unhelp();
+    const DMA item = rlget(nullptr, c_.p_IN, line);
+    if (!item) return void(message(MSGF_TIMED, "You must specify an item first"));
+    std::vector<Part> parts = parts_of(m_.dbcur, item);
+    std::erase_if(parts, [&](const Part& part) {  // each machine is sold once
+        for (u16 other = 1; part.kind & rec::aux::f_serial && other <= rllin(nullptr, u16(c_.p_IN + 1)); ++other)
+            if (other != line && rlget(nullptr, u16(c_.p_IN + 1), other) == part.address) return true;
+        return false;
+    });
+    if (parts.empty()) return void(message(MSGF_NOTE | MSGF_LOG, "No serial/lot/location numbers found"));
+
+    const i64 ordered = quantity_in(text_of(c_.p_QO, line));
+    std::vector<std::pair<DMA, i64>> taken;
+    const auto still_wanted = [&] {
+        i64 rest = ordered;
+        for (const auto& [part, quantity] : taken) rest -= quantity;
+        return rest;
+    };
+    const std::string words = text_in(nullptr, c_.p_DS, line) + " - " + text_in(nullptr, c_.p_IN, line);
+    PickList list(m_.pws, {{"Serial/Lot #", COL_TEXT, 140},
+                           {"Available", COL_QUANTITY, 90},
+                           {"Taken", COL_QUANTITY, 70},
+                           {"Description", COL_TEXT, 180}});
+    list.set_title(("Select " + quantity_text(ordered) + ": " + words).c_str());
+    list.take_several();
+    const auto show = [&](const Part& part, i64 quantity) {
+        const Record record(rcredf(m_.dbcur, part.address, gbl->invauxfile[m_.dbcur]));
+        if (record)
+            list.add(part.address, {fdget(record, rec::aux::number, 1), shown_quantity(part.on_hand).c_str(),
+                                    shown_quantity(quantity).c_str(), fdget(record, rec::aux::description, 1)});
+    };
+    for (const Part& part : parts) show(part, 0);
+    list.choose([&](DMA chosen, bool is_taken) {
+        std::erase_if(taken, [chosen](const auto& t) { return t.first == chosen; });
+        const auto part =
+            std::find_if(parts.begin(), parts.end(), [chosen](const Part& p) { return p.address == chosen; });
+        if (is_taken && part != parts.end()) {
+            const i64 room = part->kind & rec::aux::f_serial ? one_piece : part->on_hand > 0 ? part->on_hand : ordered;
+            taken.emplace_back(chosen, std::min(room, still_wanted()));
+        }
+        if (part != parts.end()) show(*part, is_taken ? taken.back().second : 0);
+        return still_wanted() > 0;
+    });
+    for (size_t i = 0; i < taken.size(); ++i) {
+        const u16 own = u16(line + i);
+        if (i) copy_line(u16(own - 1));
+        sell_part(own, taken[i].first, taken[i].second);
+    }
+    show_total();
+}
+
+// What stays here this time needs no serial number yet.
+bool PricedLines::lacks_part(u16 line) const { return counted(line) && trade::lacks_part(linked_goods(c_.p_IN, line)); }
+
+void PricedLines::ask_parts(u16 line)
+{
+    if (!lacks_part(line)) return;
+    choose_parts(line);
+    if (!lacks_part(line)) return;
+    message(MSGF_NOTE | MSGF_LOG, "Choose the serial number, lot or location that is sold.");
+    go_to(m_.pws, c_.p_IN, line);
+}
+
+// ---- Gift certificates
+
+i64 PricedLines::left_of_certificate(u16 line, const std::vector<Goods>& before, bool is_credit) const
+{
+    const Record item = item_at(line);
+    const DMA address = rlget(nullptr, u16(c_.p_IN + 2), line);
+    const Record certificate(rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]));
+    if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount) || !certificate)
+        return std::numeric_limits<i64>::max();
+    i64 left = parts_on_hand(certificate);
+    for (const Goods& g : before)
+        if (g.lot == address) left += share(g.quantity, g.price, one_piece);
+    for (u16 n = 1; n <= rllin(nullptr, c_.p_IN); ++n)
+        if (n != line && rlget(nullptr, u16(c_.p_IN + 2), n) == address)
+            left += cents_at(c_.p_XP, n) * (is_credit ? -100 : 100);
+    return std::max<i64>(left, 0);
+}
+
+std::string PricedLines::certificate_left(i64 left)
+{
+    return "Gift Certificate has only $" + quantity_text(left) + " remaining";
+}
+
+}  // namespace trade

@@ -1,0 +1,110 @@
+// What the lines of a sale come to, on the screen and on file.
+#include "priced_lines.h"
+#include "rec/inv.h"
+#include "rec/so.h"
+
+namespace trade
+{
+
+SalesTotals add_up(u16 lines, const std::function<LineValues(u16)>& at,
+                   const std::function<void(u16, i64)>& set_kit_price)
+{
+    SalesTotals totals;
+    for (u16 line = 1; line <= lines; ++line) {
+        const LineValues own = at(line);
+        i64 parts = 0, price = own.price;
+        u16 last = line;
+        while (own.code == KIT && last < lines) {
+            const LineValues part = at(u16(last + 1));
+            if (part.code != PART_PRICED) break;
+            parts += share(part.part_price, part.quantity, one_piece);
+            totals.cost += price_of_all(part.cost, part.quantity);
+            ++last;
+        }
+        if (last > line) {  // the quantities of the parts are those of all kits together
+            price = share(parts, one_piece, own.quantity ? own.quantity : one_piece);
+            if (set_kit_price) set_kit_price(line, price);
+        } else {
+            totals.cost += price_of_all(own.cost, own.quantity);
+        }
+        const i64 amount = price_of_all(price, own.quantity);
+        totals.sum += amount;
+        if (own.is_taxed) totals.taxable += amount;
+        line = last;
+    }
+    return totals;
+}
+
+u16 unpaid_kit(u16 lines, const std::function<LineValues(u16)>& at)
+{
+    u16 kit = 0;  // of which none goes
+    for (u16 line = 1; line <= lines; ++line) {
+        const LineValues own = at(line);
+        if (own.code != PART_PRICED) kit = own.code == KIT && !own.quantity ? line : u16(0);
+        if (kit && kit != line && own.quantity && own.part_price) return kit;
+    }
+    return 0;
+}
+
+SalesTotals filed_totals(MMD* order)
+{
+    const u16 lines =
+        std::max({fdlin(order, rec::so::ordered), fdlin(order, rec::so::unit_price), fdlin(order, rec::so::unit_cost)});
+    return add_up(lines, [order](u16 line) -> LineValues {
+        const auto number = [&](int field) { return i64(s8btd(fdget(order, field, line))); };
+        return {quantity_in(fdget(order, rec::so::ordered, line)),
+                number(rec::so::unit_price),
+                number(rec::so::unit_cost),
+                number(rec::so::part_price),
+                fdget(order, rec::so::line_code, line)[0],
+                fdget(order, rec::so::taxable, line)[0] != 'N'};
+    });
+}
+
+// What is typed for a kit's part, as its price or amount, is in what the kit costs, and not charged besides.
+void PricedLines::take_part_prices()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        if (text_of(c_.p_KT, line)[0] != PART_PRICED || is_blank(text_of(c_.p_UP, line))) continue;
+        put_cents(c_.p_KP, line, price_at(line), "0");
+        set_line(c_.p_UP, line, "");
+        show_amount(line);
+    }
+}
+
+LineValues PricedLines::values_at(u16 line) const
+{
+    return {counted(line),
+            price_at(line),
+            on_screen(c_.p_UC) ? cents_at(c_.p_UC, line) : 0,
+            cents_at(c_.p_KP, line),
+            text_of(c_.p_KT, line)[0],
+            text_of(c_.p_TX, line)[0] != 'N'};
+}
+
+SalesTotals PricedLines::screen_totals()
+{
+    take_part_prices();
+    const SalesTotals totals = add_up(
+        lines(), [this](u16 line) { return values_at(line); },
+        [this](u16 line, i64 price) {
+            put_price(line, price);
+            show_amount(line);
+        });
+    place_boxes();
+    return totals;
+}
+
+bool PricedLines::gives_parts_away()
+{
+    const u16 line = unpaid_kit(lines(), [this](u16 at) { return values_at(at); });
+    const Record kit = line ? item_at(line) : Record();
+    if (!kit ||
+        user_agrees(
+            ("?Parts of " + text_in(kit, rec::inv::number) + " go without it, and cost nothing - file anyway").c_str()))
+        return false;
+    m_.pws->G_control |= GC_STAY;
+    return true;
+}
+
+}  // namespace trade

@@ -1,0 +1,25 @@
+// What a customer alone pays for an item, for a time.
+#pragma once
+#include <optional>
+#include "../document/document.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+struct SpecialPrice {
+    std::string price, level;
+    std::optional<i64> left;  // of the usual price, 100 % = undiscounted
+    bool is_agreed() const { return !price.empty() || left || !level.empty(); }
+};
+SpecialPrice special_price(MMD* customer, MMD* item, u16 day);
+
+// A price in whole cents stays one; finer ones keep their decimals, or screws would cost nothing.
+i64 discounted(i64 price, i64 left, i64 whole);
+
+// Between two prices of the same thing: he pays the lower one while there is a sale.
+i64 sale_price(MMD* item, u16 day, i64 price);
+
+}  // namespace trade
+#pragma GCC visibility pop

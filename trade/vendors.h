@@ -1,0 +1,37 @@
+// What was agreed with a vendor, and on which account we owe him.
+#pragma once
+#include "../document/document.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+struct Agreed {  // empty where he has nothing of his own
+    std::string terms, ship_via;
+    GL expense, payable;
+};
+Agreed agreed_with(MMD* vendor);
+std::string terms_of(const Agreed& agreed, MMD* company);  // else the usual ones
+
+constexpr Right vendor_holds = {2, 4};  // to deal with vendors in spite of them
+// Who may do so is asked; others are refused. False: he is left alone.
+bool deals_despite_hold(MMD* vendor);
+
+// Where the total of a purchase stands, by its terms.
+struct PayableAccounts {
+    GL payable, alternate, cash;
+
+    void read(MMD* company, const Agreed& agreed = {});  // his own account goes before the company's
+    GL& of(const term_struct& terms);
+    static bool suits(u16 dbcur, const term_struct& terms, const GL& account);
+    bool fits(u16 dbcur, const term_struct& terms, const GL& account) const;  // else told why
+    // What an order says counts as long as its terms are still the same: what is paid at once is not owed besides.
+    const GL& of_order(u16 dbcur, const term_struct& terms, const GL& ordered)
+    {
+        return ordered.gl && suits(dbcur, terms, ordered) ? ordered : of(terms);
+    }
+};
+
+}  // namespace trade
+#pragma GCC visibility pop
