@@ -75,6 +75,7 @@ constexpr int t_ai = 3, t_sh = 4, t_bn = 5, t_sl = 7, t_ml = 41, t_or = 52, t_t1
               t_av = 118, t_gu = 119, t_as = 120, t_bg = 121, t_mm = 122, t_dm = 142, t_gen = 143, t_fd = 144,
               t_fm = 145, t_fnd = 146, t_fc = 147;
 
+constexpr int worth = 153;  // cents; line n = element n - 1 of what is on hand. The unit costs follow from it
 // Relations
 // link NAME; location ("LO"), vendor ("SO"), owner ("OW"), grower or producer ("GW"), "C3"
 constexpr int location = 1, source = 3, owner = 12, grower = 15, t_c3 = 16;

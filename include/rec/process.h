@@ -52,6 +52,8 @@ constexpr int t_hm = 83, t_fu = 84, t_wd = 85, t_np = 86, t_rd = 90, t_bt = 91, 
 constexpr int hours = 87, hour_labels = 88;  // L ending in hhmm, lines; list of hours and its labels
 constexpr int t_ccd = 99, t_pri = 101;       // coating code, priming
 
+// by line; quantity in stock and 13 amounts, split by 254: what the line did
+constexpr int in_moved = 103, out_moved = 104;
 // Relations
 constexpr int in_variety = 1, in_lot = 2, out_variety = 3, out_lot = 4;  // by line; variety and lot
 // by line, GL each; accounts "G1", "G2" / "G3", "G4"

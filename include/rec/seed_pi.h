@@ -25,6 +25,7 @@ constexpr int t_co = 27, seed_class = 35, line_flags = 36;
 // by line, number, by line, 4 implied decimals; order line; sales-tax percentage
 constexpr int po_line = 30, tax_rate = 31;
 
+constexpr int moved = 37;  // by line; quantity in stock and 13 amounts, split by 254: what the line did
 // Relations
 constexpr int tj = 1;                     // links; line 1 the journal, then reversals
 constexpr int variety = 2, lot = 5;       // by line; variety, lot

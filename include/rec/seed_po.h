@@ -53,6 +53,7 @@ constexpr int f_deferred = 0x4;        // paid later
 constexpr int f_contract_price = 0x8;  // else pool price
 constexpr int f_gn = 0x10;             // prompt "GN"; share, empty = 10000
 
+constexpr int beyond = 83;  // by line; what invoices brought beyond the open quantity
 // Relations
 constexpr int vendor = 1;            // links, packed; line 1 vendor or grower; lines 2 on further growers and landlords
 constexpr int variety = 2, lot = 3;  // by line; variety; lot (0 = any lot)

@@ -12,6 +12,7 @@ constexpr int cost_entry = 12;                 // by line, number; journal line 
 constexpr int unit = 32, package = 34;         // by line; unit letter, package
 constexpr int pls_mark = 47, pls_factor = 49;  // by line, 4 implied decimals; pure-live-seed mark and factor
 
+constexpr int moved = 65;  // by line; quantity in stock and 13 amounts, split by 254: what the line did
 // Relations
 constexpr int variety = 2, lot = 8;  // by line; variety; lot (standard: serial)
 }  // namespace rec::seed_si

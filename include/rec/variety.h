@@ -56,6 +56,7 @@ constexpr int trait_fees = 58;
 constexpr int treatment = 59, treatment_fee1 = 60, treatment_fee2 = 61, coating = 62, coating_fee1 = 63,
               coating_fee2 = 64;
 
+constexpr int worth = 71;  // cents; as of a lot, of seed that stands in none (bags, chemicals)
 // Relations
 constexpr int lots = 1;  // links, newest first; its lots, without dormant ones
 // links; sales orders with a line of it, and process documents committing seed out of it; test the file of each link

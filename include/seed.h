@@ -1,0 +1,64 @@
+// Seed in stock: how it counts, what moves it, how much there is. Quantities and unit costs have 4 decimals, money is
+// in cents. Nobody is asked here. The functions of seedfind in accounting.h are the same for scripts and other libraries.
+#pragma once
+#include <functional>
+#include <optional>
+#include "accounting.h"
+
+#pragma GCC visibility push(default)
+struct Seed {
+    DMA variety = 0, lot = 0;
+};
+struct Measure {
+    uchar unit = 0;            // letter; 0 = as it is in stock
+    std::string package = {};  // with ":" and its place; empty: the lot's, its master's, the variety's
+};
+Measure measure_of(const Seed& seed);  // in which it is in stock
+// Rounded once. Nothing: there is no seed count, or one doesn't turn acres into pounds.
+std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to);
+std::optional<i64> cost_in(const Seed& seed, i64 cost, const Measure& from, const Measure& to);  // inversely
+i64 unit_cost_of(const Seed& seed, const Measure& in);  // a substitute costs what its master does
+
+using Worth = std::array<i64, 13>;  // cents, by the elements of a lot's cost
+
+// One line of a document. What it did is kept there, so that it is taken back to the last cent, whatever the lot
+// costs or is packed in by then.
+struct SeedMove {
+    Seed seed;
+    i64 quantity = 0;  // as the line says, negative when it leaves
+    Measure measure;
+    std::optional<i64> posted;  // cents, signed as the quantity; none: its share of what the lot is worth
+    seedcost shares{};          // how they spread over the elements; all 0: as the lot's, else the first one
+    bool stays = false;         // in stock already, or not yet: only the worth changes
+    struct {
+        i64 quantity = 0;  // in stock
+        Worth worth{};
+    } done;
+};
+// False: another user holds the lot or its variety, and was named.
+bool move_seed(u16 dbcur, SeedMove& move);
+bool take_back_seed(u16 dbcur, const SeedMove& move);
+// Whoever writes a lot's quantity, unit, package, seed count or variety calls it with the lot as it was: a variety has
+// on hand what its lots have.
+bool follow_lot(u16 dbcur, MMD* before, MMD* now);
+
+struct Counting {
+    Measure in;
+    u16 day = 0;                // on hand at its end; 0 = now
+    bool all_years = false;     // INCLUDEALLCOMMITTED, INCLUDEALLEXPECTED; else up to this crop year
+    bool only_package = false;  // of "in"
+    bool all_kinds = true;      // false: as the fixed-point calls of scripts count, which know less
+};
+struct SeedCount {
+    i64 on_hand, committed, committed_without_lot, expected, expected_without_lot, consigned, rejected, not_for_sale;
+};
+SeedCount count_seed(u16 dbcur, const Seed& seed, const Counting& how);
+// The lines behind these figures, for lists and boxes: the same rules, so that they add up.
+struct SeedUse {
+    DMA document;
+    u16 line;
+    bool expected;
+    i64 quantity;  // in the wanted measure
+};
+void each_use(u16 dbcur, const Seed& seed, const Counting& how, const std::function<bool(const SeedUse&)>& use);
+#pragma GCC visibility pop
