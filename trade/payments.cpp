@@ -216,19 +216,19 @@ bool write_paid(Posted& m, const Payments& p, Invoice& invoice, i64 amount)
 
 }  // namespace
 
-static bool pay(Posted& m, const Payments& p, const FundedLine& posted)
+bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16)
 {
     if (!posted.document) return true;
     Invoice invoice;
-    const Held held = hold_invoice(m, posted.document, invoice);
+    const Held held = hold_invoice(*this, posted.document, invoice);
     if (held != Held::yes) return held == Held::no_invoice;  // deleted meanwhile: paid for nothing in particular
-    if (!settles(m.dbcur, p, invoice, posted.account.gl)) return true;
+    if (!settles(dbcur, p, invoice, posted.account.gl)) return true;
     const u16 payments = invoice.payments();
     bool listed = false;
     for (u16 line = 1; invoice.purchase && line <= rllin(invoice.record, payments); ++line)
-        listed |= rlget(invoice.record, payments, line) == m.block.address;
-    if (!listed) rladdb(invoice.record, payments, 1, m.block.address);
-    return write_paid(m, p, invoice, p.sign() * posted.amount);
+        listed |= rlget(invoice.record, payments, line) == block.address;
+    if (!listed) rladdb(invoice.record, payments, 1, block.address);
+    return write_paid(*this, p, invoice, p.sign() * posted.amount);
 }
 
 bool pays_documents(const Payments& p)
@@ -320,7 +320,9 @@ bool post_payments(PayingDocument& m, const Payments& p)
     keep(rec::cd::cash_line, 0, map.add(-map.sum(), cash));
     add_fund_lines(m, map, lines, cash);
     if (!map.file(m, dttos(text_of(m.pmt.p_DT)))) return false;
-    return std::all_of(lines.begin(), lines.end(), [&](const FundedLine& posted) { return pay(m, p, posted); });
+    for (u16 line = 1; line <= lines.size(); ++line)
+        if (!m.pay(p, lines[line - 1u], line)) return false;
+    return true;
 }
 
 bool all_lines_paid(MMD* invoice, MMD* receipt)

@@ -82,6 +82,8 @@ public:
 
     std::vector<OwnedMoney> left_with;  // paid by its lines for documents that are gone: still whose they were
 
+    // What a line says is recorded on the document it pays. False: somebody holds that, and was named.
+    virtual bool pay(const Payments& p, const FundedLine& posted, u16 line);
     void empty_lines() override;
 };
 

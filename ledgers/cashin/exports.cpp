@@ -3,8 +3,8 @@
 #include "cashin.h"
 
 using cashin::ini;
-using cashin::Receipt;
-using Shared = PostedEntries<cashin::started, cashin::receipt>;
+using trade::receipts::Receipt;
+using Shared = PostedEntries<trade::receipts::started, trade::receipts::receipt>;
 
 static const krt_export table[] = {
     STANDARD_POSTED_ENTRIES,

@@ -2,9 +2,9 @@
 #include "../../document/posted_entries.h"
 #include "cashout.h"
 
-using cashout::Check;
 using cashout::ini;
-using Shared = PostedEntries<cashout::started, cashout::check>;
+using trade::checks::Check;
+using Shared = PostedEntries<trade::checks::started, trade::checks::check>;
 
 static const krt_export table[] = {
     STANDARD_POSTED_ENTRIES,

@@ -1,16 +1,14 @@
 // A layaway is put by until it is paid: its invoice stays out of the books, and what the customer pays stands on the
 // layaway account. The receipt that pays the last of it turns it into an ordinary, paid invoice.
 #include <set>
-#include "../../trade/sold.h"
-#include "cashin.h"
+#include "sold.h"
+#include "receipts.h"
 #include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/inv.h"
 #include "rec/si.h"
 
-using namespace trade;
-
-namespace cashin
+namespace trade::receipts
 {
 
 namespace
@@ -239,4 +237,4 @@ bool closed_a_layaway(Posted& m)
     return false;
 }
 
-}  // namespace cashin
+}  // namespace trade::receipts

@@ -1,10 +1,8 @@
 // What a receipt writes beside its money, and when it may no longer be touched.
-#include "cashin.h"
+#include "receipts.h"
 #include "rec/gl.h"
 
-using namespace trade;
-
-namespace cashin
+namespace trade::receipts
 {
 
 bool is_receivable(const Posted& m, DMA account) { return account_type(m.dbcur, account) & rec::gl::f_receivable; }
@@ -85,4 +83,4 @@ void Receipt::keep_copy()
     set(p.p_RA, "");  // nothing has been received yet
 }
 
-}  // namespace cashin
+}  // namespace trade::receipts

@@ -1,6 +1,6 @@
 // The lines of a receipt: the invoices it pays, their discounts, and what is left of the money received.
 #include <cmath>
-#include "cashin.h"
+#include "receipts.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -8,9 +8,7 @@
 #include "rec/pi.h"
 #include "rec/si.h"
 
-using namespace trade;
-
-namespace cashin
+namespace trade::receipts
 {
 
 namespace
@@ -475,4 +473,4 @@ void tell_invoice_of_another(Posted& m, DMA customer)
     }
 }
 
-}  // namespace cashin
+}  // namespace trade::receipts

@@ -1,11 +1,9 @@
 // What a check writes: its record, its entry, the stock it bought, and the invoices it pays.
-#include "cashout.h"
+#include "checks.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
 
-using namespace trade;
-
-namespace cashout
+namespace trade::checks
 {
 
 namespace
@@ -160,4 +158,4 @@ void Check::keep_copy()
     if (!may_pay(*this, rlget(nullptr, p.p_NM, 0))) forget_payee(*started());
 }
 
-}  // namespace cashout
+}  // namespace trade::checks

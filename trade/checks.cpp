@@ -1,43 +1,10 @@
-// Starting the check screen: its labels, the accounts checks are posted to, and the series of check numbers.
-#include "cashout.h"
+// Starting the check screen: the accounts checks are posted to, and the series of check numbers.
+#include "checks.h"
 #include "rec/company.h"
 #include "rec/screen.h"
 
-using namespace trade;
-
-namespace cashout
+namespace trade::checks
 {
-
-using namespace slots;
-
-static constexpr Prompt prompts[] = {
-    {"NO:10", &Prompts::p_NO, text(rec::cd::number)},
-    {"DT", &Prompts::p_DT, entry_date()},
-    {"NM:11", &Prompts::p_NM, entry_name()},
-    {"FL", &Prompts::p_FL, status()},
-    {"BV", &Prompts::p_BV},
-    {"PC+4", &Prompts::p_PC},
-    {"OO+1", &Prompts::p_OO, address(rec::cd::name_block)},
-    {"CA+1", &Prompts::p_CA, amounts(rec::cd::cash_line, -1)},
-    {"CT", &Prompts::p_CT},
-    {"CC:16+5", &Prompts::p_CC, posted_account(rec::cd::cash_line)},
-    {"MM:24", &Prompts::p_MM, text(rec::cd::memo)},
-    {"IV", &Prompts::p_IV, text(rec::cd::interval)},
-    {"DY", &Prompts::p_DY, numbers(rec::cd::day_of_month)},
-    {"LI", &Prompts::p_LI, {As::text, Find::day, rec::cd::last_used}},
-    {"RD", &Prompts::p_RD, {As::nothing, Find::fixed_day, rec::cd::reconciled_on}},
-    {"QU:26", &Prompts::p_QU, numbers(rec::cd::quantity)},
-    {"IN:27+1", &Prompts::p_IN, goods(rec::cd::item)},
-    {"PI:29", &Prompts::p_PI, documents(rec::cd::document)},
-    {"DS:30", &Prompts::p_DS, text(rec::cd::description)},
-    {"AM:31+1", &Prompts::p_AM, amounts(rec::cd::line)},
-    {"DP:33", &Prompts::p_DP, numbers(rec::cd::disc_percent)},
-    {"DA:34+1", &Prompts::p_DA, amounts(rec::cd::disc_line, -1)},
-    {"NA:36+1", &Prompts::p_NA, own()},
-    {"IA:38+5", &Prompts::p_IA, posted_account(rec::cd::line)},
-    {"DN+5", &Prompts::p_DN},
-};
-PROMPTS(prompts)
 
 Counter Check::counter() const { return {"cd", "no", nullptr, nullptr, started()->check_series}; }
 
@@ -105,35 +72,11 @@ PickList Check::make_list() const
                           {"Net", COL_MONEY, 90}});
 }
 
-static constexpr int line_fields[] = {rec::cd::line, rec::cd::disc_line, rec::cd::cash_line, rec::cd::moved_at};
-static constexpr u16 line_relations[] = {rec::cd::document, rec::cd::item, rec::cd::serial, rec::cd::moved};
-static constexpr Kind checks = {
-    .screen = "CD",
-    .file_name = "CD",
-    .title = "Cash Disbursement",
-    .menu_title = "Cash Disb",
-    .number_word = "check",
-    .taken_word = "Disbursement",
-    .forms = {{{'1', "iat116"}}},
-    .right = rights::checks,
-    .refile_right = RIGHT_REFILE,
-    .end_right = RIGHT_VOID,
-    .file = &GBL::cdfile,
-    .index = &GBL::cdix1,
-    .number = rec::cd::number,
-    .status = {rec::cd::status},
-    .in_company_money = true,
-    .user = rec::cd::user,
-    .entry_kind = TJ_CHECK,
-    .line_fields = line_fields,
-    .line_relations = line_relations,
-};
-
 cashout_static* started() { return krt_pws()->cds; }
 
 Check check() { return Check(krt_pws()); }
 
-Check::Check(PWS* pws) : PayingDocument(checks, pws, pws->G_dbapl, *pws->cds, pws->cds->pmt) {}
+Check::Check(PWS* pws, const Kind& kind) : PayingDocument(kind, pws, pws->G_dbapl, *pws->cds, pws->cds->pmt) {}
 
 // The company's; what it lacks is the line's own, as it was posted before.
 static GL discount_account(u16 line)
@@ -195,20 +138,22 @@ void take_number_of_account(Posted& m)
     if (number[0]) set(m.pmt.p_NO, number);
 }
 
-void ini()
+bool prepare(PWS* pws, ctext library)
 {
-    PWS* pws = krt_pws();
-    cashout_static& b = block_in(pws, &PWS::cds, "9.0(A)", "CASHOUT");
-    if (cmpb(get_screen_name(0), checks.screen) != 0) return;
-    if (!start_posted(pws, b, checks.right)) return;
-    Check m(pws);
-    map_prompts(m, prompts);
+    cashout_static& b = block_in(pws, &PWS::cds, "9.0(A)", library);
+    if (cmpb(get_screen_name(0), kind.screen) != 0 || !start_posted(pws, b, kind.right)) return false;
     uchar listed[100];
     b.allow_si = ucl(get_pref(b.company_defaults, 0, "ALLOWSIONCD", listed))[0] != 'N';
     b.glcash = company_account(b.company_defaults, rec::company::l_cash);
     b.glpdisc = company_account(b.company_defaults, rec::company::l_purchase_discount);
     b.gllay = company_account(b.company_defaults, rec::company::l_layaway);
+    return true;
+}
+
+void begin(Check& m, std::span<const Prompt> table)
+{
+    map_prompts(m, table);
     begin_posted(m);
 }
 
-}  // namespace cashout
+}  // namespace trade::checks

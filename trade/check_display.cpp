@@ -1,13 +1,11 @@
 // A filed check on the screen and in lists.
-#include "cashout.h"
+#include "checks.h"
 #include "rec/ap.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
 #include "rec/name.h"
 
-using namespace trade;
-
-namespace cashout
+namespace trade::checks
 {
 
 namespace
@@ -77,4 +75,4 @@ void Check::list_row(PickList& list, DMA address, const Filed& filed)
                        fdget(filed.document, rec::cd::description, 1), listed.net.c_str()});
 }
 
-}  // namespace cashout
+}  // namespace trade::checks

@@ -1,14 +1,12 @@
 // The lines of a check: their money, and the invoices they pay.
-#include "cashout.h"
-#include "../../trade/vendors.h"
+#include "checks.h"
+#include "vendors.h"
 #include "rec/doc.h"
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 
-using namespace trade;
-
-namespace cashout
+namespace trade::checks
 {
 
 namespace
@@ -302,4 +300,4 @@ void Check::enter_invoice()
     enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});
 }
 
-}  // namespace cashout
+}  // namespace trade::checks

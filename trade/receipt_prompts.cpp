@@ -1,12 +1,10 @@
 // The head of a receipt and the accounts of its lines.
-#include "cashin.h"
+#include "receipts.h"
 #include "rec/ar.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 
-using namespace trade;
-
-namespace cashin
+namespace trade::receipts
 {
 
 namespace
@@ -125,4 +123,4 @@ void Receipt::enter_account()
     if (!(type & rec::gl::f_cash)) message(MSGF_TIMED, "NOTE - Account type is not CASH");
 }
 
-}  // namespace cashin
+}  // namespace trade::receipts

@@ -1,14 +1,12 @@
 // The head of a check and the accounts and items of its lines.
-#include "cashout.h"
-#include "../../trade/vendors.h"
+#include "checks.h"
+#include "vendors.h"
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 
-using namespace trade;
-
-namespace cashout
+namespace trade::checks
 {
 
 namespace
@@ -235,4 +233,4 @@ void Check::show_what_stands_there()
     shelp_piv();
 }
 
-}  // namespace cashout
+}  // namespace trade::checks

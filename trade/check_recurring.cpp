@@ -1,10 +1,8 @@
 // Checks that are written again and again: those due are listed, and the one chosen starts a new check.
-#include "cashout.h"
+#include "checks.h"
 #include "rec/name.h"
 
-using namespace trade;
-
-namespace cashout
+namespace trade::checks
 {
 
 namespace
@@ -194,4 +192,4 @@ void Check::start_recurring()
     go_to(pws, pmt.p_NO);
 }
 
-}  // namespace cashout
+}  // namespace trade::checks

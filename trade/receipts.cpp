@@ -1,37 +1,9 @@
-// Starting the receipt screen: its labels and the accounts receipts are posted to.
-#include "cashin.h"
+// Starting the receipt screen: the accounts receipts are posted to, and what its prompts lead to.
+#include "receipts.h"
 #include "rec/company.h"
 
-using namespace trade;
-
-namespace cashin
+namespace trade::receipts
 {
-
-using namespace slots;
-
-static constexpr Prompt prompts[] = {
-    {"NO:8", &Prompts::p_NO, text(rec::cr::number)},
-    {"DT:9", &Prompts::p_DT, entry_date()},
-    {"NM:11", &Prompts::p_NM, entry_name()},
-    {"FL:21", &Prompts::p_FL, status()},
-    {"BV", &Prompts::p_BV},
-    {"PC+4", &Prompts::p_PC},
-    {"OO:12", &Prompts::p_OO, address(rec::cr::name_block)},
-    {"RT", &Prompts::p_RT, amounts(rec::cr::cash_line)},
-    {"CC:15+5", &Prompts::p_CC, posted_account(rec::cr::cash_line)},
-    {"CN:13", &Prompts::p_CN, text(rec::cr::customer_check)},
-    {"RA:22", &Prompts::p_RA, amounts(rec::cr::cash_line)},
-    {"CM", &Prompts::p_CM, text(rec::cr::memo)},
-    {"RD", &Prompts::p_RD, {As::nothing, Find::fixed_day, rec::cr::reconciled_on}},
-    {"SI:25", &Prompts::p_SI, documents(rec::cr::document)},
-    {"DS:26", &Prompts::p_DS, text(rec::cr::description)},
-    {"AM:27+1", &Prompts::p_AM, amounts(rec::cr::line, -1)},
-    {"DP:29", &Prompts::p_DP, numbers(rec::cr::disc_percent)},
-    {"DA:30+1", &Prompts::p_DA, amounts(rec::cr::disc_line)},
-    {"NA:32+1", &Prompts::p_NA, own()},
-    {"IA:34+5", &Prompts::p_IA, posted_account(rec::cr::line)},
-};
-PROMPTS(prompts)
 
 void Receipt::put_defaults()
 {
@@ -83,33 +55,11 @@ PickList Receipt::make_list() const
                           {"Net", COL_MONEY, 90}});
 }
 
-static constexpr int line_fields[] = {rec::cr::line, rec::cr::disc_line, rec::cr::cash_line};
-static constexpr u16 line_relations[] = {rec::cr::document};
-static constexpr Kind receipts = {
-    .screen = "CR",
-    .file_name = "CR",
-    .title = "Cash Receipt",
-    .menu_title = "Cash Receipt",
-    .number_word = "receipt",
-    .right = rights::receipts,
-    .refile_right = RIGHT_REFILE,
-    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
-    .file = &GBL::crfile,
-    .index = &GBL::crix1,
-    .number = rec::cr::number,
-    .status = {rec::cr::status},
-    .in_company_money = true,
-    .user = rec::cr::user,
-    .entry_kind = TJ_RECEIPT,
-    .line_fields = line_fields,
-    .line_relations = line_relations,
-};
-
 cashin_static* started() { return krt_pws()->crs; }
 
 Receipt receipt() { return Receipt(krt_pws()); }
 
-Receipt::Receipt(PWS* pws) : PayingDocument(receipts, pws, pws->G_dbapl, *pws->crs, pws->crs->pmt) {}
+Receipt::Receipt(PWS* pws, const Kind& kind) : PayingDocument(kind, pws, pws->G_dbapl, *pws->crs, pws->crs->pmt) {}
 
 // The last two parts of a discount's account have places of their own: behind its amount stands the line's account.
 static GL discount_account(u16 line)
@@ -150,21 +100,23 @@ Payments payments()
             .told_beyond_last_line = {MSGF_NOTE | MSGF_LOG, "Receipt can't have more than 500 lines"}};
 }
 
-void ini()
+bool prepare(PWS* pws, ctext library)
 {
-    PWS* pws = krt_pws();
-    cashin_static& b = block_in(pws, &PWS::crs, "9.0(A)", "CASHIN");
-    if (cmpb(get_screen_name(0), receipts.screen) != 0) return;
-    if (!start_posted(pws, b, receipts.right)) return;
-    Receipt m(pws);
-    map_prompts(m, prompts);
+    cashin_static& b = block_in(pws, &PWS::crs, "9.0(A)", library);
+    if (cmpb(get_screen_name(0), kind.screen) != 0 || !start_posted(pws, b, kind.right)) return false;
     b.Rglinc = company_account(b.company_defaults, rec::company::l_income);
     b.glar = company_account(b.company_defaults, rec::company::l_receivable);
     b.glcash = company_account(b.company_defaults, rec::company::l_receipts_cash);
     if (!b.glcash.gl) b.glcash = company_account(b.company_defaults, rec::company::l_cash);
     b.glsdisc = company_account(b.company_defaults, rec::company::l_sales_discount);
     b.Rgllay = company_account(b.company_defaults, rec::company::l_layaway);
+    return true;
+}
+
+void begin(Receipt& m, std::span<const Prompt> table)
+{
+    map_prompts(m, table);
     begin_posted(m);
 }
 
-}  // namespace cashin
+}  // namespace trade::receipts

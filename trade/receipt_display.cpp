@@ -1,11 +1,9 @@
 // A filed receipt on the screen and in lists.
-#include "cashin.h"
+#include "receipts.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 
-using namespace trade;
-
-namespace cashin
+namespace trade::receipts
 {
 
 std::string shown_number(const Invoice& invoice)
@@ -58,4 +56,4 @@ void Receipt::list_row(PickList& list, DMA address, const Filed& filed)
                        fdget(filed.document, rec::cr::description, 1), listed.net.c_str()});
 }
 
-}  // namespace cashin
+}  // namespace trade::receipts

@@ -1,0 +1,126 @@
+// Checks to vendors and everybody else: screen CD. Each edition has a program of its own over them.
+#pragma once
+#include "payments.h"
+#include "rec/cd.h"
+
+#pragma GCC visibility push(default)
+namespace trade::checks
+{
+
+struct Prompts : posted_pmt {
+    u16 p_OO, p_CA, p_CT, p_CC, p_MM, p_IV, p_DY, p_LI, p_RD;        // the prompt behind p_OO: the payee's own block
+    u16 p_QU, p_IN, p_PI, p_DS, p_AM, p_DP, p_DA, p_NA, p_IA, p_DN;  // columns of the lines
+
+    LineRun lines() const { return {p_QU, u16(p_DN + 5)}; }
+};
+
+}  // namespace trade::checks
+
+struct cashout_static : document::posted_static {
+    trade::checks::Prompts pmt;
+    DMA recurDMA;   // template that this check was started from
+    u16 last_paid;  // ... and when it had been used last
+    GL glap;        // what is owed to the payee
+    GL glcash;      // bank account
+    GL cash_shown;  // ... when the screen was emptied
+    GL glpdisc;
+    GL gllay;          // money put by that is given back
+    GL glvendgross;    // of the next line without an invoice
+    i64 vendbal;       // what the payee is owed
+    u16 is_AP;         // the payee is a vendor
+    u16 check_series;  // of the bank account; 0 = accounts without one
+    u16 allow_si;      // customers' documents are listed, too
+};
+
+namespace trade::checks
+{
+
+constexpr char on_account[] = "On Account";  // a line that pays what the vendor is owed
+constexpr char not_a_vendor[] = "Name is not a vendor. Use an expense\naccount, not Accounts Payable";
+
+inline constexpr int line_fields[] = {rec::cd::line, rec::cd::disc_line, rec::cd::cash_line, rec::cd::moved_at};
+inline constexpr u16 line_relations[] = {rec::cd::document, rec::cd::item, rec::cd::serial, rec::cd::moved};
+inline constexpr Kind kind = {
+    .screen = "CD",
+    .file_name = "CD",
+    .title = "Cash Disbursement",
+    .menu_title = "Cash Disb",
+    .number_word = "check",
+    .taken_word = "Disbursement",
+    .forms = {{{'1', "iat116"}}},
+    .right = rights::checks,
+    .refile_right = RIGHT_REFILE,
+    .end_right = RIGHT_VOID,
+    .file = &GBL::cdfile,
+    .index = &GBL::cdix1,
+    .number = rec::cd::number,
+    .status = {rec::cd::status},
+    .in_company_money = true,
+    .user = rec::cd::user,
+    .entry_kind = TJ_CHECK,
+    .line_fields = line_fields,
+    .line_relations = line_relations,
+};
+
+class Check : public PayingDocument
+{
+public:
+    explicit Check(PWS* pws, const Kind& kind = checks::kind);
+
+    Counter counter() const override;
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const Filed& filed) override;
+    void look_up(u16 prompt) override;
+    const char* taken_by(ctext number) const override;
+    void put_defaults() override;
+    void keep_defaults() override;
+    void show_own() override;
+    std::string described_by() const override;
+    bool is_final() override;
+    bool refuses() override;
+    void touches(Touched& t) const override;
+    bool write_own() override;
+    bool take_back(Fate fate) override;
+    const GoodsSlots* goods_slots() const override;
+    bool objects(Fate fate) override;
+    void keep_copy() override;
+    void resolve_key(u16 prompt) override;
+    i32 search_own(const Filed& filed, u16 prompt) override;
+
+    void start_recurring();
+    void show_what_stands_there();  // the payee's invoices, or the journal entry
+
+    // Prompts
+    void did_it_change();
+    void enter_payee();
+    void enter_account();
+    void enter_item();
+    void enter_amount();
+    void enter_invoice();
+};
+
+cashout_static* started();  // null until the screen has started
+Check check();              // on the screen
+Payments payments();
+
+// A program's screen starts in two steps; between them it may change what the company says.
+bool prepare(PWS* pws, ctext library);  // false: it is another screen, or the user lacks the right
+void begin(Check& m, std::span<const Prompt> table);
+
+void take_vendor(cashout_static& b, MMD* vendor);  // null: the payee is none
+void forget_payee(cashout_static& b);
+void find_check_series();
+void take_number_of_account(Posted& m);  // its own next check
+void show_totals();
+void count_goods(u16 line);  // an item without a quantity is one: its money would move without goods
+void show_payee(MMD* name);
+bool may_pay(Posted& m, DMA name);  // a vendor on hold is asked about
+i64 owed_to(const Posted& m, DMA name);
+bool pays_balance(i64 owed);              // the first line, as Enter on its empty invoice fills it
+void take_payee(Posted& m, DMA address);  // with the address that the payee wants checks sent to
+std::string invoice_number(const Invoice& invoice);
+void show_like(Posted& m, const Filed& filed);  // payee, lines and money, without invoices
+void stamp_template(Posted& m, MMD* original);  // used by the check on the screen
+
+}  // namespace trade::checks
+#pragma GCC visibility pop

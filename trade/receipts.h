@@ -1,0 +1,137 @@
+// Receipts from customers: screen CR. Each edition has a program of its own over them, which says where the columns of
+// its lines stand and how a line pays its document.
+#pragma once
+#include "payments.h"
+#include "rec/cr.h"
+
+#pragma GCC visibility push(default)
+namespace trade::receipts
+{
+
+struct Prompts : posted_pmt {
+    u16 p_OO, p_RT, p_CC, p_CN, p_RA, p_CM, p_RD;
+    u16 p_SI, p_DS, p_AM, p_DP, p_DA, p_NA, p_IA;  // columns of the lines
+
+    LineRun lines() const { return {p_SI, u16(p_IA + 7)}; }
+};
+
+struct Labels {  // of the lines, which stand elsewhere in each edition
+    const char *words, *amount, *percent, *discount, *net, *account;
+};
+constexpr auto prompts_with(const Labels& l)
+{
+    using namespace slots;
+    return std::array{Prompt{"NO:8", &Prompts::p_NO, text(rec::cr::number)},
+                      Prompt{"DT:9", &Prompts::p_DT, entry_date()},
+                      Prompt{"NM:11", &Prompts::p_NM, entry_name()},
+                      Prompt{"FL:21", &Prompts::p_FL, status()},
+                      Prompt{"BV", &Prompts::p_BV},
+                      Prompt{"PC+4", &Prompts::p_PC},
+                      Prompt{"OO:12", &Prompts::p_OO, address(rec::cr::name_block)},
+                      Prompt{"RT", &Prompts::p_RT, amounts(rec::cr::cash_line)},
+                      Prompt{"CC:15+5", &Prompts::p_CC, posted_account(rec::cr::cash_line)},
+                      Prompt{"CN:13", &Prompts::p_CN, text(rec::cr::customer_check)},
+                      Prompt{"RA:22", &Prompts::p_RA, amounts(rec::cr::cash_line)},
+                      Prompt{"CM", &Prompts::p_CM, text(rec::cr::memo)},
+                      Prompt{"RD", &Prompts::p_RD, {As::nothing, Find::fixed_day, rec::cr::reconciled_on}},
+                      Prompt{"SI:25", &Prompts::p_SI, documents(rec::cr::document)},
+                      Prompt{l.words, &Prompts::p_DS, text(rec::cr::description)},
+                      Prompt{l.amount, &Prompts::p_AM, amounts(rec::cr::line, -1)},
+                      Prompt{l.percent, &Prompts::p_DP, numbers(rec::cr::disc_percent)},
+                      Prompt{l.discount, &Prompts::p_DA, amounts(rec::cr::disc_line)},
+                      Prompt{l.net, &Prompts::p_NA, own()},
+                      Prompt{l.account, &Prompts::p_IA, posted_account(rec::cr::line)}};
+}
+
+}  // namespace trade::receipts
+
+struct cashin_static : document::posted_static {
+    trade::receipts::Prompts pmt;
+    GL glar, glcash, glsdisc, Rgllay, Rglinc;
+    GL cash_shown;    // glcash when the screen was emptied
+    GL Rglcustgross;  // of the customer's lines without an invoice
+    GL of_customer;   // the same, as long as the clerk typed no other
+    i64 custbal;
+    u16 is_AR;            // the name is a customer
+    u16 fixed_cr_amount;  // the received amount was typed: what the lines leave of it stands on the first one
+};
+
+namespace trade::receipts
+{
+
+inline constexpr int line_fields[] = {rec::cr::line, rec::cr::disc_line, rec::cr::cash_line};
+inline constexpr u16 line_relations[] = {rec::cr::document};
+inline constexpr Kind kind = {
+    .screen = "CR",
+    .file_name = "CR",
+    .title = "Cash Receipt",
+    .menu_title = "Cash Receipt",
+    .number_word = "receipt",
+    .right = rights::receipts,
+    .refile_right = RIGHT_REFILE,
+    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+    .file = &GBL::crfile,
+    .index = &GBL::crix1,
+    .number = rec::cr::number,
+    .status = {rec::cr::status},
+    .in_company_money = true,
+    .user = rec::cr::user,
+    .entry_kind = TJ_RECEIPT,
+    .line_fields = line_fields,
+    .line_relations = line_relations,
+};
+
+class Receipt : public PayingDocument
+{
+public:
+    explicit Receipt(PWS* pws, const Kind& kind = receipts::kind);
+
+    Counter counter() const override { return {"cr", "no", nullptr, nullptr}; }
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const Filed& filed) override;
+    void look_up(u16 prompt) override;
+    void put_defaults() override;
+    void keep_defaults() override;
+    void show_own() override;
+    std::string described_by() const override;
+    bool is_final() override;
+    bool refuses() override;
+    void touches(Touched& t) const override;
+    bool write_own() override;
+    bool take_back(Fate) override;
+    bool objects(Fate fate) override;
+    void keep_copy() override;
+    void resolve_key(u16 prompt) override;
+    i32 search_own(const Filed& filed, u16 prompt) override;
+
+    // Prompts
+    void did_it_change();
+    void enter_name();
+    void enter_account();
+    void enter_amount();
+    void enter_invoice();
+};
+
+cashin_static* started();  // null until the screen has started
+Receipt receipt();         // on the screen
+Payments payments();
+
+// A program's screen starts in two steps; between them it may change what the company says.
+bool prepare(PWS* pws, ctext library);  // false: it is another screen, or the user lacks the right
+void begin(Receipt& m, std::span<const Prompt> table);
+
+void keep_discount_account(u16 line, const GL& account);
+void show_customer(MMD* name);  // address, and the account of lines without an invoice; null = a stranger
+i64 owed_by(const Posted& m, DMA name);
+bool drop_balance(Posted& m, i64 owed);            // that Enter had filled in on the first line
+std::string shown_number(const Invoice& invoice);  // as its line names it
+void tell_invoice_of_another(Posted& m, DMA customer);
+void update_unapplied_line(Posted& m, bool at_filing = false);
+bool keeps_rest(const Posted& m);    // the first line has what the others leave of the received amount
+bool is_overspent(const Posted& m);  // it was lowered after the invoices were chosen
+bool is_receivable(const Posted& m, DMA account);
+bool closed_a_layaway(Posted& m);
+bool close_layaways(Posted& m);
+
+}  // namespace trade::receipts
+#pragma GCC visibility pop
