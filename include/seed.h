@@ -17,6 +17,7 @@ Measure measure_of(const Seed& seed);  // in which it is in stock
 // Rounded once. Nothing: there is no seed count, or one doesn't turn acres into pounds.
 std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to);
 std::optional<i64> cost_in(const Seed& seed, i64 cost, const Measure& from, const Measure& to);  // inversely
+u16 unit_word(uchar letter);                            // as lots and varieties keep it; cvtuom reads it
 i64 unit_cost_of(const Seed& seed, const Measure& in);  // a substitute costs what its master does
 
 using Worth = std::array<i64, 13>;  // cents, by the elements of a lot's cost

@@ -1,10 +1,45 @@
-// How seed counts: units, and the packages it lies in.
-#include "seed.h"
+// How seed counts in the measure that somebody asks for, and what one of it costs.
+#include "units.h"
+#include "rec/lot.h"
+#include "rec/variety.h"
 
-Measure measure_of(const Seed&) { return {}; }
+Measure measure_of(const Seed& seed)
+{
+    const InStock stock = in_stock(get_thread_dbcur(), seed);
+    return {stock.unit, stock.package};
+}
 
-std::optional<i64> converted(const Seed&, i64, const Measure&, const Measure&) { return {}; }
+std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to)
+{
+    const Ratio ratio = pieces(in_stock(get_thread_dbcur(), seed), from, to);
+    return ratio ? times(quantity, ratio) : std::nullopt;
+}
 
-std::optional<i64> cost_in(const Seed&, i64, const Measure&, const Measure&) { return {}; }
+std::optional<i64> cost_in(const Seed& seed, i64 cost, const Measure& from, const Measure& to)
+{
+    return converted(seed, cost, to, from);
+}
 
-i64 unit_cost_of(const Seed&, const Measure&) { return 0; }
+// "100L": the lot's costs are those of a hundred pounds.
+Ratio costs_in_basis(const InStock& stock, MMD* lot, const Measure& in)
+{
+    const std::string basis(ctext(fdget(lot, rec::lot::cost_basis, 1)).line());
+    if (basis.empty()) return pieces(stock, in, {});
+    const Package said = package_in(basis);
+    const Ratio ratio = pieces(stock, in, {said.unit ? said.unit : stock.unit});
+    return said.number ? ratio / said.number : ratio;
+}
+
+i64 unit_cost_of(const Seed& seed, const Measure& in)
+{
+    const u16 dbcur = get_thread_dbcur();
+    Record record = stocked_record(dbcur, seed);
+    if (!record) return 0;
+    if (is_lot(record)) {
+        const InStock stock = in_stock(dbcur, record);
+        return times(s8btd(fdget(record, rec::lot::unit_cost, 1)), costs_in_basis(stock, record, in)).value_or(0);
+    }
+    if (const DMA master = rlget(record, rec::variety::master, 1))
+        if (Record other(rcredf(dbcur, master, gbl->invfile[dbcur])); other) record = std::move(other);
+    return times(s8btd(fdget(record, rec::variety::unit_cost, 1)), pieces(in_stock(dbcur, record), in, {})).value_or(0);
+}

@@ -1,0 +1,121 @@
+// Packages: "50LB", "10/50LB" for ten pieces in a case, "80M" for eighty thousand seeds, with ":" and their place.
+#include "units.h"
+
+struct UnitName {
+    const char* name;
+    uchar letter;
+};
+static constexpr UnitName unit_names[] = {
+    {"L", 'L'},        {"LB", 'L'}, {"POUND", 'L'}, {"#", 'L'},    {"K", 'K'},     {"KG", 'K'}, {"KILO", 'K'},
+    {"KILOGRAM", 'K'}, {"G", 'G'},  {"GR", 'G'},    {"GM", 'G'},   {"GRAM", 'G'},  {"O", 'O'},  {"OZ", 'O'},
+    {"OUNCE", 'O'},    {"B", 'B'},  {"BU", 'B'},    {"S", 'S'},    {"SEED", 'S'},  {"M", 'M'},  {"X", 'X'},
+    {"C", 'C'},        {"Z", 'Z'},  {"A", 'A'},     {"ACRE", 'A'}, {"BUSHEL", 'B'}};
+
+static uchar unit_named(std::string_view word)
+{
+    if (word.size() > 1 && word.ends_with('S')) word.remove_suffix(1);
+    if (word.size() > 4 && word.ends_with("SEED")) word.remove_suffix(4);  // "80 M SEEDS"
+    for (const UnitName& unit : unit_names)
+        if (word == unit.name) return unit.letter;
+    return 0;
+}
+
+static std::string written(uchar letter)
+{
+    switch (letter) {
+        case 'L':
+            return "LB";
+        case 'K':
+            return "KG";
+        case 'O':
+            return "OZ";
+        case 'B':
+            return "BU";
+        default:
+            return {char(letter)};
+    }
+}
+
+struct Pieces {  // of a text in capitals without blanks
+    std::string_view eaches, number, word, place;
+};
+static Pieces cut(std::string_view text)
+{
+    Pieces p{};
+    const size_t place = std::min(text.find(':'), text.size());
+    p.place = text.substr(place);
+    text = text.substr(0, place);
+    if (const size_t slash = text.find('/'); slash != text.npos && text.find_first_not_of("0123456789") == slash) {
+        p.eaches = text.substr(0, slash);
+        text.remove_prefix(slash + 1);
+    }
+    const size_t end = std::min(text.find_first_not_of("0123456789.,"), text.size());
+    p.number = text.substr(0, end);
+    p.word = text.substr(end);
+    return p;
+}
+
+static std::string capitals(std::string_view text)
+{
+    uchar line[200];
+    cpn(std::string(text).c_str(), line, 199);
+    return reinterpret_cast<char*>(ucl(rmvwhite(line)));
+}
+
+static std::string plain_number(std::string_view typed)
+{
+    std::string number(typed);
+    std::erase(number, ',');
+    if (number.find('.') == number.npos) return number;
+    number.erase(number.find_last_not_of('0') + 1);
+    if (number.ends_with('.')) number.pop_back();
+    return number;
+}
+
+std::string normal_package(std::string_view text)
+{
+    const std::string line = capitals(text);
+    const Pieces p = cut(line);
+    std::string normal(p.eaches);
+    if (!normal.empty()) normal += '/';
+    normal += plain_number(p.number);
+    const uchar unit = unit_named(p.word);
+    normal += unit ? written(unit) : std::string(p.word);
+    normal += p.place;
+    if (normal.size() > 39) normal.resize(39);
+    return normal;
+}
+
+Package package_in(std::string_view text)
+{
+    const std::string line = normal_package(text);
+    const Pieces p = cut(line);
+    Package package{std::string(p.number) + std::string(p.word), decimal_number(p.eaches), decimal_number(p.number),
+                    unit_named(p.word)};
+    if (!package.pieces) package.pieces = {1};
+    for (const char* name : {"LB", "KG", "OZ", "BU"})  // "50LBBAG"
+        if (!package.unit && p.word.starts_with(name)) package.unit = unit_named(name);
+    return package;
+}
+
+uchar* NormalizeHowpak(uchar* package, MMD*)
+{
+    if (package) cpn(normal_package(ctext(package).line()).c_str(), package, 39);
+    return package;
+}
+
+uchar ParseHowpak(ctext package)
+{
+    const uchar unit = package_in(package.line()).unit;
+    return unit ? unit : 'L';
+}
+
+double to_packages(DMA variety, ctext package, uchar* each_weight)
+{
+    std::string text(package.line());
+    if (text.empty()) text = in_stock(get_thread_dbcur(), Seed{variety}).package;
+    const Package p = package_in(text);
+    const i64 pieces = i64(p.pieces.over);
+    if (each_weight) cpn((std::to_string(pieces) + "/" + p.text).c_str(), each_weight, 39);
+    return double(pieces);
+}
