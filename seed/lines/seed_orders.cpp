@@ -1,15 +1,504 @@
 // Drawing on orders and contracts.
 #include "seed_orders.h"
+#include <algorithm>
+#include "../../trade/goods.h"
+#include "rec/lot.h"
+#include "rec/one.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
 
 namespace seed
 {
 
-DrawResult draw(MMD*, Draws, std::span<const SeedDraw>, const std::string&) { return {}; }
+using namespace document;
+namespace po = rec::seed_po;
+using trade::quantity_in;
+using trade::quantity_text;
 
-DrawResult give_back(MMD*, Draws, std::span<const SeedDraw>, const std::string&) { return {}; }
+namespace
+{
 
-void touch_draw(Touched&, u16, DMA) {}
+// The columns of an order. Carried texts may be columns or not: those that reach a line have one there.
+constexpr int first_field = po::ordered, last_field = po::parted;
+constexpr int headings[] = {po::t_fr,          po::receipts_left,
+                            po::comments,      po::invoice_text,
+                            po::terms,         po::ship_via,
+                            po::ship_date,     po::t_sp,
+                            po::t_so,          po::t_bn,
+                            po::fob,           po::t_cc,
+                            po::crop_year,     po::vendor_account_no,
+                            po::invoice_text2, po::grower_flags,
+                            po::share,         po::codes,
+                            po::t_sdt,         po::t_shd,
+                            po::pdf_files};
+constexpr u16 columns[] = {po::variety,    po::lot,      po::account,  po::pc1,         po::pc2,
+                           po::pc3,        po::pc4,      po::job,      po::sales_order, po::pcontract,
+                           po::stock_seed, po::drawn_on, po::producer, po::crop};
+// Of these a part keeps what its line says.
+constexpr int parts_fields[] = {po::description, po::unit_cost,      po::unit, po::order_text, po::pls_mark,
+                                po::package,     po::line_ship_date, po::t_tt, po::t_ct,       po::pls_factor,
+                                po::cost_text,   po::zone,           po::t_ph, po::changed_on, po::t_ce,
+                                po::t_sq,        po::t_fh,           po::t_qr, po::line_no};
+constexpr u16 parts_links[] = {po::account, po::pc1,      po::pc2,       po::pc3,     po::pc4,
+                               po::job,     po::drawn_on, po::pcontract, po::producer};
 
-bool list_expected(u16, MMD*) { return true; }
+u16 database_of(MMD* record) { return record->MMD_dbID ? record->MMD_dbID : get_thread_dbcur(); }
+
+bool is_exactly_yes(u16 dbcur, const char* key)
+{
+    uchar value[100];
+    const Record company(rcone(dbcur, rec::one::company));
+    return ctext(get_pref(company, -1, key, value)).whole() == "Y";
+}
+
+std::string squeezed(const std::string& words)
+{
+    std::string text(words.size() + 1, 0);
+    std::copy(words.begin(), words.end(), text.begin());
+    return reinterpret_cast<char*>(ucl(rmvwhite(reinterpret_cast<uchar*>(text.data()))));
+}
+
+// What one turn over the lines lets through. Who finds nothing tries again with less.
+struct Turn {
+    bool named = false;   // only the line that the document names, whatever stands there
+    bool no_lot = false;  // as if the document had none
+    bool any_lot = false, any_date = false;
+    bool other = false;   // another variety of the same kind
+    bool beyond = false;  // also where nothing is open
+};
+constexpr Turn of_receipts[] = {
+    {}, {.no_lot = true}, {.beyond = true}, {.no_lot = true, .beyond = true}, {.other = true, .beyond = true}};
+constexpr Turn of_invoices[] = {{}, {.named = true}, {.other = true}};
+
+enum class Fit { no, wrong_lot, wrong_date, yes };
+
+class Drawing
+{
+public:
+    Drawing(MMD* order, Draws by, bool back, const std::string& answers)
+        : order_(order), dbcur_(database_of(order)), by_(by), back_(back), answers_(answers)
+    {
+    }
+
+    void add(const SeedDraw& line)
+    {
+        line_ = &line;
+        rest_ = line.quantity;
+        taken_.clear();
+        matched_ = 0;
+        variety_.reset(line.seed.variety ? rcredf(dbcur_, line.seed.variety, rec::variety::file) : nullptr);
+        lot_.reset(line.seed.lot ? rcredf(dbcur_, line.seed.lot, rec::lot::file) : nullptr);
+        if (!line.seed.variety && (by_ == Draws::receipt || line.words.empty())) return;
+        if (by_ == Draws::receipt && lot_ && CheckFlagString(fdget(lot_, rec::lot::codes, 1), "PRD")) {
+            return tell("Production Lot - contract quantity won't be affected");
+        }
+        preferred_ = line.line && by_ != Draws::receipt ? line_numbered(order_, line.line) : u16(0);
+        if (by_ == Draws::invoice && back_) give_back_beyond();
+        if (by_ == Draws::order)
+            draw_as_order();
+        else
+            for (const Turn& turn : by_ == Draws::receipt ? std::span<const Turn>(of_receipts) : of_invoices)
+                try_turn(turn);
+        if (result.asks.empty() && !back_) part();
+    }
+
+    void close(bool may_close)
+    {
+        if (!result.asks.empty()) return;
+        uchar codes[200] = "";
+        std::snprintf(reinterpret_cast<char*>(codes), sizeof codes, "%s", text_in(order_, po::codes).c_str());
+        const bool was_closed = CheckFlagString(codes, "1");
+        bool closes = false, opens = false;
+        if (back_)
+            opens = by_ == Draws::order && was_closed;
+        else if (is_complete())
+            closes = may_close && (by_ == Draws::order || !CheckFlagString(codes, "7"));
+        else if (by_ == Draws::invoice && was_closed)
+            opens = agrees(reopens_orders);
+        if (closes) {
+            SetFlagString(codes, sizeof codes, "1");
+            ClearFlagString(codes, "3");
+        } else if (opens) {
+            ClearFlagString(codes, "1");
+            SetFlagString(codes, sizeof codes, "3");
+        }
+        result.closed = CheckFlagString(codes, "1");
+        if (closes || opens) fdput(order_, po::codes, 0, codes);
+    }
+
+    DrawResult result;
+
+private:
+    u16 lines() const
+    {
+        return std::max({fdlin(order_, po::open_quantity), fdlin(order_, po::description), rllin(order_, po::variety)});
+    }
+    i64 ordered(u16 line) const { return quantity_in(fdget(order_, po::ordered, line)); }
+    i64 open(u16 line) const { return quantity_in(fdget(order_, po::open_quantity, line)); }
+    i64 beyond(u16 line) const
+    {
+        const uchar* const text = fdget(order_, po::beyond, line);
+        return is_blank(text) ? 0 : quantity_in(text);
+    }
+    void put_beyond(u16 line, i64 quantity)
+    {
+        fdput(order_, po::beyond, line, quantity ? quantity_text(quantity).c_str() : "");
+    }
+
+    bool agrees(const std::string& question)
+    {
+        if (asked_ < answers_.size()) return answers_[asked_++] == 'Y';
+        result.asks = question;
+        return false;
+    }
+    void tell(const std::string& words) { result.tells += (result.tells.empty() ? "" : "\r") + words; }
+
+    // ---- Which lines
+
+    // A lot and its sub-lots are the same seed.
+    bool belongs(DMA lot) const
+    {
+        if (lot == line_->seed.lot) return true;
+        if (!lot || !lot_) return false;
+        if (rlget(lot_, rec::lot::master, 1) == lot) return true;
+        const Record other(rcredf(dbcur_, lot, rec::lot::file));
+        return other && rlget(other, rec::lot::master, 1) == line_->seed.lot;
+    }
+    bool lot_fits(u16 line, const Turn& turn) const
+    {
+        if (turn.any_lot) return true;
+        const DMA lot = rlget(order_, po::lot, line);
+        const bool any_will_do = by_ == Draws::invoice || (by_ == Draws::order && preferred_);
+        return turn.no_lot || !line_->seed.lot ? !lot : belongs(lot) || (!lot && any_will_do);
+    }
+
+    bool is_same_kind(u16 line)
+    {
+        const Record other = linked(dbcur_, order_, po::variety, line);
+        if (!other || !variety_) return false;
+        const auto kind = [&](MMD* variety) {
+            const std::string name = by_ == Draws::invoice ? ", " + text_in(variety, rec::variety::name) : "";
+            return squeezed(text_in(variety, rec::variety::kind) + name);
+        };
+        if (kind(variety_) != kind(other)) return false;
+        if (by_ == Draws::invoice) return true;
+        const std::string own = text_in(variety_, rec::variety::name), its = text_in(other, rec::variety::name);
+        if (by_ == Draws::receipt)
+            return agrees("Attempting to match process lines with purchase order.\xFE{{a0}}Variety {{c=blue}}" + own +
+                          "{{a=,c=}} not found on order, but\xFE{{a0}}Specie {{c=blue}}" + kind(other) + " (" + its +
+                          "){{a=,c=}} matches. Adjust it");
+        if (back_ ? open(line) >= ordered(line) : open(line) <= 0) return false;
+        return agrees("Attempting to match purchase order lines with purchase contract.\xFEInsufficient {{c=blue}}" +
+                      own + "{{c=}} found on order, but\xFESpecie {{c=blue}}" + text_in(other, rec::variety::kind) +
+                      " (" + its + "){{c=}} matches. Adjust it");
+    }
+
+    Fit fit(u16 line, const Turn& turn)
+    {
+        if (by_ != Draws::receipt && CheckFlagString(fdget(order_, po::line_codes, line), "C")) return Fit::no;
+        if (turn.named) return line == preferred_ ? Fit::yes : Fit::no;
+        const DMA variety = rlget(order_, po::variety, line);
+        if (variety != line_->seed.variety) {
+            if (!turn.other || !variety || !line_->seed.variety || !is_same_kind(line)) return Fit::no;
+        } else if (!lot_fits(line, turn)) {
+            return Fit::wrong_lot;
+        }
+        if (by_ == Draws::order && !turn.any_date && text_in(order_, po::line_ship_date, line) != line_->ship_date)
+            return Fit::wrong_date;
+        return variety || text_in(order_, po::description, line) == line_->words ? Fit::yes : Fit::no;
+    }
+
+    // ---- How much
+
+    i64 room(u16 line, i64 wanted, const Turn& turn) const
+    {
+        if (wanted < 0 || turn.beyond || (back_ && by_ == Draws::receipt)) return wanted;
+        if (back_) return std::clamp<i64>(ordered(line) - open(line), 0, wanted);
+        if (by_ == Draws::order) return open(line) ? wanted : 0;
+        return std::clamp<i64>(open(line), 0, wanted);
+    }
+
+    i64 in_measure_of(u16 line, i64 quantity) const
+    {
+        Measure there{fdget(order_, po::unit, line)[0], text_in(order_, po::package, line)};
+        if (is_blank(&there.unit)) there.unit = 'L';
+        if (there.unit == line_->measure.unit && there.package == line_->measure.package) return quantity;
+        return converted(line_->seed, quantity, line_->measure, there).value_or(quantity);
+    }
+
+    // Converted once: what is left is left in the same proportion.
+    void take(u16 line, const Turn& turn)
+    {
+        if (!matched_) matched_ = line;
+        const i64 wanted = in_measure_of(line, rest_), amount = room(line, wanted, turn);
+        if (!amount) return;
+        const i64 now = back_ ? open(line) + amount : open(line) - amount;
+        fdput(order_, po::open_quantity, line, quantity_text(now).c_str());
+        taken_.push_back({line, amount});
+        result.changed = true;
+        rest_ = amount == wanted ? 0 : rest_ - share(rest_, amount, wanted);
+    }
+
+    // Answers what refused the first line that was refused for its lot or date only.
+    Fit scan(u16 first, const Turn& turn)
+    {
+        Fit refused = Fit::no;
+        for (u16 line = first, last = lines(); line <= last && rest_ && result.asks.empty(); ++line) {
+            const Fit found = fit(line, turn);
+            if (found == Fit::yes)
+                take(line, turn);
+            else if (refused == Fit::no)
+                refused = found;
+        }
+        return refused;
+    }
+
+    // ---- Receipts and invoices
+
+    void try_turn(Turn turn)
+    {
+        if (!rest_ || !result.asks.empty() || (back_ && turn.beyond && !turn.other)) return;
+        if (turn.named && matched_) return;  // what stands there now is another seed, which came on a line of its own
+        if (by_ == Draws::invoice && !turn.named && !turn.other && preferred_) take_preferred(turn);
+        const size_t before = taken_.size();
+        scan(1, turn);
+        if (by_ != Draws::receipt || back_ || turn.beyond || taken_.size() == before) return;
+        turn.beyond = true;  // more came than was ordered of this
+        scan(1, turn);
+    }
+
+    // What was parted from the preferred line for the same lot comes before it.
+    void take_preferred(const Turn& turn)
+    {
+        u16 end = preferred_;
+        while (!is_blank(fdget(order_, po::parted, u16(end + 1)))) ++end;
+        for (u16 line = end; line >= preferred_ && rest_; --line) {
+            const bool is_part = line > preferred_;
+            if (is_part && rlget(order_, po::lot, line) != line_->seed.lot) continue;
+            if (fit(line, turn) == Fit::yes) take(line, turn);
+        }
+    }
+
+    // ---- Orders
+
+    void draw_as_order()
+    {
+        Turn turn;
+        for (const bool beyond : {false, true}) {
+            if (beyond) {
+                if (back_ || rest_ <= 0 || !result.asks.empty()) return;
+                tell("Quantity of " + seed_named(turn.any_lot) + " on order greater than contract");
+                turn.beyond = true;
+            }
+            do {
+                if (preferred_ && rlget(order_, po::variety, preferred_) != line_->seed.variety) preferred_ = 0;
+                if (preferred_) take_preferred(turn);
+                refused_ = scan(std::max<u16>(preferred_, 1), turn);
+            } while (rest_ && result.asks.empty() && relax(turn));
+        }
+    }
+
+    // What stood in the way first goes first.
+    bool relax(Turn& turn)
+    {
+        if (refused_ == Fit::wrong_date) return turn.any_date = true;
+        if (refused_ == Fit::wrong_lot) return turn.any_lot = true;
+        if (preferred_) {
+            preferred_ = 0;
+            return true;
+        }
+        if (turn.other || !is_exactly_yes(dbcur_, "NOSPECIEMATCH")) return false;
+        return turn.other = turn.any_date = turn.any_lot = true;
+    }
+
+    std::string seed_named(bool without_lot) const
+    {
+        const std::string lot = lot_ && !without_lot ? "." + text_in(lot_, rec::lot::number) : "";
+        return (variety_ ? text_in(variety_, rec::variety::number) : "") + lot;
+    }
+
+    // ---- What came beyond the order
+
+    void give_back_beyond()
+    {
+        for (const Turn& turn : of_invoices)
+            for (u16 line = 1, last = lines(); line <= last && rest_ > 0; ++line) {
+                const i64 there = beyond(line);
+                if (there <= 0 || fit(line, turn) != Fit::yes) continue;
+                const i64 wanted = in_measure_of(line, rest_), amount = std::min(there, wanted);
+                put_beyond(line, there - amount);
+                result.changed = true;
+                rest_ = amount == wanted ? 0 : rest_ - share(rest_, amount, wanted);
+            }
+    }
+
+    void keep_beyond()
+    {
+        if (by_ != Draws::invoice || rest_ <= 0) return;
+        const std::string number = text_in(order_, po::number);
+        std::string seed = line_->words;
+        if (variety_)
+            seed = text_in(variety_, rec::variety::kind) + ", " + text_in(variety_, rec::variety::name) +
+                   (lot_ ? " (Lot: " + text_in(lot_, rec::lot::number) + ")" : "");
+        if (!matched_) return tell(seed + "\rnot found on order " + number);
+        put_beyond(matched_, beyond(matched_) + in_measure_of(matched_, rest_));
+        result.changed = true;
+        tell("Quantity of " + seed + "\ron invoice greater than on order " + number);
+    }
+
+    // ---- A line without lot gets the one that came
+
+    void part()
+    {
+        keep_beyond();
+        if (taken_.empty() || !line_->seed.lot || !variety_) return;
+        const auto [line, amount] = taken_[0];
+        const bool is_seed = !CheckFlagString(fdget(variety_, rec::variety::codes, 1), "NSD,NDP");
+        if (rlget(order_, po::lot, line) || amount <= 0 || !is_seed || !is_exactly_yes(dbcur_, "SPLITPOLINE")) return;
+        if (open(line) <= 0) return rlput(order_, po::lot, line, line_->seed.lot);
+        fdput(order_, po::ordered, line, quantity_text(ordered(line) - amount).c_str());
+        const u16 own = u16(line + 1);
+        make_room(own);
+        for (const int field : parts_fields)
+            if (const std::string text = text_in(order_, field, line); !text.empty())
+                fdput(order_, field, own, text.c_str());
+        for (const u16 relation : parts_links)
+            if (const DMA link = rlget(order_, relation, line)) rlput(order_, relation, own, link);
+        fdput(order_, po::ordered, own, quantity_text(amount).c_str());
+        fdput(order_, po::open_quantity, own, "0");
+        fdput(order_, po::parted, own, "1");
+        rlput(order_, po::variety, own, line_->seed.variety);
+        rlput(order_, po::lot, own, line_->seed.lot);
+    }
+    void make_room(u16 line)
+    {
+        for (int field = first_field; field <= last_field; ++field)
+            if (std::ranges::find(headings, field) == std::end(headings) && fdlin(order_, field) >= line)
+                fdaddb(order_, field, line);
+        for (const u16 relation : columns)
+            if (rllin(order_, relation) >= line) rladdb(order_, relation, line, 0);
+    }
+
+    // ---- Whether anything is still to come
+
+    bool is_complete() const
+    {
+        const u16 last = by_ == Draws::order ? fdlin(order_, po::ordered) : lines();
+        const bool has_seed = rllin(order_, po::variety) != 0;
+        for (u16 line = 1; line <= last; ++line) {
+            const bool counts = by_ == Draws::order || !has_seed || rlget(order_, po::variety, line) ||
+                                (by_ == Draws::receipt && !is_blank(fdget(order_, po::open_quantity, line)));
+            if (counts && (by_ == Draws::receipt ? open(line) != 0 : open(line) > 0)) return false;
+        }
+        return true;
+    }
+
+    struct Taken {
+        u16 line;
+        i64 amount;
+    };
+    MMD* const order_;
+    const u16 dbcur_;
+    const Draws by_;
+    const bool back_;
+    const std::string& answers_;
+    size_t asked_ = 0;
+    const SeedDraw* line_ = nullptr;
+    Record variety_, lot_;
+    i64 rest_ = 0;
+    u16 preferred_ = 0, matched_ = 0;
+    Fit refused_ = Fit::no;
+    std::vector<Taken> taken_;
+};
+
+DrawResult change(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, bool back,
+                  bool may_close)
+{
+    Drawing drawing(order, by, back, answers);
+    for (const SeedDraw& line : lines) {
+        drawing.add(line);
+        if (!drawing.result.asks.empty()) return drawing.result;
+    }
+    drawing.close(may_close);
+    return drawing.result;
+}
+
+}  // namespace
+
+bool SeedDraw::operator==(const SeedDraw& other) const
+{
+    const auto all = [](const SeedDraw& d) {
+        return std::tie(d.seed.variety, d.seed.lot, d.quantity, d.measure.unit, d.measure.package, d.words, d.ship_date,
+                        d.line);
+    };
+    return all(*this) == all(other);
+}
+
+DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, bool may_close)
+{
+    return change(order, by, lines, answers, false, may_close);
+}
+
+DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers)
+{
+    return change(order, by, lines, answers, true, false);
+}
+
+// Orders that draw on another one keep the numbers of its lines where others have their own.
+static u16 own_number(MMD* order, u16 line)
+{
+    return rlget(order, po::drawn_on, line) ? u16(0) : u16(sbtol(fdget(order, po::line_no, line)));
+}
+
+u16 number_of(MMD* order, u16 line)
+{
+    if (const u16 own = own_number(order, line)) return own;
+    u16 number = 0;
+    for (u16 i = 1; i <= line; ++i) number = u16(number + is_blank(fdget(order, po::parted, i)));
+    return number;
+}
+
+u16 line_numbered(MMD* order, u16 number)
+{
+    const u16 last =
+        std::max({fdlin(order, po::open_quantity), fdlin(order, po::description), rllin(order, po::variety)});
+    for (u16 line = 1; line <= last; ++line)
+        if (own_number(order, line) == number) return line;
+    for (u16 line = 1; line <= last; ++line)
+        if (number_of(order, line) == number) return line;
+    return 0;
+}
+
+// A substitute stands in the lists of its master.
+static std::set<DMA> varieties_on(u16 dbcur, MMD* order, bool only_open)
+{
+    std::set<DMA> all;
+    for (u16 line = 1, last = rllin(order, po::variety); line <= last; ++line) {
+        const DMA variety = rlget(order, po::variety, line);
+        if (!variety || (only_open && !quantity_in(fdget(order, po::open_quantity, line)))) continue;
+        const Record record(rcredf(dbcur, variety, rec::variety::file));
+        const DMA master = record ? rlget(record, rec::variety::master, 1) : 0;
+        all.insert(master ? master : variety);
+    }
+    return all;
+}
+
+void touch_draw(Touched& t, u16 dbcur, DMA address)
+{
+    t.address(address);
+    const Record order(address ? rcredf(dbcur, address, po::file) : nullptr);
+    if (!order) return;
+    for (const DMA variety : varieties_on(dbcur, order, false)) t.address(variety);
+}
+
+bool list_expected(u16 dbcur, MMD* order, bool stands)
+{
+    const bool is_open = stands && !CheckFlagString(fdget(order, po::codes, 1), "0,1,C");
+    const std::set<DMA> expected = is_open ? varieties_on(dbcur, order, true) : std::set<DMA>();
+    for (const DMA variety : varieties_on(dbcur, order, false))
+        if (!list_in(dbcur, variety, rec::variety::expecting, order->MMD_RCD->RCD_mlDMA, expected.contains(variety)))
+            return false;
+    return true;
+}
 
 }  // namespace seed

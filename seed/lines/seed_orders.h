@@ -17,17 +17,30 @@ struct SeedDraw {
     i64 quantity;
     Measure measure;
     std::string words, ship_date;
-    u16 line = 0;  // of the order, when one is preferred
+    u16 line = 0;  // number of the order's line, when one is preferred
+    bool operator==(const SeedDraw&) const;
 };
 struct DrawResult {
     std::string asks, tells;  // the first question without an answer: species, or closed; what went beyond
     bool closed = false, changed = false;
 };
 // answers: "Y" or "N" to each question, in their order. Each line of another variety is asked about, both ways.
-DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers);
+// may_close: false where the document that draws never closes an order.
+DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers,
+                bool may_close = true);
 DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers);
+// Asked once for all orders of an invoice: who draws on several answers it for the others.
+inline constexpr char reopens_orders[] =
+    "Closed purchase order(s) on this invoice contain unreceived lines. Re-open order(s)";
+
+// Documents remember lines of an order by these numbers. They stay when a part that was received, or ordered, becomes a
+// line of its own.
+u16 number_of(MMD* order, u16 line);
+u16 line_numbered(MMD* order, u16 number);  // 0: there is none
+
 void touch_draw(Touched& t, u16 dbcur, DMA order);  // and what lists it
-bool list_expected(u16 dbcur, MMD* order);          // in the varieties of its open lines, and in no other
+// In the varieties of its open lines, and in no other. stands: false when it ends, or before its lines change.
+bool list_expected(u16 dbcur, MMD* order, bool stands = true);
 
 }  // namespace seed
 #pragma GCC visibility pop

@@ -1,0 +1,222 @@
+// What receipts, invoices and orders draw on orders and contracts.
+#include "seed_orders.h"
+#include "../../runtime/record/company_fixture.h"
+#include "rec/company.h"
+#include "rec/lot.h"
+#include "rec/one.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
+
+using namespace seed;
+namespace po = rec::seed_po;
+
+class Contract : public Company
+{
+protected:
+    Contract() { edition = "SEED"; }
+    void SetUp() override
+    {
+        Company::SetUp();
+        alfalfa = make_variety("ALF100", "RANGER");
+        other = make_variety("ALF200", "VERNAL");
+        lot = make(rec::lot::file, "A1", rec::lot::variety, alfalfa);
+        second_lot = make(rec::lot::file, "A2", rec::lot::variety, alfalfa);
+        order.reset(rcalc(db, po::file));
+        fdput(order, po::number, 0, "C7");
+    }
+    void TearDown() override
+    {
+        order.reset();
+        Company::TearDown();
+    }
+    DMA make(u16 file, const char* number, u16 relation = 0, DMA link = 0)
+    {
+        MMD* record = rcalc(db, file);
+        fdput(record, 1, 1, number);
+        if (relation) rlput(record, relation, 1, link);
+        return rcwrtd(db, record);
+    }
+    DMA make_variety(const char* number, const char* name)
+    {
+        const DMA address = make(rec::variety::file, number);
+        Record record(rcredl(db, address));
+        fdput(record, rec::variety::kind, 1, "Alfalfa");
+        fdput(record, rec::variety::name, 1, name);
+        rcwrt(db, record);
+        return address;
+    }
+    void add_line(DMA variety, DMA of_lot, const char* ordered, const char* open, const char* ship_date = "")
+    {
+        const u16 line = u16(rllin(order, po::variety) + 1);
+        rlput(order, po::variety, line, variety);
+        if (of_lot) rlput(order, po::lot, line, of_lot);
+        fdput(order, po::ordered, line, ordered);
+        fdput(order, po::open_quantity, line, open);
+        fdput(order, po::description, line, "ALFALFA");
+        fdput(order, po::line_ship_date, line, ship_date);
+    }
+    SeedDraw of(DMA variety, DMA of_lot, i64 quantity, u16 line = 0) const
+    {
+        return {{variety, of_lot}, quantity * 10000, {'L', ""}, "ALFALFA", "", line};
+    }
+    DrawResult draws(Draws by, SeedDraw line, const char* answers = "") { return draw(order, by, {&line, 1}, answers); }
+    DrawResult gives(Draws by, SeedDraw line, const char* answers = "")
+    {
+        return give_back(order, by, {&line, 1}, answers);
+    }
+    std::string lines() const  // ordered/open and lot
+    {
+        std::string text;
+        for (u16 line = 1; line <= rllin(order, po::variety); ++line) {
+            const DMA its = rlget(order, po::lot, line);
+            text += (text.empty() ? "" : " ") + ::text(order, po::ordered, line) + "/" +
+                    ::text(order, po::open_quantity, line) +
+                    (its == lot          ? "a"
+                     : its == second_lot ? "b"
+                                         : "");
+        }
+        return text + (CheckFlagString(fdget(order, po::codes, 1), "1") ? " closed" : "");
+    }
+    void set(const char* setting)
+    {
+        Record company(rconel(db, rec::one::company));
+        fdput(company, rec::company::settings, 1, setting);
+        rcwrt(db, company);
+    }
+
+    DMA alfalfa = 0, other = 0, lot = 0, second_lot = 0;
+    Record order;
+};
+
+TEST_F(Contract, ReceiptsGoBelowNothingOnTheFirstLineOfTheirSeed)
+{
+    add_line(alfalfa, 0, "600", "600");
+    add_line(alfalfa, 0, "800", "800");
+    draws(Draws::receipt, of(alfalfa, 0, 1000));
+    EXPECT_EQ(lines(), "600/0 800/400");
+    gives(Draws::receipt, of(alfalfa, 0, 1000));
+    EXPECT_EQ(lines(), "600/1000 800/400");
+    fdput(order, po::open_quantity, 1, "600");
+    fdput(order, po::open_quantity, 2, "800");
+    draws(Draws::receipt, of(alfalfa, lot, 2000));
+    EXPECT_EQ(lines(), "600/-600 800/0");
+}
+
+TEST_F(Contract, APartThatWasReceivedBecomesALineOfItsOwn)
+{
+    add_line(alfalfa, 0, "1000", "1000");
+    add_line(other, 0, "50", "50");
+    for (const u16 line : {1, 2}) fdput(order, po::line_codes, line, line == 2 ? "X" : "");
+    draws(Draws::receipt, of(alfalfa, lot, 300));
+    EXPECT_EQ(lines(), "1000/700 50/50");
+    gives(Draws::receipt, of(alfalfa, lot, 300));
+    set("SPLITPOLINE=Y");
+    draws(Draws::receipt, of(alfalfa, lot, 300));
+    EXPECT_EQ(lines(), "700/700 300/0a 50/50");
+    EXPECT_EQ(text(order, po::line_codes, 3), "X");
+    EXPECT_EQ(number_of(order, 2), 1);
+    EXPECT_EQ(number_of(order, 3), 2);
+    EXPECT_EQ(line_numbered(order, 2), 3);
+    draws(Draws::receipt, of(alfalfa, second_lot, 700));
+    EXPECT_EQ(lines(), "700/0b 300/0a 50/50");
+    EXPECT_TRUE(draws(Draws::receipt, of(other, 0, 50)).closed);
+    gives(Draws::receipt, of(alfalfa, lot, 300));
+    EXPECT_EQ(lines(), "700/0b 300/300a 50/0 closed");
+}
+
+TEST_F(Contract, AnotherVarietyOfTheKindIsAskedAbout)
+{
+    add_line(other, 0, "500", "500");
+    const DrawResult first = draws(Draws::receipt, of(alfalfa, 0, 100));
+    EXPECT_NE(first.asks.find("ALFALFA (VERNAL)"), std::string::npos) << first.asks;
+    EXPECT_FALSE(draws(Draws::receipt, of(alfalfa, 0, 100), "N").changed);
+    EXPECT_TRUE(draws(Draws::receipt, of(alfalfa, 0, 100), "Y").changed);
+    EXPECT_EQ(lines(), "500/400");
+    EXPECT_FALSE(gives(Draws::receipt, of(alfalfa, 0, 100)).asks.empty());
+    gives(Draws::receipt, of(alfalfa, 0, 100), "Y");
+    EXPECT_EQ(lines(), "500/500");
+}
+
+TEST_F(Contract, InvoicesKeepWhatCameBeyondTheOrder)
+{
+    add_line(alfalfa, 0, "600", "600");
+    add_line(alfalfa, 0, "800", "800");
+    draws(Draws::invoice, of(alfalfa, lot, 500, 2));
+    EXPECT_EQ(lines(), "600/600 800/300");
+    const DrawResult result = draws(Draws::invoice, of(alfalfa, lot, 1000));
+    EXPECT_EQ(result.tells, "Quantity of Alfalfa, RANGER (Lot: A1)\ron invoice greater than on order C7");
+    EXPECT_EQ(lines(), "600/0 800/0 closed");
+    gives(Draws::invoice, of(alfalfa, lot, 150));
+    EXPECT_EQ(lines(), "600/50 800/0 closed");
+    EXPECT_EQ(draws(Draws::invoice, of(alfalfa, lot, 20)).asks, reopens_orders);
+    EXPECT_EQ(lines(), "600/30 800/0 closed");
+    draws(Draws::invoice, of(alfalfa, lot, 10), "Y");
+    EXPECT_EQ(text(order, po::codes), "3");
+}
+
+TEST_F(Contract, InvoicesWithoutAnOrderedLineSaySo)
+{
+    add_line(alfalfa, 0, "600", "600");
+    fdput(order, po::line_codes, 1, "C");
+    const DrawResult result = draws(Draws::invoice, of(alfalfa, 0, 5));
+    EXPECT_EQ(result.tells, "Alfalfa, RANGER\rnot found on order C7");
+    EXPECT_EQ(lines(), "600/600");
+}
+
+TEST_F(Contract, OrdersTakeAllFromOneLineAndCloseIt)
+{
+    add_line(alfalfa, 0, "100", "100", "MAY");
+    EXPECT_TRUE(draws(Draws::order, of(alfalfa, 0, 100, 1)).tells.empty());  // another ship date gives way
+    EXPECT_EQ(lines(), "100/0 closed");
+    EXPECT_EQ(draws(Draws::order, of(alfalfa, 0, 5, 1)).tells, "Quantity of ALF100 on order greater than contract");
+    EXPECT_EQ(lines(), "100/-5 closed");
+    gives(Draws::order, of(alfalfa, 0, 5, 1));
+    gives(Draws::order, of(alfalfa, 0, 100, 1));
+    EXPECT_EQ(lines(), "100/100");
+    EXPECT_EQ(text(order, po::codes), "3");
+    const SeedDraw all = of(alfalfa, 0, 100, 1);
+    EXPECT_FALSE(draw(order, Draws::order, {&all, 1}, "", false).closed);
+}
+
+TEST_F(Contract, AnOrderOfALotPartsItFromTheContractOnce)
+{
+    set("SPLITPOLINE=Y");
+    add_line(alfalfa, 0, "1000", "1000");
+    add_line(other, 0, "50", "50");
+    draws(Draws::order, of(alfalfa, lot, 300, 1));
+    draws(Draws::order, of(other, 0, 10, 2));
+    EXPECT_EQ(lines(), "700/700 300/0a 50/40");
+    gives(Draws::order, of(alfalfa, lot, 300, 1));
+    EXPECT_EQ(lines(), "700/700 300/300a 50/40");
+    draws(Draws::order, of(alfalfa, lot, 250, 1));
+    EXPECT_EQ(lines(), "700/700 300/50a 50/40");
+    gives(Draws::order, of(alfalfa, lot, 5000, 1));  // no more than was ordered
+    EXPECT_EQ(lines(), "700/700 300/300a 50/40");
+}
+
+TEST_F(Contract, OrdersTakeAnotherVarietyOnlyWhereThatIsWanted)
+{
+    add_line(other, 0, "500", "500");
+    EXPECT_TRUE(draws(Draws::order, of(alfalfa, 0, 100)).asks.empty());
+    EXPECT_EQ(lines(), "500/500");
+    set("NOSPECIEMATCH=Y");
+    EXPECT_FALSE(draws(Draws::order, of(alfalfa, 0, 100)).asks.empty());
+    draws(Draws::order, of(alfalfa, 0, 100), "Y");
+    EXPECT_EQ(lines(), "500/400");
+}
+
+TEST_F(Contract, VarietiesListItWhileTheirSeedIsToCome)
+{
+    add_line(alfalfa, 0, "100", "100");
+    add_line(other, 0, "50", "0");
+    const DMA own = rcwrt(db, order);
+    const auto listed = [&](DMA variety) {
+        return rlget(Record(rcred(db, variety)), rec::variety::expecting, 1) == own;
+    };
+    EXPECT_TRUE(list_expected(db, order));
+    EXPECT_TRUE(listed(alfalfa));
+    EXPECT_FALSE(listed(other));
+    fdput(order, po::codes, 0, "5,1");
+    EXPECT_TRUE(list_expected(db, order));
+    EXPECT_FALSE(listed(alfalfa));
+}
