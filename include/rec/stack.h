@@ -8,6 +8,8 @@ constexpr int file = 33;
 // Fields
 constexpr int number = 1;    // stack text shown on lines
 constexpr int deposit = 13;  // lines, cents; deposits of a customer
+// lines, cents; beside "invoices": what the stack cost before that one brought hay, empty where it brought none
+constexpr int price_before = 15;
 
 // Relations
 // link; filters of getstack: farmer, dairy (customer), contract (farmer and contract open)
