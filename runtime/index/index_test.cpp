@@ -41,7 +41,7 @@ protected:
             "", "A", "b 1", ",47", "1,5", "C", "0", "1", "long words, cut somewhere"};
         for (i32 n = any(25); n; --n) fdput(record, 1 + any(90), u16(1 + any(3)), words[any(std::size(words))]);
         for (i32 n = any(12); n; --n)
-            rlput(record, u16(1 + any(35)), u16(1 + any(3)), filed.empty() ? 0 : filed[size_t(any(i32(filed.size())))]);
+            rlput(record, u16(1 + any(36)), u16(1 + any(3)), filed.empty() ? 0 : filed[size_t(any(i32(filed.size())))]);
         for (u32 place = sizeof(RCD); place < record->MMD_RCD->RCD_fixsiz; ++place)
             if (!any(3)) record->MMD_buf[place] = uchar(1 << any(8));
     }
@@ -55,7 +55,7 @@ INSTANTIATE_TEST_SUITE_P(Each, Editions, testing::Values("STANDARD", "FLORAL", "
 TEST_P(Editions, KeepTheirIndexesTrue)
 {
     u16 indexes = 0;
-    for (u16 file = 1; file <= 35; ++file) {
+    for (u16 file = 1; file <= 36; ++file) {
         const auto& own = books::indexes_of(books::edition_of(db), file);
         if (own.empty()) continue;
         const size_t before = filed.size();

@@ -20,6 +20,7 @@
 #include "rec/job.h"
 #include "rec/land.h"
 #include "rec/lot.h"
+#include "rec/message.h"
 #include "rec/morph.h"
 #include "rec/name.h"
 #include "rec/pcontract.h"
@@ -418,6 +419,12 @@ constexpr Index table[] = {
                   .slot = rec::aux::on_hand}}),
     index(rec::aux::file, 5, &GBL::invauxix5, but_seed, each_line(rec::aux::pallet_tags),
           {line_text(20, rec::aux::pallet_tags), sub}),
+
+    // The florist's partners
+    index(rec::message::file, 1, nullptr, 1 << floral, each_record, {text(32, rec::message::id)}),
+    index(rec::message::file, 2, nullptr, 1 << floral, each_record,
+          {word(rec::message::state), link(rec::message::partner), fixed<4>(COLUMN_LONG, rec::message::since)}),
+    index(rec::message::file, 3, nullptr, 1 << floral, each_record, {fixed<4>(COLUMN_LONG, rec::message::since)}),
 
     // Seed edition
     index(rec::variety::file, 1, &GBL::invix1, in_seed, each_record, {text(20, rec::variety::number)}),

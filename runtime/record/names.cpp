@@ -51,6 +51,7 @@ constexpr File files[] = {
     {33, "STACK", nullptr, nullptr, in_hay},
     {34, "HAY CONTRACT", nullptr, nullptr, 1 << brokerage},
     {35, "RECOM", nullptr, nullptr, 1 << floral},
+    {36, "MESSAGE", nullptr, nullptr, 1 << floral},
 };
 
 bool has(const File& file, u16 edition) { return edition < editions && file.of_editions & 1 << edition; }
