@@ -2,6 +2,7 @@
 // workspace of its own: the user can page and choose from the first row on.
 #include <unordered_map>
 #include "table.h"
+#include "unseen.h"
 #include "../../screen/painting/painting.h"
 #include "rec/screen.h"
 
@@ -505,6 +506,10 @@ void directory_setup(dirmap* map)
 DMA directory(dirmap* map)
 {
     if (!map) return 0;
+    if (krt_hearing()) {  // nobody could choose
+        std::atomic_ref(map->state).fetch_or(DIR_CLOSED);
+        return map->dma = 0;
+    }
     std::shared_ptr<Listed> list = list_of(map);
     const u32 flags = std::atomic_ref(map->flags).load();
     if (std::atomic_ref(map->state).load() & DIR_CLOSED) return map->dma;

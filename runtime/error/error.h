@@ -68,5 +68,6 @@ void take_away_later(PWS* pws, u32 seconds, u32 ms_after_key = 0);
 // Waits for the answer: the key of a choice, KEY_ESC, or with no choice any key.
 u16 ask(PWS* pws, Notice& notice, ctext letters = nullptr);
 
+bool is_heard(ctext text);  // by this thread itself: nothing is shown
 void write_log(u32 flags, ctext text);
 void tell_later(const std::string& text);  // on the screen in front then, or in the frame

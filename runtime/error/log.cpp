@@ -1,5 +1,6 @@
 // What nobody can read on a screen, and what must be found again later.
 #include "error.h"
+#include "unseen.h"
 #include <dlfcn.h>
 
 namespace
@@ -69,6 +70,16 @@ void tell_user(void* given)
 }
 
 }  // namespace
+
+static thread_local Hearing* hearing;
+void krt_hear(Hearing* given) { hearing = given; }
+Hearing* krt_hearing() { return hearing; }
+
+bool is_heard(ctext text)
+{
+    if (hearing && text.given()) hearing->said += std::string(text.whole()) + "\n";
+    return hearing;
+}
 
 void tell_later(const std::string& text)
 {

@@ -109,6 +109,7 @@ void take_away_later(PWS* pws, u32 seconds, u32 ms_after_key)
 
 u16 message(u32 flags, ctext text)
 {
+    if (is_heard(text)) return 1;
     write_log(flags, text);
     PWS* pws = screen_of_thread();
     const bool objection = flags & MSGF_OBJECTION;
@@ -139,6 +140,7 @@ u16 message(u32 flags, ctext text)
 
 MMD* errmsg(u32 flags, ctext text, u16 row, u16 col, ctext, ctext)
 {
+    if (is_heard(only_tells(flags) ? ctext(nullptr) : text)) return nullptr;
     PWS* pws = screen_of_thread();
     if (!text.given() && (flags & MSGF_PROMPT_HELP) == MSGF_PROMPT_HELP)
         return is_quiet(pws) ? nullptr : show_help_of_prompt(pws);
@@ -173,7 +175,7 @@ u16 kaverr(u32 flags, u16 row, u16 col, ctext text, u16, u16)
 void msg_window(ctext text, u16 row, u16 col, u16 seconds)
 {
     PWS* pws = screen_of_thread();
-    if (is_quiet(pws)) return;
+    if (is_heard(text) || is_quiet(pws)) return;
     Notice box = notice(MSGF_NOTE, text);
     place(pws, box, row, col);
     if (show_box(pws, box) && seconds) take_away_later(pws, seconds);

@@ -1,5 +1,6 @@
 // Questions: a box that waits for its answer.
 #include "error.h"
+#include "unseen.h"
 #include "waiting_events.h"
 
 namespace
@@ -219,8 +220,17 @@ private:
     u16 down_ = 0;
 };
 
+bool is_agreed(ctext question)
+{
+    const std::vector<std::string>& agreed = krt_hearing()->agreed;
+    return std::any_of(agreed.begin(), agreed.end(), [&](const std::string& words) {
+        return question.whole().find(words) != std::string_view::npos;
+    });
+}
+
 u16 yes_or_no(u32 flags, ctext text, u16 row, u16 col, bool preset)
 {
+    if (is_heard(text)) return is_agreed(text);
     write_log(flags, text);
     PWS* pws = screen_of_thread();
     if (is_quiet(pws)) return preset;
@@ -392,6 +402,13 @@ uchar* query(u32 flags, ctext text, u16 row, u16 col, uchar* reply, u32 size, ct
 {
     PWS* pws = screen_of_thread();
     const std::string given = flags & MSGF_PRESET && size ? std::string(ctext(reply).line()) : std::string();
+    if (const Hearing* own = krt_hearing(); own && size) {
+        const bool has_choice = own->choice && allowed.line().find(own->choice) != std::string_view::npos;
+        reply[0] = has_choice ? uchar(own->choice) : uchar(0);
+        reply[1 < size ? 1 : size] = 0;
+        if (!has_choice) is_heard(text);
+        return reply;
+    }
     if (is_quiet(pws) || !size) {
         if (given.empty()) reply[0] = 0;
         return reply;

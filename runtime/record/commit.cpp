@@ -2,6 +2,7 @@
 #include "reading.h"
 #include "store.h"
 #include "expects.h"
+#include "unseen.h"
 
 namespace books
 {
@@ -288,6 +289,9 @@ using namespace books;
 OnePiece::OnePiece() : outer_(std::exchange(session().one_piece, true)) {}
 OnePiece::~OnePiece() { session().one_piece = outer_; }
 
+static thread_local u32 commits;
+u32 krt_commits() { return commits; }
+
 i32 krt_commit()
 {
     Session& self = session();
@@ -311,6 +315,7 @@ i32 krt_commit()
         self.busy = false;
         if (code == SQLITE_DONE) {
             self.writing = false;
+            ++commits;
             break;
         }
         if (code == SQLITE_ABORT) {

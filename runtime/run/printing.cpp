@@ -4,6 +4,7 @@
 #include "natives.h"
 #include "programs.h"
 #include "screen.h"
+#include "waiting_events.h"
 
 namespace
 {
@@ -29,14 +30,17 @@ bool wait_until(PWS* form, Condition holds)
     return true;
 }
 
-void type_answers(PWS* form, ctext answers)
+// The form waits for its first key meanwhile.
+void give_answers(PWS* form, ctext answers)
 {
     constexpr u16 first_question = 36;  // behind the range
+    PWS* const own = krt_pws();
+    PutPWS(form);
     for (u16 i = 0; i < answers.line().size(); ++i) {
-        const char typed[] = {answers.line()[i], 0};
-        put_auto_spec_key(form, u16(KEY_TO_PROMPT + first_question + i));
-        put_auto_data(form, typed);
+        const char given[] = {answers.line()[i], 0};
+        fdput(nullptr, u16(first_question + i), 1, given);
     }
+    PutPWS(own);
 }
 
 }  // namespace
@@ -59,10 +63,10 @@ bool print_form(ctext form, ctext answers)
     if (!wait_until(child, [&] { return has(GC10_READY)() || is_gone(); })) return false;
     if (is_gone()) return outcome->is_on_paper;  // it asks for nothing
     child->G_10control &= ~GC10_PRINT_ENDED;
-    type_answers(child, answers);
-    put_auto_spec_key(child, KEY_PRINT);
+    give_answers(child, answers);
+    queue_event(child, KEY_PRINT);
     wait_until(child, [&] { return has(GC10_PRINT_ENDED)() || is_gone(); });
-    put_auto_spec_key(child, KEY_QUIT);
+    queue_event(child, KEY_QUIT);
     wait_until(child, is_gone);
     return outcome->is_on_paper;
 }

@@ -108,7 +108,7 @@ void Painting::window_text() const
 // The host makes the window on its own thread; nobody may hold the drawing lock meanwhile.
 bool Painting::open_window()
 {
-    if (gbl->quit == 3 || !pws->screenMMD || !gbl->template_handle) return false;
+    if (gbl->quit == 3 || !pws->screenMMD || !gbl->template_handle || pws->no_display) return false;
     if ((pws->ScreenType & SCREEN_POPUP) && pws->x_adj && pws->y_adj) {
         pws->window_original_w = u16((pws->popup_rect[2] - pws->popup_rect[0]) * 100 / pws->x_adj);
         pws->window_original_d = u16((pws->popup_rect[3] - pws->popup_rect[1]) * 100 / pws->y_adj);

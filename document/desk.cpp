@@ -1,0 +1,137 @@
+// Typing into prompts, and pressing keys, without a window or a keyboard.
+#include "desk.h"
+
+namespace document
+{
+
+namespace
+{
+
+// A worker's thread is one long step, and once a program has refused to file, nothing more of that step is written. So
+// each key is a step of its own, as on a screen.
+class OwnStep
+{
+public:
+    OwnStep() : outside_(krt_begin_step())
+    {
+        krt_end_step(0);
+        krt_begin_step();
+    }
+    ~OwnStep()
+    {
+        krt_end_step(0);
+        for (u32 depth = 0; depth < outside_; ++depth) krt_begin_step();
+    }
+    OwnStep(const OwnStep&) = delete;
+    OwnStep& operator=(const OwnStep&) = delete;
+
+private:
+    const u32 outside_;
+};
+
+}  // namespace
+
+Desk::Desk(ctext screen) : before_(krt_pws()), own_(nullptr), heard_before_(krt_hearing())
+{
+    const u16 company = before_->G_dbapl;
+    own_ = CreatePWS(nullptr);
+    raise_use(own_);
+    own_->G_dbapl = company;
+    krt_hear(&heard_);
+    const OwnStep step;
+    is_open_ = krt_open_unseen(own_, screen);
+}
+
+Desk::~Desk()
+{
+    if (is_open_) {
+        heard_.agreed = {"bandon"};  // "Abandon your changes"
+        press(KEY_CLEAR);
+    }
+    krt_hear(heard_before_);
+    PutPWS(before_);
+    lower_use(own_);
+}
+
+void Desk::sit_down()
+{
+    PutPWS(own_);
+    krt_hear(&heard_);
+    set_thread_dbcur(own_->G_dbapl);
+    own_->G_control &= ~(GC_STAY | GC_CHANGED);
+}
+
+void Desk::put(u16 prompt, u16 line, ctext value)
+{
+    sit_down();
+    fdputf(nullptr, prompt, line, value);
+}
+
+void Desk::enter(u16 prompt, u16 line, ctext value)
+{
+    sit_down();
+    own_->G_prompt = prompt;
+    own_->G_fldlin = line;
+    cpn(fdget(nullptr, prompt, line), own_->G_old_kout, 2049);
+    cpn(value, own_->G_kout, 2049);
+    fdputf(nullptr, prompt, line, own_->G_kout);
+    own_->G_control |= GC_CHANGED;
+    own_->G_action = EXIT_ENTER;
+    own_->G_lastkey = KEY_ENTER;
+    own_->l_flag = ED_TOUCHED;
+    const OwnStep step;
+    pmt_exec(prompt, line, 0);
+    own_->G_prompt = prompt;
+    own_->G_fldlin = line;
+    own_->G_action = EXIT_ENTER;
+    if (own_->G_control & GC_CHANGED) _did_it_change();
+    own_->G_control &= ~GC_CHANGED;
+}
+
+void Desk::run(u16 key)
+{
+    sit_down();
+    own_->G_action = EXIT_KEY;
+    own_->G_lastkey = key;
+    scr_exec(EXIT_KEY);
+}
+
+void Desk::press(u16 key)
+{
+    const OwnStep step;
+    run(key);
+}
+
+// Who was refused has written nothing: what should have come along goes, too.
+bool Desk::carries_out(u16 key, const std::function<void()>& along)
+{
+    const OwnStep step;
+    const u32 commits = krt_commits();
+    if (along) along();
+    run(key);
+    const bool done = krt_commits() != commits;
+    if (!done) krt_rollback();
+    return done;
+}
+
+bool Desk::file(const std::function<void()>& along) { return carries_out(KEY_FILE, along); }
+
+bool Desk::end(char how, const std::function<void()>& along)
+{
+    const Keep choice(heard_.choice, how);
+    return carries_out(KEY_DELETE, along);
+}
+
+std::string Desk::text(u16 prompt, u16 line) const
+{
+    PutPWS(own_);
+    return std::string(ctext(fdget(nullptr, prompt, line)).line());
+}
+
+DMA Desk::link(u16 prompt, u16 line) const
+{
+    PutPWS(own_);
+    return rlget(nullptr, prompt, line);
+}
+
+}  // namespace document

@@ -1,0 +1,44 @@
+// A program at work on a screen that nobody sees, for documents that others make: the same functions run as when a clerk
+// types there, whatever hooks the company's screen has. Values are given as they are filed: "50" for 0.50.
+#pragma once
+#include <functional>
+#include "document.h"
+#include "unseen.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+class Desk
+{
+public:
+    explicit Desk(ctext screen);  // empty, with the next number
+    ~Desk();                      // what was not filed is given up
+    Desk(const Desk&) = delete;
+    Desk& operator=(const Desk&) = delete;
+
+    bool is_open() const { return is_open_; }
+    void enter(u16 prompt, u16 line, ctext value);  // and leaves with Enter
+    void put(u16 prompt, u16 line, ctext value);    // no function runs
+    void press(u16 key);
+    // "along" is written in the same commit. False: nothing was written, and why() tells what stood against it.
+    bool file(const std::function<void()>& along = {});
+    bool end(char how, const std::function<void()>& along = {});  // 'V' void, 'U' unvoid, 'D' delete
+
+    void agree_to(const char* question) { heard_.agreed.push_back(question); }  // any other is answered No
+    std::string why() { return std::exchange(heard_.said, {}); }                // all that was told since the last time
+    std::string text(u16 prompt, u16 line = 1) const;
+    DMA link(u16 prompt, u16 line = 1) const;
+
+private:
+    void sit_down();
+    void run(u16 key);
+    bool carries_out(u16 key, const std::function<void()>& along);
+
+    PWS *before_, *own_;
+    Hearing heard_, *heard_before_;
+    bool is_open_ = false;
+};
+
+}  // namespace document
+#pragma GCC visibility pop

@@ -1,0 +1,23 @@
+// Programs at work on screens that nobody sees.
+#pragma once
+#include <string>
+#include <vector>
+#include "types.h"
+#include "text.h"
+
+// Who works there hears what the screen would tell, and answers what it asks.
+struct Hearing {
+    std::string said;                 // messages and questions, one a line
+    std::vector<std::string> agreed;  // questions with these words are answered Yes, all others No
+    char choice = 0;                  // 'V' void, 'U' unvoid, 'D' delete; 0 = none of them
+};
+
+#pragma GCC visibility push(default)
+extern "C" {
+void krt_hear(Hearing* hearing);  // on this thread; null = its screens show their boxes again
+Hearing* krt_hearing();           // null = somebody can read boxes
+// The screen's record and functions, no window, no loop. False: the program has not started there.
+bool krt_open_unseen(PWS* pws, ctext name);
+u32 krt_commits();  // of this thread that wrote something
+}
+#pragma GCC visibility pop
