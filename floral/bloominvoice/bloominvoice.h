@@ -6,9 +6,8 @@
 #include "../../trade/priced_lines.h"
 #include "../../trade/sales_blocks.h"
 #include "../../trade/sold.h"
+#include "card_desk.h"
 #include "rec/si.h"
-
-struct card_request;
 
 namespace bloominvoice
 {
@@ -20,17 +19,6 @@ enum : u16 {  // may he buy on account?
     CASH_NO = 0,
     CASH_ALWAYS = 1,  // never
     CASH_USUALLY = 2  // a supervisor may allow it
-};
-
-constexpr char authorized[] = ";PRE-AUTH";  // behind the terms, until a sale takes what was put by on the card
-
-struct CardAnswer;
-
-// A way to pay by card.
-struct CardSale {
-    char tender;
-    const char *word, *called, *nothing;
-    void (*client)(card_request*);
 };
 
 class Invoice final : public trade::MovingDocument, public trade::PricedLines
@@ -54,7 +42,10 @@ public:
     void touches_when_deleted(document::Touched& t) const override;
     bool leave_others() override;
     bool has_effect() const override;
-    const document::Ending* choose_ending() override { return agreed_ ? agreed_ : Posted::choose_ending(); }
+    const document::Ending* choose_ending() override
+    {
+        return cards.agreed_ending() ? cards.agreed_ending() : Posted::choose_ending();
+    }
     bool loses_payments() const;  // which stay with whose they were when the invoice becomes another's
     bool write_own() override;
     bool take_back(document::Fate fate) override;
@@ -80,15 +71,7 @@ public:
     void refresh_number();
     void enter_credited();        // the invoice for which something is given back
     void enter_customer_order();  // the number under which he has ordered
-    void enter_marks();
-    void enter_tender();
-    void enter_card();
 
-    // Cards
-    void credit_sale(), credit_return(), credit_void(), credit_adjust(), credit_authorize(), debit_sale();
-    void set_up_cards();
-
-    void show_idle_pole();
     void listen_for_scanner();
     bool hears_scanner() const;
     void begin_scan();
@@ -98,28 +81,33 @@ public:
     void compute_line(u16 line);
     void show_cost();
     void show_totals(bool tax_typed);
-    void tell_of_open_charges();
+
+    // What till, cards and outline ask of it
+    using PricedLines::customer;
+    using PricedLines::delete_line;
+    using PricedLines::empty_line;
+    using PricedLines::give_defaults;
+    using PricedLines::insert_line;
+    using PricedLines::is_beyond_last;
+    using PricedLines::item_at;
+    using PricedLines::price_at;
+    using PricedLines::put_price;
+    i64 counted(u16 line) const override { return trade::quantity_in(document::text_of(p_.p_ND, line)); }
+    bool gives_back() const;
+    i64 sign() const { return gives_back() ? -1 : 1; }
+    i64 still_open() const;
+    bool is_paid_by_card() const { return own_.payment.terms_flags & TERMS_CARD; }
+    bool is_paid_at_once() const { return own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD); }
+    void take_terms(ctext terms);
+    void show_cash_account();
+    GL placed(const GL& account) const { return placed_(account); }  // while it is written
+
+    Till till{*this};
+    CardDesk cards{*this};
 
 private:
     // At the counter
     void sell_to_anyone();
-    bool owes_without_credit();
-    bool pays_backwards();
-    struct Tender {
-        char kind;
-        u16 line;  // of the answer
-        i64 cents;
-        std::vector<u16> lines;  // typed for it
-    };
-    char kind_of_tender(u16 line) const;
-    i64 paid_by(char kind) const;
-    i64 tender_on_file(u16 line) const;
-    i64 change_on_file() const;
-    void show_tender();
-    u16 next_tender() const;
-    Tender tender_for(char kind) const;
-    void take_tenders(i64 total);
-    void map_tenders(document::JournalMap& map);
     bool may_change_price(u16 column, u16 line);
     void take_discount(u16 column, u16 line);
     void show_discounts();
@@ -133,32 +121,6 @@ private:
     void count_scanned(u16 line);
     void look_up_scanned(u16 line, u32 flags);
     void take_scanned(u16 line);
-    void end_sale();
-    void show_line_on_pole(u16 line);
-    void show_total_on_pole();
-
-    // Cards
-    CardAnswer ask_processor(const char* word, void (*client)(card_request*), i64 cents, const std::string& reference);
-    CardAnswer charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier);
-    void sell_by(const CardSale& sale);
-    void say_charged(const CardAnswer& answer, const Tender& tender, u16 line);
-    std::string card_payment();
-    std::string authorization() const;
-    bool is_card_void() const;
-    i64 charged_on_file() const;
-    bool is_authorized() const;
-    bool drops_card_payment();
-    bool change_payment(const char* word, void (*client)(card_request*), const char* called);
-    void pay_by(const std::string& terms);
-    bool may_be_charged(const char* terms);
-    bool counts_declined_card();
-    void refuse_tender(const Tender& tender, const char* why);
-    bool is_settled(const char* to_do);
-    void keep_answer(const CardAnswer& answer, const Tender& tender);
-    void tell_declined(const CardAnswer& answer, const char* what);
-    void file_charged(const CardAnswer& answer);
-    void forget_card();
-    u16 add_words(const std::string& text);
 
     // The customer
     void read_customer(MMD* name, MMD* customer);
@@ -168,12 +130,8 @@ private:
     void go_on_from_address();
     bool passes_hold(MMD* customer);
     void sell_for_cash();
-    void take_terms(ctext terms);
     void show_due();
-    void show_cash_account();
     void give_back_cash();
-    bool is_paid_by_card() const { return own_.payment.terms_flags & TERMS_CARD; }
-    bool is_paid_at_once() const { return own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD); }
 
     // Orders and quotes
     enum class Wanted { any, order, quote };
@@ -189,7 +147,6 @@ private:
     bool give_back_order(document::Fate fate);
 
     // Lines
-    i64 counted(u16 line) const override { return trade::quantity_in(document::text_of(p_.p_ND, line)); }
     void show_amount(u16 line) override;
     void item_placed(u16 line, MMD* item, const trade::PriceAnswer& answer) override;
     u16 take_item(MMD* item, u16 line) override;
@@ -212,7 +169,6 @@ private:
     void take_amount(u16 line);
     void take_cost(u16 line);
     void split_line(u16 line, i64 rest);
-    i64 still_open() const;
     i64 owed_more() const;
     void warn_of_limit();
 
@@ -230,24 +186,7 @@ private:
     void hold_to_certificate(u16 column, u16 line);
     bool overspends_certificate();
 
-    // Marks beside the lines
-    struct Group {
-        u16 first, last;
-        i64 quantity;
-    };
-    bool is_marked(u16 line, const char* mark) const;
-    void mark(u16 line, const char* added, const char* removed);
-    void turn_mark(u16 line);
-    bool is_in_group(u16 line) const;
-    i64 ask_group(u16 group, u16 first) const;
-    std::string words_in_group(u16 line, i64 part) const;
-    void put_summary(u16 line, const Group& group, i64 price, const char* marks);
-    u16 fold_group(const Group& group);
-    void hide_detail(), show_detail();
-
     // Given back
-    bool gives_back() const;
-    i64 sign() const { return gives_back() ? -1 : 1; }
     void turn_quantities();
     bool list_as_credit();
 
@@ -261,11 +200,9 @@ private:
     bool post_deposit(u16 flags);
     bool move_put_by();
 
-    document::Placing placed_;                  // of its accounts, while it is written
-    std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
-    bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone
-    bool voids_card_ = false;                   // before it ends
-    const document::Ending* agreed_ = nullptr;  // how it ends once the card's payment is void
+    document::Placing placed_;          // of its accounts, while it is written
+    std::map<DMA, i64> spoken_before_;  // by the lines on file, until the new ones are known
+    bool lacks_knowingly_ = false;      // it is brought back, though some of its goods are gone
     invoicedesk_static& own_;
     const Prompts& p_;
 };
@@ -273,9 +210,6 @@ private:
 invoicedesk_static* started();  // null until the screen has started
 Invoice current();
 void ini();
-std::string dollars(i64 cents);  // "1250.00"
-bool is_card(char kind_of_tender);
-void open_drawer();
 const char* form_of_invoice(const PWS* pws);  // the whole sheet, or the till's receipt
 void print_invoice();
 void launch_ship();

@@ -91,30 +91,30 @@ void show_on_pole(PWS* pws, const std::string& upper, const std::string& lower)
 
 static size_t pole_width(const PWS* pws) { return pws->ptrs ? std::min<size_t>(pws->ptrs->pole_cols, 41) : 0; }
 
-void Invoice::show_line_on_pole(u16 line)
+void Till::show_line_on_pole(u16 line)
 {
     const std::string words = text_in(nullptr, p_.p_DS, line), quantity = text_in(nullptr, p_.p_ND, line);
     if (words.empty()) return;
-    const std::string price = price_on_pole(share(price_at(line), 1, 100));
-    const size_t width = pole_width(pws);
-    show_on_pole(pws, padded(words, width, Side::left),
+    const std::string price = price_on_pole(share(m_.price_at(line), 1, 100));
+    const size_t width = pole_width(m_.pws);
+    show_on_pole(m_.pws, padded(words, width, Side::left),
                  padded(quantity.empty() ? price : quantity + " @ " + price, width, Side::right));
 }
 
-void Invoice::show_total_on_pole()
+void Till::show_total_on_pole()
 {
-    const size_t width = pole_width(pws);
+    const size_t width = pole_width(m_.pws);
     const i64 tax = cents_at(p_.p_TA, 0);
-    show_on_pole(pws, padded(tax ? "Sales Tax " + price_on_pole(tax) : "", width, Side::right),
+    show_on_pole(m_.pws, padded(tax ? "Sales Tax " + price_on_pole(tax) : "", width, Side::right),
                  padded("Total " + price_on_pole(cents_at(p_.p_GT, 0)), width, Side::right));
 }
 
-void Invoice::show_idle_pole()
+void Till::show_idle_pole()
 {
-    if (!pws->ptrs) return;
-    const size_t width = pole_width(pws);
-    show_on_pole(pws, padded(pws->ptrs->pole_idle1, width, Side::left),
-                 padded(pws->ptrs->pole_idle2, width, Side::left));
+    if (!m_.pws->ptrs) return;
+    const size_t width = pole_width(m_.pws);
+    show_on_pole(m_.pws, padded(m_.pws->ptrs->pole_idle1, width, Side::left),
+                 padded(m_.pws->ptrs->pole_idle2, width, Side::left));
 }
 
 // ---- The drawer, which the receipt printer opens

@@ -1,6 +1,7 @@
 // What bloominvoice offers to screens and other libraries.
 #include "../../document/posted_entries.h"
 #include "bloominvoice.h"
+#include "outline.h"
 
 using namespace bloominvoice;
 using Shared = PostedEntries<started, current>;
@@ -38,7 +39,18 @@ static void scanned()
 static void quit()
 {
     Shared::quit();
-    if (started() && krt_pws()->G_control & GC_LEAVE) current().show_idle_pole();
+    if (started() && krt_pws()->G_control & GC_LEAVE) current().till.show_idle_pole();
+}
+static void enter_marks(Invoice& m) { Outline(m).enter(); }
+template <auto Step>
+static void at_till(Invoice& m)
+{
+    std::invoke(Step, m.till);
+}
+template <auto Step>
+static void by_card()
+{
+    Shared::run<[](Invoice& m) { std::invoke(Step, m.cards); }>();
 }
 static void nothing() {}
 
@@ -81,18 +93,18 @@ static const krt_export table[] = {
     ENTRY_AS(36, "clippership", nothing),
     ENTRY_AS(37, "PalletTag", typed_on_line<&Invoice::enter_pallet>),
     SERVICE_AS(38, "invoicedesk_mmd", Shared::next_record),
-    ENTRY_AS(39, "LineCode", Shared::run<&Invoice::enter_marks>),
-    ENTRY_AS(40, "by", typed_on_line<&Invoice::enter_tender>),
+    ENTRY_AS(39, "LineCode", Shared::run<enter_marks>),
+    ENTRY_AS(40, "by", typed_on_line<at_till<&Till::enter_tender>>),
     ENTRY_AS(41, "operation", nothing),
     ENTRY_AS(42, "OpenDrawer", open_drawer),
-    ENTRY_AS(43, "credit_sale", Shared::run<&Invoice::credit_sale>),
-    ENTRY_AS(44, "credit_return", Shared::run<&Invoice::credit_return>),
-    ENTRY_AS(45, "credit_void", Shared::run<&Invoice::credit_void>),
-    ENTRY_AS(46, "credit_adjust", Shared::run<&Invoice::credit_adjust>),
-    ENTRY_AS(47, "credit_authorize", Shared::run<&Invoice::credit_authorize>),
-    ENTRY_AS(48, "debit_sale", Shared::run<&Invoice::debit_sale>),
+    ENTRY_AS(43, "credit_sale", by_card<&CardDesk::credit_sale>),
+    ENTRY_AS(44, "credit_return", by_card<&CardDesk::credit_return>),
+    ENTRY_AS(45, "credit_void", by_card<&CardDesk::credit_void>),
+    ENTRY_AS(46, "credit_adjust", by_card<&CardDesk::credit_adjust>),
+    ENTRY_AS(47, "credit_authorize", by_card<&CardDesk::credit_authorize>),
+    ENTRY_AS(48, "debit_sale", by_card<&CardDesk::debit_sale>),
     ENTRY_AS(49, "print", print_invoice),
-    ENTRY_AS(50, "cc_setup", Shared::run<&Invoice::set_up_cards>),
+    ENTRY_AS(50, "cc_setup", by_card<&CardDesk::set_up>),
     SERVICE(51, invoicedesk_getup),
     SERVICE(52, invoicedesk_putup),
     SERVICE(53, calc_line_invoicedesk),
@@ -100,7 +112,7 @@ static const krt_export table[] = {
     ENTRY_AS(55, "box_list", Shared::run<&Invoice::choose_box>),
     ENTRY_AS(56, "invoicedesk_qty_totals", Shared::run<&Invoice::show_box_totals>),
     ENTRY_AS(57, "stay_in_cols", Shared::run<&Invoice::stay_in_line>),
-    ENTRY_AS(58, "card_number", Shared::run<&Invoice::enter_card>),
+    ENTRY_AS(58, "card_number", by_card<&CardDesk::enter_card>),
     ENTRY(59, scanned),
 };
 EXPORTS("bloominvoice", 83, 83, table)

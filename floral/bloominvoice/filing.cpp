@@ -69,7 +69,8 @@ bool Invoice::refuses()
     if (gives_parts_away() || lacks_goods() || (!own_.charge[0] && overspends_certificate())) return true;
     show_totals(true);
     if (lacks_account()) return true;
-    if (drops_card_payment() || pays_backwards() || owes_without_credit() || counts_declined_card() || exceeds_limit())
+    if (cards.refuses_dropped_payment() || till.refuses_minus() || till.refuses_debt() ||
+        cards.refuses_declined_card() || exceeds_limit())
         return true;
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
     if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
@@ -104,12 +105,12 @@ bool Invoice::objects(Fate fate)
     const i64 at_once = posted_amount({own_.record, own_.entry}, si::cash_line, 1);
     const bool is_paid = rllin(own_.record, si::payments) && fixget<i64>(own_.record, si::paid) != at_once;
     if (fate == Fate::unvoided) {  // its goods leave again
-        if (is_card_void() && !user_agrees("Its card payment was voided, but it would count as paid. Continue"))
+        if (till.is_card_void() && !user_agrees("Its card payment was voided, but it would count as paid. Continue"))
             return true;
         lacks_knowingly_ = sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
         return !lacks_knowingly_;
     }
-    if (!is_void() && !voids_card_ && charged_on_file() &&
+    if (!is_void() && !cards.is_voiding() && till.charged_on_file() &&
         !user_agrees("The card stays charged. \"Void card sale\" gives the money back, too. Continue"))
         return true;
     if (is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
@@ -181,18 +182,18 @@ void Invoice::map_totals(JournalMap& map)
     add(si::tax_line, p_.p_TC, -cents_at(p_.p_TA, 0));
     if (owed || !is_paid_at_once()) add(si::total_line, p_.p_TN, owed);
     if (at_once || (!owed && is_paid_at_once())) add(si::cash_line, p_.p_CC, at_once);
-    map_tenders(map);
+    till.map_tenders(map);
 }
 
 // What was paid on a layaway waits on an account of its own until the goods are handed over.
 bool Invoice::post_deposit(u16 flags)
 {
     const i64 deposit = cents_at(p_.p_CA, 0);
-    if (!deposit && !charged_on_file()) return true;  // else the card has paid, and cash went back
+    if (!deposit && !till.charged_on_file()) return true;  // else the card has paid, and cash went back
     JournalMap map;
     map.add(deposit, placed_(account_at(p_.p_CC, 0)));
     map.add(-deposit, placed_(own_.layaway));
-    map_tenders(map);
+    till.map_tenders(map);
     return map.file(*this, dttos(text_of(p_.p_DT)), u16(TJ_ORDINARY | TJ_SECOND | flags)) != 0;
 }
 
@@ -269,7 +270,7 @@ bool Invoice::write_own()
 
 void Invoice::after_filing()
 {
-    end_sale();
+    till.end_sale();
     print_if_wanted(*this, {'8', form_of_invoice(pws)});
     const std::string order(ctext(text_of(p_.p_SO)).line());
     if (order.empty()) return;

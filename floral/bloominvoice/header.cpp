@@ -64,7 +64,7 @@ void Invoice::show_cash_account()
     const DMA shown = rlget(nullptr, p_.p_CC, 0);
     const bool is_deposit = own_.pos_mode && own_.payment.terms_flags & TERMS_LAYAWAY && own_.typed_on[p_.p_TE];
     if (is_deposit && (shown == own_.cash.gl || shown == own_.card.gl))
-        return set_account(p_.p_CC, 0, paid_by('0') || paid_by('1') ? own_.cash : own_.card);
+        return set_account(p_.p_CC, 0, till.paid_by('0') || till.paid_by('1') ? own_.cash : own_.card);
     if (is_paid_at_once()) set_account(p_.p_CC, 0, is_paid_by_card() ? own_.card : own_.cash);
 }
 
@@ -99,7 +99,7 @@ void Invoice::give_back_cash()
                               "Invoice shows a {Cash Amount}. Zero\xFE"
                               "this out and move it to {A/R}"))
         return;
-    put_cents(p_.p_CA, 0, charged_on_file());
+    put_cents(p_.p_CA, 0, till.charged_on_file());
 }
 
 // ---- The customer

@@ -183,8 +183,8 @@ void Invoice::put_defaults()
         own_.scanning = 0;
     own_.terms.put_usual(company);
     own_.charge[0] = 0;
-    forget_card();
-    show_idle_pole();
+    cards.forget_card();
+    till.show_idle_pole();
     offer_places(*this, p_.p_ST, nullptr, rec::ar::ship_to);
     set(p_.p_OD, own_.dateS);
     set(p_.p_SV, fdget(company, rec::company::values, rec::company::l_ship_via));
@@ -217,7 +217,7 @@ void Invoice::keep_copy()
 
 void Invoice::refresh_number()
 {
-    if (std::exchange(own_.has_started, u16(0))) tell_of_open_charges();  // now that the screen can be seen
+    if (std::exchange(own_.has_started, u16(0))) cards.tell_of_open_charges();  // now that the screen can be seen
     if (!own_.record && !own_.number_typed && pws->G_prompt != p_.p_NO) show_next_number(*this);
 }
 
@@ -237,7 +237,7 @@ void Invoice::show_own()
     read_customer(name, name ? linked(dbcur, name, rec::name::customer) : Record());
     own_.credit_warned = own_.paid_typed = own_.cash_only = 0;
     own_.charge[0] = 0;  // a payment that is still to be filed belongs to another one, as does a card
-    forget_card();
+    cards.forget_card();
     own_.order_as_taken = 0;
     own_.allowed = 0;
 
@@ -321,7 +321,7 @@ void Invoice::shown()
         if (const Record item = item_at(line)) give_stock_accounts(line, item);
     }
     if (on_screen(p_.p_DP)) show_discounts();
-    if (own_.pos_mode) show_tender();
+    if (own_.pos_mode) till.show_tender();
     show_cost();
 }
 

@@ -143,8 +143,8 @@ void Invoice::show_totals(bool tax_typed)
     put_cents(p_.p_GT, 0, total, "0");
     if (on_screen(p_.p_SU)) put_cents(p_.p_SU, 0, sum, "0");
     if (own_.pos_mode)
-        take_tenders(total);
-    else if (is_paid_at_once() && !is_authorized())  // whose card is still to be charged
+        till.take_tenders(total);
+    else if (is_paid_at_once() && !till.is_authorized())  // whose card is still to be charged
         put_cents(p_.p_CA, 0, still_open());
     const i64 at_once = cents_at(p_.p_CA, 0);
     put_cents(p_.p_TT, 0, total - at_once);

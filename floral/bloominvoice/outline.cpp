@@ -1,6 +1,7 @@
 // The column of marks beside the lines: which of them open or fold a part of the invoice, and one line in place of
 // many, for customers who needn't read what a bouquet is made of.
 #include "bloominvoice.h"
+#include "outline.h"
 #include "rec/inv.h"
 
 using namespace trade;
@@ -11,9 +12,11 @@ namespace bloominvoice
 constexpr u16 on_caption = 3;  // where the mouse was
 constexpr const char *opens = "+", *folded = "-", *hidden = "H", *summary = "S", *reversal = "R";
 
-bool Invoice::is_marked(u16 line, const char* mark) const { return CheckFlagString(text_of(p_.p_MARK, line), mark); }
+Outline::Outline(Invoice& invoice) : m_(invoice), own_(*invoice.pws->sis), p_(own_.pmt) {}
 
-void Invoice::mark(u16 line, const char* added, const char* removed)
+bool Outline::is_marked(u16 line, const char* mark) const { return CheckFlagString(text_of(p_.p_MARK, line), mark); }
+
+void Outline::mark(u16 line, const char* added, const char* removed)
 {
     uchar marks[41];
     cpn(text_of(p_.p_MARK, line), marks, 40);
@@ -23,7 +26,7 @@ void Invoice::mark(u16 line, const char* added, const char* removed)
 }
 
 // Nothing, open, folded, in turn. Below an open line, and on top, nothing is left to open.
-void Invoice::turn_mark(u16 line)
+void Outline::turn_mark(u16 line)
 {
     const bool was_open = is_marked(line, opens), was_folded = is_marked(line, folded);
     const bool may_open = line > 1 && !is_marked(u16(line - 1), opens);
@@ -34,36 +37,36 @@ void Invoice::turn_mark(u16 line)
 
 // ---- One line for a group of them
 
-bool Invoice::is_in_group(u16 line) const { return !is_blank(text_of(p_.p_DS, line)) || rlget(nullptr, p_.p_IN, line); }
+bool Outline::is_in_group(u16 line) const { return !is_blank(text_of(p_.p_DS, line)) || rlget(nullptr, p_.p_IN, line); }
 
 // How many of the whole a group is; 0: the clerk has given up.
-i64 Invoice::ask_group(u16 group, u16 first) const
+i64 Outline::ask_group(u16 group, u16 first) const
 {
     const char* const end = group == 2 ? "nd" : group == 3 ? "rd" : "st";
     const std::string question = "How many items does the " + std::to_string(group) + end + " group represent: ";
     for (;;) {
         uchar typed[21];
-        cpn(quantity_text(counted(first)).c_str(), typed, 20);
+        cpn(quantity_text(m_.counted(first)).c_str(), typed, 20);
         const uchar* const answer = query(MSGF_TYPED | MSGF_PRESET, question.c_str(), 0, 0, typed, 20, "");
         if (!answer || is_blank(typed)) return 0;
         if (const i64 quantity = quantity_in(typed); quantity > 0) return quantity;
     }
 }
 
-std::string Invoice::words_in_group(u16 line, i64 part) const
+std::string Outline::words_in_group(u16 line, i64 part) const
 {
-    const Record item = item_at(line);
+    const Record item = m_.item_at(line);
     std::string unit = item ? text_in(item, rec::inv::unit) : "";
     std::transform(unit.begin(), unit.end(), unit.begin(), [](char c) { return char(std::tolower(u8(c))); });
     return quantity_text(part) + " " + (unit.empty() ? "ea" : unit) + " " +
            (item ? text_in(item, rec::inv::number) : text_in(nullptr, p_.p_DS, line));
 }
 
-void Invoice::put_summary(u16 line, const Group& group, i64 price, const char* marks)
+void Outline::put_summary(u16 line, const Group& group, i64 price, const char* marks)
 {
     const GL account = account_at(p_.p_AC, group.first);
     for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, quantity_text(group.quantity).c_str());
-    put_price(line, price);
+    m_.put_price(line, price);
     put_cents(p_.p_XP, line, price_of_all(price, group.quantity));
     set_account(p_.p_AC, line, account);
     set_line(p_.p_TX, line, text_in(nullptr, p_.p_TX, group.first).c_str());
@@ -71,30 +74,30 @@ void Invoice::put_summary(u16 line, const Group& group, i64 price, const char* m
 }
 
 // The group keeps its amounts; a line that says them in one, and another that takes them back, leave the total alone.
-u16 Invoice::fold_group(const Group& group)
+u16 Outline::fold_group(const Group& group)
 {
     i64 price = 0;
     std::string words;
     for (u16 line = group.first; line <= group.last; ++line) {
         if (!is_blank(text_of(p_.p_DS, line))) {
-            const i64 part = share(counted(line), one_piece, group.quantity);
+            const i64 part = share(m_.counted(line), one_piece, group.quantity);
             words += (words.empty() ? "" : ", ") + words_in_group(line, part);
-            price += share(price_at(line), part, one_piece);
+            price += share(m_.price_at(line), part, one_piece);
         }
         mark(line, "H-", nullptr);
     }
     const u16 line = u16(group.last + 1);
-    insert_line(line);
+    m_.insert_line(line);
     put_summary(line, group, price, "S");
     set_line(p_.p_DS, line, words.substr(0, 1999).c_str());
     put_summary(u16(line + 1), group, -price, "R-");
     return u16(line + 2);
 }
 
-void Invoice::hide_detail()
+void Outline::hide_detail()
 {
     std::vector<Group> groups;
-    for (u16 line = 1, last = lines(); line <= last; ++line) {
+    for (u16 line = 1, last = m_.lines(); line <= last; ++line) {
         if (!is_in_group(line)) continue;
         Group group{line, line, 0};
         while (is_in_group(u16(group.last + 1))) ++group.last;
@@ -103,36 +106,36 @@ void Invoice::hide_detail()
         groups.push_back(group);
         line = group.last;
     }
-    if (lines() + 2 * groups.size() > most_lines) return void(is_beyond_last(most_lines + 1));
+    if (m_.lines() + 2 * groups.size() > most_lines) return void(m_.is_beyond_last(most_lines + 1));
     for (size_t i = groups.size(); i-- > 0;) fold_group(groups[i]);  // from below: the lines above stay where they are
 }
 
-void Invoice::show_detail()
+void Outline::show_detail()
 {
-    for (u16 line = lines(); line; --line) {
+    for (u16 line = m_.lines(); line; --line) {
         if (is_marked(line, hidden)) mark(line, nullptr, "H,-");
-        if (is_marked(line, reversal)) empty_line(line);
-        if (is_marked(line, summary)) delete_line(line);
+        if (is_marked(line, reversal)) m_.empty_line(line);
+        if (is_marked(line, summary)) m_.delete_line(line);
     }
 }
 
-void Invoice::enter_marks()
+void Outline::enter()
 {
-    if (!on_screen(p_.p_MARK) || pws->G_prompt != p_.p_MARK || pws->G_mouse_prompt != p_.p_MARK) return;
-    if (pws->where_click != on_caption) {
-        if (!begin_change(*this)) return;
-        turn_mark(pws->G_fldlin);
+    if (!on_screen(p_.p_MARK) || m_.pws->G_prompt != p_.p_MARK || m_.pws->G_mouse_prompt != p_.p_MARK) return;
+    if (m_.pws->where_click != on_caption) {
+        if (!begin_change(m_)) return;
+        turn_mark(m_.pws->G_fldlin);
     } else {
         uchar allowed[100];
         if (get_pref(own_.company_defaults, -1, "ALLOW ORDER SUMMARY", allowed)[0] != 'Y') return;
         const bool is_hidden_now = ctext(fdget(nullptr, p_.p_MARK, 0)).whole().find('H') != std::string_view::npos;
         if (!noyes(MSGF_BOX | MSGF_QUESTION, is_hidden_now ? "Show invoice detail" : "Hide invoice detail")) return;
-        if (!begin_change(*this)) return;
+        if (!begin_change(m_)) return;
         is_hidden_now ? show_detail() : hide_detail();
-        show_total();
+        m_.show_total();
     }
     prompt(PF_VALUE, p_.p_MARK);
-    pws->G_control |= GC_STAY;
+    m_.pws->G_control |= GC_STAY;
 }
 
 }  // namespace bloominvoice

@@ -79,7 +79,7 @@ void Invoice::count_scanned(u16 line)
         take_discount(p_.p_ND, line);
     else
         show_amount(line);
-    show_line_on_pole(line);
+    till.show_line_on_pole(line);
 }
 
 // A list or a question would take the next code for its answer. What is unknown stays there, and is not filed.

@@ -13,6 +13,8 @@ using namespace trade;
 namespace bloominvoice
 {
 
+CardDesk::CardDesk(Invoice& invoice) : m_(invoice), own_(*invoice.pws->sis), p_(own_.pmt) {}
+
 // ---- The card
 
 // Typed, or swiped with its holder and date: "%B4111...^DOE/JOHN^2612...".
@@ -40,16 +42,16 @@ static std::string last_four(const std::string& number)
 }
 
 // The number goes into the block's own memory until the processor is asked; the screen keeps its end.
-void Invoice::enter_card()
+void CardDesk::enter_card()
 {
-    if (leads_elsewhere(pws) || change_refused(*this)) return;
-    const Card card = read_card(reinterpret_cast<const char*>(pws->G_kout));
+    if (leads_elsewhere(m_.pws) || change_refused(m_)) return;
+    const Card card = read_card(reinterpret_cast<const char*>(m_.pws->G_kout));
     nulls(own_.card_number, sizeof own_.card_number);
     if (card.number.size() > 4) cpn(card.number.c_str(), own_.card_number, sizeof own_.card_number - 1);
     const std::string shown = last_four(card.number);
     set(p_.p_CCN, shown.c_str());
     if (on_screen(p_.p_CCT)) set(p_.p_CCT, "");  // that of the card before
-    for (uchar* text : {pws->G_kout, pws->G_old_kout}) {
+    for (uchar* text : {m_.pws->G_kout, m_.pws->G_old_kout}) {
         nulls(text, 2049);
         cpn(shown.c_str(), text, 4);
     }
@@ -57,7 +59,7 @@ void Invoice::enter_card()
     if (!card.expiry.empty() && on_screen(p_.p_EX)) set(p_.p_EX, card.expiry.c_str());
 }
 
-void Invoice::forget_card()
+void CardDesk::forget_card()
 {
     nulls(own_.card_number, sizeof own_.card_number);
     for (const u16 secret : {p_.p_EX, p_.p_CV})
@@ -93,8 +95,8 @@ static void fill(char (&to)[size], ctext text)
     cpn(text, reinterpret_cast<uchar*>(to), size - 1);
 }
 
-CardAnswer Invoice::ask_processor(const char* word, void (*client)(card_request*), i64 cents,
-                                  const std::string& reference)
+CardAnswer CardDesk::ask_processor(const char* word, void (*client)(card_request*), i64 cents,
+                                   const std::string& reference)
 {
     const auto typed = [](u16 prompt_number) -> ctext {
         return on_screen(prompt_number) ? ctext(text_of(prompt_number)) : ctext("");
@@ -113,7 +115,7 @@ CardAnswer Invoice::ask_processor(const char* word, void (*client)(card_request*
     CardAnswer answer;
     if (!cmpbn(word, "DEBITPURCHASE") && on_screen(p_.p_CB)) answer.cash_back = cents_at(p_.p_CB, 0);
     if (answer.cash_back) fill(r.cash_back, dollars(answer.cash_back).c_str());
-    if (const printers_static* const p = pws->ptrs) {
+    if (const printers_static* const p = m_.pws->ptrs) {
         fill(r.user_id, p->cc_user_id);
         fill(r.merchant_id, p->cc_merchant_id);
         fill(r.market_type, p->cc_market_type);
@@ -139,9 +141,9 @@ CardAnswer Invoice::ask_processor(const char* word, void (*client)(card_request*
 }
 
 // A payment of which nothing is known but that it was begun is asked for again under its old name, and not made twice.
-CardAnswer Invoice::charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier)
+CardAnswer CardDesk::charge(const char* word, void (*client)(card_request*), i64 cents, const std::string& earlier)
 {
-    Charges charges(dbcur);
+    Charges charges(m_.dbcur);
     const bool is_typed = own_.card_number[0];
     const std::string invoice = text_in(nullptr, p_.p_NO),
                       card = last_four(is_typed              ? reinterpret_cast<const char*>(own_.card_number)
@@ -169,7 +171,7 @@ CardAnswer Invoice::charge(const char* word, void (*client)(card_request*), i64 
     return answer;
 }
 
-void Invoice::tell_declined(const CardAnswer& answer, const char* what)
+void CardDesk::tell_declined(const CardAnswer& answer, const char* what)
 {
     own_.declined = 1;
     const std::string text = std::string(what) + " was declined: " + answer.response;
@@ -178,14 +180,14 @@ void Invoice::tell_declined(const CardAnswer& answer, const char* what)
 
 // ---- On the invoice
 
-u16 Invoice::add_words(const std::string& text)
+u16 CardDesk::add_words(const std::string& text)
 {
-    const u16 line = u16(lines() + 1);
+    const u16 line = u16(m_.lines() + 1);
     set_line(p_.p_DS, line, text.c_str());
     return line;
 }
 
-void Invoice::keep_answer(const CardAnswer& answer, const Tender& tender)
+void CardDesk::keep_answer(const CardAnswer& answer, const Tender& tender)
 {
     for (const u16 line : tender.lines)  // one payment takes the place of what was typed in parts
         for (const u16 column : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN})
@@ -202,14 +204,14 @@ void Invoice::keep_answer(const CardAnswer& answer, const Tender& tender)
 }
 
 // The money has moved: should filing refuse now after all, the clerk must know.
-void Invoice::file_charged(const CardAnswer& answer)
+void CardDesk::file_charged(const CardAnswer& answer)
 {
     const std::string name(reinterpret_cast<const char*>(own_.charge));
     {
         const Keep agreed(own_.sure, u16(1));
-        document::file(*this);
+        document::file(m_);
     }
-    if (!Charges(dbcur).find(name)) return;
+    if (!Charges(m_.dbcur).find(name)) return;
     const std::string text = "The card was charged $" + dollars(answer.cents + answer.cash_back) + ", reference " +
                              answer.reference +
                              ",\rbut the invoice is not filed yet. File it again:\rthe card is not charged twice.";
@@ -217,11 +219,11 @@ void Invoice::file_charged(const CardAnswer& answer)
 }
 
 // What is only put by on the card comes to nothing, and counts as paid everywhere else. Goods added since are open.
-bool Invoice::is_settled(const char* to_do)
+bool CardDesk::refuses_settled(const char* to_do)
 {
-    u16 flags = own_.record ? status() : u16(0);
-    const bool is_open = own_.pos_mode && still_open() != cents_at(p_.p_CA, 0);
-    if (is_open || is_authorized()) flags &= u16(~rec::doc::f_paid);
+    u16 flags = own_.record ? m_.status() : u16(0);
+    const bool is_open = own_.pos_mode && m_.still_open() != cents_at(p_.p_CA, 0);
+    if (is_open || m_.till.is_authorized()) flags &= u16(~rec::doc::f_paid);
     if (!(flags & (rec::doc::f_paid | rec::doc::f_void))) return false;
     const std::string text =
         std::string("Invoice is ") + (flags & rec::doc::f_void ? "voided" : "paid") + ". " + to_do + ".";
@@ -230,10 +232,10 @@ bool Invoice::is_settled(const char* to_do)
 }
 
 // Who takes it off the till's lines, or says that it was cash, gives nobody his money back.
-bool Invoice::drops_card_payment()
+bool CardDesk::refuses_dropped_payment()
 {
     namespace si = rec::si;
-    if (!own_.pos_mode || !charged_on_file()) return false;
+    if (!own_.pos_mode || !m_.till.charged_on_file()) return false;
     for (u16 known = 1; known <= fdlin(own_.record, si::tender_amount); ++known) {
         const i64 cents = s8btd(fdget(own_.record, si::tender_amount, known));
         if (!cents || is_blank(fdget(own_.record, si::tender_response, known))) continue;  // else taken elsewhere
@@ -247,52 +249,51 @@ bool Invoice::drops_card_payment()
         const std::string text = "A card was charged $" + dollars(cents) + ", reference " + reference +
                                  ".\rVoid or refund that; here it stays as it was.";
         message(MSGF_NOTE | MSGF_LOG, text.c_str());
-        go_to(pws, p_.p_TE);
+        go_to(m_.pws, p_.p_TE);
         return true;
     }
     return false;
 }
 
-bool Invoice::is_authorized() const { return text_in(nullptr, p_.p_TR).find(authorized) != std::string::npos; }
-
-void Invoice::pay_by(const std::string& terms)
+void CardDesk::pay_by(const std::string& terms)
 {
-    take_terms(terms.c_str());
-    show_cash_account();
-    show_totals(true);
+    m_.take_terms(terms.c_str());
+    m_.show_cash_account();
+    m_.show_totals(true);
 }
 
 // The tender still stands there as it was typed, and would be filed as paid. Another terminal may have taken the card.
-bool Invoice::counts_declined_card()
+bool CardDesk::refuses_declined_card()
 {
     bool has_unpaid = false;
     for (u16 line = 1; own_.declined && own_.pos_mode && line <= fdlin(nullptr, p_.p_TE); ++line)
-        has_unpaid |= is_card(kind_of_tender(line)) && cents_at(p_.p_TE, line) && is_blank(text_of(p_.p_BN, line));
+        has_unpaid |=
+            is_card(m_.till.kind_of_tender(line)) && cents_at(p_.p_TE, line) && is_blank(text_of(p_.p_BN, line));
     if (!has_unpaid || user_agrees("?The card was declined, nothing was charged - file as paid by card anyway"))
         return false;
-    go_to(pws, p_.p_TE);
+    go_to(m_.pws, p_.p_TE);
     return true;
 }
 
-void Invoice::refuse_tender(const Tender& tender, const char* why)
+void CardDesk::refuse_tender(const Tender& tender, const char* why)
 {
     message(MSGF_NOTE | MSGF_LOG, why);
-    if (on_screen(p_.p_TE)) go_to(pws, p_.p_TE, tender.line);
+    if (on_screen(p_.p_TE)) go_to(m_.pws, p_.p_TE, tender.line);
 }
 
 // Paid by card as far as filing is concerned; false: it could not be filed, and the clerk was told why.
-bool Invoice::may_be_charged(const char* terms)
+bool CardDesk::may_be_charged(const char* terms)
 {
     const std::string before = text_in(nullptr, p_.p_TR);
     own_.declined = 0;
     pay_by(terms);
-    if (may_be_filed(*this)) return true;
+    if (may_be_filed(m_)) return true;
     pay_by(before);
     return false;
 }
 
 // A slip of the hand on the amount would be given back out of the drawer.
-static bool charges_more(i64 change)
+static bool user_charges_more(i64 change)
 {
     const std::string question =
         "The card would pay $" + dollars(change) + " too much, to be given back in cash. Charge it";
@@ -300,7 +301,7 @@ static bool charges_more(i64 change)
 }
 
 // On the line of what was authorized, or on a new one.
-void Invoice::say_charged(const CardAnswer& answer, const Tender& tender, u16 line)
+void CardDesk::say_charged(const CardAnswer& answer, const Tender& tender, u16 line)
 {
     const i64 paid = answer.cents + answer.cash_back;
     const std::string words =
@@ -318,19 +319,19 @@ void Invoice::say_charged(const CardAnswer& answer, const Tender& tender, u16 li
     if (own_.pos_mode) put_cents(p_.p_TE, tender.line, paid);  // the card pays for what he gets out of the drawer
 }
 
-void Invoice::sell_by(const CardSale& sale)
+void CardDesk::sell_by(const CardSale& sale)
 {
-    if (!begin_change(*this) || is_settled(sale.nothing)) return;
+    if (!begin_change(m_) || refuses_settled(sale.nothing)) return;
     const std::string terms = text_in(nullptr, p_.p_TR);
     if (sale.tender == '3' && own_.payment.terms_flags & TERMS_LAYAWAY && on_screen(p_.p_CB) && cents_at(p_.p_CB, 0)) {
         message(MSGF_NOTE | MSGF_LOG, "Cash is not given back on a layaway.");
-        return go_to(pws, p_.p_CB);
+        return go_to(m_.pws, p_.p_CB);
     }
-    const bool completes = sale.tender == '2' && is_authorized();
+    const bool completes = sale.tender == '2' && m_.till.is_authorized();
     u16 open = 0;  // line of what was authorized and not yet paid
-    for (u16 line = 1; completes && line <= lines(); ++line)
+    for (u16 line = 1; completes && line <= m_.lines(); ++line)
         if (text_in(nullptr, p_.p_DS, line).starts_with(card_not_paid)) open = line;
-    Tender tender = tender_for(sale.tender);
+    Tender tender = m_.till.tender_for(sale.tender);
     if (open) tender.cents = std::abs(cents_at(p_.p_XP, open));
     const i64 cents = tender.cents;
     if (cents <= 0 || (!open && !cents_at(p_.p_GT, 1))) {
@@ -358,46 +359,46 @@ void Invoice::sell_by(const CardSale& sale)
             fdput(nullptr, p_.p_TE, 0, amounts.c_str());
             fdput(nullptr, p_.p_BY, 0, kinds.c_str());
         }
-        take_terms(terms.c_str());
+        m_.take_terms(terms.c_str());
         if (open) {
             put_cents(p_.p_XP, open, -cents);
             document::put_price(p_.p_UP, open, -cents * 100);
             set_line(p_.p_TX, open, "N");
-            give_defaults(open);
+            m_.give_defaults(open);
         }
-        show_cash_account();
-        show_totals(true);
+        m_.show_cash_account();
+        m_.show_totals(true);
     };
     // What is put by stays so, whoever pays on it.
     const std::string paid_terms = own_.payment.terms_flags & TERMS_LAYAWAY ? terms : "CC";
     if (!may_be_charged(paid_terms.c_str())) return give_up(nullptr);
-    if (const i64 change = own_.pos_mode ? cents_at(p_.p_CD, 0) : 0; change && !charges_more(change))
+    if (const i64 change = own_.pos_mode ? cents_at(p_.p_CD, 0) : 0; change && !user_charges_more(change))
         return give_up(nullptr);
     const CardAnswer answer = charge(completes ? "FORCE" : sale.word, sale.client, cents, earlier);
     if (!answer.accepted) return give_up(&answer);
     keep_answer(answer, tender);
     say_charged(answer, tender, open);
-    show_totals(true);
+    m_.show_totals(true);
     file_charged(answer);
     if (!answer.cash_back) return;
     message(MSGF_NOTE, ("Cash Back Due:\r\r$" + dollars(answer.cash_back)).c_str());
 }
 
-void Invoice::credit_sale()
+void CardDesk::credit_sale()
 {
     sell_by({'2', "PURCHASE", "The card", "Nothing to charge on credit card", swiped_credit_sale});
 }
-void Invoice::debit_sale()
+void CardDesk::debit_sale()
 {
     sell_by({'3', "DEBITPURCHASE", "Debit card transaction", "Nothing to charge on debit card", swiped_debit_sale});
 }
 
 // The money is put by on the card. The invoice comes to nothing until a sale takes it.
-void Invoice::credit_authorize()
+void CardDesk::credit_authorize()
 {
     constexpr const char* nothing = "Nothing to pre-authorize on credit card";
-    if (!begin_change(*this) || is_settled(nothing)) return;
-    Tender tender = tender_for('2');
+    if (!begin_change(m_) || refuses_settled(nothing)) return;
+    Tender tender = m_.till.tender_for('2');
     const i64 cents = std::exchange(tender.cents, 0);  // nothing is paid yet
     if (cents <= 0) {
         message(MSGF_TIMED, nothing);
@@ -405,7 +406,7 @@ void Invoice::credit_authorize()
     }
     const bool is_too_much = cents > cents_at(p_.p_GT, 1) || (own_.pos_mode && cents_at(p_.p_CD, 0));
     if (is_too_much) return refuse_tender(tender, "That is more than the sale comes to.");
-    if (!may_be_filed(*this)) return;
+    if (!may_be_filed(m_)) return;
     const CardAnswer answer = charge("PREAUTH", swiped_credit_authorization, cents, "");
     if (!answer.accepted) return tell_declined(answer, "The pre-authorization");
     keep_answer(answer, tender);
@@ -413,18 +414,18 @@ void Invoice::credit_authorize()
     const u16 line = add_words(card_not_paid);
     put_cents(p_.p_XP, line, -cents);
     document::put_price(p_.p_UP, line, -cents * 100);
-    give_defaults(line);
+    m_.give_defaults(line);
     set_line(p_.p_TX, line, "N");
-    take_terms("CC;PRE-AUTH");
-    show_cash_account();
-    show_totals(true);
+    m_.take_terms("CC;PRE-AUTH");
+    m_.show_cash_account();
+    m_.show_totals(true);
     file_charged(answer);
     message(MSGF_NOTE,
             "!!! ATTENTION !!! This merchandise is not yet paid for.\r"
             "Do a Credit Sale on this invoice to complete and pay it.");
 }
 
-void Invoice::credit_return()
+void CardDesk::credit_return()
 {
     constexpr const char* nothing = "Nothing to refund to credit card";
     if (cents_at(p_.p_GT, 1) >= 0) {
@@ -432,8 +433,8 @@ void Invoice::credit_return()
         return;
     }
     const std::string terms = text_in(nullptr, p_.p_TR);
-    if (!begin_change(*this) || is_settled(nothing)) return;
-    const Tender tender = tender_for('2');
+    if (!begin_change(m_) || refuses_settled(nothing)) return;
+    const Tender tender = m_.till.tender_for('2');
     if (tender.cents >= 0) {
         message(MSGF_TIMED, nothing);
         return;
@@ -454,12 +455,13 @@ void Invoice::credit_return()
 
 // By one, whose reference stands for all that was paid; empty: the clerk was told why it can't be changed. What was
 // only authorized since has a reference of its own.
-std::string Invoice::card_payment()
+std::string CardDesk::card_payment()
 {
     std::string reference = on_screen(p_.p_CTR) ? text_in(nullptr, p_.p_CTR) : "";
     int payments = 0;
     for (u16 line = 1; own_.pos_mode && line <= fdlin(nullptr, p_.p_TE); ++line) {
-        if (!is_card(kind_of_tender(line)) || !cents_at(p_.p_TE, line) || is_blank(text_of(p_.p_BN, line))) continue;
+        if (!is_card(m_.till.kind_of_tender(line)) || !cents_at(p_.p_TE, line) || is_blank(text_of(p_.p_BN, line)))
+            continue;
         reference = text_in(nullptr, p_.p_BN, line);
         ++payments;
     }
@@ -467,52 +469,34 @@ std::string Invoice::card_payment()
         message(MSGF_NOTE | MSGF_LOG, "This invoice was paid by several cards. Refund each of them.");
         return "";
     }
-    if (!reference.empty() && paid_by('2')) return reference;
+    if (!reference.empty() && m_.till.paid_by('2')) return reference;
     message(MSGF_TIMED, "This invoice wasn't paid by credit card");
     return "";
 }
 
 // Of what is still to be taken; cards may have paid for other goods since.
-std::string Invoice::authorization() const
+std::string CardDesk::authorization() const
 {
     std::string reference = text_in(nullptr, p_.p_CTR);
     for (u16 line = 1; own_.pos_mode && line <= fdlin(nullptr, p_.p_TE); ++line)
-        if (kind_of_tender(line) == '2' && !cents_at(p_.p_TE, line) && !is_blank(text_of(p_.p_BN, line)))
+        if (m_.till.kind_of_tender(line) == '2' && !cents_at(p_.p_TE, line) && !is_blank(text_of(p_.p_BN, line)))
             reference = text_in(nullptr, p_.p_BN, line);
     return reference;
 }
 
-bool Invoice::is_card_void() const
-{
-    for (u16 line = 1; line <= fdlin(own_.record, rec::si::description); ++line)
-        if (text_in(own_.record, rec::si::description, line).starts_with(card_voided)) return true;
-    return false;
-}
-
-i64 Invoice::charged_on_file() const
-{
-    namespace si = rec::si;
-    i64 charged = 0;
-    for (u16 line = 1; own_.record && line <= fdlin(own_.record, si::tender_amount); ++line)
-        if (is_card(char(fdget(own_.record, si::tender_kind, line)[0])) &&
-            !is_blank(fdget(own_.record, si::tender_reference, line)))
-            charged += s8btd(fdget(own_.record, si::tender_amount, line));
-    return charged && !is_card_void() ? charged : 0;
-}
-
 // Both are about an earlier payment, whose reference the invoice keeps.
-bool Invoice::change_payment(const char* word, void (*client)(card_request*), const char* called)
+bool CardDesk::change_payment(const char* word, void (*client)(card_request*), const char* called)
 {
     const std::string earlier = card_payment();
     if (earlier.empty()) return false;
-    const i64 cents = std::abs(paid_by('2'));  // a refund, too, is named without a minus
-    if (!begin_change(*this) || !may_be_filed(*this)) return false;
+    const i64 cents = std::abs(m_.till.paid_by('2'));  // a refund, too, is named without a minus
+    if (!begin_change(m_) || !may_be_filed(m_)) return false;
     const CardAnswer answer = charge(word, client, cents, earlier);
     if (!answer.accepted) {
         tell_declined(answer, called);
         return false;
     }
-    keep_answer(answer, {0, next_tender(), 0, {}});  // nothing more was paid, and nothing is authorized
+    keep_answer(answer, {0, m_.till.next_tender(), 0, {}});  // nothing more was paid, and nothing is authorized
     add_words(std::string(word[0] == 'V' ? card_voided : "Adjust $") + dollars(cents) + " " + answer.type + " " +
               answer.card);
     const Keep stays(own_.savscreen, u16(word[0] == 'V'));
@@ -520,24 +504,24 @@ bool Invoice::change_payment(const char* word, void (*client)(card_request*), co
     return true;
 }
 
-void Invoice::credit_adjust() { change_payment("ADJUSTMENT", tip_adjust, "The adjustment"); }
+void CardDesk::credit_adjust() { change_payment("ADJUSTMENT", tip_adjust, "The adjustment"); }
 
 // Whoever may not end the sale, or thinks better of it, must not have given the money back by then.
-void Invoice::credit_void()
+void CardDesk::credit_void()
 {
-    if (card_payment().empty() || !own_.record || !may(kind.right, kind.end_right)) return;
-    if (is_void()) {
+    if (card_payment().empty() || !own_.record || !may(m_.kind.right, m_.kind.end_right)) return;
+    if (m_.is_void()) {
         message(MSGF_NOTE | MSGF_LOG, "Invoice is voided. Unvoid it to void its card payment.");
         return;
     }
-    const Keep voids(voids_card_, true);
-    const Keep agreed(agreed_, choose_ending());
-    if (agreed_ && change_payment("VOID", swiped_credit_void, "The void") && own_.record) document::end(*this);
+    const Keep voids(is_voiding_, true);
+    const Keep agreed(agreed_, m_.choose_ending());
+    if (agreed_ && change_payment("VOID", swiped_credit_void, "The void") && own_.record) document::end(m_);
 }
 
-void Invoice::set_up_cards()
+void CardDesk::set_up()
 {
-    if (!may(own_.pos_mode ? rights::counter_sales : rights::sales_invoices, RIGHT_FULL)) return leave_screen(pws);
+    if (!may(own_.pos_mode ? rights::counter_sales : rights::sales_invoices, RIGHT_FULL)) return leave_screen(m_.pws);
     ask_processor("SETUP", credit_setup, 0, "");
 }
 
@@ -554,9 +538,9 @@ constexpr Begun others[] = {
 };
 constexpr Begun sale = {"", "A payment of ", "paid", "Ring the sale up again:\rthe card is not charged twice."};
 
-void Invoice::tell_of_open_charges()
+void CardDesk::tell_of_open_charges()
 {
-    Charges charges(dbcur);
+    Charges charges(m_.dbcur);
     for (const Charge& open : charges.open()) {
         const auto own = std::find_if(std::begin(others), std::end(others),
                                       [&](const Begun& b) { return open.request == b.request; });

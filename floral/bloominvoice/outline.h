@@ -1,0 +1,34 @@
+// The column of marks beside the lines of an invoice: what it folds, hides and sums up for the customer.
+#pragma once
+#include "bloominvoice.h"
+
+namespace bloominvoice
+{
+
+class Outline
+{
+public:
+    explicit Outline(Invoice& invoice);
+    void enter();  // a click on a mark, or on the caption above them
+
+private:
+    struct Group {
+        u16 first, last;
+        i64 quantity;
+    };
+    bool is_marked(u16 line, const char* mark) const;
+    void mark(u16 line, const char* added, const char* removed);
+    void turn_mark(u16 line);
+    bool is_in_group(u16 line) const;
+    i64 ask_group(u16 group, u16 first) const;
+    std::string words_in_group(u16 line, i64 part) const;
+    void put_summary(u16 line, const Group& group, i64 price, const char* marks);
+    u16 fold_group(const Group& group);
+    void hide_detail(), show_detail();
+
+    Invoice& m_;
+    invoicedesk_static& own_;
+    const Prompts& p_;
+};
+
+}  // namespace bloominvoice

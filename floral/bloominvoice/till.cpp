@@ -1,0 +1,242 @@
+// How a sale is paid, and how it was: in cash, by card and on account, in any mixture.
+#include "bloominvoice.h"
+#include "platform.h"
+#include "print.h"
+#include "rec/si.h"
+
+using namespace trade;
+
+namespace bloominvoice
+{
+
+namespace si = rec::si;
+
+constexpr struct {
+    char kind;
+    const char* terms;
+    bool by_card;
+} tenders[] = {{'0', "CASH", false}, {'1', "CHECK", false}, {'2', "CC", true}, {'3', "DC", true}, {'4', "GC", true}};
+
+static const auto& tender_of(char kind)
+{
+    for (const auto& t : tenders)
+        if (t.kind == kind) return t;
+    return tenders[0];
+}
+
+bool is_card(char kind) { return tender_of(kind).by_card; }
+
+Till::Till(Invoice& invoice) : m_(invoice), own_(*invoice.pws->sis), p_(own_.pmt) {}
+
+char Till::kind_of_tender(u16 line) const
+{
+    const uchar kind = text_of(p_.p_BY, line)[0];
+    return kind >= '0' && kind <= '4' ? char(kind) : 0;
+}
+
+i64 Till::paid_by(char kind) const
+{
+    if (!on_screen(p_.p_TE)) return cents_at(p_.p_GT, 1);
+    i64 sum = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line)
+        if (kind_of_tender(line) == kind) sum += cents_at(p_.p_TE, line);
+    return sum;
+}
+
+// What was handed over when it was filed. Other screens keep the sum only: what goes beyond these lines was paid there.
+i64 Till::tender_on_file(u16 line) const
+{
+    const u16 lines = own_.record ? fdlin(own_.record, si::tender_amount) : u16(0);
+    if (line <= lines) return s8btd(fdget(own_.record, si::tender_amount, line));
+    if (!own_.record || line > lines + 1) return 0;
+    i64 sum = 0;
+    for (u16 known = 1; known <= lines; ++known) sum += s8btd(fdget(own_.record, si::tender_amount, known));
+    const i64 paid = m_.sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1);
+    return sum > 0 ? std::max<i64>(paid - sum, 0) : paid - sum;  // of a sale change was given back
+}
+
+// What he got back of it then: a corrected sale is not paid with it, and it is not given back again. Who types another
+// amount for what was handed over says that it was not so.
+i64 Till::change_on_file() const
+{
+    u16 lines = own_.record ? fdlin(own_.record, si::tender_amount) : u16(0);
+    if (!lines) return 0;
+    if (tender_on_file(u16(lines + 1))) ++lines;
+    i64 change = -m_.sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1);
+    for (u16 line = 1; line <= lines; ++line) {
+        if (tender_on_file(line) && cents_at(p_.p_TE, line) != tender_on_file(line)) return 0;
+        change += tender_on_file(line);
+    }
+    return change;
+}
+
+void Till::show_tender()
+{
+    const u16 line = u16(fdlin(nullptr, p_.p_TE) + 1);
+    const i64 given = tender_on_file(line);
+    if (!given) return;
+    put_cents(p_.p_TE, line, given);
+    set_line(p_.p_BY, line, line == 1 && m_.is_paid_by_card() ? "2" : "0");  // beside what a card has paid stands cash
+}
+
+u16 Till::next_tender() const
+{
+    u16 lines = 0;
+    for (const u16 column : {p_.p_TE, p_.p_AN})
+        if (on_screen(column)) lines = std::max(lines, fdlin(nullptr, column));
+    return u16(lines + 1);
+}
+
+// What a card is to pay: the lines typed for it, else what would be paid in cash, else what would be owed.
+Tender Till::tender_for(char kind) const
+{
+    Tender tender{kind, next_tender(), cents_at(p_.p_GT, 1), {}};
+    if (!own_.pos_mode) return tender;
+    const auto add_up = [&](auto fits) {
+        tender.cents = 0;
+        tender.lines.clear();
+        for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) {
+            const i64 cents = cents_at(p_.p_TE, line);
+            const bool is_paid = !is_blank(text_of(p_.p_BN, line)) || (cents && cents == tender_on_file(line));
+            if (is_paid || !fits(kind_of_tender(line))) continue;
+            tender.cents += cents;
+            tender.lines.push_back(line);
+        }
+        return tender.cents != 0;
+    };
+    if (!add_up([kind](char own) { return own == kind; }) && !add_up([](char own) { return !own || own == '0'; }))
+        tender.cents = m_.still_open() - cents_at(p_.p_CA, 0);
+    if (!tender.lines.empty()) tender.line = tender.lines.front();
+    return tender;
+}
+
+// Nobody types what is paid when it is what the sale comes to. The rest is owed, also by whom too much was given back;
+// what he paid too much is given back.
+void Till::take_tenders(i64 total)
+{
+    const bool is_typed = own_.typed_on[p_.p_TE] || own_.record;
+    if (!is_typed) {
+        for (const u16 column : {p_.p_TE, p_.p_BY}) fddel(nullptr, column, 0);
+        put_cents(p_.p_TE, 1, total);
+        set_line(p_.p_BY, 1, "0");
+    }
+    i64 paid = -change_on_file();
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) paid += cents_at(p_.p_TE, line);
+    const i64 open = m_.still_open(), at_once = total < 0 ? paid : std::min(paid, open);
+    put_cents(p_.p_CA, 0, at_once);
+    put_cents(p_.p_TT, 0, total - at_once);
+    put_cents(p_.p_CD, 0, total < 0 ? i64(0) : std::max<i64>(paid - open, 0), "000");
+    const Record buyer = m_.customer();
+    // What was authorized is still to be taken, whatever else is bought, and however that is paid.
+    const bool stays_open = is_authorized();
+    if (total != at_once && buyer) {
+        if (m_.is_paid_at_once() && !stays_open) m_.take_terms(agreed_terms(buyer).c_str());
+    } else if (!(own_.payment.terms_flags & TERMS_LAYAWAY) && !stays_open) {
+        u16 line = 1;  // what was only authorized has paid nothing
+        while (line < fdlin(nullptr, p_.p_TE) && !cents_at(p_.p_TE, line)) ++line;
+        m_.take_terms(tender_of(cents_at(p_.p_TE, line) ? kind_of_tender(line) : '0').terms);
+    }
+    m_.show_cash_account();
+}
+
+// "+" pays what is still missing.
+void Till::enter_tender()
+{
+    const u16 column = m_.pws->G_prompt, line = m_.pws->G_fldlin;
+    const bool is_deleted = m_.pws->G_action == EXIT_DELETE_LINE;
+    if (leads_elsewhere(m_.pws) || (is_deleted ? !begin_change(m_) : change_refused(m_))) return;
+    own_.typed_on.set(p_.p_TE);
+    if (is_deleted) {
+        for (const u16 gone : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN}) set_line(gone, line, "");
+        return m_.show_totals(false);
+    }
+    if (!kind_of_tender(line)) set_line(p_.p_BY, line, "0");
+    const bool wants_rest =
+        asks_by_sign(m_.pws) || (column == p_.p_BY && kind_of_tender(line) != '2' && !cents_at(p_.p_TE, line));
+    if (wants_rest) {  // what was handed over before stays as it was, else its change would be given again
+        const i64 typed = cents_at(p_.p_TE, line);
+        const u16 to = typed && typed == tender_on_file(line) ? next_tender() : line;
+        if (!kind_of_tender(to)) set_line(p_.p_BY, to, "0");
+        put_cents(p_.p_TE, to, cents_at(p_.p_TE, to) + m_.still_open() - cents_at(p_.p_CA, 0));
+    }
+    m_.show_totals(false);
+    show_total_on_pole();
+    if (cents_at(p_.p_TT, 1) && own_.cash_only) message(MSGF_TIMED, "This is a CASH customer");
+}
+
+// Cash, cards and certificates go to accounts of their own: what the drawer didn't take is moved from its account. Also
+// where a sale of the counter is changed on the screen of all invoices, which doesn't show how it was paid.
+void Till::map_tenders(JournalMap& map)
+{
+    const GL drawer = account_at(p_.p_CC, 0);
+    if (!drawer.gl || (!own_.pos_mode && !cents_at(p_.p_CA, 0) && !charged_on_file())) return;
+    i64 by_card = 0;
+    for (u16 line = 1; line <= fdlin(own_.record, si::tender_amount); ++line)
+        if (tender_of(char(fdget(own_.record, si::tender_kind, line)[0])).by_card)
+            by_card += s8btd(fdget(own_.record, si::tender_amount, line));
+    const bool on_cards = drawer.gl == own_.card.gl;
+    // Change is given in cash, and so is paid what stands beside an authorized card.
+    const bool says_how = own_.pos_mode || (fdlin(own_.record, si::tender_amount) && !m_.is_paid_by_card());
+    const i64 moved = on_cards && (by_card || says_how || is_authorized()) ? cents_at(p_.p_CA, 0) - by_card : by_card;
+    if (!moved) return;
+    map.add(moved, m_.placed(on_cards ? own_.cash : own_.card));
+    map.add(-moved, m_.placed(drawer));
+}
+
+// ---- By card
+
+bool Till::is_authorized() const { return text_in(nullptr, p_.p_TR).find(authorized) != std::string::npos; }
+
+bool Till::is_card_void() const
+{
+    for (u16 line = 1; line <= fdlin(own_.record, si::description); ++line)
+        if (text_in(own_.record, si::description, line).starts_with(card_voided)) return true;
+    return false;
+}
+
+i64 Till::charged_on_file() const
+{
+    i64 charged = 0;
+    for (u16 line = 1; own_.record && line <= fdlin(own_.record, si::tender_amount); ++line)
+        if (is_card(char(fdget(own_.record, si::tender_kind, line)[0])) &&
+            !is_blank(fdget(own_.record, si::tender_reference, line)))
+            charged += s8btd(fdget(own_.record, si::tender_amount, line));
+    return charged && !is_card_void() ? charged : 0;
+}
+
+// ---- What filing refuses
+
+// What is not paid now is owed by somebody who may owe it, and what is not given back to somebody who is known.
+bool Till::refuses_debt()
+{
+    const i64 owed = own_.pos_mode ? cents_at(p_.p_TT, 1) : 0;
+    const bool may_owe = m_.customer() && (owed < 0 || own_.cash_only != CASH_ALWAYS);
+    const u16 line = own_.record ? next_tender() : u16(1);
+    return owed && !may_owe && refuse(m_, p_.p_TE, "This is a CASH customer", line);
+}
+
+// A minus that slips in would take money out of the drawer, and he would owe it.
+bool Till::refuses_minus()
+{
+    const i64 paid = own_.pos_mode && own_.typed_on[p_.p_TE] ? cents_at(p_.p_CA, 0) : 0;
+    const i64 total = cents_at(p_.p_GT, 1);
+    if (!own_.record && paid < total && total < 0) return refuse(m_, p_.p_TE, "That is more than the sale gives back.");
+    const i64 before = own_.record ? m_.sign() * posted_amount({own_.record, own_.entry}, si::cash_line, 1) : 0;
+    const bool was_so = before && (before < 0) == (paid < 0);  // he has bought more than he gave back, or less
+    if (!paid || was_so || (paid < 0) == (total < 0)) return false;
+    return refuse(m_, p_.p_TE, paid < 0 ? "A sale is paid without a minus" : "What is given back has a minus");
+}
+
+// ---- The end of a sale
+
+// The drawer opens for cash, and the clerk reads what to give back.
+void Till::end_sale()
+{
+    if (!own_.pos_mode || !std::exchange(own_.was_sold, u16(0))) return;
+    const i64 change = cents_at(p_.p_CD, 0);
+    if (change || paid_by('0') || paid_by('1')) open_drawer();
+    if (!change) return;
+    message(MSGF_NOTE, ("Change due:  $" + dollars(change)).c_str());
+}
+
+}  // namespace bloominvoice
