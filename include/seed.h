@@ -31,17 +31,26 @@ struct SeedMove {
     std::optional<i64> posted;  // cents, signed as the quantity; none: its share of what the lot is worth
     seedcost shares{};          // how they spread over the elements; all 0: as the lot's, else the first one
     bool stays = false;         // in stock already, or not yet: only the worth changes
-    struct {
+    struct Done {
         i64 quantity = 0;  // in stock
         Worth worth{};
+        std::string place = {};  // package and place of the lot from or to which it went
     } done;
 };
-// False: another user holds the lot or its variety, and was named.
+// False: another user holds the lot or its variety, or the quantity can't be converted. The user was told, and nothing may
+// be filed.
 bool move_seed(u16 dbcur, SeedMove& move);
 bool take_back_seed(u16 dbcur, const SeedMove& move);
 // Whoever writes a lot's quantity, unit, package, seed count or variety calls it with the lot as it was: a variety has
 // on hand what its lots have.
-bool follow_lot(u16 dbcur, MMD* before, MMD* now);
+bool follow_lot(u16 dbcur, MMD* before, MMD* now);  // null: there was none, or there is none any more
+// The same for who changes a variety's unit, package or seed count: what is on hand counts anew in the one that is about
+// to be written.
+void recount_variety(u16 dbcur, MMD* before, MMD* now);
+// What was typed on a lot that is about to be written: its quantity, at the cost it has, or one element of the cost.
+void put_on_hand(u16 dbcur, MMD* lot, i64 quantity);
+void put_cost(u16 dbcur, MMD* lot, int element, i64 cost);
+Worth worth_of(u16 dbcur, MMD* lot_or_variety);
 
 struct Counting {
     Measure in;

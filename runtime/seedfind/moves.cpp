@@ -1,8 +1,445 @@
-// What moves seed, and with it what lots and varieties are worth.
-#include "seed.h"
+// What moves seed, and with it what lots and varieties are worth. Their worth is kept in cents, by the elements of its
+// cost, and unit costs follow from it: averages that are averaged again would lose money.
+#include <cmath>
+#include <numeric>
+#include "units.h"
+#include "rec/lot.h"
+#include "rec/name.h"
+#include "rec/variety.h"
 
-bool move_seed(u16, SeedMove&) { return true; }
+namespace
+{
 
-bool take_back_seed(u16, const SeedMove&) { return true; }
+constexpr size_t elements = std::tuple_size_v<Worth>, others = elements - 1;
+constexpr int cost_fields[] = {rec::lot::cost_0, rec::lot::cost_1, rec::lot::cost_2,  rec::lot::cost_3,
+                               rec::lot::cost_4, rec::lot::cost_5, rec::lot::cost_6,  rec::lot::cost_7,
+                               rec::lot::cost_8, rec::lot::cost_9, rec::lot::cost_10, rec::lot::cost_11};
+constexpr i64 cents = 1000000;  // quantities and costs have 4 decimals each
 
-bool follow_lot(u16, MMD*, MMD*) { return true; }
+i64 number(MMD* record, int field, u16 line = 1) { return s8btd(fdget(record, field, line)); }
+void put_number(MMD* record, int field, u16 line, i64 value)
+{
+    fdputf(record, field, line, value ? std::to_string(value).c_str() : "");
+}
+i64 sum(const Worth& worth) { return std::accumulate(worth.begin(), worth.end(), i64(0)); }
+
+i64 other_costs(MMD* lot)
+{
+    i64 all = 0;
+    for (u16 line = 1; line <= fdlin(lot, rec::lot::other_costs); ++line)
+        all += number(lot, rec::lot::other_costs, line);
+    return all;
+}
+
+void put_other_costs(MMD* lot, i64 cost)
+{
+    const i64 before = other_costs(lot);
+    if (cost == before) return;
+    i64 rest = cost;
+    for (u16 line = fdlin(lot, rec::lot::other_costs); line > 1; --line) {
+        const i64 own = before ? times(number(lot, rec::lot::other_costs, line), {cost, before}).value_or(0) : 0;
+        put_number(lot, rec::lot::other_costs, line, own);
+        rest -= own;
+    }
+    put_number(lot, rec::lot::other_costs, 1, rest);
+}
+
+// ---- Lots, and varieties of which seed stands in no lot (bags, chemicals)
+
+struct Stock {
+    u16 dbcur;
+    MMD* record;
+    bool has_lot = is_lot(record);
+    InStock counted = in_stock(dbcur, record);
+
+    i64 on_hand() const { return fixget<i64>(record, has_lot ? rec::lot::on_hand : rec::variety::on_hand); }
+    void put_quantity(i64 quantity) const
+    {
+        fixput<i64>(record, has_lot ? rec::lot::on_hand : rec::variety::on_hand, quantity);
+    }
+    int worth_field() const { return has_lot ? rec::lot::worth : rec::variety::worth; }
+    Ratio basis() const  // its costs are those of so many
+    {
+        const Ratio ratio = has_lot ? costs_in_basis(counted, record, {}) : Ratio{1};
+        return ratio ? ratio : Ratio{1};
+    }
+};
+
+// What one costs by its elements, as the record says it.
+Worth costs_of(const Stock& stock)
+{
+    Worth costs{};
+    if (!stock.has_lot) {
+        costs[0] = number(stock.record, rec::variety::unit_cost);
+        return costs;
+    }
+    for (size_t i = 0; i < others; ++i) costs[i] = number(stock.record, cost_fields[i]);
+    costs[others] = other_costs(stock.record);
+    costs[0] += number(stock.record, rec::lot::unit_cost) - sum(costs);  // what no element explains was paid for it
+    return costs;
+}
+
+Worth at_cost(const Stock& stock, i64 quantity)
+{
+    Worth worth = costs_of(stock);
+    const Ratio each = stock.basis() * Ratio{quantity, cents};
+    for (i64& element : worth) element = times(element, each).value_or(0);
+    return worth;
+}
+
+Worth worth_kept(const Stock& stock, i64 quantity)
+{
+    if (ctext(fdget(stock.record, stock.worth_field(), 1)).line().empty()) return at_cost(stock, quantity);
+    Worth worth{};
+    for (size_t i = 0; i < elements; ++i) worth[i] = number(stock.record, stock.worth_field(), u16(i + 1));
+    return worth;
+}
+
+void put_worth(const Stock& stock, const Worth& worth)
+{
+    std::string text;
+    for (const i64 element : worth) text += (text.empty() ? "" : "\xFF") + std::to_string(element);
+    fdput(stock.record, stock.worth_field(), 0, text.c_str());
+}
+
+// While nothing is there, they stay as they last were.
+void put_unit_costs(const Stock& stock, const Worth& worth, i64 quantity)
+{
+    if (quantity <= 0) return;
+    const Ratio each = Ratio{cents, quantity} / stock.basis();
+    const auto cost = [each](i64 value) { return std::max(times(value, each).value_or(0), i64(0)); };
+    if (!stock.has_lot) {
+        if (!rllin(stock.record, rec::variety::lots))
+            put_number(stock.record, rec::variety::unit_cost, 1, cost(sum(worth)));
+        return;
+    }
+    i64 all = 0;
+    for (size_t i = 0; i < others; ++i) {
+        put_number(stock.record, cost_fields[i], 1, cost(worth[i]));
+        all += cost(worth[i]);
+    }
+    put_other_costs(stock.record, cost(worth[others]));
+    put_number(stock.record, rec::lot::unit_cost, 1, all + cost(worth[others]));
+}
+
+// An amount in the proportions of others, to the last cent; without any, all of it is what was paid.
+Worth spread(i64 amount, const std::array<double, elements>& shares)
+{
+    const double all = std::accumulate(shares.begin(), shares.end(), 0.0);
+    Worth worth{};
+    if (!(std::abs(all) > 1e-9)) {
+        worth[0] = amount;
+        return worth;
+    }
+    i64 given = 0;
+    double counted = 0;
+    for (size_t i = 0; i < elements; ++i) {
+        counted += shares[i];
+        const i64 until = std::llround(double(amount) * (counted / all));
+        worth[i] = until - given;
+        given = until;
+    }
+    worth[0] += amount - given;
+    return worth;
+}
+
+Worth worth_moved(const Stock& stock, const SeedMove& move, i64 quantity, i64 on_hand, const Worth& worth)
+{
+    const bool stands_there = on_hand > 0;
+    if (!move.posted) {
+        if (move.stays) return {};
+        if (!stands_there) return at_cost(stock, quantity);
+        Worth share = worth;
+        for (i64& element : share) element = times(element, {quantity, on_hand}).value_or(0);
+        return share;
+    }
+    std::array<double, elements> shares;
+    std::copy(std::begin(move.shares), std::end(move.shares), shares.begin());
+    if (std::all_of(shares.begin(), shares.end(), [](double share) { return share == 0; })) {
+        const Worth like = stands_there && sum(worth) ? worth : costs_of(stock);
+        std::copy(like.begin(), like.end(), shares.begin());
+    }
+    return spread(*move.posted, shares);
+}
+
+// ---- Places
+
+void move_place(MMD* lot, const std::string& place, i64 quantity)
+{
+    if (!quantity || place.empty()) return;
+    u16 line = 1;
+    const u16 lines = fdlin(lot, rec::lot::sub_package);
+    while (line <= lines && normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line()) != place) ++line;
+    const i64 there = (line <= lines ? number(lot, rec::lot::sub_quantity, line) : 0) + quantity;
+    if (!there && line <= lines) {
+        fddel(lot, rec::lot::sub_package, line);
+        fddel(lot, rec::lot::sub_quantity, line);
+        return;
+    }
+    fdputf(lot, rec::lot::sub_package, line, place.c_str());
+    fdputf(lot, rec::lot::sub_quantity, line, std::to_string(there).c_str());
+}
+
+// ---- Records that change along
+
+enum class Held : u8 { yes, gone, by_another };
+
+Held hold(u16 dbcur, DMA address, u16 file, Record& record)
+{
+    record.reset(address ? rcredlf(dbcur, address, file) : nullptr);
+    if (record) return Held::yes;
+    if (!address || !krt_locked_by()[0]) return Held::gone;
+    const std::string user = reinterpret_cast<const char*>(krt_locked_by());
+    message(MSGF_TIMED | MSGF_ATTENTION, ("User " + user + " has this record locked. Nothing was filed.").c_str());
+    return Held::by_another;
+}
+
+i64 counted_in(const InStock& lot, i64 quantity, MMD* variety)
+{
+    if (!quantity) return 0;
+    const InStock in = in_stock(lot.dbcur, variety);
+    const Ratio ratio = pieces(lot, {}, {in.unit, in.package});
+    return ratio ? times(quantity, ratio).value_or(0) : 0;  // what can't be counted there doesn't count
+}
+
+i64 on_hand_of(MMD* lot) { return fixget<i64>(lot, rec::lot::on_hand); }
+
+template <class Visit>
+void each_lot(u16 dbcur, DMA variety, Visit visit)
+{
+    MMD* const index = gbl->lotix2[dbcur];
+    uchar key[64] = {};
+    std::memcpy(key, &variety, sizeof variety);
+    for (DMA lot = ixstep(dbcur, index, key, 0); lot; lot = ixstep(dbcur, index, key, 1)) {
+        if (std::memcmp(key, &variety, sizeof variety)) return;
+        if (const Record record(rcredf(dbcur, lot, gbl->lotfile[dbcur])); record) visit(record.get());
+    }
+}
+
+i64 in_lots(u16 dbcur, DMA address, MMD* variety)
+{
+    i64 all = 0;
+    each_lot(dbcur, address, [&](MMD* lot) {
+        if (const i64 quantity = on_hand_of(lot))
+            all += counted_in(in_stock(dbcur, lot, {nullptr, variety}), quantity, variety);
+    });
+    return all;
+}
+
+bool add_to_variety(u16 dbcur, DMA variety, const std::function<i64(MMD*)>& quantity)
+{
+    Record record;
+    const Held held = hold(dbcur, variety, gbl->invfile[dbcur], record);
+    if (held != Held::yes) return held == Held::gone;
+    const i64 more = quantity(record);
+    if (!more) return true;
+    fixput<i64>(record, rec::variety::on_hand, fixget<i64>(record, rec::variety::on_hand) + more);
+    return rcwrt(dbcur, record);
+}
+
+// ---- Moves
+
+bool tell_unconverted(u16 dbcur, const SeedMove& move)
+{
+    const Record record = stocked_record(dbcur, move.seed);
+    const std::string number(ctext(fdget(record, 1, 1)).line());
+    message(MSGF_TIMED | MSGF_ATTENTION,
+            (number + " can't be counted in " + std::string{char(move.measure.unit ? move.measure.unit : 'L')} + " " +
+             move.measure.package + ". Nothing was filed.")
+                .c_str());
+    return false;
+}
+
+// Of a variety that has lots, the part that stands in none.
+i64 loose(u16 dbcur, DMA address, MMD* variety)
+{
+    return fixget<i64>(variety, rec::variety::on_hand) - in_lots(dbcur, address, variety);
+}
+i64 loose(u16 dbcur, MMD* variety) { return loose(dbcur, variety->MMD_RCD->RCD_mlDMA, variety); }
+
+void change(const Stock& stock, const SeedMove::Done& done, i64 on_hand, const Worth& worth)
+{
+    Worth now = worth;
+    for (size_t i = 0; i < elements; ++i) now[i] += done.worth[i];
+    stock.put_quantity(stock.on_hand() + done.quantity);
+    put_worth(stock, now);
+    put_unit_costs(stock, now, on_hand + done.quantity);
+    if (stock.has_lot) move_place(stock.record, done.place, done.quantity);
+}
+
+// The lot, or the variety itself: a substitute is only another name of its master.
+Held hold_stock(u16 dbcur, const Seed& seed, Record& record)
+{
+    if (seed.lot) return hold(dbcur, seed.lot, gbl->lotfile[dbcur], record);
+    const Record named(rcredf(dbcur, seed.variety, gbl->invfile[dbcur]));
+    if (!named) return Held::gone;
+    const DMA master = rlget(named, rec::variety::master, 1);
+    return hold(dbcur, master ? master : seed.variety, gbl->invfile[dbcur], record);
+}
+
+bool is_never_stocked(MMD* record)
+{
+    return !is_lot(record) && CheckFlagString(fdget(record, rec::variety::codes, 1), "NDP");
+}
+
+template <class What>
+bool change_stock(u16 dbcur, const Seed& seed, What what)
+{
+    Record record;
+    const Held held = hold_stock(dbcur, seed, record);
+    if (held != Held::yes) return held == Held::gone;
+    if (is_never_stocked(record)) return true;
+    const Stock stock{dbcur, record};
+    const i64 before = stock.on_hand(), there = stock.has_lot ? before : loose(dbcur, record);
+    const Worth worth = worth_kept(stock, there);
+    if (!what(stock, there, worth) || !rcwrt(dbcur, record)) return false;
+    if (!stock.has_lot || before == stock.on_hand()) return true;
+    return add_to_variety(dbcur, rlget(record, rec::lot::variety, 1), [&](MMD* variety) {
+        return counted_in(stock.counted, stock.on_hand(), variety) - counted_in(stock.counted, before, variety);
+    });
+}
+
+}  // namespace
+
+std::string place_in(u16 dbcur, MMD* lot, std::string_view package)
+{
+    std::string text = normal_package(package), place;
+    if (const size_t sign = text.find(':'); sign != text.npos) {
+        place = text.substr(sign + 1);
+        text.resize(sign);
+    }
+    if (text.empty()) text = in_stock(dbcur, lot).package;
+    if (const Record name(place.empty() ? rcred(dbcur, rlget(lot, rec::lot::location, 1)) : nullptr); name)
+        for (const int field : {rec::name::full_name, rec::name::id, rec::name::city})
+            if (place.empty()) place = ctext(fdget(name, field, 1)).line();
+    if (place.empty()) place = ctext(fdget(lot, rec::lot::warehouse, 1)).line();
+    return normal_package(text + ":" + (place.empty() ? "HERE" : place));
+}
+
+bool move_seed(u16 dbcur, SeedMove& move)
+{
+    move.done = {};
+    return change_stock(dbcur, move.seed, [&](const Stock& stock, i64 there, const Worth& worth) {
+        const Ratio ratio = pieces(stock.counted, move.measure, {});
+        const std::optional<i64> quantity = ratio ? times(move.quantity, ratio) : std::nullopt;
+        if (!quantity) return tell_unconverted(dbcur, move);
+        move.done.worth = worth_moved(stock, move, *quantity, there, worth);
+        if (!move.stays) move.done.quantity = *quantity;
+        if (stock.has_lot && !move.stays) move.done.place = place_in(dbcur, stock.record, move.measure.package);
+        change(stock, move.done, there, worth);
+        return true;
+    });
+}
+
+bool take_back_seed(u16 dbcur, const SeedMove& move)
+{
+    SeedMove::Done back = move.done;
+    back.quantity = -back.quantity;
+    for (i64& element : back.worth) element = -element;
+    return change_stock(dbcur, move.seed, [&](const Stock& stock, i64 there, const Worth& worth) {
+        change(stock, back, there, worth);
+        return true;
+    });
+}
+
+// ---- Lots and varieties that are filed on their own screens
+
+Worth worth_of(u16 dbcur, MMD* record)
+{
+    const Stock stock{dbcur, record};
+    return worth_kept(stock, stock.has_lot ? stock.on_hand() : loose(dbcur, record));
+}
+
+void put_on_hand(u16 dbcur, MMD* lot, i64 quantity)
+{
+    const Stock stock{dbcur, lot};
+    const i64 before = stock.on_hand(), more = quantity - before;
+    if (!more) return;
+    const Worth worth = worth_kept(stock, before);
+    SeedMove typed;
+    typed.quantity = more;
+    change(stock, {more, worth_moved(stock, typed, more, before, worth), place_in(dbcur, lot, "")}, before, worth);
+}
+
+void put_cost(u16 dbcur, MMD* lot, int element, i64 cost)
+{
+    const Stock stock{dbcur, lot};
+    const i64 on_hand = stock.on_hand();
+    Worth worth = worth_kept(stock, on_hand);
+    const i64 before = costs_of(stock)[size_t(element)];
+    if (element == int(others))
+        put_other_costs(lot, cost);
+    else
+        put_number(lot, cost_fields[element], 1, cost);
+    put_number(lot, rec::lot::unit_cost, 1, number(lot, rec::lot::unit_cost) + cost - before);
+    if (on_hand > 0) worth[size_t(element)] = times(cost, stock.basis() * Ratio{on_hand, cents}).value_or(0);
+    put_worth(stock, worth);
+}
+
+void recount_variety(u16 dbcur, MMD* before, MMD* now)
+{
+    const InStock was = in_stock(dbcur, before), is = in_stock(dbcur, now);
+    const DMA address = now->MMD_RCD->RCD_mlDMA;  // the record as it was may be a copy
+    const i64 without_lot = loose(dbcur, address, before);
+    const Ratio ratio = pieces(is, {was.unit, was.package}, {});
+    fixput<i64>(now, rec::variety::on_hand,
+                in_lots(dbcur, address, now) + (ratio ? times(without_lot, ratio).value_or(0) : without_lot));
+}
+
+// Sub-lots count as their master says, where they say nothing themselves.
+static i64 in_sub_lots(u16 dbcur, DMA variety, MMD* before, MMD* now, MMD* in)
+{
+    i64 more = 0;
+    each_lot(dbcur, variety, [&](MMD* lot) {
+        if (rlget(lot, rec::lot::master, 1) != now->MMD_RCD->RCD_mlDMA || !on_hand_of(lot)) return;
+        more += counted_in(in_stock(dbcur, lot, {now}), on_hand_of(lot), in) -
+                counted_in(in_stock(dbcur, lot, {before}), on_hand_of(lot), in);
+    });
+    return more;
+}
+
+bool follow_lot(u16 dbcur, MMD* before, MMD* now)
+{
+    const DMA was_in = before ? rlget(before, rec::lot::variety, 1) : 0,
+              is_in = now ? rlget(now, rec::lot::variety, 1) : 0;
+    const auto counted = [dbcur](MMD* lot, MMD* in) { return counted_in(in_stock(dbcur, lot), on_hand_of(lot), in); };
+    if (was_in == is_in) {
+        if (!is_in) return true;
+        const InStock a = in_stock(dbcur, before), b = in_stock(dbcur, now);
+        const bool packs_anew = a.package != b.package || a.seed_count != b.seed_count;
+        return add_to_variety(dbcur, is_in, [&](MMD* variety) {
+            return counted(now, variety) - counted(before, variety) +
+                   (packs_anew ? in_sub_lots(dbcur, is_in, before, now, variety) : 0);
+        });
+    }
+    return (!was_in || add_to_variety(dbcur, was_in, [&](MMD* variety) { return -counted(before, variety); })) &&
+           (!is_in || add_to_variety(dbcur, is_in, [&](MMD* variety) { return counted(now, variety); }));
+}
+
+// ---- The same for scripts and other libraries
+
+void seedinvmod(u32 flags, DMA* variety, DMA* lot, double* quantity, const seedcost* in, seedcost* out, ctext,
+                ctext unit, ctext package)
+{
+    constexpr u32 keeps_cost = 0x1, stays = 0x100;
+    const u16 dbcur = get_thread_dbcur();
+    SeedMove move;
+    move.seed = {variety ? *variety : 0, lot ? *lot : 0};
+    if (out) {
+        std::fill(std::begin(*out), std::end(*out), 0.0);
+        if (const Record record = stocked_record(dbcur, move.seed); record) {
+            const Worth costs = costs_of({dbcur, record});
+            std::transform(costs.begin(), costs.end(), std::begin(*out), [](i64 cost) { return double(cost) / 10000; });
+        }
+    }
+    if (!quantity) return;
+    const uchar* const letter = unit;
+    move.quantity = std::llround(*quantity * 10000);
+    move.measure = {letter[0] < 254 ? letter[0] : uchar(0), std::string(package.line())};
+    move.stays = flags & stays;
+    if (in && !(flags & keeps_cost)) {
+        std::copy(std::begin(*in), std::end(*in), std::begin(move.shares));
+        move.posted = std::llround(std::accumulate(std::begin(*in), std::end(*in), 0.0) * *quantity * 100);
+    }
+    if (!move_seed(dbcur, move)) krt_rollback();  // stock left wrong in silence would be worse
+}

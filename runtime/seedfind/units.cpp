@@ -80,7 +80,7 @@ static void add_lot(InStock& stock, MMD* lot)
     if (!stock.seed_count) stock.seed_count = fixget<u32>(lot, rec::lot::seed_count);
 }
 
-InStock in_stock(u16 dbcur, MMD* record)
+InStock in_stock(u16 dbcur, MMD* record, const Beside& beside)
 {
     InStock stock{dbcur};
     if (!is_lot(record)) {
@@ -90,13 +90,15 @@ InStock in_stock(u16 dbcur, MMD* record)
     }
     cvtuom(fixget<u16>(record, rec::lot::unit), &stock.unit);
     add_lot(stock, record);
-    const auto lacks_some = [&] { return stock.package.empty() || !stock.seed_count; };
-    if (lacks_some())
-        if (const Record master(rcredf(dbcur, rlget(record, rec::lot::master, 1), gbl->lotfile[dbcur])); master)
-            add_lot(stock, master);
-    if (lacks_some())
-        if (const Record variety(rcredf(dbcur, rlget(record, rec::lot::variety, 1), gbl->invfile[dbcur])); variety)
-            add_variety(stock, variety);
+    const auto read = [&](MMD* given, u16 relation, u16 file) {
+        return Record(given || (!stock.package.empty() && stock.seed_count)
+                          ? nullptr
+                          : rcredf(dbcur, rlget(record, relation, 1), file));
+    };
+    const Record master = read(beside.master, rec::lot::master, gbl->lotfile[dbcur]);
+    if (MMD* const lot = beside.master ? beside.master : master.get()) add_lot(stock, lot);
+    const Record variety = read(beside.variety, rec::lot::variety, gbl->invfile[dbcur]);
+    if (MMD* const of = beside.variety ? beside.variety : variety.get()) add_variety(stock, of);
     return stock;
 }
 

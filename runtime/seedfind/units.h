@@ -21,12 +21,17 @@ struct InStock {  // how some seed is counted there
     std::string package = {};
     i64 seed_count = 0;  // in a pound; 0 = unknown
 };
-InStock in_stock(u16 dbcur, MMD* record);  // of a lot or a variety
+struct Beside {  // records that are about to be written, in place of those on file
+    MMD *master = nullptr, *variety = nullptr;
+};
+InStock in_stock(u16 dbcur, MMD* record, const Beside& beside = {});  // of a lot or a variety
 InStock in_stock(u16 dbcur, const Seed& seed);
 Record stocked_record(u16 dbcur, const Seed& seed);  // the lot, else the variety; empty when neither is on file
 bool is_lot(MMD* record);
 
 Ratio pieces(const InStock& stock, const Measure& one, const Measure& of);  // how many of the second the first is
+
+Ratio costs_in_basis(const InStock& stock, MMD* lot, const Measure& in);  // how many times the lot's costs one costs
 
 struct Package {           // "10/50LB": ten pieces of 50 pounds
     std::string text;      // of one piece, without its place
@@ -35,4 +40,6 @@ struct Package {           // "10/50LB": ten pieces of 50 pounds
 };
 Package package_in(std::string_view text);
 std::string normal_package(std::string_view text);
+std::string place_in(u16 dbcur, MMD* lot,
+                     std::string_view package);  // package and place, also where the text says none
 std::string company_setting(u16 dbcur, ctext key);
