@@ -214,14 +214,25 @@ private:
     DMA address_;
 };
 
-// A counter and the one that gives numbers when the first is not kept.
-struct Counter {
-    const char *screen, *label;
-    const char *else_screen, *else_label;
-    int subfield = 0;
+// Where the next number stands: in the first of these places that keeps one. {"cr", "no"} or {{"po", "po"}, {"ic", "no"}}.
+class Counter
+{
+public:
+    struct Place {
+        const char *screen, *label;
+        int subfield = 0;
+    };
+    constexpr Counter() = default;  // none: numbers are typed
+    constexpr Counter(const char* screen, const char* label, int subfield = 0) : places_{{{screen, label, subfield}}} {}
+    constexpr Counter(std::initializer_list<Place> places) { std::copy(places.begin(), places.end(), places_.begin()); }
+
+    const Place* giving(u16 dbcur, uchar* number, int max) const;  // and its number; null, and none
+
+private:
+    std::array<Place, 4> places_{};
 };
 uchar* next_number(u16 dbcur, const Counter& counter, uchar* buffer, int max);
-void move_counter(u16 dbcur, const Counter& counter, ctext filed);
+void move_counter(u16 dbcur, const Counter& counter, ctext filed);  // the place that gave it
 // Numbers typed far ahead of the counter, or behind it, leave it where it is. The buffer has 102 bytes.
 bool follows_counter(ctext current, ctext filed, uchar* next);
 

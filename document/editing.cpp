@@ -48,11 +48,18 @@ Record copy_of(MMD* record)
     return copy;
 }
 
+const Counter::Place* Counter::giving(u16 dbcur, uchar* number, int max) const
+{
+    number[0] = 0;
+    for (const Place& place : places_)
+        if (place.screen && GetModscreenCounter(dbcur, place.screen, place.label, place.subfield, number, max)[0])
+            return &place;
+    return nullptr;
+}
+
 uchar* next_number(u16 dbcur, const Counter& counter, uchar* buffer, int max)
 {
-    GetModscreenCounter(dbcur, counter.screen, counter.label, counter.subfield, buffer, max);
-    if (!buffer[0] && counter.else_screen)
-        GetModscreenCounter(dbcur, counter.else_screen, counter.else_label, 0, buffer, max);
+    counter.giving(dbcur, buffer, max);
     return buffer;
 }
 
@@ -66,9 +73,9 @@ bool follows_counter(ctext current, ctext filed, uchar* next)
 void move_counter(u16 dbcur, const Counter& counter, ctext filed)
 {
     uchar current[100], next[102];
-    if (!follows_counter(next_number(dbcur, counter, current, 99), filed, next)) return;
-    if (!PutModscreenCounter(dbcur, counter.screen, counter.label, counter.subfield, next) && counter.else_screen)
-        PutModscreenCounter(dbcur, counter.else_screen, counter.else_label, 0, next);
+    const Counter::Place* const gave = counter.giving(dbcur, current, 99);
+    if (gave && follows_counter(current, filed, next))
+        PutModscreenCounter(dbcur, gave->screen, gave->label, gave->subfield, next);
 }
 
 bool make_unique(u16 dbcur, MMD* index, DMA own, uchar* number)

@@ -19,17 +19,23 @@ namespace document
 
 // ---- What a program declares
 
-struct Status {  // where records keep their flag word
-    int at;      // 0 = they have none
-    u16 of(MMD* record) const { return at && record ? fixget<u16>(record, at) : u16(0); }
-    void put(MMD* record, u16 bits) const
-    {
-        if (at) fixput<u16>(record, at, bits);
-    }
+// Where records keep what has happened to them: bits of a word, or codes of a field, "NDP,1", where all others are the
+// clerk's and stay as he typed them.
+struct Status {
+    int at = 0;                          // fixed value of 16 bits; 0 = they have none
+    int high = 0;                        // another one, for 16 bits above these
+    int codes = 0;                       // the field, in place of both
+    std::array<const char*, 4> marks{};  // its codes for STATUS_VOID and the three bits above it; null = there is none
+    u32 of(MMD* record) const;
+    void put(MMD* record, u32 bits) const;
+    u32 read(ctext shown) const;           // as "FL" shows it
+    std::string shown(MMD* record) const;  // there
+    std::string without(ctext shown, u32 bits) const;
 };
 constexpr u16 STATUS_VOID = 0x1, STATUS_CLOSED = 0x2, STATUS_REFILED = 0x4;
+constexpr u16 STATUS_KIND = 0x8;  // only of codes: which of the screens that share a file
 
-enum class Taken : u8 { raised, refused };
+enum class Taken : u8 { raised, quietly, refused };  // raised: and told so
 
 struct Form {  // printed as soon as a document is filed, when the setting "PIM" has its letter
     char letter = 0;
@@ -53,6 +59,7 @@ struct Kind {               // data only; one constant for each screen
     db_file GBL::*file;
     db_index GBL::*index;
     int number = 1;
+    int number_length = 20;  // as long as the index knows it
     Status status;
     int date = 0;                   // fixed value; 0: the program knows it from elsewhere
     u16 party = 0;                  // relation to whom it is about; the same
@@ -82,6 +89,7 @@ enum class As : u8 {
     name,      // link, shown by the name's ID
     names,     // the same, line by line
     item,      // links line by line: item, serial number, lot, location
+    seed,      // links line by line: variety, and the lot behind it
     account,   // lines 1 to 6 of one relation
     accounts,  // line by line: account and profit centre 1 in pairs, the other centres and the job on their own
 };
@@ -106,6 +114,7 @@ enum class Find : u8 {
     kept_account,   // relation, as As::account
     kept_accounts,  // relations, as As::accounts
     item,           // relation to an item, and to its parts
+    seed,           // relation to a variety, and to its lot
     documents,      // relation to documents, by address or number
     user,           // "#0" to "#9"
     letters,        // bits of a fixed value
@@ -151,6 +160,8 @@ constexpr Slot item(u16 relation, u16 serial, u16 lot = 0, u16 location = 0)
 {
     return {As::item, Find::item, relation, {serial, lot, location}};
 }
+// Written slots::seed where seed/lines is used, too: that is a namespace.
+constexpr Slot seed(u16 variety, u16 lot) { return {As::seed, Find::seed, variety, {lot}}; }
 constexpr Slot account(u16 relation) { return {As::account, Find::kept_account, relation}; }
 constexpr Slot accounts(u16 pairs, u16 centre2, u16 centre3, u16 centre4, u16 job)
 {
@@ -200,6 +211,8 @@ struct Mapped {  // a prompt of the running screen
 
 // Of records that share a file: the one of a kind that bears the number.
 DMA numbered_as(u16 dbcur, MMD* index, ctext number, u16 state_mask, u16 state);
+// Of records whose numbers are unique only within another one, as those of lots within their variety.
+DMA numbered_within(u16 dbcur, MMD* index, ctext number, DMA other);
 
 // ---- The block that the static blocks of all programs begin with
 
@@ -293,7 +306,7 @@ public:
     virtual u16 file() const;
     virtual MMD* make_record() const;
     MMD* index() const;
-    u16 status() const { return kind.status.of(block.record); }  // on file; 0 = a new one
+    u32 status() const { return kind.status.of(block.record); }  // on file; 0 = a new one
     Record take_held(DMA address);                               // empty when it isn't among them
     virtual std::string place_in_index() const;                  // of what the screen shows: its key
     DMA numbered(ctext number) const;  // this screen's own, where others of the file may bear the same number
@@ -304,8 +317,13 @@ public:
     virtual void list_row(PickList& list, DMA address, const Filed& filed) = 0;
     virtual void look_up(u16 prompt) = 0;  // the name, account or item typed under the cursor
 
-    virtual const char* taken_by(ctext number) const;  // whose it is; null = free
+    virtual const char* taken_by(ctext number) const;      // whose it is; null = free
+    virtual u16 numbering_file() const { return file(); }  // whose lock gives numbers, where files share one range
     virtual bool is_hidden(MMD*) const { return false; }
+    // Before a record is shown: what has to follow from it or from others, in a commit of its own. Nothing touched, or
+    // somebody else has it: that waits for the next time.
+    virtual void touches_to_mend(Touched&) const {}
+    virtual bool mend() { return true; }
     virtual void put_defaults() {}                           // on an empty screen
     virtual void keep_defaults() {}                          // as they were then: what was typed was only looked for
     virtual void show_own() {}                               // what no row holds, before the rows
@@ -363,6 +381,24 @@ public:
     virtual void mark_void() {}             // or take the mark off
     virtual const Ending* choose_ending();  // null: the user thought better of it, or was refused
     virtual bool carry_out(const Ending& ending);
+};
+
+// A program's class over its own static block, which the workspace keeps at that place.
+template <class Base, auto Place>
+class On : public Base
+{
+public:
+    using Block = std::remove_pointer_t<std::remove_reference_t<decltype(std::declval<PWS&>().*Place)>>;
+    static Block* started() { return krt_pws()->*Place; }  // null until the screen has started
+
+protected:
+    On(const Kind& kind, PWS* pws)
+        : Base(kind, pws, pws->G_dbapl, *(pws->*Place), (pws->*Place)->pmt), own_(*(pws->*Place)), p_(own_.pmt)
+    {
+    }
+
+    Block& own_;
+    const decltype(Block::pmt)& p_;
 };
 
 // ---- Start and end
@@ -431,6 +467,7 @@ constexpr char account_error[] = "Account error: * lists the accounts.";
 bool lacks_item(Kept& m, u16 prompt, u16 line);  // what stands there names none; refused
 // The amount would be posted to suspense; refused. line 0: it stands once on the screen.
 bool lacks_account(Kept& m, u16 amount, u16 account, u16 line = 0);
+u32 typed_status(const Kept& m);                            // on "FL"
 bool refuses_flags(Kept& m, u16 prompt, uchar last = 'F');  // what was typed says more than letters up to that one
 bool may_be_filed(Kept& m);  // all that filing refuses or asks, for what can't be undone once it has begun
 bool print_if_wanted(const Kept& m, const Form& form, ctext number = "");  // of another document
@@ -450,7 +487,7 @@ constexpr u16 EVENT_FILED = 1, EVENT_DELETED = 2, EVENT_VOIDED = 8, EVENT_UNVOID
 bool write(Kept& m, std::string& notice);  // with all that changes along, in one piece
 bool file_in_background(Kept& m, bool waits, std::string& notice);
 void accept(Kept& m, const std::string& notice);  // locked and numbered: the clerk may go on
-bool write_record(Kept& m, u16 flags);            // all that the screen says; what it does not carry stays
+bool write_record(Kept& m, u32 flags);            // all that the screen says; what it does not carry stays
 bool commits();
 void give_up(Kept& m, bool existing);  // as on file, held again for the next try; the prompts keep what was typed
 

@@ -237,7 +237,7 @@ static void show_record(Kept& m)
     show_head(pmt, block.header, currency.c_str());
     m.pws->G_2control |= GC2_RECORD_SHOWN;
     block.bad_name = block.bad_account = 0;
-    if (const u16 flags = m.status()) set(pmt.p_FL, flagtb(flags));
+    if (const std::string status = m.kind.status.shown(block.record); !status.empty()) set(pmt.p_FL, status.c_str());
     m.mark_void();
     const Filed filed{block.record, m.held_beside()};
     if (const u16 date = m.date_of(filed)) set(pmt.p_DT, stodt2000(date));

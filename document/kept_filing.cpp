@@ -82,12 +82,13 @@ Record Kept::take_held(DMA address)
     return {};
 }
 
-bool write_record(Kept& m, u16 flags)
+bool write_record(Kept& m, u32 flags)
 {
     kept_static& block = m.block;
     m.empty_lines();
     m.make_beside();
     store_rows(m, block.record);
+    if (m.kind.status.codes && on_screen(m.pmt.p_FL)) fdput(block.record, m.kind.status.codes, 1, text_of(m.pmt.p_FL));
     m.kind.status.put(block.record, flags);
     block.address = rcwrt(m.dbcur, block.record);
     return block.address && m.write_own() && rcwrt(m.dbcur, block.record);
@@ -185,7 +186,7 @@ bool has_unknown_flags(Kept& m)
         return row.slot.as == As::letters && on_screen(row.prompt) && refuses_flags(m, row.prompt);
     };
     return std::any_of(m.block.rows, m.block.rows + m.block.row_count, is_refused) ||
-           (on_screen(m.pmt.p_FL) && refuses_flags(m, m.pmt.p_FL));
+           (on_screen(m.pmt.p_FL) && !m.kind.status.codes && refuses_flags(m, m.pmt.p_FL));
 }
 
 // F10 on a screen that was hardly begun. Goods may be given away, and orders need no prices.
@@ -227,17 +228,17 @@ bool takes_back(Kept& m, Fate fate) { return !m.has_effect() || m.take_back(fate
 // A record keeps the number shown to the clerk unless another one has it.
 void claim_number(Kept& m, std::string& notice)
 {
-    uchar typed[22], number[102];
-    rmvwhite(cpn(text_of(m.pmt.p_NO), typed, 20));
+    uchar typed[102], number[102];
+    rmvwhite(cpn(text_of(m.pmt.p_NO), typed, m.kind.number_length));
     cpn(typed, number, 99);
     const char* taken = nullptr;
     while (const char* const whose = m.taken_by(number)) {
         if (!taken) taken = whose;
-        number[20] = 0;  // as the index knows it
+        number[m.kind.number_length] = 0;
         incdoc(number);
     }
     set(m.pmt.p_NO, number);
-    if (!taken) return;
+    if (!taken || m.kind.taken == Taken::quietly) return;
     notice = std::string(taken) + m.kind.numbered + reinterpret_cast<char*>(typed) + m.kind.has_been_used +
              reinterpret_cast<char*>(number) + " instead.";
 }
@@ -263,18 +264,18 @@ bool write(Kept& m, std::string& notice)
         if (m.is_overtaken() || names_deleted_ones(m)) return false;  // while it was waited for
         m.lock_further(touched.records());
         const Keep held(m.held, existing ? nullptr : &touched.records());
-        const NumberingLock numbers(m.dbcur, m.file());
+        const NumberingLock numbers(m.dbcur, m.numbering_file());
         if (!existing) {
             m.release();
             block.record = m.make_record();
             block.address = 0;
         }
-        if (m.kind.taken == Taken::raised) claim_number(m, notice);
-        expects(m.kind.taken != Taken::raised || !m.taken_by(text_of(m.pmt.p_NO)), "the number is free");
+        if (m.kind.taken != Taken::refused) claim_number(m, notice);
+        expects(m.kind.taken == Taken::refused || !m.taken_by(text_of(m.pmt.p_NO)), "the number is free");
         if (m.worker) accept(m, notice);
         if (m.kind.in_company_money) ScreenToBaseCurrency();
-        const u32 letters = btflag(text_of(m.pmt.p_FL)) & ~u32(m.kind.state_mask);
-        const u16 flags = u16(letters | m.kind.state | (existing ? STATUS_REFILED : 0));
+        const u32 typed = typed_status(m) & ~u32(m.kind.state_mask);
+        const u32 flags = typed | m.kind.state | (existing ? STATUS_REFILED : 0);
         {
             const OnePiece filing;
             written = (!existing || (takes_back(m, Fate::refiled) && m.withdraw())) && write_record(m, flags);
@@ -380,7 +381,9 @@ void keep_as_new(Kept& m)
     set(m.pmt.p_ATSIGN, "Add:");
     uchar number[102];
     set(m.pmt.p_NO, next_number(m.dbcur, m.counter(), number, 99));
-    set(m.pmt.p_FL, flagtb(btflag(text_of(m.pmt.p_FL)) & ~u32(STATUS_VOID | STATUS_REFILED)));
+    const Status& status = m.kind.status;  // of codes all those are dropped that the system gives
+    const u32 dropped = status.codes ? STATUS_VOID | STATUS_CLOSED | STATUS_REFILED : STATUS_VOID | STATUS_REFILED;
+    set(m.pmt.p_FL, status.without(text_of(m.pmt.p_FL), dropped).c_str());
     block.changed = 1;
     if (on_screen(m.pmt.p_DT)) block.typed_on.set(m.pmt.p_DT);
     set_menu_text(m.block.header);
@@ -412,6 +415,8 @@ bool lacks_account(Kept& m, u16 amount, u16 account, u16 line)
     return cents_at(amount, line) && !rlget(nullptr, account, line) &&
            refuse(m, account, account_error, line ? line : u16(1));
 }
+
+u32 typed_status(const Kept& m) { return m.kind.status.read(text_of(m.pmt.p_FL)); }
 
 // A word would be taken letter by letter, each as a flag of its own: "LABOR" makes an item a kit.
 bool refuses_flags(Kept& m, u16 prompt_number, uchar last)

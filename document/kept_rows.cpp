@@ -3,8 +3,10 @@
 #include "unit_prices.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
+#include "rec/lot.h"
 #include "rec/pi.h"
 #include "rec/si.h"
+#include "rec/variety.h"
 
 namespace document
 {
@@ -144,6 +146,21 @@ static u16 accounts_on(MMD* record, const Slot& slot)
     return slot.in_columns ? links : u16((links + 1) / 2);
 }
 
+static void show_seed(const Kept& m, MMD* record, const Mapped& row)
+{
+    const u16 variety = u16(row.slot.at), lot = row.slot.parts[0];
+    for (u16 line = 1; line <= rllin(record, variety); ++line) {
+        const Record one(rcredf(m.dbcur, rlget(record, variety, line), gbl->invfile[m.dbcur]));
+        if (!one) continue;
+        const DMA stands_in = rlget(record, lot, line);
+        const Record part(rcredf(m.dbcur, stands_in, gbl->lotfile[m.dbcur]));
+        const std::string text = text_in(one, rec::variety::number);
+        set_link(row.prompt, line, (part ? text + "." + text_in(part, rec::lot::number) : text).c_str(),
+                 one->MMD_RCD->RCD_mlDMA);
+        if (part) rlput(nullptr, u16(row.prompt + 1), line, stands_in);
+    }
+}
+
 static void show_prices(MMD* record, const Mapped& row)
 {
     const int field = row.slot.at;
@@ -189,6 +206,9 @@ void show_row(const Kept& m, MMD* record, const Mapped& row)
             break;
         case As::item:
             show_items(m, record, row);
+            break;
+        case As::seed:
+            show_seed(m, record, row);
             break;
         case As::account:
             show_account(record, u16(at), row.prompt);
@@ -296,6 +316,7 @@ void store_rows(const Kept& m, MMD* stored)
                 store_links(record, u16(at), row.prompt);
                 break;
             case As::item:
+            case As::seed:
                 store_items(record, row);
                 break;
             case As::account:
@@ -358,6 +379,7 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
         case Find::address:
             return compare_address(m, filed, slot.at, key);
         case Find::flags:
+            if (const int codes = m.kind.status.codes) return key.text(fdget(record, codes, 1), 0, MCH_CODES);
             return key.flags(m.kind.status.of(record));
         case Find::amounts:
         case Find::account:
@@ -378,6 +400,7 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
             return KeyTest::any_of(accounts_on(record, slot),
                                    [&](u16 line) { return key.account(account_on(record, slot, line)); });
         case Find::item:
+        case Find::seed:
             return mch_inv(m.dbcur, &m.block.sr, record, u16(slot.at), slot.parts[0]);
         case Find::user: {
             u16 kind = 0;

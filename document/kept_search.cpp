@@ -56,6 +56,7 @@ void take_key(Kept& m)
             modifier = SEARCH_ACCOUNT;
             break;
         case Find::item:
+        case Find::seed:
         case Find::own_items:
             modifier = SEARCH_ITEM;
             break;
@@ -252,6 +253,7 @@ private:
             case Find::kept_account:
             case Find::kept_accounts:
             case Find::item:
+            case Find::seed:
             case Find::own_items:
             case Find::documents:
                 return true;
@@ -269,9 +271,9 @@ private:
 
 std::string Kept::place_in_index() const
 {
-    uchar key[21] = {};
-    keytext(text_of(pmt.p_NO), key, 20);
-    return std::string(reinterpret_cast<char*>(key), 20);
+    uchar key[101] = {};
+    keytext(text_of(pmt.p_NO), key, kind.number_length);
+    return std::string(reinterpret_cast<char*>(key), size_t(kind.number_length));
 }
 
 bool Kept::may_be_mine(const uchar* key) const
@@ -292,11 +294,19 @@ DMA numbered_as(u16 dbcur, MMD* index, ctext number, u16 state_mask, u16 state)
     return 0;
 }
 
+DMA numbered_within(u16 dbcur, MMD* index, ctext number, DMA other)
+{
+    uchar wanted[102];
+    rmvwhite(cpn(number, wanted, 99));
+    Walk same(dbcur, index, ctext(wanted), other);
+    return wanted[0] ? *same.begin() : 0;
+}
+
 DMA Kept::numbered(ctext number) const
 {
     if (kind.state_in_key) return numbered_as(dbcur, index(), number, kind.state_mask, kind.state);
-    uchar key[64] = {};
-    rmvwhite(cpn(number, key, 20));
+    uchar key[102] = {};
+    rmvwhite(cpn(number, key, kind.number_length));
     return key[0] ? ixexac(dbcur, index(), key) : 0;
 }
 

@@ -52,10 +52,10 @@ i32 KeyTest::date(u16 day)
     return mch(&sr_, MCH_DATE);
 }
 
-i32 KeyTest::flags(u16 bits)
+i32 KeyTest::flags(u32 bits)
 {
-    sr_.sh_test = i16(bits);
-    return mch(&sr_, MCH_FLAGS);
+    sr_.lo_test = i32(bits);
+    return mch(&sr_, MCH_FLAGS_LONG);
 }
 
 i32 KeyTest::address(DMA link)

@@ -20,7 +20,7 @@ public:
     i32 number(i64 value);
     i32 decimals(const uchar* value);  // a number with its point
     i32 date(u16 day);
-    i32 flags(u16 bits);
+    i32 flags(u32 bits);
     i32 address(DMA link);
     i32 name(DMA link);  // by its address, or by either of its names
     i32 account(const GL& account);

@@ -45,7 +45,7 @@ void Making::claim_number(ctext wished)
 {
     uchar number[102] = {};
     rmvwhite(cpn(wished, number, 20));
-    const Counter counter{place_.counter_of, place_.counter_name, nullptr, nullptr};
+    const Counter counter(place_.counter_of, place_.counter_name);
     if (!number[0]) next_number(dbcur_, counter, number, 99);
     if (!number[0]) cpn("1", number, 99);
     while (is_taken(number)) {

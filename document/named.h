@@ -83,7 +83,7 @@ public:
     virtual bool asks_twice() const { return true; }     // before it is deleted
 
     // What follows from the name beside its role
-    Counter counter() const override { return {kind.screen, "id", "name", "id"}; }
+    Counter counter() const override { return {{kind.screen, "id"}, {"name", "id"}}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const Filed& filed) override;
     bool is_hidden(MMD* name) const override;

@@ -65,6 +65,13 @@ public:
     bool refuses() override;
     void touches(Touched& t) const override;
 
+    // Whose relation 1 holds the entries: the document, or one that stands in the journal for it.
+    virtual DMA entries_of(MMD* document) const;
+    // When it is made void: each entry gets a reversal, else it leaves the books. These stand behind all entries, or
+    // in pairs, each behind its own.
+    virtual bool reverses() const { return true; }
+    virtual bool reverses_in_pairs() const { return false; }
+    virtual bool has_unvoid() const { return true; }
     virtual void comes_back() {}       // it is unvoided: what it did to others is done again as it was
     bool has_effect() const override;  // while its entry stands in the books: never taken back twice
     void release() override;

@@ -74,6 +74,8 @@ Record entry_of(u16 dbcur, MMD* document, u16 line)
     return Record(rcredf(dbcur, rlget(document, POSTED_ENTRIES, line), gbl->tjfile[dbcur]));
 }
 
+DMA Posted::entries_of(MMD* document) const { return document->MMD_RCD->RCD_mlDMA; }
+
 Record name_of(u16 dbcur, MMD* entry)
 {
     return Record(rcredf(dbcur, rlget(entry, rec::tj::name, 0), gbl->namefile[dbcur]));

@@ -32,7 +32,7 @@ bool make_void(Posted& m)
         if (!reversal) return false;
         rlput(document, POSTED_ENTRIES, u16(entries + line), reversal);
     }
-    m.kind.status.put(document, u16(m.status() | STATUS_VOID));
+    m.kind.status.put(document, m.status() | STATUS_VOID);
     return rcwrt(m.dbcur, document) != 0;
 }
 
@@ -43,7 +43,7 @@ bool make_unvoid(Posted& m)
     if (!m.block.locked) return false;
     m.comes_back();
     ScreenToBaseCurrency();
-    const bool written = m.withdraw() && write_record(m, u16(m.status() & ~STATUS_VOID));
+    const bool written = m.withdraw() && write_record(m, m.status() & ~u32(STATUS_VOID));
     FromBaseCurrency();
     return written;
 }

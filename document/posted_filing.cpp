@@ -77,7 +77,7 @@ bool Posted::refuses()
     if (is_void()) return refuse(*this, pmt.p_NO, "Can't alter voided document");
     if (block.entry && fixget<u16>(block.entry, rec::tj::flags) & rec::tj::f_exported)
         return refuse(*this, pmt.p_NO, "Transaction has been exported. You can't alter this document");
-    return btflag(text_of(pmt.p_FL)) & STATUS_VOID && refuse(*this, pmt.p_FL, "You must use F8 to void a document");
+    return typed_status(*this) & STATUS_VOID && refuse(*this, pmt.p_FL, "You must use F8 to void a document");
 }
 
 void Posted::empty_lines()

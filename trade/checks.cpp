@@ -6,7 +6,7 @@
 namespace trade::checks
 {
 
-Counter Check::counter() const { return {"cd", "no", nullptr, nullptr, started()->check_series}; }
+Counter Check::counter() const { return {"cd", "no", started()->check_series}; }
 
 // Some installations write checks and paychecks on the same paper.
 const char* Check::taken_by(ctext number) const

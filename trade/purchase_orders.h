@@ -71,7 +71,7 @@ class PurchaseOrder final : public Kept, public BoughtLines
 public:
     explicit PurchaseOrder(PWS* pws);
 
-    Counter counter() const override { return {"po", "po", nullptr, nullptr}; }
+    Counter counter() const override { return {"po", "po"}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const Filed& filed) override;
     void look_up(u16 prompt) override;

@@ -51,7 +51,7 @@ std::vector<TMS_line> put_by(u16 dbcur, MMD* invoice, DMA layaway)
 DMA file_receipt(u16 dbcur, const OwnReceipt& r)
 {
     uchar number[102] = {};
-    next_number(dbcur, {"cr", "no", nullptr, nullptr}, number, 99);
+    next_number(dbcur, {"cr", "no"}, number, 99);
     make_unique(dbcur, gbl->crix1[dbcur], 0, number);
     Record receipt(rcalc(dbcur, gbl->crfile[dbcur]));
     fdput(receipt, rec::cr::number, 0, number);

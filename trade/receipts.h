@@ -86,7 +86,7 @@ class Receipt : public PayingDocument
 public:
     explicit Receipt(PWS* pws, const Kind& kind = receipts::kind);
 
-    Counter counter() const override { return {"cr", "no", nullptr, nullptr}; }
+    Counter counter() const override { return {"cr", "no"}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const Filed& filed) override;
     void look_up(u16 prompt) override;

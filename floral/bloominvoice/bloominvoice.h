@@ -26,7 +26,7 @@ class Invoice final : public trade::MovingDocument, public trade::PricedLines
 public:
     explicit Invoice(PWS* pws);
 
-    document::Counter counter() const override { return {"si", "si", nullptr, nullptr}; }
+    document::Counter counter() const override { return {"si", "si"}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;
     void look_up(u16 prompt) override;

@@ -14,7 +14,7 @@ class Order final : public document::Kept, public trade::PricedLines
 public:
     explicit Order(PWS* pws);
 
-    document::Counter counter() const override { return {"so", "so", nullptr, nullptr}; }
+    document::Counter counter() const override { return {"so", "so"}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;
     void look_up(u16 prompt) override;

@@ -24,7 +24,7 @@ public:
     explicit Card(PWS* pws);
     static void start(PWS* pws, acctchart_static& block);
 
-    document::Counter counter() const override { return {"", ""}; }
+    document::Counter counter() const override { return {}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;
     void look_up(u16 prompt) override;

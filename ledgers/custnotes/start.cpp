@@ -107,7 +107,7 @@ CustomerMemo::CustomerMemo(PWS* pws)
 {
 }
 
-Counter CustomerMemo::counter() const { return {"custnotes", "si", "si", "si", own_.is_debit ? 2 : 1}; }
+Counter CustomerMemo::counter() const { return {{"custnotes", "si", own_.is_debit ? 2 : 1}, {"si", "si"}}; }
 
 static custnotes_static& block_of(PWS* pws) { return block_in(pws, &PWS::arms, "9.0(A)", "CUSTNOTES"); }
 

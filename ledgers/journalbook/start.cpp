@@ -40,7 +40,7 @@ static bool types_numbers() { return gbl->G_environment & ENV_TYPED_JOURNAL_NUMB
 Counter Journal::counter() const
 {
     static constexpr const char* names[] = {"gj", "ic", "invjob"};
-    return {types_numbers() ? "" : names[started()->gj_ic], "no", nullptr, nullptr};
+    return types_numbers() ? Counter() : Counter(names[started()->gj_ic], "no");
 }
 
 void Journal::put_defaults() { stodt2000(block.screen_date, block.dateS); }

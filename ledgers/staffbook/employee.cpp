@@ -234,7 +234,7 @@ void ini_G_staffbook()
 
 // ---- A new one
 
-Counter Employee::counter() const { return own_.id_is_ssn ? Counter{"", ""} : Named::counter(); }
+Counter Employee::counter() const { return own_.id_is_ssn ? Counter() : Named::counter(); }
 
 void Employee::put_defaults()
 {

@@ -56,7 +56,7 @@ class Ticket final : public document::Posted
 public:
     explicit Ticket(PWS* pws);
 
-    document::Counter counter() const override { return {"", ""}; }
+    document::Counter counter() const override { return {}; }
     std::string place_in_index() const override;
     void look_up(u16 prompt) override;
     bool is_hidden(MMD* ticket) const override;

@@ -104,7 +104,7 @@ VendorMemo::VendorMemo(PWS* p)
 {
 }
 
-Counter VendorMemo::counter() const { return {"vendnotes", "pi", "pi", "pi", block.is_debit ? 2 : 1}; }
+Counter VendorMemo::counter() const { return {{"vendnotes", "pi", block.is_debit ? 2 : 1}, {"pi", "pi"}}; }
 
 static vendnotes_static& block_of(PWS* pws) { return block_in(pws, &PWS::apms, "8.3(A)", "VENDNOTES"); }
 

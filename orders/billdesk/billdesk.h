@@ -35,7 +35,7 @@ class Bill final : public trade::MovingDocument, public trade::BoughtLines
 public:
     explicit Bill(PWS* pws);
 
-    document::Counter counter() const override { return {"pi", "pi", nullptr, nullptr}; }
+    document::Counter counter() const override { return {"pi", "pi"}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;
     void look_up(u16 prompt) override;

@@ -26,7 +26,7 @@ class Selection final : public trade::OrderPicks, public trade::BoughtLines
 public:
     explicit Selection(PWS* pws);
 
-    document::Counter counter() const override { return {"pi", "pi", nullptr, nullptr}; }
+    document::Counter counter() const override { return {"pi", "pi"}; }
     void show_total() override;
     void enter_amount();  // a column of the lines, or the head of the invoice
 

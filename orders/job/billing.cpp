@@ -315,7 +315,7 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
     namespace so = rec::so;
     const DMA customer = name->MMD_RCD->RCD_mlDMA;
     uchar expected[102], today[10];
-    next_number(dbcur, {"so", "so", nullptr, nullptr}, expected, 99);
+    next_number(dbcur, {"so", "so"}, expected, 99);
     stodt2000(own_.screen_date, today);
     Making order(dbcur, places::sales_orders);
     const DMA address = order.write();

@@ -52,7 +52,7 @@ class Job final : public document::Kept
 public:
     explicit Job(PWS* pws);
 
-    document::Counter counter() const override { return {"job", "nu", nullptr, nullptr}; }
+    document::Counter counter() const override { return {"job", "nu"}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;
     void look_up(u16 prompt) override;

@@ -13,7 +13,7 @@ class Quote final : public document::Kept, public trade::PricedLines
 public:
     explicit Quote(PWS* pws);
 
-    document::Counter counter() const override { return {"quote", "qn", nullptr, nullptr}; }
+    document::Counter counter() const override { return {"quote", "qn"}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;
     void look_up(u16 prompt) override;

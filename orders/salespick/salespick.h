@@ -56,7 +56,7 @@ class Selection final : public trade::OrderPicks, public trade::PricedLines
 public:
     explicit Selection(PWS* pws);
 
-    document::Counter counter() const override { return {"si", "si", nullptr, nullptr}; }
+    document::Counter counter() const override { return {"si", "si"}; }
     void show_total() override;
     void enter_line();  // a column of the lines, or the date of the invoice
     void enter_wanted_item();

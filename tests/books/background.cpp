@@ -42,7 +42,7 @@ class Slip final : public Kept
 {
 public:
     Slip(PWS* p, slip_static& block) : Kept(slips, p, p->G_dbapl, block, block.pmt) {}
-    Counter counter() const override { return {"po", "po", nullptr, nullptr}; }
+    Counter counter() const override { return {"po", "po"}; }
     PickList make_list() const override { return PickList(pws, {}); }
     void list_row(PickList&, DMA, const Filed&) override {}
     void look_up(u16) override {}
