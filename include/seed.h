@@ -41,6 +41,8 @@ struct SeedMove {
 // be filed.
 bool move_seed(u16 dbcur, SeedMove& move);
 bool take_back_seed(u16 dbcur, const SeedMove& move);
+bool repeat_seed(u16 dbcur, const SeedMove& move);     // its document is no longer void: once more what it did
+Worth spread_over(i64 cents, const seedcost& shares);  // to the last cent; without any share all is what was paid
 // Whoever writes a lot's quantity, unit, package, seed count or variety calls it with the lot as it was: a variety has
 // on hand what its lots have.
 bool follow_lot(u16 dbcur, MMD* before, MMD* now);  // null: there was none, or there is none any more

@@ -122,27 +122,6 @@ void put_unit_costs(const Stock& stock, const Worth& worth, i64 quantity)
     put_number(stock.record, rec::lot::unit_cost, 1, all + cost(worth[others]));
 }
 
-// An amount in the proportions of others, to the last cent; without any, all of it is what was paid.
-Worth spread(i64 amount, const std::array<double, elements>& shares)
-{
-    const double all = std::accumulate(shares.begin(), shares.end(), 0.0);
-    Worth worth{};
-    if (!(std::abs(all) > 1e-9)) {
-        worth[0] = amount;
-        return worth;
-    }
-    i64 given = 0;
-    double counted = 0;
-    for (size_t i = 0; i < elements; ++i) {
-        counted += shares[i];
-        const i64 until = std::llround(double(amount) * (counted / all));
-        worth[i] = until - given;
-        given = until;
-    }
-    worth[0] += amount - given;
-    return worth;
-}
-
 Worth worth_moved(const Stock& stock, const SeedMove& move, i64 quantity, i64 on_hand, const Worth& worth)
 {
     const bool stands_there = on_hand > 0;
@@ -153,13 +132,13 @@ Worth worth_moved(const Stock& stock, const SeedMove& move, i64 quantity, i64 on
         for (i64& element : share) element = times(element, {quantity, on_hand}).value_or(0);
         return share;
     }
-    std::array<double, elements> shares;
-    std::copy(std::begin(move.shares), std::end(move.shares), shares.begin());
-    if (std::all_of(shares.begin(), shares.end(), [](double share) { return share == 0; })) {
+    seedcost shares;
+    std::copy(std::begin(move.shares), std::end(move.shares), shares);
+    if (std::all_of(std::begin(shares), std::end(shares), [](double share) { return share == 0; })) {
         const Worth like = stands_there && sum(worth) ? worth : costs_of(stock);
-        std::copy(like.begin(), like.end(), shares.begin());
+        std::copy(like.begin(), like.end(), shares);
     }
-    return spread(*move.posted, shares);
+    return spread_over(*move.posted, shares);
 }
 
 // ---- Places
@@ -331,15 +310,38 @@ bool move_seed(u16 dbcur, SeedMove& move)
     });
 }
 
-bool take_back_seed(u16 dbcur, const SeedMove& move)
+static bool move_as_done(u16 dbcur, const SeedMove& move, int sign)
 {
-    SeedMove::Done back = move.done;
-    back.quantity = -back.quantity;
-    for (i64& element : back.worth) element = -element;
+    SeedMove::Done done = move.done;
+    done.quantity *= sign;
+    for (i64& element : done.worth) element *= sign;
     return change_stock(dbcur, move.seed, [&](const Stock& stock, i64 there, const Worth& worth) {
-        change(stock, back, there, worth);
+        if (stock.has_lot && done.place.empty()) done.place = place_in(dbcur, stock.record, move.measure.package);
+        change(stock, done, there, worth);
         return true;
     });
+}
+bool take_back_seed(u16 dbcur, const SeedMove& move) { return move_as_done(dbcur, move, -1); }
+bool repeat_seed(u16 dbcur, const SeedMove& move) { return move_as_done(dbcur, move, 1); }
+
+Worth spread_over(i64 amount, const seedcost& shares)
+{
+    const double all = std::accumulate(std::begin(shares), std::end(shares), 0.0);
+    Worth worth{};
+    if (!(std::abs(all) > 1e-9)) {
+        worth[0] = amount;
+        return worth;
+    }
+    i64 given = 0;
+    double counted = 0;
+    for (size_t i = 0; i < elements; ++i) {
+        counted += shares[i];
+        const i64 until = std::llround(double(amount) * (counted / all));
+        worth[i] = until - given;
+        given = until;
+    }
+    worth[0] += amount - given;
+    return worth;
 }
 
 // ---- Lots and varieties that are filed on their own screens
