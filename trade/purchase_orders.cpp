@@ -70,10 +70,10 @@ void PurchaseOrder::put_defaults()
 {
     set(p_.p_SD, own_.dateS);
     set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
-    read_terms();
+    read_terms(head(), own_.terms);
     set_account(p_.p_TA, 0, own_.owed.of(own_.terms));
     own_.expense = usual_expense({});
-    offer_ship_to(nullptr, false);
+    offer_ship_to(*this, head(), nullptr, false);
 }
 
 void PurchaseOrder::keep_copy()
@@ -91,7 +91,7 @@ void PurchaseOrder::show_own()
     if (!vendor_name) return;
     set(p_.p_POUND, address_line(vendor_name).c_str());
     const Record vendor = linked(dbcur, vendor_name, rec::name::vendor);
-    offer_ship_to(vendor, false);
+    offer_ship_to(*this, head(), vendor, false);
     if (!vendor) return;
     own_.expense = usual_expense(agreed_with(vendor));
 }
@@ -100,7 +100,7 @@ void PurchaseOrder::shown()
 {
     const i32 code = fixget<i32>(own_.record, rec::po::terms_code);
     if (is_blank(text_of(p_.p_TR)) && code) set(p_.p_TR, termtb(u32(code)));
-    read_terms();
+    read_terms(head(), own_.terms);
     // The next order is owed on the same account as the one that was looked at last.
     if (const GL total = account_at(p_.p_TA, 0); total.gl) {
         const bool is_cash = account_type(dbcur, total.gl) & rec::gl::f_cash;
@@ -240,37 +240,6 @@ void PurchaseOrder::look_up(u16 prompt_number)
 
 // ---- The vendor
 
-// Where the vendor delivers for us: one place is filled in, several are offered.
-void PurchaseOrder::offer_ship_to(MMD* vendor, bool may_fill)
-{
-    const u16 places = vendor ? rllin(vendor, rec::ap::ship_to) : u16(0);
-    offer_places(*this, p_.p_ST, vendor, rec::ap::ship_to);
-    if (!may_fill) return;
-    const Record only = places == 1 ? linked(dbcur, vendor, rec::ap::ship_to) : Record();
-    if (only)
-        set_name(p_.p_ST, 0, only);
-    else
-        set_link(p_.p_ST, 0, "", 0);
-}
-
-void PurchaseOrder::take_vendor(MMD* vendor)
-{
-    offer_ship_to(vendor, true);
-    const Agreed agreed = agreed_with(vendor);
-    set(p_.p_TR, terms_of(agreed, own_.company_defaults).c_str());
-    read_terms();
-    set(p_.p_SV, agreed.ship_via.c_str());
-    take_usual(usual_expense(agreed));
-    show_owed(agreed);
-}
-
-// Some are owed on an account of their own.
-void PurchaseOrder::show_owed(const Agreed& agreed)
-{
-    const bool is_owed = !(own_.terms.terms_flags & (TERMS_CARD | TERMS_CASH));
-    set_account(p_.p_TA, 0, is_owed && agreed.payable.gl ? agreed.payable : own_.owed.of(own_.terms));
-}
-
 void PurchaseOrder::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
@@ -283,27 +252,21 @@ void PurchaseOrder::enter_name()
     const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
     if (!vendor) return;
     if (own_.record)  // an order keeps what was agreed
-        offer_ship_to(vendor, false);
+        offer_ship_to(*this, head(), vendor, false);
     else
-        take_vendor(vendor);
+        take_usual(usual_expense(take_vendor(*this, head(), vendor, own_.terms, own_.owed)));
 }
 
 // ---- Terms and the account of the total
 
-void PurchaseOrder::read_terms()
-{
-    uchar text[101];
-    cvterms(0, text_of(p_.p_TR), &own_.terms, text, sizeof text);
-    set(p_.p_TR, ucl(text));
-}
-
 void PurchaseOrder::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
-    read_terms();
+    read_terms(head(), own_.terms);
     const DMA link = rlget(nullptr, p_.p_NM, 0);
     const Record name(link ? rcredf(dbcur, link, gbl->namefile[dbcur]) : nullptr);
-    show_owed(agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record()));
+    const Agreed agreed = agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record());
+    show_owed(head(), agreed, own_.terms, own_.owed);
 }
 
 void PurchaseOrder::enter_account()

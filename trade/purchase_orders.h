@@ -96,11 +96,8 @@ public:
     void double_line();
 
 private:
-    void take_vendor(MMD* vendor);
-    void show_owed(const Agreed& agreed);          // on which account, by the terms
+    VendorHead head() const { return {p_.p_ST, p_.p_TR, p_.p_SV, p_.p_TA}; }
     GL usual_expense(const Agreed& agreed) const;  // his, or everybody's
-    void offer_ship_to(MMD* vendor, bool may_fill);
-    void read_terms();
     i64 counted(u16 line) const override;
     void typed(u16 column, u16 line) override;
     bool is_ordered() const override { return true; }
@@ -118,13 +115,12 @@ void start_purchase_orders(std::span<const Prompt> table, ctext version);
 #pragma GCC visibility pop
 
 // What their programs offer to screens and other libraries. Order answers the one on the screen.
-#define PURCHASE_ORDER_ENTRIES(Order)                                                            \
-    STANDARD_ENTRIES, ENTRY_AS(11, "order", Shared::number),                                     \
-        ENTRY_AS(12, "date", Shared::run<&Order::enter_day>),                                    \
-        ENTRY_AS(13, "name", Shared::run<&Order::enter_name>),                                   \
-        ENTRY_AS(14, "inventory", Shared::run<&Order::enter_item>),                              \
-        ENTRY_AS(15, "account", Shared::run<&Order::enter_account>),                             \
-        ENTRY_AS(16, "terms", Shared::run<&Order::enter_terms>),                                 \
-        ENTRY_AS(17, "quantity", Shared::run<&Order::enter_line>), SHARED_ENTRY(18, savescreen), \
-        SHARED_ENTRY(19, savefile), SHARED_ENTRY(20, did_it_change),                             \
+#define PURCHASE_ORDER_ENTRIES(Order)                                                                              \
+    STANDARD_ENTRIES, ENTRY_AS(11, "order", Shared::number), ENTRY_AS(12, "date", Shared::run<&Order::enter_day>), \
+        ENTRY_AS(13, "name", Shared::run<&Order::enter_name>),                                                     \
+        ENTRY_AS(14, "inventory", Shared::run<&Order::enter_item>),                                                \
+        ENTRY_AS(15, "account", Shared::run<&Order::enter_account>),                                               \
+        ENTRY_AS(16, "terms", Shared::run<&Order::enter_terms>),                                                   \
+        ENTRY_AS(17, "quantity", Shared::run<&Order::enter_line>), SHARED_ENTRY(18, savescreen),                   \
+        SHARED_ENTRY(19, savefile), SHARED_ENTRY(20, did_it_change),                                               \
         SERVICE_AS(21, "buyorders_mmd", Shared::next_record)

@@ -65,4 +65,40 @@ bool PayableAccounts::fits(u16 dbcur, const term_struct& terms, const GL& accoun
     return false;
 }
 
+void offer_ship_to(Kept& order, const VendorHead& head, MMD* vendor, bool may_fill)
+{
+    const u16 places = vendor ? rllin(vendor, rec::ap::ship_to) : u16(0);
+    offer_places(order, head.ship_to, vendor, rec::ap::ship_to);
+    if (!may_fill || !on_screen(head.ship_to)) return;
+    const Record only = places == 1 ? linked(order.dbcur, vendor, rec::ap::ship_to) : Record();
+    if (only)
+        set_name(head.ship_to, 0, only);
+    else
+        set_link(head.ship_to, 0, "", 0);
+}
+
+void read_terms(const VendorHead& head, term_struct& terms)
+{
+    uchar text[101];
+    cvterms(0, text_of(head.terms), &terms, text, sizeof text);
+    set(head.terms, ucl(text));
+}
+
+void show_owed(const VendorHead& head, const Agreed& agreed, const term_struct& terms, PayableAccounts& owed)
+{
+    const bool is_owed = !(terms.terms_flags & (TERMS_CARD | TERMS_CASH));
+    set_account(head.owed_on, 0, is_owed && agreed.payable.gl ? agreed.payable : owed.of(terms));
+}
+
+Agreed take_vendor(Kept& order, const VendorHead& head, MMD* vendor, term_struct& terms, PayableAccounts& owed)
+{
+    offer_ship_to(order, head, vendor, true);
+    const Agreed agreed = agreed_with(vendor);
+    set(head.terms, terms_of(agreed, order.block.company_defaults).c_str());
+    read_terms(head, terms);
+    if (on_screen(head.ship_via)) set(head.ship_via, agreed.ship_via.c_str());
+    show_owed(head, agreed, terms, owed);
+    return agreed;
+}
+
 }  // namespace trade

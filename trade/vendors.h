@@ -1,6 +1,6 @@
 // What was agreed with a vendor, and on which account we owe him.
 #pragma once
-#include "../document/document.h"
+#include "../document/kept.h"
 
 #pragma GCC visibility push(default)
 namespace trade
@@ -32,6 +32,18 @@ struct PayableAccounts {
         return ordered.gl && suits(dbcur, terms, ordered) ? ordered : of(terms);
     }
 };
+
+// ---- What an order says at its head, as it was agreed with its vendor
+
+struct VendorHead {
+    u16 ship_to, terms, ship_via, owed_on;  // prompts
+};
+// Where the vendor delivers for us: one place is filled in, several are offered.
+void offer_ship_to(Kept& order, const VendorHead& head, MMD* vendor, bool may_fill);
+void read_terms(const VendorHead& head, term_struct& terms);  // as they are written everywhere
+// On which account its total will be owed. Some have one of their own.
+void show_owed(const VendorHead& head, const Agreed& agreed, const term_struct& terms, PayableAccounts& owed);
+Agreed take_vendor(Kept& order, const VendorHead& head, MMD* vendor, term_struct& terms, PayableAccounts& owed);
 
 }  // namespace trade
 #pragma GCC visibility pop
