@@ -42,11 +42,18 @@ Desk::Desk(ctext screen) : before_(krt_pws()), own_(nullptr), heard_before_(krt_
     is_open_ = krt_open_unseen(own_, screen);
 }
 
+Desk::Desk(PWS* shown) : before_(krt_pws()), own_(shown), heard_before_(krt_hearing()), is_open_(true), is_shown_(true)
+{
+}
+
 Desk::~Desk()
 {
+    if (is_shown_) return;
     if (is_open_) {
         heard_.agreed = {"bandon"};  // "Abandon your changes"
         press(KEY_CLEAR);
+        const OwnStep step;
+        krt_close_unseen(own_);
     }
     krt_hear(heard_before_);
     PutPWS(before_);
@@ -56,7 +63,7 @@ Desk::~Desk()
 void Desk::sit_down()
 {
     PutPWS(own_);
-    krt_hear(&heard_);
+    if (!is_shown_) krt_hear(&heard_);
     set_thread_dbcur(own_->G_dbapl);
     own_->G_control &= ~(GC_STAY | GC_CHANGED);
 }
@@ -120,6 +127,14 @@ bool Desk::end(char how, const std::function<void()>& along)
 {
     const Keep choice(heard_.choice, how);
     return carries_out(KEY_DELETE, along);
+}
+
+bool at_screen(PWS* shown, const std::function<void(Desk&)>& work)
+{
+    return krt_at_screen(shown, [&] {
+        Desk desk(shown);
+        work(desk);
+    });
 }
 
 std::string Desk::text(u16 prompt, u16 line) const

@@ -29,8 +29,11 @@ public:
     std::string why() { return std::exchange(heard_.said, {}); }                // all that was told since the last time
     std::string text(u16 prompt, u16 line = 1) const;
     DMA link(u16 prompt, u16 line = 1) const;
+    PWS* workspace() const { return own_; }
 
 private:
+    friend bool at_screen(PWS*, const std::function<void(Desk&)>&);
+    explicit Desk(PWS* shown);
     void sit_down();
     void run(u16 key);
     bool carries_out(u16 key, const std::function<void()>& along);
@@ -38,7 +41,12 @@ private:
     PWS *before_, *own_;
     Hearing heard_, *heard_before_;
     bool is_open_ = false;
+    const bool is_shown_ = false;  // its user reads what is told there, and answers
 };
+
+// The same on a screen that somebody looks at, between two of his keys; he files it. The caller waits until it is done.
+// False: the screen was left before.
+bool at_screen(PWS* shown, const std::function<void(Desk&)>& work);
 
 }  // namespace document
 #pragma GCC visibility pop

@@ -1,10 +1,17 @@
-// Documents that go to the printer as soon as they are filed.
+// Documents that go to the printer as soon as they are filed, and other forms that a program prints.
 #pragma once
+#include <string>
+#include <vector>
 #include "types.h"
 #include "text.h"
 
 // G_12control: works for another screen, so its window stays hidden until it has something to say.
 constexpr u32 GC12_BEHIND = 0x10;
+
+struct FormValue {  // for a prompt of the form's launch screen
+    u16 prompt, line;
+    std::string text;
+};
 
 #pragma GCC visibility push(default)
 extern "C" {
@@ -13,4 +20,7 @@ extern "C" {
 // False: not everything is on paper.
 bool print_form(ctext form, ctext answers = nullptr);
 }
+// The same with values of the launch screen: only those that differ from what stands there are given. The destination
+// is written as for rpt_setup: "P;NAME" a printer, "F;PATH" a file, "S" the screen; empty = the usual printer.
+bool print_form_with(ctext form, const std::vector<FormValue>& values, const std::string& destination = {});
 #pragma GCC visibility pop

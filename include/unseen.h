@@ -1,5 +1,6 @@
-// Programs at work on screens that nobody sees.
+// Programs at work on screens that nobody sees, and on those that somebody looks at.
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 #include "types.h"
@@ -18,6 +19,11 @@ void krt_hear(Hearing* hearing);  // on this thread; null = its screens show the
 Hearing* krt_hearing();           // null = somebody can read boxes
 // The screen's record and functions, no window, no loop. False: the program has not started there.
 bool krt_open_unseen(PWS* pws, ctext name);
+void krt_close_unseen(PWS* pws);
+// The screen's own thread does it between two keys of its user, while nothing is typed there; the caller waits. False:
+// the screen was left before.
+bool krt_at_screen(PWS* shown, const std::function<void()>& work);
+bool krt_has_work(const PWS* pws);
 u32 krt_commits();  // of this thread that wrote something
 }
 #pragma GCC visibility pop

@@ -86,6 +86,14 @@ static bool is_called_by_function()
     return depth > 0;
 }
 
+// Another thread may have something done on this screen only where nothing is half typed, and no function waits for an
+// answer.
+bool KeyWait::has_work() const
+{
+    return krt_has_work(pws) && field->value && !own->check_only && !(pws->l_flag & ED_TOUCHED) &&
+           !is_called_by_function();
+}
+
 // Another screen may hand its answer to this one only while no function of this screen works on the same texts.
 void KeyWait::open_to_others(bool on)
 {
@@ -262,6 +270,7 @@ u16 KeyWait::receive()
             continue;
         }
         if (gbl->G_stop_idle == 1) gbl->G_stop_idle = 0;
+        if (has_work()) return KEY_481;  // the screen goes on with it
         wait_a_moment();
         carry_out_menu();
         if (!is_key_queued(pws)) idle();

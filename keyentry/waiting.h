@@ -2,6 +2,7 @@
 #pragma once
 #include "editing.h"
 #include "print.h"
+#include "unseen.h"
 
 struct KeyWait {
     PWS* pws;
@@ -14,6 +15,7 @@ private:
     bool is_stopped() const;
     void carry_out_menu();
     void idle();
+    bool has_work() const;
     void open_to_others(bool on);
     void wait_a_moment();
     bool repeats(u16& key);

@@ -101,6 +101,9 @@ private:
 void take_drawing_lock(PWS* pws);
 void free_drawing_lock(PWS* pws);  // when this thread has it
 
+// unseen.cpp
+bool carry_out_work(PWS* pws);  // what another thread wants done on this screen; false = nothing
+
 // lines.cpp
 void delete_line(PWS* pws);
 void split_line(PWS* pws);

@@ -727,6 +727,7 @@ Loop::turn Loop::take_turn()
     read_line();
     if (!pws->skip_input_once) {
         if (input() == LEAVE_SCREEN) return LEAVE;
+        if (pws->G_action == EXIT_NOTHING && carry_out_work(pws)) return NEXT;
         if (only_closed_box(pws)) return NEXT;
         if (stage s = click_in_other_list(); s != GO_ON) return s == LEAVE_SCREEN ? LEAVE : NEXT;
         if (!after_release()) return LEAVE;

@@ -1,4 +1,5 @@
-// A program at work on a screen that nobody sees. Its functions run there as on any other.
+// A program at work on a screen that nobody sees. Its functions run there as on any other. And on one that is shown:
+// there its user's thread does the work for it.
 #include "internal.h"
 #include "unseen.h"
 
@@ -23,4 +24,110 @@ bool krt_open_unseen(PWS* pws, ctext name)
     pws->G_action = EXIT_START;
     scr_exec(EXIT_START);
     return !has(pws->G_control, GC_LEAVE);
+}
+
+void krt_close_unseen(PWS* pws)
+{
+    clear(pws->G_control, GC_LEAVE | GC_PAGED);
+    pws->exit_key = pws->G_action = EXIT_NONE;
+    run_close_funcs(pws);
+}
+
+// ---- Work for screens that are shown
+
+namespace
+{
+
+struct Work {
+    PWS* at;
+    const std::function<void()>* work;
+    enum { waiting, under_way, done } state = waiting;
+};
+std::mutex works_lock;
+std::vector<Work*> works;
+std::atomic<u32> works_waiting;  // keys are waited for everywhere, and rarely is there anything
+
+Work* take_work(const PWS* pws, bool begins)
+{
+    if (!works_waiting) return nullptr;
+    const std::lock_guard lock(works_lock);
+    const auto mine = std::find_if(works.begin(), works.end(), [pws](const Work* w) { return w->at == pws; });
+    if (mine == works.end()) return nullptr;
+    Work* const work = *mine;
+    if (begins) {
+        work->state = Work::under_way;
+        works.erase(mine);
+        --works_waiting;
+    }
+    return work;
+}
+
+bool give_up(Work& work)  // false: it is under way, or done
+{
+    const std::lock_guard lock(works_lock);
+    if (work.state != Work::waiting) return false;
+    std::erase(works, &work);
+    --works_waiting;
+    return true;
+}
+
+struct Done {  // also when a function of the screen has ended in a fault
+    explicit Done(Work& w) : work(w) { pf_hold(tell, &work); }
+    ~Done()
+    {
+        pf_drop(&work);
+        tell(&work);
+    }
+    Done(const Done&) = delete;
+    Done& operator=(const Done&) = delete;
+    static void tell(void* work)
+    {
+        const std::lock_guard lock(works_lock);
+        static_cast<Work*>(work)->state = Work::done;
+    }
+    Work& work;
+};
+
+}  // namespace
+
+bool krt_has_work(const PWS* pws) { return take_work(pws, false); }
+
+bool krt_at_screen(PWS* shown, const std::function<void()>& work)
+{
+    Work given{shown, &work};
+    const InUse alive(shown);
+    {
+        const std::lock_guard lock(works_lock);
+        works.push_back(&given);
+        ++works_waiting;
+    }
+    SetEvent(shown->event_handle[0]);
+    const auto is_done = [&] {
+        const std::lock_guard lock(works_lock);
+        return given.state == Work::done;
+    };
+    while (!is_done()) {
+        const bool is_left = gbl->quit == 3 || !shown->app_handle || has(shown->G_9control, GC9_TEARDOWN);
+        if (is_left && give_up(given)) return false;
+        pause_ms(1);
+    }
+    return true;
+}
+
+bool carry_out_work(PWS* pws)
+{
+    Work* const work = take_work(pws, true);
+    if (!work) return false;
+    const Done done(*work);
+    const u16 prompt = pws->G_prompt, line = pws->G_fldlin;
+    clear(pws->G_control, GC_STAY);
+    (*work->work)();
+    PutPWS(pws);
+    if (!has(pws->G_control, GC_STAY)) {  // else a function has sent the cursor somewhere
+        pws->G_prompt = prompt;
+        pws->G_fldlin = line;
+    }
+    pws->G_action = EXIT_NONE;
+    set(pws->G_control, GC_STAY | GC_REPAINT);
+    return true;
 }

@@ -91,7 +91,8 @@ struct Memory {  // CHANGED(x), OLD(x)
 };
 
 struct Outcome {  // for who waits for a run on another thread
-    std::atomic<bool> is_on_paper = false, has_ended = false;
+    std::atomic<bool> is_on_paper = false, is_whole = false, has_ended = false;
+    std::string destination;  // as for rpt_setup; empty = where F3 sends it
 };
 
 struct ToMark {         // a document, when a printer has taken its page

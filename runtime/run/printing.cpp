@@ -31,21 +31,17 @@ bool wait_until(PWS* form, Condition holds)
 }
 
 // The form waits for its first key meanwhile.
-void give_answers(PWS* form, ctext answers)
+void fill_in(PWS* form, const std::vector<FormValue>& values)
 {
-    constexpr u16 first_question = 36;  // behind the range
     PWS* const own = krt_pws();
     PutPWS(form);
-    for (u16 i = 0; i < answers.line().size(); ++i) {
-        const char given[] = {answers.line()[i], 0};
-        fdput(nullptr, u16(first_question + i), 1, given);
-    }
+    for (const FormValue& value : values)
+        if (ctext(fdget(nullptr, value.prompt, value.line)).line() != value.text)
+            fdputf(nullptr, value.prompt, value.line, value.text.c_str());
     PutPWS(own);
 }
 
-}  // namespace
-
-bool print_form(ctext form, ctext answers)
+std::shared_ptr<Outcome> print(ctext form, const std::vector<FormValue>& values, const std::string& destination)
 {
     PWS* pws = krt_pws();
     cpn(form, pws->G_arg, 99);
@@ -56,17 +52,36 @@ bool print_form(ctext form, ctext answers)
         outcome = start_run(pws, true);
     }
     PWS* const child = pws->childPWS;
-    if (!outcome || !child) return false;
+    if (!outcome || !child) return nullptr;
     const InUse alive(child);
     const auto has = [child](u32 bit) { return [child, bit] { return (child->G_10control & bit) != 0; }; };
     const auto is_gone = [&] { return outcome->has_ended.load(); };
-    if (!wait_until(child, [&] { return has(GC10_READY)() || is_gone(); })) return false;
-    if (is_gone()) return outcome->is_on_paper;  // it asks for nothing
+    if (!wait_until(child, [&] { return has(GC10_READY)() || is_gone(); })) return nullptr;
+    if (is_gone()) return outcome;  // it asks for nothing
     child->G_10control &= ~GC10_PRINT_ENDED;
-    give_answers(child, answers);
+    fill_in(child, values);
+    outcome->destination = destination;
     queue_event(child, KEY_PRINT);
     wait_until(child, [&] { return has(GC10_PRINT_ENDED)() || is_gone(); });
     queue_event(child, KEY_QUIT);
     wait_until(child, is_gone);
-    return outcome->is_on_paper;
+    return outcome;
+}
+
+}  // namespace
+
+bool print_form(ctext form, ctext answers)
+{
+    constexpr u16 first_question = 36;  // behind the range
+    std::vector<FormValue> values;
+    for (const char answer : answers.line())
+        values.push_back({u16(first_question + values.size()), 1, std::string(1, answer)});
+    const auto outcome = print(form, values, {});
+    return outcome && outcome->is_on_paper;
+}
+
+bool print_form_with(ctext form, const std::vector<FormValue>& values, const std::string& destination)
+{
+    const auto outcome = print(form, values, destination);
+    return outcome && (destination.empty() ? outcome->is_on_paper : outcome->is_whole);
 }

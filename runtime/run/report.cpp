@@ -6,6 +6,7 @@
 #include "programs.h"
 #include "screen.h"
 #include "printing.h"
+#include "unseen.h"
 
 using namespace program;
 
@@ -105,7 +106,10 @@ void end_printing(Run& run, Ended ended)
     const bool is_on_paper = is_whole && run.io->to_printer && run.has_printed && !run.is_for_file;
     for (const ToMark& printed : run.documents)
         if (printed.mark && (is_on_paper || printed.is_on_paper)) printed.mark(printed.document);
-    if (run.outcome) run.outcome->is_on_paper = is_on_paper;
+    if (run.outcome) {
+        run.outcome->is_on_paper = is_on_paper;
+        run.outcome->is_whole = is_whole && run.has_printed;
+    }
     run.documents.clear();
     run.held.clear();
     for (Current& current : run.nodes) current = {};
@@ -143,6 +147,7 @@ struct Start {
     PWS* pws;
     std::shared_ptr<const Program> code;
     std::shared_ptr<Outcome> outcome;
+    Hearing* hearing;  // of the thread that ordered the paper, and waits for it
 };
 
 // Nobody waits for a run that a fault has ended.
@@ -168,6 +173,7 @@ void run_on_thread(void* given)
 {
     const std::unique_ptr<Start> start(static_cast<Start*>(given));
     const Ending ending(*start->outcome);
+    krt_hear(start->hearing);
     run_main(start->code, start->outcome);
 }
 
@@ -184,7 +190,7 @@ std::shared_ptr<Outcome> start_thread(PWS* pws, const std::shared_ptr<const Prog
     PutPWS(pws);
     krt_hand_keys(pws, own);
     const auto outcome = std::make_shared<Outcome>();
-    auto start = std::make_unique<Start>(Start{own, code, outcome});
+    auto start = std::make_unique<Start>(Start{own, code, outcome, behind ? krt_hearing() : nullptr});
     if (!krt_thread(TRACE_PROGRAM, own, run_on_thread, start.get())) return nullptr;
     start.release();
     return outcome;
@@ -196,8 +202,9 @@ enum { entry_screen, entry_preload, entry_report };  // of the jump table
 bool choose_destination(Run& run, u16 key)
 {
     static const auto set_up = of_pages<void(ctext)>("rpt_setup");
-    const char* destination = key == KEY_RUN ? "S" : key == KEY_TO_FILE ? "F" : nullptr;
-    if (destination && set_up) {
+    const char* const ordered = run.outcome ? run.outcome->destination.c_str() : "";
+    const char* destination = key == KEY_RUN ? "S" : key == KEY_TO_FILE ? "F" : ordered;
+    if (*destination && set_up) {
         run.io->ptr_abort = 0;
         set_up(destination);
     }
