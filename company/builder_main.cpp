@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 
 static std::string edition_of(const std::string& company)
 {
-    if (company == "broker") return "BROKERAGE";
+    if (company == "haybroker") return "BROKERAGE";
     for (const char* const other : {"FLORAL", "SEED", "HAY"})
         if (!cmpbn(company.c_str(), other)) return other;
     return "STANDARD";  // and firms that have steps of their own
@@ -55,10 +55,9 @@ static void build_screens(u16 dbcur, const std::string& source, const std::map<s
     };
     const bool is_library = fs::path(source).filename() == "library";
     std::map<std::string, std::string> screens;
-    if (!is_library)
-        for (const std::string& screen : files_in(common_texts(source), ".screen"))
-            screens[fs::path(screen).filename()] = screen;
-    for (const std::string& screen : files_in(source, ".screen")) screens[fs::path(screen).filename()] = screen;
+    std::vector<std::string> folders{source};
+    if (!is_library) folders.insert(folders.begin(), common_texts(source));
+    for (const std::string& screen : texts_of(folders, "", ".screen")) screens[fs::path(screen).filename()] = screen;
     std::string faults;  // of all screens at once
     for (auto& [file_name, screen] : screens) {
         missing_functions = missing_programs = 0;
@@ -108,8 +107,7 @@ static u16 create_company(const std::string& path, const std::string& source)
 
 static void build_names(u16 dbcur, const std::string& source)
 {
-    const std::string own = source + "/dictionary.txt";
-    build_dictionary(dbcur, fs::exists(own) ? own : common_texts(source) + "/dictionary.txt");
+    build_dictionary(dbcur, {common_texts(source) + "/dictionary.txt", source + "/dictionary.txt"});
 }
 
 // Forms are compiled with names that are on file. Books in use change as a whole or not at all, so what they will be

@@ -305,7 +305,7 @@ public:
 
     virtual u16 file() const;
     virtual MMD* make_record() const;
-    MMD* index() const;
+    virtual MMD* index() const;
     u32 status() const { return kind.status.of(block.record); }  // on file; 0 = a new one
     Record take_held(DMA address);                               // empty when it isn't among them
     virtual std::string place_in_index() const;                  // of what the screen shows: its key

@@ -336,7 +336,8 @@ Target target_of_link(u16 dbcur, DMA linked, const std::string& argument)
     if (file == "GJ") return {journal_screen(record), linked};
     if (file == "PROCESS") return {processing_screen(record), linked};
     if (file == "CONTRACT") return {"APMULTICONTRACT", linked};
-    for (const char* own : {"CD", "CR", "PJ", "SO", "TIMETICKET", "JOB"})
+    for (const char* own : {"CD", "CR", "PJ", "SO", "TIMETICKET", "JOB", "LOT", "CROP", "LAND", "SALES CONTRACT",
+                            "STACK", "HAY CONTRACT"})
         if (file == own) return {file, linked};
     return {};
 }

@@ -3,6 +3,7 @@
 #include "slots.h"
 #include "source.h"
 #include "rec/repvar.h"
+#include <filesystem>
 #include <queue>
 
 namespace rv = rec::repvar;
@@ -264,16 +265,24 @@ static void write(u16 dbcur, const file_text& file, const entry& v)
     if (!rcwrtd(dbcur, record)) throw refused(file.at, "the dictionary cannot be written");
 }
 
-void build_dictionary(u16 dbcur, const std::string& path)
+// A file of the own text takes the place of the common one; a company without the file has no names for it.
+void build_dictionary(u16 dbcur, const std::vector<std::string>& paths)
 {
     std::vector<file_text> files;
-    for (const source_line& line : read_source(path))
-        if (!line.indented)
-            files.push_back(begin_file(line));
-        else if (files.empty())
-            throw refused(line, "belongs to no file");
-        else
-            read_slots(files.back(), line);
+    for (const std::string& path : paths) {
+        if (!std::filesystem::exists(path)) continue;
+        for (const source_line& line : read_source(path)) {
+            if (line.indented) {
+                if (files.empty()) throw refused(line, "belongs to no file");
+                read_slots(files.back(), line);
+                continue;
+            }
+            file_text file = begin_file(line);
+            std::erase_if(files, [&](const file_text& known) { return known.name == file.name; });
+            files.push_back(std::move(file));
+        }
+    }
+    std::erase_if(files, [&](const file_text& file) { return !dadfil(dbcur, file.name.c_str()); });
     for (file_text& from : files) path_finder(files, from).find();
     for (const file_text& file : files)
         for (const entry& v : file.variables)

@@ -2,5 +2,6 @@
 #pragma once
 #include "types.h"
 #include <string>
+#include <vector>
 
-void build_dictionary(u16 dbcur, const std::string& path);
+void build_dictionary(u16 dbcur, const std::vector<std::string>& paths);

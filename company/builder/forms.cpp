@@ -335,21 +335,10 @@ bool file_program(u16 dbcur, const std::string& name, const std::string& title, 
     return true;
 }
 
-// A company's own text takes the place of the common one.
-std::vector<std::string> report_texts(const std::vector<std::string>& folders, const char* extension)
-{
-    std::map<std::string, std::string> paths;
-    for (const std::string& folder : folders)
-        for (const std::string& path : files_in(folder + "/reports", extension))
-            paths[path.substr(path.rfind('/') + 1)] = path;
-    std::vector<std::string> texts;
-    for (const auto& [name, path] : paths) texts.push_back(path);
-    return texts;
-}
-
 void build_forms(u16 dbcur, u16 names, const std::vector<std::string>& folders)
 {
-    for (const std::string& path : report_texts(folders, ".form")) file_form(dbcur, names, read_form(folders, path));
+    for (const std::string& path : texts_of(folders, "/reports", ".form"))
+        file_form(dbcur, names, read_form(folders, path));
 }
 
 // Lists are filed by the report designer itself. Their files lie beside the company's, where a user opens them.
@@ -360,7 +349,7 @@ void build_lists(u16 dbcur, u16 names, const std::vector<std::string>& folders, 
     if (!build) return;
     std::string faults;
     std::map<std::string, std::string> made;
-    for (const std::string& path : report_texts(folders, ".report")) {
+    for (const std::string& path : texts_of(folders, "/reports", ".report")) {
         std::string name, title, text;
         if (!build(names, path, name, title, text))
             faults += text + "\n";

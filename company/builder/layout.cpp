@@ -380,9 +380,10 @@ static bool offers(const std::string& library, std::string_view entry)
 // The keys of every program that keeps records, so that they are the same everywhere.
 void screen_builder::usual_keys(const source_line& line)
 {
-    if (line.words.size() < 2) throw refused(line, "keys library");
+    if (line.words.size() < 2) throw refused(line, "keys library [shown]");
     const std::string& library = line.words[1];
-    flags_ |= SCRREC_NO_ESC;  // the program asks before typed work is lost
+    const bool only_shown = line.words.back() == "shown";  // what other programs keep
+    flags_ |= SCRREC_NO_ESC;                               // the program asks before typed work is lost
     const struct {
         const char *key, *caption, *entry;
     } usual[] = {
@@ -395,6 +396,7 @@ void screen_builder::usual_keys(const source_line& line)
     for (auto& key : usual) {
         const bool optional = std::string_view(key.entry).starts_with("save");
         if (optional && !offers(library, key.entry)) continue;
+        if (only_shown && (optional || !strcmp(key.entry, "file") || !strcmp(key.entry, "delet"))) continue;
         source_line one = line;
         const bool is_voided = key.key == std::string("fn8") && is_document_;
         one.words = {"key", key.key, is_voided ? "Void" : key.caption, library + "," + key.entry};

@@ -11,7 +11,8 @@
 //   panel "Shipping" 45 6              frame with a title: characters across, rows down
 //   button "Print" beside              pressed, never typed into
 //   list 12 ... end                    columns that share 12 lines, and the bar that scrolls them
-//   keys custledger                    the keys of every program that keeps records
+//   keys custledger                    the keys of every program that keeps records; "shown" behind it: of those that
+//                                      only look at them
 //   key fn7 "Sort" salespick,resort    one more: shown at the foot unless its caption is ""
 //   line_keys "Order" "More"           those that work on lines, and what pages 1 and 2 are called
 //   when (so) custledger,ini           a function of the screen, by event, library and name

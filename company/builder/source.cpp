@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <map>
 
 static std::vector<std::string> split(const source_line& line)
 {
@@ -118,6 +119,23 @@ std::vector<std::string> files_in(const std::string& folder, const std::string& 
             if (entry.path().extension() == ending) files.push_back(entry.path().string());
     std::sort(files.begin(), files.end());
     return files;
+}
+
+std::vector<std::string> texts_of(const std::vector<std::string>& folders, const std::string& below,
+                                  const std::string& ending)
+{
+    std::map<std::string, std::string> paths;
+    for (const std::string& folder : folders)
+        for (const std::string& path : files_in(folder + below, ending))
+            paths[std::filesystem::path(path).stem()] = path;
+    const std::string unused = folders.back() + "/without.txt";
+    if (std::filesystem::exists(unused))
+        for (const source_line& line : read_source(unused))
+            for (const std::string& name : line.words)
+                if (paths.contains(name) && !paths[name].starts_with(folders.back())) paths.erase(name);
+    std::vector<std::string> texts;
+    for (const auto& [name, path] : paths) texts.push_back(path);
+    return texts;
 }
 
 int number_of(const source_line& at, const std::string& word)

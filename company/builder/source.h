@@ -24,6 +24,10 @@ struct refused : std::runtime_error {
 std::vector<source_line> read_source(const std::string& path);
 std::vector<source_line> read_screen(const std::string& path);  // with what it takes over from another one
 std::vector<std::string> files_in(const std::string& folder, const std::string& ending);
+// Of several folders, the last one is the company's own. Its text takes the place of a common one of that name; what it
+// can't use at all stands in its "without.txt".
+std::vector<std::string> texts_of(const std::vector<std::string>& folders, const std::string& below,
+                                  const std::string& ending);
 int number_of(const source_line& at, const std::string& word);
 
 // The text behind the first n words, as it stands.

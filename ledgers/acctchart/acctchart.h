@@ -29,6 +29,7 @@ public:
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;
     void look_up(u16 prompt) override;
     u16 file() const override;
+    MMD* index() const override;
     MMD* make_record() const override;
     void show_own() override;
     std::string described_by() const override;
@@ -61,6 +62,8 @@ private:
     std::string exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const;
     void show_entry();
     void store_slots();
+
+    mutable Record by_number_;  // of a file that the process keeps no index of
 };
 
 // A user's rights, parted by blanks

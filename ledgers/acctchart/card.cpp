@@ -7,6 +7,7 @@
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/one.h"
+#include "rec/pi.h"
 #include "rec/screen.h"
 #include "rec/tj.h"
 #include "rec/users.h"
@@ -14,7 +15,7 @@
 using namespace trade;
 
 static constexpr Kind card_of(const char* screen, const char* file_name, const char* title, Right right,
-                              db_file GBL::*file, db_index GBL::*index, bool read_only = false)
+                              db_file GBL::*file, db_index GBL::*index, bool read_only = false, int number = 1)
 {
     Kind kind{.screen = screen, .file_name = file_name, .title = title, .menu_title = title};
     kind.right = right;
@@ -23,6 +24,7 @@ static constexpr Kind card_of(const char* screen, const char* file_name, const c
     kind.taken = Taken::refused;
     kind.print_kind = 0;
     kind.read_only = read_only;
+    kind.number = number;
     return kind;
 }
 static constexpr Kind settings_of(const char* screen, const char* title, u16 singleton)
@@ -46,6 +48,20 @@ static constexpr Kind cards[] = {
     card_of("SO", "SO", "Order", rights::sales_orders, &GBL::sofile, &GBL::soix1, looked_at),
     card_of("SALESCONTRACT", "SALES CONTRACT", "Contract", rights::sales_orders, &GBL::scontfile, &GBL::scontix1,
             looked_at),
+    card_of("LAND", "LAND", "Land", rights::crops, &GBL::landfile, &GBL::landix1),
+    card_of("WEED", "WEED", "Weed", rights::parts, &GBL::weedfile, &GBL::weedix1),
+    card_of("REGISTRY", "REGISTRY", "Composition", rights::processing, nullptr, nullptr, looked_at),
+    card_of("STACK", "STACK", "Stack", rights::items, nullptr, nullptr),
+    card_of("HAYCONTRACT", "HAY CONTRACT", "Hay contract", rights::purchase_orders, nullptr, nullptr),
+    // Where an edition has no program of its own for them yet
+    card_of("LOT", "LOT", "Lot", rights::parts, &GBL::lotfile, &GBL::lotix1, looked_at),
+    card_of("CROP", "CROP", "Crop", rights::crops, &GBL::cropfile, &GBL::cropix1, looked_at),
+    card_of("APMULTICONTRACT", "CONTRACT", "Contract", rights::contracts, &GBL::pcontfile, &GBL::pcontix1, looked_at),
+    card_of("PROCESS", "PROCESS", "Process", rights::processing, &GBL::procfile, &GBL::procix1, looked_at),
+    card_of("PO", "PO", "Order", rights::purchase_orders, &GBL::pofile, &GBL::poix1, looked_at),
+    card_of("PI", "PI", "Invoice", rights::purchase_invoices, &GBL::pifile, &GBL::piix1, looked_at, rec::pi::number),
+    card_of("CD", "CD", "Check", rights::checks, &GBL::cdfile, &GBL::cdix1, looked_at),
+    card_of("CR", "CR", "Receipt", rights::receipts, &GBL::crfile, &GBL::crix1, looked_at),
     settings_of("DEFAULTS", "Company defaults", rec::one::company),
     settings_of("PREFERENCES", "Preferences", rec::one::company),
     settings_of("USERS", "Users and groups", rec::one::users),
@@ -300,9 +316,16 @@ Card::Card(PWS* p) : Kept(*p->gls->kind, p, database_of(p), *p->gls, p->gls->pmt
 
 u16 Card::file() const
 {
-    if (!kind.singleton) return Kept::file();
+    if (!kind.singleton) return kind.file ? Kept::file() : dadfil(dbcur, kind.file_name);
     const Record only(rcone(dbcur, kind.singleton));
     return only ? only->MMD_RCD->RCD_fl : u16(0);
+}
+
+MMD* Card::index() const
+{
+    if (kind.index) return Kept::index();
+    if (!by_number_) by_number_.reset(ixopen(dbcur, file(), 1));
+    return by_number_;
 }
 
 MMD* Card::make_record() const { return kind.singleton ? rconel(dbcur, kind.singleton) : Kept::make_record(); }
