@@ -19,8 +19,8 @@ install_packages() {
     [ "$(id -u)" = 0 ] || sudo=sudo
     # shellcheck disable=SC2086
     if [ -n "$sudo" ] && ! command -v sudo >/dev/null ||
-        ! { $sudo apt-get update &&
-            $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing; }; then
+        ! { $sudo apt-get update || true  # one source that is gone keeps nothing back
+            $sudo env DEBIAN_FRONTEND=noninteractive apt-get -o DPkg::Lock::Timeout=600 install -y --no-install-recommends $missing; }; then
         echo "These packages are missing and could not be installed:$missing" >&2
         exit 1
     fi
@@ -30,4 +30,13 @@ install_packages() {
 forget_moved_build() { # build folder
     [ -f "$1/CMakeCache.txt" ] || return 0
     [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$1/CMakeCache.txt")" -ef . ] || rm -rf "$1"
+}
+
+need_own_folder() {
+    local place
+    for place in . build data; do
+        [ ! -e "$place" ] || [ -w "$place" ] && continue
+        echo "$(readlink -f "$place") is not yours to write to. Make a clone of your own, or let root give it to you." >&2
+        exit 1
+    done
 }

@@ -312,6 +312,15 @@ void file_ours(benchmark::State& state)
 
 // ---- The ratios
 
+// The library has renamed it.
+static bool failed(const auto& run)
+{
+    if constexpr (requires { run.skipped; })
+        return run.skipped != 0;
+    else
+        return run.error_occurred;
+}
+
 class Ratios : public benchmark::ConsoleReporter
 {
 public:
@@ -319,7 +328,7 @@ public:
     {
         ConsoleReporter::ReportRuns(runs);
         for (const Run& run : runs) {
-            if (run.run_type != Run::RT_Iteration || run.error_occurred) continue;
+            if (run.run_type != Run::RT_Iteration || failed(run)) continue;
             std::vector<double>& times = times_[run.run_name.function_name];
             times.push_back(run.GetAdjustedRealTime());
         }

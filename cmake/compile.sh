@@ -17,5 +17,7 @@ for word in "$@"; do
             exit ;;
     esac
 done
+cache=${CCACHE_DIR:-${XDG_CACHE_HOME:-$HOME/.cache}/ccache}
+mkdir -p "$cache/tmp" 2>/dev/null && [ -w "$cache" ] || exec "$@"  # a home that nobody may write to
 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_PCH_EXTSUM=true \
     CCACHE_BASEDIR=$root CCACHE_NOHASHDIR=true exec ccache "$@"

@@ -215,8 +215,11 @@ static void build_company(const std::string& source, const std::string& output)
     if (!krt_commit()) throw refused("cannot write " + being_made);
     close_database();
     dbcls(&dbcur);
-    for (auto& made : fs::directory_iterator(making)) fs::rename(made, fs::path(output) / made.path().filename());
-    fs::remove(making);
+    for (auto& made : fs::directory_iterator(making)) {
+        const fs::path place = fs::path(output) / made.path().filename();
+        if (place.extension() != ".R$G" || !is_revised(place)) fs::rename(made, place);
+    }
+    fs::remove_all(making);
 }
 
 // What a workspace needs of the process; windows and keys are not wanted here.

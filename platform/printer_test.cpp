@@ -90,7 +90,8 @@ TEST_F(Printing, ADocumentBecomesOneFile)
     EXPECT_GT(EndDoc(dc), 0);
     const std::string pages = read("out/print/001.pdf");
     EXPECT_TRUE(pages.starts_with("%PDF"));
-    EXPECT_NE(pages.find("/Count 2"), pages.npos);
+    const std::string count = "pdfinfo " + (root / "out/print/001.pdf").string() + " | grep -q '^Pages: *2$'";
+    EXPECT_EQ(system(count.c_str()), 0);
 
     EXPECT_GT(StartDocA(dc, &info), 0);
     print_pages(dc, 1);

@@ -1,6 +1,8 @@
 // Pixels that contexts paint on, and the texts painted there.
 #include "draw.h"
+#include <cstdlib>
 #include <sched.h>
+#include <sys/mman.h>
 
 namespace pf
 {
@@ -30,6 +32,16 @@ struct Kept {
 size_t kept_blocks, next_to_go;
 i32 kept_lock;
 
+// The pixels of a whole window are touched at once: two pages of 2 MB in place of a thousand small ones.
+uchar* new_pixels(size_t size)
+{
+    constexpr size_t huge = 2 << 20;
+    void* bytes = size < huge ? std::malloc(size) : std::aligned_alloc(huge, (size + huge - 1) / huge * huge);
+    if (!bytes) throw std::bad_alloc();
+    if (size >= huge) madvise(bytes, size, MADV_HUGEPAGE);
+    return static_cast<uchar*>(bytes);
+}
+
 }  // namespace
 
 PixelBlock::PixelBlock(size_t size) : size_((size + kept_from - 1) / kept_from * kept_from)
@@ -44,7 +56,7 @@ PixelBlock::PixelBlock(size_t size) : size_((size + kept_from - 1) / kept_from *
             return;
         }
     }
-    bytes_ = new uchar[size_];
+    bytes_ = new_pixels(size_);
 }
 
 PixelBlock::~PixelBlock()
@@ -60,7 +72,7 @@ PixelBlock::~PixelBlock()
         std::swap(kept[next_to_go].bytes, bytes_);
         std::swap(kept[next_to_go].size, size_);
     }
-    delete[] bytes_;
+    std::free(bytes_);
 }
 
 Surface::Surface(i32 w, i32 d, i32 bits)

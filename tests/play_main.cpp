@@ -401,6 +401,7 @@ void Day::expect(std::string_view rest)
         return wait_for(what == "no" ? "no message" : "a message with \"" + part + "\"", "message",
                         [&](std::string text) {
                             std::replace(text.begin(), text.end(), '\r', ' ');
+                            if (what == "no" && !text.empty()) system_->command("read");
                             return what == "no" ? text.empty() : !text.empty() && text.find(part) != text.npos;
                         });
     }

@@ -341,6 +341,16 @@ void build_forms(u16 dbcur, u16 names, const std::vector<std::string>& folders)
         file_form(dbcur, names, read_form(folders, path));
 }
 
+// The report designer writes the date into what a user files.
+bool is_revised(const std::string& report_file)
+{
+    std::ifstream file(report_file, std::ios::binary);
+    const std::string mark = "! Revised: ";
+    for (std::string line; std::getline(file, line);)
+        if (const size_t at = line.find(mark); at != line.npos) return isdigit(u8(line.substr(at + mark.size())[0]));
+    return false;
+}
+
 // Lists are filed by the report designer itself. Their files lie beside the company's, where a user opens them.
 void build_lists(u16 dbcur, u16 names, const std::vector<std::string>& folders, const std::string& output)
 {
@@ -357,5 +367,6 @@ void build_lists(u16 dbcur, u16 names, const std::vector<std::string>& folders, 
             made[output + "/" + name + ".R$G"] = text;
     }
     if (!faults.empty()) throw refused(faults);
-    for (const auto& [path, text] : made) std::ofstream(path, std::ios::binary) << text;
+    for (const auto& [path, text] : made)
+        if (!is_revised(path)) std::ofstream(path, std::ios::binary) << text;
 }

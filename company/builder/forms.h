@@ -20,5 +20,6 @@
 
 // "names" is the database whose files and fields they name.
 void build_forms(u16 dbcur, u16 names, const std::vector<std::string>& folders);
+bool is_revised(const std::string& report_file);
 void build_lists(u16 dbcur, u16 names, const std::vector<std::string>& folders, const std::string& output);
 bool file_program(u16 dbcur, const std::string& name, const std::string& title, std::string text);

@@ -110,7 +110,8 @@ void create_screen(PWS* pws)
         if (gbl->regular_width * x_adj / 100 > across || gbl->regular_depth * y_adj / 100 > down) {
             x_adj = y_adj = std::max(40, std::min(across * 100 / gbl->regular_width, down * 100 / gbl->regular_depth));
             pws->x_adj = pws->y_adj = u16(x_adj);
-            too_large = pws->change_size = 1;
+            pws->change_size = 1;
+            too_large = true;
         }
         wanted.outer = next_place(gbl->regular_width * x_adj / 100 + 2, gbl->regular_depth * y_adj / 100 + 31);
         pws->window_original_w = gbl->regular_width;

@@ -9,6 +9,7 @@
 #include <iterator>
 #include <memory>
 #include <regex>
+#include <tuple>
 #include <utility>
 #include <vector>
 #include <sqlite3.h>
@@ -19,7 +20,7 @@ namespace fs = std::filesystem;
 namespace
 {
 
-constexpr int patience = 80, pause_us = 100'000;
+constexpr int patience = 800, pause_us = 10'000;
 
 std::string newest(const std::string& folder)
 {
@@ -36,10 +37,16 @@ Text text_of(const std::string& file, const char* how)
     return {popen(("pdftotext " + std::string(how) + " '" + file + "' - 2>/dev/null").c_str(), "r"), pclose};
 }
 
-// A page each; runs of blanks count as one.
-std::vector<std::string> pages_of(const std::string& file)
+// A page each; runs of blanks count as one. They are read anew when the file has changed.
+const std::vector<std::string>& pages_of(const std::string& file)
 {
-    std::vector<std::string> pages(1);
+    static std::vector<std::string> pages;
+    static std::tuple<std::string, fs::file_time_type, std::uintmax_t> read;
+    std::error_code none;
+    const std::tuple now(file, fs::last_write_time(file, none), fs::file_size(file, none));
+    if (now == read) return pages;
+    read = now;
+    pages.assign(1, "");
     const Text text = text_of(file, "-layout");
     for (int c; text && (c = std::fgetc(text.get())) != EOF;) {
         if (c == '\f')
@@ -123,7 +130,7 @@ void Paper::expect(const std::string& folder, std::string_view wanted)
     for (int n = 0; n < patience; ++n, usleep(pause_us)) {
         const std::string file = newest(folder);
         if (file.empty()) continue;
-        const std::vector<std::string> pages = pages_of(file);
+        const std::vector<std::string>& pages = pages_of(file);
         if (!pages.empty() && std::exchange(seen_, file) != file) expect_in_place(file);
         found = "in " + file + "\n";
         if (counts && pages.size() == page) return;
@@ -155,7 +162,7 @@ void Paper::expect_file(const std::string& folder, std::string_view wanted)
 
 void Paper::expect_none(const std::string& folder)
 {
-    usleep(pause_us);
+    usleep(100'000);  // what is still printed has come by then
     if (const std::string file = newest(folder); file != seen_) throw Miss{"no paper", file};
 }
 
