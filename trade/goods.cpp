@@ -111,17 +111,25 @@ bool follows_price(MMD* item)
     return fixget<u32>(item, rec::inv::flags2) & (rec::inv::f2_amount | rec::inv::f2_by_count);
 }
 
+GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale)
+{
+    const GL usual = company_account(company, which.of_company);
+    GL account{};
+    account.gl = rlget(item, rec::inv::accounts, which.of_item);
+    account.pc1 = rlget(item, rec::inv::accounts, u16(which.of_item + 1));
+    if (!account.gl) account.gl = usual.gl;
+    if (!account.pc1) account = with_centres(sale, account);
+    return account.pc1 ? account : with_centres(usual, account);
+}
+
 GL account_of_goods(u16 dbcur, MMD* item)
 {
-    GL account{};
-    account.gl = rlget(item, rec::inv::accounts, 1);
-    account.pc1 = rlget(item, rec::inv::accounts, 2);
-    if (account.gl || fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) return account;
     const Record company(rcone(dbcur, rec::one::company));
-    const GL stock = company_account(company, rec::company::l_inventory);
-    account.gl = stock.gl;
-    if (!account.pc1) account.pc1 = stock.pc1;
-    return account;
+    const bool is_work = fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock;
+    if (!is_work || rlget(item, rec::inv::accounts, 1)) return account_of_item(item, stock_account, company);
+    GL centre{};
+    centre.pc1 = rlget(item, rec::inv::accounts, 2);
+    return centre;
 }
 
 bool lacks_part(const Goods& goods)

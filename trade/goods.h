@@ -2,6 +2,7 @@
 #pragma once
 #include <optional>
 #include "../document/posted.h"
+#include "rec/company.h"
 
 #pragma GCC visibility push(default)
 namespace trade
@@ -33,9 +34,17 @@ struct Goods {
 bool may_run_out(MMD* item);                            // somebody counts it, and wants to be told
 i64 pieces_in_stock(MMD* item);                         // 4 decimals
 void add_moved_along(u16 dbcur, std::set<DMA>& links);  // with the items among them: parts of kits, and their places
-// The item's own; else what is kept in stock stands where it will be taken from when it is sold.
-GL account_of_goods(u16 dbcur, MMD* item);
-bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part of what it is sold for
+// Where an item, and the company for those that say nothing, keep an account and the profit centre behind it.
+struct ItemAccount {
+    u16 of_item;
+    int of_company;
+};
+constexpr ItemAccount stock_account = {1, rec::company::l_inventory}, cost_account = {3, rec::company::l_cost_of_goods};
+// Account and centre, each for itself: the item's own, else the company's. Before that a centre follows from the sale.
+// Whatever goods come in or leave on asks here: they would else come back to another account than they left.
+GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale = {});
+GL account_of_goods(u16 dbcur, MMD* item);  // on which they are bought; work has none but its own
+bool follows_price(MMD* item);              // what is in stock, or what it costs, is a part of what it is sold for
 inline constexpr char part_is_required[] =
     "Auxiliary record required\rType its serial number behind the item: DRILL.S1, or DRILL.* for a list.";
 bool lacks_part(const Goods&);  // some goods can't come or go without saying which: a serial number, lot or location

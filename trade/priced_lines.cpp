@@ -114,18 +114,13 @@ u16 PricedLines::sold_on(u16 line) const
 
 std::array<PricedLines::GoodsColumn, 2> PricedLines::goods_columns() const
 {
-    return {{{c_.p_HC, 3, rec::company::l_cost_of_goods}, {c_.p_HI, 1, rec::company::l_inventory}}};
+    return {{{c_.p_HC, cost_account}, {c_.p_HI, stock_account}}};
 }
 
 GL PricedLines::goods_account(MMD* item, const GoodsColumn& of, u16 line) const
 {
-    const GL usual = company_account(m_.block.company_defaults, of.of_company);
-    GL account{};
-    account.gl = rlget(item, rec::inv::accounts, of.of_item);
-    account.pc1 = rlget(item, rec::inv::accounts, u16(of.of_item + 1));
-    if (!account.gl) account.gl = usual.gl;
-    if (!account.pc1) account = with_centres(account_at(c_.p_AC, sold_on(line)), account);
-    return terms_.masked(completed(account, usual));
+    const GL sale = account_at(c_.p_AC, sold_on(line));
+    return terms_.masked(account_of_item(item, of.of, m_.block.company_defaults, sale));
 }
 
 // Cost and stock stand where the sale does, and go along when that is said later.
@@ -138,7 +133,7 @@ void PricedLines::put_income(u16 line, const GL& account)
                 if (account_text(account_at(of.column, own)) == account_text(goods_account(item, of, own)))
                     following.emplace_back(own, of);
     put_account(c_.p_AC, line, account);
-    for (const auto& [own, of] : following) set_account(of.column, own, goods_account(item_at(own), of, own));
+    for (const auto& [own, of] : following) put_goods_account(of.column, own, goods_account(item_at(own), of, own));
 }
 
 bool PricedLines::are_priced_together() { return QuenvaleClient("TORNEL"); }

@@ -118,13 +118,13 @@ protected:
     void set_line_account(u16 line, const GL& account);
     u16 sold_on(u16 line) const;  // whose account the sale is posted to
     struct GoodsColumn {          // the account of what goods cost, or of the stock that they leave
-        u16 column, of_item;
-        int of_company;
+        u16 column;
+        ItemAccount of;
     };
     std::array<GoodsColumn, 2> goods_columns() const;
-    // The item's own account, else the company's. Profit centers and the job follow the sale.
     GL goods_account(MMD* item, const GoodsColumn& of, u16 line) const;
     void put_income(u16 line, const GL& account);  // those of the goods go along
+    virtual void put_goods_account(u16 column, u16 line, const GL& account) { set_account(column, line, account); }
 
     // Of the gift certificate on a line, beside what others here take of it; before: what comes back to it.
     i64 left_of_certificate(u16 line, const std::vector<Goods>& before, bool is_credit = false) const;

@@ -1,11 +1,13 @@
 // A layaway is put by until it is paid: its invoice stays out of the books, and what the customer pays stands on the
 // layaway account. The receipt that pays the last of it turns it into an ordinary, paid invoice.
 #include <set>
-#include "sold.h"
+#include "priced_lines.h"
 #include "receipts.h"
+#include "sold.h"
 #include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/inv.h"
+#include "rec/name.h"
 #include "rec/si.h"
 
 namespace trade::receipts
@@ -114,29 +116,28 @@ bool move_to_receivables(Posted& m, const Layaway& l)
     return true;
 }
 
-void post_cost(const Posted& m, Layaway& l, u16 line, const Goods& moved)
+// The line of the entry for the sale of a line; what is in a kit is sold on the kit's.
+GL sale_of(const Layaway& l, u16 line)
 {
-    MMD* const invoice = l.invoice;
+    const auto code = [&l](u16 at) { return fdget(l.invoice, rec::si::line_code, at)[0]; };
+    while (line > 1 && is_kit_part(code(line)) && !account_posted({l.invoice, l.entry}, rec::si::income_line, line).gl)
+        --line;
+    return account_posted({l.invoice, l.entry}, rec::si::income_line, line);
+}
+
+void post_cost(const Posted& m, Layaway& l, const SalesTerms& terms, u16 line, const Goods& moved)
+{
     const Record item(rcredf(m.dbcur, moved.item, gbl->invfile[m.dbcur]));
     const i64 cost = price_of_all(moved.moved_at.value_or(0), -moved.quantity);
     if (!item || !cost) return;
-    const struct {
-        int field;
-        u16 of_item;
-        int of_company;
-        i64 amount;
-    } sides[] = {{rec::si::cost_line, 3, rec::company::l_cost_of_goods, cost},
-                 {rec::si::stock_line, 1, rec::company::l_inventory, -cost}};
-    for (const auto& [field, of_item, of_company, amount] : sides) {
-        GL account = company_account(m.block.company_defaults, of_company);
-        if (const DMA own = rlget(item, rec::inv::accounts, of_item)) {
-            account.gl = own;
-            account.pc1 = rlget(item, rec::inv::accounts, u16(of_item + 1));
-        }
+    const GL sale = sale_of(l, line);
+    for (const auto& [field, of, amount] :
+         {std::tuple{rec::si::cost_line, cost_account, cost}, {rec::si::stock_line, stock_account, -cost}}) {
+        const GL account = terms.masked(account_of_item(item, of, m.block.company_defaults, sale));
         const u16 number = u16(fdlin(l.entry, rec::tj::amount) + 1);
         set_amount(l.entry, number, amount);
         PutRelGL(0, l.entry, rec::tj::account, number, &account);
-        fdput(invoice, field, line, std::to_string(number).c_str());
+        fdput(l.invoice, field, line, std::to_string(number).c_str());
     }
 }
 
@@ -146,8 +147,12 @@ bool hand_over_goods(const Posted& m, Layaway& l, const std::map<DMA, i64>& spok
     std::vector<Goods> goods = goods_sold(l.invoice);
     if (!exchange_goods({}, goods) || !speak_for(spoken_before, spoken_for(l.invoice))) return false;
     store_goods(l.invoice, sold_slots, goods);
+    const DMA buyer = rlget(l.entry, rec::tj::name, 0);
+    const Record name(rcredf(m.dbcur, buyer, gbl->namefile[m.dbcur]));
+    SalesTerms terms{};
+    terms.read(m.dbcur, buyer, name ? linked(m.dbcur, name, rec::name::customer) : Record());
     for (u16 line = 1; line <= goods.size(); ++line)
-        if (goods[line - 1u].moves()) post_cost(m, l, line, goods[line - 1u]);
+        if (goods[line - 1u].moves()) post_cost(m, l, terms, line, goods[line - 1u]);
     return true;
 }
 

@@ -15,8 +15,8 @@ struct Prompts : trade::memo_pmt {
 struct custnotes_static : trade::memo_static {
     custnotes::Prompts pmt;
     trade::SalesTerms terms;
-    GL tax, cash, cost_of_goods, inventory;  // of the company
-    u16 cash_follows;                        // whatever exceeds what stands on account is given back in cash
+    GL tax, cash;      // of the company
+    u16 cash_follows;  // whatever exceeds what stands on account is given back in cash
     i64 on_account;
     u16 limit_salesman;  // the user sees the memos of his own salesmen only
     uchar tax_district[10];
@@ -57,6 +57,10 @@ private:
     trade::Goods goods_at(u16 line) const override;
     i64 cost_on(const Filed& filed, u16 line) const override;
     i64 given_in_cash() const override { return document::cents_at(p_.p_CA, 0); }
+    void put_goods_account(u16 column, u16 line, const GL& account) override
+    {
+        document::put_account(column, line, account);  // the text says what one costs
+    }
     void post_goods(document::JournalMap& map, u16 line, const trade::Goods& goods) override;
     void post_totals(document::JournalMap& map) override;
     bool allows_account(u16 prompt, u32 type) override;

@@ -51,14 +51,6 @@ void CustomerMemo::enter_item()
 
 // ---- Items
 
-static GL account_of(MMD* item, u16 line, const GL& otherwise)
-{
-    GL account{};
-    account.gl = rlget(item, rec::inv::accounts, line);
-    account.pc1 = rlget(item, rec::inv::accounts, u16(line + 1));
-    return account.gl ? account : otherwise;
-}
-
 // What one of the goods costs, and the accounts between which that moves. A kit's parts have them, not the kit; work
 // and services only where they name some.
 void CustomerMemo::take_costs(MMD* item, u16 line)
@@ -71,8 +63,10 @@ void CustomerMemo::take_costs(MMD* item, u16 line)
     }
     const bool has_stock = !(flags & rec::inv::f_no_stock) || rlget(item, rec::inv::part, 1);
     put_cents(p_.p_HC, line, own_.is_debit ? cost_of(leaving(line)) : fixget<i64>(item, rec::inv::cost));
-    put_account(p_.p_HC, line, account_of(item, 3, has_stock ? own_.cost_of_goods : GL{}));
-    put_account(p_.p_HI, line, account_of(item, 1, has_stock ? own_.inventory : GL{}));
+    for (const GoodsColumn& of : goods_columns()) {
+        const bool has_account = has_stock || rlget(item, rec::inv::accounts, of.of.of_item);
+        put_account(of.column, line, has_account ? goods_account(item, of, line) : GL{});
+    }
 }
 
 // Cost and stock go along when the sale is said to stand elsewhere.
@@ -82,14 +76,10 @@ void CustomerMemo::enter_account()
     const bool is_sale = pws->G_prompt == p_.p_AC;
     const GL before = account_at(p_.p_AC, line);
     Memo::enter_account();
+    if (!is_sale) return;
     const GL now = account_at(p_.p_AC, line);
-    if (!is_sale || (now.pc1 == before.pc1 && now.job == before.job)) return;
-    for (u16 own = line; own == line || is_kit_part(text_of(p_.p_KT, own)[0]); ++own)
-        for (const u16 column : {p_.p_HC, p_.p_HI}) {
-            GL account = with_centres({}, account_at(column, own), before.pc1);
-            if (account.job == before.job) account.job = 0;
-            put_account(column, own, account);  // what it lacks follows from the sale
-        }
+    put_account(p_.p_AC, line, before);
+    put_income(line, now);
 }
 
 // Goods of the invoice come back as they were sold. The same item may stand there more than once: in a kit, where it
@@ -218,8 +208,9 @@ void CustomerMemo::post_goods(JournalMap& map, u16 line, const Goods& goods)
     if (!cost_account.gl || !stock_account.gl) return;
     const i64 cost = price_of_all(*goods.moved_at, -goods.quantity);
     const GL sale = account_at(p_.p_AC, sold_on(line));  // cost and stock stand where it does
-    post(map, rec::si::cost_line, line, cost, with_centres(sale, cost_account));
-    post(map, rec::si::stock_line, line, -cost, with_centres(sale, stock_account));
+    const auto placed = [&sale](const GL& account) { return account.pc1 ? account : with_centres(sale, account); };
+    post(map, rec::si::cost_line, line, cost, placed(cost_account));
+    post(map, rec::si::stock_line, line, -cost, placed(stock_account));
 }
 
 }  // namespace custnotes

@@ -123,8 +123,6 @@ void ini()
     b.limit_salesman = sees_own_sales_only(b, sales_ledger.credit.right);
     b.total_account = company_account(b.company_defaults, rec::company::l_receivable);
     b.usual_account = company_account(b.company_defaults, rec::company::l_income);
-    b.cost_of_goods = company_account(b.company_defaults, rec::company::l_cost_of_goods);
-    b.inventory = company_account(b.company_defaults, rec::company::l_inventory);
     b.tax = company_account(b.company_defaults, rec::company::l_sales_tax);
     b.cash = company_account(b.company_defaults, rec::company::l_receipts_cash);
     if (!b.cash.gl) b.cash = company_account(b.company_defaults, rec::company::l_cash);

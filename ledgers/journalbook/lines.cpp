@@ -327,15 +327,10 @@ void Journal::enter_account()
 namespace
 {
 
-// The item's own stock account, else the company's. The job of the line stays.
+// The job of the line stays.
 void take_stock_account(Journal& m, MMD* item, u16 line)
 {
-    GL account{};
-    const GL company = company_account(m.block.company_defaults, rec::company::l_inventory);
-    account.gl = rlget(item, rec::inv::accounts, 1);
-    account.pc1 = rlget(item, rec::inv::accounts, 2);
-    if (!account.gl) account.gl = company.gl;
-    if (!account.pc1) account.pc1 = company.pc1;
+    GL account = account_of_item(item, stock_account, m.block.company_defaults);
     account.job = account_at(started()->pmt.p_AC, line).job;
     set_account(started()->pmt.p_AC, line, account);
 }
