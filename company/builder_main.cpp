@@ -13,6 +13,7 @@
 #include "builder/pictures.h"
 #include "builder/records.h"
 #include "builder/screens.h"
+#include "builder/seed_stock.h"
 #include "builder/slots.h"
 #include "rec/dd.h"
 #include "rec/report.h"
@@ -204,13 +205,15 @@ static void build_company(const std::string& source, const std::string& output)
     std::vector<std::string> folders = {source};
     if (name != "library") folders.insert(folders.begin(), common_texts(source));
     build_records(dbcur, folders);
+    const std::string edition = edition_of(name);
+    if (edition == "SEED") stock_seed(dbcur);
     if (name != "library") {
         build_names(dbcur, source);
         krt_commit();
         build_forms(dbcur, dbcur, folders);
         build_lists(dbcur, dbcur, folders, making);
         krt_commit();
-        file_invoices(dbcur);
+        if (edition != "SEED" && edition != "BROKERAGE") file_invoices(dbcur);  // whose invoices are others
     }
     if (!krt_commit()) throw refused("cannot write " + being_made);
     close_database();

@@ -46,12 +46,23 @@ static std::vector<std::string> parts_of(const std::string& text, const std::str
     }
 }
 
-// "[TODAY-30]" anywhere in a text becomes MMDDYYYY, "[TODAY]6" MMDDYY.
+static int year_of(const source_line& at, const std::string& word)  // "[YEAR+1]"
+{
+    const int more = word.size() > 6 ? number_of(at, word.substr(5, word.size() - 6)) : 0;
+    return atoi(reinterpret_cast<const char*>(stodt2000(dtexptos("[TODAY]"))) + 4) + more;
+}
+
+// "[TODAY-30]" anywhere in a text becomes MMDDYYYY, "[TODAY]6" MMDDYY, "[YEAR+1]" the next year.
 static std::string with_dates(const source_line& at, std::string text)
 {
     for (size_t open; (open = text.find('[')) != text.npos;) {
         size_t close = text.find(']', open);
         if (close == text.npos) throw refused(at, "a date is not closed");
+        if (text.compare(open, 5, "[YEAR") == 0) {
+            const std::string year = std::to_string(year_of(at, text.substr(open, close + 1 - open)));
+            text.replace(open, close + 1 - open, year);
+            continue;
+        }
         ushort day = dtexptos(text.substr(open, close - open + 1).c_str());
         if (!day) throw refused(at, "no date: " + text.substr(open, close - open + 1));
         bool short_year = close + 1 < text.size() && text[close + 1] == '6';
@@ -73,7 +84,7 @@ static i64 fixed_value(const record_text& record, const source_line& at, const s
         else if (auto common = shared.find(word); common != shared.end())
             value |= common->second;
         else if (word[0] == '[')
-            value = dtexptos(word.c_str());
+            value = word.starts_with("[YEAR") ? year_of(at, word) : dtexptos(word.c_str());
         else
             value = number_of(at, word);
     }
@@ -231,7 +242,7 @@ private:
     {
         static const std::map<std::string, u16> kinds = {
             {"cd", TJ_CHECK}, {"cr", TJ_RECEIPT}, {"si", TJ_SALES}, {"pi", TJ_PURCHASE}, {"gj", TJ_JOURNAL}};
-        auto kind = kinds.find(record.space);
+        auto kind = kinds.find(record.space.substr(record.space.find('_') + 1));  // of whatever edition
         if (kind == kinds.end()) throw refused(entry.at, record.space + " posts nothing");
         i64 sum = 0;
         for (const TMS_line& line : entry.lines) sum += line.amount;
@@ -276,7 +287,8 @@ private:
         }
         if (entries.empty()) return;
         MMD* document = rcredl(dbcur_, record.address);
-        int journal = record.layout->slots.at("journal").number;
+        const auto& slots = record.layout->slots;
+        int journal = slots.at(slots.contains("journal") ? "journal" : "tj").number;
         for (auto& [field, lines] : numbers) {
             auto found = record.layout->slots.find(field);
             if (field != "-" && found == record.layout->slots.end())
@@ -299,11 +311,12 @@ private:
         std::string name = line.words[0], text = rest_of(line, 1);
         size_t point = name.find('.');
         int at = 0, run = 0;
+        const bool adds = name.ends_with(".more");
         if (point != name.npos) {
             std::string part = name.substr(point + 1);
             name.resize(point);
             auto constant = record.layout->constants.find(part);
-            at = constant != record.layout->constants.end() ? constant->second : number_of(line, part);
+            at = adds ? 0 : constant != record.layout->constants.end() ? constant->second : number_of(line, part);
         }
         size_t plus = name.find('+');
         if (plus != name.npos) {
@@ -326,6 +339,8 @@ private:
             for (const std::string& part : parts_of(with_dates(line, text), "|"))
                 joined += "\xFF" + (part == "-" ? std::string() : part);
             joined.erase(0, 1);
+            if (adds) joined = reinterpret_cast<const char*>(fdget(to, s.number, 0)) + ("\xFF" + joined);
+            for (size_t pair; (pair = joined.find("^^")) != joined.npos;) joined.replace(pair, 2, "\xFD");
             std::replace(joined.begin(), joined.end(), '^', char(254));
             fdput(to, s.number + run, u16(at), joined.c_str());
         }

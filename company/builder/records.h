@@ -8,8 +8,10 @@
 //       opened         [TODAY-30]          a date that keeps its distance from today
 //       values.l_state CA                  one line, by number or by the name the layout gives it
 //       user+3         text                a slot behind the named one
+//       settings.more  A=1 | B=2           lines behind those that stand there
+//       season         [YEAR] | [YEAR+1]   this year and the next one
 //
-// "^" parts pieces inside a line. Many alike stand in a table, whose first column also names the record:
+// "^" parts pieces inside a line, "^^" what such a piece holds. Many alike stand in a table, whose first column also names the record:
 //
 //   table gl   number  description       type
 //              1000    "Cash in bank"    f_cash

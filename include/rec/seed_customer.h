@@ -1,9 +1,10 @@
-// Slots of the customer record that mean something else in a seed database.
+// Customers of the seed edition: the standard layout, in which some slots mean something else.
 #pragma once
+#include "ar.h"
 
 namespace rec::seed_customer
 {
-constexpr int file = 5;
+using namespace rec::ar;
 
 // Fields
 // lines, 4 implied decimals, lines, 4 implied decimals, lines; allocation of a variety: quantities in the unit

@@ -1,6 +1,7 @@
 // Documents, their entries and the lists in which others name them.
 #include "agreement.h"
 #include "../../trade/orders.h"
+#include "rec/broker_si.h"
 #include "rec/inv.h"
 #include "rec/job.h"
 #include "rec/tt.h"
@@ -8,10 +9,20 @@
 static_assert(rec::cd::line == rec::cr::line && rec::cd::document == rec::cr::document);
 static_assert(rec::si::journal == 1 && rec::pi::journal == 1 && rec::si::paid == rec::pi::paid);
 
+Edition edition()
+{
+    const std::string_view name = krt_edition(0).line();
+    return name == "SEED"        ? Edition::seed
+           : name == "HAY"       ? Edition::hay
+           : name == "BROKERAGE" ? Edition::brokerage
+                                 : Edition::general;
+}
+
 constexpr int posting[] = {rec::cd::file, rec::cr::file, rec::gj::file, rec::si::file, rec::pi::file};
 
 static int status_of(int file)  // where it stands
 {
+    if (file == rec::si::file && edition() == Edition::brokerage) return rec::broker_si::status;
     return file == rec::si::file || file == rec::pi::file ? int(rec::si::status) : int(rec::cd::status);
 }
 static_assert(rec::si::status == rec::pi::status && rec::cd::status == rec::cr::status &&
@@ -151,10 +162,10 @@ static std::string expected_fault()
     return fault;
 }
 
-std::string lists_fault()
+std::string order_lists_fault()
 {
     const u16 company = get_thread_dbcur();
-    Links items, parts, ordered_for, billed, charged, paid, sold_items, sold_parts;
+    Links items, parts, ordered_for, billed, charged, sold_items, sold_parts;
     each(rec::so::file, [&](DMA at, MMD* order) {
         take_links(billed, at, order, rec::so::billing_job);
         if (fixget<u16>(order, rec::so::status) & (rec::so::f_void | rec::so::f_closed | rec::so::f_quote)) return;
@@ -178,12 +189,25 @@ std::string lists_fault()
         if (entry && fixget<u16>(document, rec::gj::status) & rec::gj::f_invjob && !is_void(document))
             take_links(charged, at, entry, rec::tj::job);
     });
+    Links worked;
+    each(rec::tt::file, [&](DMA at, MMD* ticket) { take_links(worked, at, ticket, rec::tt::line_job); });
+    return expected_fault() + list_fault(rec::inv::file, rec::inv::orders_in, items) +
+           list_fault(rec::aux::file, rec::aux::orders_in, parts) +
+           list_fault(rec::inv::file, rec::inv::orders_out, sold_items) +
+           list_fault(rec::aux::file, rec::aux::orders_out, sold_parts) +
+           list_fault(rec::job::file, rec::job::purchase_orders, ordered_for, true) +
+           list_fault(rec::job::file, rec::job::sales_orders, billed, true) +
+           list_fault(rec::job::file, rec::job::journals, charged) +
+           list_fault(rec::job::file, rec::job::tickets, worked);
+}
+
+std::string payment_lists_fault()
+{
+    Links paid, corrected;
     each_payment([&](DMA payer, MMD* invoice, i64) {  // a sales invoice lists each line that paid it
         std::multiset<DMA>& payers = paid[invoice->MMD_RCD->RCD_mlDMA];
         if (invoice->MMD_RCD->RCD_fl == rec::si::file || !payers.contains(payer)) payers.insert(payer);
     });
-    Links worked, corrected;
-    each(rec::tt::file, [&](DMA at, MMD* ticket) { take_links(worked, at, ticket, rec::tt::line_job); });
     // A void memo still says what it was for, but no invoice lists it.
     static_assert(rec::si::status == rec::pi::status);
     for (const auto& [file, relation] : {std::pair{rec::si::file, rec::si::memos}, {rec::pi::file, rec::pi::memos}})
@@ -199,15 +223,7 @@ std::string lists_fault()
             for (u16 line = 1; !is_void(payment) && line <= rllin(payment, rec::cd::document); ++line)
                 named[rlget(payment, rec::cd::document, line)].insert(at);
         });
-    return expected_fault() + list_fault(rec::inv::file, rec::inv::orders_in, items) +
-           list_fault(rec::aux::file, rec::aux::orders_in, parts) +
-           list_fault(rec::inv::file, rec::inv::orders_out, sold_items) +
-           list_fault(rec::aux::file, rec::aux::orders_out, sold_parts) +
-           list_fault(rec::job::file, rec::job::purchase_orders, ordered_for, true) +
-           list_fault(rec::job::file, rec::job::sales_orders, billed, true) +
-           list_fault(rec::job::file, rec::job::journals, charged) +
-           list_fault(rec::job::file, rec::job::tickets, worked) +
-           list_fault(rec::si::file, rec::si::memos, corrected) + list_fault(rec::pi::file, rec::pi::memos, corrected) +
+    return list_fault(rec::si::file, rec::si::memos, corrected) + list_fault(rec::pi::file, rec::pi::memos, corrected) +
            list_fault(rec::si::file, rec::si::payments, paid, false, named) +
            list_fault(rec::pi::file, rec::pi::payments, paid, false, named);
 }

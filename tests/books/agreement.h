@@ -12,6 +12,9 @@
 #include "rec/so.h"
 #include "rec/tj.h"
 
+enum class Edition : u8 { general, seed, hay, brokerage };
+Edition edition();  // some keep goods or invoices in another way
+
 bool is_void(MMD* document);
 // Lines of live checks and receipts that settle the document they name; cents signed as its own total.
 void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>& use);
@@ -19,6 +22,7 @@ bool settles(MMD* invoice, DMA account);  // a line of a payment that names the 
 std::string called(MMD* record);          // "check 1001"
 
 std::string journal_fault();                    // documents, their entries, and the balances that follow
-std::string lists_fault();                      // in which items, jobs and invoices name documents
+std::string order_lists_fault();                // in which items and jobs name documents
+std::string payment_lists_fault();              // in which invoices name what paid and corrected them
 std::string orders_fault(const Drawn& before);  // what came and went of them
 std::string doubles_fault();                    // numbers that stand twice

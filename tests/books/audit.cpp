@@ -180,7 +180,9 @@ static std::string invoices_fault()
 {
     const u16 company = get_thread_dbcur();
     std::string fault;
-    for (const int file : {rec::si::file, rec::pi::file})
+    std::vector<int> files{rec::si::file, rec::pi::file};
+    if (edition() == Edition::hay) files.pop_back();  // each line owes its own vendor
+    for (const int file : files)
         each(u16(file), [&](DMA, MMD* invoice) {
             const bool purchase = file == rec::pi::file;
             const u16 status = fixget<u16>(invoice, rec::si::status);
@@ -328,7 +330,7 @@ Audit::Audit()
     each(rec::si::file, [&](DMA at, MMD* invoice) {
         if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) layaways_.insert(at);
     });
-    worth_otherwise_ = worth_without_documents();
+    if (edition() != Edition::seed) worth_otherwise_ = worth_without_documents();
     certificates_otherwise_ = certificates_without_sales();
     drawn_before_ = drawn_on_orders();
     for (size_t n = 0; n < std::size(numbered); ++n) first_numbers_.push_back(next_number(n));
@@ -347,16 +349,30 @@ std::string Audit::worth_fault() const
     return fault;
 }
 
-std::string Audit::fault(Numbers numbers) const
+std::string Audit::payments_fault() const
 {
-    krt_end_read();
     std::map<DMA, i64> paid = paid_otherwise_;
     add_paid_at_once(paid, 1);
     const std::string layaways = layaway_fault(paid);
     for (const auto& [invoice, cents] : payments_on_file()) paid[invoice] += cents;
-    return journal_fault() + lists_fault() + orders_fault(drawn_before_) + doubles_fault() +
-           (numbers == Numbers::typed ? "" : numbers_fault(numbers == Numbers::without_gaps)) + invoices_fault() +
-           statements_fault() + layaways + count_fault() + worth_fault() +
-           unlike("gift certificate", certificates_without_sales(), certificates_otherwise_) +
+    return payment_lists_fault() + invoices_fault() + statements_fault() + layaways +
            unlike("paid amount", read_balances().paid, paid);
+}
+
+std::string Audit::goods_fault() const
+{
+    return orders_fault(drawn_before_) + count_fault() + worth_fault() +
+           unlike("gift certificate", certificates_without_sales(), certificates_otherwise_);
+}
+
+std::string Audit::fault(Numbers numbers) const
+{
+    krt_end_read();
+    const Edition kept = edition();
+    std::string fault = journal_fault() + doubles_fault();
+    if (numbers != Numbers::typed) fault += numbers_fault(numbers == Numbers::without_gaps);
+    if (kept != Edition::seed) fault += order_lists_fault();
+    if (kept != Edition::brokerage) fault += payments_fault();
+    if (kept != Edition::brokerage && kept != Edition::seed) fault += goods_fault();
+    return fault;
 }

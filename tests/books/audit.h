@@ -45,6 +45,8 @@ public:
     std::string fault(Numbers numbers = Numbers::given) const;  // what does not agree; empty = all does
 
 private:
+    std::string payments_fault() const;
+    std::string goods_fault() const;
     std::string worth_fault() const;
     std::string numbers_fault(bool nothing_deleted) const;
     std::string layaway_fault(std::map<DMA, i64>& paid) const;

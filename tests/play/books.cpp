@@ -3,6 +3,7 @@
 #include "../../company/builder/slots.h"
 #include "../../company/builder/source.h"
 #include "rec/name.h"
+#include <filesystem>
 #include "system.h"
 
 Books::~Books() { close(); }
@@ -53,8 +54,18 @@ static std::string layout_name(std::string file)
     for (char& c : file) c = char(std::tolower(uchar(c)));
     std::erase(file, ' ');
     const std::string edition(krt_edition(0).line());
-    if (edition == "SEED" && (file == "so" || file == "si" || file == "pi" || file == "po" || file == "gj"))
-        return "seed_" + file;
+    const std::string begins = edition == "SEED"        ? "seed_"
+                               : edition == "HAY"       ? "hay_"
+                               : edition == "BROKERAGE" ? "broker_"
+                                                        : "";
+    if (!begins.empty() && std::filesystem::exists(source_folder() + "/include/rec/" + begins + file + ".h"))
+        return begins + file;
+    const std::pair<const char*, const char*> own[] = {{"SEED ar", "seed_customer"},
+                                                       {"SEED inventory", "variety"},
+                                                       {"SEED contract", "pcontract"},
+                                                       {"BROKERAGE stack", "bstack"}};
+    for (const auto& [known, layout] : own)
+        if (edition + " " + file == known) return layout;
     return file == "inventory" ? "inv" : file == "invaux" ? "aux" : file == "timeticket" ? "tt" : file;
 }
 
