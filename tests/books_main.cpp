@@ -1,6 +1,6 @@
 // The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code
 // tells whether all held.
-//   books steps|layaways|flowers|till COUNT SEED [aloud|each]
+//   books steps|layaways|flowers|till|seed COUNT SEED [aloud|each]
 //   books corners, books beginning, books kill TIMES SEED, books clerks HOW_MANY
 #include <csignal>
 #include <filesystem>
@@ -13,6 +13,7 @@
 #include "books/corners.h"
 #include "books/day.h"
 #include "books/cashier.h"
+#include "books/seed_day.h"
 #include "rec/cd.h"
 #include "rec/cr.h"
 #include "rec/gj.h"
@@ -157,7 +158,7 @@ static fs::path make_company(const std::string& names = "standard")
     fs::create_directories(folder);
     if (std::system(("'" + (build / "builder").string() + "' '" + folder.string() + "' " + names).c_str()))
         std::exit(3);
-    return folder / (names == "floral" ? "FLORAL.APL" : "STANDARD.APL");
+    return folder / (names == "floral" ? "FLORAL.APL" : names == "seed" ? "SEED.APL" : "STANDARD.APL");
 }
 
 // Programs never delete what is there once.
@@ -209,6 +210,22 @@ static int till(u32 count, u32 seed, const std::string& how)
         if (report(day.fault() + books_fault(audit), "after step " + std::to_string(n) + ", " + day.last())) return 1;
     }
     std::cout << count << " steps, " << day.filed() << " sales: the drawer and the cards agree with the books\n";
+    return 0;
+}
+
+static int seed_house(u32 count, u32 seed, const std::string& how)
+{
+    open_company(make_company("seed"));
+    const Audit audit;
+    SeedDay day(seed);
+    for (u32 n = 1; n <= count; ++n) {
+        day.step();
+        if (how == "aloud") std::cout << n << " " << day.last() << "\n" << answers.told;
+        if (n % 20 && n != count && how.empty()) continue;
+        if (report(books_fault(audit, Audit::Numbers::typed), "after step " + std::to_string(n) + ", " + day.last()))
+            return 1;
+    }
+    std::cout << count << " steps, " << day.done() << " of them did something: the books agree\n";
     return 0;
 }
 
@@ -348,6 +365,7 @@ int main(int argc, char** argv)
     if (trial == "steps") failed = steps(Day::Trade::everything, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "flowers") failed = steps(Day::Trade::flowers, count, seed, argc > 4 ? argv[4] : "");
+    if (trial == "seed") failed = seed_house(count, seed, argc > 4 ? argv[4] : "");
     if (trial == "till") failed = till(count, seed, argc > 4 ? argv[4] : "");
     if (trial == "corners") {
         open_company(make_company());

@@ -105,9 +105,7 @@ std::string journal_fault()
 
 // ---- Lists in which records name the documents that name them
 
-using Links = std::map<DMA, std::multiset<DMA>>;  // by the record that has the list
-
-static void take_links(Links& links, DMA document, MMD* record, u16 relation)
+void take_links(Links& links, DMA document, MMD* record, u16 relation)
 {
     std::set<DMA> others;
     for (u16 line = 1; line <= rllin(record, relation); ++line) others.insert(rlget(record, relation, line));
@@ -115,8 +113,7 @@ static void take_links(Links& links, DMA document, MMD* record, u16 relation)
     for (const DMA other : others) links[other].insert(document);
 }
 
-// Others may be listed, too: a line without money still names its invoice.
-static std::string list_fault(int file, u16 relation, Links wanted, bool keeps_deleted = false, Links others = {})
+std::string list_fault(int file, u16 relation, Links wanted, bool keeps_deleted, Links others)
 {
     const u16 company = get_thread_dbcur();
     std::string fault;

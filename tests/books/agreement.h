@@ -21,6 +21,11 @@ void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>&
 bool settles(MMD* invoice, DMA account);  // a line of a payment that names the invoice and posts there
 std::string called(MMD* record);          // "check 1001"
 
+using Links = std::map<DMA, std::multiset<DMA>>;  // by the record that has the list
+void take_links(Links& links, DMA document, MMD* record, u16 relation);
+// Others may be listed, too: a line without money still names its invoice.
+std::string list_fault(int file, u16 relation, Links wanted, bool keeps_deleted = false, Links others = {});
+
 std::string journal_fault();                    // documents, their entries, and the balances that follow
 std::string order_lists_fault();                // in which items and jobs name documents
 std::string payment_lists_fault();              // in which invoices name what paid and corrected them

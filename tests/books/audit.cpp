@@ -1,5 +1,6 @@
 // Works out from the documents what the books must say.
 #include "agreement.h"
+#include "seed_audit.h"
 #include "accounting.h"
 #include "host.h"
 #include "../../document/document.h"
@@ -330,11 +331,16 @@ Audit::Audit()
     each(rec::si::file, [&](DMA at, MMD* invoice) {
         if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) layaways_.insert(at);
     });
-    if (edition() != Edition::seed) worth_otherwise_ = worth_without_documents();
+    if (edition() == Edition::seed)
+        seed_ = std::make_unique<SeedAudit>();
+    else
+        worth_otherwise_ = worth_without_documents();
     certificates_otherwise_ = certificates_without_sales();
     drawn_before_ = drawn_on_orders();
     for (size_t n = 0; n < std::size(numbered); ++n) first_numbers_.push_back(next_number(n));
 }
+
+Audit::~Audit() = default;
 
 std::string Audit::worth_fault() const
 {
@@ -371,7 +377,7 @@ std::string Audit::fault(Numbers numbers) const
     const Edition kept = edition();
     std::string fault = journal_fault() + doubles_fault();
     if (numbers != Numbers::typed) fault += numbers_fault(numbers == Numbers::without_gaps);
-    if (kept != Edition::seed) fault += order_lists_fault();
+    fault += seed_ ? seed_->fault() : order_lists_fault();
     if (kept != Edition::brokerage) fault += payments_fault();
     if (kept != Edition::brokerage && kept != Edition::seed) fault += goods_fault();
     return fault;

@@ -2,9 +2,12 @@
 // Days at the screen ask it with "balanced", the trials of the books after each step.
 #pragma once
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include "pch.h"
+
+class SeedAudit;
 
 struct Balances {
     std::map<DMA, i64> kept;  // of accounts, customers and vendors, 0 left out
@@ -39,6 +42,7 @@ class Audit
 {
 public:
     Audit();  // what stands now is right
+    ~Audit();
     // Who types numbers may type the one that comes next. Else it is free, and where nothing was deleted it stands
     // right behind a number on file.
     enum class Numbers { typed, given, without_gaps };
@@ -57,4 +61,5 @@ private:
     Drawn drawn_before_;                         // on orders
     std::set<DMA> layaways_;
     std::vector<std::string> first_numbers_;
+    std::unique_ptr<SeedAudit> seed_;  // of a seed house
 };

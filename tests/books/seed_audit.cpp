@@ -1,0 +1,333 @@
+// Seed on hand, what it is worth, and what orders still expect.
+#include "seed_audit.h"
+#include "accounting.h"
+#include "../../trade/goods.h"
+#include "rec/ee.h"
+#include "rec/lot.h"
+#include "rec/process.h"
+#include "rec/seed_gj.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_po.h"
+#include "rec/seed_si.h"
+#include "rec/variety.h"
+
+constexpr SeedColumns of_invoices(int file, u16 variety, u16 lot, int quantity, int unit, int package, int moved)
+{
+    return {file, variety, lot, quantity, unit, package, moved, true};
+}
+const SeedColumns bought =
+    of_invoices(rec::seed_pi::file, rec::seed_pi::variety, rec::seed_pi::lot, rec::seed_pi::received,
+                rec::seed_pi::unit, rec::seed_pi::package, rec::seed_pi::moved);
+const SeedColumns sold =
+    of_invoices(rec::seed_si::file, rec::seed_si::variety, rec::seed_si::lot, rec::seed_si::quantity,
+                rec::seed_si::unit, rec::seed_si::package, rec::seed_si::moved);
+const SeedColumns used = {
+    rec::process::file,    rec::process::in_variety, rec::process::in_lot,   rec::process::in_quantity,
+    rec::process::in_unit, rec::process::in_package, rec::process::in_moved, false};
+const SeedColumns made = {
+    rec::process::file,     rec::process::out_variety, rec::process::out_lot,   rec::process::out_quantity,
+    rec::process::out_unit, rec::process::out_package, rec::process::out_moved, false};
+
+bool moves_seed(MMD* document)
+{
+    if (document->MMD_RCD->RCD_fl != rec::process::file) return !is_void(document);
+    using namespace rec::process;
+    return !(fixget<u16>(document, status) & (f_void | f_commits_only | f_template));
+}
+
+static std::vector<std::string> parted(const std::string& text)
+{
+    std::vector<std::string> parts{""};
+    for (const char c : text)
+        if (c == '\xFE')
+            parts.emplace_back();
+        else
+            parts.back() += c;
+    return parts;
+}
+
+// ---- Lots and varieties
+
+static i64 number_at(const std::vector<std::string>& parts, size_t i)
+{
+    return i < parts.size() ? s8btd(parts[i].c_str()) : 0;
+}
+
+static DMA master_of(DMA variety)
+{
+    const Record record(rcred(0, variety));
+    const DMA master = record ? rlget(record, rec::variety::master, 1) : 0;
+    return master ? master : variety;
+}
+
+template <class Use>
+static void each_move(const SeedColumns& columns, Use use)
+{
+    each(columns.file, [&](DMA, MMD* document) {
+        if (!moves_seed(document)) return;
+        for (u16 line = 1; line <= fdlin(document, columns.moved); ++line) {
+            const std::string text = line_of(document, columns.moved, line);
+            if (text.empty()) continue;
+            const DMA lot = rlget(document, columns.lot, line);
+            use(document, line, lot ? lot : master_of(rlget(document, columns.variety, line)), parted(text));
+        }
+    });
+}
+
+// The log knows which words and lines of a record were typed, as they were and as they are.
+static i64 typed_change(const std::string& values, const std::string& slot)
+{
+    for (size_t at = 0; at < values.size();) {
+        const size_t end = std::min(values.find('\xFF', at), values.size());
+        if (values.compare(at, slot.size() + 2, slot + ": ") == 0)
+            return s8btd(values.substr(at + slot.size() + 2, end - at - slot.size() - 2).c_str());
+        at = end + 1;
+    }
+    return 0;
+}
+
+static i64 typed_fixed(const std::string& values, int slot)  // of 8 bytes, which the log shows as four words
+{
+    u64 value = 0;
+    for (int word = 0; word < 4; ++word)
+        value += u64(typed_change(values, "B" + std::to_string(-slot - 6 + 2 * word) + ":2")) << (16 * word);
+    return i64(value);
+}
+
+SeedAudit::Stocks SeedAudit::without_documents()
+{
+    Stocks stocks;
+    const auto read = [](MMD* record, int on_hand, int worth) {
+        Stock stock;
+        stock.quantity = fixget<i64>(record, on_hand);
+        for (size_t i = 0; i < stock.worth.size(); ++i) stock.worth[i] = s8btd(fdget(record, worth, u16(i + 1)));
+        return stock;
+    };
+    each(rec::lot::file, [&](DMA at, MMD* lot) { stocks[at] = read(lot, rec::lot::on_hand, rec::lot::worth); });
+    each(rec::variety::file,
+         [&](DMA at, MMD* variety) { stocks[at] = read(variety, rec::variety::on_hand, rec::variety::worth); });
+    each(rec::lot::file, [&](DMA at, MMD* lot) {  // a variety has what its lots have, in its own measure
+        const DMA variety = rlget(lot, rec::lot::variety, 1);
+        const i64 there = fixget<i64>(lot, rec::lot::on_hand);
+        if (variety && there)
+            stocks[variety].quantity -= converted({variety, at}, there, {}, measure_of({variety, 0})).value_or(0);
+    });
+    for (const SeedColumns* const columns : {&bought, &sold, &used, &made})
+        each_move(*columns, [&](MMD*, u16, DMA moved, const std::vector<std::string>& done) {
+            Stock& stock = stocks[moved];
+            stock.quantity -= number_at(done, 0);
+            for (size_t i = 0; i < stock.worth.size(); ++i) stock.worth[i] -= number_at(done, i + 1);
+        });
+    each(rec::ee::file, [&](DMA, MMD* event) {
+        const DMA about = rlget(event, rec::ee::record, 1);
+        const Record record(stocks.contains(about) ? rcred(0, about) : nullptr);
+        if (!record || fixget<u16>(event, rec::ee::operation) != rec::ee::o_changed) return;
+        const bool is_lot = record->MMD_RCD->RCD_fl == rec::lot::file;
+        if (!is_lot && rllin(record, rec::variety::lots)) return;
+        const std::string before(ctext(fdget(event, rec::ee::old_values, 0)).whole()),
+            after(ctext(fdget(event, rec::ee::new_values, 0)).whole());
+        const int on_hand = is_lot ? int(rec::lot::on_hand) : int(rec::variety::on_hand);
+        Stock& stock = stocks[about];
+        stock.quantity -= typed_fixed(after, on_hand) - typed_fixed(before, on_hand);
+        for (size_t i = 0; i < stock.worth.size(); ++i) {
+            const std::string slot = "F" + std::to_string(is_lot ? int(rec::lot::worth) : int(rec::variety::worth)) +
+                                     "." + std::to_string(i + 1);
+            stock.worth[i] -= typed_change(after, slot) - typed_change(before, slot);
+        }
+    });
+    return stocks;
+}
+
+static std::map<DMA, i64> beside_places()
+{
+    std::map<DMA, i64> rest;
+    each(rec::lot::file, [&](DMA at, MMD* lot) {
+        i64& sum = rest[at] = fixget<i64>(lot, rec::lot::on_hand);
+        for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_quantity); ++line)
+            sum -= s8btd(fdget(lot, rec::lot::sub_quantity, line));
+    });
+    return rest;
+}
+
+// The unit cost is the sum of its elements, and each element what is on hand is worth, shared out.
+static std::string costs_fault(DMA, MMD* lot)
+{
+    constexpr int elements[] = {rec::lot::cost_0, rec::lot::cost_1, rec::lot::cost_2,  rec::lot::cost_3,
+                                rec::lot::cost_4, rec::lot::cost_5, rec::lot::cost_6,  rec::lot::cost_7,
+                                rec::lot::cost_8, rec::lot::cost_9, rec::lot::cost_10, rec::lot::cost_11};
+    std::string fault;
+    const i64 on_hand = fixget<i64>(lot, rec::lot::on_hand);
+    const bool is_shared = on_hand > 0 && line_of(lot, rec::lot::cost_basis).empty();
+    const auto test = [&](i64 cost, u16 element) {
+        if (!is_shared || line_of(lot, rec::lot::worth, 1).empty()) return;
+        const i64 worth = s8btd(fdget(lot, rec::lot::worth, element));
+        const __int128 each = __int128(worth) * 1000000;  // cents and four decimals twice
+        const __int128 off = each - __int128(cost) * on_hand;
+        if (worth > 0 ? off * 2 > on_hand || off * 2 < -on_hand : cost != 0)
+            fault += "lot " + line_of(lot, 1) + ": element " + std::to_string(element - 1) + " costs " +
+                     std::to_string(cost) + " and is worth " + std::to_string(worth) + "\n";
+    };
+    i64 sum = 0;
+    for (u16 i = 0; i < std::size(elements); ++i) {
+        const i64 cost = s8btd(fdget(lot, elements[i], 1));
+        test(cost, u16(i + 1));
+        sum += cost;
+    }
+    i64 others = 0;
+    for (u16 line = 1; line <= fdlin(lot, rec::lot::other_costs); ++line)
+        others += s8btd(fdget(lot, rec::lot::other_costs, line));
+    test(others, 13);
+    if (const i64 cost = s8btd(fdget(lot, rec::lot::unit_cost, 1)); cost != sum + others)
+        fault += "lot " + line_of(lot, 1) + " costs " + std::to_string(cost) + ", its elements " +
+                 std::to_string(sum + others) + "\n";
+    return fault;
+}
+
+std::string SeedAudit::stock_fault()
+{
+    std::string fault;
+    for (const auto& [record, stock] : without_documents()) {
+        const Stock before = stock_otherwise_.try_emplace(record, stock).first->second;  // a new one was typed
+        if (stock == before) continue;
+        i64 cents = 0;
+        for (size_t i = 0; i < stock.worth.size(); ++i) cents += stock.worth[i] - before.worth[i];
+        const Record about(rcred(0, record));
+        fault += std::string(about && about->MMD_RCD->RCD_fl == rec::lot::file ? "lot " : "variety ") +
+                 line_of(about, 1) + " has " + std::to_string(stock.quantity - before.quantity) +
+                 " more on hand than its documents say, worth " + std::to_string(cents) + " cents more" +
+                 (cents || stock.quantity != before.quantity ? "" : ", or other elements") + "\n";
+    }
+    for (const auto& [lot, rest] : beside_places())
+        if (rest && rest != places_before_[lot])
+            fault += "lot " + line_of(Record(rcred(0, lot)), 1) + " has " + std::to_string(rest) + " at no place\n";
+    each(rec::lot::file, [&](DMA at, MMD* lot) { fault += costs_fault(at, lot); });
+    return fault;
+}
+
+// ---- The books
+
+static i64 posted_at(MMD* document, u16 journal, int lines, u16 line)
+{
+    const Record entry(document ? rcred(0, rlget(document, journal, 1)) : nullptr);
+    const i16 number = document ? sbtos(fdget(document, lines, line)) : i16(0);
+    return entry && number > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(number))) : 0;
+}
+
+// Lots change by the cents that stand on the account of their seed.
+static std::string worth_fault()
+{
+    std::string fault;
+    const auto compare = [&](MMD* document, u16 line, const std::vector<std::string>& done, i64 posted) {
+        i64 worth = 0;
+        for (size_t i = 1; i <= std::tuple_size_v<Worth>; ++i) worth += number_at(done, i);
+        if (worth != posted)
+            fault += called(document) + ", line " + std::to_string(line) + ", moves " + std::to_string(worth) +
+                     " cents and posts " + std::to_string(posted) + "\n";
+    };
+    using Done = const std::vector<std::string>&;
+    each_move(bought, [&](MMD* bill, u16 line, DMA, Done done) {
+        using namespace rec::seed_pi;
+        const bool is_free = fixget<u16>(bill, status_high) & 0x8000;
+        compare(bill, line, done,
+                is_free ? 0 : posted_at(bill, tj, entry, line) + posted_at(bill, tj, variance_offset, line));
+    });
+    each_move(sold, [&](MMD* invoice, u16 line, DMA, Done done) {
+        compare(invoice, line, done, posted_at(invoice, rec::seed_si::journal, rec::seed_si::stock_line, line));
+    });
+    const auto process = [&](bool is_input) {
+        each_move(is_input ? used : made, [&](MMD* document, u16 line, DMA, Done done) {
+            using namespace rec::seed_gj;
+            if (CheckFlagString(fdget(document, rec::process::codes, 1), "T")) return;
+            const Record entries(rcred(0, rlget(document, rec::process::gj, 1)));
+            const u16 before = is_input ? u16(0) : rllin(document, used.variety);
+            const u16 at = u16(2 * (before + line) - (is_input ? 0 : 1));
+            compare(document, line, done, posted_at(entries, tj, entry, at));
+        });
+    };
+    process(true);
+    process(false);
+    return fault;
+}
+
+// ---- Orders
+
+// In thousandths of a pound, since receipts and orders count in units of their own. What can't be weighed counts pieces.
+static i64 weight(const Seed& seed, i64 quantity, const std::string& unit, const std::string& package)
+{
+    const Measure measure{unit.empty() ? uchar('L') : uchar(unit[0]), package};
+    return converted(seed, quantity, measure, {'L', ""}).value_or(quantity) / 10;
+}
+
+// By order: what is no longer open and what came beyond it, less what live documents received on it.
+static std::map<DMA, i64> drawn_otherwise()
+{
+    namespace po = rec::seed_po;
+    std::map<DMA, i64> drawn;
+    const auto on_order = [](MMD* order, u16 line, i64 quantity) {
+        const Seed seed{rlget(order, po::variety, line), rlget(order, po::lot, line)};
+        return weight(seed, quantity, line_of(order, po::unit, line), line_of(order, po::package, line));
+    };
+    each(po::file, [&](DMA at, MMD* order) {
+        const bool is_live = !CheckFlagString(fdget(order, po::codes, 1), "0,C");
+        for (u16 line = 1; line <= rllin(order, po::variety); ++line) {
+            const i64 ordered = typed_quantity(line_of(order, po::ordered, line));
+            const std::string beyond = line_of(order, po::beyond, line);
+            drawn[at] += on_order(order, line, ordered - typed_quantity(line_of(order, po::open_quantity, line)));
+            if (!beyond.empty()) drawn[at] += on_order(order, line, typed_quantity(beyond));
+            if (const DMA contract = rlget(order, po::drawn_on, line); contract && is_live)
+                drawn[contract] -= on_order(order, line, ordered);
+        }
+    });
+    each(rec::seed_pi::file, [&](DMA, MMD* bill) {
+        using namespace rec::seed_pi;
+        if (is_void(bill) || fixget<u16>(bill, status) & (f_hold | f_unposted)) return;
+        for (u16 line = 1; line <= rllin(bill, variety); ++line)
+            if (const DMA order_of = rlget(bill, order, line))
+                drawn[order_of] -= weight({rlget(bill, variety, line), rlget(bill, lot, line)},
+                                          typed_quantity(line_of(bill, received, line)), line_of(bill, unit, line),
+                                          line_of(bill, package, line));
+    });
+    each(rec::process::file, [&](DMA, MMD* receipt) {
+        using namespace rec::process;
+        const uchar* const operations = fdget(receipt, codes, 1);
+        if (!moves_seed(receipt) || !CheckFlagString(operations, "6") || CheckFlagString(operations, "U")) return;
+        for (u16 line = 1; line <= rllin(receipt, out_variety); ++line) {
+            const DMA own = rlget(receipt, contract, line), order = own ? own : rlget(receipt, contract, 1);
+            const Seed seed{rlget(receipt, out_variety, line), rlget(receipt, out_lot, line)};
+            const Record lot(seed.lot ? rcred(0, seed.lot) : nullptr);
+            if (!order || (lot && CheckFlagString(fdget(lot, rec::lot::codes, 1), "PRD"))) continue;
+            drawn[order] -= weight(seed, s8btd(fdget(receipt, out_quantity, line)), line_of(receipt, out_unit, line),
+                                   line_of(receipt, out_package, line));
+        }
+    });
+    return drawn;
+}
+
+std::string SeedAudit::orders_fault()
+{
+    std::set<DMA> typed;  // quantities on the order itself
+    each(rec::ee::file, [&](DMA, MMD* event) { typed.insert(rlget(event, rec::ee::record, 1)); });
+    constexpr i64 rounded = 100;  // a tenth of a pound: each line is turned into the order's unit once
+    std::string fault;
+    for (const auto& [order, rest] : drawn_otherwise()) {
+        i64& before = drawn_otherwise_.try_emplace(order, 0).first->second;
+        if (typed.contains(order))
+            before = rest;
+        else if (std::abs(rest - before) > rounded)
+            fault += "order " + line_of(Record(rcred(0, order)), 1) + " has " + std::to_string(rest - before) +
+                     " thousandths of a pound less open than was received\n";
+    }
+    return fault;
+}
+
+// ---- All of it
+
+SeedAudit::SeedAudit()
+    : stock_otherwise_(without_documents()), places_before_(beside_places()), drawn_otherwise_(drawn_otherwise())
+{
+}
+
+std::string SeedAudit::fault()
+{
+    return stock_fault() + worth_fault() + orders_fault() + seed_lists_fault() + seed_numbers_fault();
+}

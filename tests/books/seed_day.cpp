@@ -1,0 +1,37 @@
+// What happens next in a seed house.
+#include "seed_day.h"
+#include "agreement.h"
+
+static std::map<std::string, SeedMove::Do>& moves()  // by name, so that a seed always leads to the same day
+{
+    static std::map<std::string, SeedMove::Do> all;
+    return all;
+}
+SeedMove::SeedMove(const char* name, Do what) { moves()[name] = what; }
+
+void SeedDay::step()
+{
+    const auto move = std::next(moves().begin(), any(u32(moves().size())));
+    answers.told.clear();
+    answers.says_yes = [this] { return chance(70); };
+    const std::string what = move->second(*this);
+    last_ = move->first + ": " + (what.empty() ? "nothing to do" : what);
+    done_ += !what.empty();
+    krt_end_read();
+}
+
+Clerk& SeedDay::clerk(const char* program, const char* screen)
+{
+    std::unique_ptr<Clerk>& clerk = clerks_[screen];
+    if (!clerk) clerk = std::make_unique<Clerk>(program, screen);
+    return *clerk;
+}
+
+std::string SeedDay::any_number(int file, int number, const std::function<bool(MMD*)>& fits)
+{
+    std::vector<std::string> numbers;
+    each(file, [&](DMA, MMD* record) {
+        if (!fits || fits(record)) numbers.push_back(line_of(record, number));
+    });
+    return numbers.empty() ? "" : one_of(numbers);
+}
