@@ -224,6 +224,13 @@ bool stands_for(MMD* ordered, MMD* item)
     return leads_category(ordered) && text_in(ordered, rec::inv::category) == text_in(item, rec::inv::category);
 }
 
+DMA leader_of(u16 dbcur, MMD* item)
+{
+    const DMA address = find_text(dbcur, gbl->invix1[dbcur], text_in(item, rec::inv::category).c_str());
+    const Record leader(address ? rcredf(dbcur, address, rec::inv::file) : nullptr);
+    return leader && stands_for(leader, item) ? address : 0;
+}
+
 std::vector<PricedLines::Member> PricedLines::members_of(MMD* head) const
 {
     const std::string category = text_in(head, rec::inv::category);

@@ -1,6 +1,5 @@
 // Goods taken from orders by invoices, and given back.
 #include "order_lines.h"
-#include <map>
 #include <set>
 #include "../document/links.h"
 #include "priced_lines.h"
@@ -16,18 +15,18 @@ namespace trade
 namespace
 {
 
-// The same item may stand on several lines: at two prices, or alone and as a part of a kit.
+// How well a line of the order fits one of an invoice, the best first. The same item may stand on several lines: at two
+// prices, or alone and as a part of a kit.
 enum class Fit {
-    as_agreed,  // in the same words, and at the same price
-    in_words,   // exactly, and under the same description
+    as_agreed,         // in the same words, and at the same price
+    before_as_agreed,  // exactly what the line named when it was invoiced; now it names another one
+    in_words,          // exactly, and under the same description
     exactly,
     loosely_as_agreed,
-    loosely,           // ordered without saying which serial number, lot or place
-    before_as_agreed,  // exactly what the line named when it was invoiced; now it names another one
-    before             // the same, but loosely
+    loosely,  // ordered without saying which serial number, lot or place
+    before,   // the same of what the line named then
+    none
 };
-constexpr Fit best_first[] = {Fit::as_agreed,         Fit::before_as_agreed, Fit::in_words, Fit::exactly,
-                              Fit::loosely_as_agreed, Fit::loosely,          Fit::before};
 
 // As much of what is wanted as there is. Below nothing both count what comes back: one machine for another.
 i64 within(i64 wanted, i64 there)
@@ -47,10 +46,7 @@ Same same_parts(const OrderedParts& ordered, const OrderedParts& sold)
 struct Twin {
     u16 place = 1, count = 1;
     // One that is missing here or there is with the last one that there is.
-    bool stands_for(const Twin& other) const
-    {
-        return std::min(place, other.count) == std::min(other.place, count);
-    }
+    bool stands_for(const Twin& other) const { return std::min(place, other.count) == std::min(other.place, count); }
 };
 
 // same: whether another line, so many behind the first of the kit's parts, is the same part.
@@ -85,6 +81,15 @@ Twin twin_in(MMD* order, const OrderKind& kind, u16 kit, u16 line)
                       [&](size_t i) { return rlget(order, kind.lists.item, u16(kit + 1 + i)) == item; });
 }
 
+struct Sought {  // what a line of an invoice names
+    const Goods& goods;
+    const std::string& words;
+    Twin twin;             // which of the same parts of its kit it is
+    DMA any_of_kind = 0;   // the item that stands for all of its category
+    bool as_part = false;  // sold alone, it was short when its kit went
+    bool is_part() const { return is_kit_part(goods.line_code); }
+};
+
 class Order
 {
 public:
@@ -93,8 +98,7 @@ public:
           kind_(kind),
           record_(rcredlf(dbcur, address, kind.file)),
           was_open_(record_ && !is_closed()),
-          was_renamed_(record_ && rllin(record_, kind.drawn_as)),
-          categories_(record_ ? categories_on() : std::map<DMA, std::string>())
+          was_renamed_(record_ && rllin(record_, kind_.drawn_as))
     {
     }
     explicit operator bool() const { return bool(record_); }
@@ -155,58 +159,53 @@ public:
 
     bool take(std::span<const Goods> invoiced, size_t at, const std::string& words)
     {
-        const Goods& goods = invoiced[at];
-        read_category(goods.item);
-        twin_ = twin_on(invoiced, at);
-        i64 rest = goods.quantity;
-        const u16 count = lines(), first = next_;
-        find_kit(goods, words, [this](u16 line) { return open(line) != 0; });
+        const Sought sought = sought_on(invoiced, at, words);
+        i64 rest = sought.goods.quantity;
+        const u16 first = next_;
+        find_kit(sought, [this](u16 line) { return open(line) != 0; });
         bool is_found = false, is_counted = true;
-        const auto take_as = [&](Fit fit, bool alone) {
-            for (u16 i = 0; i < count && (rest || !is_found); ++i) {
-                const u16 line = from(first, i, count);
-                const bool may_go = alone ? goes_alone(goods, line) : came_from(goods, line, true);
-                if (!open(line) || !may_go || !fits(goods, words, line, fit)) continue;
+        for (const bool alone : {sought.as_part, !sought.as_part}) {
+            if (is_found && sought.is_part()) break;  // more of them is not what another kit lacks
+            const auto rank = [&](u16 line) {
+                const bool may_go = open(line) && (alone ? goes_alone(sought, line) : came_from(sought, line, true));
+                return may_go ? rank_of(sought, line) : unfit;
+            };
+            for (const u16 line : ranked(first, rank)) {
+                if (!rest && is_found) break;
                 if (!is_found) next_ = u16(line + 1);
                 is_found = true;
                 const i64 taken = within(rest, open(line));
                 if (!taken) continue;
-                add_kit(goods, line);
+                add_kit(sought, line);
                 put_open(line, open(line) - taken);
                 is_counted &= come_in(line, std::max<i64>(taken, 0));
                 rest -= taken;
             }
-        };
-        as_part_ = goes_as_part(goods, words);
-        for (const bool alone : {as_part_, !as_part_}) {
-            if (is_found && is_kit_part(goods.line_code)) break;  // more of them is not what another kit lacks
-            try_fits([&](Fit fit) { take_as(fit, alone); });
         }
-        change_beyond(goods, words, std::max<i64>(rest, 0));
+        change_beyond(sought, std::max<i64>(rest, 0));
         return is_counted;
     }
 
     // What came beyond the order was never taken from it, whichever invoice brought it.
     bool give_back(std::span<const Goods> invoiced, size_t at, const std::string& words)
     {
-        const Goods& goods = invoiced[at];
-        read_category(goods.item);
-        twin_ = twin_on(invoiced, at);
+        const Sought sought = sought_on(invoiced, at, words);
         const auto room_on = [this](u16 line) { return quantity_in(fdget(record_, kind_.ordered, line)) - open(line); };
-        find_kit(goods, words, [&](u16 line) { return room_on(line) != 0; });
-        const i64 taken = goods.quantity + change_beyond(goods, words, -std::max<i64>(goods.quantity, 0));
+        find_kit(sought, [&](u16 line) { return room_on(line) != 0; });
+        const i64 taken = sought.goods.quantity + change_beyond(sought, -std::max<i64>(sought.goods.quantity, 0));
         i64 rest = taken;
         bool is_counted = true;
-        const u16 count = lines(), first = next_ > 1 ? next_ : u16(at + 1);
-        const auto give = [&](Fit fit, bool surely) {
-            for (u16 i = 0; i < count && rest; ++i) {
-                const u16 line = from(first, i, count);
-                const bool was_reworded =
-                    !by_job_ && fit == Fit::loosely && !goods.item && !link(kind_.lists.item, line);
-                if (!came_from(goods, line, surely) || (!was_reworded && !fits(goods, words, line, fit))) continue;
+        const u16 first = next_ > 1 ? next_ : u16(at + 1);
+        const auto give = [&](bool surely, bool any_twin) {
+            const auto rank = [&](u16 line) {
+                if (!came_from(sought, line, surely, any_twin)) return unfit;
+                const bool was_reworded = !sought.goods.item && !link(kind_.lists.item, line);
+                return std::min(rank_of(sought, line), was_reworded ? fits + int(Fit::loosely) : unfit);
+            };
+            for (const u16 line : ranked(first, rank)) {
                 const i64 room = room_on(line), given = within(rest, room);
                 if (!given) continue;
-                add_kit(goods, line);
+                add_kit(sought, line);
                 if (rest == taken) next_ = u16(line + 1);
                 if (given == room)  // words may have had none
                     fdput(record_, kind_.open, line, text_in(record_, kind_.ordered, line).c_str());
@@ -216,12 +215,9 @@ public:
                 rest -= given;
             }
         };
-        as_part_ = goes_as_part(goods, words);
-        for (const bool any_twin : {false, true}) {  // the order's kit may have been changed since
-            any_twin_ = any_twin;
-            for (const bool surely : {!as_part_, as_part_}) try_fits([&](Fit fit) { give(fit, surely); });
-        }
-        any_twin_ = false;
+        for (const bool any_twin : {false, true})  // the order's kit may have been changed since
+            for (const bool surely : {!sought.as_part, sought.as_part})
+                if (rest) give(surely, any_twin);
         return is_counted;
     }
 
@@ -243,52 +239,73 @@ private:
     i64 open(u16 line) const { return quantity_in(fdget(record_, kind_.open, line)); }
     void put_open(u16 line, i64 quantity) { fdput(record_, kind_.open, line, quantity_text(quantity).c_str()); }
 
-    // The lines of another job come last.
-    void try_fits(const std::function<void(Fit)>& attempt)
+    Sought sought_on(std::span<const Goods> invoiced, size_t at, const std::string& words) const
     {
-        for (const bool by_job : {true, false}) {
-            by_job_ = by_job;
-            for (const Fit fit : best_first) attempt(fit);
+        Sought sought{invoiced[at], words, twin_on(invoiced, at)};
+        const Record item(sought.goods.item ? rcredf(dbcur_, sought.goods.item, rec::inv::file) : nullptr);
+        if (item) sought.any_of_kind = leader_of(dbcur_, item);
+        sought.as_part = goes_as_part(sought);
+        return sought;
+    }
+
+    // The lower the better; those of another job come last.
+    static constexpr int fits = int(Fit::none), unfit = 2 * fits;
+    int rank_of(const Sought& sought, u16 line) const
+    {
+        const Fit fit = fit_of(sought, line);
+        return fit == Fit::none ? unfit : int(fit) + (link(kind_.jobs, line) == sought.goods.job ? 0 : fits);
+    }
+
+    // The lines that may be meant, the best first. Invoices keep the lines in order: of several that fit alike, the one
+    // behind the line before is meant.
+    template <class Rank>
+    std::vector<u16> ranked(u16 first, Rank rank) const
+    {
+        std::array<std::vector<u16>, unfit + 1> by_rank;
+        for (u16 behind = 0, count = lines(); behind < count; ++behind) {
+            const u16 line = from(first, behind, count);
+            by_rank[size_t(rank(line))].push_back(line);
         }
+        std::vector<u16> all;
+        for (size_t i = 0; i < unfit; ++i) all.insert(all.end(), by_rank[i].begin(), by_rank[i].end());
+        return all;
     }
 
     // Parts of a kit follow its own line: which one of the order that is, there or gone.
-    void find_kit(const Goods& goods, const std::string& words, const std::function<bool(u16)>& counts)
+    void find_kit(const Sought& sought, const std::function<bool(u16)>& counts)
     {
-        if (is_kit_part(goods.line_code)) return;
+        if (sought.is_part()) return;
         kits_.clear();
-        in_kit_ = goods.line_code == KIT;
-        const u16 count = in_kit_ ? lines() : u16(0), first = next_;
-        for (const bool any : {false, true})
-            try_fits([&](Fit fit) {
-                for (u16 i = 0; i < count && kits_.empty(); ++i)
-                    if (const u16 line = from(first, i, count); (any || counts(line)) && fits(goods, words, line, fit))
-                        kits_.insert(line);
-            });
+        in_kit_ = sought.goods.line_code == KIT;
+        if (!in_kit_) return;
+        const std::vector<u16> all = ranked(next_, [&](u16 line) { return rank_of(sought, line); });
+        const auto there = std::ranges::find_if(all, counts);
+        if (!all.empty()) kits_.insert(there == all.end() ? all.front() : *there);
     }
 
     // More of them than one line has are those of others, too.
-    void add_kit(const Goods& goods, u16 line)
+    void add_kit(const Sought& sought, u16 line)
     {
-        if (goods.line_code == KIT) kits_.insert(line);
+        if (sought.goods.line_code == KIT) kits_.insert(line);
     }
 
     // A part that was short when its kit went.
-    bool goes_alone(const Goods& goods, u16 line) const
+    bool goes_alone(const Sought& sought, u16 line) const
     {
         const u16 kit = kit_of(record_, kind_, line);
-        return kit && !open(kit) && came_from(goods, line, false);
+        return kit && !open(kit) && came_from(sought, line, false);
     }
 
     // At the part's price, which nothing has that was ordered alone.
-    bool goes_as_part(const Goods& goods, const std::string& words) const
+    bool goes_as_part(const Sought& sought) const
     {
+        const Goods& goods = sought.goods;
         bool is_part = false;
         for (u16 line = 1, last = lines(); goods.item && !goods.line_code && line <= last; ++line) {
             if (link(kind_.lists.item, line) != goods.item) continue;
             const bool in_kit = kit_of(record_, kind_, line);
             const int price = in_kit ? int(rec::so::part_price) : kind_.price;
-            if (s8btd(fdget(record_, price, line)) != goods.price || !fits_at_all(goods, words, line)) continue;
+            if (s8btd(fdget(record_, price, line)) != goods.price || fit_of(sought, line) == Fit::none) continue;
             if (!in_kit) return false;
             is_part = true;
         }
@@ -296,76 +313,72 @@ private:
     }
 
     // What is in a kit goes with it: nothing that is sold alone stands for it.
-    bool came_from(const Goods& goods, u16 line, bool surely) const
+    bool came_from(const Sought& sought, u16 line, bool surely, bool any_twin = false) const
     {
         const u16 kit = kit_of(record_, kind_, line);
-        const bool is_part = is_kit_part(goods.line_code);
-        if (is_part && kit && !any_twin_ && !twin_.stands_for(twin_in(record_, kind_, kit, line))) return false;
+        const bool is_part = sought.is_part();
+        if (is_part && kit && !any_twin && !sought.twin.stands_for(twin_in(record_, kind_, kit, line))) return false;
         if (surely) return is_part ? kits_.contains(kit) : !kit;
-        if (!kit) return !is_part && !as_part_;
+        if (!kit) return !is_part && !sought.as_part;
         const uchar code = fdget(record_, rec::so::line_code, line)[0];
-        if (is_part) return in_kit_ ? !kits_.empty() : code == goods.line_code;
-        return code == PART_PRICED && (!as_part_ || s8btd(fdget(record_, rec::so::part_price, line)) == goods.price);
+        if (is_part) return in_kit_ ? !kits_.empty() : code == sought.goods.line_code;
+        return code == PART_PRICED &&
+               (!sought.as_part || s8btd(fdget(record_, rec::so::part_price, line)) == sought.goods.price);
     }
 
     // Answers by how much: it never falls below nothing.
-    i64 change_beyond(const Goods& goods, const std::string& words, i64 wanted)
+    i64 change_beyond(const Sought& sought, i64 wanted)
     {
         if (!wanted || (wanted < 0 && !fdlin(record_, kind_.beyond))) return 0;
         i64 rest = wanted;
-        const u16 last = lines();
         bool has_own = false;  // what came beyond a kit is not what came beyond those that are sold alone
-        for (u16 line = 1; line <= last && !has_own; ++line)
-            has_own = came_from(goods, line, true) && fits_at_all(goods, words, line);
+        for (u16 line = 1, last = lines(); line <= last && !has_own; ++line)
+            has_own = came_from(sought, line, true) && fit_of(sought, line) != Fit::none;
         const auto may_have = [&](u16 line) {
-            if (has_own) return came_from(goods, line, true);
-            if (wanted > 0) return goes_alone(goods, line);
-            return kit_of(record_, kind_, line) && came_from(goods, line, false);  // its kit has just come back, too
+            if (has_own) return came_from(sought, line, true);
+            if (wanted > 0) return goes_alone(sought, line);
+            return kit_of(record_, kind_, line) && came_from(sought, line, false);  // its kit has just come back, too
         };
-        for (const Fit fit : best_first)
-            for (u16 line = 1; line <= last && rest; ++line) {
-                if (!may_have(line) || !fits(goods, words, line, fit)) continue;
-                const uchar* const text = fdget(record_, kind_.beyond, line);
-                const i64 before = is_blank(text) ? 0 : quantity_in(text), now = std::max<i64>(before + rest, 0);
-                if (now == before) continue;
-                add_kit(goods, line);
-                fdput(record_, kind_.beyond, line, now ? quantity_text(now).c_str() : "");
-                rest -= now - before;
-            }
+        const auto rank = [&](u16 line) {
+            const Fit fit = may_have(line) ? fit_of(sought, line) : Fit::none;
+            return fit == Fit::none ? unfit : int(fit);
+        };
+        for (const u16 line : ranked(1, rank)) {
+            const uchar* const text = fdget(record_, kind_.beyond, line);
+            const i64 before = is_blank(text) ? 0 : quantity_in(text), now = std::max<i64>(before + rest, 0);
+            if (now == before) continue;
+            add_kit(sought, line);
+            fdput(record_, kind_.beyond, line, now ? quantity_text(now).c_str() : "");
+            rest -= now - before;
+        }
         return wanted - rest;
     }
 
-    bool fits_at_all(const Goods& goods, const std::string& words, u16 line) const
+    Fit fit_of(const Sought& sought, u16 line) const
     {
-        return std::ranges::any_of(best_first, [&](Fit fit) { return fits(goods, words, line, fit); });
-    }
-
-    bool fits(const Goods& goods, const std::string& words, u16 line, Fit fit) const
-    {
-        if (by_job_ && link(kind_.jobs, line) != goods.job) return false;
-        const bool by_parts_before = fit >= Fit::before_as_agreed;
-        if (by_parts_before && !was_renamed_) return false;
-        const bool as_agreed = fit == Fit::as_agreed || fit == Fit::loosely_as_agreed || fit == Fit::before_as_agreed;
-        const bool in_words = fit <= Fit::in_words;
-        if (as_agreed && s8btd(fdget(record_, kind_.price, line)) != goods.price) return false;
+        const Goods& goods = sought.goods;
+        const DMA item = link(kind_.lists.item, line);
+        const bool at_price = s8btd(fdget(record_, kind_.price, line)) == goods.price;
         const std::string ordered_words = text_in(record_, kind_.description, line);
-        if (!goods.item && link(kind_.lists.item, line)) return false;
-        if (!goods.item)  // work that is called otherwise on the invoice costs the same
-            return in_words ? words == ordered_words : fit == Fit::loosely_as_agreed && goods.price;
-        if (in_words && (words.empty() || !words.starts_with(ordered_words))) return false;
-        const OrderedParts sold = {goods.serial, goods.lot, goods.place};
-        const bool is_member = link(kind_.lists.item, line) != goods.item;
-        if (is_member && !stands_for_category(line)) return false;
-        if (by_parts_before) {
-            const std::optional<OrderedParts> parts = drawn_as(record_, kind_, line);
-            const Same same = parts ? same_parts(*parts, sold) : Same::no;
-            return fit == Fit::before ? same != Same::no : same == Same::exactly;
+        if (!goods.item) {  // work that is called otherwise on the invoice costs the same
+            if (item) return Fit::none;
+            if (sought.words == ordered_words) return at_price ? Fit::as_agreed : Fit::in_words;
+            return at_price && goods.price ? Fit::loosely_as_agreed : Fit::none;
         }
+        const bool is_any = item != goods.item;
+        if (is_any && (!item || item != sought.any_of_kind)) return Fit::none;
+        const bool in_words = !sought.words.empty() && sought.words.starts_with(ordered_words);
+        const OrderedParts sold = {goods.serial, goods.lot, goods.place};
         OrderedParts ordered;
         for (size_t i = 0; i < ordered.size(); ++i) ordered[i] = link(kind_.lists.parts[i], line);
-        const Same same = same_parts(ordered, sold);
-        if (is_member) return fit >= Fit::loosely_as_agreed && same != Same::no;
-        return same == (fit < Fit::loosely_as_agreed ? Same::exactly : Same::loosely);
+        const std::optional<OrderedParts> parts = was_renamed_ ? drawn_as(record_, kind_, line) : std::nullopt;
+        const Same now = same_parts(ordered, sold), before = parts ? same_parts(*parts, sold) : Same::no;
+        const bool is_it = !is_any && now == Same::exactly;
+        if (is_it && at_price && in_words) return Fit::as_agreed;
+        if (before == Same::exactly && at_price) return Fit::before_as_agreed;
+        if (is_it) return in_words ? Fit::in_words : Fit::exactly;
+        if (now != Same::no) return at_price ? Fit::loosely_as_agreed : Fit::loosely;
+        return before == Same::no ? Fit::none : Fit::before;
     }
 
     // Its items count only an order that was open.
@@ -374,44 +387,15 @@ private:
         return !was_open_ || expect(dbcur_, link(kind_.lists.item, line), kind_, -quantity);
     }
 
-    // Items of the order that stand for their whole category: what goes, or comes, is one of that.
-    std::map<DMA, std::string> categories_on() const
-    {
-        const u16 items = kind_.lists.item;
-        std::map<DMA, std::string> all;
-        for (u16 line = 1; line <= rllin(record_, items); ++line)
-            if (const Record item = linked(dbcur_, record_, items, line); item && leads_category(item))
-                all[link(items, line)] = text_in(item, rec::inv::category);
-        return all;
-    }
-    void read_category(DMA sold)
-    {
-        const Record item(sold && !categories_.empty() ? rcredf(dbcur_, sold, rec::inv::file) : nullptr);
-        category_ = item ? text_in(item, rec::inv::category) : "";
-    }
-    bool stands_for_category(u16 line) const
-    {
-        if (category_.empty()) return false;
-        const auto head = categories_.find(link(kind_.lists.item, line));
-        return head != categories_.end() && head->second == category_;
-    }
-
     u16 dbcur_;
     const OrderKind& kind_;
     Record record_;
     const bool was_open_;
     const bool was_renamed_;  // a line names another serial number, lot or place than when it was invoiced
-    const std::map<DMA, std::string> categories_;
-    std::string category_;  // of what goes or comes
-    // Invoices keep the lines in order: of several that fit, the one behind the line before is meant. Two kits may have
-    // the same parts, and each is worth what its own are.
+    // From one line of the invoice to the next: two kits may have the same parts, and each is worth what its own are.
     u16 next_ = 1;
-    bool by_job_ = false;   // only lines of the same job fit
-    bool as_part_ = false;  // what is sold alone was short when its kit went
-    bool in_kit_ = false;   // on the invoice the parts of a kit follow
-    Twin twin_;             // which of the same parts of its kit goes
-    bool any_twin_ = false;
-    std::set<u16> kits_;    // the order's lines of that kit; none: it was not ordered
+    bool in_kit_ = false;  // on the invoice the parts of a kit follow
+    std::set<u16> kits_;   // the order's lines of that kit; none: it was not ordered
 };
 
 // Lines of words count where the caller says what they read.

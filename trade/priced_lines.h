@@ -63,6 +63,7 @@ using SoldGroups = std::optional<std::map<std::string, GroupSales>>;  // empty: 
 // out among them, by what there is of each.
 bool leads_category(MMD* item);
 bool stands_for(MMD* ordered, MMD* item);  // another one of its category
+DMA leader_of(u16 dbcur, MMD* item);       // the one that stands for it; 0 = none
 
 class PricedLines
 {

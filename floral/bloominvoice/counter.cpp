@@ -115,9 +115,10 @@ bool Invoice::is_part_of_order(u16 line) const
     const i64 taken = counted(line);
     if (!item || taken < 0 || taken > quantity_in(text_of(p_.p_QO, line))) return false;
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
+    const DMA own = item->MMD_RCD->RCD_mlDMA, any_of_kind = order ? leader_of(dbcur, item) : 0;
     for (u16 n = 1; order && n <= rllin(order, rec::so::item); ++n)
-        if (const Record ordered = linked(dbcur, order, rec::so::item, n); ordered)
-            if (ordered->MMD_RCD->RCD_mlDMA == item->MMD_RCD->RCD_mlDMA || stands_for(ordered, item)) return true;
+        if (const DMA ordered = rlget(order, rec::so::item, n); ordered && (ordered == own || ordered == any_of_kind))
+            return true;
     return false;
 }
 
