@@ -61,12 +61,16 @@ DMA JournalMap::file(const Heading& heading) const
 DMA JournalMap::file(Posted& m, u16 day, u16 flags)
 {
     const bool second = flags & TJ_SECOND;
-    Heading heading{m.dbcur, day, m.kind.entry_kind, rlget(nullptr, m.pmt.p_NM, 0), m.block.address, flags};
+    const Entries entries(m);
+    if (!expects(entries.list(), "a document has a place for its entries")) return 0;
+    const DMA document = entries.list()->MMD_RCD->RCD_mlDMA;
+    Heading heading{m.dbcur, day, m.kind.entry_kind, rlget(nullptr, m.pmt.p_NM, 0), document, flags};
     if (!second) heading.before = std::exchange(m.block.entry, nullptr);
     const DMA entry = file(heading);
-    if (entry) rlput(m.block.record, POSTED_ENTRIES, second ? 2 : 1, entry);
+    if (entry)
+        rlput(entries.list(), POSTED_ENTRIES, second ? std::max<u16>(2, u16(entries.count() + 1)) : u16(1), entry);
     m.block.entry_address = entry;
-    return entry;
+    return entries.write() ? entry : 0;
 }
 
 GL centres_of(const Posted& m)

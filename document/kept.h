@@ -275,6 +275,8 @@ public:
     void address(DMA link);
     // All that the functions list. False: another user has one, and was named.
     bool hold(u16 dbcur, const List& list, const Along& along = {}, bool tells = true);
+    // The same where it can wait: nobody is told, nor waited for. False also when there is nothing to hold.
+    bool hold_if_free(u16 dbcur, const List& list);
     std::vector<Record>& records() { return held_; }
 
 private:

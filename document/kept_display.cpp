@@ -259,8 +259,23 @@ static void show_record(Kept& m)
     set_menu_text((text + ")").c_str());
 }
 
+static void mend_first(Kept& m)
+{
+    if (m.worker || krt_unwritten()) return;  // as part of what is being written it is shown as it stands
+    Touched touched;
+    if (!touched.hold_if_free(m.dbcur, [&m](Touched& t) { m.touches_to_mend(t); })) return;
+    bool is_mended;
+    {
+        const OnePiece mending;
+        is_mended = m.mend();
+    }
+    if (!is_mended || !krt_commit()) krt_rollback();
+}
+
 static void show_as_stored(Kept& m)
 {
+    wait_for_filing(m);
+    mend_first(m);
     if (!read(m)) return;
     m.block.typed_on.reset();  // what was typed is filed, or gone
     show_record(m);

@@ -74,6 +74,16 @@ bool Touched::hold(u16 dbcur, const List& list, const Along& along, bool tells)
     }
 }
 
+bool Touched::hold_if_free(u16 dbcur, const List& list)
+{
+    list(*this);
+    const auto is_free = [dbcur](DMA link) {
+        uchar user[101];
+        return !TestLock(dbcur, link, 0, user, 100, nullptr);
+    };
+    return !links_.empty() && std::all_of(links_.begin(), links_.end(), is_free) && hold(dbcur, list, {}, false);
+}
+
 Record Kept::take_held(DMA address)
 {
     if (held)

@@ -4,8 +4,11 @@
 namespace document
 {
 
-Making::Making(u16 dbcur, const Place& place)
-    : dbcur_(dbcur), place_(place), record_(rcalc(dbcur, (KRT_get_global()->*place.file)[dbcur]))
+Making::Making(u16 dbcur, const Place& place, DMA stands_for)
+    : dbcur_(dbcur),
+      place_(place),
+      stands_for_(stands_for),
+      record_(rcalc(dbcur, (KRT_get_global()->*place.file)[dbcur]))
 {
     if (place.status) fixput<u16>(record_, place.status, place.kind);
 }
@@ -28,7 +31,14 @@ bool Making::post(const JournalMap& map, Heading heading)
 
 bool Making::is_taken(const uchar* number) const
 {
-    MMD* const index = (KRT_get_global()->*place_.index)[dbcur_];
+    const GBL* const global = KRT_get_global();
+    if (is_taken_in((global->*place_.index)[dbcur_], number)) return true;
+    const DMA other = place_.shares_numbers ? find_text(dbcur_, (global->*place_.shares_numbers)[dbcur_], number) : 0;
+    return other && other != stands_for_;
+}
+
+bool Making::is_taken_in(MMD* index, const uchar* number) const
+{
     uchar key[64] = {}, wanted[21] = {};
     keytext(number, wanted, 20);
     std::memcpy(key, wanted, 20);

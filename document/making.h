@@ -12,7 +12,8 @@ namespace document
 class Making
 {
 public:
-    Making(u16 dbcur, const Place& place);
+    // Its number may be that of another record, for which it stands in the journal.
+    Making(u16 dbcur, const Place& place, DMA stands_for = 0);
     ~Making();  // not committed: nothing of it stays, and this step makes no more documents
     Making(const Making&) = delete;
 
@@ -26,10 +27,12 @@ public:
 
 private:
     bool is_taken(const uchar* number) const;
+    bool is_taken_in(MMD* index, const uchar* number) const;
     void claim_number(ctext wished);
 
     const u16 dbcur_;
     const Place& place_;
+    const DMA stands_for_;
     Record record_;
     std::string number_;
     bool is_filed_ = false;

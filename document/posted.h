@@ -65,11 +65,12 @@ public:
     bool refuses() override;
     void touches(Touched& t) const override;
 
-    // Whose relation 1 holds the entries: the document, or one that stands in the journal for it.
+    // Whose relation 1 holds the entries: the document, or one of the general journal that stands there for it, which
+    // write_own makes before it posts. 0 = it has none yet.
     virtual DMA entries_of(MMD* document) const;
-    // When it is made void: each entry gets a reversal, else it leaves the books. These stand behind all entries, or
-    // in pairs, each behind its own.
-    virtual bool reverses() const { return true; }
+    // When it is made void: the entry on that line gets a reversal, else it leaves the books. Reversals stand behind all
+    // entries, or in pairs, each behind its own.
+    virtual bool reverses(u16) const { return true; }
     virtual bool reverses_in_pairs() const { return false; }
     virtual bool has_unvoid() const { return true; }
     virtual void comes_back() {}       // it is unvoided: what it did to others is done again as it was
@@ -78,7 +79,7 @@ public:
     void read_beside() override;
     bool hold_beside() override;
     void forget_beside() override { block.entry_address = 0; }
-    Record beside(MMD* document) const override { return entry_of(dbcur, document); }
+    Record beside(MMD* document) const override;
     MMD* held_beside() const override { return block.entry; }
     u16 date_of(const Filed& filed) const override;
     DMA party_of(const Filed& filed) const override;
@@ -117,6 +118,24 @@ void warn_of_year(PWS* pws, u16 day);
 bool is_closed(u16 day);  // for this user
 // Holds an entry of the document; null when it has none there. False: another user has it, and was named.
 bool hold_entry(const Posted& m, u16 line, MMD*& entry);
+bool delete_entries(Posted& m);  // and the document that stands in the journal for it
+
+// The record that lists the entries of the one on the screen. Another one than that is held, and written on its own.
+class Entries
+{
+public:
+    explicit Entries(const Posted& m);
+    MMD* list() const { return list_; }  // null = there is none yet, or another user has it, and was named
+    bool stand_elsewhere() const { return bool(other_); }
+    u16 count() const { return list_ ? rllin(list_, POSTED_ENTRIES) : u16(0); }
+    bool write() const { return !other_ || rcwrt(dbcur_, other_); }
+    MMD* take() { return other_.release(); }  // to delete it
+
+private:
+    const u16 dbcur_;
+    Record other_;
+    MMD* list_;
+};
 bool period_allows(u16 day, const char* what, const char* verb);
 
 struct Heading {  // of an entry

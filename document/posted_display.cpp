@@ -74,15 +74,22 @@ Record entry_of(u16 dbcur, MMD* document, u16 line)
     return Record(rcredf(dbcur, rlget(document, POSTED_ENTRIES, line), gbl->tjfile[dbcur]));
 }
 
-DMA Posted::entries_of(MMD* document) const { return document->MMD_RCD->RCD_mlDMA; }
-
 Record name_of(u16 dbcur, MMD* entry)
 {
     return Record(rcredf(dbcur, rlget(entry, rec::tj::name, 0), gbl->namefile[dbcur]));
 }
 
-u16 Posted::date_of(const Filed& filed) const { return filed.entry ? fixget<u16>(filed.entry, rec::tj::date) : u16(0); }
-DMA Posted::party_of(const Filed& filed) const { return filed.entry ? rlget(filed.entry, rec::tj::name, 0) : 0; }
+u16 Posted::date_of(const Filed& filed) const
+{
+    if (kind.date) return Kept::date_of(filed);
+    return filed.entry ? fixget<u16>(filed.entry, rec::tj::date) : u16(0);
+}
+
+DMA Posted::party_of(const Filed& filed) const
+{
+    if (kind.party) return Kept::party_of(filed);
+    return filed.entry ? rlget(filed.entry, rec::tj::name, 0) : 0;
+}
 
 Record show_posted_name(const Posted& m, const Filed& filed)
 {

@@ -1,5 +1,6 @@
 // Ending a document that stands in the books: void, unvoid, delete.
 #include "posted.h"
+#include "rec/gj.h"
 
 namespace document
 {
@@ -20,20 +21,42 @@ bool period_allows_ending(const Posted& m, const char* verb)
     return period_allows(day, "Date", verb);
 }
 
+// The entry on each line with its reversal, where there is one. The first one always stays: unvoiding posts it again.
+bool take_out_of_books(Posted& m, MMD* list)
+{
+    std::vector<DMA> entries, reversals;
+    for (u16 line = 1; line <= rllin(list, POSTED_ENTRIES); ++line) {
+        Record entry;
+        const DMA address = rlget(list, POSTED_ENTRIES, line);
+        if (!hold_other(m.dbcur, address, entry) || !entry) return false;
+        if (m.reverses(line)) {
+            const DMA reversal = trnreverse(m.dbcur, entry);
+            if (!reversal) return false;
+            entries.push_back(address);
+            (m.reverses_in_pairs() ? entries : reversals).push_back(reversal);
+        } else if (line == 1) {
+            trnunpost(m.dbcur, entry);
+            entries.push_back(address);
+        } else {
+            trndel(m.dbcur, entry.release());
+        }
+    }
+    entries.insert(entries.end(), reversals.begin(), reversals.end());
+    empty_relation(list, POSTED_ENTRIES);
+    for (const DMA entry : entries) rlput(list, POSTED_ENTRIES, u16(rllin(list, POSTED_ENTRIES) + 1), entry);
+    return true;
+}
+
 bool make_void(Posted& m)
 {
-    MMD* const document = m.block.record;
-    const u16 entries = rllin(document, POSTED_ENTRIES);
-    for (u16 line = 1; line <= entries; ++line) {
-        MMD* held;
-        if (!hold_entry(m, line, held)) return false;
-        const Record entry(held);
-        const DMA reversal = entry ? trnreverse(m.dbcur, entry) : 0;
-        if (!reversal) return false;
-        rlput(document, POSTED_ENTRIES, u16(entries + line), reversal);
+    const Entries entries(m);
+    if (entries.count() && !take_out_of_books(m, entries.list())) return false;
+    if (entries.stand_elsewhere()) {
+        const u16 status = fixget<u16>(entries.list(), rec::gj::status);
+        fixput<u16>(entries.list(), rec::gj::status, status | STATUS_VOID);
     }
-    m.kind.status.put(document, m.status() | STATUS_VOID);
-    return rcwrt(m.dbcur, document) != 0;
+    m.kind.status.put(m.block.record, m.status() | STATUS_VOID);
+    return entries.write() && rcwrt(m.dbcur, m.block.record);
 }
 
 // Files the document again as it stands on the screen.
@@ -50,12 +73,7 @@ bool make_unvoid(Posted& m)
 
 bool remove(Posted& m)
 {
-    fremod(std::exchange(m.block.entry, nullptr));
-    for (u16 line = 1; line <= rllin(m.block.record, POSTED_ENTRIES); ++line) {
-        MMD* entry;
-        if (!hold_entry(m, line, entry)) return false;
-        trndel(m.dbcur, entry);
-    }
+    if (!delete_entries(m)) return false;
     rcdel(m.dbcur, std::exchange(m.block.record, nullptr));
     return true;
 }
@@ -64,7 +82,7 @@ bool remove(Posted& m)
 
 const Ending* Posted::choose_ending()
 {
-    const uchar answer = is_void() ? qud() : qvd();
+    const uchar answer = !is_void() ? qvd() : has_unvoid() ? qud() : qd();
     const auto ending =
         std::find_if(std::begin(endings), std::end(endings), [&](const Ending& e) { return uchar(e.fate) == answer; });
     if (ending == std::end(endings) || !may(kind.right, ending->right) || objects(ending->fate)) return nullptr;

@@ -14,15 +14,39 @@ void Posted::release()
     Kept::release();
 }
 
+DMA Posted::entries_of(MMD* document) const { return document->MMD_RCD->RCD_mlDMA; }
+
+Entries::Entries(const Posted& m) : dbcur_(m.dbcur), list_(m.block.record)
+{
+    const DMA list = m.entries_of(m.block.record);
+    if (list == m.block.address) return;
+    if (list) hold_other(dbcur_, list, other_);
+    list_ = other_;
+}
+
+// Of a document that is only looked at, too.
+static DMA address_of_entry(const Posted& m, MMD* document, u16 line = 1)
+{
+    const DMA list = m.entries_of(document);
+    if (list == document->MMD_RCD->RCD_mlDMA) return rlget(document, POSTED_ENTRIES, line);
+    const Record other(list ? rcred(m.dbcur, list) : nullptr);
+    return other ? rlget(other, POSTED_ENTRIES, line) : 0;
+}
+
+Record Posted::beside(MMD* document) const
+{
+    return Record(rcredf(dbcur, address_of_entry(*this, document), gbl->tjfile[dbcur]));
+}
+
 void Posted::read_beside()
 {
-    block.entry = entry_of(dbcur, block.record).release();
-    block.entry_address = rlget(block.record, POSTED_ENTRIES, 1);
+    block.entry = beside(block.record).release();
+    block.entry_address = address_of_entry(*this, block.record);
 }
 
 bool hold_entry(const Posted& m, u16 line, MMD*& entry)
 {
-    entry = rcredlf(m.dbcur, rlget(m.block.record, POSTED_ENTRIES, line), gbl->tjfile[m.dbcur]);
+    entry = rcredlf(m.dbcur, address_of_entry(m, m.block.record, line), gbl->tjfile[m.dbcur]);
     if (entry || !krt_locked_by()[0]) return true;
     tell_locked(krt_locked_by());
     return false;
@@ -30,7 +54,7 @@ bool hold_entry(const Posted& m, u16 line, MMD*& entry)
 
 bool Posted::hold_beside()
 {
-    block.entry_address = rlget(block.record, POSTED_ENTRIES, 1);
+    block.entry_address = address_of_entry(*this, block.record);
     return hold_entry(*this, 1, block.entry);
 }
 
@@ -38,12 +62,26 @@ bool Posted::withdraw()
 {
     if (!block.entry && !hold_entry(*this, 1, block.entry)) return false;
     if (block.entry) trnunpost(dbcur, block.entry);
-    while (rllin(block.record, POSTED_ENTRIES) > 1) {
-        MMD* second;
-        if (!hold_entry(*this, 2, second)) return false;
-        trndel(dbcur, second);
-        rldel(block.record, POSTED_ENTRIES, 2);
+    const Entries entries(*this);
+    while (entries.count() > 1) {
+        Record further;
+        if (!hold_other(dbcur, rlget(entries.list(), POSTED_ENTRIES, 2), further)) return false;
+        trndel(dbcur, further.release());
+        rldel(entries.list(), POSTED_ENTRIES, 2);
     }
+    return entries.write();
+}
+
+bool delete_entries(Posted& m)
+{
+    fremod(std::exchange(m.block.entry, nullptr));
+    Entries entries(m);
+    for (u16 line = 1; line <= entries.count(); ++line) {
+        Record entry;
+        if (!hold_other(m.dbcur, rlget(entries.list(), POSTED_ENTRIES, line), entry)) return false;
+        trndel(m.dbcur, entry.release());
+    }
+    if (entries.stand_elsewhere()) rcdel(m.dbcur, entries.take());
     return true;
 }
 
@@ -55,6 +93,7 @@ bool Posted::has_effect() const { return block.entry && !(fixget<u16>(block.entr
 void Posted::touches(Touched& t) const
 {
     for (const u16 relation : kind.line_relations) t.relation(block.record, relation);
+    if (const DMA list = block.record ? entries_of(block.record) : 0; list != block.address) t.address(list);
 }
 
 // Paying an invoice marks its entry too.

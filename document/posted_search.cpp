@@ -23,6 +23,7 @@ i32 Posted::search_beside(const Filed& filed, const Mapped& row)
 
 std::optional<std::unordered_set<DMA>> Posted::about(DMA name) const
 {
+    if (kind.party) return {};           // the entry may be about another name, or there is none
     constexpr size_t very_many = 20000;  // then the walk over all is as quick
     std::unordered_set<DMA> found;
     for (Walk entries(dbcur, gbl->tjix3[dbcur], kind.entry_kind, name); const DMA entry : entries) {

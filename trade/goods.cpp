@@ -74,6 +74,7 @@ static void add_places(MMD* item, std::set<DMA>& links)
 // Kits that are put together when they are sold move their parts.
 void add_moved_along(u16 dbcur, std::set<DMA>& links)
 {
+    if (gbl->lotix1[dbcur]) return;  // a seed house keeps varieties there: what they name are its open orders
     std::vector<DMA> open(links.begin(), links.end());
     while (!open.empty()) {
         const Record item(rcredf(dbcur, open.back(), gbl->invfile[dbcur]));

@@ -4,6 +4,7 @@
 #include "rec/aux.h"
 #include "rec/inv.h"
 #include "rec/po.h"
+#include "rec/variety.h"
 
 using namespace trade;
 
@@ -153,4 +154,28 @@ TEST_F(Ordered, AStandingOrderKeepsItsQuantities)
     EXPECT_EQ(open(), "5 10 2.5 open");
     give_back(five);
     EXPECT_EQ(open(), "5 10 2.5 open");
+}
+
+// Relations of an item that name its parts are those of a variety that name open orders, of all clerks.
+TEST(Goods, VarietiesHaveNoParts)
+{
+    struct SeedHouse : Company {
+        SeedHouse() { edition = "SEED"; }
+        void TestBody() override {}
+        void files()
+        {
+            SetUp();
+            const auto make = [&](u16 file) { return rcwrtd(db, rcalc(db, file)); };
+            const DMA order = make(rec::po::file);
+            Record variety(rcalc(db, rec::variety::file));
+            rlput(variety, rec::variety::expecting, 1, order);
+            const DMA address = rcwrtd(db, variety.release());
+            krt_commit();
+            std::set<DMA> links{address};
+            add_moved_along(db, links);
+            EXPECT_EQ(links.size(), 1u);
+            TearDown();
+        }
+    };
+    SeedHouse().files();
 }

@@ -32,6 +32,7 @@ public:
     explicit Journal(PWS* pws);
 
     document::Counter counter() const override;
+    const char* taken_by(ctext number) const override;
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;
     void look_up(u16 prompt) override;

@@ -43,6 +43,13 @@ Counter Journal::counter() const
     return types_numbers() ? Counter() : Counter(names[started()->gj_ic], "no");
 }
 
+// Processing shares its numbers. An entry with one of those would be taken for the processing's own, and hidden.
+const char* Journal::taken_by(ctext number) const
+{
+    if (const char* const own = Kept::taken_by(number)) return own;
+    return find_text(dbcur, gbl->procix1[dbcur], number) ? kind.taken_word : nullptr;
+}
+
 void Journal::put_defaults() { stodt2000(block.screen_date, block.dateS); }
 
 std::string Journal::described_by() const { return short_date(dttos(text_of(pmt.p_DT))); }

@@ -91,19 +91,10 @@ bool Ticket::list_in_jobs(MMD* ticket, bool listed)
 bool Ticket::take_back(Fate)
 {
     if (!list_in_jobs(own_.record, false)) return false;
-    const DMA address = rlget(own_.record, tt::labour_journal, 1);
-    fremod(std::exchange(own_.entry, nullptr));
-    Record labour;
-    if (!hold_other(dbcur, address, labour)) return false;
+    if (const Record labour = linked(dbcur, own_.record, tt::labour_journal))
+        cpn(fdget(labour, rec::gj::number, 1), own_.Sgjno, 39);
+    if (!delete_entries(*this)) return false;
     rlput(own_.record, tt::labour_journal, 1, 0);
-    if (!labour) return true;
-    cpn(fdget(labour, rec::gj::number, 1), own_.Sgjno, 39);
-    for (u16 line = 1; line <= rllin(labour, POSTED_ENTRIES); ++line) {
-        Record entry;
-        if (!hold_other(dbcur, rlget(labour, POSTED_ENTRIES, line), entry)) return false;
-        if (entry) trndel(dbcur, entry.release());
-    }
-    rcdel(dbcur, labour.release());
     return true;
 }
 

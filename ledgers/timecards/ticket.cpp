@@ -140,30 +140,6 @@ void Ticket::put_defaults()
 // Tickets that follow one another are about the same days.
 void Ticket::put_further_defaults() { set(p_.p_ED, own_.Send[0] ? ctext(own_.Send) : ctext(own_.dateS)); }
 
-// ---- Beside it, the entry of its labour
-
-Record Ticket::beside(MMD* ticket) const
-{
-    const Record labour = linked(dbcur, ticket, tt::labour_journal);
-    return labour ? entry_of(dbcur, labour) : Record();
-}
-
-void Ticket::read_beside()
-{
-    own_.entry = beside(own_.record).release();
-    own_.entry_address = own_.entry ? own_.entry->MMD_RCD->RCD_mlDMA : 0;
-}
-
-bool Ticket::hold_beside()
-{
-    const Record labour = linked(dbcur, own_.record, tt::labour_journal);
-    own_.entry_address = labour ? rlget(labour, POSTED_ENTRIES, 1) : 0;
-    own_.entry = rcredlf(dbcur, own_.entry_address, gbl->tjfile[dbcur]);
-    if (own_.entry || !krt_locked_by()[0]) return true;
-    tell_locked(krt_locked_by());
-    return false;
-}
-
 // ---- Showing
 
 std::string without_century(const uchar* date)
@@ -297,6 +273,7 @@ void Ticket::empty_lines()
 
 void Ticket::touches(Touched& t) const
 {
+    Posted::touches(t);
     t.relation(own_.record, tt::line_job);
     t.prompt(u16(p_.p_GL + 5));
 }

@@ -74,21 +74,13 @@ public:
     bool take_back(document::Fate fate) override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
 
-    // Its entry stands in the labour document.
+    DMA entries_of(MMD* ticket) const override { return rlget(ticket, rec::tt::labour_journal, 1); }
     bool has_effect() const override { return true; }  // jobs name it, also without an entry
-    Record beside(MMD* ticket) const override;
-    void read_beside() override;
-    bool hold_beside() override;
-    u16 date_of(const document::Filed& filed) const override { return Kept::date_of(filed); }
-    DMA party_of(const document::Filed& filed) const override { return Kept::party_of(filed); }
-    std::optional<std::unordered_set<DMA>> about(DMA) const override { return {}; }
     bool period_allows_filing() override;
     void empty_lines() override;
-    bool withdraw() override { return true; }
     void log_refiled(MMD* old_ticket, MMD* old_entry) const override { Kept::log_refiled(old_ticket, old_entry); }
     void log_ended(u16 event) const override { Kept::log_ended(event); }
     const document::Ending* choose_ending() override;
-    bool carry_out(const document::Ending& ending) override { return Kept::carry_out(ending); }
 
     // Prompts
     void enter_employee();
