@@ -26,6 +26,13 @@ struct KeptEntries {
         std::invoke(Step, m);
     }
     template <auto Step>
+    static void photos()  // of programs that have some
+    {
+        if (!may_run()) return;
+        auto m = Current();
+        std::invoke(Step, m.photos());
+    }
+    template <auto Step>
     static void run_unless_lost()  // the same for a key that drops what was typed: asked first
     {
         if (!may_run()) return;

@@ -227,7 +227,7 @@ void ini_G_staffbook()
     own.pmt.p_SL = pmtlbl("SL");
     own.pmt.p_WR = pmtlbl("WR");
     choose_decimals(pws, own);
-    own.is_page = own.is_pix = 0;
+    own.photos.page = own.photos.shown = 0;
     Employee m(pws);
     start_named(m, prompts);
 }
@@ -238,7 +238,7 @@ Counter Employee::counter() const { return own_.id_is_ssn ? Counter() : Named::c
 
 void Employee::put_defaults()
 {
-    own_.is_pix = 0;
+    own_.photos.shown = 0;
     pws->pageprompt[1] = 0;  // the payroll page begins at its top again
     Named::put_defaults();
 }
@@ -338,8 +338,7 @@ void Employee::keep_copy()
     }
     if (!keeps_more)
         for (const u16 prompt_number : {p_.p_AD, p_.p_TL, p_.p_CM}) fdput(nullptr, prompt_number, 0, "");
-    own_.is_pix = 0;
-    if (on_screen(p_.p_X1)) set(p_.p_X1, "");
+    photos().forget();
     Named::keep_copy();
 }
 
@@ -412,12 +411,8 @@ void Employee::show_role()
 
 void Employee::shown()
 {
-    own_.is_pix = 0;
     Named::shown();
-    if (own_.is_page)
-        enlarge_photo();
-    else
-        show_photo();
+    photos().show_record();
 }
 
 static void write_withholding(const emps_pmt& p, MMD* employee)

@@ -3,6 +3,7 @@
 #include "staffbook.h"
 
 using namespace staffbook;
+using document::Photos;
 using Shared = NamedEntries<started, current>;
 
 // The list leaves out who is no longer employed.
@@ -58,14 +59,14 @@ static const krt_export table[] = {
     SERVICE_AS(24, "staffbook_mmd", Shared::next_role),
     ENTRY_AS(25, "deduction_when", Shared::run<&Employee::enter_deduction>),
     ENTRY(26, version_info),
-    ENTRY_AS(27, "photo", Shared::run<&Employee::show_photo>),
-    ENTRY_AS(28, "big_photo", Shared::run<&Employee::enlarge_photo>),
-    ENTRY_AS(29, "un_pix", Shared::run<&Employee::leave_photos>),
-    ENTRY_AS(30, "staffbook_hotprint", Shared::run<&Employee::print_photo>),
-    ENTRY_AS(31, "staffbook_f5", Shared::run<&Employee::choose_printer>),
+    ENTRY_AS(27, "photo", Shared::photos<&Photos::show>),
+    ENTRY_AS(28, "big_photo", Shared::photos<&Photos::enlarge>),
+    ENTRY_AS(29, "un_pix", Shared::photos<&Photos::leave>),
+    ENTRY_AS(30, "staffbook_hotprint", Shared::photos<&Photos::print>),
+    ENTRY_AS(31, "staffbook_f5", Shared::photos<&Photos::choose_printer>),
     SERVICE(32, print_emppix),
     ENTRY_AS(33, "pg_updn", Shared::run<&Employee::turn_page>),
-    ENTRY_AS(34, "get_photo", Shared::run<&Employee::enter_photo>),
+    ENTRY_AS(34, "get_photo", Shared::photos<&Photos::enter>),
     ENTRY_AS(35, "expand_comments", Shared::expand),
     ENTRY_AS(36, "shrink_comments", Shared::shrink),
     ENTRY(37, ck_page),

@@ -232,6 +232,35 @@ void Employee::add_up_year()
     put_cents(p_.p_YN, 1, net, "0");
 }
 
+// ---- Photos
+
+Photos Employee::photos()
+{
+    return {*this,
+            own_.photos,
+            {.page = PHOTO_PAGE,
+             .paths = p_.p_PH,
+             .first = p_.p_X1,
+             .large = p_.p_X2,
+             .beside = p_.p_X3,
+             .first_beside = 2,
+             .most = 14,
+             .printer = p_.p_ATSIGN,
+             .form = "emp_pix",
+             .menu = "hotemp_menu"}};
+}
+
+// The form runs in a workspace of its own, opened from that of the employee.
+uchar* print_emppix(uchar* out, uchar* size, uchar* work)
+{
+    const PWS* pws = krt_pws();
+    while (pws && !pws->emps) pws = pws->parentPWS;
+    out[0] = 0;
+    if (!pws || !on_screen(pws->emps->pmt.p_PH)) return out;
+    const u16 line = std::max<u16>(pws->emps->photos.enlarged, 1);
+    return print_photo(std::string(ctext(fdget(pws->screenRCD, pws->emps->pmt.p_PH, line)).line()), out, size, work);
+}
+
 // ---- Pages
 
 void Employee::go_to_payroll()
@@ -245,7 +274,7 @@ void Employee::go_to_payroll()
 void Employee::turn_page()
 {
     if (leave_enlarged_page(*this)) return;
-    if (page(0) == PHOTO_PAGE) leave_photos();
+    if (page(0) == PHOTO_PAGE) photos().leave();
     ::document::turn_page(PAGES);
 }
 

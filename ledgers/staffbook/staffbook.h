@@ -1,6 +1,7 @@
 // Employees: screen EMP.
 #pragma once
 #include "../../document/named.h"
+#include "../../document/photos.h"
 #include "../../trade/payroll.h"
 #include "rec/emp.h"
 
@@ -15,14 +16,9 @@ struct emps_pmt : document::named_pmt {
 
 struct staffbook_static : document::named_static {
     emps_pmt pmt;
-    u16 decimals;        // of pay rates
-    u16 id_is_ssn;       // employees are known by their social-security number
-    u16 is_pix;          // pictures on the screen: the first photo, and the small ones on the photo page
-    u16 is_page;         // to return to from the photo page; 0 = it isn't open
-    u16 is_prompt;       // the same
-    u16 shown_photo;     // line of the one that is enlarged
-    i16 mode_width;      // of the place where the photo page names the printer
-    uchar statusS[100];  // what stood where the photo page names the printer
+    u16 decimals;   // of pay rates
+    u16 id_is_ssn;  // employees are known by their social-security number
+    document::photo_static photos;
 };
 
 namespace staffbook
@@ -68,22 +64,12 @@ public:
     void go_to_payroll();
     void turn_page();
 
-    // Photos
-    void show_photo();
-    void enlarge_photo();
-    void leave_photos();
-    void enter_photo();
-    void print_photo();
-    void choose_printer();
+    document::Photos photos();
 
 private:
     bool takes_id_from(const uchar* typed);
     void warn_of_same_ssn();
     void put_accounts();
-    bool place_photo(u16 line, u16 prompt);
-    void open_photo_page();
-    void empty_small_photos();
-    std::string photo(u16 line) const;
 
     staffbook_static& own_;
     const emps_pmt& p_;
