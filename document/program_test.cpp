@@ -1,5 +1,6 @@
 // What programs of the seed and hay editions ask of the life that all records share.
 #include "making.h"
+#include "photos.h"
 #include "program_fixture.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
@@ -21,7 +22,7 @@ struct Program : Visible {  // with a screen on which nothing stands yet
     Program()
     {
         edition = "SEED";
-        labels = {"NO", "FL", "IN", "", "DT", "@", "!"};
+        labels = {"NO", "FL", "DT", "@", "!", "IN"};
     }
     template <class Kind>
     void start(std::span<const Prompt> table)
@@ -145,6 +146,39 @@ TEST_F(Varieties, TheCounterThatGaveTheNumberMoves)
     move_counter(db, counter, "500");
     EXPECT_STREQ(reinterpret_cast<char*>(next_number(db, counter, next, 99)), "501");
     EXPECT_STREQ(reinterpret_cast<char*>(next_number(db, {"gj", "no"}, next, 99)), "900");
+}
+
+TEST_F(Varieties, PhotosStandBesideTheEnlargedOne)
+{
+    const std::string picture = "Z:" + std::string(std::getenv("KAV_SOURCE")) + "/company/screen.png";
+    const std::string files[] = {picture, "Z:/gone.png", "Z:/analysis.pdf", picture};
+    const u16 paths = u16(pmtlbl("IN") + 2), first = u16(paths + 1), large = u16(paths + 2), beside = u16(paths + 3);
+    for (u16 line = 1; line <= 4; ++line) set_line(paths, line, files[line - 1].c_str());
+    photo_static state{};
+    Photos photos(*m, state,
+                  {.page = 5,
+                   .paths = paths,
+                   .first = first,
+                   .large = large,
+                   .beside = beside,
+                   .first_beside = 1,
+                   .most = 15,
+                   .printer = pmtlbl("@"),
+                   .icon = "pdf_logo.bmp"});
+    const auto file_on = [](u16 prompt) {
+        const std::string code = text(nullptr, prompt);
+        return code.empty() ? code : code.substr(4, code.find(',') - 4);
+    };
+    photos.show();
+    EXPECT_EQ(file_on(first), picture);
+    photos.enlarge();
+    EXPECT_EQ(file_on(large), picture);
+    EXPECT_EQ(file_on(beside), picture);
+    EXPECT_EQ(file_on(u16(beside + 1)), "pdf_logo.bmp") << "what is gone leaves its place to the next one";
+    EXPECT_EQ(file_on(u16(beside + 2)), picture);
+    photos.leave();
+    EXPECT_EQ(file_on(beside), "");
+    EXPECT_EQ(shown("@"), "Add:");
 }
 
 // ---- Lots: long numbers, each once in its variety

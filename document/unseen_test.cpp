@@ -1,6 +1,7 @@
 // A screen that nobody sees, for the tests of this folder: nothing is painted, everything is allowed.
 #include <dlfcn.h>
 #include "data.h"
+#include "print.h"
 #include "screen.h"
 
 char ending = 'D';  // what the clerk answers
@@ -15,6 +16,11 @@ extern "C" {
 [[gnu::visibility("default")]] uchar qd(uchar*) { return uchar(ending); }
 [[gnu::visibility("default")]] uchar qvd(uchar*) { return uchar(ending); }
 [[gnu::visibility("default")]] uchar qud(uchar*) { return uchar(ending); }
+[[gnu::visibility("default")]] uchar* get_current_printer_name()
+{
+    static uchar name[] = "Office";
+    return name;
+}
 [[gnu::visibility("default")]] void load_defaults(ushort) {}
 [[gnu::visibility("default")]] void prompt(u32, ushort) {}
 [[gnu::visibility("default")]] void unhelp() {}

@@ -106,10 +106,10 @@ std::string invoice_number(const Invoice& invoice)
         const char* mark = flags & rec::doc::f_credit_memo  ? "{ARCM:}"
                            : flags & rec::doc::f_debit_memo ? "{ARDM:}"
                                                             : "{SI:}";
-        return mark + invoice.text(rec::si::number);
+        return mark + invoice.number();
     }
-    const std::string vendors = invoice.text(rec::pi::vendor_number);
-    return vendors.empty() ? "{CN:}" + invoice.text(rec::pi::number) : vendors;
+    const std::string vendors = invoice.vendor_number();
+    return vendors.empty() ? "{CN:}" + invoice.number() : vendors;
 }
 
 namespace
@@ -119,7 +119,7 @@ std::string description_in_list(const Invoice& invoice) { return invoice.descrip
 
 u16 date_in_list(const Invoice& invoice)
 {
-    const u16 due = invoice.purchase ? fixget<u16>(invoice.record, rec::pi::due) : u16(0);
+    const u16 due = invoice.due();
     return due ? due : invoice.date();
 }
 

@@ -313,7 +313,7 @@ std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const In
 {
     std::vector<Invoice> wanted;
     if (invoice.is_memo() || rlget(nullptr, p.documents, u16(line + 1))) return wanted;
-    const u16 memos = u16(invoice.memos());
+    const u16 memos = invoice.memos();
     for (u16 i = 1; i <= rllin(invoice.record, memos); ++i) {
         Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
         if (!memo || memo.is_void() || memo.flags() & rec::doc::f_paid || is_on_lines(p, memo.address())) continue;
@@ -381,15 +381,13 @@ double terms_discount(const Posted& m, const Invoice& invoice)
 {
     // What a memo takes off an invoice that is still to be paid takes no more discount than that does.
     const Invoice corrected =
-        invoice.is_memo() ? read_invoice(m.dbcur, rlget(invoice.record, u16(invoice.memos()), 1)) : Invoice();
+        invoice.is_memo() ? read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), 1)) : Invoice();
     if (!corrected && invoice.flags() & rec::doc::f_credit_memo) return 0;  // given as it stands, for no invoice
     const bool is_open = corrected && !corrected.is_void() && !(corrected.flags() & rec::doc::f_paid);
     const Invoice& agreed = is_open ? corrected : invoice;
     uchar text[101], date[10];
     term_struct terms;
-    cpn(agreed.text(agreed.purchase ? rec::pi::terms : rec::si::terms).c_str(), text, 100);
-    if (!text[0]) termtb(fixget<u32>(agreed.record, rec::pi::terms_code), text);
-    cvterms(0, text, &terms, nullptr, 0);
+    cvterms(0, cpn(agreed.terms().c_str(), text, 100), &terms, nullptr, 0);
     double rate = 0;
     calc_discount(&terms, stodt2000(agreed.date(), date), text_of(m.pmt.p_DT), &rate);
     return rate;
@@ -439,8 +437,8 @@ private:
         const Invoice invoice = read_invoice(m_.dbcur, address);
         if (!invoice || invoice.is_void()) return;
         if (!wanted_.memos_first) add(invoice);
-        for (u16 line = 1; !invoice.is_memo() && line <= rllin(invoice.record, u16(invoice.memos())); ++line) {
-            const Invoice memo = read_invoice(m_.dbcur, rlget(invoice.record, u16(invoice.memos()), line));
+        for (u16 line = 1; !invoice.is_memo() && line <= rllin(invoice.record, invoice.memos()); ++line) {
+            const Invoice memo = read_invoice(m_.dbcur, rlget(invoice.record, invoice.memos(), line));
             if (memo && !memo.is_void()) add(memo);
         }
         if (wanted_.memos_first) add(invoice);

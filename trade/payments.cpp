@@ -3,11 +3,14 @@
 #include "payments.h"
 #include "../document/links.h"
 #include "rec/ar.h"
+#include "rec/broker_pi.h"
+#include "rec/broker_si.h"
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/cr.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
+#include "rec/hay_pi.h"
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
@@ -19,21 +22,82 @@ namespace trade
 
 static_assert(rec::cd::line == rec::cr::line && rec::cd::disc_line == rec::cr::disc_line &&
               rec::cd::cash_line == rec::cr::cash_line && rec::cd::document == rec::cr::document);
-static_assert(rec::si::terms_code == rec::pi::terms_code);
-static_assert(rec::si::paid == rec::pi::paid && rec::si::status == rec::pi::status &&
-              rec::si::journal == POSTED_ENTRIES && rec::pi::journal == POSTED_ENTRIES);
+static_assert(rec::si::terms_code == rec::pi::terms_code && rec::si::terms_code == rec::broker_si::terms_code);
+static_assert(rec::si::journal == POSTED_ENTRIES && rec::pi::journal == POSTED_ENTRIES);
 
-u16 Invoice::flags() const { return fixget<u16>(record, rec::si::status); }
-bool Invoice::is_layaway() const { return !purchase && flags() & rec::si::f_layaway; }
+const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase)
+{
+    static constexpr InvoiceSlots sales = {.number = rec::si::number,
+                                           .description = rec::si::description,
+                                           .terms = rec::si::terms,
+                                           .total_line = rec::si::total_line,
+                                           .cash_line = rec::si::cash_line,
+                                           .paid = rec::si::paid,
+                                           .status = rec::si::status,
+                                           .payments = rec::si::payments,
+                                           .memos = rec::si::memos,
+                                           .layaway = rec::si::f_layaway};
+    static constexpr InvoiceSlots purchases = {.number = rec::pi::number,
+                                               .vendor_number = rec::pi::vendor_number,
+                                               .description = rec::pi::description,
+                                               .terms = rec::pi::terms,
+                                               .total_line = rec::pi::total_line,
+                                               .paid = rec::pi::paid,
+                                               .status = rec::pi::status,
+                                               .due = rec::pi::due,
+                                               .payments = rec::pi::payments,
+                                               .memos = rec::pi::memos};
+    static constexpr InvoiceSlots hay = {.number = rec::hay_pi::number,
+                                         .vendor_number = rec::hay_pi::vendor_number,
+                                         .description = rec::hay_pi::description,
+                                         .terms = rec::hay_pi::terms,
+                                         .paid = rec::hay_pi::paid,
+                                         .status = rec::hay_pi::status,
+                                         .due = rec::hay_pi::due,
+                                         .payments = rec::hay_pi::payments,
+                                         .pays_each = true};
+    static constexpr InvoiceSlots brokers_sales = {.number = rec::broker_si::number,
+                                                   .description = rec::broker_si::description,
+                                                   .terms = rec::broker_si::terms,
+                                                   .total_line = rec::broker_si::receivable_entry,
+                                                   .cash_line = rec::broker_si::second_entry,
+                                                   .paid = rec::broker_si::paid,
+                                                   .status = rec::broker_si::status,
+                                                   .payments = rec::broker_si::receipts,
+                                                   .memos = rec::broker_si::related};
+    static constexpr InvoiceSlots brokers_purchases = {.number = rec::broker_pi::number,
+                                                       .vendor_number = rec::broker_pi::vendor_number,
+                                                       .description = rec::broker_pi::description,
+                                                       .terms = rec::broker_pi::terms,
+                                                       .total_line = rec::broker_pi::payable_entry,
+                                                       .paid = rec::broker_pi::paid,
+                                                       .status = rec::broker_pi::status,
+                                                       .due = rec::broker_pi::date,
+                                                       .payments = rec::broker_pi::payments,
+                                                       .memos = rec::broker_pi::memos};
+    const std::string_view edition = krt_edition(dbcur).line();
+    if (edition == "BROKERAGE") return purchase ? brokers_purchases : brokers_sales;
+    return !purchase ? sales : edition == "HAY" ? hay : purchases;
+}
+
+u16 Invoice::flags() const { return fixget<u16>(record, at->status); }
+bool Invoice::is_layaway() const { return flags() & at->layaway; }
 bool Invoice::is_memo() const { return flags() & rec::doc::f_memo; }
-i64 Invoice::paid() const { return fixget<i64>(record, rec::si::paid); }
+i64 Invoice::paid() const { return fixget<i64>(record, at->paid); }
 DMA Invoice::name() const { return rlget(entry, rec::tj::name, 0); }
-int Invoice::memos() const { return purchase ? rec::pi::memos : rec::si::memos; }
-u16 Invoice::payments() const { return purchase ? rec::pi::payments : rec::si::payments; }
 u16 Invoice::date() const { return fixget<u16>(entry, rec::tj::date); }
-std::string Invoice::text(int field) const { return text_in(record, field); }
+u16 Invoice::due() const { return at->due ? fixget<u16>(record, at->due) : u16(0); }
+std::string Invoice::text(int field) const { return field ? text_in(record, field) : ""; }
+std::string Invoice::number() const { return text(at->number); }
+std::string Invoice::vendor_number() const { return text(at->vendor_number); }
+std::string Invoice::description() const { return text(at->description); }
 
-std::string Invoice::description() const { return text(purchase ? rec::pi::description : rec::si::description); }
+std::string Invoice::terms() const
+{
+    const std::string words = text(at->terms);
+    uchar text[101];
+    return words.empty() ? reinterpret_cast<char*>(termtb(fixget<u32>(record, rec::si::terms_code), text)) : words;
+}
 
 bool Invoice::is_void() const
 {
@@ -43,7 +107,8 @@ bool Invoice::is_void() const
 
 u16 Invoice::total_line() const
 {
-    const i16 line = sbtos(fdget(record, purchase ? rec::pi::total_line : rec::si::total_line, 1));
+    if (at->pays_each) return fdlin(entry, rec::tj::amount);
+    const i16 line = sbtos(fdget(record, at->total_line, 1));
     return line > 0 ? u16(line) : u16(0);
 }
 
@@ -57,39 +122,50 @@ GL Invoice::account() const
 
 i64 Invoice::entry_amount(int field) const
 {
-    const i16 line = sbtos(fdget(record, field, 1));
+    const i16 line = field ? sbtos(fdget(record, field, 1)) : i16(0);
     return line > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(line))) : 0;
 }
 
 i64 Invoice::total() const
 {
-    return purchase ? -entry_amount(rec::pi::total_line)
-                    : entry_amount(rec::si::total_line) + entry_amount(rec::si::cash_line);
+    if (at->pays_each) return owed_to_each;
+    const i64 total = entry_amount(at->total_line) + entry_amount(at->cash_line);
+    return purchase ? -total : total;
+}
+
+// False: it is another kind of document.
+static bool recognise(u16 dbcur, Invoice& invoice)
+{
+    const u16 file = invoice.record->MMD_RCD->RCD_fl;
+    invoice.purchase = file == gbl->pifile[dbcur];
+    invoice.at = &invoice_slots(dbcur, invoice.purchase);
+    for (u16 line = 1; invoice.at->pays_each && line <= rllin(invoice.record, POSTED_ENTRIES); ++line) {
+        const Record entry = entry_of(dbcur, invoice.record, line);
+        if (entry && !(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void))
+            invoice.owed_to_each -= s8btd(fdget(entry, rec::tj::amount, fdlin(entry, rec::tj::amount)));
+    }
+    return invoice.purchase || file == gbl->sifile[dbcur];
 }
 
 Invoice read_invoice(u16 dbcur, DMA address)
 {
     Invoice invoice;
     invoice.record.reset(rcred(dbcur, address));
-    if (!invoice.record) return invoice;
-    const u16 file = invoice.record->MMD_RCD->RCD_fl;
-    invoice.purchase = file == gbl->pifile[dbcur];
-    if (invoice.purchase || file == gbl->sifile[dbcur]) invoice.entry = entry_of(dbcur, invoice.record);
+    if (invoice.record && recognise(dbcur, invoice)) invoice.entry = entry_of(dbcur, invoice.record);
     return invoice;
 }
 
 std::string number_of(const Invoice& invoice)
 {
-    if (!invoice.purchase) return invoice.text(rec::si::number);
-    const std::string vendors = invoice.text(rec::pi::vendor_number);
-    return vendors.empty() ? invoice.text(rec::pi::number) : vendors;
+    const std::string vendors = invoice.vendor_number();
+    return vendors.empty() ? invoice.number() : vendors;
 }
 
 i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&))
 {
     i64 left = amount(invoice);
-    for (u16 line = 1; line <= rllin(invoice.record, u16(invoice.memos())); ++line) {
-        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, u16(invoice.memos()), line));
+    for (u16 line = 1; line <= rllin(invoice.record, invoice.memos()); ++line) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
         if (memo && memo.address() != m.block.address) left += amount(memo);
     }
     return left;
@@ -116,7 +192,7 @@ bool falls_below_credits(const Kept& m, i64 total)
 {
     const Invoice invoice = m.block.record ? read_invoice(m.dbcur, m.block.address) : Invoice();
     const i64 less = invoice ? standing_total(invoice) - total : 0;
-    return less > 0 && rllin(invoice.record, u16(invoice.memos())) &&
+    return less > 0 && rllin(invoice.record, invoice.memos()) &&
            less > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) && refuses_credits(invoice);
 }
 
@@ -124,8 +200,8 @@ bool falls_below_credits(const Kept& m, i64 total)
 bool leaves_memos(const Kept& m)
 {
     const Invoice invoice = read_invoice(m.dbcur, m.block.address);
-    for (u16 line = 1; invoice && line <= rllin(invoice.record, u16(invoice.memos())); ++line) {
-        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, u16(invoice.memos()), line));
+    for (u16 line = 1; invoice && line <= rllin(invoice.record, invoice.memos()); ++line) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
         if (memo && memo.is_memo() && !memo.is_void())
             return !user_agrees("Document was credited. You should void its memos first. Continue");
     }
@@ -198,18 +274,16 @@ Held hold_invoice(Posted& m, DMA address, Invoice& invoice)
     invoice.record = m.take_held(address);
     if (!invoice.record) invoice.record.reset(rcredl(dbcur, address));
     if (!invoice.record) return refused_or_gone();
-    const u16 file = invoice.record->MMD_RCD->RCD_fl;
-    invoice.purchase = file == gbl->pifile[dbcur];
-    if (!invoice.purchase && file != gbl->sifile[dbcur]) return Held::no_invoice;
+    if (!recognise(dbcur, invoice)) return Held::no_invoice;
     invoice.entry.reset(rcredlf(dbcur, rlget(invoice.record, POSTED_ENTRIES, 1), gbl->tjfile[dbcur]));
     return invoice.entry ? Held::yes : refused_or_gone();
 }
 
 bool write_paid(Posted& m, const Payments& p, Invoice& invoice, i64 amount)
 {
-    fixput<i64>(invoice.record, rec::si::paid, invoice.paid() + p.due(invoice, amount));
+    fixput<i64>(invoice.record, invoice.at->paid, invoice.paid() + p.due(invoice, amount));
     const bool settled = is_settled(p, invoice);
-    set_bit<u16>(invoice.record, rec::si::status, rec::doc::f_paid, settled);
+    set_bit<u16>(invoice.record, invoice.at->status, rec::doc::f_paid, settled);
     set_bit<u16>(invoice.entry, rec::tj::flags, rec::tj::f_paid, settled);
     return rcwrt(m.dbcur, invoice.entry) && rcwrt(m.dbcur, invoice.record);
 }
@@ -261,8 +335,8 @@ static bool is_voided_meanwhile(const Posted& m, DMA document)
     MMD* const filed = m.block.record;
     for (u16 line = 1; filed && line <= rllin(filed, rec::cd::document); ++line)
         if (rlget(filed, rec::cd::document, line) == document) return false;  // it was paid before
-    const Record invoice(document ? rcred(m.dbcur, document) : nullptr);
-    return invoice && fixget<u16>(invoice, rec::si::status) & rec::doc::f_void;
+    const Invoice invoice = read_invoice(m.dbcur, document);
+    return invoice.record && invoice.flags() & rec::doc::f_void;
 }
 
 bool lacks_account(Posted& m, const Payments& p)

@@ -9,10 +9,23 @@ namespace trade
 {
 using namespace document;
 
+// Where invoices keep what is paid, which each edition says for itself. 0 = it doesn't.
+struct InvoiceSlots {
+    int number, vendor_number, description, terms;  // fields
+    int total_line, cash_line;                      // the same: lines of the entry that make up the total
+    int paid, status, due;                          // fixed values
+    u16 payments, memos;                            // relations
+    u16 layaway;                                    // bit of the status
+    bool pays_each;  // an entry for each vendor and trucker on it, which ends with what he is owed
+};
+const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase);
+
 // A sales or purchase document with its journal entry. False when it can't be read or never was posted.
 struct Invoice {
     Record record, entry;
     bool purchase = false;
+    const InvoiceSlots* at = nullptr;
+    i64 owed_to_each = 0;  // all of it, where each has an entry
 
     explicit operator bool() const { return record && entry; }
     DMA address() const { return record->MMD_RCD->RCD_mlDMA; }
@@ -27,10 +40,14 @@ struct Invoice {
     i64 entry_amount(int field) const;  // of the entry's line that a field of the document names
     DMA name() const;
     u16 date() const;
+    u16 due() const;
     std::string text(int field) const;
+    std::string number() const;  // our own
+    std::string vendor_number() const;
     std::string description() const;
-    int memos() const;  // relations
-    u16 payments() const;
+    std::string terms() const;
+    u16 memos() const { return at->memos; }
+    u16 payments() const { return at->payments; }
 };
 Invoice read_invoice(u16 dbcur, DMA address);
 std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one

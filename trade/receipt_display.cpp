@@ -8,9 +8,8 @@ namespace trade::receipts
 
 std::string shown_number(const Invoice& invoice)
 {
-    if (!invoice.purchase) return invoice.text(rec::si::number);
-    const std::string number = invoice.text(rec::pi::vendor_number);
-    return "{PI:}" + (number.empty() ? invoice.text(rec::pi::number) : number);
+    if (!invoice.purchase) return invoice.number();
+    return "{PI:}" + number_of(invoice);
 }
 
 static void show_documents(Posted& m)

@@ -218,11 +218,11 @@ namespace
 
 std::string number_in_list(const Invoice& invoice)
 {
-    if (!invoice.purchase) return invoice.text(rec::si::number);
+    if (!invoice.purchase) return invoice.number();
     const char* mark = invoice.flags() & rec::doc::f_credit_memo  ? "{APCR:}"
                        : invoice.flags() & rec::doc::f_debit_memo ? "{APDR:}"
                                                                   : "{PI:}";
-    return mark + invoice.text(rec::pi::number);
+    return mark + invoice.number();
 }
 
 std::string description_in_list(const Invoice& invoice)
@@ -332,7 +332,7 @@ void settle_cents(Posted& m, const Invoice& invoice, u16 line)
     const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed);  // with what this line pays
     rlput(nullptr, p.p_SI, line, invoice.address());
     const i64 unpaid = open - cents_at(p.p_AM, line);
-    const std::string number = "Invoice " + invoice.text(rec::si::number);
+    const std::string number = "Invoice " + invoice.number();
     const auto agrees = [&](const char* text) {
         return yesno(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, (number + text).c_str(), 12, 20) & 0xFF;
     };
@@ -352,13 +352,6 @@ void settle_cents(Posted& m, const Invoice& invoice, u16 line)
     LineMoney(m, payments(), line, 0).from_net();
 }
 
-// A bill of the customer's is known by his number.
-std::string number_on_line(const Invoice& invoice)
-{
-    const std::string own = invoice.text(invoice.purchase ? rec::pi::vendor_number : rec::si::number);
-    return own.empty() ? invoice.text(rec::pi::number) : own;
-}
-
 bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
 {
     const Prompts& p = started()->pmt;
@@ -370,7 +363,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     apply_money(m, invoice, line);
     rlput(nullptr, p.p_SI, line, invoice.address());
     settle_cents(m, invoice, line);
-    set_link(p.p_SI, line, number_on_line(invoice).c_str(), invoice.address());
+    set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
     set_line(p.p_DS, line, invoice.description().c_str());
     return true;
 }
@@ -401,7 +394,7 @@ void pick_invoices(Posted& m, u16 line)
         const Invoice invoice = read_invoice(m.dbcur, chosen);
         if (!invoice) {  // what stood there was only looked at
             const Invoice before = read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line));
-            set_line(p.p_SI, line, before ? number_on_line(before).c_str() : "");
+            set_line(p.p_SI, line, before ? number_of(before).c_str() : "");
             break;
         }
         if (!is_first) make_room(payments().run, line);
