@@ -35,17 +35,26 @@ bool is_receivable(AccountTypes& types, MMD* entry, u16 line)
 
 // Lines of its entry by which a check or receipt settles documents of the day, also with money that was put by for
 // them. An invoice that has become another customer's since left him the money.
-std::set<u16> settling_lines(const Printed& p)
+std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
 {
     std::set<u16> settling;
-    const auto add = [&](int field, u16 line) { settling.insert(posted_line(p, field, line)); };
+    const auto add = [&](int field, u16 line) {
+        if (const u16 posted = posted_line(p, field, line)) settling.insert(posted);
+    };
+    bool puts_by = false, hands_over = false;
     for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
         const Invoice invoice = read_invoice(get_thread_dbcur(), rlget(p.record, rec::cd::document, line));
-        if (!counts_on(invoice, statement.day) || invoice.name() != statement.name) continue;
+        const bool counts = counts_on(invoice, statement.day) && invoice.name() == statement.name;
+        const u16 posted = posted_line(p, rec::cd::line, line);
+        const bool is_put_by = posted && !(types.of(rlget(entry, rec::tj::account, posted)) & rec::gl::f_receivable);
+        puts_by |= is_put_by;
+        hands_over |= is_put_by && counts;
+        if (!counts) continue;
         add(rec::cd::line, line);
         add(rec::cd::disc_line, line);
     }
-    for (u16 line = 1; !settling.empty() && line <= fdlin(p.record, rec::cd::description); ++line)
+    if (settling.empty() || (puts_by && !hands_over)) return settling;  // the layaway was given up since
+    for (u16 line = 1; line <= fdlin(p.record, rec::cd::description); ++line)
         if (text_in(p.record, rec::cd::description, line) == closes_layaway) add(rec::cd::line, u16(line + 1));
     return settling;
 }
@@ -54,7 +63,7 @@ std::set<u16> settling_lines(const Printed& p)
 // document of the day.
 i64 loose_cents(AccountTypes& types, const Printed& p, MMD* entry)
 {
-    const std::set<u16> settling = is_payment(p) ? settling_lines(p) : std::set<u16>();
+    const std::set<u16> settling = is_payment(p) ? settling_lines(types, p, entry) : std::set<u16>();
     i64 sum = 0;
     for (u16 line = 1; line <= rllin(entry, rec::tj::account); ++line)
         if (!settling.contains(line) && is_receivable(types, entry, line))
