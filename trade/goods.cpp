@@ -183,6 +183,7 @@ Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& 
 Goods linked_goods(u16 prompt_number, u16 line, u16 prompts_behind)
 {
     Goods goods;
+    if (DatabaseIsSeedCompany()) return goods;  // it names a variety and its lot, which others move
     DMA* const links[] = {&goods.item, &goods.serial, &goods.lot, &goods.place};
     for (u16 i = 0; i <= prompts_behind && (!i || goods.item); ++i)
         *links[i] = rlget(nullptr, u16(prompt_number + i), line);
@@ -299,6 +300,7 @@ void move_as(Goods& goods, const Goods& others)
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
 {
+    if (DatabaseIsSeedCompany()) return {};
     std::vector<Goods> lines(std::max(rllin(document, slots.item), fdlin(document, slots.quantity)));
     u16 links = 0;
     const auto next_link = [&] { return rlget(document, slots.moved, ++links); };

@@ -33,7 +33,7 @@ void PricedLines::show_one_time_address(u16 address, u16 shown) const
 
 Record PricedLines::item_at(u16 line) const
 {
-    const DMA link = rlget(nullptr, c_.p_IN, line);
+    const DMA link = DatabaseIsSeedCompany() ? 0 : rlget(nullptr, c_.p_IN, line);  // there it names a variety
     return Record(link ? rcredf(m_.dbcur, link, gbl->invfile[m_.dbcur]) : nullptr);
 }
 

@@ -94,6 +94,7 @@ bool stops_at_none()
 std::map<DMA, i64> spoken_for(MMD* invoice)
 {
     std::map<DMA, i64> items;
+    if (DatabaseIsSeedCompany()) return items;
     const bool put_by = fixget<u16>(invoice, si::status) & si::f_layaway;
     for (u16 line = 1; line <= rllin(invoice, si::item); ++line) {
         const i64 shipped = quantity_in(fdget(invoice, si::shipped, line));

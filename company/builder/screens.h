@@ -23,6 +23,7 @@
 //
 //   like ../common/SO.screen           everything that stands there, without the prompts and keys that stand here
 //   behind UP                          what follows stands behind this prompt
+//   gone #3                            it has no such prompt
 //
 // Menus are made of  group "Title",  item "Title" SCREEN  and  report "Title" NAME; what has no program yet stays away.
 //

@@ -69,6 +69,7 @@ static std::string label_of(const source_line& line)
 // What stands once on a screen: a prompt, by its label, or a function key. Words that lay it out come again.
 static std::string stands_once(const source_line& line)
 {
+    if (line.words[0] == "gone") return line.words.at(1);
     const std::string label = label_of(line);
     if (label == "key") return line.words[1];
     return label.empty() || label == "-" || std::islower(uchar(label[0])) ? "" : label;
@@ -100,6 +101,7 @@ std::vector<source_line> read_screen(const std::string& path)
                 lines.erase(lines.begin() + long(at), lines.begin() + long(end_of(lines, at)));
     size_t at = lines.size();
     for (size_t i = 2; i < own.size(); ++i) {
+        if (own[i].words[0] == "gone") continue;
         if (own[i].words[0] != "behind") {
             lines.insert(lines.begin() + long(at++), own[i]);
             continue;

@@ -6,6 +6,7 @@
 #include "../../trade/priced_lines.h"
 #include "../../trade/sales_blocks.h"
 #include "../../trade/sold.h"
+#include "../../seed/lines/sold_seed.h"
 #include "card_desk.h"
 #include "rec/si.h"
 
@@ -71,6 +72,11 @@ public:
     void refresh_number();
     void enter_credited();        // the invoice for which something is given back
     void enter_customer_order();  // the number under which he has ordered
+
+    // Where seed or hay is sold
+    void sell_varieties();  // in a seed house
+    void enter_stack();
+    void comes_back() override;
 
     void listen_for_scanner();
     bool hears_scanner() const;
@@ -186,6 +192,17 @@ private:
     void hold_to_certificate(u16 column, u16 line);
     bool overspends_certificate();
 
+    // Seed
+    void enter_seed();
+    void enter_seed_order();
+    void take_seed_order(MMD* order);
+    void take_seed(u16 line, const Seed& seed);
+    Seed seed_at(u16 line) const { return {rlget(nullptr, p_.p_IN, line), rlget(nullptr, u16(p_.p_IN + 1), line)}; }
+    Measure measure_at(u16 line) const;
+    void price_seed(u16 line);
+    bool move_seed();
+    bool ship_seed_order(DMA order, MMD* invoice) const;
+
     // Given back
     void turn_quantities();
     bool list_as_credit();
@@ -200,9 +217,11 @@ private:
     bool post_deposit(u16 flags);
     bool move_put_by();
 
-    document::Placing placed_;          // of its accounts, while it is written
-    std::map<DMA, i64> spoken_before_;  // by the lines on file, until the new ones are known
-    bool lacks_knowingly_ = false;      // it is brought back, though some of its goods are gone
+    document::Placing placed_;                  // of its accounts, while it is written
+    std::vector<SeedMove> seed_before_, seed_;  // that the lines on file have moved, and the new ones do
+    bool is_back_ = false;                      // it was void, and its seed leaves again
+    std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
+    bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone
     invoicedesk_static& own_;
     const Prompts& p_;
 };

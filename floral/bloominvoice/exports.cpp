@@ -114,5 +114,6 @@ static const krt_export table[] = {
     ENTRY_AS(57, "stay_in_cols", Shared::run<&Invoice::stay_in_line>),
     ENTRY_AS(58, "card_number", by_card<&CardDesk::enter_card>),
     ENTRY(59, scanned),
+    ENTRY_AS(60, "stack", typed<&Invoice::enter_stack>),
 };
 EXPORTS("bloominvoice", 83, 83, table)

@@ -3,6 +3,7 @@
 #include "../../trade/payments.h"
 #include "../../trade/sold.h"
 #include "charges.h"
+#include "sold_seed.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -56,8 +57,12 @@ bool Invoice::refuses()
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_item(*this, p_.p_IN, line)) return true;
         if (lacks_part(line)) return refuse(*this, p_.p_IN, trade::part_is_required, line);
+        if (own_.sells_seed && seed::lacks_lot(dbcur, seed_at(line)))
+            return refuse(*this, p_.p_IN, "From which lot? Type it behind the variety, or * for a list.", line);
     }
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
+    if (own_.sells_seed && own_.payment.terms_flags & TERMS_LAYAWAY)
+        return refuse(*this, p_.p_TR, "Seed is kept for a customer by a sales order, not by a layaway.");
     const bool becomes_layaway = own_.payment.terms_flags & TERMS_LAYAWAY && own_.record && !(status() & si::f_layaway);
     if (becomes_layaway && rllin(own_.record, si::payments))
         return refuse(*this, p_.p_TR, "What receipts have paid can't be put by any more");
@@ -84,6 +89,9 @@ bool Invoice::refuses()
         return true;
     }
     if (lacks_link(p_.p_SO, 1)) return refuse(*this, p_.p_SO, "Order not found");
+    if (own_.sells_seed)
+        return own_.po_required && is_blank(text_of(p_.p_PO)) &&
+               refuse(*this, p_.p_PO, "Customer requires purchase order");
     if (is_anothers_order(*this, p_.p_SO, si::order, sales_orders))
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
@@ -95,7 +103,7 @@ bool Invoice::refuses()
 
 bool Invoice::is_overtaken() const
 {
-    return was_overtaken(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken);
+    return !own_.sells_seed && was_overtaken(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken);
 }
 
 const char* Invoice::says_nothing() const { return cents_at(p_.p_GT, 0) ? nullptr : "Invoice total is zero"; }
@@ -122,6 +130,13 @@ void Invoice::touches(Touched& t) const
     Posted::touches(t);
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
     if (!own_.record) t.prompt(p_.p_TO);  // behind one that is on file stand its memos, whose clerks wait for it
+    if (own_.sells_seed) {
+        if (own_.record) seed::touch_seed(t, dbcur, seed::seed_on(own_.record, sold_seed));
+        for (const DMA order : {rlget(nullptr, p_.p_SO, 0), own_.record ? rlget(own_.record, si::order, 1) : 0})
+            seed::touch_committed(t, dbcur, order);
+        if (loses_payments()) t.relation(own_.record, si::payments);
+        return;
+    }
     touch_order(t, dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders);
     if (own_.record) touch_order(t, dbcur, rlget(own_.record, si::order, 1), sales_orders);
     if (loses_payments()) t.relation(own_.record, si::payments);
@@ -141,6 +156,11 @@ bool Invoice::leave_others() { return leave_payments(*this, si::payments); }
 
 bool Invoice::take_back(Fate fate)
 {
+    if (own_.sells_seed) {
+        seed_before_ = seed::seed_on(own_.record, sold_seed);
+        if (fate == Fate::refiled) return true;
+        return seed::take_back_all(dbcur, seed_before_) && ship_seed_order(rlget(own_.record, si::order, 1), nullptr);
+    }
     if (!give_back_order(fate) || (loses_payments() && !leave_former_owner(*this, fate, si::payments))) return false;
     std::vector<Goods> lines = goods_sold(own_.record);
     const Filed filed{own_.record, own_.entry};
@@ -161,7 +181,8 @@ void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
     MMD* const company = own_.company_defaults;
     std::vector<SoldLine> sold;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
-        const i64 own_cost = has_own_cost(line) ? price_of_all(cents_at(p_.p_UC, line), counted(line)) : 0;
+        i64 own_cost = has_own_cost(line) ? price_of_all(cents_at(p_.p_UC, line), counted(line)) : 0;
+        if (line <= seed_.size() && seed_[line - 1u].seed.variety) own_cost = sign() * worth_of(seed_[line - 1u]);
         SoldLine one{sign() * cents_at(p_.p_XP, line), sign() * own_cost, account_at(p_.p_AC, line),
                      own_or_company(account_at(p_.p_HC, line), company, rec::company::l_cost_of_goods),
                      own_or_company(account_at(p_.p_HI, line), company, rec::company::l_inventory)};
@@ -248,7 +269,7 @@ bool Invoice::write_own()
     store_status();
     std::vector<Goods> now = goods_sold(invoice);
     if ((!lacks_knowingly_ && was_sold_meanwhile(now)) || !exchange_goods(goods, now) ||
-        !speak_for(spoken_before_, spoken_for(invoice)))
+        !speak_for(spoken_before_, spoken_for(invoice)) || !move_seed())
         return false;
     store_goods(invoice, sold_slots, now);
     const GL owed = account_at(p_.p_TN, 0);

@@ -4,7 +4,9 @@
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/doc.h"
+#include "rec/hay_si.h"
 #include "rec/name.h"
+#include "rec/seed_si.h"
 
 using namespace trade;
 
@@ -62,6 +64,10 @@ static constexpr Prompt prompts[] = {
     {"TX", &Prompts::p_TX, text(si::taxable)},
     {"+-?", &Prompts::p_MARK, text(si::markers)},
     {"FP?", &Prompts::p_FP, prices(si::fp)},
+    {"UM?", &Prompts::p_UM, text(rec::seed_si::unit)},
+    {"HP?", &Prompts::p_HP, text(rec::seed_si::package)},
+    {"TK?", text(rec::hay_si::ticket)},
+    {"SK?", &Prompts::p_SK, names(rec::hay_si::stack)},
 
     {"TA", &Prompts::p_TA, amounts(si::tax_line, -1)},
     {"TC:77+5", &Prompts::p_TC, posted_account(si::tax_line)},
@@ -156,6 +162,7 @@ void ini()
     Invoice m(pws);
     if (!start_posted(pws, b, m.kind.right)) return;
     map_prompts(m, prompts);
+    m.sell_varieties();
     fit_price_decimals(m, b.pmt.p_UP);
     b.limit_salesman = sees_own_sales_only(b, invoices.right);
     const std::pair<GL*, int> accounts[] = {

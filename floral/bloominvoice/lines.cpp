@@ -55,6 +55,7 @@ std::string Invoice::words_for(MMD* item, u16 line) const
 void Invoice::enter_item()
 {
     if (enters_nothing(pws) || change_refused(*this)) return;
+    if (own_.sells_seed) return enter_seed();
     if (leaves_to_client("inventory_invoicedesk_tornel")) return;
     const u16 line = pws->G_fldlin;
     constexpr u32 looks_up = LK_NO_FILTER_ITEMS | LK_NO_RULES;  // which serial number is asked below
@@ -244,6 +245,7 @@ void Invoice::take_column(u16 column, u16 line)
     if (column == p_.p_UP) return take_price(line);
     if (column == p_.p_XP) return take_amount(line);
     if (column == p_.p_UC) return take_cost(line);
+    if (on_screen(column) && (column == p_.p_UM || column == p_.p_HP)) return price_seed(line);
     if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);
     if (column != p_.p_DS || is_blank(text_of(column, line))) return;
     if (is_blank(pws->G_old_kout)) give_defaults(line);  // other words for the same thing change nothing else

@@ -174,6 +174,7 @@ bool Invoice::take_quote(DMA address)
 
 bool Invoice::draw_on_order()
 {
+    if (own_.sells_seed) return true;  // once its seed is known
     const DMA address = rlget(nullptr, p_.p_SO, 0), before = rlget(own_.record, rec::si::order, 1);
     if (!address && before && !Record(rcred(dbcur, before))) return true;  // the order is gone: nothing to draw on
     empty_relation(own_.record, rec::si::order);
@@ -207,6 +208,7 @@ bool Invoice::give_back_order(Fate fate)
 void Invoice::enter_order()
 {
     if (is_looked_for(*this) || leads_elsewhere(pws) || goes_back(pws)) return;
+    if (own_.sells_seed) return enter_seed_order();
     take_star(pws);
     if (change_refused(*this)) return;
     std::string typed(ctext(ucl(pws->G_kout)).line());

@@ -1,6 +1,7 @@
 // What happens next in a seed house.
 #include "seed_day.h"
 #include "agreement.h"
+#include "rights.h"
 
 static std::map<std::string, SeedMove::Do>& moves()  // by name, so that a seed always leads to the same day
 {
@@ -14,6 +15,7 @@ void SeedDay::step()
     const auto move = std::next(moves().begin(), any(u32(moves().size())));
     answers.told.clear();
     answers.says_yes = [this] { return chance(70); };
+    answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
     const std::string what = move->second(*this);
     last_ = move->first + ": " + (what.empty() ? "nothing to do" : what);
     done_ += !what.empty();

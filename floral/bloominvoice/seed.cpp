@@ -1,0 +1,202 @@
+// What seed houses and hay dealers sell: a variety and its lot, by unit and package, in place of an item; the stack from
+// which hay came.
+#include "bloominvoice.h"
+#include <numeric>
+#include "accounting.h"
+#include "rec/name.h"
+#include "rec/seed_so.h"
+#include "sold_seed.h"
+
+using namespace trade;
+
+namespace bloominvoice
+{
+
+namespace so = rec::seed_so;
+using seed::SeedAccount;
+
+i64 worth_of(const SeedMove& line) { return -std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0)); }
+
+void Invoice::sell_varieties()
+{
+    own_.sells_seed = DatabaseIsSeedCompany();
+    for (u16 i = 0; own_.sells_seed && i < block.row_count; ++i)
+        if (block.rows[i].prompt == p_.p_IN) block.rows[i].slot = slots::seed(rec::seed_si::variety, rec::seed_si::lot);
+}
+
+// ---- Lines
+
+Measure Invoice::measure_at(u16 line) const
+{
+    const std::string unit = on_screen(p_.p_UM) ? text_in(nullptr, p_.p_UM, line) : "";
+    return {unit.empty() ? uchar(0) : uchar(unit[0]), on_screen(p_.p_HP) ? text_in(nullptr, p_.p_HP, line) : ""};
+}
+
+// The price list may count in another measure than the line.
+void Invoice::price_seed(u16 line)
+{
+    const Seed seed = seed_at(line);
+    if (!seed.variety) return;
+    if (is_blank(text_of(p_.p_PC, line))) set_line(p_.p_PC, line, own_.terms.price_level);
+    const Measure in = measure_at(line);
+    const seed::SeedPrice usual = seed::price_of(dbcur, seed, text_of(p_.p_PC, line)[0], counted(line));
+    const std::optional<i64> price = cost_in(seed, usual.price, usual.in, in);
+    if (!price) message(MSGF_TIMED, "This seed has no price in that unit.");
+    put_price(line, share(price.value_or(0), own_.terms.after_discount, undiscounted));
+    put_cents(p_.p_UC, line, unit_cost_of(seed, in));
+    show_amount(line);
+}
+
+void Invoice::take_seed(u16 line, const Seed& seed)
+{
+    set_line(p_.p_DS, line, seed::words_for(dbcur, seed).c_str());
+    const seed::SeedPrice usual =
+        seed::price_of(dbcur, seed, own_.terms.price_level[0], quantity_in(text_of(p_.p_QO, line)));
+    const Measure stock = measure_of(seed);
+    const char unit[] = {char(usual.in.unit ? usual.in.unit : stock.unit), 0};
+    if (on_screen(p_.p_UM)) set_line(p_.p_UM, line, unit);
+    if (on_screen(p_.p_HP)) set_line(p_.p_HP, line, stock.package.c_str());
+    const GL sale = seed::account_of(dbcur, seed, SeedAccount::sale);
+    set_line_account(line, own_.terms.customer_income.gl ? own_.terms.customer_income : sale);
+    set_account(p_.p_HC, line, seed::account_of(dbcur, seed, SeedAccount::cost));
+    set_account(p_.p_HI, line, seed::account_of(dbcur, seed, SeedAccount::stock));
+    price_seed(line);
+    give_defaults(line);
+}
+
+void Invoice::enter_seed()
+{
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE || is_beyond_last(line) || is_looked_for(*this)) return;
+    const Seed before = seed_at(line);
+    const bool goes_on = pws->G_action == EXIT_ENTER;
+    Seed seed;
+    const Entry entry = seed::enter_seed(pws, dbcur, seed);
+    if (entry == Entry::refused || entry == Entry::only_looked) return;
+    if (entry == Entry::chosen && seed.variety != before.variety) take_seed(line, seed);
+    if (entry == Entry::chosen) put_cents(p_.p_UC, line, unit_cost_of(seed, measure_at(line)));  // of that lot
+    if (entry == Entry::none) give_defaults(line);
+    show_total();
+    if (!goes_on) return;
+    if (entry == Entry::none) return go_to(pws, p_.p_DS, line);
+    go_to(pws, p_.p_QO, is_blank(text_of(p_.p_QO, line)) ? line : u16(line + 1));
+}
+
+// ---- Filing
+
+bool Invoice::move_seed()
+{
+    if (!own_.sells_seed) return true;
+    MMD* const invoice = own_.record;
+    seed_ = seed::seed_on(invoice, sold_seed);
+    for (SeedMove& line : seed_) {
+        line.done = {};
+        line.posted.reset();
+        line.stays = false;
+    }
+    if (is_back_) {  // as much as it had moved, at what that was worth
+        for (size_t i = 0; i < std::min(seed_.size(), seed_before_.size()); ++i) {
+            seed_[i].posted = seed_before_[i].posted;
+            std::copy(seed_before_[i].done.worth.begin(), seed_before_[i].done.worth.end(), seed_[i].shares);
+        }
+        seed_before_.clear();
+    }
+    if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
+    seed::store_seed(invoice, sold_seed, seed_);
+    const DMA before = rlget(invoice, rec::si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
+    empty_relation(invoice, rec::si::order);
+    if (now) rlput(invoice, rec::si::order, 1, now);
+    return (before == now || ship_seed_order(before, nullptr)) && ship_seed_order(now, invoice);
+}
+
+void Invoice::comes_back()
+{
+    MovingDocument::comes_back();
+    if (!own_.sells_seed) return;
+    seed_before_ = seed::seed_on(own_.record, sold_seed);
+    is_back_ = true;
+}
+
+// ---- Orders
+
+bool Invoice::ship_seed_order(DMA order, MMD* invoice) const
+{
+    return !order || seed::ship_from_order(dbcur, order, invoice, own_.address);
+}
+
+void Invoice::enter_seed_order()
+{
+    if (change_refused(*this)) return;
+    const bool wants_list = take_star(pws);
+    std::string typed(ctext(ucl(pws->G_kout)).line());
+    std::erase(typed, ' ');
+    std::erase(typed, '*');
+    const DMA before = rlget(nullptr, p_.p_SO, 0), party = rlget(nullptr, p_.p_NM, 0);
+    set_link(p_.p_SO, 0, "", 0);
+    if (typed.empty() && !wants_list) return;
+    const auto is_open = [&](MMD* order) {
+        constexpr u16 ended = so::f_void | so::f_closed | so::f_quote;
+        return order && !(fixget<u16>(order, so::status) & ended) && (!party || rlget(order, so::customer, 1) == party);
+    };
+    DMA found = 0;
+    if (wants_list) {
+        PickList list(pws, {{"Order", COL_ID, 80}, {"Date", COL_DATE, 70}, {"Customer", COL_TEXT, 200}});
+        for (DMA at = mlfirst(dbcur, gbl->sofile[dbcur]); at && !list.user_is_done(); at = mlget(dbcur, at))
+            if (const Record order(rcredf(dbcur, at, gbl->sofile[dbcur])); is_open(order))
+                list.add(at, {fdget(order, so::number, 1), short_date(fixget<u16>(order, so::date)).c_str(),
+                              linked_name(dbcur, order, so::customer).c_str()});
+        if (!list.empty()) found = list.choice();
+    } else {
+        for (Walk same(dbcur, gbl->soix1[dbcur], ctext(typed.c_str())); const DMA at : same) found = at;
+    }
+    const Record order(rcredf(dbcur, found, gbl->sofile[dbcur]));
+    if (!is_open(order)) {
+        if (!wants_list) message(MSGF_TIMED, order ? "This order is closed, or another customer's" : "Order not found");
+        return keep_order(pws, p_.p_SO, before);
+    }
+    if (!party && !adopt_customer(order)) return keep_order(pws, p_.p_SO, before);
+    set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
+    take_seed_order(order);
+    show_total();
+}
+
+// What is still to go, as it was agreed.
+void Invoice::take_seed_order(MMD* order)
+{
+    if (const std::string terms = text_in(order, so::terms); !terms.empty()) take_terms(terms.c_str());
+    if (const std::string number = text_in(order, so::customer_po); number.size() > 1)
+        set(p_.p_PO, number.c_str() + (number[0] == ','));
+    set(p_.p_SV, fdget(order, so::ship_via, 1));
+    for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, so::ship_to}, {p_.p_SM, so::salesman}})
+        if (const Record name = linked(dbcur, order, u16(relation)); name && on_screen(prompt_number))
+            set_name(prompt_number, 0, name);
+    if (lines()) return;
+    u16 line = 0;
+    for (u16 from = 1; from <= rllin(order, so::variety); ++from) {
+        const Seed seed{rlget(order, so::variety, from), rlget(order, so::lot, from)};
+        const i64 open = seed.variety ? quantity_in(fdget(order, so::quantity, from)) : 0;
+        if (open <= 0) continue;
+        ++line;
+        for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, quantity_text(open).c_str());
+        set_link(p_.p_IN, line, seed::seed_text(dbcur, seed).c_str(), seed.variety);
+        rlput(nullptr, u16(p_.p_IN + 1), line, seed.lot);
+        take_seed(line, seed);
+        const std::pair<u16, int> agreed[] = {
+            {p_.p_DS, so::description}, {p_.p_UM, so::unit}, {p_.p_HP, so::package}, {p_.p_TX, so::taxable}};
+        for (const auto& [column, field] : agreed)
+            if (const std::string text = text_in(order, field, from); on_screen(column) && !text.empty())
+                set_line(column, line, text.c_str());
+        put_price(line, s8btd(fdget(order, so::unit_price, from)));
+        show_amount(line);
+    }
+}
+
+// ---- Hay
+
+void Invoice::enter_stack()
+{
+    if (enters_nothing(pws) || change_refused(*this)) return;
+    getstack(pws, dbcur, LK_EMPTY_OK, 0, 0, 0);
+}
+
+}  // namespace bloominvoice

@@ -1,0 +1,299 @@
+// Selling seed.
+#include "sold_seed.h"
+#include <set>
+#include "../../trade/goods.h"
+#include "picklist.h"
+#include "rec/company.h"
+#include "rec/doc.h"
+#include "rec/lot.h"
+#include "rec/one.h"
+#include "rec/seed_si.h"
+#include "rec/seed_so.h"
+#include "rec/variety.h"
+#include "walk.h"
+
+namespace seed
+{
+
+using namespace document;
+namespace so = rec::seed_so;
+using trade::quantity_in;
+using trade::quantity_text;
+
+static Record variety_of(u16 dbcur, DMA variety) { return Record(rcredf(dbcur, variety, gbl->invfile[dbcur])); }
+static Record lot_of(u16 dbcur, DMA lot) { return Record(rcredf(dbcur, lot, gbl->lotfile[dbcur])); }
+
+std::string seed_text(u16 dbcur, const Seed& seed)
+{
+    const Record variety = variety_of(dbcur, seed.variety), lot = lot_of(dbcur, seed.lot);
+    const std::string text = variety ? text_in(variety, rec::variety::number) : "";
+    return lot ? text + "." + text_in(lot, rec::lot::number) : text;
+}
+
+std::string words_for(u16 dbcur, const Seed& seed)
+{
+    const Record variety = variety_of(dbcur, seed.variety);
+    if (!variety) return "";
+    const std::string name = text_in(variety, rec::variety::name), kind = text_in(variety, rec::variety::kind);
+    return name + (name.empty() || kind.empty() ? "" : ", ") + kind;
+}
+
+GL account_of(u16 dbcur, const Seed& seed, SeedAccount which)
+{
+    static constexpr int usual[] = {rec::company::l_inventory, rec::company::l_cost_of_goods, rec::company::l_income};
+    const u16 line = u16(which);
+    GL account{};
+    if (const Record variety = variety_of(dbcur, seed.variety)) {
+        account.gl = rlget(variety, rec::variety::account, line);
+        account.pc1 = rlget(variety, rec::variety::pc1, line);
+    }
+    return own_or_company(account, Record(rcone(dbcur, rec::one::company)), usual[line - 1]);
+}
+
+bool lacks_lot(u16 dbcur, const Seed& seed)
+{
+    const Record variety = seed.lot ? Record() : variety_of(dbcur, seed.variety);
+    if (!variety || CheckFlagString(fdget(variety, rec::variety::codes, 1), "NSD,NDP")) return false;
+    const Record master = linked(dbcur, variety, rec::variety::master);
+    return rllin(master ? master : variety, rec::variety::lots) != 0;
+}
+
+// ---- Prices
+
+namespace
+{
+
+struct PriceTable {
+    MMD* record;
+    int price, level, from, unit;
+};
+
+// The line of that level with the highest beginning that he reaches; a level without lines pays as the first one.
+u16 line_of_price(const PriceTable& table, uchar level, i64 quantity)
+{
+    u16 found = 0;
+    i64 reached = -1;
+    for (u16 line = 1; line <= fdlin(table.record, table.price); ++line) {
+        const uchar* const own = fdget(table.record, table.level, line);
+        const i64 from = s8btd(fdget(table.record, table.from, line)) * one_piece;
+        if (is_blank(fdget(table.record, table.price, line)) || (!is_blank(own) && own[0] != level)) continue;
+        if (from > quantity || from <= reached) continue;
+        found = line;
+        reached = from;
+    }
+    return found ? found : u16(fdlin(table.record, table.price) != 0);
+}
+
+}  // namespace
+
+SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity)
+{
+    const Record variety = variety_of(dbcur, seed.variety), lot = lot_of(dbcur, seed.lot),
+                 master = lot ? lot_of(dbcur, rlget(lot, rec::lot::master, 1)) : Record();
+    using namespace rec;
+    const auto of_lot = [](MMD* record) {
+        return PriceTable{record, lot::price, lot::price_level, lot::price_break, lot::price_unit};
+    };
+    const PriceTable tables[] = {
+        of_lot(lot),
+        of_lot(master),
+        {variety, variety::price, variety::price_level, variety::price_break, variety::price_unit}};
+    for (const PriceTable& table : tables) {
+        const u16 line = table.record ? line_of_price(table, level, quantity) : u16(0);
+        if (!line) continue;
+        SeedPrice found{s8btd(fdget(table.record, table.price, line)), {}};
+        const std::string unit = text_in(table.record, table.unit, line);
+        if (unit.size() == 1)
+            found.in.unit = uchar(unit[0]);
+        else if (!unit.empty())
+            found.in = {'U', unit};
+        else
+            found.in.unit = measure_of({seed.variety, 0}).unit;
+        return found;
+    }
+    return {};
+}
+
+// ---- What is typed
+
+static Seed find_seed(u16 dbcur, const std::string& typed)
+{
+    const size_t point = typed.find('.');
+    Seed seed;
+    for (Walk same(dbcur, gbl->invix1[dbcur], ctext(typed.substr(0, point).c_str())); const DMA at : same) {
+        seed.variety = at;
+        break;
+    }
+    if (point == typed.npos || !seed.variety) return seed;
+    const Record record = variety_of(dbcur, seed.variety);
+    const DMA master = record ? rlget(record, rec::variety::master, 1) : 0;
+    for (Walk same(dbcur, gbl->lotix2[dbcur], master ? master : seed.variety, ctext(typed.substr(point + 1).c_str()));
+         const DMA at : same) {
+        seed.lot = at;
+        return seed;
+    }
+    return {};
+}
+
+// Every lot that is awake, and varieties without any.
+static Seed choose_seed(PWS* pws, u16 dbcur, const std::string& begins)
+{
+    PickList list(pws, {{"Variety", COL_TEXT, 100},
+                        {"Name", COL_TEXT, 180},
+                        {"Lot", COL_TEXT, 100},
+                        {"On hand", COL_TEXT, 100},
+                        {"Unit", COL_TEXT, 60}});
+    const auto amount = [](i64 quantity) { return quantity_text(quantity); };
+    for (DMA at = mlfirst(dbcur, gbl->invfile[dbcur]); at && !list.user_is_done(); at = mlget(dbcur, at)) {
+        const Record variety = variety_of(dbcur, at);
+        if (!variety || !text_in(variety, rec::variety::number).starts_with(begins)) continue;
+        const auto add = [&](const Seed& seed, const std::string& number, i64 on_hand) {
+            const Measure in = measure_of(seed);
+            const char unit[] = {char(in.unit), 0};
+            list.add(seed.lot ? seed.lot : seed.variety,
+                     {fdget(variety, rec::variety::number, 1), fdget(variety, rec::variety::name, 1), number.c_str(),
+                      amount(on_hand).c_str(), unit});
+        };
+        for (u16 line = 1; line <= rllin(variety, rec::variety::lots); ++line)
+            if (const Record lot = lot_of(dbcur, rlget(variety, rec::variety::lots, line)))
+                add({at, lot->MMD_RCD->RCD_mlDMA}, text_in(lot, rec::lot::number), fixget<i64>(lot, rec::lot::on_hand));
+        if (!rllin(variety, rec::variety::lots)) add({at, 0}, "", fixget<i64>(variety, rec::variety::on_hand));
+    }
+    if (list.empty()) return {};
+    const DMA chosen = list.choice();
+    const Record lot = lot_of(dbcur, chosen);
+    return lot ? Seed{rlget(lot, rec::lot::variety, 1), chosen} : Seed{chosen, 0};
+}
+
+Entry enter_seed(PWS* pws, u16 dbcur, Seed& seed)
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const Seed stood{rlget(nullptr, column, line), rlget(nullptr, u16(column + 1), line)};
+    const bool looks = only_looks(pws), wants_list = take_star(pws);
+    uchar kept[100];
+    std::string typed(ctext(ucl(cpn(pws->G_kout, kept, 99))).line());
+    std::erase(typed, '*');
+    std::erase(typed, ' ');
+    seed = wants_list ? Seed() : find_seed(dbcur, typed);
+    if (!seed.variety && (wants_list || !typed.empty()))
+        seed = choose_seed(pws, dbcur, typed.substr(0, typed.find('.')));
+    const auto put = [&](const Seed& now) {
+        set_link(column, line, seed_text(dbcur, now).c_str(), now.variety);
+        rlput(nullptr, u16(column + 1), line, now.lot);
+    };
+    if (seed.variety) {
+        put(seed);
+        return Entry::chosen;
+    }
+    if (looks || wants_list) {
+        put(stood);
+        return Entry::only_looked;
+    }
+    set_link(column, line, typed.c_str(), 0);
+    rlput(nullptr, u16(column + 1), line, 0);
+    if (typed.empty()) return Entry::none;
+    message(MSGF_TIMED, "Variety not found");
+    hold_refused_entry(pws);
+    go_to(pws, column, line);
+    return Entry::refused;
+}
+
+// ---- Orders
+
+// Lots and varieties, those of substitutes by their masters.
+static std::set<std::pair<DMA, u16>> committed_by(u16 dbcur, MMD* order)
+{
+    std::set<std::pair<DMA, u16>> lists;
+    for (u16 line = 1; line <= std::max(rllin(order, so::variety), rllin(order, so::lot)); ++line) {
+        if (const DMA lot = rlget(order, so::lot, line)) lists.insert({lot, u16(rec::lot::committing)});
+        const Record variety = variety_of(dbcur, rlget(order, so::variety, line));
+        if (!variety) continue;
+        const DMA master = rlget(variety, rec::variety::master, 1);
+        lists.insert({master ? master : variety->MMD_RCD->RCD_mlDMA, u16(rec::variety::committing)});
+    }
+    return lists;
+}
+
+bool list_committed(u16 dbcur, MMD* order, bool stands)
+{
+    constexpr u16 ended = so::f_void | so::f_closed | so::f_quote;
+    const bool listed = stands && !(fixget<u16>(order, so::status) & ended);
+    for (const auto& [other, relation] : committed_by(dbcur, order))
+        if (!list_in(dbcur, other, relation, order->MMD_RCD->RCD_mlDMA, listed)) return false;
+    return true;
+}
+
+void touch_committed(Touched& t, u16 dbcur, DMA address)
+{
+    t.address(address);
+    const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
+    if (!order) return;
+    for (const auto& [other, relation] : committed_by(dbcur, order)) t.address(other);
+}
+
+// An invoice line goes to those of its lot first, then to those of any lot. What goes beyond them was not ordered.
+static void take(std::vector<i64>& open, MMD* order, const SeedMove& line)
+{
+    i64 rest = -line.quantity;
+    for (const bool of_any_lot : {false, true})
+        for (u16 at = 1; at <= open.size() && rest > 0; ++at) {
+            const DMA lot = rlget(order, so::lot, at);
+            if (rlget(order, so::variety, at) != line.seed.variety || (of_any_lot ? lot != 0 : lot != line.seed.lot))
+                continue;
+            const std::string unit = text_in(order, so::unit, at);
+            const Measure there{unit.empty() ? uchar(0) : uchar(unit[0]), text_in(order, so::package, at)};
+            const i64 wanted = converted(line.seed, rest, line.measure, there).value_or(rest),
+                      taken = std::clamp<i64>(open[at - 1u], 0, wanted);
+            open[at - 1u] -= taken;
+            rest = taken == wanted ? 0 : rest - share(rest, taken, wanted);
+        }
+}
+
+bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone)
+{
+    static constexpr SeedSlots sold{rec::seed_si::variety,
+                                    rec::seed_si::lot,
+                                    rec::seed_si::quantity,
+                                    rec::seed_si::unit,
+                                    rec::seed_si::package,
+                                    0,
+                                    rec::seed_si::moved,
+                                    -1,
+                                    true};
+    Record order;
+    if (!hold_other(dbcur, address, order)) return false;
+    if (!order) return true;
+    const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
+    std::vector<i64> open(lines);
+    for (u16 line = 1; line <= lines; ++line) {
+        if (is_blank(fdget(order, so::first_ordered, line)))
+            fdput(order, so::first_ordered, line, text_in(order, so::quantity, line).c_str());
+        if (rlget(order, so::variety, line)) open[line - 1u] = quantity_in(fdget(order, so::first_ordered, line));
+    }
+    std::set<DMA> shipping;
+    for (u16 line = 1; line <= lines; ++line)
+        if (const DMA variety = rlget(order, so::variety, line))
+            for (Walk all(dbcur, gbl->siix3[dbcur], variety); const DMA at : all) shipping.insert(at);
+    shipping.erase(gone);
+    if (invoice) shipping.erase(invoice->MMD_RCD->RCD_mlDMA);
+    const auto ship = [&](MMD* one) {
+        if (rlget(one, rec::seed_si::order, 1) != address || fixget<u16>(one, rec::seed_si::status) & rec::doc::f_void)
+            return;
+        for (const SeedMove& line : seed_on(one, sold))
+            if (line.seed.variety) take(open, order, line);
+    };
+    for (const DMA at : shipping)
+        if (const Record other(rcred(dbcur, at)); other) ship(other);
+    if (invoice) ship(invoice);
+    bool is_done = true;
+    for (u16 line = 1; line <= lines; ++line) {
+        if (!rlget(order, so::variety, line)) continue;
+        fdput(order, so::quantity, line, open[line - 1u] ? quantity_text(open[line - 1u]).c_str() : "0");
+        is_done &= open[line - 1u] <= 0;
+    }
+    const u16 status = fixget<u16>(order, so::status);
+    fixput<u16>(order, so::status, u16(is_done ? status | so::f_closed : status & ~so::f_closed));
+    return rcwrt(dbcur, order) && list_committed(dbcur, order, true);
+}
+
+}  // namespace seed

@@ -1,0 +1,34 @@
+// Seed that is sold: what it is called and costs, and the sales orders from which invoices ship it.
+#pragma once
+#include "seed_lines.h"
+
+#pragma GCC visibility push(default)
+namespace seed
+{
+
+std::string seed_text(u16 dbcur, const Seed& seed);      // "ALF100.A1"
+std::string words_for(u16 dbcur, const Seed& seed);      // "Valley Green, ALFALFA"
+enum class SeedAccount : u16 { stock = 1, cost, sale };  // the variety's, else the company's
+GL account_of(u16 dbcur, const Seed& seed, SeedAccount which);
+
+bool lacks_lot(u16 dbcur, const Seed& seed);  // seed that stands in lots can't go without saying from which
+
+// Prices of the lot, its master or the variety; a level has lines of its own, and they begin with a quantity.
+struct SeedPrice {
+    i64 price = 0;
+    Measure in;  // of what it is the price
+};
+SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity);
+
+// Under the cursor stands a variety, perhaps with its lot: "ALF100.A1"; "*" lists what there is.
+document::Entry enter_seed(PWS* pws, u16 dbcur, Seed& seed);
+
+// What is still to go of a sales order follows from the invoices that name it. "invoice" is one that is about to be
+// written, or the address of one that no longer counts. False: another user holds the order, and was named.
+bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone);
+// In the lots and varieties of its lines, while it stands.
+bool list_committed(u16 dbcur, MMD* order, bool stands);
+void touch_committed(Touched& t, u16 dbcur, DMA order);
+
+}  // namespace seed
+#pragma GCC visibility pop
