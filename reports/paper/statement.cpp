@@ -38,9 +38,7 @@ bool is_receivable(AccountTypes& types, MMD* entry, u16 line)
 std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
 {
     std::set<u16> settling;
-    const auto add = [&](int field, u16 line) {
-        if (const u16 posted = posted_line(p, field, line)) settling.insert(posted);
-    };
+    const auto add = [&](int field, u16 line) { settling.insert(posted_line(p, field, line)); };
     bool puts_by = false, hands_over = false;
     for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
         const Invoice invoice = read_invoice(get_thread_dbcur(), rlget(p.record, rec::cd::document, line));
