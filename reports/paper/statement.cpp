@@ -41,7 +41,9 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
     const auto add = [&](int field, u16 line) { settling.insert(posted_line(p, field, line)); };
     bool puts_by = false, hands_over = false;
     for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
-        const Invoice invoice = read_invoice(get_thread_dbcur(), rlget(p.record, rec::cd::document, line));
+        const DMA document = rlget(p.record, rec::cd::document, line);
+        if (!document) continue;
+        const Invoice invoice = read_invoice(get_thread_dbcur(), document);
         const bool counts = counts_on(invoice, statement.day) && invoice.name() == statement.name;
         const u16 posted = posted_line(p, rec::cd::line, line);
         const bool is_put_by = posted && !(types.of(rlget(entry, rec::tj::account, posted)) & rec::gl::f_receivable);
