@@ -15,7 +15,7 @@ struct KeptEntries {
     static bool may_run()  // whoever lacks the right is told
     {
         if (opened()) return true;
-        if (Started()) document::may(Current().kind.right, RIGHT_USE);
+        if (Started() && !(krt_pws()->G_1control & GC1_START_REFUSED)) document::may(Current().kind.right, RIGHT_USE);
         return false;
     }
     template <auto Step>

@@ -20,6 +20,7 @@ bool may_start(PWS* pws, const Right& right, int bits)
     if (allowed && hndl(nullptr, 0)) return true;
     if (!allowed) {  // a notice that goes by itself would go with the screen, which has no window before it is painted
         scrndspl(7);
+        pws->G_1control |= GC1_START_REFUSED;
         message(MSGF_NOTE | MSGF_LOG, "You have insufficient privileges for this function.");
     }
     pws->G_control |= GC_LEAVE;

@@ -29,6 +29,30 @@ static void choose_colors()
     prompt(PF_SCREEN, 0);
 }
 
+static bool line_is_empty(PWS* pws, u16 list, u16 line)
+{
+    for (u16 column = list; column <= pws->maxprompt && pws->pmtrec[column]; ++column) {
+        if (pws->pmtrec[column]->group != list) break;
+        if (has_words(fdget(nullptr, column, line))) return false;
+    }
+    return true;
+}
+
+// Enter passes by what hardly anybody fills in. Lines, also those of a text, are left from an empty one.
+static void go_on()
+{
+    PWS* pws = krt_pws();
+    const u16 here = pws->G_prompt, line = pws->G_fldlin, to = pmtlbl(pws->G_arg);
+    if (!to || here > 512 || !pws->pmtrec[here] || pws->G_control & (GC_STAY | GC_LEAVE)) return;
+    const u16 list = pws->pmtrec[here]->group;
+    const bool stays_in_line = list && pws->pmtrec[to]->group == list;
+    if (list && !stays_in_line && !line_is_empty(pws, list, line)) return;
+    if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
+    pws->G_prompt = to;
+    pws->G_fldlin = !stays_in_line ? u16(1) : to < here ? u16(line + 1) : line;
+    pws->G_control |= GC_STAY;
+}
+
 static const krt_export table[] = {
     ENTRY(1, menu),
     SERVICE(2, do_task),
@@ -38,6 +62,7 @@ static const krt_export table[] = {
     ENTRY(6, sreentryfncOBS),
     ENTRY(7, color_changed),
     ENTRY(8, choose_colors),
+    ENTRY(9, go_on),
     SERVICE(11, CreatePWS),
     SERVICE(12, PutPWS),
     SERVICE(13, CleanupPWS),

@@ -72,6 +72,8 @@ private:
     i32 behind_run(i32 prompt) const;
     i32 first_for_cursor(i32 prompt) const;
     i32 named_by(i32 prompt) const;
+    i32 tabbed_from(i32 prompt) const;
+    i32 tabbed_to(i32 prompt) const;
     i32 longest() const;
 
     bool click();
@@ -134,6 +136,37 @@ i32 Move::named_by(i32 prompt) const
 {
     for (i32 i = pws->maxprompt; i > 0; --i)
         if (const prompt_c* p = record_of(pws, u32(i)); p && p->next_prompt == prompt) return i;
+    return 0;
+}
+
+// Where Tab leads from there, on the same line of a list.
+i32 Move::tabbed_from(i32 prompt) const
+{
+    const prompt_c* p = record_of(pws, u32(prompt));
+    i32 next = prompt;
+    for (i32 n = 0; n < pws->maxprompt; ++n) {
+        next = next < pws->maxprompt ? next + 1 : 1;
+        if (can_take(next)) break;
+    }
+    const i32 named = p && p->next_prompt <= pws->maxprompt && record_of(pws, p->next_prompt) ? p->next_prompt : 0;
+    if (!named || word(named) & PA_VANISHED) return next;
+    const bool stays_in_list = p->group && group(next) == p->group && group(named) != p->group;
+    return stays_in_list ? next : named;
+}
+
+// Back is the way that one came; for who came otherwise, from where Tab would have led here.
+i32 Move::tabbed_to(i32 prompt) const
+{
+    const i32 before = pws->previous_prompt;
+    if (before && before != prompt && can_take(before) && tabbed_from(before) == prompt) return before;
+    i32 at = prompt;
+    for (i32 n = 0; n < pws->maxprompt; ++n) {
+        const i32 next = tabbed_from(at);
+        if (next == prompt) return at == prompt ? 0 : at;
+        at = next;
+    }
+    for (i32 i = pws->maxprompt; i > 0; --i)
+        if (i != prompt && can_take(i) && tabbed_from(i) == prompt) return i;
     return 0;
 }
 
@@ -206,6 +239,7 @@ void Move::prepare()
 {
     switch (code) {
         case EXIT_UP:
+        case EXIT_BACK:
         case EXIT_ALT_UP:
         case EXIT_ALT_DOWN:
         case EXIT_ALT_RIGHT:
@@ -214,7 +248,6 @@ void Move::prepare()
             [[fallthrough]];
         case EXIT_DOWN:
         case EXIT_NEXT:
-        case EXIT_BACK:
         case EXIT_PGUP:
         case EXIT_PGDN:
         case EXIT_DELETE_LINE:
@@ -343,6 +376,11 @@ Place Move::tab()
 Place Move::back()
 {
     const u16 g = group();
+    if (const i32 from = P == start ? tabbed_to(P) : 0) {
+        if (!g || group(from) == g) return {from, g ? L : 1};
+        if (!by_line(word(P)) || L <= 1) return {from, from == pws->previous_prompt ? pws->previous_fldlin : 1};
+        return {behind_run(P) - 1, L - 1};  // last column of the line above
+    }
     if (!by_line(word(P))) return {P - 1, L};
     if (!g) return {P - 1, 1};
     if (P != g) return {P - 1, L};

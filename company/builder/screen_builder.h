@@ -33,12 +33,14 @@ struct box {
 struct prompt_text {
     source_line at;
     int number = 0, order = 0;  // in which it was read
-    std::string label, caption, picture, preset, help, next, page, opens, picture_name, allowed, exits, key_map;
+    std::string label, caption, picture, preset, help, page, opens, picture_name, allowed, exits, key_map;
+    std::string next, enter;  // where the cursor goes, and where Enter takes it before its time
     u64 action = 0;
     int group = 0, text_width = 0, lines = 1, most_lines = 0;
     bool is_bare = false;
     bool is_name = false;     // of a customer, a vendor, anybody
     bool is_account = false;  // which may need a profit center
+    bool is_typed = false;    // the cursor comes here
     bool decoration = false;  // background, panels: others may lie on it
     box caption_box, value_box;
     std::vector<function_entry> functions;
@@ -127,5 +129,6 @@ private:
     };
     std::vector<link_slot> slots_;
     void add_slots();
+    std::map<int, int> order_of_cursor() const;
     std::vector<source_line> keys_;  // function keys shown at the bottom
 };

@@ -35,6 +35,39 @@ static void put_functions(MMD* record, const std::vector<function_entry>& functi
     for (int column = 0; column < 5; ++column) put_text(record, first_field + column, line, columns[column]);
 }
 
+// Tab leads to what the eye reads next on the page, whatever its number; a list is left for what stands below it.
+std::map<int, int> screen_builder::order_of_cursor() const
+{
+    std::map<std::string, std::map<int, const prompt_text*>> pages;  // as they stand in the text
+    for (const auto& [number, p] : prompts_)
+        if (p.is_typed) pages[p.page][p.order] = &p;
+    std::map<int, int> next;
+    for (const auto& [page, typed] : pages)
+        for (auto at = typed.begin(); at != typed.end(); ++at) {
+            const prompt_text& p = *at->second;
+            const auto is_elsewhere = [&](const auto& other) { return !p.group || other.second->group != p.group; };
+            // Columns follow one another by their numbers where the text has no other order. Behind a gap in them Enter
+            // begins the next line, unless the text says where it goes.
+            const auto column = std::next(at);
+            if (column != typed.end() && !is_elsewhere(*column)) {
+                int by_number = p.number + 1;
+                while (prompts_.count(by_number) && !prompts_.at(by_number).is_typed &&
+                       prompts_.at(by_number).group == p.group)
+                    ++by_number;
+                if (by_number != column->second->number && (prompts_.count(by_number) || !p.enter.empty())) {
+                    next[p.number] = column->second->number;
+                    continue;
+                }
+            }
+            auto following = std::find_if(column, typed.end(), is_elsewhere);
+            if (following == typed.end()) following = std::find_if(typed.begin(), typed.end(), is_elsewhere);
+            // What Enter passes by is found by the numbers: only Tab stops there.
+            if (following != typed.end() && !(following->second->action & PA_SKIP))
+                next[p.number] = following->second->number;
+        }
+    return next;
+}
+
 MMD* screen_builder::record()
 {
     using namespace rec::screen;
@@ -61,6 +94,7 @@ MMD* screen_builder::record()
         return labels[wanted];
     };
 
+    const std::map<int, int> in_order = order_of_cursor();
     int last = prompts_.rbegin()->first;
     for (int k = 1; k <= last; ++k) {
         auto found = prompts_.find(k);
@@ -90,7 +124,10 @@ MMD* screen_builder::record()
         put_number(screen, value_cx, k, p.value_box.indent);
         if (p.is_bare) put_number(screen, value_cy, k, 2);  // marks are lower than letters
         put_functions(screen, p.functions, p_sources, k);
-        if (!p.next.empty()) put_number(screen, next, k, prompt_labelled(p.at, p.next));
+        if (!p.next.empty())
+            put_number(screen, next, k, prompt_labelled(p.at, p.next));
+        else if (const auto following = in_order.find(k); following != in_order.end())
+            put_number(screen, next, k, following->second);
     }
     if (is_merged_) put_text(screen, rec::screen::page, 2, "1");
     if (!start_.empty()) fixput<u16>(screen, start, u16(prompt_labelled(lines_[0], start_)));

@@ -104,6 +104,8 @@ void screen_builder::read_option(prompt_text& p, const std::string& word, int& s
         p.preset = value;
     } else if (!(value = option(word, "next")).empty()) {
         p.next = value;
+    } else if (!(value = option(word, "enter")).empty()) {
+        p.enter = value;
     } else if (!(value = option(word, "page")).empty()) {
         p.page = value;
     } else if (!(value = option(word, "allowed")).empty()) {
@@ -285,6 +287,8 @@ void screen_builder::read_prompt(const source_line& line)
     given_ = std::max(given_, number + behind);
     last_ = &p;
     hide_if_unnamed(p);
+    p.is_typed = !p.value_box.empty() && !(p.action & (PA_DISPLAY | PA_LIST_ROW | PA_VANISHED)) &&
+                 !(p.group && p.action & PA_SKIP);
 }
 
 // A firm's own fields stay away until it has named them.
@@ -470,6 +474,8 @@ built_screen screen_builder::build()
     if (in_list_) throw refused(lines_.back(), "the list is not ended");
     keys();
     if (has_heading_) status_line();
+    for (auto& [number, p] : prompts_)  // behind what else Enter does there
+        if (!p.enter.empty()) p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on/" + p.enter));
     add_slots();
     explain_kinds();
     check();

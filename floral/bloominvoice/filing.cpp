@@ -106,7 +106,13 @@ bool Invoice::is_overtaken() const
     return !own_.sells_seed && was_overtaken(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken);
 }
 
-const char* Invoice::says_nothing() const { return cents_at(p_.p_GT, 0) ? nullptr : "Invoice total is zero"; }
+const char* Invoice::says_nothing() const
+{
+    for (u16 line = 1; own_.pos_mode && line <= lines(); ++line)  // an amount that was meant for what the customer gives
+        if (cents_at(p_.p_XP, line) && is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line)))
+            return "A line costs something and says nothing";
+    return cents_at(p_.p_GT, 0) ? nullptr : "Invoice total is zero";
+}
 
 bool Invoice::objects(Fate fate)
 {

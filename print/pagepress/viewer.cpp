@@ -126,7 +126,11 @@ public:
         if (!open()) return;
         fill();
         while (!leaving_ && !is_closed()) {  // also asked before: another screen may have taken the key that says so
-            const u16 key = wait();
+            u16 key = wait();
+            if (const u16 button = pws->l_keyhit == MOUSE_RELEASE ? u16(is_hot_spot(nullptr)) : u16(0); button && button < 1000) {
+                if (const u16 mapped = u16(sbtos(fdget(pws->screenMMD, rec::screen::key_map, button)))) key = mapped;
+                pws->l_keyhit = 0;
+            }
             if (!is_closed() && !scroll(key)) command(key);
         }
         close();

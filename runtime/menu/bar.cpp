@@ -125,7 +125,7 @@ void arrange()
     entries.depth = screens.depth = foot.depth = 0;
     const auto shared = contents();
     for (const Entry& each : shared->entries)
-        entries.add(each.heading ? Line::heading : Line::entry, each.text, each.code, each.prompt);
+        if (each.shown) entries.add(each.heading ? Line::heading : Line::entry, each.text, each.code, each.prompt);
     if (!shared->entries.empty())
         for (const HWND window : open_windows) {
             char title[80];

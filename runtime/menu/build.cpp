@@ -29,6 +29,15 @@ std::string company_name()
     return company ? text_of(company, rec::company::values, rec::company::l_company_name) : std::string();
 }
 
+void hide_empty_headings(std::vector<Entry>& entries)
+{
+    bool has_entries = false;
+    for (size_t i = entries.size(); i-- > 0;) {
+        if (entries[i].heading) entries[i].shown = has_entries;
+        has_entries = !entries[i].heading && (has_entries || entries[i].shown);
+    }
+}
+
 struct Chosen {
     u16 prompt;
     std::string screen;  // in place of a prompt
@@ -155,8 +164,10 @@ void build_menu()
             entry.code = entry.opens.substr(name + 2);
         if (entry.text.empty()) continue;
         entry.heading = entry.opens.empty() && text_of(pws->screenMMD, rec::screen::p_sources, line).empty();
+        entry.shown = entry.heading || may_open(entry);
         made->entries.push_back(std::move(entry));
     }
+    hide_empty_headings(made->entries);
     menu_pws = pws;
     gbl->menu_screenMMD = pws->screenMMD;
     {

@@ -31,7 +31,9 @@ struct Entry : Called {
     std::string opens;
     u16 prompt;
     bool heading;
+    bool shown = true;  // not what the user may not open; the Task line knows it, and its screen says why
 };
+bool may_open(const Entry& entry);
 struct Contents {
     std::string company, user;
     std::vector<Entry> entries;
