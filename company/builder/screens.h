@@ -38,6 +38,10 @@
 // know it by that, and the 5 prompts behind it keep links of the same line. The value is a width (20), lines of a width
 // (20x3), a text of any length in that room (~20), a kind (money price percent quantity date time yes_no phone ssn), or
 // "-" for none. The options are listed in screens.cpp.
+//
+// A new program brings NAME.screen into the folder of its company, or into "common" when all have it, and a line of the
+// menu CUSTOM_MENU.screen. "seed", "hay" and "haybroker" show with cards (when (so) acctchart,ini) what has no program
+// yet: its screen takes the place of the card. What a company can't use of "common" stands in its without.txt.
 #pragma once
 #include "source.h"
 

@@ -76,6 +76,7 @@ public:
     // Where seed or hay is sold
     void sell_varieties();  // in a seed house
     void enter_stack();
+    void show_stacks(), store_stacks();
     void comes_back() override;
 
     void listen_for_scanner();

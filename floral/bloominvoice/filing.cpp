@@ -271,6 +271,7 @@ bool Invoice::write_own()
     if (gives_back()) turn_quantities();
     if (!draw_on_order() || !list_as_credit()) return false;
     if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
+    store_stacks();
     own_.was_sold = 1;
     store_status();
     std::vector<Goods> now = goods_sold(invoice);

@@ -67,7 +67,7 @@ static constexpr Prompt prompts[] = {
     {"UM?", &Prompts::p_UM, text(rec::seed_si::unit)},
     {"HP?", &Prompts::p_HP, text(rec::seed_si::package)},
     {"TK?", text(rec::hay_si::ticket)},
-    {"SK?", &Prompts::p_SK, names(rec::hay_si::stack)},
+    {"SK?", &Prompts::p_SK},
 
     {"TA", &Prompts::p_TA, amounts(si::tax_line, -1)},
     {"TC:77+5", &Prompts::p_TC, posted_account(si::tax_line)},
@@ -261,6 +261,7 @@ void Invoice::show_own()
     own_.paid = fixget<i64>(invoice, si::paid) - cents_at(p_.p_CA, 0);
     put_cents(p_.p_PD, 0, fixget<i64>(invoice, si::paid));
 
+    show_stacks();
     const std::pair<u16, u16> others[] = {{p_.p_SO, si::order}, {p_.p_TO, si::memos}, {p_.p_CR, si::payments}};
     for (const auto& [prompt_number, relation] : others)
         for (u16 line = 1; on_screen(prompt_number) && line <= rllin(invoice, relation); ++line)

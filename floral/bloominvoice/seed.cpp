@@ -3,8 +3,10 @@
 #include "bloominvoice.h"
 #include <numeric>
 #include "accounting.h"
+#include "rec/hay_si.h"
 #include "rec/name.h"
 #include "rec/seed_so.h"
+#include "rec/stack.h"
 #include "sold_seed.h"
 
 using namespace trade;
@@ -192,6 +194,21 @@ void Invoice::take_seed_order(MMD* order)
 }
 
 // ---- Hay
+
+void Invoice::show_stacks()
+{
+    for (u16 line = 1; on_screen(p_.p_SK) && line <= rllin(own_.record, rec::hay_si::stack); ++line)
+        if (const Record stack = linked(dbcur, own_.record, rec::hay_si::stack, line))
+            set_link(p_.p_SK, line, fdget(stack, rec::stack::number, 1), stack->MMD_RCD->RCD_mlDMA);
+}
+
+void Invoice::store_stacks()
+{
+    if (!on_screen(p_.p_SK)) return;
+    empty_relation(own_.record, rec::hay_si::stack);
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_SK); ++line)
+        if (const DMA stack = rlget(nullptr, p_.p_SK, line)) rlput(own_.record, rec::hay_si::stack, line, stack);
+}
 
 void Invoice::enter_stack()
 {
