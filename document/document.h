@@ -2,6 +2,7 @@
 // something is lost, numbering, handing a record to the screen that opened this one. A program brings its tables,
 // its rules and its arithmetic.
 #pragma once
+#include <functional>
 #include "pch.h"
 #include "get.h"
 #include "keyentry.h"
@@ -99,6 +100,9 @@ bool goes_back(const PWS* pws);       // over a field in which nothing was typed
 bool enters_nothing(const PWS* pws);  // any of these, or Esc
 
 enum class Entry { chosen, none, refused, only_looked };     // only looked: the value stands as it was
+constexpr int known_by = 1;                                  // the field with which nearly all records begin
+// What a lookup finds under the cursor becomes the link of its line.
+Entry enter_linked(PWS* pws, const std::function<DMA()>& look_up, DMA& found);
 Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name);  // and links the prompt's line to it
 Entry enter_account(PWS* pws, u32 flags, GL& account);       // the caller keeps it with put_account
 

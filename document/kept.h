@@ -371,6 +371,7 @@ public:
     virtual MMD* texts_of(int) const { return nullptr; }  // index of a field's lines, to be released; null = none
     virtual u16 date_of(const Filed& filed) const;
     virtual DMA party_of(const Filed& filed) const;
+    virtual std::vector<DMA> parties_of(const Filed& filed) const { return {party_of(filed)}; }  // to be found by
     virtual bool period_allows_filing() { return true; }
     virtual bool is_overtaken() const { return false; }       // others have changed what was asked about; told so
     virtual void lock_further(const std::vector<Record>&) {}  // behind what changes along

@@ -367,8 +367,10 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
             return each([&](u16 line) { return key.date(dttos(fdget(record, slot.at, line))); });
         case Find::fixed_day:
             return key.date(fixget<u16>(record, slot.at));
-        case Find::name:
-            return key.name(m.party_of(filed));
+        case Find::name: {
+            const std::vector<DMA> parties = m.parties_of(filed);
+            return KeyTest::any_of(u16(parties.size()), [&](u16 n) { return key.name(parties[n - 1u]); });
+        }
         case Find::link:
             return key.name(rlget(record, u16(slot.at), 1));
         case Find::names:

@@ -24,28 +24,35 @@ static void drop_deleted(PWS* pws)
     if (pws->G_action == EXIT_DELETE_LINE) pws->G_kout[0] = 0;
 }
 
-Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name)
+Entry enter_linked(PWS* pws, const std::function<DMA()>& look_up, DMA& found)
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     const bool looks = only_looks(pws);
     take_star(pws);
     drop_deleted(pws);
     const DMA before = rlget(nullptr, prompt_number, line);
-    rlput(nullptr, prompt_number, line, 0);  // a name that is added now comes back only to a free line
+    rlput(nullptr, prompt_number, line, 0);  // a record that is added now comes back only to a free line
     {
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
-        name = getnam(flags, kind);
+        found = look_up();
     }
-    if (looks && !name && before) {
+    if (looks && !found && before) {
         const Record record(rcred(pws->G_dbapl, before));
-        set_link(prompt_number, line, record ? ctext(fdget(record, rec::name::id, 1)) : "", before);
+        set_link(prompt_number, line, record ? ctext(fdget(record, known_by, 1)) : "", before);
         return Entry::only_looked;
     }
-    rlput(nullptr, prompt_number, line, name);
-    if (!name) set_line(prompt_number, line, "");
+    rlput(nullptr, prompt_number, line, found);
+    if (!found) set_line(prompt_number, line, "");
     hold_refused_entry(pws);
     if (gbl->G_rckav & RES_REFUSED) return Entry::refused;
-    return name ? Entry::chosen : Entry::none;
+    return found ? Entry::chosen : Entry::none;
+}
+
+Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name)
+{
+    static_assert(rec::name::id == known_by);
+    return enter_linked(
+        pws, [&] { return getnam(flags, kind); }, name);
 }
 
 DMA RefusedItem::stood_on(const PWS* pws, DMA linked) const

@@ -17,6 +17,8 @@ constexpr int entry = 6, freight_entry = 7, payable_entry = 8;
 constexpr int t_ob = 9, terms = 13;  // terms holds the terms text and is filed
 constexpr int ticket = 15;           // by line; weight ticket
 constexpr int user = 36;             // "#0".."#9"
+// lines, cents; beside "tj": what the name of that journal was paid of it. No prompt stands for it.
+constexpr int part_paid = 50;
 
 // Relations
 constexpr int tj = 1, payments = 4;  // links; journals; disbursements, newest first

@@ -1,0 +1,203 @@
+// What a purchase of hay writes: an entry for each farmer and trucker, and the hay that went from stack to stack.
+#include "balebuy.h"
+#include "../../trade/payments.h"
+#include "../../trade/stacks.h"
+#include "rec/gl.h"
+#include "rec/hay_pi.h"
+#include "rec/name.h"
+
+using namespace trade;
+
+namespace balebuy
+{
+
+namespace hay = rec::hay_pi;
+
+// ---- Before filing
+
+bool HayPurchase::lacks_something(u16 line)
+{
+    const auto owes_nobody = [&](u16 column) {
+        const Record name(rcredf(dbcur, rlget(nullptr, column, line), gbl->namefile[dbcur]));
+        return name && !rlget(name, rec::name::vendor, 1) && !is_paid_at_once();
+    };
+    for (const u16 column : {p_.p_NM, p_.p_TK})
+        if (lacks_link(column, line)) return refuse(*this, column, "Name error: not on file. * lists the names.", line);
+    if (lacks_stack(*this, p_.p_IN, line) || lacks_stack(*this, p_.p_TS, line)) return true;
+    if ((cents_at(p_.p_AM, line) || cents_at(p_.p_SF, line)) && !rlget(nullptr, p_.p_NM, line))
+        return refuse(*this, p_.p_NM, "Name error: from whom it is bought is missing", line);
+    if (cents_at(p_.p_HH, line) && !rlget(nullptr, p_.p_TK, line))
+        return refuse(*this, p_.p_TK, "Name error: who hauled it is missing", line);
+    for (const u16 column : {p_.p_NM, p_.p_TK})
+        if (owes_nobody(column)) return refuse(*this, column, "Name is not a vendor", line);
+    if (cents_at(p_.p_SF, line) && !own_.scalefee_gl.gl)
+        return refuse(*this, p_.p_SF, "The setting SCALEFEE_GL names no account. Nothing was filed.", line);
+    return lacks_account(*this, p_.p_AM, p_.p_AC, line);
+}
+
+// What he has got stays his. On an invoice without him it would have paid somebody else.
+bool HayPurchase::leaves_paid_names()
+{
+    if (!own_.record || is_void()) return false;
+    for (const auto& [name, paid] : paid_by_name(parts_of(dbcur, own_.record))) {
+        bool is_named = false;
+        for (const u16 column : {p_.p_NM, p_.p_TK})
+            for (u16 line = 1; line <= rllin(nullptr, column); ++line) is_named |= rlget(nullptr, column, line) == name;
+        const Record record(is_named || !own_.paid ? nullptr : rcred(dbcur, name));
+        if (record)
+            return refuse(
+                *this, p_.p_NM,
+                (text_in(record, rec::name::id) + " is paid on this invoice. You should un-pay it first.").c_str());
+    }
+    return false;
+}
+
+bool HayPurchase::refuses()
+{
+    if (Posted::refuses()) return true;
+    const u16 last = lines();
+    if (last > most_lines) return refuse(*this, p_.p_QR, "Invoice can't have more than 500 lines", most_lines);
+    for (u16 line = 1; line <= last; ++line)
+        if (lacks_something(line)) return true;
+    if (!rllin(nullptr, p_.p_NM) && !rllin(nullptr, p_.p_TK))
+        return refuse(*this, p_.p_NM, "Name error: from whom it is bought is missing");
+    show_totals();
+    if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
+    return lacks_account(*this, p_.p_FA, p_.p_FC) || leaves_paid_names();
+}
+
+const char* HayPurchase::says_nothing() const { return cents_at(p_.p_TT, 0) ? nullptr : "Invoice total is zero"; }
+
+bool HayPurchase::objects(Fate fate)
+{
+    return fate != Fate::unvoided && own_.paid &&
+           !user_agrees("Document is paid. You should un-pay it first. Continue");
+}
+
+void HayPurchase::touches(Touched& t) const
+{
+    Posted::touches(t);
+    t.prompt(p_.p_IN);
+    t.prompt(p_.p_TS);
+}
+
+void HayPurchase::touches_when_deleted(Touched& t) const { t.relation(own_.record, hay::payments); }
+bool HayPurchase::leave_others() { return leave_payments(*this, hay::payments); }
+
+// ---- Stacks
+
+// False, and told why: somebody has the stack, though it was waited for.
+static bool moved(bool done)
+{
+    if (!done) tell_not_filed(krt_locked_by());
+    return done;
+}
+
+bool HayPurchase::move_stacks()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const i32 bales = i32(cents_at(p_.p_BA, line)), pounds = i32(cents_at(p_.p_QR, line));
+        std::optional<i32> price;
+        if (!is_blank(text_of(p_.p_CT, line))) price = i32(cents_at(p_.p_CT, line));
+        if (!moved(move_hay(dbcur, {rlget(nullptr, p_.p_IN, line), -bales, -pounds, own_.address, {}}) &&
+                   move_hay(dbcur, {rlget(nullptr, p_.p_TS, line), bales, pounds, own_.address, price})))
+            return false;
+    }
+    return true;
+}
+
+bool HayPurchase::take_back_stacks()
+{
+    MMD* const bill = own_.record;
+    for (u16 line = std::max(rllin(bill, hay::from_stack), rllin(bill, hay::to_stack)); line; --line) {
+        const i32 bales = i32(s8btd(fdget(bill, hay::bales, line))),
+                  pounds = i32(s8btd(fdget(bill, hay::pounds, line)));
+        std::optional<i32> price;
+        if (const uchar* text = fdget(bill, hay::ton_price, line); !is_blank(text)) price = i32(s8btd(text));
+        if (!moved(take_back_hay(dbcur, {rlget(bill, hay::to_stack, line), bales, pounds, own_.address, price}) &&
+                   take_back_hay(dbcur, {rlget(bill, hay::from_stack, line), -bales, -pounds, own_.address, {}})))
+            return false;
+    }
+    return true;
+}
+
+// ---- Entries
+
+bool HayPurchase::file_entry(const JournalMap& map, DMA name)
+{
+    const u16 flags = u16(TJ_ORDINARY | (is_paid_at_once() ? TJ_PAID : 0));
+    const DMA entry = map.file({dbcur, dttos(text_of(p_.p_DT)), kind.entry_kind, name, own_.address, flags,
+                                std::exchange(own_.entry, nullptr)});
+    if (!entry) return false;
+    const u16 place = u16(rllin(own_.record, POSTED_ENTRIES) + 1);
+    rlput(own_.record, POSTED_ENTRIES, place, entry);
+    if (place == 1) own_.entry_address = entry;
+    return true;
+}
+
+// Whoever is named has an entry, also where nothing is owed: it keeps his name.
+bool HayPurchase::post_farmer(u16 line)
+{
+    const DMA farmer = rlget(nullptr, p_.p_NM, line);
+    if (!farmer) return true;
+    JournalMap map;
+    const i64 amount = cents_at(p_.p_AM, line), fee = cents_at(p_.p_SF, line);
+    if (amount || rlget(nullptr, p_.p_AC, line))
+        map.add(own_.record, hay::entry, line, amount, placed_(account_at(p_.p_AC, line)));
+    if (fee) map.add(-fee, placed_(own_.scalefee_gl));
+    map.add(own_.record, hay::payable_entry, line, -map.sum(), placed_(account_at(p_.p_TN, 0)));
+    return file_entry(map, farmer);
+}
+
+bool HayPurchase::post_trucker(u16 line)
+{
+    const DMA trucker = rlget(nullptr, p_.p_TK, line);
+    if (!trucker) return true;
+    JournalMap map;
+    const i64 amount = cents_at(p_.p_HH, line);
+    map.add(own_.record, hay::haul_entry, line, amount, placed_(account_at(p_.p_FC, 0)));
+    map.add(-amount, placed_(account_at(p_.p_TN, 0)));
+    return file_entry(map, trucker);
+}
+
+// What each of them had got covers his lines anew, whatever they come to now.
+bool HayPurchase::settle()
+{
+    MMD* const bill = own_.record;
+    fixput<i64>(bill, hay::paid, 0);
+    fixput<u16>(bill, hay::status, u16(fixget<u16>(bill, hay::status) & ~hay::f_paid));
+    if (paid_.empty() && !is_paid_at_once()) return true;
+    std::vector<OwedPart> parts = parts_of(dbcur, bill);
+    for (OwedPart& part : parts) part.paid = is_paid_at_once() ? part.owed : 0;
+    if (!is_paid_at_once())
+        for (const auto& [name, paid] : paid_) spread(parts, name, paid);
+    return store_paid(dbcur, bill, parts);
+}
+
+bool HayPurchase::write_own()
+{
+    MMD* const bill = own_.record;
+    placed_ = Placing(*this, account_at(p_.p_TN, 0));
+    empty_relation(bill, POSTED_ENTRIES);
+    if (own_.hold_flag) fixput<u16>(bill, hay::status, u16(fixget<u16>(bill, hay::status) | hay::f_hold));
+    store_linked(bill, hay::from_stack, p_.p_IN);
+    store_linked(bill, hay::to_stack, p_.p_TS);
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (!post_farmer(line)) return false;
+    for (u16 line = 1, last = rllin(nullptr, p_.p_TK); line <= last; ++line)
+        if (!post_trucker(line)) return false;
+    return settle() && move_stacks();
+}
+
+void HayPurchase::comes_back()
+{
+    if (!is_paid_at_once()) paid_ = paid_by_name(parts_of(dbcur, own_.record));
+}
+
+bool HayPurchase::take_back(Fate fate)
+{
+    if (fate == Fate::refiled) comes_back();
+    return take_back_stacks();
+}
+
+}  // namespace balebuy

@@ -1,0 +1,120 @@
+// The lines: pounds, tons and bales, what they cost and what it costs to haul them.
+#include "balebuy.h"
+#include "../../document/doubled_line.h"
+#include "../../trade/stacks.h"
+#include "rec/stack.h"
+
+using namespace trade;
+
+namespace balebuy
+{
+
+constexpr i64 pounds_a_ton = 2000;
+
+// ---- Stacks
+
+// What the hay costs follows from the stack it is bought from, and only where that says nothing from the one it comes to.
+void HayPurchase::enter_stack()
+{
+    if (is_looked_for(*this) || pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || change_refused(*this))
+        return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const bool is_source = column == p_.p_IN;
+    const DMA before = rlget(nullptr, column, line);
+    StackFilter filter;
+    if (is_source) filter.farmer = rlget(nullptr, p_.p_NM, line);
+    Record stack;
+    if (trade::enter_stack(*this, filter, stack) != Entry::chosen || !stack) return;
+    const bool has_price = !is_blank(text_of(p_.p_CT, line));
+    const i64 price = fixget<i32>(stack, rec::stack::ton_price);
+    if (price && (!has_price || (is_source && stack->MMD_RCD->RCD_mlDMA != before))) {
+        put_cents(p_.p_CT, line, price);
+        price_line(line);
+    }
+    if (!rlget(nullptr, p_.p_AC, line) || own_.own_account != line) set_account(p_.p_AC, line, own_.inventory_gl);
+    show_totals();
+}
+
+// ---- Money
+
+// A price a ton says what the line comes to.
+void HayPurchase::price_line(u16 line)
+{
+    const i64 price = cents_at(p_.p_CT, line), pounds = cents_at(p_.p_QR, line);
+    put_cents(p_.p_UP, line, share(price, 100, pounds_a_ton));
+    if (is_blank(text_of(p_.p_CT, line))) return;
+    put_cents(p_.p_AM, line, share(price, pounds, pounds_a_ton));
+    if (price && !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, own_.line_gl);
+}
+
+// A sum says what a ton has cost. One that is less than any price isn't taken.
+void HayPurchase::follow_amount(u16 line)
+{
+    const i64 amount = cents_at(p_.p_AM, line), pounds = cents_at(p_.p_QR, line);
+    if (amount && !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, own_.line_gl);
+    if (!pounds) return;
+    const i64 price = share(amount, 100, pounds);
+    if (!price) set_line(p_.p_AM, line, "");
+    put_cents(p_.p_UP, line, price);
+    put_cents(p_.p_CT, line, price ? share(amount, pounds_a_ton, pounds) : 0);
+}
+
+void HayPurchase::show_hauling(u16 line)
+{
+    put_cents(p_.p_HH, line, share(cents_at(p_.p_TO, line), cents_at(p_.p_HA, line), 1000));
+}
+
+void HayPurchase::show_totals()
+{
+    i64 hay = 0, hauling = 0;
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        hay += cents_at(p_.p_AM, line) - cents_at(p_.p_SF, line);
+        hauling += cents_at(p_.p_HH, line);
+    }
+    put_cents(p_.p_FA, 0, hauling);
+    put_cents(p_.p_TT, 0, hay + hauling, "0");
+    put_cents(p_.p_PD, 0, is_paid_at_once() ? hay + hauling : own_.paid);
+}
+
+// ---- What is typed
+
+void HayPurchase::typed(u16 column, u16 line)
+{
+    if (column == p_.p_QR) put_cents(p_.p_TO, line, cents_at(p_.p_QR, line) / 2);
+    if (column == p_.p_TO) put_cents(p_.p_QR, line, cents_at(p_.p_TO, line) * 2);
+    if (column == p_.p_SF) put_cents(column, line, cents_at(column, line), "0");
+    if (column == p_.p_QR || column == p_.p_TO || column == p_.p_CT) price_line(line);
+    if (column == p_.p_AM) follow_amount(line);
+    if (column == p_.p_QR || column == p_.p_TO || column == p_.p_HA) show_hauling(line);
+}
+
+void HayPurchase::enter_line()
+{
+    const bool is_changed = gbl->G_rckav & RES_CHANGED;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) {  // its functions run while it still stands
+        if (!begin_change(*this)) return;
+        for (const u16 gone : {p_.p_AM, p_.p_UP, p_.p_CT, p_.p_SF, p_.p_HH}) set_line(gone, line, "");
+        return show_totals();
+    }
+    if (is_looked_for(*this, p_.p_DS, p_.p_CT) || change_refused(*this)) return;
+    if (line > most_lines) {
+        message(MSGF_TIMED, "Invoice can't have more than 500 lines");
+        clear_line(p_.lines(), line);
+        return go_to(pws, column, most_lines);
+    }
+    if (is_changed) typed(column, line);
+    show_totals();
+    if (column == p_.p_CT && !cents_at(column, line) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_AM, line);
+}
+
+void HayPurchase::double_line()
+{
+    if (!wants_double(pws, p_.lines())) return;
+    double_columns(p_.lines(), pws->G_fldlin);
+    for (const u16 paid : {p_.p_P1, p_.p_P2})
+        if (on_screen(paid)) set_line(paid, u16(pws->G_fldlin + 1), "");
+    show_totals();
+}
+
+}  // namespace balebuy

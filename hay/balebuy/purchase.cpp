@@ -1,0 +1,248 @@
+// A purchase of hay as a whole: its table of prompts, an empty one, one from file, and how it looks in lists.
+#include "balebuy.h"
+#include "../../trade/stacks.h"
+#include "rec/company.h"
+#include "rec/doc.h"
+#include "rec/hay_pi.h"
+#include "rec/name.h"
+
+using namespace trade;
+
+namespace balebuy
+{
+
+using namespace slots;
+namespace hay = rec::hay_pi;
+
+static constexpr Prompt prompts[] = {
+    {"PI", &Prompts::p_NO, text(hay::number)},
+    {"DT", &Prompts::p_DT, entry_date()},
+    {"DD", &Prompts::p_DD, day(hay::due)},
+    {"TR", &Prompts::p_TR, text(hay::terms)},
+    {"FL", &Prompts::p_FL, status()},
+    {"BV", &Prompts::p_BV},
+    {"#?", &Prompts::p_HASH},
+    {"VI?", &Prompts::p_VI, text(hay::vendor_number)},
+    {"TN+5", &Prompts::p_TN, posted_account(hay::payable_entry)},
+    {"FC+5", &Prompts::p_FC, posted_account(hay::haul_entry)},
+    {"PB", &Prompts::p_PB, documents(hay::payments)},
+    {"PD", &Prompts::p_PD, own()},
+    {"FA", &Prompts::p_FA, own()},
+    {"TT", &Prompts::p_TT, own()},
+    {"NM", &Prompts::p_NM, entry_name()},
+    {"IN", &Prompts::p_IN, documents(hay::from_stack)},
+    {"TS", &Prompts::p_TS, documents(hay::to_stack)},
+    {"BA", &Prompts::p_BA, numbers(hay::bales)},
+    {"QR", &Prompts::p_QR, numbers(hay::pounds)},
+    {"TO", &Prompts::p_TO},
+    {"CT", &Prompts::p_CT, numbers(hay::ton_price)},
+    {"UP", &Prompts::p_UP, numbers(hay::unit_price)},
+    {"AM", &Prompts::p_AM, amounts(hay::entry)},
+    {"AC+5", &Prompts::p_AC, posted_account(hay::entry)},
+    {"SF", &Prompts::p_SF, numbers(hay::scale_fee)},
+    {"DS", &Prompts::p_DS, text(hay::description)},
+    {"WT?", &Prompts::p_WT, text(hay::ticket)},
+    {"TK", &Prompts::p_TK, entry_name()},
+    {"HA", &Prompts::p_HA, numbers(hay::haul_rate)},
+    {"HH", &Prompts::p_HH, amounts(hay::haul_entry)},
+    {"P1?", &Prompts::p_P1},
+    {"P2?", &Prompts::p_P2},
+};
+PROMPTS(prompts)
+
+static constexpr int line_fields[] = {hay::entry, hay::haul_entry, hay::payable_entry, hay::paid_vendor,
+                                      hay::paid_trucker};
+static constexpr u16 line_relations[] = {hay::from_stack, hay::to_stack};
+static constexpr Kind purchases = {
+    .screen = "PI",
+    .file_name = "PI",
+    .title = "Hay Purchase",
+    .menu_title = "Purch Ivc",
+    .number_word = "invoice",
+    .right = rights::purchase_invoices,
+    .refile_right = RIGHT_REFILE,
+    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+    .file = &GBL::pifile,
+    .index = &GBL::piix1,
+    .number = hay::number,
+    .status = {hay::status},
+    .state_mask = rec::doc::f_memo,
+    .in_company_money = true,
+    .user = hay::user,
+    .entry_kind = TJ_PURCHASE,
+    .line_fields = line_fields,
+    .line_relations = line_relations,
+};
+
+HayPurchase::HayPurchase(PWS* pws) : On(purchases, pws) {}
+
+LineRun Prompts::lines() const
+{
+    const std::initializer_list<u16> columns = {p_NM, p_IN, p_TS, p_BA, p_QR, p_TO, p_CT, p_UP, u16(p_AC + 5),
+                                                p_AM, p_SF, p_DS, p_WT, p_TK, p_HA, p_HH, p_P1, p_P2};
+    u16 first = u16(-1), last = 0;
+    for (const u16 column : columns) {
+        if (!on_screen(column)) continue;
+        first = std::min(first, column);
+        last = std::max(last, column);
+    }
+    return {first, last};
+}
+
+void ini()
+{
+    PWS* const pws = krt_pws();
+    const bool is_new = !pws->Balebuy;
+    BalebuyStatic& b = block_in(pws, &PWS::Balebuy, "9.0(A)", "BALEBUY");
+    if (is_new) ini_G_balefind();
+    if (cmpb(get_screen_name(0), purchases.screen) != 0 || !start_posted(pws, b, purchases.right)) return;
+    HayPurchase m(pws);
+    map_prompts(m, prompts);
+    b.line_gl = company_account(b.company_defaults, rec::company::l_expense);
+    b.inventory_gl = company_account(b.company_defaults, rec::company::l_inventory);
+    b.freight_gl = company_account(b.company_defaults, rec::company::l_freight);
+    uchar fee[100];
+    get_pref(b.company_defaults, -1, "SCALEFEE_GL", fee, sizeof fee - 1);
+    b.scalefee_gl = {};
+    defaccount(fee, &b.scalefee_gl);
+    begin_posted(m);
+}
+
+// ---- An empty one
+
+void HayPurchase::put_defaults()
+{
+    own_.hold_flag = 0;
+    own_.paid = 0;
+    own_.owed.read(own_.company_defaults);
+    set_account(p_.p_FC, 0, own_.freight_gl);
+    take_terms(fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
+    show_due_day();
+}
+
+// The next one is paid for itself. Who copies a void one enters it anew.
+void HayPurchase::keep_copy()
+{
+    for (const u16 prompt_number : {p_.p_PD, p_.p_P1, p_.p_P2})
+        if (on_screen(prompt_number)) set(prompt_number, "");
+    empty_relation(nullptr, p_.p_PB);
+    set(p_.p_PB, "");
+    own_.paid = own_.hold_flag = 0;
+    set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(hay::f_paid)));
+    show_totals();
+}
+
+// ---- From file
+
+void HayPurchase::show_own()
+{
+    MMD* const bill = own_.record;
+    own_.hold_flag = fixget<u16>(bill, hay::status) & hay::f_hold ? 1 : 0;
+    cvterms(0, fdget(bill, hay::terms, 1), &own_.gblterms, nullptr, 0);
+    if (const u32 code = fixget<u32>(bill, hay::terms_code); is_blank(fdget(bill, hay::terms, 1)) && code)
+        take_terms(termtb(code));
+    show_linked(dbcur, bill, hay::from_stack, p_.p_IN);
+    show_linked(dbcur, bill, hay::to_stack, p_.p_TS);
+    show_linked(dbcur, bill, hay::payments, p_.p_PB);
+    const auto account_at_entry = [](MMD* entry, u16 number, u16 column, u16 line) {
+        GL account{};
+        uchar text[101];
+        trnaccount(entry, number, &account, text, 100, nullptr, 0);
+        put_account(column, line, account, text);
+    };
+    own_.paid = is_paid_at_once() ? 0 : fixget<i64>(bill, hay::paid);
+    for (const OwedPart& part : parts_of(dbcur, bill)) {
+        const Record entry(rcredf(dbcur, part.entry, gbl->tjfile[dbcur]));
+        const Record name(rcredf(dbcur, part.name, gbl->namefile[dbcur]));
+        if (name) set_name(part.is_hauling ? p_.p_TK : p_.p_NM, part.line, name);
+        const u16 paid = part.is_hauling ? p_.p_P2 : p_.p_P1;
+        if (on_screen(paid)) put_cents(paid, part.line, part.paid);
+        if (!rlget(nullptr, p_.p_TN, 0)) account_at_entry(entry, part.payable, p_.p_TN, 0);
+        const u16 number = u16(sbtos(fdget(bill, part.is_hauling ? hay::haul_entry : hay::entry, part.line)));
+        if (!number) continue;
+        const i64 amount = s8btd(fdget(entry, rec::tj::amount, number));
+        put_cents(part.is_hauling ? p_.p_HH : p_.p_AM, part.line, amount);
+        if (!part.is_hauling) account_at_entry(entry, number, p_.p_AC, part.line);
+        if (part.is_hauling && !rlget(nullptr, p_.p_FC, 0)) account_at_entry(entry, number, p_.p_FC, 0);
+    }
+    if (!rlget(nullptr, p_.p_FC, 0)) set_account(p_.p_FC, 0, own_.freight_gl);
+    const Record first(rcredf(dbcur, rlget(nullptr, p_.p_NM, 1), gbl->namefile[dbcur]));
+    if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(first).c_str());
+    for (u16 line = 1; line <= fdlin(bill, hay::pounds); ++line)
+        if (const i64 pounds = s8btd(fdget(bill, hay::pounds, line))) put_cents(p_.p_TO, line, pounds / 2);
+    show_totals();
+}
+
+std::string HayPurchase::described_by() const
+{
+    const Record name(rcredf(dbcur, rlget(nullptr, p_.p_NM, 1), gbl->namefile[dbcur]));
+    return name ? text_in(name, rec::name::full_name) : "";
+}
+
+// ---- Found and listed
+
+// Farmers and truckers alike.
+std::vector<DMA> HayPurchase::parties_of(const Filed& filed) const
+{
+    std::vector<DMA> names;
+    for (const OwedPart& part : parts_of(dbcur, filed.document)) names.push_back(part.name);
+    if (names.empty()) names.push_back(0);
+    return names;
+}
+
+// By one of the amounts or accounts, each in an entry of its own.
+i32 HayPurchase::search_beside(const Filed& filed, const Mapped& row)
+{
+    KeyTest key(own_.sr, dbcur);
+    const std::vector<OwedPart> parts = parts_of(dbcur, filed.document);
+    return KeyTest::any_of(u16(std::max<size_t>(parts.size(), 1)), [&](u16 n) -> i32 {
+        const OwedPart part = parts.empty() ? OwedPart() : parts[n - 1u];
+        const bool is_total = row.slot.at == hay::payable_entry, is_hauling = row.slot.at == hay::haul_entry;
+        const Record entry(rcredf(dbcur, part.entry, gbl->tjfile[dbcur]));
+        const u16 number = is_total ? part.payable : u16(entry && part.is_hauling == is_hauling ? 1 : 0);
+        const bool has_one = entry && number;
+        if (row.slot.find == Find::amounts)
+            return key.number(has_one ? s8btd(fdget(entry, rec::tj::amount, number)) : 0);
+        GL account{};
+        uchar text[101];
+        if (has_one) trnaccount(entry, number, &account, text, 100, nullptr, 0);
+        return key.account(account);
+    });
+}
+
+i32 HayPurchase::search_own(const Filed& filed, u16 prompt_number)
+{
+    KeyTest key(own_.sr, dbcur);
+    if (prompt_number == p_.p_PD) return key.number(fixget<i64>(filed.document, hay::paid));
+    i64 total = 0, hauling = 0;
+    for (const OwedPart& part : parts_of(dbcur, filed.document)) {
+        total += part.owed;
+        hauling += part.is_hauling ? part.owed : 0;
+    }
+    return key.number(prompt_number == p_.p_FA ? hauling : total);
+}
+
+PickList HayPurchase::make_list() const
+{
+    return PickList(pws, {{"Date", COL_DATE, 70},
+                          {"Invoice", COL_ID, 80},
+                          {"Name", COL_TEXT, 150},
+                          {"Description", COL_TEXT, 180},
+                          {"", COL_TEXT, 56},
+                          {"Amount", COL_MONEY, 100}});
+}
+
+void HayPurchase::list_row(PickList& list, DMA address, const Filed& filed)
+{
+    MMD* const bill = filed.document;
+    const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
+    i64 total = 0;
+    for (const OwedPart& part : parts_of(dbcur, bill)) total += part.owed;
+    const u32 status = kind.status.of(bill);
+    const std::string amount = status & STATUS_VOID ? "VOID" : listed_amount(total);
+    list.add(address, {short_date(date_of(filed)).c_str(), fdget(bill, hay::number, 1),
+                       name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""), fdget(bill, hay::description, 1),
+                       status & (hay::f_paid | STATUS_VOID) ? "PAID" : "OPEN", amount.c_str()});
+}
+
+}  // namespace balebuy

@@ -1,0 +1,32 @@
+// A purchase of hay owes several names at once: farmers for their hay, truckers for hauling it. Each of them has an
+// entry of his own in the journal, and is paid for that alone.
+#pragma once
+#include <map>
+#include "../document/posted.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+struct OwedPart {
+    u16 line = 0;  // of the invoice
+    bool is_hauling = false;
+    u16 place = 0;    // of its entry among those of the invoice
+    u16 payable = 0;  // the line of that entry which says what is owed
+    DMA entry = 0, name = 0;
+    i64 owed = 0, paid = 0;
+};
+
+bool owes_in_parts(u16 dbcur);                             // in the hay editions
+std::vector<OwedPart> parts_of(u16 dbcur, MMD* purchase);  // those that were posted, in their order
+
+// What a name has got covers his parts in their order. The last one takes what is too much, so that it stays open.
+void spread(std::vector<OwedPart>& parts, DMA name, i64 paid);
+std::map<DMA, i64> paid_by_name(std::span<const OwedPart> parts);
+// The invoice, with what was paid on it, and its entries: paid ones are offered to nobody. False: it could not be
+// written.
+bool store_paid(u16 dbcur, MMD* purchase, std::span<const OwedPart> parts);
+
+}  // namespace trade
+#pragma GCC visibility pop
