@@ -43,7 +43,9 @@ public:
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;
     void look_up(u16 prompt) override;
     void put_defaults() override;
+    void put_further_defaults() override;
     void show_own() override;
+    void shown() override;
     std::string described_by() const override;
     bool refuses() override;
     const char* says_nothing() const override;

@@ -117,6 +117,11 @@ void HayPurchase::put_defaults()
     own_.owed.read(own_.company_defaults);
     set_account(p_.p_FC, 0, own_.freight_gl);
     take_terms(fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
+}
+
+void HayPurchase::put_further_defaults()
+{
+    Posted::put_further_defaults();
     show_due_day();
 }
 
@@ -168,8 +173,11 @@ void HayPurchase::show_own()
     if (!rlget(nullptr, p_.p_FC, 0)) set_account(p_.p_FC, 0, own_.freight_gl);
     const Record first(rcredf(dbcur, rlget(nullptr, p_.p_NM, 1), gbl->namefile[dbcur]));
     if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(first).c_str());
-    for (u16 line = 1; line <= fdlin(bill, hay::pounds); ++line)
-        if (const i64 pounds = s8btd(fdget(bill, hay::pounds, line))) put_cents(p_.p_TO, line, pounds / 2);
+}
+
+void HayPurchase::shown()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line) put_cents(p_.p_TO, line, cents_at(p_.p_QR, line) / 2);
     show_totals();
 }
 
