@@ -1,6 +1,5 @@
 // What a purchase of hay writes: an entry for each farmer and trucker, and the hay that went from stack to stack.
 #include "balebuy.h"
-#include "../../trade/payments.h"
 #include "../../trade/stacks.h"
 #include "rec/gl.h"
 #include "rec/hay_pi.h"
@@ -35,21 +34,12 @@ bool HayPurchase::lacks_something(u16 line)
     return lacks_account(*this, p_.p_AM, p_.p_AC, line);
 }
 
-// What he has got stays his. On an invoice without him it would have paid somebody else.
-bool HayPurchase::leaves_paid_names()
+std::vector<DMA> HayPurchase::named() const
 {
-    if (!own_.record || is_void()) return false;
-    for (const auto& [name, paid] : paid_by_name(parts_of(dbcur, own_.record))) {
-        bool is_named = false;
-        for (const u16 column : {p_.p_NM, p_.p_TK})
-            for (u16 line = 1; line <= rllin(nullptr, column); ++line) is_named |= rlget(nullptr, column, line) == name;
-        const Record record(is_named || !own_.paid ? nullptr : rcred(dbcur, name));
-        if (record)
-            return refuse(
-                *this, p_.p_NM,
-                (text_in(record, rec::name::id) + " is paid on this invoice. You should un-pay it first.").c_str());
-    }
-    return false;
+    std::vector<DMA> names;
+    for (const u16 column : {p_.p_NM, p_.p_TK})
+        for (u16 line = 1; line <= rllin(nullptr, column); ++line) names.push_back(rlget(nullptr, column, line));
+    return names;
 }
 
 bool HayPurchase::refuses()
@@ -62,27 +52,14 @@ bool HayPurchase::refuses()
     if (!rllin(nullptr, p_.p_NM) && !rllin(nullptr, p_.p_TK))
         return refuse(*this, p_.p_NM, "Name error: from whom it is bought is missing");
     show_totals();
-    if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
-    return lacks_account(*this, p_.p_FA, p_.p_FC) || leaves_paid_names();
-}
-
-const char* HayPurchase::says_nothing() const { return cents_at(p_.p_TT, 0) ? nullptr : "Invoice total is zero"; }
-
-bool HayPurchase::objects(Fate fate)
-{
-    return fate != Fate::unvoided && own_.paid &&
-           !user_agrees("Document is paid. You should un-pay it first. Continue");
+    return lacks_total_account() || leaves_paid_names();
 }
 
 void HayPurchase::touches(Touched& t) const
 {
-    Posted::touches(t);
-    t.prompt(p_.p_IN);
+    HayBill::touches(t);
     t.prompt(p_.p_TS);
 }
-
-void HayPurchase::touches_when_deleted(Touched& t) const { t.relation(own_.record, hay::payments); }
-bool HayPurchase::leave_others() { return leave_payments(*this, hay::payments); }
 
 // ---- Stacks
 
@@ -160,20 +137,6 @@ bool HayPurchase::post_trucker(u16 line)
     return file_entry(map, trucker);
 }
 
-// What each of them had got covers his lines anew, whatever they come to now.
-bool HayPurchase::settle()
-{
-    MMD* const bill = own_.record;
-    fixput<i64>(bill, hay::paid, 0);
-    fixput<u16>(bill, hay::status, u16(fixget<u16>(bill, hay::status) & ~hay::f_paid));
-    if (paid_.empty() && !is_paid_at_once()) return true;
-    std::vector<OwedPart> parts = parts_of(dbcur, bill);
-    for (OwedPart& part : parts) part.paid = is_paid_at_once() ? part.owed : 0;
-    if (!is_paid_at_once())
-        for (const auto& [name, paid] : paid_) spread(parts, name, paid);
-    return store_paid(dbcur, bill, parts);
-}
-
 bool HayPurchase::write_own()
 {
     MMD* const bill = own_.record;
@@ -187,11 +150,6 @@ bool HayPurchase::write_own()
     for (u16 line = 1, last = rllin(nullptr, p_.p_TK); line <= last; ++line)
         if (!post_trucker(line)) return false;
     return settle() && move_stacks();
-}
-
-void HayPurchase::comes_back()
-{
-    if (!is_paid_at_once()) paid_ = paid_by_name(parts_of(dbcur, own_.record));
 }
 
 bool HayPurchase::take_back(Fate fate)

@@ -20,13 +20,6 @@ void HayPurchase::look_up(u16 prompt_number)
     if (prompt_number == p_.p_AC || prompt_number == p_.p_FC || prompt_number == p_.p_TN) enter_account();
 }
 
-void HayPurchase::enter_number()
-{
-    document::enter_number_unless(*this, [this](MMD* filed) {
-        return kind.status.of(filed) & kind.state_mask ? "Can't select a debit/credit memo with this screen" : nullptr;
-    });
-}
-
 // ---- Names
 
 void HayPurchase::enter_name()
@@ -80,7 +73,6 @@ bool HayPurchase::take_farmer(MMD* name, u16 line)
         take_terms("CASH");
     else if (!own_.record)
         take_terms(terms_of(agreed_with(vendor), own_.company_defaults).c_str());
-    show_due_day();
     return true;
 }
 
@@ -96,30 +88,7 @@ void HayPurchase::enter_farmer()
     go_to(pws, p_.p_NM, line);
 }
 
-// ---- Terms, days and accounts
-
-void HayPurchase::take_terms(ctext terms)
-{
-    uchar text[101];
-    cvterms(0, terms, &own_.gblterms, text, sizeof text);
-    set(p_.p_TR, ucl(text));
-    set_account(p_.p_TN, 0, own_.owed.of(own_.gblterms));
-}
-
-void HayPurchase::enter_terms()
-{
-    if (is_looked_for(*this) || change_refused(*this)) return;
-    const bool was_paid_at_once = is_paid_at_once();
-    const std::string before(ctext(pws->G_old_kout).line());
-    take_terms(text_of(p_.p_TR));
-    if (is_paid_at_once() != was_paid_at_once && own_.record && cents_at(p_.p_PD, 0) && !was_paid_at_once) {
-        message(MSGF_TIMED, "Document is paid. You should un-pay it first.");  // the money would leave a second time
-        take_terms(before.c_str());
-        hold_warned_entry(pws);
-    }
-    show_due_day();
-    show_totals();
-}
+// ---- Days
 
 void HayPurchase::show_due_day()
 {
@@ -140,22 +109,6 @@ void HayPurchase::enter_day()
 void HayPurchase::keep_checksum()
 {
     if (!is_blank(pws->G_kout)) own_.checksumDMA = DMA(s8btd(pws->G_kout));
-}
-
-void HayPurchase::enter_account()
-{
-    if (pws->G_action == EXIT_DELETE_LINE) return;
-    const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    GL account;
-    const Record record = enter_posted_account(*this, account);
-    if (!record) return;
-    if (column == p_.p_TN && !own_.owed.fits(dbcur, own_.gblterms, account)) {
-        refuse_account(*this, column, line);
-        return go_to(pws, column, line);
-    }
-    put_account(column, line, account);
-    if (column == p_.p_TN) own_.owed.of(own_.gblterms) = account;
-    if (column == p_.p_AC && !(fixget<u32>(record, rec::gl::type) & rec::gl::f_payable)) own_.line_gl = account;
 }
 
 }  // namespace balebuy

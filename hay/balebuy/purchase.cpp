@@ -98,9 +98,7 @@ void ini()
     if (cmpb(get_screen_name(0), purchases.screen) != 0 || !start_posted(pws, b, purchases.right)) return;
     HayPurchase m(pws);
     map_prompts(m, prompts);
-    b.line_gl = company_account(b.company_defaults, rec::company::l_expense);
-    b.inventory_gl = company_account(b.company_defaults, rec::company::l_inventory);
-    b.freight_gl = company_account(b.company_defaults, rec::company::l_freight);
+    m.read_accounts();
     uchar fee[100];
     get_pref(b.company_defaults, -1, "SCALEFEE_GL", fee, sizeof fee - 1);
     b.scalefee_gl = {};
@@ -113,10 +111,7 @@ void ini()
 void HayPurchase::put_defaults()
 {
     own_.hold_flag = 0;
-    own_.paid = 0;
-    own_.owed.read(own_.company_defaults);
-    set_account(p_.p_FC, 0, own_.freight_gl);
-    take_terms(fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
+    HayBill::put_defaults();
 }
 
 void HayPurchase::put_further_defaults()
@@ -125,16 +120,12 @@ void HayPurchase::put_further_defaults()
     show_due_day();
 }
 
-// The next one is paid for itself. Who copies a void one enters it anew.
 void HayPurchase::keep_copy()
 {
-    for (const u16 prompt_number : {p_.p_PD, p_.p_P1, p_.p_P2})
+    for (const u16 prompt_number : {p_.p_P1, p_.p_P2})
         if (on_screen(prompt_number)) set(prompt_number, "");
-    empty_relation(nullptr, p_.p_PB);
-    set(p_.p_PB, "");
-    own_.paid = own_.hold_flag = 0;
-    set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(hay::f_paid)));
-    show_totals();
+    own_.hold_flag = 0;
+    HayBill::keep_copy();
 }
 
 // ---- From file
@@ -148,14 +139,12 @@ void HayPurchase::show_own()
         take_terms(termtb(code));
     show_linked(dbcur, bill, hay::from_stack, p_.p_IN);
     show_linked(dbcur, bill, hay::to_stack, p_.p_TS);
-    show_linked(dbcur, bill, hay::payments, p_.p_PB);
     const auto account_at_entry = [](MMD* entry, u16 number, u16 column, u16 line) {
         GL account{};
         uchar text[101];
         trnaccount(entry, number, &account, text, 100, nullptr, 0);
         put_account(column, line, account, text);
     };
-    own_.paid = is_paid_at_once() ? 0 : fixget<i64>(bill, hay::paid);
     for (const OwedPart& part : parts_of(dbcur, bill)) {
         const Record entry(rcredf(dbcur, part.entry, gbl->tjfile[dbcur]));
         const Record name(rcredf(dbcur, part.name, gbl->namefile[dbcur]));
@@ -170,7 +159,7 @@ void HayPurchase::show_own()
         if (!part.is_hauling) account_at_entry(entry, number, p_.p_AC, part.line);
         if (part.is_hauling && !rlget(nullptr, p_.p_FC, 0)) account_at_entry(entry, number, p_.p_FC, 0);
     }
-    if (!rlget(nullptr, p_.p_FC, 0)) set_account(p_.p_FC, 0, own_.freight_gl);
+    HayBill::show_own();
     const Record first(rcredf(dbcur, rlget(nullptr, p_.p_NM, 1), gbl->namefile[dbcur]));
     if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(first).c_str());
 }
@@ -188,15 +177,6 @@ std::string HayPurchase::described_by() const
 }
 
 // ---- Found and listed
-
-// Farmers and truckers alike.
-std::vector<DMA> HayPurchase::parties_of(const Filed& filed) const
-{
-    std::vector<DMA> names;
-    for (const OwedPart& part : parts_of(dbcur, filed.document)) names.push_back(part.name);
-    if (names.empty()) names.push_back(0);
-    return names;
-}
 
 // By one of the amounts or accounts, each in an entry of its own.
 i32 HayPurchase::search_beside(const Filed& filed, const Mapped& row)
@@ -216,41 +196,6 @@ i32 HayPurchase::search_beside(const Filed& filed, const Mapped& row)
         if (has_one) trnaccount(entry, number, &account, text, 100, nullptr, 0);
         return key.account(account);
     });
-}
-
-i32 HayPurchase::search_own(const Filed& filed, u16 prompt_number)
-{
-    KeyTest key(own_.sr, dbcur);
-    if (prompt_number == p_.p_PD) return key.number(fixget<i64>(filed.document, hay::paid));
-    i64 total = 0, hauling = 0;
-    for (const OwedPart& part : parts_of(dbcur, filed.document)) {
-        total += part.owed;
-        hauling += part.is_hauling ? part.owed : 0;
-    }
-    return key.number(prompt_number == p_.p_FA ? hauling : total);
-}
-
-PickList HayPurchase::make_list() const
-{
-    return PickList(pws, {{"Date", COL_DATE, 70},
-                          {"Invoice", COL_ID, 80},
-                          {"Name", COL_TEXT, 150},
-                          {"Description", COL_TEXT, 180},
-                          {"", COL_TEXT, 56},
-                          {"Amount", COL_MONEY, 100}});
-}
-
-void HayPurchase::list_row(PickList& list, DMA address, const Filed& filed)
-{
-    MMD* const bill = filed.document;
-    const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
-    i64 total = 0;
-    for (const OwedPart& part : parts_of(dbcur, bill)) total += part.owed;
-    const u32 status = kind.status.of(bill);
-    const std::string amount = status & STATUS_VOID ? "VOID" : listed_amount(total);
-    list.add(address, {short_date(date_of(filed)).c_str(), fdget(bill, hay::number, 1),
-                       name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""), fdget(bill, hay::description, 1),
-                       status & (hay::f_paid | STATUS_VOID) ? "PAID" : "OPEN", amount.c_str()});
 }
 
 }  // namespace balebuy

@@ -1,0 +1,210 @@
+// What purchases of hay and of the brokerage do alike.
+#include "hay_bills.h"
+#include "payments.h"
+#include "stacks.h"
+#include "rec/broker_pi.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/hay_pi.h"
+#include "rec/name.h"
+
+namespace trade
+{
+
+namespace hay = rec::hay_pi;
+namespace broker = rec::broker_pi;
+static_assert(hay::number == broker::number && hay::description == broker::description && hay::paid == broker::paid &&
+              hay::status == broker::status && hay::payments == broker::payments);
+
+// ---- An empty one, and one from file
+
+void HayBill::read_accounts()
+{
+    MMD* const company = bill_.company_defaults;
+    bill_.line_gl = company_account(company, rec::company::l_expense);
+    bill_.inventory_gl = company_account(company, rec::company::l_inventory);
+    bill_.freight_gl = company_account(company, rec::company::l_freight);
+}
+
+void HayBill::put_defaults()
+{
+    bill_.paid = 0;
+    bill_.owed.read(bill_.company_defaults);
+    set_account(columns_.p_FC, 0, bill_.freight_gl);
+    take_terms(fdget(bill_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
+}
+
+void HayBill::show_own()
+{
+    bill_.paid = is_paid_at_once() ? 0 : fixget<i64>(bill_.record, hay::paid);
+    show_linked(dbcur, bill_.record, hay::payments, columns_.p_PB);
+    if (!rlget(nullptr, columns_.p_FC, 0)) set_account(columns_.p_FC, 0, bill_.freight_gl);
+}
+
+// The next one is paid for itself.
+void HayBill::keep_copy()
+{
+    set(columns_.p_PD, "");
+    empty_relation(nullptr, columns_.p_PB);
+    set(columns_.p_PB, "");
+    set(columns_.p_FL, flagtb(btflag(text_of(columns_.p_FL)) & ~u32(hay::f_paid)));
+    bill_.paid = 0;
+    show_totals();
+}
+
+// ---- Found and listed
+
+// Farmers and truckers alike.
+std::vector<DMA> HayBill::parties_of(const Filed& filed) const
+{
+    std::vector<DMA> names;
+    for (const OwedPart& part : parts_of(dbcur, filed.document)) names.push_back(part.name);
+    if (names.empty()) names.push_back(0);
+    return names;
+}
+
+i32 HayBill::search_own(const Filed& filed, u16 prompt_number)
+{
+    i64 total = 0, hauling = 0;
+    for (const OwedPart& part : parts_of(dbcur, filed.document)) {
+        total += part.owed;
+        hauling += part.is_hauling ? part.owed : 0;
+    }
+    const i64 paid = fixget<i64>(filed.document, hay::paid);
+    return KeyTest(bill_.sr, dbcur)
+        .number(prompt_number == columns_.p_PD   ? paid
+                : prompt_number == columns_.p_FA ? hauling
+                                                 : total);
+}
+
+PickList HayBill::make_list() const
+{
+    return PickList(pws, {{"Date", COL_DATE, 70},
+                          {"Invoice", COL_ID, 80},
+                          {"Name", COL_TEXT, 150},
+                          {"Description", COL_TEXT, 180},
+                          {"", COL_TEXT, 56},
+                          {"Amount", COL_MONEY, 100}});
+}
+
+void HayBill::list_row(PickList& list, DMA address, const Filed& filed)
+{
+    MMD* const bill = filed.document;
+    const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
+    i64 total = 0;
+    for (const OwedPart& part : parts_of(dbcur, bill)) total += part.owed;
+    const u32 status = kind.status.of(bill);
+    const std::string amount = status & STATUS_VOID ? "VOID" : listed_amount(total);
+    list.add(address, {short_date(date_of(filed)).c_str(), fdget(bill, hay::number, 1),
+                       name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""), fdget(bill, hay::description, 1),
+                       status & (hay::f_paid | STATUS_VOID) ? "PAID" : "OPEN", amount.c_str()});
+}
+
+// ---- Prompts
+
+void HayBill::enter_number()
+{
+    document::enter_number_unless(*this, [this](MMD* filed) {
+        return kind.status.of(filed) & kind.state_mask ? "Can't select a debit/credit memo with this screen" : nullptr;
+    });
+}
+
+void HayBill::take_terms(ctext terms)
+{
+    uchar text[101];
+    cvterms(0, terms, &bill_.gblterms, text, sizeof text);
+    set(columns_.p_TR, ucl(text));
+    set_account(columns_.p_TN, 0, bill_.owed.of(bill_.gblterms));
+    terms_changed();
+}
+
+void HayBill::enter_terms()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    const std::string before(ctext(pws->G_old_kout).line());
+    take_terms(text_of(columns_.p_TR));
+    if (bill_.paid && is_paid_at_once()) {  // the money would leave a second time
+        message(MSGF_TIMED, "Document is paid. You should un-pay it first.");
+        take_terms(before.c_str());
+        hold_warned_entry(pws);
+    }
+    show_totals();
+}
+
+void HayBill::enter_account()
+{
+    if (pws->G_action == EXIT_DELETE_LINE) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    GL account;
+    const Record record = enter_posted_account(*this, account);
+    if (!record) return;
+    if (column == columns_.p_TN && !bill_.owed.fits(dbcur, bill_.gblterms, account)) {
+        refuse_account(*this, column, line);
+        return go_to(pws, column, line);
+    }
+    put_account(column, line, account);
+    if (column == columns_.p_TN) bill_.owed.of(bill_.gblterms) = account;
+    if (column != columns_.p_AC) return;
+    bill_.own_account = line;
+    if (!(fixget<u32>(record, rec::gl::type) & rec::gl::f_payable)) bill_.line_gl = account;
+}
+
+// ---- Filing
+
+const char* HayBill::says_nothing() const { return cents_at(columns_.p_TT, 0) ? nullptr : "Invoice total is zero"; }
+
+bool HayBill::lacks_total_account()
+{
+    return (!rlget(nullptr, columns_.p_TN, 0) && refuse(*this, columns_.p_TN, account_error)) ||
+           lacks_account(*this, columns_.p_FA, columns_.p_FC);
+}
+
+bool HayBill::leaves_paid_names()
+{
+    if (!bill_.paid || is_void()) return false;
+    const std::vector<DMA> stay = named();
+    for (const auto& [name, paid] : paid_by_name(parts_of(dbcur, bill_.record))) {
+        const bool stays = std::find(stay.begin(), stay.end(), name) != stay.end();
+        const Record record(stays ? nullptr : rcred(dbcur, name));
+        if (!record) continue;
+        const std::string told =
+            text_in(record, rec::name::id) + " is paid on this invoice. You should un-pay it first.";
+        return refuse(*this, columns_.p_NM, told.c_str());
+    }
+    return false;
+}
+
+bool HayBill::objects(Fate fate)
+{
+    return fate != Fate::unvoided && bill_.paid &&
+           !user_agrees("Document is paid. You should un-pay it first. Continue");
+}
+
+void HayBill::touches(Touched& t) const
+{
+    Posted::touches(t);
+    t.prompt(columns_.p_IN);
+}
+
+void HayBill::touches_when_deleted(Touched& t) const { t.relation(bill_.record, hay::payments); }
+bool HayBill::leave_others() { return leave_payments(*this, hay::payments); }
+
+void HayBill::comes_back()
+{
+    if (bill_.paid) paid_ = paid_by_name(parts_of(dbcur, bill_.record));
+}
+
+bool HayBill::settle()
+{
+    MMD* const bill = bill_.record;
+    fixput<i64>(bill, hay::paid, 0);
+    fixput<u16>(bill, hay::status, u16(fixget<u16>(bill, hay::status) & ~hay::f_paid));
+    if (paid_.empty() && !is_paid_at_once()) return true;
+    std::vector<OwedPart> parts = parts_of(dbcur, bill);
+    for (OwedPart& part : parts) part.paid = is_paid_at_once() ? part.owed : 0;
+    if (!is_paid_at_once())
+        for (const auto& [name, paid] : paid_) spread(parts, name, paid);
+    return store_paid(dbcur, bill, parts);
+}
+
+}  // namespace trade
