@@ -1,0 +1,69 @@
+// Purchases of the hay brokerage: screen PI. One vendor sells hay out of his stacks, line by line, into a stack of
+// ours.
+#pragma once
+#include "../../trade/hay_bills.h"
+
+namespace brokerbuy
+{
+
+struct Prompts : trade::hay_bill_pmt {
+    u16 p_PO, p_OB, p_ST;  // order; a note; the stack that takes the hay
+    u16 p_WT, p_BR, p_WB;  // further columns
+
+    document::LineRun lines() const;
+};
+
+}  // namespace brokerbuy
+
+struct BrokerbuyStatic : trade::hay_bill_static {
+    brokerbuy::Prompts pmt;
+};
+
+namespace brokerbuy
+{
+
+constexpr u16 most_lines = 100;
+
+class Purchase final : public document::On<trade::HayBill, &PWS::Brokerbuy>
+{
+public:
+    explicit Purchase(PWS* pws);
+
+    void look_up(u16 prompt) override;
+    void show_own() override;
+    void shown() override { show_totals(); }
+    std::string described_by() const override;
+    bool is_final() override;  // others have filed it otherwise
+    bool refuses() override;
+    void touches(document::Touched& t) const override;
+    bool reverses(u16) const override { return false; }  // a void one leaves the books
+    bool has_unvoid() const override { return false; }
+    bool write_own() override;
+    bool take_back(document::Fate fate) override;
+    u16 cursor() const override { return p_.p_NM; }
+
+    // Prompts
+    void enter_name();
+    void enter_stack();
+    void enter_line();
+    void double_line();  // when the clerk asked for it
+
+private:
+    u16 lines() const { return document::line_count(p_.lines()); }
+    bool owes_several() const;
+    void show_totals() override;
+    std::vector<DMA> named() const override { return {rlget(nullptr, p_.p_NM, 0)}; }
+
+    i64 pounds_priced(u16 line) const;
+    void show_amount(u16 line);
+    void take_tons(u16 line);
+    void typed(u16 column, u16 line);
+
+    bool list_on_stack(DMA stack, u16 line);
+    bool drop_from_stack(DMA stack);
+    bool fill_header_stack(DMA stack, i32 sign);
+};
+
+void ini();
+
+}  // namespace brokerbuy

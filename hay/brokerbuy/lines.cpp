@@ -1,0 +1,141 @@
+// The vendor, and the lines: bales and pounds, which stack they come from, and what they cost.
+#include "brokerbuy.h"
+#include "../../document/doubled_line.h"
+#include "../../trade/stacks.h"
+#include "rec/bstack.h"
+#include "rec/name.h"
+
+using namespace trade;
+
+namespace brokerbuy
+{
+
+constexpr i64 pounds_a_ton = 2000;
+constexpr i64 lightest_line = 125;  // less is no hay that anybody has weighed bale by bale
+
+void Purchase::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_NM) enter_name();
+    if (prompt_number == p_.p_IN || prompt_number == p_.p_ST) enter_stack();
+    if (prompt_number == p_.p_AC || prompt_number == p_.p_FC || prompt_number == p_.p_TN) enter_account();
+}
+
+// ---- The vendor. Who is none is paid in cash.
+
+void Purchase::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    Record name;
+    const Entry entry = enter_party(*this, LK_NO_BOX | LK_NO_RULES, 2, name);
+    if (entry == Entry::only_looked) return;
+    if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(name).c_str());
+    if (!name) return;
+    const Record vendor = linked(dbcur, name, rec::name::vendor);
+    const Agreed agreed = agreed_with(vendor);
+    if (!vendor)
+        take_terms("CASH");
+    else if (!own_.record)
+        take_terms(terms_of(agreed, own_.company_defaults).c_str());
+    if (agreed.expense.gl && !own_.record) own_.line_gl = agreed.expense;
+    show_totals();
+}
+
+// ---- Stacks
+
+void Purchase::enter_stack()
+{
+    if (is_looked_for(*this) || pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || change_refused(*this))
+        return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, column, line);
+    Record stack;
+    const Entry entry = trade::enter_stack(*this, {}, stack);
+    if (column == p_.p_ST || entry == Entry::refused || entry == Entry::only_looked) return;
+    if (stack && stack->MMD_RCD->RCD_mlDMA != before) {
+        set_line(p_.p_DS, line, fdget(stack, rec::bstack::description, 1));
+        put_cents(p_.p_UP, line, share(fixget<i32>(stack, rec::bstack::price), pounds_a_ton, 10000));
+        set_account(p_.p_AC, line, own_.inventory_gl);
+    }
+    show_amount(line);
+    show_totals();
+    if (stack && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_UP, line);
+}
+
+// ---- Money. Hay from a stack is priced by the ton, all else by the pound.
+
+i64 Purchase::pounds_priced(u16 line) const { return rlget(nullptr, p_.p_IN, line) ? pounds_a_ton : 1; }
+
+void Purchase::show_amount(u16 line)
+{
+    if (is_blank(text_of(p_.p_UP, line))) return;
+    put_cents(p_.p_AM, line, share(cents_at(p_.p_UP, line), cents_at(p_.p_QR, line), pounds_priced(line)));
+}
+
+void Purchase::show_totals()
+{
+    i64 total = cents_at(p_.p_FA, 0);
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_AM); ++line) total += cents_at(p_.p_AM, line);
+    put_cents(p_.p_TT, 0, total, "0");
+    put_cents(p_.p_PD, 0, is_paid_at_once() ? total : own_.paid);
+}
+
+// ---- What is typed
+
+// "12.5T" are tons.
+void Purchase::take_tons(u16 line)
+{
+    std::string typed(ctext(text_of(p_.p_QR, line)).line());
+    if (typed.empty() || std::toupper(u8(typed.back())) != 'T') return;
+    typed.pop_back();
+    const i64 millionths = s8btd(rshift(typed.c_str(), 6));
+    put_cents(p_.p_QR, line, share(millionths, pounds_a_ton, 1000000));
+}
+
+void Purchase::typed(u16 column, u16 line)
+{
+    const i64 bales = cents_at(p_.p_BR, line), a_bale = on_screen(p_.p_WB) ? cents_at(p_.p_WB, line) : 0;
+    if (column == p_.p_QR) take_tons(line);
+    const i64 pounds = cents_at(p_.p_QR, line);
+    const bool is_weighed = column == p_.p_QR || (column == p_.p_BR && !a_bale);
+    if (is_weighed && on_screen(p_.p_WB) && pounds >= lightest_line && bales)
+        put_cents(p_.p_WB, line, share(pounds, 1, bales));
+    if (column == p_.p_BR && a_bale) put_cents(p_.p_QR, line, a_bale * bales);
+    if (column == p_.p_QR || column == p_.p_UP) show_amount(line);
+    if (column == p_.p_AM && pounds)
+        put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), pounds_priced(line), pounds));
+    const bool has_money = cents_at(p_.p_UP, line) || cents_at(p_.p_AM, line);
+    if (has_money && !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, own_.line_gl);
+}
+
+void Purchase::enter_line()
+{
+    const bool is_changed = gbl->G_rckav & RES_CHANGED;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) {  // its functions run while it still stands
+        if (!begin_change(*this)) return;
+        for (const u16 gone : {p_.p_AM, p_.p_UP}) set_line(gone, line, "");
+        return show_totals();
+    }
+    if (is_looked_for(*this, p_.p_DS, p_.p_UP) || change_refused(*this)) return;
+    const LineRun run = p_.lines();
+    const bool is_on_lines = column >= run.first && column <= run.last;
+    if (is_on_lines && line > most_lines) {
+        message(MSGF_TIMED, "Invoice can't have more than 100 lines");
+        clear_line(run, line);
+        return go_to(pws, column, most_lines);
+    }
+    if (is_changed && is_on_lines) typed(column, line);
+    show_totals();
+    if (pws->G_action != EXIT_ENTER) return;
+    if (column == p_.p_UP && !cents_at(column, line)) go_to(pws, p_.p_AM, line);
+    if (column == p_.p_FA && cents_at(column, 0)) go_to(pws, p_.p_FC);
+}
+
+void Purchase::double_line()
+{
+    if (!wants_double(pws, p_.lines())) return;
+    double_columns(p_.lines(), pws->G_fldlin);
+    show_totals();
+}
+
+}  // namespace brokerbuy

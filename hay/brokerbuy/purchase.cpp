@@ -1,0 +1,135 @@
+// A purchase of the brokerage as a whole: its table of prompts, and one from file.
+#include "brokerbuy.h"
+#include "../../trade/stacks.h"
+#include "rec/broker_pi.h"
+#include "rec/doc.h"
+#include "rec/hay_pi.h"
+#include "rec/name.h"
+
+using namespace trade;
+
+namespace brokerbuy
+{
+
+using namespace slots;
+namespace pi = rec::broker_pi;
+
+static constexpr Prompt prompts[] = {
+    {"PI", &Prompts::p_NO, text(pi::number)},
+    {"DT", &Prompts::p_DT, entry_date()},
+    {"NM", &Prompts::p_NM, entry_name()},
+    {"FL", &Prompts::p_FL, status()},
+    {"BV", &Prompts::p_BV},
+    {"#?", &Prompts::p_HASH},
+    {"PO?", &Prompts::p_PO, documents(pi::order)},
+    {"OB?", &Prompts::p_OB, text(pi::t_ob)},
+    {"VI?", &Prompts::p_VI, text(pi::vendor_number)},
+    {"PB", &Prompts::p_PB, documents(pi::payments)},
+    {"TR", &Prompts::p_TR, text(pi::terms)},
+    {"ST", &Prompts::p_ST, documents(pi::header_stack)},
+    {"PD", &Prompts::p_PD, own()},
+    {"FA", &Prompts::p_FA, amounts(pi::freight_entry)},
+    {"FC+5", &Prompts::p_FC, posted_account(pi::freight_entry)},
+    {"TT", &Prompts::p_TT, amounts(pi::payable_entry, -1)},
+    {"TN+5", &Prompts::p_TN, posted_account(pi::payable_entry)},
+    {"WT?", &Prompts::p_WT, text(pi::ticket)},
+    {"BR", &Prompts::p_BR, numbers(pi::bales)},
+    {"QR", &Prompts::p_QR, numbers(pi::pounds)},
+    {"IN", &Prompts::p_IN, documents(pi::stack)},
+    {"DS", &Prompts::p_DS, text(pi::description)},
+    {"UP", &Prompts::p_UP, numbers(pi::unit_price)},
+    {"AM", &Prompts::p_AM, amounts(pi::entry)},
+    {"AC+5", &Prompts::p_AC, posted_account(pi::entry)},
+    {"WB", &Prompts::p_WB, numbers(pi::bale_weight)},
+};
+PROMPTS(prompts)
+
+static constexpr int line_fields[] = {pi::entry, pi::freight_entry, pi::payable_entry, pi::part_paid};
+static constexpr u16 line_relations[] = {pi::stack, pi::header_stack};
+static constexpr Kind purchases = {
+    .screen = "PI",
+    .file_name = "PI",
+    .title = "Hay Purchase",
+    .menu_title = "Purch Ivc",
+    .number_word = "invoice",
+    .right = rights::purchase_invoices,
+    .refile_right = RIGHT_REFILE,
+    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+    .file = &GBL::pifile,
+    .index = &GBL::piix1,
+    .number = pi::number,
+    .status = {pi::status},
+    .state_mask = rec::doc::f_memo,
+    .in_company_money = true,
+    .user = pi::user,
+    .entry_kind = TJ_PURCHASE,
+    .line_fields = line_fields,
+    .line_relations = line_relations,
+};
+
+Purchase::Purchase(PWS* pws) : On(purchases, pws) {}
+
+LineRun Prompts::lines() const
+{
+    u16 first = u16(-1), last = 0;
+    for (const u16 column : {p_WT, p_BR, p_QR, p_IN, p_DS, p_UP, p_AM, u16(p_AC + 5), p_WB}) {
+        if (!on_screen(column)) continue;
+        first = std::min(first, column);
+        last = std::max(last, column);
+    }
+    return {first, last};
+}
+
+void ini()
+{
+    PWS* const pws = krt_pws();
+    const bool is_new = !pws->Brokerbuy;
+    BrokerbuyStatic& b = block_in(pws, &PWS::Brokerbuy, "9.0(A)", "BROKERBUY");
+    if (is_new) ini_G_brokerfind();
+    if (cmpb(get_screen_name(0), purchases.screen) != 0 || !start_posted(pws, b, purchases.right)) return;
+    Purchase m(pws);
+    map_prompts(m, prompts);
+    m.read_accounts();
+    begin_posted(m);
+}
+
+void Purchase::show_own()
+{
+    MMD* const bill = own_.record;
+    const Filed filed{bill, own_.entry};
+    cvterms(0, fdget(bill, pi::terms, 1), &own_.gblterms, nullptr, 0);
+    show_linked(dbcur, bill, pi::order, p_.p_PO);
+    show_linked(dbcur, bill, pi::stack, p_.p_IN);
+    show_linked(dbcur, bill, pi::header_stack, p_.p_ST);
+    if (on_screen(p_.p_WT)) rlput(nullptr, p_.p_WT, 1, rlget(bill, pi::contract, 1));
+    const Record name = show_posted_name(*this, filed);
+    if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(name).c_str());
+    for (u16 line = 1; line <= fdlin(bill, pi::entry); ++line) {
+        put_cents(p_.p_AM, line, posted_amount(filed, pi::entry, line));
+        show_posted_account(filed, pi::entry, line, p_.p_AC);
+    }
+    if (owes_several()) {
+        i64 hauling = 0;
+        for (const OwedPart& part : parts_of(dbcur, bill)) hauling += part.is_hauling ? part.owed : 0;
+        put_cents(p_.p_FA, 0, hauling);
+    } else {
+        put_cents(p_.p_FA, 0, posted_amount(filed, pi::freight_entry, 1));
+        show_posted_account(filed, pi::freight_entry, 1, p_.p_FC);
+    }
+    show_posted_account(filed, pi::payable_entry, 1, p_.p_TN);
+    HayBill::show_own();
+}
+
+bool Purchase::owes_several() const { return own_.record && rllin(own_.record, pi::tj) > 1; }
+
+// Filed here it would owe all of it to the farmer.
+bool Purchase::is_final()
+{
+    if (!owes_several()) return false;
+    message(MSGF_NOTE, "Farmer and trucker have entries of their own here.\nVoid it, and enter it again.");
+    return true;
+}
+
+std::string Purchase::described_by() const { return name_on(p_.p_HASH); }
+
+}  // namespace brokerbuy
