@@ -50,12 +50,15 @@ static std::string void_fault(MMD* document)
 {
     const u16 company = get_thread_dbcur();
     std::map<DMA, i64> left;
+    const int file = document->MMD_RCD->RCD_fl;
+    // The brokerage takes what it has bought and paid out of the books without a reversal.
+    const bool is_alone = edition() == Edition::brokerage && (file == rec::pi::file || file == rec::cd::file);
     for (u16 at = 1; at <= rllin(document, 1); ++at) {
         const DMA address = rlget(document, 1, at);
         const Record entry(rcred(company, address));
         POSTING row;
         if (krt_postings(company, address, 0, 0, &row, 1)) return called(document) + " is void and in the books\n";
-        for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line)
+        for (u16 line = 1; entry && !is_alone && line <= fdlin(entry, rec::tj::amount); ++line)
             left[rlget(entry, rec::tj::account, line)] += s8btd(fdget(entry, rec::tj::amount, line));
     }
     for (const auto& [account, cents] : left)
