@@ -24,6 +24,7 @@ namespace fs = std::filesystem;
 static std::string edition_of(const std::string& company)
 {
     if (company == "haybroker") return "BROKERAGE";
+    if (company.starts_with("floral")) return "FLORAL";
     for (const char* const other : {"FLORAL", "SEED", "HAY"})
         if (!cmpbn(company.c_str(), other)) return other;
     return "STANDARD";  // and firms that have steps of their own
@@ -41,8 +42,19 @@ static void build_programs(u16 dbcur)
     }
 }
 
-// What all companies have alike stands in "common"; a company's own file of that name takes its place.
+// What all companies have alike stands in "common"; a company's own file of that name takes its place. Those whose names
+// begin with "floral" stand on that one, too.
 static std::string common_texts(const std::string& source) { return fs::path(source).parent_path() / "common"; }
+
+static std::vector<std::string> folders_of(const std::string& source)
+{
+    const std::string name = fs::path(source).filename();
+    if (name == "library") return {source};
+    std::vector<std::string> folders = {common_texts(source)};
+    if (name.starts_with("floral") && name != "floral") folders.push_back(fs::path(source).parent_path() / "floral");
+    folders.push_back(source);
+    return folders;
+}
 
 // "old" are the records of screens and programs that new ones take the place of, by their names.
 static void build_screens(u16 dbcur, const std::string& source, const std::map<std::string, DMA>& old = {})
@@ -56,9 +68,8 @@ static void build_screens(u16 dbcur, const std::string& source, const std::map<s
     };
     const bool is_library = fs::path(source).filename() == "library";
     std::map<std::string, std::string> screens;
-    std::vector<std::string> folders{source};
-    if (!is_library) folders.insert(folders.begin(), common_texts(source));
-    for (const std::string& screen : texts_of(folders, "", ".screen")) screens[fs::path(screen).filename()] = screen;
+    for (const std::string& screen : texts_of(folders_of(source), "", ".screen"))
+        screens[fs::path(screen).filename()] = screen;
     std::string faults;  // of all screens at once
     for (auto& [file_name, screen] : screens) {
         missing_functions = missing_programs = 0;
@@ -156,8 +167,8 @@ static void renew_reports(u16 dbcur, const std::string& source, u16 names, const
         rcdel(dbcur, record);
     }
     build_names(dbcur, source);
-    build_forms(dbcur, names, {common_texts(source), source});
-    build_lists(dbcur, names, {common_texts(source), source}, output);
+    build_forms(dbcur, names, folders_of(source));
+    build_lists(dbcur, names, folders_of(source), output);
 }
 
 // Books outlive the texts of their screens: they get the new ones and keep everything else.
@@ -202,8 +213,7 @@ static void build_company(const std::string& source, const std::string& output)
 
     build_screens(dbcur, source);
     build_pictures(dbcur, source + "/pictures");
-    std::vector<std::string> folders = {source};
-    if (name != "library") folders.insert(folders.begin(), common_texts(source));
+    const std::vector<std::string> folders = folders_of(source);
     build_records(dbcur, folders);
     const std::string edition = edition_of(name);
     if (edition == "SEED") stock_seed(dbcur);

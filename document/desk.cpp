@@ -4,32 +4,17 @@
 namespace document
 {
 
-namespace
+OwnStep::OwnStep() : outside_(krt_begin_step())
 {
+    krt_end_step(0);
+    krt_begin_step();
+}
 
-// A worker's thread is one long step, and once a program has refused to file, nothing more of that step is written. So
-// each key is a step of its own, as on a screen.
-class OwnStep
+OwnStep::~OwnStep()
 {
-public:
-    OwnStep() : outside_(krt_begin_step())
-    {
-        krt_end_step(0);
-        krt_begin_step();
-    }
-    ~OwnStep()
-    {
-        krt_end_step(0);
-        for (u32 depth = 0; depth < outside_; ++depth) krt_begin_step();
-    }
-    OwnStep(const OwnStep&) = delete;
-    OwnStep& operator=(const OwnStep&) = delete;
-
-private:
-    const u32 outside_;
-};
-
-}  // namespace
+    krt_end_step(0);
+    for (u32 depth = 0; depth < outside_; ++depth) krt_begin_step();
+}
 
 Desk::Desk(ctext screen) : before_(krt_pws()), own_(nullptr), heard_before_(krt_hearing())
 {

@@ -9,6 +9,20 @@
 namespace document
 {
 
+// A worker's thread is one long step, and once a program has refused to file, nothing more of that step is written. So
+// each key is a step of its own, as on a screen; and so is whatever else may be refused on such a thread.
+class OwnStep
+{
+public:
+    OwnStep();
+    ~OwnStep();
+    OwnStep(const OwnStep&) = delete;
+    OwnStep& operator=(const OwnStep&) = delete;
+
+private:
+    const u32 outside_;
+};
+
 class Desk
 {
 public:

@@ -16,6 +16,7 @@ struct Hearing {
 #pragma GCC visibility push(default)
 extern "C" {
 void krt_hear(Hearing* hearing);  // on this thread; null = its screens show their boxes again
+void krt_tell_user(ctext text);   // of a thread without a window: on the screen in front, or over the menu
 Hearing* krt_hearing();           // null = somebody can read boxes
 // The screen's record and functions, no window, no loop. False: the program has not started there.
 bool krt_open_unseen(PWS* pws, ctext name);

@@ -236,6 +236,19 @@ i32 pf_new_file(TEXT name)
     return make_new(path, 0666) ? 1 : failed_with_errno();
 }
 
+i32 pf_new_folder(TEXT name)
+{
+    std::string folder(name ? static_cast<const char*>(name) : "");
+    while (folder.ends_with('\\') || folder.ends_with('/')) folder.pop_back();
+    std::string path = resolve(folder, true);
+    if (path.empty()) {  // the one above it is missing, too
+        const size_t end = folder.find_last_of("\\/");
+        if (end == folder.npos || !pf_new_folder(folder.substr(0, end).c_str())) return 0;
+        path = resolve(folder, true);
+    }
+    return !path.empty() && (!mkdir(path.c_str(), 0777) || errno == EEXIST) ? 1 : failed_with_errno();
+}
+
 i32 ReadFile(HANDLE handle, BUF bytes, u32 count, u32* got, const void*)
 {
     if (got) *got = 0;

@@ -139,6 +139,9 @@ TEST_F(Files, ReadWriteCutAndCopy)
 
     EXPECT_TRUE(pf_new_file("T:\\new.txt"));
     EXPECT_FALSE(pf_new_file("T:\\new.txt")) << "another station's";
+    EXPECT_TRUE(pf_new_folder("T:\\exchange\\aside\\"));
+    EXPECT_TRUE(pf_new_folder("T:\\exchange"));
+    EXPECT_TRUE(fs::is_directory(root / "t/exchange/aside"));
     EXPECT_TRUE(DeleteFileA("T:\\new.txt"));
 
     write(root / "t/scale", "12 lb");

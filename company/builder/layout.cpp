@@ -29,22 +29,25 @@ void screen_builder::background(const source_line& at)
 void screen_builder::heading(const source_line& at)
 {
     constexpr int date_width = 90, currency_width = 80;
-    prompt_text& strip = add(at, 2);
+    const int first = at.words.size() > 1 ? number_of(at, at.words[1]) : 2;  // where other prompts have these numbers
+    prompt_text& strip = add(at, first);
     strip.label = "!H";
     strip.caption = " ";
     strip.action = PA_DISPLAY;
     strip.page.clear();
     strip.decoration = true;
     strip.caption_box = {0, 0, width_, header_depth};
-    head_text(at, 3, "!", {12, 2, width_ - 3 * unit - date_width - currency_width - 12, 26}, 22).preset = title_;
-    head_text(at, 4, "@", {14, status_row, mode_width, box_depth});
-    prompt_text& date = head_text(at, 5, "@D", {width_ - 2 * unit - date_width, 5, date_width, box_depth});
+    head_text(at, first + 1, "!", {12, 2, width_ - 3 * unit - date_width - currency_width - 12, 26}, 22).preset =
+        title_;
+    head_text(at, first + 2, "@", {14, status_row, mode_width, box_depth});
+    prompt_text& date = head_text(at, first + 3, "@D", {width_ - 2 * unit - date_width, 5, date_width, box_depth});
     date.picture = "##/##/####";
     date.action |= PA_DATE;
-    prompt_text& time = head_text(at, 6, "@T", {});  // a time that stands still is none, also when programs show it
+    prompt_text& time =
+        head_text(at, first + 4, "@T", {});  // a time that stands still is none, also when programs show it
     time.action |= PA_VANISHED;
     time.picture = " ";
-    head_text(at, 7, "#M", {date.value_box.x - currency_width, 5, currency_width, box_depth});
+    head_text(at, first + 5, "#M", {date.value_box.x - currency_width, 5, currency_width, box_depth});
     top_ += status_gap;
     last_ = nullptr;
     has_heading_ = true;

@@ -456,6 +456,8 @@ built_screen screen_builder::build()
         const bool is_prompt = !line.indented && line.words.size() > 2 && line.words[0] != "column";
         has_second_page_ |= on_page == "2" && is_prompt && line.words[0][0] != '#';
         is_menu |= line.words[0] == "group" || line.words[0] == "merged";
+        if (line.words[0] == "heading" && line.words.size() > 1)
+            given_ = std::max(given_, number_of(line, line.words[1]) + 5);
         if (line.words[0] == "end" && line.words.size() > 1) given_ = std::max(given_, number_of(line, line.words[1]));
         size_t colon = line.indented ? line.words[0].npos : line.words[0].find(':');
         if (colon == line.words[0].npos) continue;

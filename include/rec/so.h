@@ -27,6 +27,8 @@ constexpr int markers = 33;
 constexpr int box = 34, box_packed = 35, box_shipped = 36, box_packer = 38;  // lines; prompts 73-75
 // lines; what line n bills of its billed_source: the reference there, quantity, cost and amount
 constexpr int billed_part = 59;
+// lines; three values that a nursery reports for what it has shipped
+constexpr int confirmed_a = 16, confirmed_b = 17, confirmed_c = 18;
 constexpr int tn = 39, tl = 40, sn = 41, popup_answer = 57;
 
 // Relations

@@ -48,13 +48,19 @@ PWS* screen_in_front()
     return front && front->app_handle && !(front->G_9control & GC9_TEARDOWN) ? front : nullptr;
 }
 
+struct ToTell {
+    u32 flags;
+    std::string text;
+};
+
 // A failed screen is torn down now; its user reads about it on the one that comes to the front, or in the frame. What
 // he is asked there comes first: the key that puts this text away would answer it.
 void tell_user(void* given)
 {
-    const std::unique_ptr<std::string> text(static_cast<std::string*>(given));
+    const std::unique_ptr<ToTell> told(static_cast<ToTell*>(given));
+    const std::string* const text = &told->text;
     constexpr u32 teardown_ms = 500;
-    pause_ms(teardown_ms);
+    if (told->flags & MSGF_SERIOUS) pause_ms(teardown_ms);
     const LockWord turn(telling);
     while (PWS* const front = gbl->quit == 3 ? nullptr : screen_in_front()) {
         const InUse alive(front);
@@ -63,7 +69,7 @@ void tell_user(void* given)
             continue;
         }
         PutPWS(front);
-        if (!errmsg(MSGF_SERIOUS | MSGF_ATTENTION | MSGF_BOX_STAYS, text->c_str())) break;
+        if (!errmsg(told->flags | MSGF_BOX_STAYS, text->c_str())) break;
         if (!(front->G_9control & GC9_TEARDOWN)) return;  // else its user has closed it just now
     }
     if (gbl->quit != 3) MessageBoxA(gbl->frame_handle, text->c_str(), "Quenvale", MB_OK);
@@ -81,10 +87,19 @@ bool is_heard(ctext text)
     return hearing;
 }
 
-void tell_later(const std::string& text)
+static void tell_later(u32 flags, const std::string& text)
 {
-    auto given = std::make_unique<std::string>(text);
+    auto given = std::make_unique<ToTell>(ToTell{flags, text});
     if (krt_thread(TRACE_LOOP, nullptr, tell_user, given.get())) given.release();
+}
+
+void tell_later(const std::string& text) { tell_later(MSGF_SERIOUS | MSGF_ATTENTION, text); }
+
+void krt_tell_user(ctext text)
+{
+    if (is_heard(text)) return;
+    pf_log(std::string(text.whole()).c_str());
+    tell_later(MSGF_NOTE, std::string(text.whole()));
 }
 
 void write_log(u32 flags, ctext text)

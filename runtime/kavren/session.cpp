@@ -37,6 +37,7 @@ static void run_session(void*)
     screen(SCREEN_BY_NAME | SCREEN_WAIT, 0, 0, "LOGIN");
     PutPWS(pws);
     if (!signed_in) return;
+    if (*gbl->G_station_id) entrypoint("dorvanelink", "ini_dorvanelink", "");  // it may have duties towards partners
     screen(SCREEN_BY_NAME, 0, 0, "VEROREZADIRUZA");
     PutPWS(pws);
 }

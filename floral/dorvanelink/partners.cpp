@@ -1,0 +1,85 @@
+#include "partners.h"
+#include "rec/company.h"
+#include "rec/name.h"
+#include "rec/one.h"
+#include "walk.h"
+
+namespace partners
+{
+
+bool has_role(const char* letters) { return srhsn(gbl->G_station_id, letters) != 0; }
+
+std::string setting(const char* key)
+{
+    uchar value[260];
+    return reinterpret_cast<char*>(get_pref(nullptr, -1, key, value, sizeof value - 1));
+}
+
+Address address_of(MMD* name)
+{
+    Address address;
+    for (u16 line = 1; line <= fdlin(name, rec::name::email); ++line) {
+        std::string_view text = ctext(fdget(name, rec::name::email, line)).line();
+        // "ftps://" and "sftp://" say how; for the plain form the server does.
+        std::string scheme;
+        for (const char* const known : {"ftps", "sftp", "ftp"})
+            if (scheme.empty() && text.size() >= strlen(known) &&
+                !cmpbcn(std::string(text).c_str(), known, int(strlen(known))))
+                scheme = known;
+        if (scheme.empty()) continue;
+        text.remove_prefix(scheme.size());
+        if (text.starts_with(':')) text.remove_prefix(1);
+        while (text.starts_with('/') || text.starts_with('\\')) text.remove_prefix(1);
+        std::string* const places[] = {&address.server, &address.user, &address.password};
+        for (std::string* const place : places) {
+            const size_t end = std::min(text.find(','), text.size());
+            *place = std::string(text.substr(0, end)).substr(0, place == &address.password ? 999 : 99);
+            text.remove_prefix(std::min(end + 1, text.size()));
+        }
+        while (address.server.ends_with('/') || address.server.ends_with('\\')) address.server.pop_back();
+        if (!address.server.empty() && scheme != "ftp") address.server.insert(0, scheme + "://");
+        break;
+    }
+    return address;
+}
+
+DMA broker(u16 dbcur)
+{
+    for (Walk found(dbcur, gbl->nameix2[dbcur], ctext("DVFLORAL")); const DMA at : found) return at;
+    return 0;
+}
+
+void tell_no_broker(const char* more)
+{
+    message(0, (std::string("DV Rivuvu name record not found.\rAdd it now, with correct FTP address,\r"
+                            "login and password in the email field.") +
+                more)
+                   .c_str());
+}
+
+DMA name_with_id(u16 dbcur, ctext id) { return id.line().empty() ? 0 : find_text(dbcur, gbl->nameix1[dbcur], id); }
+
+std::string own_code(u16 dbcur)
+{
+    const Record company(rcone(dbcur, rec::one::company));
+    return document::text_in(company, rec::company::values, rec::company::l_own_id).substr(0, 9);
+}
+
+static std::string folder_of_updates(const char* below)
+{
+    std::string folder = setting("DVN UPDATES");
+    while (folder.ends_with('\\') || folder.ends_with('/')) folder.pop_back();
+    return folder.empty() ? folder : folder + below;
+}
+
+std::string updates_folder() { return folder_of_updates("\\UPDATES\\"); }
+std::string photos_folder() { return folder_of_updates("\\PHOTOS\\"); }
+
+std::string exchange_folder(u16 dbcur)
+{
+    std::string path(ctext(gbl->G_pathnamesMMD ? fdget(gbl->G_pathnamesMMD, 1, dbcur) : nullptr).line());
+    path.resize(path.find_last_of("\\/") + 1);
+    return path + "EXCHANGE\\";
+}
+
+}  // namespace partners

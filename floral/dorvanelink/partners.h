@@ -1,0 +1,28 @@
+// Who our partners are, and which part this station plays.
+#pragma once
+#include "../../document/document.h"
+
+namespace partners
+{
+
+// Letters in the station's ID: "DV" broker, "NUR" nursery, "FAX", "RL" terminals, "ITR" order pages, "ASI" invoices.
+bool has_role(const char* letters);
+
+struct Address {  // a name's line "FTP://server,user,password"
+    std::string server, user, password;
+};
+Address address_of(MMD* name);
+bool is_ftp_line(const std::string& line);
+
+DMA broker(u16 dbcur);                  // 0 = there is no DVFLORAL
+DMA name_with_id(u16 dbcur, ctext id);  // 0 = none
+std::string own_code(u16 dbcur);        // of this installation, as a nursery
+void tell_no_broker(const char* more = "");
+
+// Where files come in, where they wait, and where those lie that nobody could read. With their closing "\".
+std::string setting(const char* key);
+std::string updates_folder();  // empty = this station takes none
+std::string photos_folder();
+std::string exchange_folder(u16 dbcur);  // beside the company
+
+}  // namespace partners

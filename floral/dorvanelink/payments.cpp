@@ -1,0 +1,8 @@
+#include "entries.h"
+
+namespace partners
+{
+
+void pay_on_receipt() {}
+
+}  // namespace partners

@@ -1,0 +1,219 @@
+#include "post.h"
+#include "new_files.h"
+#include "partners.h"
+#include "rec/name.h"
+#include "sending.h"
+#include "walk.h"
+
+namespace partners
+{
+
+namespace
+{
+
+using namespace rec;
+
+i64 now() { return _time64(nullptr); }
+
+std::string file_of(u16 dbcur, const std::string& id) { return exchange_folder(dbcur) + id; }
+
+// Through to the disk: the record that names it may be there after a power cut.
+bool write_through(const std::string& path, const std::string& bytes)
+{
+    const HANDLE file = open_file(path.c_str(), 4);
+    if (file == INVALID_HANDLE) return false;
+    const bool is_whole = write_file(file, bytes.data(), u32(bytes.size())) == i32(bytes.size()) && pf_commit(file);
+    CloseHandle(file);
+    return is_whole;
+}
+
+DMA write_record(u16 dbcur, const std::string& id, u16 kind, u16 state, DMA partner, ctext name, ctext about)
+{
+    const DMA known = id.empty() ? 0 : find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id.c_str());
+    MMD* const record = known ? rcredl(dbcur, known) : rcalc(dbcur, message::file);
+    if (!record) return 0;
+    fdput(record, message::id, 1, id.c_str());
+    fdputf(record, message::name, 1, name);
+    fdputf(record, message::about, 1, about);
+    fdput(record, message::why, 1, "");
+    rlput(record, message::partner, 1, partner);
+    fixput<u16>(record, message::kind, kind);
+    fixput<u16>(record, message::state, state);
+    if (!known) fixput<u32>(record, message::since, u32(now()));
+    return rcwrtd(dbcur, record);
+}
+
+// ---- Sending. One thread at a time: two would overtake each other.
+
+i32 sending;
+std::map<DMA, u32> pauses;  // minutes until a partner is tried again; under the lock above
+
+struct Waiting {
+    DMA record;
+    u32 next_try;
+};
+
+// The oldest message to that partner: none goes before it.
+std::optional<Waiting> oldest(u16 dbcur, DMA partner)
+{
+    const Record index(ixopen(dbcur, message::file, 2));
+    for (Walk found(dbcur, index, u16(message::s_waiting), partner); const DMA at : found) {
+        const Record record(rcred(dbcur, at));
+        return Waiting{at, record ? fixget<u32>(record, message::next_try) : 0};
+    }
+    return {};
+}
+
+std::vector<DMA> partners_waiting(u16 dbcur)
+{
+    std::vector<DMA> all;
+    const Record index(ixopen(dbcur, message::file, 2));
+    Walk found(dbcur, index, u16(message::s_waiting));
+    for (const DMA at : found) {
+        (void)at;
+        const DMA partner = found.column<DMA>(1);
+        if (all.empty() || all.back() != partner) all.push_back(partner);
+    }
+    return all;
+}
+
+bool goes_on() { return gbl->quit != 3; }
+
+bool is_there(const std::string& path) { return _access(path.c_str(), 0) == 0; }
+
+// Empty = it has arrived.
+std::string send(u16 dbcur, MMD* record)
+{
+    const std::string id = document::text_in(record, message::id), path = file_of(dbcur, id);
+    const Record name(rcred(dbcur, rlget(record, message::partner, 1)));
+    if (!name) return "the partner is no longer on file";
+    const Address to = address_of(name);
+    if (to.server.empty()) return "the partner has no FTP line";
+    const std::string remote = document::text_in(record, message::name);
+    const pf_sending file{to.server.c_str(), to.user.c_str(), to.password.c_str(),
+                          path.c_str(),      remote.c_str(),  goes_on};
+    char why[200] = "";
+    return pf_send(&file, why, sizeof why) ? "" : why;
+}
+
+enum class Sent { yes, no, elsewhere };
+
+// Each is a commit of its own. Another station that has the record is sending it.
+Sent send_one(u16 dbcur, DMA address, std::string& why)
+{
+    Record record(rcredl(dbcur, address));
+    if (!record || fixget<u16>(record, message::state) != message::s_waiting) return Sent::elsewhere;
+    const DMA partner = rlget(record, message::partner, 1);
+    const std::string path = file_of(dbcur, document::text_in(record, message::id));
+    if (!is_there(path)) return Sent::elsewhere;  // of a copy of the company on another computer
+    why = send(dbcur, record);
+    const bool has_arrived = why.empty();
+    if (has_arrived) {
+        pauses.erase(partner);
+        fixput<u16>(record, message::state, message::s_sent);
+    } else {
+        u32& minutes = pauses[partner];
+        minutes = minutes ? std::min(minutes * 2, 60u) : 1;
+        fixput<u32>(record, message::next_try, u32(now()) + minutes * 60);
+    }
+    fdputf(record, message::why, 1, why.c_str());
+    rcwrtd(dbcur, record.release());
+    krt_commit();
+    if (has_arrived) delete_file(path.c_str());
+    return has_arrived ? Sent::yes : Sent::no;
+}
+
+std::string send_all_to(u16 dbcur, DMA partner, bool at_once)
+{
+    std::string why;
+    while (const auto next = oldest(dbcur, partner)) {
+        if (!at_once && next->next_try > now()) break;
+        if (!goes_on() || send_one(dbcur, next->record, why) != Sent::yes) break;
+    }
+    return why;
+}
+
+}  // namespace
+
+bool post(u16 dbcur, const Outgoing& letter)
+{
+    const std::string id = new_id();
+    pf_new_folder(exchange_folder(dbcur).c_str());
+    if (!write_through(file_of(dbcur, id), letter.bytes)) return false;
+    return write_record(dbcur, id, letter.kind, message::s_waiting, letter.partner, letter.name.c_str(),
+                        letter.about.c_str());
+}
+
+void send_waiting(u16 dbcur)
+{
+    const LockWord lock(sending);
+    for (const DMA partner : partners_waiting(dbcur)) send_all_to(dbcur, partner, false);
+}
+
+void send_now(u16 dbcur, DMA partner)
+{
+    krt_commit();
+    std::string why;
+    {
+        const LockWord lock(sending);
+        why = send_all_to(dbcur, partner, true);
+    }
+    if (!why.empty())
+        ::message(4, ("FTP: An error occured while sending file\r" + why + ". It will be sent later.").c_str());
+}
+
+// Files of messages that were never committed.
+void drop_forgotten_files(u16 dbcur)
+{
+    WIN32_FIND_DATAA found;
+    const std::string folder = exchange_folder(dbcur);
+    const Record index(ixopen(dbcur, message::file, 1));
+    const HANDLE search = FindFirstFileA((folder + "*").c_str(), &found);
+    if (search == INVALID_HANDLE) return;
+    do {
+        const std::string name = found.cFileName;
+        const bool is_ours = name.size() == 32 && name.find_first_not_of("0123456789ABCDEF") == name.npos;
+        i64 changed = 0;
+        pf_file_info((folder + name).c_str(), nullptr, &changed);
+        const bool is_old = now() - changed > 3600;  // another station may be about to commit it
+        if (is_ours && is_old && !find_text(dbcur, index, name.c_str())) delete_file((folder + name).c_str());
+    } while (FindNextFileA(search, &found));
+    FindClose(search);
+}
+
+bool was_done(u16 dbcur, const Arrived& arrived)
+{
+    if (arrived.id.empty()) return false;
+    const Record index(ixopen(dbcur, message::file, 1));
+    const Record known(rcred(dbcur, find_text(dbcur, index, arrived.id.c_str())));
+    if (!known) return false;
+    const u16 state = fixget<u16>(known, message::state);
+    return state == message::s_done || state == message::s_accepted;
+}
+
+void keep_as(u16 dbcur, const Arrived& arrived, u16 state, DMA partner, ctext about)
+{
+    write_record(dbcur, arrived.id, arrived.kind, state, partner, nullptr, about);
+}
+
+void keep_aside(u16 dbcur, const std::string& id, u16 kind, const std::string& file_name, const char* why)
+{
+    const DMA written = write_record(dbcur, id, kind, message::s_aside, 0, file_name.c_str(), nullptr);
+    const Record record(rcredl(dbcur, written));
+    fdputf(record, message::why, 1, why);
+    if (record) rcwrt(dbcur, record);
+}
+
+static std::string id_of(const std::string& run, const std::string& step) { return "=" + run + "/" + step; }
+
+bool is_marked(u16 dbcur, const std::string& run, const std::string& step)
+{
+    return find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id_of(run, step).c_str()) != 0;
+}
+
+void mark(u16 dbcur, const std::string& run, const std::string& step)
+{
+    write_record(dbcur, id_of(run, step), message::k_step, message::s_done, 0, nullptr, run.c_str());
+}
+
+}  // namespace partners

@@ -1,0 +1,36 @@
+// The way of messages. One that goes out is written with what it tells, and sent by a thread that does not give up. One
+// that came in is kept in the same commit as what it has done, so nothing happens twice.
+#pragma once
+#include "messages.h"
+
+namespace partners
+{
+
+struct Outgoing {
+    u16 kind;
+    DMA partner;
+    std::string name;   // at the partner: "updates/B1234P.KAV"
+    std::string about;  // number of the document
+    std::string bytes;
+};
+// Belongs to the calling step: the message exists when that is committed. False: the disk took nothing.
+bool post(u16 dbcur, const Outgoing& message);
+
+// The first try, at once, while the user reads "Sending ... to NAME by FTP". What fails is told once and goes later.
+void send_now(u16 dbcur, DMA partner);
+
+void send_waiting(u16 dbcur);  // what is due
+void drop_forgotten_files(u16 dbcur);
+
+// ---- What came in. All of it belongs to the calling step.
+bool was_done(u16 dbcur, const Arrived& message);
+void keep_as(u16 dbcur, const Arrived& message, u16 state, DMA partner, ctext about);
+
+// Steps of a run that must not happen twice, as a check or a label job: kept in their own commit.
+void keep_aside(u16 dbcur, const std::string& id, u16 kind, const std::string& file_name, const char* why);
+
+// Run and step have 30 characters together.
+bool is_marked(u16 dbcur, const std::string& run, const std::string& step);
+void mark(u16 dbcur, const std::string& run, const std::string& step);
+
+}  // namespace partners

@@ -1,0 +1,250 @@
+#include "readers.h"
+#include "../../document/kept.h"
+#include "partners.h"
+#include "post.h"
+#include "rec/ar.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+#include "rec/po.h"
+#include "rec/so.h"
+#include "unseen.h"
+#include "walk.h"
+
+namespace partners
+{
+
+using namespace rec;
+
+namespace
+{
+
+// A message changes the record with that ID, or makes one. Null: somebody has it just now.
+MMD* record_for(u16 dbcur, u16 file, DMA known) { return known ? rcredl(dbcur, known) : rcalc(dbcur, file); }
+
+DMA item_numbered(u16 dbcur, const std::string& id)
+{
+    return id.empty() ? 0 : find_text(dbcur, gbl->invix1[dbcur], id.c_str());
+}
+
+// ---- Items
+
+struct Carried {  // fields of the message, and where they stand in the item
+    i32 from, to;
+};
+constexpr Carried item_fields[] = {{1, inv::number},    {2, inv::description}, {6, inv::weight},
+                                   {7, inv::x23},       {8, inv::x24},         {9, inv::product_line},
+                                   {10, inv::category}, {11, inv::unit},       {12, inv::x30}};
+// Several values in one line of the message, a line each in the item.
+constexpr Carried item_lists[] = {
+    {3, inv::codes}, {5, inv::price}, {15, inv::part_text}, {16, inv::part_quantity}, {17, inv::part_extra}};
+
+// Only the last part of a name that came from outside: nothing leaves the photos folder.
+std::string photo_name(const std::string& given)
+{
+    const std::string name = given.substr(given.find_last_of("\\/") + 1);
+    return name.starts_with('.') ? "" : name;
+}
+
+void put_photos(MMD* item, const std::string& names)
+{
+    const std::string folder = photos_folder();
+    fdput(item, inv::photos, 0, "");
+    u16 line = 0;
+    for (const std::string& given : parts(names, by_caret)) {
+        const std::string name = photo_name(given);
+        fdputf(item, inv::photos, ++line, name.empty() ? "" : (folder + name).c_str());
+    }
+}
+
+void put_links(MMD* record, u16 relation, const std::string& ids, const std::function<DMA(const std::string&)>& find)
+{
+    document::empty_relation(record, relation);
+    u16 line = 0;
+    for (const std::string& id : parts(ids, by_caret)) {
+        ++line;
+        if (const DMA found = find(id)) rlput(record, relation, line, found);
+    }
+}
+
+bool take_item(u16 dbcur, const Arrived& message, u16 line)
+{
+    const std::string id = message.text(1, line);
+    Record item(record_for(dbcur, inv::file, item_numbered(dbcur, id)));
+    if (!item) return false;
+    for (const Carried& field : item_fields) fdputf(item, field.to, 1, message.text(field.from, line).c_str());
+    for (const Carried& list : item_lists) put_parted(item, list.to, message.text(list.from, line), by_caret);
+    put_links(item, inv::source, message.text(4, line), [&](auto& name) { return name_with_id(dbcur, name.c_str()); });
+    put_links(item, inv::part, message.text(14, line), [&](auto& part) { return item_numbered(dbcur, part); });
+    put_photos(item, message.text(13, line));
+    return rcwrtd(dbcur, item.release()) != 0;
+}
+
+// ---- Names
+
+constexpr Carried name_fields[] = {{5, name::city}, {6, name::state}, {7, name::postal_code}, {8, name::country}};
+constexpr Carried name_lists[] = {{2, name::full_name}, {3, name::search_names},  {4, name::address},
+                                  {9, name::phones},    {10, name::phone_labels}, {11, name::notes},
+                                  {13, name::extra_it}};
+
+// Lines with an FTP address hold passwords, and one from outside would lead all that we send elsewhere.
+void put_email(MMD* record, const std::string& text)
+{
+    std::string kept;
+    const auto add = [&kept](std::string_view line) { kept += (kept.empty() ? "" : "\xFF") + std::string(line); };
+    for (const std::string& line : parts(text, by_mark))
+        if (!is_ftp_line(line)) add(line);
+    for (u16 line = 1; line <= fdlin(record, name::email); ++line)
+        if (const std::string own = document::text_in(record, name::email, line); is_ftp_line(own)) add(own);
+    fdput(record, name::email, 0, kept.c_str());
+}
+
+void put_name(MMD* record, const Arrived& message, u16 line)
+{
+    fdputf(record, name::id, 1, message.text(1, line).substr(0, 19).c_str());
+    for (const Carried& field : name_fields) fdputf(record, field.to, 1, message.text(field.from, line).c_str());
+    for (const Carried& list : name_lists) put_parted(record, list.to, message.text(list.from, line), by_mark);
+    put_email(record, message.text(12, line));
+    // A role needs the record that belongs to it, and only the customer's comes along.
+    constexpr u16 roles = name::f_vendor | name::f_customer | name::f_employee;
+    const u16 own = fixget<u16>(record, name::flags), sent = u16(s8btd(message.text(14, line).c_str()));
+    fixput<u16>(record, name::flags, u16((own & roles) | (sent & ~roles)));
+}
+
+// Where the partners themselves are kept: nobody else says who they are.
+bool is_partner(u16 dbcur, DMA known)
+{
+    const Record record(rcred(dbcur, known));
+    return record && (known == broker(dbcur) || !address_of(record).server.empty());
+}
+
+bool take_ship_to(u16 dbcur, const Arrived& message, u16 line)
+{
+    const DMA known = name_with_id(dbcur, message.text(1, line).c_str());
+    if (known && is_partner(dbcur, known)) return true;
+    Record record(record_for(dbcur, name::file, known));
+    if (!record) return false;
+    put_name(record, message, line);
+    return rcwrtd(dbcur, record.release()) != 0;
+}
+
+bool take_customer(u16 dbcur, const Arrived& message)
+{
+    const DMA known = name_with_id(dbcur, message.text(1).c_str());
+    if (known && is_partner(dbcur, known)) return true;
+    Record record(record_for(dbcur, name::file, known));
+    if (!record) return false;
+    put_name(record, message, 1);
+    const DMA role = rlget(record, name::customer, 1);
+    Record customer(record_for(dbcur, ar::file, role));
+    if (!customer) return false;
+    put_parted(customer, ar::search_names, message.text(3), by_mark);
+    for (u16 line = 2; !message.text(1, line).empty(); ++line)
+        if (const DMA ship_to = name_with_id(dbcur, message.text(1, line).c_str()))
+            rlput(customer, ar::ship_to, u16(line - 1), ship_to);
+    put_parted(customer, ar::ca, message.text(15), by_mark);
+    fdputf(customer, ar::ov, 1, message.text(17).c_str());
+    fdputf(customer, ar::ship_via, 1, message.text(16).c_str());
+    fdputf(customer, ar::terms, 1, message.text(18).c_str());
+    const DMA name = rcwrt(dbcur, record);
+    rlput(customer, ar::name, 1, name);
+    rlput(record, name::customer, 1, rcwrt(dbcur, customer));
+    fixput<u16>(record, name::flags, u16(fixget<u16>(record, name::flags) | name::f_customer));
+    return name && rcwrt(dbcur, record);
+}
+
+// ---- What nurseries answer
+
+struct Answer {
+    char letter;
+    u16 clears, sets;
+};
+constexpr Answer answers[] = {
+    {'A', po::f_refused, po::f_accepted}, {'C', 0, po::f_reply_c}, {'D', 0, po::f_reply_d}, {'S', 0, po::f_reply_s}};
+constexpr Answer refusal{0, po::f_accepted, po::f_refused};
+
+DMA sales_order(u16 dbcur, const std::string& number)
+{
+    return document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), so::f_quote, 0);
+}
+
+// False: somebody has the order just now.
+bool confirm_line(u16 dbcur, const Arrived& message, u16 line)
+{
+    const std::string number = message.text(4, line).substr(0, 39);
+    const size_t dash = number.find('-');
+    const std::string order = number.substr(0, dash), nursery = dash == number.npos ? number : number.substr(dash + 1);
+    const DMA from = name_with_id(dbcur, nursery.c_str()), address = sales_order(dbcur, order);
+    if (!from || !address) return true;
+    Record record(rcredl(dbcur, address));
+    if (!record) return false;
+    for (u16 at = 1; *fdget(record, so::ordered, at) && *fdget(record, so::ordered, at) != 255; ++at) {
+        if (rlget(record, so::nursery, at) != from && rlget(record, so::ship_from, at) != from) continue;
+        constexpr Carried values[] = {{11, so::confirmed_a}, {12, so::confirmed_b}, {13, so::confirmed_c}};
+        for (const Carried& value : values) fdputf(record, value.to, at, message.text(value.from, line).c_str());
+    }
+    return rcwrtd(dbcur, record.release()) != 0;
+}
+
+}  // namespace
+
+bool is_ftp_line(const std::string& line)
+{
+    const size_t start = line.find_first_not_of(' ');
+    if (start == line.npos) return false;
+    const std::string text = line.substr(start);
+    for (const char* const scheme : {"FTP", "SFTP"})
+        if (text.size() > strlen(scheme) && !cmpbcn(text.c_str(), scheme, int(strlen(scheme)))) return true;
+    return false;
+}
+
+Reading read_items(u16 dbcur, const Arrived& message)
+{
+    // Parts come before the kits that name them.
+    for (u16 line = 1; !message.text(1, line).empty(); ++line)
+        if (!take_item(dbcur, message, line)) return Reading::waits;
+    keep_as(dbcur, message, message::s_done, broker(dbcur), nullptr);
+    return Reading::done;
+}
+
+Reading read_customer(u16 dbcur, const Arrived& message)
+{
+    for (u16 line = 2; !message.text(1, line).empty(); ++line)
+        if (!take_ship_to(dbcur, message, line)) return Reading::waits;
+    if (message.text(1).empty()) return Reading::refused;
+    if (!take_customer(dbcur, message)) return Reading::waits;
+    keep_as(dbcur, message, message::s_done, broker(dbcur), message.text(1).c_str());
+    return Reading::done;
+}
+
+Reading read_reply(u16 dbcur, const Arrived& message)
+{
+    const DMA address = find_text(dbcur, gbl->poix1[dbcur], message.order.c_str());
+    if (!address) {
+        krt_tell_user(("Can't find PO #" + message.order + " to mark it as confirmed.").c_str());
+        return Reading::done;
+    }
+    Record order(rcredl(dbcur, address));
+    if (!order) return Reading::waits;
+    if (!fixget<u32>(order, po::sent_at)) return Reading::refused;  // nobody was asked
+    const auto known = std::find_if(std::begin(answers), std::end(answers),
+                                    [&](const Answer& answer) { return answer.letter == message.letter; });
+    const Answer& answer = known == std::end(answers) ? refusal : *known;
+    if (&answer == &refusal) {
+        const Record vendor(rcred(dbcur, rlget(order, po::vendor, 1)));
+        const std::string name = document::text_in(vendor, name::full_name).substr(0, 99);
+        krt_tell_user(("PO #" + message.order + " was refused by " + name).c_str());
+    }
+    const u16 status = fixget<u16>(order, po::status);
+    fixput<u16>(order, po::status, u16((status & ~answer.clears) | answer.sets));
+    return rcwrtd(dbcur, order.release()) ? Reading::done : Reading::waits;
+}
+
+Reading read_confirmations(u16 dbcur, const Arrived& message)
+{
+    for (u16 line = 1; !message.text(4, line).empty(); ++line)
+        if (!confirm_line(dbcur, message, line)) return Reading::waits;
+    keep_as(dbcur, message, message::s_done, 0, message.text(4).c_str());
+    return Reading::done;
+}
+
+}  // namespace partners

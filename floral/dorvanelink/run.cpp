@@ -1,0 +1,133 @@
+#include "run.h"
+#include "entries.h"
+
+namespace partners
+{
+
+namespace
+{
+
+i32 at_work;  // given back also after a fault
+
+struct Begun {  // every run and its workspace, for the functions of their popups
+    i32 word = 0;
+    std::vector<Run*> runs;
+};
+Begun begun;
+
+class Listed
+{
+public:
+    explicit Listed(Run& run) : run_(run)
+    {
+        const LockWord lock(begun.word);
+        begun.runs.push_back(&run);
+    }
+    ~Listed()
+    {
+        const LockWord lock(begun.word);
+        std::erase(begun.runs, &run_);
+    }
+    Listed(const Listed&) = delete;
+    Listed& operator=(const Listed&) = delete;
+
+private:
+    Run& run_;
+};
+
+void run_on_thread(void* given)
+{
+    const std::unique_ptr<Run> run(static_cast<Run*>(given));
+    const Listed listed(*run);
+    run->work();
+    krt_commit();
+}
+
+}  // namespace
+
+void begin(std::unique_ptr<Run> run)
+{
+    run->asked_by = krt_pws();
+    run->dbcur = get_thread_dbcur();
+    run->own = CreatePWS(nullptr);
+    run->own->G_dbapl = run->dbcur;
+    prepare_thread_screen(run->own);
+    PutPWS(run->asked_by);
+    if (krt_thread(TRACE_PROGRAM, run->own, run_on_thread, run.get()))
+        run.release();
+    else
+        message(MSGF_WARNING, "This can't be started now.");
+}
+
+void Run::open_popup(const char* name)
+{
+    krt_commit();
+    screen(SCREEN_BY_NAME | SCREEN_WAIT, 1, 0, name);
+    PutPWS(own);
+}
+
+bool Run::agrees(const std::string& question)
+{
+    bool yes = false;
+    in_popup([&] { yes = noyes(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF; });
+    return yes;
+}
+
+// ---- What a run tells and asks stands in a popup: boxes need a window
+
+namespace
+{
+struct Asked {
+    PWS* opener;
+    const std::function<void()>* work;
+};
+std::vector<Asked> asked;  // under begun.word
+}  // namespace
+
+void in_popup(const std::function<void()>& work)
+{
+    PWS* const own = krt_pws();
+    {
+        const LockWord lock(begun.word);
+        asked.push_back({own, &work});
+    }
+    krt_commit();
+    screen(SCREEN_BY_NAME | SCREEN_WAIT, 1, 0, "dvn_note");
+    PutPWS(own);
+    const LockWord lock(begun.word);
+    std::erase_if(asked, [own](const Asked& a) { return a.opener == own; });
+}
+
+void popup_work()
+{
+    PWS* const pws = krt_pws();
+    const std::function<void()>* work = nullptr;
+    {
+        const LockWord lock(begun.word);
+        for (const Asked& a : asked)
+            if (a.opener == pws->parentPWS) work = a.work;
+    }
+    if (work) (*work)();
+    pws->G_control |= GC_LEAVE;
+}
+
+Run* find_run_of_popup()
+{
+    const PWS* const opener = krt_pws()->parentPWS;
+    const LockWord lock(begun.word);
+    const auto run = std::find_if(begun.runs.begin(), begun.runs.end(), [opener](Run* r) { return r->own == opener; });
+    return opener && run != begun.runs.end() ? *run : nullptr;
+}
+
+Turn::Turn()
+{
+    while (pf_lock_try(&at_work) & 1) {
+        if (gbl->quit == 3) break;
+        pause_ms(10);
+    }
+}
+Turn::~Turn() { pf_lock_free(&at_work); }
+
+bool is_somebody_at_work() { return std::atomic_ref(at_work).load() & 1; }
+
+}  // namespace partners

@@ -1,0 +1,49 @@
+// Work that goes on beside the screens: one object on one thread. Popups and questions come at once, also beside another
+// run; the work itself is done one run after the other.
+#pragma once
+#include "../../document/desk.h"
+
+namespace partners
+{
+
+class Run
+{
+public:
+    virtual ~Run() = default;
+    virtual void work() = 0;  // on its own thread and in a workspace of its own
+
+    PWS* own = nullptr;
+    PWS* asked_by = nullptr;  // the screen from which it was begun; it may be left meanwhile
+    u16 dbcur = 0;
+
+protected:
+    // Shows a popup and goes on when it is closed. Its functions find the run by run_of_popup.
+    void open_popup(const char* screen);
+    // Asks who began the run, in the program's words.
+    static bool agrees(const std::string& question);
+};
+
+void begin(std::unique_ptr<Run> run);
+
+// Boxes need a window: what a thread without one tells or asks stands in a popup, on whose thread the function runs.
+void in_popup(const std::function<void()>& work);
+
+Run* find_run_of_popup();
+template <class Kind>
+Kind* run_of_popup()  // whose popup the calling function belongs to; null = it was opened by hand
+{
+    return dynamic_cast<Kind*>(find_run_of_popup());
+}
+
+// While it lives no other run works. Popups come before it.
+class Turn
+{
+public:
+    Turn();
+    ~Turn();
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+};
+bool is_somebody_at_work();
+
+}  // namespace partners

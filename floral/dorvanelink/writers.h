@@ -1,0 +1,25 @@
+// What the broker tells a nursery with a purchase order. Each writer belongs to the calling step, and their order is the
+// one in which they arrive: an order never comes before its items.
+#pragma once
+#include "post.h"
+
+namespace partners
+{
+
+struct SentOrder {
+    std::string number, sales_order;
+    DMA nursery = 0;
+    // As the user has answered in the order's popup.
+    std::string note, popup_text;
+    bool flag_128 = false, flag_256 = false;
+    // Of each of its lines: the links ship_from and nursery of the sales order's line it came from.
+    struct Line {
+        DMA second_nursery = 0, nursery = 0;
+    };
+    std::vector<Line> lines;
+};
+void post_items(u16 dbcur, const SentOrder& order);  // with their photos
+void post_customer(u16 dbcur, const SentOrder& order);
+void post_order(u16 dbcur, const SentOrder& order);  // and marks it as sent
+
+}  // namespace partners
