@@ -142,6 +142,7 @@ TEST_F(Files, ReadWriteCutAndCopy)
     EXPECT_TRUE(pf_new_folder("T:\\exchange\\aside\\"));
     EXPECT_TRUE(pf_new_folder("T:\\exchange"));
     EXPECT_TRUE(fs::is_directory(root / "t/exchange/aside"));
+    fs::remove_all(root / "t/exchange");
     EXPECT_TRUE(DeleteFileA("T:\\new.txt"));
 
     write(root / "t/scale", "12 lb");

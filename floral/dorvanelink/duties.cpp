@@ -156,7 +156,7 @@ void look_into(u16 dbcur, const std::string& folder)
         if (*pattern == 'F' && !has_role("FAX")) continue;
         WIN32_FIND_DATAA found;
         const HANDLE search = FindFirstFileA((folder + pattern).c_str(), &found);
-        if (search == INVALID_HANDLE) continue;
+        if (!search) continue;
         do {
             const std::string name = found.cFileName;
             if (name[0] != '.' && std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);

@@ -169,7 +169,7 @@ void drop_forgotten_files(u16 dbcur)
     const std::string folder = exchange_folder(dbcur);
     const Record index(ixopen(dbcur, message::file, 1));
     const HANDLE search = FindFirstFileA((folder + "*").c_str(), &found);
-    if (search == INVALID_HANDLE) return;
+    if (!search) return;
     do {
         const std::string name = found.cFileName;
         const bool is_ours = name.size() == 32 && name.find_first_not_of("0123456789ABCDEF") == name.npos;
