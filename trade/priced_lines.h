@@ -30,6 +30,7 @@ struct sales_pmt : posted_pmt {  // columns of the lines; 1 = the screen has non
     u16 p_KT, p_KP;      // the line's code, the price of a kit's part
     u16 p_BOX, p_BOXED;  // number of the box it is packed in, and its price with a share of that
     u16 p_MARK;          // what is folded or hidden
+    u16 p_UM, p_HP;      // unit and package of seed
 };
 
 // The columns of such lines. Those of kits may stand apart, behind what follows the lines on the screen.

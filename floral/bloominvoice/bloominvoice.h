@@ -6,7 +6,7 @@
 #include "../../trade/priced_lines.h"
 #include "../../trade/sales_blocks.h"
 #include "../../trade/sold.h"
-#include "../../seed/lines/sold_seed.h"
+#include "../../seed/lines/priced_seed.h"
 #include "card_desk.h"
 #include "rec/si.h"
 
@@ -22,7 +22,7 @@ enum : u16 {  // may he buy on account?
     CASH_USUALLY = 2  // a supervisor may allow it
 };
 
-class Invoice final : public trade::MovingDocument, public trade::PricedLines
+class Invoice final : public trade::MovingDocument, public seed::PricedSeed
 {
 public:
     explicit Invoice(PWS* pws);
@@ -194,13 +194,8 @@ private:
     bool overspends_certificate();
 
     // Seed
-    void enter_seed();
     void enter_seed_order();
     void take_seed_order(MMD* order);
-    void take_seed(u16 line, const Seed& seed);
-    Seed seed_at(u16 line) const { return {rlget(nullptr, p_.p_IN, line), rlget(nullptr, u16(p_.p_IN + 1), line)}; }
-    Measure measure_at(u16 line) const;
-    void price_seed(u16 line);
     bool move_seed();
     bool ship_seed_order(DMA order, MMD* invoice) const;
 

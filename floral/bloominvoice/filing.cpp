@@ -108,7 +108,8 @@ bool Invoice::is_overtaken() const
 
 const char* Invoice::says_nothing() const
 {
-    for (u16 line = 1; own_.pos_mode && line <= lines(); ++line)  // an amount that was meant for what the customer gives
+    for (u16 line = 1; own_.pos_mode && line <= lines();
+         ++line)  // an amount that was meant for what the customer gives
         if (cents_at(p_.p_XP, line) && is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line)))
             return "A line costs something and says nothing";
     return cents_at(p_.p_GT, 0) ? nullptr : "Invoice total is zero";

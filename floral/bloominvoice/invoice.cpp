@@ -146,7 +146,7 @@ Invoice current() { return Invoice(krt_pws()); }
 
 Invoice::Invoice(PWS* p)
     : MovingDocument(p->sis->pos_mode ? counter_sales : invoices, p, p->G_dbapl, *p->sis, p->sis->pmt),
-      PricedLines(*this, p->sis->pmt, p->sis->terms, "Invoice can't have more than 500 lines"),
+      PricedSeed(*this, p->sis->pmt, p->sis->terms, "Invoice can't have more than 500 lines"),
       own_(*p->sis),
       p_(p->sis->pmt)
 {

@@ -15,73 +15,13 @@ namespace bloominvoice
 {
 
 namespace so = rec::seed_so;
-using seed::SeedAccount;
 
 i64 worth_of(const SeedMove& line) { return -std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0)); }
 
 void Invoice::sell_varieties()
 {
     own_.sells_seed = DatabaseIsSeedCompany();
-    for (u16 i = 0; own_.sells_seed && i < block.row_count; ++i)
-        if (block.rows[i].prompt == p_.p_IN) block.rows[i].slot = slots::seed(rec::seed_si::variety, rec::seed_si::lot);
-}
-
-// ---- Lines
-
-Measure Invoice::measure_at(u16 line) const
-{
-    const std::string unit = on_screen(p_.p_UM) ? text_in(nullptr, p_.p_UM, line) : "";
-    return {unit.empty() ? uchar(0) : uchar(unit[0]), on_screen(p_.p_HP) ? text_in(nullptr, p_.p_HP, line) : ""};
-}
-
-// The price list may count in another measure than the line.
-void Invoice::price_seed(u16 line)
-{
-    const Seed seed = seed_at(line);
-    if (!seed.variety) return;
-    if (is_blank(text_of(p_.p_PC, line))) set_line(p_.p_PC, line, own_.terms.price_level);
-    const Measure in = measure_at(line);
-    const seed::SeedPrice usual = seed::price_of(dbcur, seed, text_of(p_.p_PC, line)[0], counted(line));
-    const std::optional<i64> price = cost_in(seed, usual.price, usual.in, in);
-    if (!price) message(MSGF_TIMED, "This seed has no price in that unit.");
-    put_price(line, share(price.value_or(0), own_.terms.after_discount, undiscounted));
-    put_cents(p_.p_UC, line, unit_cost_of(seed, in));
-    show_amount(line);
-}
-
-void Invoice::take_seed(u16 line, const Seed& seed)
-{
-    set_line(p_.p_DS, line, seed::words_for(dbcur, seed).c_str());
-    const seed::SeedPrice usual =
-        seed::price_of(dbcur, seed, own_.terms.price_level[0], quantity_in(text_of(p_.p_QO, line)));
-    const Measure stock = measure_of(seed);
-    const char unit[] = {char(usual.in.unit ? usual.in.unit : stock.unit), 0};
-    if (on_screen(p_.p_UM)) set_line(p_.p_UM, line, unit);
-    if (on_screen(p_.p_HP)) set_line(p_.p_HP, line, stock.package.c_str());
-    const GL sale = seed::account_of(dbcur, seed, SeedAccount::sale);
-    set_line_account(line, own_.terms.customer_income.gl ? own_.terms.customer_income : sale);
-    set_account(p_.p_HC, line, seed::account_of(dbcur, seed, SeedAccount::cost));
-    set_account(p_.p_HI, line, seed::account_of(dbcur, seed, SeedAccount::stock));
-    price_seed(line);
-    give_defaults(line);
-}
-
-void Invoice::enter_seed()
-{
-    const u16 line = pws->G_fldlin;
-    if (pws->G_action == EXIT_DELETE_LINE || is_beyond_last(line) || is_looked_for(*this)) return;
-    const Seed before = seed_at(line);
-    const bool goes_on = pws->G_action == EXIT_ENTER;
-    Seed seed;
-    const Entry entry = seed::enter_seed(pws, dbcur, seed);
-    if (entry == Entry::refused || entry == Entry::only_looked) return;
-    if (entry == Entry::chosen && seed.variety != before.variety) take_seed(line, seed);
-    if (entry == Entry::chosen) put_cents(p_.p_UC, line, unit_cost_of(seed, measure_at(line)));  // of that lot
-    if (entry == Entry::none) give_defaults(line);
-    show_total();
-    if (!goes_on) return;
-    if (entry == Entry::none) return go_to(pws, p_.p_DS, line);
-    go_to(pws, p_.p_QO, is_blank(text_of(p_.p_QO, line)) ? line : u16(line + 1));
+    if (own_.sells_seed) keep_varieties(own_, p_.p_IN, slots::seed(rec::seed_si::variety, rec::seed_si::lot));
 }
 
 // ---- Filing
@@ -182,7 +122,7 @@ void Invoice::take_seed_order(MMD* order)
         for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, quantity_text(open).c_str());
         set_link(p_.p_IN, line, seed::seed_text(dbcur, seed).c_str(), seed.variety);
         rlput(nullptr, u16(p_.p_IN + 1), line, seed.lot);
-        take_seed(line, seed);
+        place_seed(line, seed);
         const std::pair<u16, int> agreed[] = {
             {p_.p_DS, so::description}, {p_.p_UM, so::unit}, {p_.p_HP, so::package}, {p_.p_TX, so::taxable}};
         for (const auto& [column, field] : agreed)

@@ -2,14 +2,14 @@
 // made from what is still open.
 #pragma once
 #include "../../trade/orders.h"
-#include "../../trade/priced_lines.h"
+#include "../../seed/lines/priced_seed.h"
 #include "../../trade/sales_blocks.h"
 #include "rec/so.h"
 
 namespace bloomorders
 {
 
-class Order final : public document::Kept, public trade::PricedLines
+class Order final : public document::Kept, public seed::PricedSeed
 {
 public:
     explicit Order(PWS* pws);
@@ -77,6 +77,11 @@ private:
     void warn_of_limit();
 
     bool list_on_quote(bool listed);
+
+    // Seed
+    void show_seed_order();
+    bool write_seed_order();
+    void take_ordered_seed(u16 line);
 
     orderdesk_static& own_;
     const Prompts& p_;

@@ -78,6 +78,7 @@ void Order::item_placed(u16 line, MMD* item, const PriceAnswer&) { find_sources(
 void Order::enter_item()
 {
     if (enters_nothing(pws) || change_refused(*this)) return;
+    if (own_.sells_seed) return enter_seed();
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
     const auto boxes = [this] { return std::ranges::count(ctext(fdget(nullptr, p_.p_KT, 0)).whole(), char(LINE_BOX)); };
@@ -117,6 +118,7 @@ Order::Shared Order::terms_for_any(u16 line) const
 
 void Order::take_ordered(u16 line)
 {
+    if (own_.sells_seed) return take_ordered_seed(line);
     follow_ordered(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line);
     const bool has_gone = quantity_in(text_of(p_.p_ND, line)) != quantity_in(text_of(p_.p_QO, line));
     quantity_typed(line);
@@ -143,6 +145,7 @@ void Order::take_column(u16 column, u16 line)
         if (price_at(line)) give_defaults(line);
         return;
     }
+    if (own_.sells_seed && (column == p_.p_PC || column == p_.p_UM || column == p_.p_HP)) return price_seed(line);
     if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);
     const bool begins = column == p_.p_DS && is_blank(pws->G_old_kout) && !is_blank(text_of(column, line)) &&
                         !is_blank(text_of(p_.p_QO, line));

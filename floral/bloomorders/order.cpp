@@ -7,6 +7,7 @@
 #include "printing.h"
 #include "rec/company.h"
 #include "rec/name.h"
+#include "rec/seed_so.h"
 
 using namespace trade;
 
@@ -93,12 +94,67 @@ static constexpr Kind orders = {
     .user = so::user,
 };
 
+// A seed house keeps its orders in a layout of their own.
+static constexpr Slot seed_accounts = [] {
+    Slot slot = accounts(rec::seed_so::account, rec::seed_so::pc1, 0, 0, 0);
+    slot.in_columns = true;
+    return slot;
+}();
+static constexpr Prompt seed_prompts[] = {
+    {"SO:9", &Prompts::p_NO, text(rec::seed_so::number)},
+    {"DT:10", &Prompts::p_DT, day(rec::seed_so::date)},
+    {"NM:14", &Prompts::p_NM, name(rec::seed_so::customer)},
+    {"FL:28", &Prompts::p_FL, status()},
+    {"#", &Prompts::p_POUND},
+    {"PO:20", &Prompts::p_PO, {As::nothing, Find::text, rec::seed_so::customer_po}},
+    {"OO", &Prompts::p_OO},
+    {"SM:18?", &Prompts::p_SM, name(rec::seed_so::salesman)},
+    {"ST:17?", &Prompts::p_ST, name(rec::seed_so::ship_to)},
+    {"SV:26", &Prompts::p_SV, text(rec::seed_so::ship_via)},
+    {"TR:27", &Prompts::p_TR, text(rec::seed_so::terms)},
+    {"SD:11", &Prompts::p_SD, day(rec::seed_so::ship_date)},
+    {"CD:13?", &Prompts::p_CD, day(rec::seed_so::delivery_date)},
+    {"LI?", &Prompts::p_LI},
+    {"NC?", &Prompts::p_NC},
+    {"FR?", &Prompts::p_FR},
+    {"CY:24?", text(rec::seed_so::crop_year)},
+    {"TA:30+5", &Prompts::p_TA, account(rec::seed_so::receivable)},
+
+    {"IN:38+3", &Prompts::p_IN, slots::seed(rec::seed_so::variety, rec::seed_so::lot)},
+    {"QO:42", &Prompts::p_QO, quantities(rec::seed_so::first_ordered)},
+    {"ND:43", &Prompts::p_ND, quantities(rec::seed_so::quantity)},
+    {"UM:47", &Prompts::p_UM, text(rec::seed_so::unit)},
+    {"HP:48", &Prompts::p_HP, text(rec::seed_so::package)},
+    {"DS:44", &Prompts::p_DS, text(rec::seed_so::description)},
+    {"PC:45", &Prompts::p_PC},
+    {"UP:46", &Prompts::p_UP, prices(rec::seed_so::unit_price)},
+    {"XP", &Prompts::p_XP},
+    {"KT", &Prompts::p_KT},
+    {"KP", &Prompts::p_KP},
+    {"AC:60+5", &Prompts::p_AC, seed_accounts},
+    {"TX:65", &Prompts::p_TX, text(rec::seed_so::taxable)},
+
+    {"SU", &Prompts::p_SU},
+    {"SX", &Prompts::p_SX},
+    {"GT", &Prompts::p_GT},
+};
+static constexpr Kind seed_orders = [] {
+    Kind kind = orders;
+    kind.status = {rec::seed_so::status};
+    kind.date = rec::seed_so::date;
+    kind.party = rec::seed_so::customer;
+    kind.state_mask = rec::seed_so::f_quote;
+    kind.state_in_key = false;
+    kind.user = 0;
+    return kind;
+}();
+
 orderdesk_static* started() { return krt_pws()->sos; }
 Order current() { return Order(krt_pws()); }
 
 Order::Order(PWS* pws)
-    : Kept(orders, pws, pws->G_dbapl, *pws->sos, pws->sos->pmt),
-      PricedLines(*this, pws->sos->pmt, pws->sos->terms, "Order can't have more than 500 lines"),
+    : Kept(pws->sos->sells_seed ? seed_orders : orders, pws, pws->G_dbapl, *pws->sos, pws->sos->pmt),
+      PricedSeed(*this, pws->sos->pmt, pws->sos->terms, "Order can't have more than 500 lines"),
       own_(*pws->sos),
       p_(pws->sos->pmt)
 {
@@ -110,8 +166,9 @@ void ini()
     orderdesk_static& b = block_in(pws, &PWS::sos, "8.2(B)", "ORDERDESK");
     if (cmpb(get_screen_name(0), orders.screen) != 0) return;
     if (!start(pws, b, orders.right)) return;
+    b.sells_seed = DatabaseIsSeedCompany();
     Order m(pws);
-    map_prompts(m, prompts);
+    b.sells_seed ? map_prompts(m, seed_prompts) : map_prompts(m, prompts);
     fit_price_decimals(m, b.pmt.p_UP);
     b.limit_salesman = sees_own_sales_only(b, orders.right);
     b.receivable = company_account(b.company_defaults, rec::company::l_receivable);
@@ -134,7 +191,11 @@ const char* Order::taken_by(ctext number) const
     return other && other != own_.address ? kind.taken_word : nullptr;
 }
 
-bool Order::is_hidden(MMD* order) const { return own_.limit_salesman && is_sold_by_others(dbcur, order, so::salesman); }
+bool Order::is_hidden(MMD* order) const
+{
+    const u16 salesman = own_.sells_seed ? u16(rec::seed_so::salesman) : u16(so::salesman);
+    return own_.limit_salesman && is_sold_by_others(dbcur, order, salesman);
+}
 
 // ---- An empty one
 
@@ -188,6 +249,7 @@ void Order::show_own()
     own_.quote_as_taken = 0;
     read_customer(name, customer);
     offer_ship_to(customer, false);
+    if (own_.sells_seed) return show_seed_order();
     if (const Record quote = linked(dbcur, own_.record, so::made))
         set_link(p_.p_QT, 0, fdget(quote, so::number, 1), quote->MMD_RCD->RCD_mlDMA);
     for (const auto& [column, relation] : sources)
@@ -198,7 +260,7 @@ void Order::show_own()
 void Order::shown()
 {
     show_one_time_address(p_.p_OO, p_.p_POUND);
-    show_bills(own_.record, p_.p_JBR);
+    if (!own_.sells_seed) show_bills(own_.record, p_.p_JBR);
     for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
     read_tax();
     show_total();
@@ -211,7 +273,16 @@ std::string Order::described_by() const { return name_on(p_.p_POUND); }
 PickList Order::make_list() const { return list_of_sales_orders(pws, "Order No."); }
 void Order::list_row(PickList& list, DMA address, const Filed& filed)
 {
-    list_sales_order(*this, list, address, filed.document);
+    if (!own_.sells_seed) return list_sales_order(*this, list, address, filed.document);
+    MMD* const order = filed.document;
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(order, rec::seed_so::unit_price); ++line)
+        if (rlget(order, rec::seed_so::variety, line))
+            total += price_of_all(s8btd(fdget(order, rec::seed_so::unit_price, line)),
+                                  quantity_in(fdget(order, rec::seed_so::first_ordered, line)));
+    list.add(address, {short_date(date_of(filed)).c_str(), fdget(order, rec::seed_so::number, 1),
+                       linked_name(dbcur, order, rec::seed_so::customer).c_str(),
+                       fdget(order, rec::seed_so::description, 1), listed_amount(total).c_str()});
 }
 
 // ---- Filing
@@ -232,6 +303,7 @@ bool Order::refuses()
     }
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires a purchase order");
+    if (own_.sells_seed) return false;
     const bool stays = keeps_invoiced_bills(own_.record, p_.p_JBR);
     if (!stays && !was_drawn_on(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken)) return false;
     pws->G_control |= GC_STAY;
@@ -240,12 +312,13 @@ bool Order::refuses()
 
 bool Order::is_overtaken() const
 {
-    return was_overtaken(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken);
+    return !own_.sells_seed && was_overtaken(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken);
 }
 
 // What a job is charged counts as billed as long as the order that billed it is there.
 bool Order::objects(Fate)
 {
+    if (own_.sells_seed) return false;
     bool is_invoiced = false;
     for (u16 line = 1; line <= fdlin(own_.record, so::open); ++line)
         is_invoiced |=
@@ -257,6 +330,7 @@ bool Order::objects(Fate)
 void Order::touches(Touched& t) const
 {
     for (u16 i = 0; i < 4; ++i) t.prompt(u16(p_.p_IN + i));
+    if (own_.sells_seed) return seed::touch_committed(t, dbcur, own_.address);
     t.prompt(p_.p_QT);
     for (const u16 relation : {so::item, so::serial, so::lot, so::location, so::made})
         t.relation(own_.record, relation);
@@ -280,6 +354,7 @@ bool Order::list_on_quote(bool listed)
 
 bool Order::write_own()
 {
+    if (own_.sells_seed) return write_seed_order();
     MMD* const order = own_.record;
     drawn_.put(order, sales_orders);
     if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(order, so::invoices_left, 0, "-1");
@@ -304,6 +379,7 @@ bool Order::write_own()
 
 bool Order::take_back(Fate)
 {
+    if (own_.sells_seed) return seed::list_committed(dbcur, own_.record, false);
     drawn_.take(own_.record, sales_orders);
     return list_in_goods(dbcur, own_.record, sales_lists, false) && list_on_quote(false);
 }

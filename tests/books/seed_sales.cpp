@@ -60,6 +60,31 @@ static std::string end(SeedDay& day)
     return std::string("ends ") + number + " by " + answers.ending;
 }
 
+static std::string order(SeedDay& day)
+{
+    static const std::vector<std::string> seed = {"ALF100", "ALF100.A1", "ALF200", "SAF1.D1", "ALFGREEN", "PALLET"};
+    Clerk& at = day.clerk("bloomorders", "SO");
+    const std::string number = day.chance(50) ? day.any_number(rec::seed_so::file) : "";
+    at.press("clear");
+    if (number.empty())
+        at.type("NM", 1, day.chance(50) ? "CUST1" : "ACMERTL", "name");
+    else
+        at.show(number);
+    if (!number.empty() && day.chance(25)) {
+        answers.ending = 'D';
+        at.press("delet");
+        return "ends order " + number;
+    }
+    for (u16 line = 1, last = u16(1 + day.any(3)); line <= last; ++line) {
+        if (number.empty() || day.chance(30)) at.type("IN", line, day.one_of(seed), "inventory");
+        at.type("QO", line, std::to_string(1 + day.any(30)), "quantity");
+        if (day.chance(30)) at.type("UM", line, day.chance(50) ? "L" : "U", "quantity");
+    }
+    at.press("file");
+    return number.empty() ? "takes an order" : "changes order " + number;
+}
+
+static const SeedMove ordering("orders", order);
 static const SeedMove selling("invoices", sell);
 static const SeedMove correcting("invoices, corrected", correct);
 static const SeedMove ending("invoices, ended", end);

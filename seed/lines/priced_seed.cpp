@@ -1,0 +1,77 @@
+// Pricing seed for a customer.
+#include "priced_seed.h"
+#include "accounting.h"
+
+namespace seed
+{
+
+using namespace trade;
+
+void PricedSeed::keep_varieties(kept_static& block, u16 column, const Slot& slot)
+{
+    for (u16 i = 0; i < block.row_count; ++i)
+        if (block.rows[i].prompt == column) block.rows[i].slot = slot;
+}
+
+Measure PricedSeed::measure_at(u16 line) const
+{
+    const std::string unit = on_screen(p_.p_UM) ? text_in(nullptr, p_.p_UM, line) : "";
+    return {unit.empty() ? uchar(0) : uchar(unit[0]), on_screen(p_.p_HP) ? text_in(nullptr, p_.p_HP, line) : ""};
+}
+
+void PricedSeed::show_cost_of(u16 line)
+{
+    if (on_screen(p_.p_UC)) put_cents(p_.p_UC, line, unit_cost_of(seed_at(line), measure_at(line)));
+}
+
+// The price list may count in another measure than the line.
+void PricedSeed::price_seed(u16 line)
+{
+    const Seed seed = seed_at(line);
+    if (!seed.variety) return;
+    if (is_blank(text_of(p_.p_PC, line))) set_line(p_.p_PC, line, terms_.price_level);
+    const SeedPrice usual = price_of(m_.dbcur, seed, text_of(p_.p_PC, line)[0], counted(line));
+    const std::optional<i64> price = cost_in(seed, usual.price, usual.in, measure_at(line));
+    if (!price) message(MSGF_TIMED, "This seed has no price in that unit.");
+    put_price(line, share(price.value_or(0), terms_.after_discount, undiscounted));
+    show_cost_of(line);
+    show_amount(line);
+}
+
+void PricedSeed::place_seed(u16 line, const Seed& seed)
+{
+    const u16 dbcur = m_.dbcur;
+    set_line(p_.p_DS, line, seed::words_for(dbcur, seed).c_str());
+    const SeedPrice usual = price_of(dbcur, seed, terms_.price_level[0], quantity_in(text_of(p_.p_QO, line)));
+    const Measure stock = measure_of(seed);
+    const char unit[] = {char(usual.in.unit ? usual.in.unit : stock.unit), 0};
+    if (on_screen(p_.p_UM)) set_line(p_.p_UM, line, unit);
+    if (on_screen(p_.p_HP)) set_line(p_.p_HP, line, stock.package.c_str());
+    const GL sale = account_of(dbcur, seed, SeedAccount::sale);
+    set_line_account(line, terms_.customer_income.gl ? terms_.customer_income : sale);
+    for (const auto& [column, of] : {std::pair{p_.p_HC, SeedAccount::cost}, {p_.p_HI, SeedAccount::stock}})
+        if (on_screen(column)) set_account(column, line, account_of(dbcur, seed, of));
+    price_seed(line);
+    give_defaults(line);
+}
+
+void PricedSeed::enter_seed()
+{
+    PWS* const pws = m_.pws;
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE || is_beyond_last(line) || is_looked_for(m_)) return;
+    const Seed before = seed_at(line);
+    const bool goes_on = pws->G_action == EXIT_ENTER;
+    Seed seed;
+    const Entry entry = seed::enter_seed(pws, m_.dbcur, seed);
+    if (entry == Entry::refused || entry == Entry::only_looked) return;
+    if (entry == Entry::chosen && seed.variety != before.variety) place_seed(line, seed);
+    if (entry == Entry::chosen) show_cost_of(line);  // of that lot
+    if (entry == Entry::none) give_defaults(line);
+    show_total();
+    if (!goes_on) return;
+    if (entry == Entry::none) return go_to(pws, p_.p_DS, line);
+    go_to(pws, p_.p_QO, is_blank(text_of(p_.p_QO, line)) ? line : u16(line + 1));
+}
+
+}  // namespace seed

@@ -1,0 +1,36 @@
+// Lines that sell seed, on invoices and sales orders: a variety and its lot stand where others have an item, and the
+// price follows from the unit in which it goes.
+#pragma once
+#include "../../trade/priced_lines.h"
+#include "sold_seed.h"
+
+#pragma GCC visibility push(default)
+namespace seed
+{
+
+class PricedSeed : public trade::PricedLines
+{
+public:
+    PricedSeed(document::Kept& m, const trade::sales_pmt& p, trade::SalesTerms& terms, const char* too_many)
+        : PricedLines(m, p, terms, too_many), m_(m), p_(p)
+    {
+    }
+
+protected:
+    Seed seed_at(u16 line) const { return {rlget(nullptr, p_.p_IN, line), rlget(nullptr, u16(p_.p_IN + 1), line)}; }
+    void place_seed(u16 line, const Seed& seed);  // with its usual words, unit, price and accounts
+    void price_seed(u16 line);                    // its unit or package changed
+    void enter_seed();
+    // Those who sell only seed and those who have items share their programs.
+    static void keep_varieties(document::kept_static& block, u16 column, const document::Slot& slot);
+
+private:
+    Measure measure_at(u16 line) const;
+    void show_cost_of(u16 line);
+
+    document::Kept& m_;
+    const trade::sales_pmt& p_;
+};
+
+}  // namespace seed
+#pragma GCC visibility pop
