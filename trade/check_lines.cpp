@@ -41,7 +41,7 @@ void drop_line(Posted& m, u16 line)
 void compute_line(Posted& m, u16 prompt_number, u16 line)
 {
     const Prompts& p = started()->pmt;
-    const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
+    const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_PI, line));
     const i64 freight = freight_of(m, invoice, cents_at(p.p_DP, line));
     const bool had_discount = cents_at(p.p_DA, line) != 0;
     const Payments columns = payments();
@@ -199,11 +199,11 @@ void pick_invoices(Posted& m, u16 line)
         if (b.allow_si && name && rlget(name, rec::name::customer, 0)) wanted.kinds.push_back(TJ_SALES);
         const DMA chosen = payee ? pick_open_document(m, payments(), wanted) : 0;
         if (!wanted.listed && line == first) message(MSGF_NOTE, "No unpaid invoices");
-        const Invoice invoice = read_invoice(m.dbcur, chosen);
+        const Invoice invoice = read_invoice(m, chosen);
         if (invoice && line > first) make_room(payments().run, line);
         const u16 last = invoice ? place_with_memos(m, invoice, line, true) : u16(0);
         if (!last) {  // what stood there was only looked at
-            const Invoice before = read_invoice(m.dbcur, rlget(nullptr, p.p_PI, line));
+            const Invoice before = read_invoice(m, rlget(nullptr, p.p_PI, line));
             set_line(p.p_PI, line, before ? invoice_number(before).c_str() : "");
             break;
         }
@@ -225,7 +225,7 @@ std::vector<DMA> invoices_numbered(Posted& m, const std::string& number, u16 lin
     const DMA payee = rlget(nullptr, m.pmt.p_NM, 0), shown = rlget(nullptr, started()->pmt.p_PI, line);
     const auto put_first = [&](auto wanted) {
         std::stable_partition(found.begin(), found.end(), [&](DMA address) {
-            const Invoice invoice = read_invoice(m.dbcur, address);
+            const Invoice invoice = read_invoice(m, address);
             return invoice && wanted(invoice);
         });
     };
@@ -238,7 +238,7 @@ std::vector<DMA> invoices_numbered(Posted& m, const std::string& number, u16 lin
 // A customer's invoice is taken only when it is the payee's own.
 Invoice sales_invoice(Posted& m, const std::string& number)
 {
-    Invoice invoice = read_invoice(m.dbcur, find_text(m.dbcur, gbl->siix1[m.dbcur], number.c_str()));
+    Invoice invoice = read_invoice(m, find_text(m.dbcur, gbl->siix1[m.dbcur], number.c_str()));
     const DMA payee = rlget(nullptr, m.pmt.p_NM, 0);
     return invoice && payee && invoice.name() == payee ? std::move(invoice) : Invoice();
 }
@@ -249,7 +249,7 @@ void take_number(Posted& m, const std::string& number, u16 line)
     const std::vector<DMA> candidates = invoices_numbered(m, number, line);
     Invoice chosen;
     for (const DMA address : candidates) {
-        Invoice invoice = read_invoice(m.dbcur, address);
+        Invoice invoice = read_invoice(m, address);
         if (!invoice) continue;
         const DMA payee = rlget(nullptr, p.p_NM, 0);
         if (payee && invoice.name() != payee && !user_agrees("Purchase invoice has different vendor. Pay anyway"))

@@ -17,7 +17,7 @@ bool may_take_invoices_along(Posted& m, DMA payee)
 {
     const u16 column = started()->pmt.p_PI;
     for (u16 line = 1; line <= rllin(nullptr, column); ++line) {
-        const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, column, line));
+        const Invoice invoice = read_invoice(m, rlget(nullptr, column, line));
         if (invoice && invoice.purchase && invoice.name() != payee)
             return user_agrees("Purchase invoice has different vendor. Pay anyway");
     }

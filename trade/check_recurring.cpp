@@ -135,7 +135,7 @@ private:
 void show_accounts_of_invoices(Posted& m, MMD* original)
 {
     for (u16 line = 1; line <= rllin(original, rec::cd::document); ++line) {
-        const Invoice invoice = read_invoice(m.dbcur, rlget(original, rec::cd::document, line));
+        const Invoice invoice = read_invoice(m, rlget(original, rec::cd::document, line));
         if (!invoice || sbtos(fdget(original, rec::cd::line, line)) <= 0) continue;
         GL account{};
         uchar text[101] = {};

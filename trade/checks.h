@@ -38,7 +38,8 @@ namespace trade::checks
 constexpr char on_account[] = "On Account";  // a line that pays what the vendor is owed
 constexpr char not_a_vendor[] = "Name is not a vendor. Use an expense\naccount, not Accounts Payable";
 
-inline constexpr int line_fields[] = {rec::cd::line, rec::cd::disc_line, rec::cd::cash_line, rec::cd::moved_at};
+inline constexpr int line_fields[] = {rec::cd::line, rec::cd::disc_line, rec::cd::cash_line, rec::cd::moved_at,
+                                      rec::cd::applied};
 inline constexpr u16 line_relations[] = {rec::cd::document, rec::cd::item, rec::cd::serial, rec::cd::moved};
 inline constexpr Kind kind = {
     .screen = "CD",

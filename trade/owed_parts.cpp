@@ -75,11 +75,14 @@ std::vector<OwedPart> parts_of(u16 dbcur, MMD* purchase)
     for (OwedPart& part : parts) {
         part.entry = rlget(purchase, POSTED_ENTRIES, part.place);
         const Record entry(rcredf(dbcur, part.entry, gbl->tjfile[dbcur]));
-        if (!entry) continue;
+        if (!entry) {
+            part.entry = 0;
+            continue;
+        }
         part.name = rlget(entry, rec::tj::name, 1);
         part.owed = -s8btd(fdget(entry, rec::tj::amount, part.payable));
     }
-    std::erase_if(parts, [](const OwedPart& part) { return !part.name; });
+    std::erase_if(parts, [](const OwedPart& part) { return !part.entry; });
     // Others say only what was paid in all: that went to those named first.
     i64 untold = fixget<i64>(purchase, hay::paid) - sum_paid(parts);
     for (OwedPart& part : parts) {

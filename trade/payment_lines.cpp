@@ -151,7 +151,7 @@ private:
         const Filed filed{m.block.record, m.block.entry};
         for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
             if (const DMA paid = rlget(filed.document, rec::cd::document, line))
-                cents_[paid] += p.sign() * posted_amount(filed, rec::cd::line, line);
+                cents_[paid] += paid_by(p, filed, line);
     }
 
     std::unordered_map<DMA, i64> cents_;
@@ -256,7 +256,7 @@ bool pays_again(const Posted& m, const Payments& p, const char* verb, std::strin
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
         const DMA document = rlget(nullptr, p.documents, line);
         if (!document || !asked.insert(document).second) continue;
-        const Invoice invoice = read_invoice(m.dbcur, document);
+        const Invoice invoice = read_invoice(m, document);
         const char* const paid = invoice ? paid_before(p, lines, invoice) : nullptr;
         if (paid && !user_agrees(("?Invoice " + number(invoice) + paid + " - " + verb + " anyway").c_str()))
             return true;
@@ -434,7 +434,7 @@ private:
 
     void offer(DMA address)
     {
-        const Invoice invoice = read_invoice(m_.dbcur, address);
+        const Invoice invoice = read_invoice(m_, address);
         if (!invoice || invoice.is_void()) return;
         if (!wanted_.memos_first) add(invoice);
         for (u16 line = 1; !invoice.is_memo() && line <= rllin(invoice.record, invoice.memos()); ++line) {

@@ -1,5 +1,6 @@
 // Invoices, and what the lines of a check or receipt do to them when they are posted or taken back.
 #include <set>
+#include <sstream>
 #include "payments.h"
 #include "../document/links.h"
 #include "rec/ar.h"
@@ -11,6 +12,7 @@
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/hay_pi.h"
+#include "rec/hay_si.h"
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
@@ -55,7 +57,7 @@ const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase)
                                          .status = rec::hay_pi::status,
                                          .due = rec::hay_pi::due,
                                          .payments = rec::hay_pi::payments,
-                                         .pays_each = true};
+                                         .owes_parts = true};
     static constexpr InvoiceSlots brokers_sales = {.number = rec::broker_si::number,
                                                    .description = rec::broker_si::description,
                                                    .terms = rec::broker_si::terms,
@@ -74,16 +76,37 @@ const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase)
                                                        .status = rec::broker_pi::status,
                                                        .due = rec::broker_pi::date,
                                                        .payments = rec::broker_pi::payments,
-                                                       .memos = rec::broker_pi::memos};
+                                                       .memos = rec::broker_pi::memos,
+                                                       .owes_parts = true};
+    static constexpr InvoiceSlots hay_sales = [] {
+        InvoiceSlots by_line = sales;
+        by_line.line = rec::hay_si::income_line;
+        by_line.line_paid = rec::hay_si::line_paid;
+        by_line.ticket = rec::hay_si::ticket;
+        by_line.stack = rec::hay_si::stack;
+        return by_line;
+    }();
     const std::string_view edition = krt_edition(dbcur).line();
     if (edition == "BROKERAGE") return purchase ? brokers_purchases : brokers_sales;
-    return !purchase ? sales : edition == "HAY" ? hay : purchases;
+    if (edition == "HAY") return purchase ? hay : hay_sales;
+    return purchase ? purchases : sales;
 }
 
-u16 Invoice::flags() const { return fixget<u16>(record, at->status); }
+// Each of several vendors has his own money.
+u16 Invoice::flags() const
+{
+    const u16 all = fixget<u16>(record, at->status);
+    if (parts.empty()) return all;
+    return u16((all & ~rec::doc::f_paid) | (total() == paid() ? rec::doc::f_paid : 0));
+}
 bool Invoice::is_layaway() const { return flags() & at->layaway; }
 bool Invoice::is_memo() const { return flags() & rec::doc::f_memo; }
-i64 Invoice::paid() const { return fixget<i64>(record, at->paid); }
+i64 Invoice::paid() const
+{
+    i64 paid = parts.empty() ? fixget<i64>(record, at->paid) : 0;
+    for (const OwedPart& part : parts) paid += part.paid;
+    return paid;
+}
 DMA Invoice::name() const { return rlget(entry, rec::tj::name, 0); }
 u16 Invoice::date() const { return fixget<u16>(entry, rec::tj::date); }
 u16 Invoice::due() const { return at->due ? fixget<u16>(record, at->due) : u16(0); }
@@ -107,7 +130,7 @@ bool Invoice::is_void() const
 
 u16 Invoice::total_line() const
 {
-    if (at->pays_each) return fdlin(entry, rec::tj::amount);
+    if (at->owes_parts) return parts.empty() ? u16(0) : parts.front().payable;
     const i16 line = sbtos(fdget(record, at->total_line, 1));
     return line > 0 ? u16(line) : u16(0);
 }
@@ -122,13 +145,16 @@ GL Invoice::account() const
 
 i64 Invoice::entry_amount(int field) const
 {
-    const i16 line = field ? sbtos(fdget(record, field, 1)) : i16(0);
+    const bool has_one_entry = !at->owes_parts || rllin(record, POSTED_ENTRIES) == 1;
+    const i16 line = field && has_one_entry ? sbtos(fdget(record, field, 1)) : i16(0);
     return line > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(line))) : 0;
 }
 
 i64 Invoice::total() const
 {
-    if (at->pays_each) return owed_to_each;
+    i64 owed = 0;
+    for (const OwedPart& part : parts) owed += part.owed;
+    if (at->owes_parts) return owed;
     const i64 total = entry_amount(at->total_line) + entry_amount(at->cash_line);
     return purchase ? -total : total;
 }
@@ -139,12 +165,27 @@ static bool recognise(u16 dbcur, Invoice& invoice)
     const u16 file = invoice.record->MMD_RCD->RCD_fl;
     invoice.purchase = file == gbl->pifile[dbcur];
     invoice.at = &invoice_slots(dbcur, invoice.purchase);
-    for (u16 line = 1; invoice.at->pays_each && line <= rllin(invoice.record, POSTED_ENTRIES); ++line) {
-        const Record entry = entry_of(dbcur, invoice.record, line);
-        if (entry && !(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void))
-            invoice.owed_to_each -= s8btd(fdget(entry, rec::tj::amount, fdlin(entry, rec::tj::amount)));
+    if (!invoice.purchase) return file == gbl->sifile[dbcur];
+    if (invoice.at->owes_parts) invoice.parts = parts_of(dbcur, invoice.record);
+    return true;
+}
+
+// Of the name, else of the first one who is still to be paid.
+static void keep_part(std::vector<OwedPart>& parts, DMA name)
+{
+    const auto is_his = [&](const OwedPart& part) { return part.name == name; };
+    const auto is_open = [](const OwedPart& part) { return part.paid != part.owed; };
+    if (parts.empty()) return;
+    if (std::none_of(parts.begin(), parts.end(), is_his)) {
+        const auto open = std::find_if(parts.begin(), parts.end(), is_open);
+        name = (open == parts.end() ? parts.begin() : open)->name;
     }
-    return invoice.purchase || file == gbl->sifile[dbcur];
+    std::erase_if(parts, [&](const OwedPart& part) { return part.name != name; });
+}
+
+static DMA entry_read(const Invoice& invoice)
+{
+    return invoice.parts.empty() ? rlget(invoice.record, POSTED_ENTRIES, 1) : invoice.parts.front().entry;
 }
 
 Invoice read_invoice(u16 dbcur, DMA address)
@@ -152,6 +193,16 @@ Invoice read_invoice(u16 dbcur, DMA address)
     Invoice invoice;
     invoice.record.reset(rcred(dbcur, address));
     if (invoice.record && recognise(dbcur, invoice)) invoice.entry = entry_of(dbcur, invoice.record);
+    return invoice;
+}
+
+Invoice read_invoice(const Posted& m, DMA address)
+{
+    Invoice invoice;
+    invoice.record.reset(rcred(m.dbcur, address));
+    if (!invoice.record || !recognise(m.dbcur, invoice)) return invoice;
+    keep_part(invoice.parts, rlget(nullptr, m.pmt.p_NM, 0));
+    invoice.entry.reset(rcredf(m.dbcur, entry_read(invoice), gbl->tjfile[m.dbcur]));
     return invoice;
 }
 
@@ -233,6 +284,95 @@ DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo)
 namespace
 {
 
+// Sales that are paid line by line: what a payment did to them stands with it, so that just that is taken back.
+constexpr int applied = rec::cd::applied;
+static_assert(rec::cd::applied == rec::cr::applied);
+
+struct PaidLine {
+    u16 line;  // 0: what is owed beside the lines, as tax
+    i64 cents;
+};
+
+i64 sum_of(std::span<const PaidLine> lines)
+{
+    i64 sum = 0;
+    for (const PaidLine& paid : lines) sum += paid.cents;
+    return sum;
+}
+
+std::string as_text(std::span<const PaidLine> lines)  // "1=10000 2=5000"
+{
+    std::string text;
+    for (const PaidLine& paid : lines)
+        text += (text.empty() ? "" : " ") + std::to_string(paid.line) + "=" + std::to_string(paid.cents);
+    return text.empty() ? "0=0" : text;
+}
+
+std::vector<PaidLine> lines_in(ctext written)
+{
+    std::vector<PaidLine> lines;
+    std::istringstream text{std::string(written.line())};
+    for (std::string one; text >> one;)
+        if (const size_t equals = one.find('='); equals != one.npos)
+            lines.push_back({u16(sbtos(one.c_str())), s8btd(one.substr(equals + 1).c_str())});
+    return lines;
+}
+
+i64 paid_on(const Invoice& invoice, u16 line) { return s8btd(fdget(invoice.record, invoice.at->line_paid, line)); }
+
+void add_paid(Invoice& invoice, u16 line, i64 cents)
+{
+    const i64 paid = paid_on(invoice, line) + cents;
+    fdput(invoice.record, invoice.at->line_paid, line, paid ? std::to_string(paid).c_str() : "");
+}
+
+bool is_meant(const Invoice& invoice, u16 line, const PaidLines& wanted)
+{
+    if (wanted.stack && rlget(invoice.record, invoice.at->stack, line) != wanted.stack) return false;
+    return wanted.ticket.empty() || !cmpbn(fdget(invoice.record, invoice.at->ticket, line), wanted.ticket.c_str());
+}
+
+// The lines that are meant are paid in turn, as far as they and the invoice are open. What is left stays the customer's.
+std::vector<PaidLine> pay_lines(Invoice& invoice, i64 amount, const PaidLines& wanted)
+{
+    const i64 sign = invoice.total() < 0 ? -1 : 1;  // credits are negative on file
+    i64 left = sign * amount, open = sign * (invoice.total() - invoice.paid());
+    std::vector<PaidLine> taken;
+    if (left <= 0) return {{0, amount}};  // money that is given back
+    const auto take = [&](u16 line, i64 due) {
+        const i64 cents = std::min({left, open, due});
+        if (cents <= 0) return;
+        taken.push_back({line, sign * cents});
+        if (line) add_paid(invoice, line, sign * cents);
+        left -= cents;
+        open -= cents;
+    };
+    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->line); ++line) {
+        const i16 number = sbtos(fdget(invoice.record, invoice.at->line, line));
+        if (number <= 0 || !is_meant(invoice, line, wanted)) continue;
+        const i64 due = -s8btd(fdget(invoice.entry, rec::tj::amount, u16(number)));
+        take(line, sign * (due - paid_on(invoice, line)));
+    }
+    if (wanted.ticket.empty() && !wanted.stack) take(0, open);
+    return taken;
+}
+
+// Lines may have been taken out or moved since: then the others give back what these no longer have.
+void unpay_lines(Invoice& invoice, const std::vector<PaidLine>& lines)
+{
+    const auto give_back = [&](u16 line, i64 cents) {
+        const i64 paid = paid_on(invoice, line);
+        const i64 back = cents > 0 ? std::clamp<i64>(paid, 0, cents) : std::clamp<i64>(paid, cents, 0);
+        if (back) add_paid(invoice, line, -back);
+        return cents - back;
+    };
+    i64 missing = 0;
+    for (const PaidLine& paid : lines)
+        if (paid.line) missing += give_back(paid.line, paid.cents);
+    for (u16 line = 1; missing && line <= fdlin(invoice.record, invoice.at->line_paid); ++line)
+        missing = give_back(line, missing);
+}
+
 // A line settles its document only where it posts to the kind of account on which the document stands.
 bool settles(u16 dbcur, const Payments& p, const Invoice& invoice, DMA line_account)
 {
@@ -268,19 +408,31 @@ Held refused_or_gone()
     return Held::refused;
 }
 
-Held hold_invoice(Posted& m, DMA address, Invoice& invoice)
+Held hold_invoice(Posted& m, DMA address, DMA owner, Invoice& invoice)
 {
     const u16 dbcur = m.dbcur;
     invoice.record = m.take_held(address);
     if (!invoice.record) invoice.record.reset(rcredl(dbcur, address));
     if (!invoice.record) return refused_or_gone();
     if (!recognise(dbcur, invoice)) return Held::no_invoice;
-    invoice.entry.reset(rcredlf(dbcur, rlget(invoice.record, POSTED_ENTRIES, 1), gbl->tjfile[dbcur]));
+    keep_part(invoice.parts, owner);
+    invoice.entry.reset(rcredlf(dbcur, entry_read(invoice), gbl->tjfile[dbcur]));
     return invoice.entry ? Held::yes : refused_or_gone();
 }
 
-bool write_paid(Posted& m, const Payments& p, Invoice& invoice, i64 amount)
+// All that he has got covers his parts anew.
+bool write_paid_part(u16 dbcur, Invoice& invoice, i64 amount)
 {
+    std::vector<OwedPart> all = parts_of(dbcur, invoice.record);
+    spread(all, invoice.name(), invoice.paid() + amount);
+    invoice.entry.reset();
+    return store_paid(dbcur, invoice.record, all);
+}
+
+bool write_paid(PayingDocument& m, const Payments& p, Invoice& invoice, i64 amount)
+{
+    m.paid_changed(invoice, amount);
+    if (!invoice.parts.empty()) return write_paid_part(m.dbcur, invoice, p.due(invoice, amount));
     fixput<i64>(invoice.record, invoice.at->paid, invoice.paid() + p.due(invoice, amount));
     const bool settled = is_settled(p, invoice);
     set_bit<u16>(invoice.record, invoice.at->status, rec::doc::f_paid, settled);
@@ -290,19 +442,34 @@ bool write_paid(Posted& m, const Payments& p, Invoice& invoice, i64 amount)
 
 }  // namespace
 
-bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16)
+bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
 {
     if (!posted.document) return true;
     Invoice invoice;
-    const Held held = hold_invoice(*this, posted.document, invoice);
+    const Held held = hold_invoice(*this, posted.document, owners[line - 1u], invoice);
     if (held != Held::yes) return held == Held::no_invoice;  // deleted meanwhile: paid for nothing in particular
     if (!settles(dbcur, p, invoice, posted.account.gl)) return true;
     const u16 payments = invoice.payments();
     bool listed = false;
-    for (u16 line = 1; invoice.purchase && line <= rllin(invoice.record, payments); ++line)
-        listed |= rlget(invoice.record, payments, line) == block.address;
+    for (u16 n = 1; invoice.purchase && n <= rllin(invoice.record, payments); ++n)
+        listed |= rlget(invoice.record, payments, n) == block.address;
     if (!listed) rladdb(invoice.record, payments, 1, block.address);
-    return write_paid(*this, p, invoice, p.sign() * posted.amount);
+    i64 amount = p.sign() * posted.amount;
+    if (invoice.at->line_paid) {
+        const std::vector<PaidLine> taken = pay_lines(invoice, p.due(invoice, amount), pays_lines(line));
+        fdput(block.record, applied, line, as_text(taken).c_str());
+        amount = p.due(invoice, sum_of(taken));
+    }
+    return write_paid(*this, p, invoice, amount);
+}
+
+i64 paid_by(const Payments& p, const Filed& filed, u16 line)
+{
+    const uchar* const text = fdget(filed.document, applied, line);
+    const i64 amount = p.sign() * posted_amount(filed, rec::cd::line, line);
+    if (is_blank(text) || !amount) return amount;
+    const i64 taken = std::abs(sum_of(lines_in(text)));  // signed as the invoice says
+    return amount < 0 ? -taken : taken;
 }
 
 bool pays_documents(const Payments& p)
@@ -365,7 +532,7 @@ static DMA other_owner(PayingDocument& m, const FundedLine& posted)
         const auto left = std::find_if(m.left_with.begin(), m.left_with.end(), was_left);
         return left == m.left_with.end() ? 0 : std::exchange(*left, OwnedMoney{}).owner;
     }
-    const Invoice invoice = read_invoice(m.dbcur, posted.document);
+    const Invoice invoice = read_invoice(m, posted.document);
     const DMA owner = invoice ? invoice.name() : 0;
     return owner != rlget(nullptr, m.pmt.p_NM, 0) ? owner : 0;
 }
@@ -375,6 +542,7 @@ bool post_payments(PayingDocument& m, const Payments& p)
     MMD* const document = m.block.record;
     JournalMap map;
     std::vector<FundedLine> lines;
+    m.owners.clear();
     const Placing placed(m, account_at(p.cash, 0));
     uchar number[12];
     const auto keep = [&](int field, u16 line, u16 entry_line) {
@@ -385,7 +553,9 @@ bool post_payments(PayingDocument& m, const Payments& p)
         const i64 discount = -p.sign() * cents_at(p.discounts, line);
         const FundedLine posted{placed(account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
                                 discount ? placed(p.discount_account(line)) : GL{}, discount, paid};
-        if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account, other_owner(m, posted)));
+        const DMA owner = posted.amount ? other_owner(m, posted) : 0;
+        m.owners.push_back(owner ? owner : rlget(nullptr, m.pmt.p_NM, 0));
+        if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account, owner));
         if (posted.discount) keep(rec::cd::disc_line, line, map.add(posted.discount, posted.discount_account));
         if (paid) rlput(document, rec::cd::document, line, paid);
         lines.push_back(posted);
@@ -478,7 +648,7 @@ void PayingDocument::empty_lines()
     Posted::empty_lines();
 }
 
-bool take_back_payments(Posted& m, const Payments& p)
+bool take_back_payments(PayingDocument& m, const Payments& p)
 {
     const Filed filed{m.block.record, m.block.entry};
     std::set<DMA> paid_by_all;
@@ -487,7 +657,8 @@ bool take_back_payments(Posted& m, const Payments& p)
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));  // none: listed, though it paid nothing
         if (!document) continue;
         Invoice invoice;
-        const Held held = hold_invoice(m, document, invoice);
+        const DMA other = number > 0 ? rlget(filed.entry, rec::tj::owner, u16(number)) : 0;
+        const Held held = hold_invoice(m, document, other ? other : rlget(filed.entry, rec::tj::name, 1), invoice);
         if (held == Held::refused) return false;
         if (held == Held::no_invoice) continue;
         if (!invoice.purchase && all_lines_paid(invoice.record, filed.document)) paid_by_all.insert(document);
@@ -498,7 +669,8 @@ bool take_back_payments(Posted& m, const Payments& p)
         const bool settled =
             number > 0 && (paid_by_all.contains(document) ||
                            settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
-        const i64 amount = p.sign() * posted_amount(filed, rec::cd::line, line);
+        const i64 amount = paid_by(p, filed, line);
+        if (settled && invoice.at->line_paid) unpay_lines(invoice, lines_in(fdget(filed.document, applied, line)));
         if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
     }
     return true;

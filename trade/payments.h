@@ -2,6 +2,7 @@
 // when its customer owes, or its vendor is owed; memos that give money back are negative.
 #pragma once
 #include "goods.h"
+#include "owed_parts.h"
 #include "../document/posted.h"
 
 #pragma GCC visibility push(default)
@@ -16,7 +17,11 @@ struct InvoiceSlots {
     int paid, status, due;                          // fixed values
     u16 payments, memos;                            // relations
     u16 layaway;                                    // bit of the status
-    bool pays_each;  // an entry for each vendor and trucker on it, which ends with what he is owed
+    bool owes_parts;  // each vendor and trucker on it has an entry, and is paid for that alone
+    // Of sales that are paid line by line: fields that name their entries, what is paid of them and their tickets; their
+    // stacks.
+    int line, line_paid, ticket;
+    u16 stack;
 };
 const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase);
 
@@ -25,7 +30,7 @@ struct Invoice {
     Record record, entry;
     bool purchase = false;
     const InvoiceSlots* at = nullptr;
-    i64 owed_to_each = 0;  // all of it, where each has an entry
+    std::vector<OwedPart> parts;  // of whom it is read for, where each has his own
 
     explicit operator bool() const { return record && entry; }
     DMA address() const { return record->MMD_RCD->RCD_mlDMA; }
@@ -49,7 +54,9 @@ struct Invoice {
     u16 memos() const { return at->memos; }
     u16 payments() const { return at->payments; }
 };
-Invoice read_invoice(u16 dbcur, DMA address);
+Invoice read_invoice(u16 dbcur, DMA address);  // all of it
+// What the name on the screen is owed of it. Of others' invoices the first one who is still to be paid.
+Invoice read_invoice(const Posted& m, DMA address);
 std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one
 // An amount of an invoice, and what the memos for it have left of that; but for the one on the screen.
 i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
@@ -92,6 +99,11 @@ struct OwnedMoney {
     i64 cents;
 };
 
+struct PaidLines {  // of a sales invoice: which of them a payment is for; empty: any
+    std::string ticket = {};
+    DMA stack = 0;
+};
+
 class PayingDocument : public MovingDocument  // a check or receipt
 {
 public:
@@ -99,8 +111,13 @@ public:
 
     std::vector<OwnedMoney> left_with;  // paid by its lines for documents that are gone: still whose they were
 
+    std::vector<DMA> owners;  // whose debts its lines settle
+
+    virtual PaidLines pays_lines(u16) const { return {}; }  // by what the line on the screen says
     // What a line says is recorded on the document it pays. False: somebody holds that, and was named.
     virtual bool pay(const Payments& p, const FundedLine& posted, u16 line);
+    // The same undone, for the line on file. Beside what is paid, others may keep something of it.
+    virtual void paid_changed(Invoice&, i64) {}
     void empty_lines() override;
 };
 
@@ -186,7 +203,9 @@ bool lacks_account(Posted& m, const Payments& p);
 bool pays_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);
-bool take_back_payments(Posted& m, const Payments& p);
+bool take_back_payments(PayingDocument& m, const Payments& p);
+// What a line on file has paid of its document: where lines are paid on their own, it may be less than came.
+i64 paid_by(const Payments& p, const Filed& filed, u16 line);
 bool leave_payments(const Posted& m, u16 payments);    // which this relation lists pay the document no longer
 bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
 bool leave_former_owner(Posted& m, Fate fate, u16 payments);  // who keeps his payments, when it becomes another's

@@ -46,6 +46,7 @@ TEST_P(Invoices, SayWhatIsOwed)
     fdput(record, is.number, 1, "7001");
     fixput<i64>(record, is.paid, 250);
     if (is.total_line) fdput(record, is.total_line, 1, "2");
+    for (u16 line = 1; !is.total_line && line <= 2; ++line) fdput(record, rec::hay_pi::payable_entry, line, "2");
     rlput(record, POSTED_ENTRIES, 1, post(record, is.total_line ? 1000 : 700));
     if (!is.total_line) rlput(record, POSTED_ENTRIES, 2, post(record, 300));
     const DMA address = rcwrtd(db, record);

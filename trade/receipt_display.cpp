@@ -17,7 +17,7 @@ static void show_documents(Posted& m)
     const Prompts& p = started()->pmt;
     MMD* const document = m.block.record;
     for (u16 line = 1; line <= rllin(document, rec::cr::document); ++line) {
-        const Invoice paid = read_invoice(m.dbcur, rlget(document, rec::cr::document, line));
+        const Invoice paid = read_invoice(m, rlget(document, rec::cr::document, line));
         if (paid.record) set_link(p.p_SI, line, shown_number(paid).c_str(), paid.address());
     }
 }

@@ -234,7 +234,7 @@ bool closed_a_layaway(Posted& m)
         const DMA account = number > 0 ? rlget(filed.entry, rec::tj::account, u16(number)) : 0;
         if (!account || is_receivable(m, account)) continue;
         const DMA address = rlget(filed.document, rec::cr::document, line);
-        const Invoice invoice = read_invoice(m.dbcur, address);
+        const Invoice invoice = read_invoice(m, address);
         if (!invoice && address && account == started()->Rgllay.gl) return true;  // it was deleted after that
         if (!invoice || invoice.purchase || invoice.is_layaway()) continue;
         if (was_put_by(m.dbcur, invoice.record, filed.document, account, started()->Rgllay.gl)) return true;

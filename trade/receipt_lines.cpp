@@ -63,7 +63,7 @@ i64 money_left(const Posted& m, const Prompts& p, u16 except)
 
 void give_account(Posted& m, u16 line)
 {
-    trade::give_account(payments(), line, read_invoice(m.dbcur, rlget(nullptr, started()->pmt.p_SI, line)),
+    trade::give_account(payments(), line, read_invoice(m, rlget(nullptr, started()->pmt.p_SI, line)),
                         started()->Rglcustgross);
 }
 
@@ -98,7 +98,7 @@ void take_percent(Posted& m, u16 line)
 {
     const Prompts& p = started()->pmt;
     const Payments columns = payments();
-    const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line));
+    const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
     const i64 percent = cents_at(p.p_DP, line);
     const i64 exempt = percent ? undiscounted(m, invoice, cents_at(p.p_AM, line), percent) : 0;
     LineMoney(m, columns, line, exempt).from_percent();
@@ -391,9 +391,9 @@ void pick_invoices(Posted& m, u16 line)
         if (name && rlget(name, rec::name::vendor, 0)) wanted.kinds.push_back(TJ_PURCHASE);
         const DMA chosen = customer ? pick_open_document(m, payments(), wanted) : 0;
         if (!wanted.listed && is_first) message(MSGF_NOTE, "No unpaid invoices");
-        const Invoice invoice = read_invoice(m.dbcur, chosen);
+        const Invoice invoice = read_invoice(m, chosen);
         if (!invoice) {  // what stood there was only looked at
-            const Invoice before = read_invoice(m.dbcur, rlget(nullptr, p.p_SI, line));
+            const Invoice before = read_invoice(m, rlget(nullptr, p.p_SI, line));
             set_line(p.p_SI, line, before ? number_of(before).c_str() : "");
             break;
         }
@@ -413,7 +413,7 @@ Invoice invoice_numbered(Posted& m, const std::string& number)
     DMA found = find_text(m.dbcur, gbl->siix1[m.dbcur], number.c_str());
     const DMA customer = rlget(nullptr, m.pmt.p_NM, 0);
     if (!found && customer) found = bill_numbered(m.dbcur, number.c_str(), customer);  // a customer who is a vendor too
-    return read_invoice(m.dbcur, found);
+    return read_invoice(m, found);
 }
 
 void take_number(Posted& m, const std::string& number, u16 line)
@@ -459,7 +459,7 @@ void Receipt::enter_invoice()
 void tell_invoice_of_another(Posted& m, DMA customer)
 {
     for (u16 line = 1; line <= rllin(nullptr, started()->pmt.p_SI); ++line) {
-        const Invoice invoice = read_invoice(m.dbcur, rlget(nullptr, started()->pmt.p_SI, line));
+        const Invoice invoice = read_invoice(m, rlget(nullptr, started()->pmt.p_SI, line));
         if (!invoice || invoice.name() == customer) continue;
         const Record owner(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
         if (owner) return tell_owner(owner);

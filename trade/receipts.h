@@ -59,7 +59,7 @@ struct cashin_static : document::posted_static {
 namespace trade::receipts
 {
 
-inline constexpr int line_fields[] = {rec::cr::line, rec::cr::disc_line, rec::cr::cash_line};
+inline constexpr int line_fields[] = {rec::cr::line, rec::cr::disc_line, rec::cr::cash_line, rec::cr::applied};
 inline constexpr u16 line_relations[] = {rec::cr::document};
 inline constexpr Kind kind = {
     .screen = "CR",

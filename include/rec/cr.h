@@ -17,6 +17,8 @@ constexpr int cash_line = 8;     // journal line
 constexpr int customer_check = 9;
 constexpr int user = 10;  // "#0" to "#9"
 constexpr int memo = 20;  // lines
+constexpr int applied =
+    30;  // lines; "1=10000 2=5000": cents paid of lines of the sales invoice, where they are paid apart
 
 // Relations
 constexpr int journal = 1;   // links TJ; L1 entry, then reversals
