@@ -6,6 +6,7 @@
 #include "play/books.h"
 #include "play/lists.h"
 #include "play/paper.h"
+#include "play/partner.h"
 #include "play/system.h"
 #include "play/till.h"
 #include "controls.h"
@@ -20,6 +21,7 @@
 namespace
 {
 
+constexpr int left_out = 77;    // exit code
 constexpr u32 patience = 8000;  // ms until an expected thing counts as missing
 
 class Day
@@ -38,6 +40,9 @@ private:
 
     void company(std::string_view rest);
     void station(const std::string& user);
+    void partner(std::string_view rest);
+    void go_to(const std::string& place);
+    void server(std::string_view how);
     void started(std::string_view part);
     void sign_in();
     void open(const std::string& name);
@@ -71,6 +76,7 @@ private:
     Books books_;
     Paper paper_;
     Till till_;
+    PartnerServer server_{build_folder() + "/partner_tools"};
     std::string user_ = "A";
     bool shaking_ = false;  // the pointer moves by a pixel while its button is down
 };
@@ -198,6 +204,39 @@ void Day::station(const std::string& user)
     system_->start();
     user_ = user;
     sign_in();
+}
+
+// "partner floralnursery NUR": another company's own system, whose station has that ID. What follows happens there,
+// until "at home"; "at partner" leads back.
+void Day::partner(std::string_view rest)
+{
+    const std::string name(word(rest));
+    system_ = &at("partner", stations_[""]->folder() + "/partner");
+    books_.forget();
+    system_->add_setting("station", "STATION ID = " + std::string(rest));
+    system_->copy_company(name);
+    system_->start();
+    sign_in();
+}
+
+void Day::go_to(const std::string& place)
+{
+    if (!stations_.contains(place)) throw Miss{"a place where somebody works", place};
+    system_ = stations_[place].get();
+    books_.forget();
+}
+
+// "server on", "server off", "server forgets": the next file arrives, but its sender never hears of it.
+void Day::server(std::string_view how)
+{
+    const std::string home = stations_[""]->folder();
+    if (how == "off") return server_.stop();
+    if (how == "forgets") return server_.forget_next();
+    if (!std::filesystem::exists(home + "/server")) {
+        server_.add_login("broker", home + "/DVN");
+        server_.add_login("nursery", home + "/partner/DVN");
+    }
+    server_.start(home + "/server");
 }
 
 void Day::sign_in()
@@ -521,6 +560,7 @@ std::string Day::picture()
 // "@(NAME SCHOOL)" is the address of that record, as links hold it.
 std::string Day::with_addresses(std::string line)
 {
+    if (const size_t at = line.find("@port"); at != line.npos) line.replace(at, 5, std::to_string(server_.port()));
     for (size_t at; (at = line.find("@(")) != line.npos;) {
         const size_t end = line.find(')', at), gap = line.find(' ', at);
         if (end == line.npos || gap > end) throw Miss{"@(FILE KEY)", line};
@@ -555,6 +595,9 @@ void Day::play(const std::string& written)
     if (what == "printer") return Paper::refuse(system_->folder(), rest == "refuses");  // "printer takes"
     if (what == "renew") return system_->renew_screens();
     if (what == "station") return station(std::string(rest));
+    if (what == "partner") return partner(rest);
+    if (what == "at") return go_to(rest == "home" ? "" : std::string(rest));
+    if (what == "server") return server(rest);
     if (what == "open") return open(std::string(rest));
     if (what == "type") return type(rest);
     if (what == "row") {  // "row 1|bolt||12": each part is typed and left with Enter
@@ -686,6 +729,9 @@ int main(int count, char** arguments)
         } catch (const Miss&) {
         }
         return 1;
+    } catch (const LeftOut& here) {
+        std::cerr << file << " is left out: " << here.why << "\n";
+        return left_out;
     } catch (const std::exception& problem) {
         std::cerr << file << ":" << number << ": " << line << "\n  " << problem.what() << "\n";
         return 1;

@@ -1,10 +1,113 @@
+// The nursery tells the broker what it has shipped.
+#include <cmath>
+#include "../../document/kept.h"
 #include "entries.h"
+#include "partners.h"
+#include "post.h"
+#include "rec/company.h"
+#include "rec/name.h"
+#include "rec/one.h"
+#include "rec/so.h"
 
 namespace partners
 {
 
-void ship_con_setup() {}
-void ship_con_file() {}
-void ship_con_quit() {}
+using namespace rec;
+
+namespace
+{
+
+enum : u16 { p_ORDER = 4, p_DATE, p_TOTAL, p_CUSTOMER, p_SEARCH, p_SHIP_TO, p_MARK, p_FIRST, p_SECOND, p_THIRD };
+
+i64 order_total(MMD* order, i64 tax_rate)
+{
+    constexpr i64 decimals = 1'000'000, all = 1'000'000;
+    i64 sum = 0, taxed = 0;
+    for (u16 line = 1; line <= std::max(fdlin(order, so::ordered), fdlin(order, so::unit_price)); ++line) {
+        const double ordered = sbtof(fdget(order, so::ordered, line));
+        const i64 quantity = i64(std::llround(ordered * 10000)), price = s8btd(fdget(order, so::unit_price, line));
+        const i64 amount = document::share(quantity, price, decimals);
+        sum += amount;
+        if (cmpbcn(fdget(order, so::taxable, line), "Y", 1) == 0) taxed += amount;
+    }
+    return sum + document::share(taxed, tax_rate, all);
+}
+
+void show(u16 dbcur, u16 line, DMA address, MMD* order, i64 tax_rate)
+{
+    const auto set = [line](u16 prompt, const std::string& text) { document::set_line(prompt, line, text.c_str()); };
+    const Record customer(rcred(dbcur, rlget(order, so::customer, 1)));
+    const Record ship_to(rcred(dbcur, rlget(order, so::ship_to, 1)));
+    document::set_link(p_ORDER, line, fdget(order, so::number, 1), address);
+    set(p_DATE, document::short_date(fixget<u16>(order, so::date)));
+    set(p_TOTAL, std::to_string(order_total(order, tax_rate)));
+    set(p_CUSTOMER, document::text_in(customer, name::full_name));
+    set(p_SEARCH, document::text_in(customer, name::search_names));
+    set(p_SHIP_TO, document::text_in(ship_to, name::full_name));
+}
+
+bool is_marked(u16 line) { return cmpb(fdget(nullptr, p_MARK, line), "X") == 0; }
+
+}  // namespace
+
+// All that are open and not confirmed: one that isn't shipped would hide the rest.
+void ship_con_setup()
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record company(rcone(dbcur, one::company));
+    const i64 tax_rate = s8btd(fdget(company, company::values, company::l_tax_rate));
+    constexpr u16 not_wanted = so::f_void | so::f_closed | so::f_quote | so::f_confirmed;
+    u16 line = 0;
+    uchar key[64] = {};
+    for (DMA at = ixstep(dbcur, gbl->soix1[dbcur], key, 0); at; at = ixstep(dbcur, gbl->soix1[dbcur], key, 1)) {
+        const Record order(rcred(dbcur, at));
+        if (order && !(fixget<u16>(order, so::status) & not_wanted)) show(dbcur, ++line, at, order, tax_rate);
+    }
+}
+
+// Marks and message are one commit: it waits when it can't be sent now.
+void ship_con_file()
+{
+    PWS* const pws = krt_pws();
+    const u16 dbcur = get_thread_dbcur();
+    const DMA to = broker(dbcur);
+    const Record fields(rctmp());
+    std::string first;
+    u16 reported = 0;
+    for (u16 line = 1; *document::text_of(p_ORDER, line); ++line) {
+        if (!is_marked(line)) continue;
+        const std::string number = document::text_in(nullptr, p_ORDER, line);
+        const bool is_brokers = document::text_in(nullptr, p_SEARCH, line).starts_with("DVFLORAL");
+        if (is_brokers && !to) {
+            tell_no_broker();
+            return krt_rollback();
+        }
+        Record order(rcredl(dbcur, rlget(nullptr, p_ORDER, line)));
+        if (!order) {
+            document::tell_locked(krt_locked_by());
+            return krt_rollback();
+        }
+        fixput<u16>(order, so::status, u16(fixget<u16>(order, so::status) | so::f_confirmed));
+        rcwrtd(dbcur, order.release());
+        if (!is_brokers) continue;
+        if (!reported++) first = number;
+        fdputf(fields, 4, reported, number.c_str());
+        for (const u16 value : {p_FIRST, p_SECOND, p_THIRD})
+            fdputf(fields, value, reported, document::text_of(value, line));
+    }
+    if (reported) {
+        const std::string name = "updates/C" + file_safe(own_code(dbcur)) + new_id().substr(0, 8) + ".KAV";
+        if (!post(dbcur, {message::k_confirmations, to, name, first, written(message::k_confirmations, fields)})) {
+            ::message(MSGF_WARNING, "The disk is full. Nothing was filed.");
+            return krt_rollback();
+        }
+        msg_window(" Marking Orders as Confirmed ", 0, 0, 0);
+        send_now(dbcur, to);
+        unhelp();
+    }
+    pws->G_control |= GC_LEAVE;
+}
+
+void ship_con_quit() { krt_pws()->G_control |= GC_LEAVE; }
 
 }  // namespace partners

@@ -47,6 +47,7 @@ void make_label_printjob();
 
 // list.cpp: what waits, was sent, was put aside
 void partners_setup();
+void partners_look();  // while its user waits
 void partners_open();
 void partners_again();
 

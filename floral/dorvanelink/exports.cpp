@@ -30,5 +30,6 @@ static const krt_export table[] = {
     ENTRY(28, po_qty_cols),       ENTRY(29, pi_qty_cols),      ENTRY(30, pi_order),
     ENTRY(31, make_freight_pi),   ENTRY(32, calc_freight),     ENTRY(33, partners_setup),
     ENTRY(34, partners_open),     ENTRY(35, partners_again),   ENTRY(36, popup_work),
+    ENTRY(37, partners_look),
 };
 EXPORTS("dorvanelink", 125, 125, table)

@@ -3,6 +3,7 @@
 #include "partners.h"
 #include "rec/name.h"
 #include "sending.h"
+#include "unseen.h"
 #include "walk.h"
 
 namespace partners
@@ -119,7 +120,6 @@ Sent send_one(u16 dbcur, DMA address, std::string& why)
     fdputf(record, message::why, 1, why.c_str());
     rcwrtd(dbcur, record.release());
     krt_commit();
-    if (has_arrived) delete_file(path.c_str());
     return has_arrived ? Sent::yes : Sent::no;
 }
 
@@ -159,10 +159,18 @@ void send_now(u16 dbcur, DMA partner)
         why = send_all_to(dbcur, partner, true);
     }
     if (!why.empty())
-        ::message(4, ("FTP: An error occured while sending file\r" + why + ". It will be sent later.").c_str());
+        krt_tell_user(("FTP: An error occured while sending file\r" + why + ". It will be sent later.").c_str());
 }
 
-// Files of messages that were never committed.
+// A sent message can be sent again for a month. Files without a record belong to messages that were never committed.
+static bool is_forgotten(u16 dbcur, MMD* index, const std::string& id, i64 changed)
+{
+    constexpr i64 hour = 3600, month = 30 * 24 * hour;
+    const Record record(rcred(dbcur, find_text(dbcur, index, id.c_str())));
+    if (!record) return now() - changed > hour;  // another station may be about to commit it
+    return fixget<u16>(record, message::state) != message::s_waiting && now() - changed > month;
+}
+
 void drop_forgotten_files(u16 dbcur)
 {
     WIN32_FIND_DATAA found;
@@ -175,10 +183,57 @@ void drop_forgotten_files(u16 dbcur)
         const bool is_ours = name.size() == 32 && name.find_first_not_of("0123456789ABCDEF") == name.npos;
         i64 changed = 0;
         pf_file_info((folder + name).c_str(), nullptr, &changed);
-        const bool is_old = now() - changed > 3600;  // another station may be about to commit it
-        if (is_ours && is_old && !find_text(dbcur, index, name.c_str())) delete_file((folder + name).c_str());
+        if (is_ours && is_forgotten(dbcur, index, name, changed)) delete_file((folder + name).c_str());
     } while (FindNextFileA(search, &found));
     FindClose(search);
+}
+
+std::string bytes_of(const std::string& path)
+{
+    u64 size = 0;
+    std::string bytes;
+    const HANDLE file = open_file(path.c_str(), 0);
+    if (file == INVALID_HANDLE) return bytes;
+    if (pf_file_info(path.c_str(), &size, nullptr)) bytes.resize(size);
+    if (read_file(file, bytes.data(), u32(bytes.size())) != i32(bytes.size())) bytes.clear();
+    CloseHandle(file);
+    return bytes;
+}
+
+namespace
+{
+
+// With a number of its own: the partner would take it for the one he has.
+void send_as_new(u16 dbcur, MMD* sent)
+{
+    Outgoing again{fixget<u16>(sent, message::kind), rlget(sent, message::partner, 1),
+                   document::text_in(sent, message::name), document::text_in(sent, message::about),
+                   bytes_of(file_of(dbcur, document::text_in(sent, message::id)))};
+    if (again.bytes.empty()) return void(::message(MSGF_NOTE, "It was sent long ago. File its document again."));
+    Arrived as_read;
+    if (read(again.bytes, 0, as_read) && as_read.fields) again.bytes = written(again.kind, as_read.fields);
+    if (post(dbcur, again)) send_now(dbcur, again.partner);
+}
+
+void take_again(u16 dbcur, DMA address, MMD* aside)
+{
+    const std::string name = document::text_in(aside, message::name), folder = updates_folder();
+    const std::string kept = exchange_folder(dbcur) + "ASIDE\\" + document::text_in(aside, message::id);
+    if (folder.empty() || !CopyFileA(kept.c_str(), (folder + name).c_str(), 1))
+        return void(::message(MSGF_NOTE, "It can't be taken again: there is a file of that name."));
+    if (MMD* const record = rcredl(dbcur, address)) rcdel(dbcur, record);
+    if (krt_commit()) delete_file(kept.c_str());
+}
+
+}  // namespace
+
+void send_again(u16 dbcur, DMA address)
+{
+    const Record record(rcred(dbcur, address));
+    const u16 state = record ? fixget<u16>(record, message::state) : u16(0);
+    if (state == message::s_waiting) send_now(dbcur, rlget(record, message::partner, 1));
+    if (state == message::s_sent) send_as_new(dbcur, record);
+    if (state == message::s_aside) take_again(dbcur, address, record);
 }
 
 bool was_done(u16 dbcur, const Arrived& arrived)

@@ -21,6 +21,8 @@ void send_now(u16 dbcur, DMA partner);
 
 void send_waiting(u16 dbcur);  // what is due
 void drop_forgotten_files(u16 dbcur);
+std::string bytes_of(const std::string& path);  // empty = it can't be read
+void send_again(u16 dbcur, DMA record);
 
 // ---- What came in. All of it belongs to the calling step.
 bool was_done(u16 dbcur, const Arrived& message);

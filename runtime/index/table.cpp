@@ -489,7 +489,7 @@ constexpr Index table[] = {
     index(rec::hay_contract::file, 1, nullptr, 1 << brokerage, each_record, {text(20, rec::hay_contract::number)}),
 };
 
-constexpr u32 files = 36;
+constexpr u32 files = last_file + 1;
 std::vector<const Index*> by_file[editions][files];
 IXD forms[std::size(table)];
 

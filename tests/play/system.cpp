@@ -18,7 +18,7 @@
 namespace fs = std::filesystem;
 
 // The player lies beside the programs it plays with, in the build folder of their source.
-static std::string build_folder()
+std::string build_folder()
 {
     const char* given = std::getenv("KAV_BUILD");
     return given && *given ? given : fs::read_symlink("/proc/self/exe").parent_path().string();

@@ -5,6 +5,7 @@
 #include <sys/types.h>
 
 std::string source_folder();
+std::string build_folder();
 
 class System
 {

@@ -1,0 +1,208 @@
+#include "writers.h"
+#include "../../document/kept.h"
+#include "partners.h"
+#include "rec/ar.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+#include "rec/po.h"
+#include "rec/so.h"
+#include "walk.h"
+
+namespace partners
+{
+
+using namespace rec;
+
+namespace
+{
+
+std::string whole(MMD* record, i32 field) { return std::string(ctext(fdget(record, field, 0)).whole()); }
+
+std::string id_of_name(u16 dbcur, DMA name) { return document::text_in(Record(rcred(dbcur, name)), name::id); }
+
+void post_fields(u16 dbcur, const SentOrder& order, u16 kind, MMD* fields, const std::string& name)
+{
+    post(dbcur, {kind, order.nursery, "updates/" + name, order.number, written(kind, fields)});
+}
+
+// ---- Items of an order with all that they are made of, each once, parts before what they are part of
+
+class Items
+{
+public:
+    explicit Items(u16 dbcur) : dbcur_(dbcur), fields_(rctmp()) {}
+
+    void add(DMA address)
+    {
+        if (!address || !seen_.insert(address).second) return;  // also where a recipe contains itself
+        const Record item(rcred(dbcur_, address));
+        if (!item) return;
+        for (u16 part = 1; part <= rllin(item, inv::part); ++part) add(rlget(item, inv::part, part));
+        add_line(item);
+    }
+
+    bool empty() const { return !line_; }
+    MMD* fields() const { return fields_; }
+    const std::vector<std::string>& photos() const { return photos_; }
+
+private:
+    void put(i32 field, const std::string& text) { fdputf(fields_, field, line_, text.c_str()); }
+
+    std::string ids(MMD* item, u16 relation, i32 field, u16 lines) const
+    {
+        std::string all;
+        for (u16 n = 1; n <= lines; ++n) {
+            const Record named(rcred(dbcur_, rlget(item, relation, n)));
+            all += (n > 1 ? "^" : "") + document::text_in(named, field);
+        }
+        return all;
+    }
+
+    static std::string of_parts(MMD* item, i32 field)
+    {
+        std::string all;
+        for (u16 n = 1; n <= rllin(item, inv::part); ++n) all += (n > 1 ? "^" : "") + document::text_in(item, field, n);
+        return all;
+    }
+
+    void add_line(MMD* item)
+    {
+        ++line_;
+        constexpr struct {
+            i32 to, from;
+        } plain[] = {{1, inv::number},       {2, inv::description}, {6, inv::weight}, {7, inv::x23}, {8, inv::x24},
+                     {9, inv::product_line}, {10, inv::category},   {11, inv::unit},  {12, inv::x30}};
+        for (const auto& field : plain) put(field.to, document::text_in(item, field.from));
+        put(3, joined(item, inv::codes, by_caret));
+        put(4, ids(item, inv::source, name::id, rllin(item, inv::source)));
+        put(5, joined(item, inv::price, by_caret));
+        put(14, ids(item, inv::part, inv::number, rllin(item, inv::part)));
+        put(15, of_parts(item, inv::part_text));
+        put(16, of_parts(item, inv::part_quantity));
+        put(17, of_parts(item, inv::part_extra));
+        if (cmpbn(fdget(item, inv::category, 1), "BOUQUET")) return;
+        put(13, joined(item, inv::photos, by_caret));
+        for (u16 n = 1; n <= fdlin(item, inv::photos); ++n) photos_.push_back(document::text_in(item, inv::photos, n));
+    }
+
+    const u16 dbcur_;
+    const Record fields_;
+    std::set<DMA> seen_;
+    std::vector<std::string> photos_;
+    u16 line_ = 0;
+};
+
+// The picture lies where the item says, or among the photos.
+void post_photo(u16 dbcur, const SentOrder& order, const std::string& given)
+{
+    const std::string name = given.substr(given.find_last_of("\\/") + 1);
+    if (name.empty() || name.starts_with('.')) return;
+    std::string bytes = bytes_of(photos_folder() + name);
+    if (bytes.empty() && name != given) bytes = bytes_of(given);
+    if (!bytes.empty()) post(dbcur, {message::k_photo, order.nursery, "photos/" + name, order.number, bytes});
+}
+
+DMA find_sales_order(u16 dbcur, const SentOrder& order)
+{
+    return document::numbered_as(dbcur, gbl->soix1[dbcur], order.sales_order.c_str(), so::f_quote, 0);
+}
+
+// ---- The customer, and behind him the places he is shipped to
+
+void put_name(MMD* fields, u16 line, MMD* record)
+{
+    constexpr struct {
+        i32 to, from;
+    } of_name[] = {{1, name::id},     {2, name::full_name},     {3, name::search_names}, {4, name::address},
+                   {5, name::city},   {6, name::state},         {7, name::postal_code},  {8, name::country},
+                   {9, name::phones}, {10, name::phone_labels}, {11, name::notes},       {13, name::extra_it}};
+    for (const auto& field : of_name) fdputf(fields, field.to, line, joined(record, field.from, by_mark).c_str());
+    std::string email;  // without the lines that hold passwords
+    for (u16 n = 1; n <= fdlin(record, name::email); ++n)
+        if (const std::string text = document::text_in(record, name::email, n); !is_ftp_line(text))
+            email += (email.empty() ? "" : std::string(1, by_mark)) + text;
+    fdputf(fields, 12, line, email.c_str());
+    fdputf(fields, 14, line, std::to_string(fixget<u16>(record, name::flags)).c_str());
+}
+
+}  // namespace
+
+void post_items(u16 dbcur, const SentOrder& order)
+{
+    const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
+    if (!sales_order) return;
+    Items items(dbcur);
+    for (u16 line = 1; line <= fdlin(sales_order, so::description); ++line)
+        items.add(rlget(sales_order, so::item, line));
+    if (items.empty()) return;
+    post_fields(dbcur, order, message::k_items, items.fields(), "A" + order_part(order.number.c_str()) + "I.KAV");
+    for (const std::string& photo : items.photos()) post_photo(dbcur, order, photo);
+}
+
+void post_customer(u16 dbcur, const SentOrder& order)
+{
+    const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
+    const Record name(rcred(dbcur, rlget(sales_order, so::customer, 1)));
+    if (!name) return;
+    const Record fields(rctmp()), customer(rcred(dbcur, rlget(name, name::customer, 1)));
+    put_name(fields, 1, name);
+    fdputf(fields, 15, 1, joined(customer, ar::ca, by_mark).c_str());
+    fdputf(fields, 16, 1, fdget(customer, ar::ship_via, 1));
+    fdputf(fields, 17, 1, fdget(customer, ar::ov, 1));
+    fdputf(fields, 18, 1, fdget(customer, ar::terms, 1));
+    u16 line = 1;
+    for (u16 n = 1; n <= rllin(customer, ar::ship_to); ++n)
+        if (const Record ship_to(rcred(dbcur, rlget(customer, ar::ship_to, n))); ship_to)
+            put_name(fields, ++line, ship_to);
+    post_fields(dbcur, order, message::k_customer, fields, "A" + order_part(order.number.c_str()) + "C.KAV");
+}
+
+void post_order(u16 dbcur, const SentOrder& order)
+{
+    Record record(rcredl(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.number.c_str())));
+    const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
+    if (!record) return;
+    const Record fields(rctmp());
+    const auto put = [&](i32 field, const std::string& text) { fdput(fields, field, 0, text.c_str()); };
+    const auto day = [](MMD* of, int fixed) {
+        const u16 value = fixget<u16>(of, fixed);
+        return value ? std::string(ctext(stodt2000(value)).line()) : std::string();
+    };
+    put(1, document::text_in(record, po::number));
+    put(4, day(record, po::sd));
+    put(5, id_of_name(dbcur, rlget(record, po::ship_to, 1)));
+    put(6, whole(sales_order, so::customer_po));
+    put(7, document::text_in(record, po::header));
+    put(8, document::text_in(sales_order, so::fo));
+    put(9, document::text_in(record, po::ship_via));
+    put(11, whole(record, po::ordered));
+    const std::string notes = whole(record, po::co);
+    put(13, notes + (notes.empty() ? "" : "\xFF") + order.note);
+    put(15, whole(record, po::case_c));
+    put(16, std::to_string((order.flag_128 ? 128 : 0) + (order.flag_256 ? 256 : 0)));
+    const Record ship_to(rcred(dbcur, rlget(sales_order, so::ship_to, 1)));
+    put(17, document::text_in(ship_to, name::full_name).substr(0, 59));
+    put(18, whole(record, po::description));
+    put(20, whole(record, po::box_size));
+    put(21, day(sales_order, so::expires));
+    put(22, document::text_in(sales_order, so::user));
+    put(24, whole(record, po::freight_total));
+    put(25, order.popup_text);
+    // Each stands beside its quantity, also behind a line without an item.
+    for (u16 line = 1; line <= fdlin(record, po::ordered); ++line) {
+        const Record item(rcred(dbcur, rlget(record, po::item, line)));
+        fdputf(fields, 10, line, document::text_in(item, inv::number).c_str());
+        if (line > order.lines.size()) continue;
+        const SentOrder::Line& links = order.lines[line - 1u];
+        fdputf(fields, 14, line, id_of_name(dbcur, links.second_nursery).c_str());
+        fdputf(fields, 19, line, id_of_name(dbcur, links.nursery).c_str());
+    }
+    post_fields(dbcur, order, message::k_order, fields, "B" + order_part(order.number.c_str()) + "P.KAV");
+
+    constexpr u16 answers = po::f_accepted | po::f_refused | po::f_reply_c | po::f_reply_d | po::f_reply_s;
+    fixput<u32>(record, po::sent_at, u32(_time64(nullptr)));
+    fixput<u16>(record, po::status, u16(fixget<u16>(record, po::status) & ~(answers | po::f_warned)));
+    rcwrtd(dbcur, record.release());
+}
+
+}  // namespace partners
