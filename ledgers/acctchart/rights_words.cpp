@@ -38,6 +38,7 @@ constexpr Place places[] = {
     {"stock-entries", rights::stock_entries},
     {"processing", rights::processing},
     {"contracts", rights::contracts},
+    {"crops", rights::crops},
     {"staff", {16, any_function}},
     {"employees", rights::employees},
     {"time-tickets", rights::time_tickets},

@@ -77,6 +77,12 @@ void System::copy_company(const std::string& name, const std::string& display)
     for (const auto& file : fs::directory_iterator(made))  // the reports that it is delivered with
         if (!alone && file.path().extension() == ".R$G")
             fs::copy_file(file, fs::path(folder_) / file.path().filename());
+    for (const char* const beside : {"/photos", "/files"}) {  // what people have outside the company
+        const std::string own = "/company/" + name + beside;
+        if (!fs::exists(source_folder() + own)) continue;
+        fs::create_directories(fs::path(folder_ + own).parent_path());
+        fs::copy(source_folder() + own, folder_ + own);
+    }
     std::ofstream settings(folder_ + "/kavren.ini");
     settings << "[drives]\nC = " << folder_ << "\n[folders]\ntemp = " << folder_ << "/temp\ndocuments = " << folder_
              << "\n[databases]\n25 = C:\\LIBRARY.APL\n";
