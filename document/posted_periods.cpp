@@ -14,7 +14,7 @@ static bool is_in_period(u16 day)
 static bool periods_are_strict()
 {
     return gbl->G_environment & ENV_STRICT_PERIODS && !(gbl->G_modules[0] & MOD0_PERIODS_RELAXED) &&
-           !holds({1, 15}, RIGHT_FULL);
+           !holds(rights::closed_periods, RIGHT_FULL);
 }
 
 // 1231 typed in January is next December, and 0105 in December last January.

@@ -1,6 +1,6 @@
 // The box that shows a name's address, phones, notes and figures, and the way to add a name that is missing.
 #include "names.h"
-#include "payroll.h"
+#include "ssn.h"
 
 namespace
 {

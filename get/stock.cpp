@@ -493,9 +493,53 @@ bool refuses_varieties()
     return DatabaseIsSeedCompany();
 }
 
-DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand,
-                doubleint* in_transit, doubleint* committed, doubleint* cost_out, doubleint* cost_adjustment,
-                doubleint* price, DMA document, std::optional<i64> posted, std::vector<Moved>* moved)
+// What a caller wants changed of an item. Null: nothing of that kind, and no answer.
+struct Change {
+    u16 flag;
+    DMA *item, *serial, *lot, *location;
+    doubleint *on_hand, *in_transit = nullptr, *committed = nullptr;
+    doubleint *cost, *cost_adjustment = nullptr, *price;
+    DMA document;
+    std::optional<i64> posted = {};       // cents that the books gain; none: what the goods cost
+    std::vector<Moved>* moved = nullptr;  // what is to move, and then what did; empty: as the item says today
+
+    bool is_taken_back() const { return flag & STOCK_TAKEN_BACK; }
+    i64 price_each() const { return price ? *price : 0; }
+};
+
+// The goods themselves. Answers what one of them costs.
+i64 change_on_hand(const Change& c, Move& move, MMD* item, i64 cost, i64 factor)
+{
+    if (factor) {
+        *c.on_hand = product_by(*c.on_hand, factor, one_piece);
+        cost = product_by(cost, one_piece, factor);
+        if (c.cost_adjustment) *c.cost_adjustment = product_by(*c.cost_adjustment, one_piece, factor);
+    }
+    const bool is_money = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount;  // as gift certificates are kept
+    const i64 amount = -product_by(*c.on_hand, c.price_each(), one_piece), change = is_money ? amount : *c.on_hand;
+    const i64 adjustment = c.cost_adjustment ? *c.cost_adjustment : 0;
+    const bool counts = !move.only_compute && !(move.flags & NO_STOCK) && !is_money;
+    const OfParts held = counts ? held_of(move, item) : OfParts();
+    if (c.is_taken_back() && change) {
+        take_back(move, item, change, cost);
+    } else if (change > 0) {
+        receive(move, item, change, cost, adjustment);
+    } else if (change < 0) {
+        const i64 before = cost;
+        cost = change_stock(move, item, change, cost + adjustment);
+        if (!unit_cost(item)) fixput<i64>(item, rec::inv::cost, before);
+        if (factor) cost = product_by(factor, cost, one_piece);
+    }
+    if (move.only_compute) return cost;
+    if (c.moved && c.moved->empty()) remember(move, item, 0);
+    merge_opposites(item);
+    // A place that ran short had less to give than the document says: the rest came from elsewhere.
+    if (counts) add_change(*move.of_kit, held, held_of(move, item));
+    count_parts(move, move.of_kit->value_or(OfParts{*c.on_hand, *c.on_hand, *c.on_hand}), amount);
+    return cost;
+}
+
+DMA change_item(const Change& c)
 {
     PWS* pws = krt_pws();
     if (!pws->gets) ini_G_get();
@@ -504,79 +548,52 @@ DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* loca
     if (refuses_varieties()) {
         message(MSGF_LOG,
                 "Attempt to adjust a variety record with invmod(). Please report this to your software supplier.");
-        if (cost_out) *cost_out = 0;
+        if (c.cost) *c.cost = 0;
         return 0;
     }
-    i64 cost = cost_out ? *cost_out : 0;
+    i64 cost = c.cost ? *c.cost : 0;
     const i64 callers_cost = pws->G_1control & GC1_KEEP_COST ? cost : 0;
-    const bool only_compute = pws->G_1control & GC1_COST_ONLY, taken_back = flag & STOCK_TAKEN_BACK;
+    const bool only_compute = pws->G_1control & GC1_COST_ONLY;
     const u16 file = gbl->invfile[dbcur];
     const auto finish = [&](DMA result) {
-        if (cost_out) *cost_out = callers_cost ? callers_cost : cost;
+        if (c.cost) *c.cost = callers_cost ? callers_cost : cost;
         return result;
     };
-    if (!value_of(item_address)) return finish(0);
-    Record item(only_compute ? rcredf(dbcur, *item_address, file) : read_to_change(dbcur, *item_address, file));
+    if (!value_of(c.item)) return finish(0);
+    Record item(only_compute ? rcredf(dbcur, *c.item, file) : read_to_change(dbcur, *c.item, file));
     if (!item) return finish(0);
-    if (location && !*location) *location = gbl->G_default_location;
+    if (c.location && !*c.location) *c.location = gbl->G_default_location;
 
     const u32 second = fixget<u32>(item, rec::inv::flags2);
     state.cost_by_count = second & rec::inv::f2_by_count ? 1 : 0;
-    if (state.cost_by_count && !taken_back) cost = product_by(second >> 25, price ? *price : 0, 100);
+    if (state.cost_by_count && !c.is_taken_back()) cost = product_by(second >> 25, c.price_each(), 100);
     Move move{pws,
               dbcur,
-              u16(flag | (fixget<u16>(item, rec::inv::flags) & ~CALLERS_OWN)),
-              {value_of(serial), value_of(lot), value_of(location)},
-              document,
+              u16(c.flag | (fixget<u16>(item, rec::inv::flags) & ~CALLERS_OWN)),
+              {value_of(c.serial), value_of(c.lot), value_of(c.location)},
+              c.document,
               only_compute,
-              moved};
+              c.moved};
     Plan plan;
-    if (moved && !moved->empty()) {
-        plan.all = std::exchange(*moved, {});
+    if (c.moved && !c.moved->empty()) {
+        plan.all = std::exchange(*c.moved, {});
         move.plan = &plan;
     }
-    if (is_planned(move))
-        move.flags = u16(plan.moves_itself(*item_address) ? move.flags & ~NO_STOCK : move.flags | NO_STOCK);
-    move.posted = posted;
+    if (is_planned(move)) move.flags = u16(plan.moves_itself(*c.item) ? move.flags & ~NO_STOCK : move.flags | NO_STOCK);
+    move.posted = c.posted;
     std::optional<OfParts> changes;
     move.of_kit = &changes;
-    const i64 factor = flag & STOCK_AS_BOUGHT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
-    if ((pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0) && !state.cost_by_count && !taken_back)
-        cost = unit_cost(item);
+    const i64 factor = c.flag & STOCK_AS_BOUGHT ? fixget<i32>(item, rec::inv::unit_factor) : 0;
+    const bool is_asked_cost = pws->G_1control & (GC1_COST_ONLY | GC1_KEEP_COST) || cost <= 0;
+    if (is_asked_cost && !state.cost_by_count && !c.is_taken_back()) cost = unit_cost(item);
 
-    if (on_hand && *on_hand) {
-        if (factor) {
-            *on_hand = product_by(*on_hand, factor, one_piece);
-            cost = product_by(cost, one_piece, factor);
-            if (cost_adjustment) *cost_adjustment = product_by(*cost_adjustment, one_piece, factor);
-        }
-        const i64 amount = -product_by(*on_hand, price ? *price : 0, one_piece);
-        const i64 change = second & rec::inv::f2_amount ? amount : *on_hand;  // gift certificates are kept as money
-        const i64 adjustment = cost_adjustment ? *cost_adjustment : 0;
-        const bool counts = !only_compute && !(move.flags & NO_STOCK || second & rec::inv::f2_amount);
-        const OfParts held = counts ? held_of(move, item) : OfParts();
-        if (taken_back && change) {
-            take_back(move, item, change, cost);
-        } else if (change > 0) {
-            receive(move, item, change, cost, adjustment);
-        } else if (change < 0) {
-            const i64 before = cost;
-            cost = change_stock(move, item, change, cost + adjustment);
-            if (!unit_cost(item)) fixput<i64>(item, rec::inv::cost, before);
-            if (factor) cost = product_by(factor, cost, one_piece);
-        }
-        if (only_compute) return finish(0);
-        if (moved && moved->empty()) remember(move, item, 0);
-        merge_opposites(item);
-        // A place that ran short had less to give than the document says: the rest came from elsewhere.
-        if (counts) add_change(changes, held, held_of(move, item));
-        count_parts(move, changes.value_or(OfParts{*on_hand, *on_hand, *on_hand}), amount);
-    } else if (!state.cost_by_count) {
+    if (c.on_hand && *c.on_hand)
+        cost = change_on_hand(c, move, item, cost, factor);
+    else if (!state.cost_by_count)
         cost = unit_cost(item);
-    }
     if (only_compute) return finish(0);
-    add_to_count(item, rec::inv::in_transit, in_transit, factor);
-    add_to_count(item, rec::inv::committed, committed, factor);
+    add_to_count(item, rec::inv::in_transit, c.in_transit, factor);
+    add_to_count(item, rec::inv::committed, c.committed, factor);
     return finish(rcwrtd(dbcur, item.release()));
 }
 
@@ -585,15 +602,34 @@ DMA change_item(ushort flag, DMA* item_address, DMA* serial, DMA* lot, DMA* loca
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document)
 {
-    return change_item(flag, item, serial, lot, location, on_hand, in_transit, committed, cost, cost_adjustment, price,
-                       document, {}, nullptr);
+    return change_item({.flag = flag,
+                        .item = item,
+                        .serial = serial,
+                        .lot = lot,
+                        .location = location,
+                        .on_hand = on_hand,
+                        .in_transit = in_transit,
+                        .committed = committed,
+                        .cost = cost,
+                        .cost_adjustment = cost_adjustment,
+                        .price = price,
+                        .document = document});
 }
 
 DMA move_stock(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* cost,
                doubleint* price, DMA document, std::optional<i64> posted, std::vector<Moved>& moved)
 {
-    return change_item(flag, item, serial, lot, location, on_hand, nullptr, nullptr, cost, nullptr, price, document,
-                       posted, &moved);
+    return change_item({.flag = flag,
+                        .item = item,
+                        .serial = serial,
+                        .lot = lot,
+                        .location = location,
+                        .on_hand = on_hand,
+                        .cost = cost,
+                        .price = price,
+                        .document = document,
+                        .posted = posted,
+                        .moved = &moved});
 }
 
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,

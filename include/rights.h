@@ -23,13 +23,14 @@ enum : int {  // what a user may do there
 
 namespace rights
 {
-constexpr Right accounts{1, 3}, journal{1, 7};
+constexpr Right accounts{1, 3}, journal{1, 7}, closed_periods{1, 15};
 constexpr Right vendors{2, 4}, checks{2, 18}, purchase_invoices{2, 20}, purchase_orders{2, 26}, vendor_memos{2, 44};
+constexpr Right picked_purchases{2, 29}, picked_sales{4, 28};  // orders that become invoices, many at a time
 constexpr Right customers{4, 5}, sales_invoices{4, 9}, receipts{4, 19}, counter_sales{4, 22}, sales_orders{4, 27},
     quotes{4, 42}, customer_memos{4, 43};
 constexpr Right crops{8, 0}, items{8, 10}, parts{8, 11}, stock_entries{8, 41}, processing{8, 46}, contracts{8, 47};
 constexpr Right employees{16, 6}, time_tickets{16, 14};
-constexpr Right jobs{2048, 35};
+constexpr Right jobs{2048, 35}, jobs_billed{4, 35};
 constexpr Right installation{0x10000000, 0};
 }  // namespace rights
 

@@ -2,18 +2,20 @@
 // input.
 #include "editing.h"
 
+static constexpr u16 ctrl(char letter) { return u16(letter - 'A' + 1); }  // with the Ctrl key held
+
 static bool changes_value(u16 key)
 {
     switch (key) {
-        case 2:
-        case 4:
-        case 7:
+        case ctrl('B'):
+        case ctrl('D'):
+        case ctrl('G'):
         case KEY_BACKSPACE:
         case KEY_SHIFT_BACKSPACE:
-        case 15:
-        case 18:
-        case 22:
-        case 25:
+        case ctrl('O'):
+        case ctrl('R'):
+        case ctrl('V'):
+        case ctrl('Y'):
         case KEY_DEL:
         case KEY_CTRL_DEL:
             return true;
@@ -58,7 +60,7 @@ static Action copy_key(Edit& e, ushort mode)
 static Action paste_key(Edit& e)
 {
     if (take(e.pws->G_5control, GC5_CTRL_V_ESC)) {  // whoever asked for it gets the key from the macro
-        put_auto_spec_key(e.pws, 22);
+        put_auto_spec_key(e.pws, ctrl('V'));
         return EXIT_ESC;
     }
     copy_from_clipboard(0);
@@ -125,7 +127,7 @@ Action dispatch_key(Edit& e)
         pws->caret_fixed_x = 0;
     else if (!pws->caret_fixed_x)
         pws->caret_fixed_x = pws->G_caret_x;
-    if (key != 22 && key != 24) e.own->emptied_above = e.own->emptied_at = 0;
+    if (key != ctrl('V') && key != ctrl('X')) e.own->emptied_above = e.own->emptied_at = 0;
     if (key == KEY_SHIFT_TAB) return EXIT_BACK;
     if (!e.f->value) return REFUSED;
     pws->l_lenkout = u16(e.length());
@@ -135,16 +137,16 @@ Action dispatch_key(Edit& e)
     switch (key) {
         case 0:
             return e.own->calc_active ? untouched(REFUSED) : character_key(e, key, touched);
-        case 2:
+        case ctrl('B'):
             return EXIT_SPLIT_LINE;
-        case 3:
+        case ctrl('C'):
             return copy_key(e, 0);
-        case 4:
+        case ctrl('D'):
         case KEY_DEL:
             return delete_key(e);
-        case 6:
+        case ctrl('F'):
             return EXIT_FIND;
-        case 7:
+        case ctrl('G'):
             return EXIT_COPY_ROW;
         case KEY_BACKSPACE:
         case KEY_SHIFT_BACKSPACE:  // Shift is often still held after a capital
@@ -153,18 +155,18 @@ Action dispatch_key(Edit& e)
             return EXIT_NEXT;
         case KEY_ENTER:
             return split_line(e);
-        case 15:
+        case ctrl('O'):
             return EXIT_JOIN_LINE;
-        case 17:
+        case ctrl('Q'):
             return toggle_overwrite(e);
-        case 18:
+        case ctrl('R'):
             return is_column(e) ? EXIT_COPY_ROW : EXIT_COPY_LINE;
-        case 22:
+        case ctrl('V'):
             untouched(MOVED);  // until something is pasted: what is typed next goes behind it
             return paste_key(e);
-        case 24:
+        case ctrl('X'):
             return copy_key(e, 1);
-        case 25:
+        case ctrl('Y'):
             return delete_to_end(e);
         case KEY_ESC:
             return EXIT_ESC;

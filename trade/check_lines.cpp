@@ -130,7 +130,7 @@ bool may_pay_hold(const Invoice& invoice)
     if (invoice.is_layaway() || !(invoice.flags() & hold_bit())) return true;
     message(MSGF_NOTE, "Invoice status is HOLD, don't pay");
     if (!invoice.purchase) return true;
-    if (!holds(vendor_holds, RIGHT_CHANGE)) {
+    if (!holds(rights::vendors, RIGHT_CHANGE)) {
         message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
                 "Purchase invoice status is HOLD.\nYou are not authorized to proceed.");
         return false;

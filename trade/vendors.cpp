@@ -28,7 +28,7 @@ std::string terms_of(const Agreed& agreed, MMD* company)
 bool deals_despite_hold(MMD* vendor)
 {
     if (!CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A")) return true;
-    if (!holds(vendor_holds, RIGHT_CHANGE)) {
+    if (!holds(rights::vendors, RIGHT_CHANGE)) {
         message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
                 "Vendor has a hold on all activity.\nYou are not authorized to proceed.");
         return false;

@@ -14,7 +14,6 @@ struct Agreed {  // empty where he has nothing of his own
 Agreed agreed_with(MMD* vendor);
 std::string terms_of(const Agreed& agreed, MMD* company);  // else the usual ones
 
-constexpr Right vendor_holds = {2, 4};  // to deal with vendors in spite of them
 // Who may do so is asked; others are refused. False: he is left alone.
 bool deals_despite_hold(MMD* vendor);
 

@@ -1,5 +1,5 @@
 // An employee: the table of prompts, and what he shows and keeps beyond it.
-#include "payroll.h"
+#include "ssn.h"
 #include "rec/company.h"
 #include "staffbook.h"
 

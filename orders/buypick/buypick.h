@@ -21,6 +21,9 @@ struct buypick_static : trade::picks_static {
 namespace buypick
 {
 
+// Links of a line in the list: the item, its account with centres and job, serial number, lot and place.
+enum : size_t { l_item, l_account, l_parts = l_account + 6, links_of_line = l_parts + 3 };
+
 class Selection final : public trade::OrderPicks, public trade::BoughtLines
 {
 public:
@@ -40,7 +43,7 @@ private:
     std::vector<std::pair<u16, int>> columns() const override;
     std::vector<std::pair<u16, int>> list_columns() const override;
     std::vector<u16> links() const override;
-    std::array<u16, 4> goods() const override { return {0, 7, 8, 9}; }
+    std::array<u16, 4> goods() const override { return {l_item, l_parts, l_parts + 1, l_parts + 2}; }
     Picked take_order(MMD* order) override;
     void propose_numbers(std::vector<Picked>& list) const override;
     std::string why_not(const Picked& picked) const override;

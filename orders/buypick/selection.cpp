@@ -35,20 +35,31 @@ enum : int {  // texts of the list
     f_open,
     f_version
 };
-static constexpr u16 heads[] = {50, 2};  // the order, whom it is about
+// Relations that no prompt has. Of each order: itself, and whom it is about; behind them, those of its lines.
+static constexpr u16 heads[] = {50, 2}, first_link_of_lines = 53;
 
 static constexpr PickKind purchases = {
     .screen = {.screen = "BUYPICK",
                .file_name = "PO",
                .title = "Purchase Orders to Invoices",
                .menu_title = "Purchase Orders",
-               .right = {2, 29},
+               .right = rights::picked_purchases,
                .file = &GBL::pofile,
                .index = &GBL::poix3,
                .number = rec::po::number},
     .orders = purchase_orders,
     .type = rec::po::kind,
-    .places = {f_header, f_version, f_date, f_total, f_number, f_words, f_open, f_version, heads, 53, 10},
+    .places = {.first_text = f_header,
+               .last_text = f_version,
+               .date = f_date,
+               .total = f_total,
+               .number = f_number,
+               .words = f_words,
+               .open = f_open,
+               .version = f_version,
+               .heads = heads,
+               .first_block = first_link_of_lines,
+               .block = links_of_line},
     .invoices = places::purchase_invoices,
     .nobody = "This name is not a vendor.\nOnly a vendor name may be used.",
     .backordered = "Purchase Order contains backordered items",
@@ -160,12 +171,12 @@ void Selection::enter_amount()
 
 // ---- Invoices
 
-static Goods goods_on(const Picked& picked, size_t line) { return picked.goods(7, line); }
+static Goods goods_on(const Picked& picked, size_t line) { return picked.goods(l_parts, line); }
 
 std::string Selection::why_not(const Picked& picked) const
 {
     const std::vector<std::string> quantities = lines_of(text(picked, f_quantities));
-    for (size_t line = 0; line < picked.links[0].size(); ++line) {
+    for (size_t line = 0; line < picked.links[l_item].size(); ++line) {
         const bool comes = line >= quantities.size() || quantity_in(ctext(quantities[line].c_str()));
         if (comes && lacks_part(goods_on(picked, line))) return "needs serial numbers.";
     }
@@ -193,13 +204,13 @@ bool Selection::make(const Picked& picked, Making& made)
     const std::vector<std::string> amounts = lines_of(text(picked, f_amounts)),
                                    quantities = lines_of(text(picked, f_quantities));
     std::vector<BillLine> bought;
-    for (size_t line = 0; line < std::max(amounts.size(), picked.links[0].size()); ++line) {
+    for (size_t line = 0; line < std::max(amounts.size(), picked.links[l_item].size()); ++line) {
         BillLine one{};
         one.goods = goods_on(picked, line);
         const std::string quantity = line < quantities.size() ? quantities[line] : "";
         one.goods.quantity = quantity_in(reinterpret_cast<const uchar*>(quantity.c_str()));
         one.amount = line < amounts.size() ? i64(s8btd(amounts[line].c_str())) : 0;
-        one.account = picked.account(1, line);
+        one.account = picked.account(l_account, line);
         bought.push_back(one);
     }
     JournalMap map;
@@ -207,7 +218,7 @@ bool Selection::make(const Picked& picked, Making& made)
     centres.pc1 = gbl->G_default_PC;
     if (!address || !post_bought(map, bill, bought, {}, centres)) return false;
     const InvoicedLines received(bill, received_slots, pi::description, pi::unit_cost,
-                                 [&](u16 line) { return picked.account(1, line - 1u).job; });
+                                 [&](u16 line) { return picked.account(l_account, line - 1u).job; });
     const Drawn got = take_from_order(dbcur, picked.order(), received.goods, day, purchase_orders, received.words);
     if (got == Drawn::refused) return false;
     is_backordered |= got == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));

@@ -123,7 +123,7 @@ void Job::fill_billing()
 
 void Job::unbill(u16 line)
 {
-    if (!holds({4, 35}, RIGHT_FULL)) {
+    if (!holds(rights::jobs_billed, RIGHT_FULL)) {
         message(MSGF_TIMED, "You must have full privileges to un-bill a line");
         return;
     }

@@ -102,7 +102,7 @@ bool Job::may_charge(MMD* customer)
         return true;
     }
     if (!(flags & rec::ar::f_hold)) return true;
-    if (holds({4, 35}, RIGHT_FULL))
+    if (holds(rights::jobs_billed, RIGHT_FULL))
         return noyes(MSGF_BOX | MSGF_QUESTION | MSGF_ATTENTION,
                      "?Customer has a hold on all activity.\xFE"
                      "Are you authorized to proceed?") &

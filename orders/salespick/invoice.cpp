@@ -42,7 +42,8 @@ bool Selection::make(const Picked& picked, Making& made)
     rlput(invoice, si::order, 1, picked.order());
     for (const auto& [relation, head] : {std::pair{si::salesman, h_salesman}, {si::ship_to, h_ship_to}})
         if (picked.heads[head]) rlput(invoice, relation, 1, picked.heads[head]);
-    const std::pair<u16, u16> parts[] = {{si::item, 0}, {si::serial, 19}, {si::lot, 20}, {si::location, 21}};
+    const std::pair<u16, size_t> parts[] = {
+        {si::item, l_item}, {si::serial, l_parts}, {si::lot, l_parts + 1}, {si::location, l_parts + 2}};
     for (const auto& [relation, place] : parts)
         for (u16 line = 1; line <= picked.links[place].size(); ++line)
             if (const DMA link = picked.links[place][line - 1u]) rlput(invoice, relation, line, link);
@@ -63,7 +64,7 @@ bool Selection::make(const Picked& picked, Making& made)
 
     const DMA address = made.write();
     const InvoicedLines shipped(invoice, sold_slots, si::description, si::unit_price,
-                                [&](u16 line) { return picked.account(1, line - 1u).job; });
+                                [&](u16 line) { return picked.account(l_account, line - 1u).job; });
     std::vector<Goods> leaving = goods_sold(invoice);
     if (!address || !exchange_goods({}, leaving) || !speak_for({}, spoken_for(invoice))) return false;
     const Drawn drawn = take_from_order(dbcur, picked.order(), shipped.goods, day, sales_orders, shipped.words);
@@ -74,10 +75,11 @@ bool Selection::make(const Picked& picked, Making& made)
     const std::vector<std::string> line_amounts = lines_of(text(picked, f_amounts));
     std::vector<SoldLine> sold;
     for (size_t line = 0; line < std::max(line_amounts.size(), leaving.size()); ++line)
-        sold.push_back({line < line_amounts.size() ? i64(s8btd(line_amounts[line].c_str())) : 0, 0,
-                        picked.account(1, line),
-                        own_or_company(picked.account(7, line), own_.company_defaults, rec::company::l_cost_of_goods),
-                        own_or_company(picked.account(13, line), own_.company_defaults, rec::company::l_inventory)});
+        sold.push_back(
+            {line < line_amounts.size() ? i64(s8btd(line_amounts[line].c_str())) : 0, 0,
+             picked.account(l_account, line),
+             own_or_company(picked.account(l_cost, line), own_.company_defaults, rec::company::l_cost_of_goods),
+             own_or_company(picked.account(l_stock, line), own_.company_defaults, rec::company::l_inventory)});
     JournalMap map;
     GL centres{};
     centres.pc1 = gbl->G_default_PC;

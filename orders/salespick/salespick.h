@@ -50,6 +50,16 @@ enum : int {
 };
 // Relations of the list: the order, whom it is for, salesman, where it goes; accounts of the tax and of the total.
 enum : size_t { h_salesman = 2, h_ship_to, h_tax, h_tax_centre, h_receivable, h_receivable_centre };
+// Links of a line there: the item; accounts of the sale, the cost and the stock, each with centres and job; serial
+// number, lot and place.
+enum : size_t {
+    l_item,
+    l_account,
+    l_cost = l_account + 6,
+    l_stock = l_cost + 6,
+    l_parts = l_stock + 6,
+    links_of_line = l_parts + 3
+};
 
 class Selection final : public trade::OrderPicks, public trade::PricedLines
 {
@@ -72,7 +82,7 @@ private:
     std::vector<std::pair<u16, int>> columns() const override;
     std::vector<std::pair<u16, int>> list_columns() const override;
     std::vector<u16> links() const override;
-    std::array<u16, 4> goods() const override { return {0, 19, 20, 21}; }
+    std::array<u16, 4> goods() const override { return {l_item, l_parts, l_parts + 1, l_parts + 2}; }
     bool takes(MMD* order) const override;
     Picked take_order(MMD* order) override;
     void order_opened() override;

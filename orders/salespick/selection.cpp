@@ -25,20 +25,31 @@ static constexpr Prompt prompts[] = {
 };
 PROMPTS(prompts)
 
-static constexpr u16 heads[] = {64, 2, 3, 4, 76, 77, 78, 79};  // prompt 1 holds nothing
+// Relations that no prompt has: of each order as h_ says, and behind them those of its lines.
+static constexpr u16 heads[] = {64, 2, 3, 4, 76, 77, 78, 79}, first_link_of_lines = 63;
 
 static constexpr PickKind sales = {
     .screen = {.screen = "SALESPICK",
                .file_name = "SO",
                .title = "Sales Orders to Invoices",
                .menu_title = "Sales Orders",
-               .right = {4, 28},
+               .right = rights::picked_sales,
                .file = &GBL::sofile,
                .index = &GBL::soix3,
                .number = rec::so::number},
     .orders = sales_orders,
     .type = rec::so::kind,
-    .places = {f_ship_via, f_version, f_date, f_total, f_number, f_words, f_open, f_version, heads, 63, 22},
+    .places = {.first_text = f_ship_via,
+               .last_text = f_version,
+               .date = f_date,
+               .total = f_total,
+               .number = f_number,
+               .words = f_words,
+               .open = f_open,
+               .version = f_version,
+               .heads = heads,
+               .first_block = first_link_of_lines,
+               .block = links_of_line},
     .invoices = places::sales_invoices,
     .nobody = "This name is not a customer.\nOnly a customer name may be used.",
     .backordered = "Sales Order contains backordered items",
@@ -81,7 +92,6 @@ std::vector<std::pair<u16, int>> Selection::columns() const
 
 std::vector<std::pair<u16, int>> Selection::list_columns() const { return {{p_.p_TA, f_tax}}; }
 
-// The item, three accounts with their centres and jobs, and the parts of the item.
 std::vector<u16> Selection::links() const
 {
     std::vector<u16> all = {p_.p_IN};
@@ -268,8 +278,8 @@ std::string Selection::overspent_certificate(const Picked& picked) const
 {
     const std::vector<std::string> amounts = lines_of(text(picked, f_amounts));
     std::map<DMA, i64> added;
-    for (size_t line = 0; line < std::min(amounts.size(), picked.links[0].size()); ++line) {
-        const Goods goods = picked.goods(19, line);
+    for (size_t line = 0; line < std::min(amounts.size(), picked.links[l_item].size()); ++line) {
+        const Goods goods = picked.goods(l_parts, line);
         const Record item(goods.lot ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
         if (item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount)
             added[goods.lot] += s8btd(amounts[line].c_str()) * 100;
@@ -296,7 +306,7 @@ std::string Selection::unpaid_kit(const Picked& picked) const
     const u16 kit = trade::unpaid_kit(u16(codes.size()), [&](u16 line) -> LineValues {
         return {quantity_in(at(quantities, line)), 0, 0, s8btd(at(prices, line)), code_in(at(codes, line)), false};
     });
-    const Record item(kit ? rcredf(dbcur, picked.link(0, kit - 1u), gbl->invfile[dbcur]) : nullptr);
+    const Record item(kit ? rcredf(dbcur, picked.link(l_item, kit - 1u), gbl->invfile[dbcur]) : nullptr);
     return item ? "sends parts of " + text_in(item, rec::inv::number) + ", but none of it that would be paid." : "";
 }
 
@@ -305,8 +315,8 @@ std::string Selection::why_not(const Picked& picked) const
     std::vector<Goods> leaving;
     const std::vector<std::string> quantities = lines_of(text(picked, f_quantities)),
                                    codes = lines_of(text(picked, f_codes));
-    for (size_t line = 0; line < picked.links[0].size(); ++line) {
-        Goods goods = picked.goods(19, line);
+    for (size_t line = 0; line < picked.links[l_item].size(); ++line) {
+        Goods goods = picked.goods(l_parts, line);
         goods.quantity = -quantity_in(ctext(line < quantities.size() ? quantities[line].c_str() : ""));
         if (goods.quantity && trade::lacks_part(goods)) return "needs serial numbers.";
         if (line >= codes.size() || codes[line][0] != KIT) leaving.push_back(goods);
