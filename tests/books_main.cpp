@@ -1,7 +1,7 @@
 // The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code
 // tells whether all held.
 //   books steps|layaways|flowers|till|seed COUNT SEED [aloud|each]
-//   books corners, books beginning, books kill TIMES SEED, books clerks HOW_MANY
+//   books corners, books beginning, books empty, books kill TIMES SEED, books clerks HOW_MANY
 #include <csignal>
 #include <filesystem>
 #include <iostream>
@@ -213,6 +213,23 @@ static int till(u32 count, u32 seed, const std::string& how)
     return 0;
 }
 
+// Nothing is wrong where nothing is.
+static int empty_books()
+{
+    folder = fs::temp_directory_path() / ("books-" + std::to_string(getpid()));
+    fs::create_directories(folder);
+    for (const char* const edition : {"STANDARD", "FLORAL", "SEED", "HAY", "BROKERAGE"}) {
+        const fs::path file = folder / (std::string(edition) + ".APL");
+        if (!krt_create_database(("Z:" + file.string()).c_str(), edition)) return 1;
+        open_company(file);
+        const Audit audit;
+        if (report(audit.fault(Audit::Numbers::typed), edition)) return 1;
+        u16 company = 1;
+        dbcls(&company);
+    }
+    return 0;
+}
+
 static int seed_house(u32 count, u32 seed, const std::string& how)
 {
     open_company(make_company("seed"));
@@ -365,6 +382,7 @@ int main(int argc, char** argv)
     if (trial == "steps") failed = steps(Day::Trade::everything, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "flowers") failed = steps(Day::Trade::flowers, count, seed, argc > 4 ? argv[4] : "");
+    if (trial == "empty") failed = empty_books();
     if (trial == "seed") failed = seed_house(count, seed, argc > 4 ? argv[4] : "");
     if (trial == "till") failed = till(count, seed, argc > 4 ? argv[4] : "");
     if (trial == "corners") {

@@ -78,6 +78,7 @@ public:
     void enter_stack();
     void show_stacks(), store_stacks();
     void comes_back() override;
+    bool is_final() override;
 
     void listen_for_scanner();
     bool hears_scanner() const;

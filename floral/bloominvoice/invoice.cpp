@@ -141,11 +141,23 @@ static constexpr Kind counter_sales = [] {
     return kind;
 }();
 
+// A seed house has no screen of its own for what comes back: it stands among the invoices.
+static constexpr Kind seed_invoices = [] {
+    Kind kind = invoices;
+    kind.state_mask = 0;
+    return kind;
+}();
+
+static const Kind& kind_of(const invoicedesk_static& block)
+{
+    return block.pos_mode ? counter_sales : block.sells_seed ? seed_invoices : invoices;
+}
+
 invoicedesk_static* started() { return krt_pws()->sis; }
 Invoice current() { return Invoice(krt_pws()); }
 
 Invoice::Invoice(PWS* p)
-    : MovingDocument(p->sis->pos_mode ? counter_sales : invoices, p, p->G_dbapl, *p->sis, p->sis->pmt),
+    : MovingDocument(kind_of(*p->sis), p, p->G_dbapl, *p->sis, p->sis->pmt),
       PricedSeed(*this, p->sis->pmt, p->sis->terms, "Invoice can't have more than 500 lines"),
       own_(*p->sis),
       p_(p->sis->pmt)
@@ -159,6 +171,7 @@ void ini()
     const bool at_counter = !cmpb(get_screen_name(0), counter_sales.screen);
     if (!at_counter && cmpb(get_screen_name(0), invoices.screen) != 0) return;
     b.pos_mode = at_counter;
+    b.sells_seed = DatabaseIsSeedCompany();
     Invoice m(pws);
     if (!start_posted(pws, b, m.kind.right)) return;
     map_prompts(m, prompts);

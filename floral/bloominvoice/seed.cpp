@@ -3,6 +3,7 @@
 #include "bloominvoice.h"
 #include <numeric>
 #include "accounting.h"
+#include "rec/doc.h"
 #include "rec/hay_si.h"
 #include "rec/name.h"
 #include "rec/seed_so.h"
@@ -20,7 +21,6 @@ i64 worth_of(const SeedMove& line) { return -std::accumulate(line.done.worth.beg
 
 void Invoice::sell_varieties()
 {
-    own_.sells_seed = DatabaseIsSeedCompany();
     if (own_.sells_seed) keep_varieties(own_, p_.p_IN, slots::seed(rec::seed_si::variety, rec::seed_si::lot));
 }
 
@@ -57,6 +57,14 @@ void Invoice::comes_back()
     if (!own_.sells_seed) return;
     seed_before_ = seed::seed_on(own_.record, sold_seed);
     is_back_ = true;
+}
+
+// What came back stands with its signs turned: typed into again, it would leave.
+bool Invoice::is_final()
+{
+    if (!own_.sells_seed || !own_.record || !(status() & rec::doc::f_credit_memo)) return false;
+    message(MSGF_TIMED, "A filed credit stays as it is. Void it, and enter another one.");
+    return true;
 }
 
 // ---- Orders

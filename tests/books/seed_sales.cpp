@@ -25,7 +25,7 @@ static void fill_line(SeedDay& day, Clerk& at, u16 line)
 static std::string sell(SeedDay& day)
 {
     static const std::vector<std::string> customers = {"CUST1", "ACMERTL", "GROW1"},
-                                          terms = {"CASH", "NET 10", "LAYAWAY"};
+                                          terms = {"CASH", "NET 10", "CREDIT"};
     Clerk& at = desk(day);
     at.press("clear");
     at.type("NM", 1, day.one_of(customers), "name");
