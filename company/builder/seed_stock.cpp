@@ -1,13 +1,12 @@
 // Takes the seed of a company into stock, and moves it as its documents say, through what programs use for it.
 #include "seed_stock.h"
-#include "../../seed/lines/seed_lines.h"
+#include "../../seed/lines/sold_seed.h"
 #include "accounting.h"
 #include "rec/doc.h"
 #include "rec/lot.h"
 #include "rec/process.h"
 #include "rec/seed_gj.h"
 #include "rec/seed_pi.h"
-#include "rec/seed_si.h"
 #include "rec/tj.h"
 #include "rec/variety.h"
 #include "source.h"
@@ -132,19 +131,10 @@ void stock_seed(u16 dbcur)
                                       rec::seed_pi::unit_price,
                                       rec::seed_pi::moved,
                                       1,
-                                      true},
-        sold{rec::seed_si::variety,
-             rec::seed_si::lot,
-             rec::seed_si::quantity,
-             rec::seed_si::unit,
-             rec::seed_si::package,
-             rec::seed_si::moved_at,
-             rec::seed_si::moved,
-             -1,
-             true};
+                                      true};
     for (const DMA invoice : all_of(dbcur, rec::seed_pi::file))
         move_invoice(dbcur, invoice, bought, rec::seed_pi::tj, rec::seed_pi::entry);
     for (const DMA process : all_of(dbcur, rec::process::file)) move_process(dbcur, process);
     for (const DMA invoice : all_of(dbcur, rec::seed_si::file))
-        move_invoice(dbcur, invoice, sold, rec::seed_si::journal, rec::seed_si::stock_line);
+        move_invoice(dbcur, invoice, seed::sold_slots, rec::seed_si::journal, rec::seed_si::stock_line);
 }

@@ -3,7 +3,6 @@
 #include "../../trade/payments.h"
 #include "../../trade/sold.h"
 #include "charges.h"
-#include "sold_seed.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -139,7 +138,7 @@ void Invoice::touches(Touched& t) const
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
     if (!own_.record) t.prompt(p_.p_TO);  // behind one that is on file stand its memos, whose clerks wait for it
     if (own_.sells_seed) {
-        if (own_.record) seed::touch_seed(t, dbcur, seed::seed_on(own_.record, sold_seed));
+        if (own_.record) seed::touch_seed(t, dbcur, seed::seed_on(own_.record, seed::sold_slots));
         for (const DMA order : {rlget(nullptr, p_.p_SO, 0), own_.record ? rlget(own_.record, si::order, 1) : 0})
             seed::touch_committed(t, dbcur, order);
         if (loses_payments()) t.relation(own_.record, si::payments);
@@ -165,7 +164,7 @@ bool Invoice::leave_others() { return leave_payments(*this, si::payments); }
 bool Invoice::take_back(Fate fate)
 {
     if (own_.sells_seed) {
-        seed_before_ = seed::seed_on(own_.record, sold_seed);
+        seed_before_ = seed::seed_on(own_.record, seed::sold_slots);
         if (fate == Fate::refiled) return true;
         return seed::take_back_all(dbcur, seed_before_) && ship_seed_order(rlget(own_.record, si::order, 1), nullptr);
     }
@@ -190,7 +189,7 @@ void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
     std::vector<SoldLine> sold;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         i64 own_cost = has_own_cost(line) ? price_of_all(cents_at(p_.p_UC, line), counted(line)) : 0;
-        if (line <= seed_.size() && seed_[line - 1u].seed.variety) own_cost = sign() * worth_of(seed_[line - 1u]);
+        if (line <= seed_.size() && seed_[line - 1u].seed.variety) own_cost = sign() * seed::cost_of(seed_[line - 1u]);
         SoldLine one{sign() * cents_at(p_.p_XP, line), sign() * own_cost, account_at(p_.p_AC, line),
                      own_or_company(account_at(p_.p_HC, line), company, rec::company::l_cost_of_goods),
                      own_or_company(account_at(p_.p_HI, line), company, rec::company::l_inventory)};

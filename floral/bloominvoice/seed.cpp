@@ -1,14 +1,12 @@
 // What seed houses and hay dealers sell: a variety and its lot, by unit and package, in place of an item; the stack from
 // which hay came.
 #include "bloominvoice.h"
-#include <numeric>
 #include "accounting.h"
 #include "rec/doc.h"
 #include "rec/hay_si.h"
 #include "rec/name.h"
 #include "rec/seed_so.h"
 #include "rec/stack.h"
-#include "sold_seed.h"
 
 using namespace trade;
 
@@ -16,8 +14,6 @@ namespace bloominvoice
 {
 
 namespace so = rec::seed_so;
-
-i64 worth_of(const SeedMove& line) { return -std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0)); }
 
 void Invoice::sell_varieties()
 {
@@ -30,7 +26,7 @@ bool Invoice::move_seed()
 {
     if (!own_.sells_seed) return true;
     MMD* const invoice = own_.record;
-    seed_ = seed::seed_on(invoice, sold_seed);
+    seed_ = seed::seed_on(invoice, seed::sold_slots);
     for (SeedMove& line : seed_) {
         line.done = {};
         line.posted.reset();
@@ -44,7 +40,7 @@ bool Invoice::move_seed()
         seed_before_.clear();
     }
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
-    seed::store_seed(invoice, sold_seed, seed_);
+    seed::store_seed(invoice, seed::sold_slots, seed_);
     const DMA before = rlget(invoice, rec::si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
     empty_relation(invoice, rec::si::order);
     if (now) rlput(invoice, rec::si::order, 1, now);
@@ -55,7 +51,7 @@ void Invoice::comes_back()
 {
     MovingDocument::comes_back();
     if (!own_.sells_seed) return;
-    seed_before_ = seed::seed_on(own_.record, sold_seed);
+    seed_before_ = seed::seed_on(own_.record, seed::sold_slots);
     is_back_ = true;
 }
 

@@ -1,5 +1,6 @@
 // Selling seed.
 #include "sold_seed.h"
+#include <numeric>
 #include <set>
 #include "../../trade/goods.h"
 #include "picklist.h"
@@ -7,7 +8,6 @@
 #include "rec/doc.h"
 #include "rec/lot.h"
 #include "rec/one.h"
-#include "rec/seed_si.h"
 #include "rec/seed_so.h"
 #include "rec/variety.h"
 #include "walk.h"
@@ -22,6 +22,8 @@ using trade::quantity_text;
 
 static Record variety_of(u16 dbcur, DMA variety) { return Record(rcredf(dbcur, variety, gbl->invfile[dbcur])); }
 static Record lot_of(u16 dbcur, DMA lot) { return Record(rcredf(dbcur, lot, gbl->lotfile[dbcur])); }
+
+i64 cost_of(const SeedMove& sold) { return -std::accumulate(sold.done.worth.begin(), sold.done.worth.end(), i64(0)); }
 
 std::string seed_text(u16 dbcur, const Seed& seed)
 {
@@ -251,15 +253,6 @@ static void take(std::vector<i64>& open, MMD* order, const SeedMove& line)
 
 bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone)
 {
-    static constexpr SeedSlots sold{rec::seed_si::variety,
-                                    rec::seed_si::lot,
-                                    rec::seed_si::quantity,
-                                    rec::seed_si::unit,
-                                    rec::seed_si::package,
-                                    0,
-                                    rec::seed_si::moved,
-                                    -1,
-                                    true};
     Record order;
     if (!hold_other(dbcur, address, order)) return false;
     if (!order) return true;
@@ -279,7 +272,7 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone)
     const auto ship = [&](MMD* one) {
         if (rlget(one, rec::seed_si::order, 1) != address || fixget<u16>(one, rec::seed_si::status) & rec::doc::f_void)
             return;
-        for (const SeedMove& line : seed_on(one, sold))
+        for (const SeedMove& line : seed_on(one, sold_slots))
             if (line.seed.variety) take(open, order, line);
     };
     for (const DMA at : shipping)

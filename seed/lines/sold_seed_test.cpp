@@ -1,0 +1,43 @@
+// Which price a customer pays for seed.
+#include "../../runtime/seedfind/stock_fixture.h"
+#include "rec/lot.h"
+#include "rec/variety.h"
+#include "sold_seed.h"
+
+using namespace seed;
+
+class SoldSeed : public SeedCompany
+{
+protected:
+    i64 price(DMA variety, DMA lot, char level, i64 pieces)
+    {
+        return price_of(db, {variety, lot}, uchar(level), pieces * 10000).price;
+    }
+};
+
+TEST_F(SoldSeed, PricesFollowLevelAndQuantityAndTheLotsOwnComeFirst)
+{
+    const DMA variety = make_variety("ALFALFA", 'L', "50LB"), plain = make_lot(variety, "A1", 'L', "50LB"),
+              old = make_lot(variety, "A2", 'L', "50LB");
+    change(variety, [](MMD* record) {
+        fdput(record, rec::variety::price, 0,
+              "100\xFF"
+              "90\xFF"
+              "120");
+        fdput(record, rec::variety::price_level, 0,
+              "D\xFF"
+              "D\xFF"
+              "R");
+        fdput(record, rec::variety::price_break, 0,
+              "\xFF"
+              "20\xFF");
+    });
+    change(old, [](MMD* record) { fdput(record, rec::lot::price, 1, "50"); });
+    const struct {
+        DMA lot;
+        char level;
+        i64 pieces, price;
+    } cases[] = {{0, 'D', 1, 100},     {0, 'D', 20, 90},  {plain, 'D', 19, 100}, {0, 'R', 50, 120},
+                 {plain, 'X', 1, 100}, {old, 'D', 1, 50}, {old, 'R', 99, 50}};
+    for (const auto& c : cases) EXPECT_EQ(price(variety, c.lot, c.level, c.pieces), c.price) << c.level << c.pieces;
+}
