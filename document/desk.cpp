@@ -122,6 +122,13 @@ bool at_screen(PWS* shown, const std::function<void(Desk&)>& work)
     });
 }
 
+u16 Desk::labelled(ctext label) const
+{
+    PutPWS(own_);
+    const WithBits quiet(own_->G_5control, GC5_QUIET_LABELS);
+    return pmtlbl(label);
+}
+
 std::string Desk::text(u16 prompt, u16 line) const
 {
     PutPWS(own_);

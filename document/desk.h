@@ -41,6 +41,8 @@ public:
 
     void agree_to(const char* question) { heard_.agreed.push_back(question); }  // any other is answered No
     std::string why() { return std::exchange(heard_.said, {}); }                // all that was told since the last time
+    u16 labelled(ctext label) const;  // prompt; 1 = the screen has none, and it holds nothing
+    std::string refused() { return std::exchange(heard_.refused, {}); }  // the last question answered No
     std::string text(u16 prompt, u16 line = 1) const;
     DMA link(u16 prompt, u16 line = 1) const;
     PWS* workspace() const { return own_; }

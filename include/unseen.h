@@ -9,6 +9,7 @@
 // Who works there hears what the screen would tell, and answers what it asks.
 struct Hearing {
     std::string said;                 // messages and questions, one a line
+    std::string refused;              // the last question that was answered No
     std::vector<std::string> agreed;  // questions with these words are answered Yes, all others No
     char choice = 0;                  // 'V' void, 'U' unvoid, 'D' delete; 0 = none of them
 };

@@ -29,6 +29,7 @@ struct piece {  // of a program, from one text
 struct form_text {
     std::string name, title, file, index, screen = "RG_REPORT";
     int lines = 66, right = 0;
+    bool is_own_walk = false;  // its screen says what to print, and no range of documents
     bool at_once = false, is_labels = false, is_sheet = false;
     std::vector<question> questions;
     std::vector<piece> parts;  // that several forms share
@@ -83,6 +84,8 @@ form_text read_form(const std::vector<std::string>& folders, const std::string& 
             form.questions.push_back(asked);
         } else if (word == "screen") {
             words >> form.screen;
+        } else if (line == "once") {
+            form.is_own_walk = true;
         } else if (line == "at once") {
             form.at_once = true;
         } else if (word == "sheet") {
@@ -186,6 +189,11 @@ if number = last break
 incdoc(number)
 next)";
 
+constexpr char walk_once[] = R"(run_report:
+ini_report()
+<begin of walk>
+call document)";
+
 constexpr char walk_names[] = R"-(run_report:
 ini_report()
 <begin of walk>
@@ -266,7 +274,9 @@ std::string program_of(const form_text& form)
     if (form.is_labels) text += labels_frame;
     if (has_pages) text += pages_frame;
     const std::pair<std::string, std::string> places[] = {
-        {"<walk>", form.is_of_names() ? walk_names : walk_documents},
+        {"<walk>", form.is_own_walk     ? walk_once
+                   : form.is_of_names() ? walk_names
+                                        : walk_documents},
         {"<begin of walk>", whole_sheet + (form.is_labels ? "label_number = 0" : "")},
         {"<end of walk>", form.is_labels ? "if label_number formfeed(1)" : ""},
         {"<head>\n", form.has("head") ? "call head\n" : ""},

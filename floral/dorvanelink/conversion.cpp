@@ -1,8 +1,341 @@
+#include "conversion.h"
+#include <cmath>
+#include "../../document/kept.h"
+#include "accounting.h"
 #include "entries.h"
+#include "partners.h"
+#include "rec/gj.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+#include "rec/si.h"
+#include "rec/so.h"
+#include "rec/tj.h"
+#include "walk.h"
 
 namespace partners
 {
 
-void nursery_so_to_si_setup() {}
+using document::Desk;
+using namespace rec;
+
+namespace
+{
+
+namespace invoice
+{
+enum : u16 {
+    p_NUMBER = 9,
+    p_CUSTOMER = 11,
+    p_ORDER = 12,
+    p_SHIP_TO = 13,
+    p_REFERENCE = 22,
+    p_ORDERED = 31,
+    p_SHIPPED = 32,
+    p_ITEM = 33,
+    p_DESCRIPTION = 38,
+    p_SHIPPING = 139
+};
+}
+namespace built  // entries of inventory
+{
+enum : u16 { p_NUMBER = 9, p_DEBIT = 23, p_RECEIVED = 26, p_ITEM = 27, p_ISSUED = 32 };
+}
+namespace form  // of labels
+{
+enum : u16 {
+    p_LABEL = 42,
+    p_COUNT,
+    p_FROM,
+    p_TO,
+    p_CUSTOMER,
+    p_CD = 48,
+    p_OF_ORDER = 62,
+    p_OF_INVOICE,
+    p_NUMBER = 65,
+    p_REFERENCE = 67,
+    p_SHIP_TO = 69,
+    p_ONLY = 114,
+    p_LINE_COUNT,
+    p_ITEM,
+    p_DESCRIPTION,
+    p_LINE_LABEL = 120
+};
+}
+
+void tell(const std::string& text) { krt_tell_user(text.c_str()); }
+
+i64 whole_quantity(const std::string& typed) { return i64(std::llround(sbtof(typed.c_str()))); }
+
+// What the program asks while it files is put to who began the run; with Yes it files.
+bool file(Desk& desk)
+{
+    for (;;) {
+        desk.refused();
+        if (desk.file()) return true;
+        const std::string question = desk.refused();
+        if (question.empty() || !agrees(question)) return false;
+        desk.agree_to(question.c_str());
+    }
+}
+
+bool names(u16 dbcur, DMA name, const char* word)
+{
+    return srhsn(document::text_in(Record(rcred(dbcur, name)), name::full_name).c_str(), word);
+}
+
+}  // namespace
+
+// Called by the order's program when a paper of it was printed; the order is the one it has printed.
+void nursery_so_to_si_setup()
+{
+    const std::string number = std::string(ctext(krt_pws()->s_hot_print).line());
+    if (krt_hearing() || number.empty()) return;  // who works at a Desk begins it himself
+    if (has_role("ASI") || has_role("NUR")) begin(std::make_unique<Conversion>(number));
+}
+
+void Conversion::work()
+{
+    open_popup("dvn_popup_2");
+    if (answer != 'A') return;
+    const Turn turn;
+    if (!read_order() || !make_invoice()) return;
+    if (wants[build] && !labelled.components.empty()) make_boxes();
+    if (wants[recipe_list]) print_recipes(false);
+    if (wants[recipe_cards]) print_recipes(true);
+    if (wants[item_labels]) print_item_labels(labelled.components);
+    if (wants[box_labels]) print_box_labels(false);
+    if (wants[chosen_items]) {
+        open_popup("dvn_popup_3");
+        std::vector<Component> items;
+        for (const LabelChoice& one : chosen) {
+            const Record item(rcred(dbcur, one.item));
+            items.push_back(
+                {one.item, s8btd(one.count.c_str()), document::text_in(item, inv::number), one.label, one.cd});
+        }
+        if (!items.empty()) print_item_labels(items);
+    }
+    if (wants[chosen_boxes] && !labelled.box_label.empty()) {
+        chosen.clear();
+        open_popup("dvn_popup_4");
+        if (!chosen.empty()) print_box_labels(true);
+    }
+    clear_order();
+}
+
+bool Conversion::read_order()
+{
+    to_screen_ = (setting("PRINT TO SCREEN") + " ")[0] == 'Y';
+    order_ = document::numbered_as(dbcur, gbl->soix1[dbcur], order_number.c_str(), so::f_quote, 0);
+    const Record order(rcred(dbcur, order_));
+    if (!order) return false;
+    for (u16 line = 1; line <= fdlin(order, so::ordered); ++line)
+        if (sbtof(fdget(order, so::ordered, line)) != 0 && sbtof(fdget(order, so::open, line)) == 0)
+            is_invoiced_ = true;
+    is_olmstar_ = names(dbcur, rlget(order, so::ship_to, 1), "OLMSTAR");
+    keeps_invoice_ = wants[file_invoice] || wants[print_invoice] || wants[print_lading] || is_olmstar_;
+    return true;
+}
+
+// Among all that the customer was sold, however long ago.
+DMA Conversion::find_invoice() const
+{
+    const Record order(rcred(dbcur, order_));
+    const DMA customer = rlget(order, so::customer, 1);
+    DMA found = 0;
+    for (Walk sales(dbcur, gbl->tjix3[dbcur], u16(TJ_SALES), customer); const DMA at : sales) {
+        const Record posted(rcred(dbcur, at));
+        const DMA address = rlget(posted, tj::document, 1);
+        const Record document(rcredf(dbcur, address, gbl->sifile[dbcur]));
+        constexpr u16 others = si::f_layaway | 0x1 | 0x120;  // void ones, and memos
+        if (document && rlget(document, si::order, 1) == order_ && !(fixget<u16>(document, si::status) & others))
+            found = address;
+    }
+    return found;
+}
+
+// Filed when it is to stay; else it only says what there is to label.
+bool Conversion::make_invoice()
+{
+    const DMA earlier = is_invoiced_ ? find_invoice() : 0;
+    const std::string number = document::text_in(Record(rcred(dbcur, earlier)), si::number);
+    Desk desk("SI");
+    if (!desk.is_open()) return tell(desk.why()), false;
+    if (earlier && keeps_invoice_) {
+        desk.enter(invoice::p_NUMBER, 1, number.c_str());
+        if (!desk.end('D')) return tell("Invoice " + number + " can't be made anew.\r" + desk.why()), false;
+    }
+    if (earlier && !keeps_invoice_) {
+        desk.enter(invoice::p_NUMBER, 1, number.c_str());
+        invoice_ = number;
+    } else {
+        desk.enter(invoice::p_ORDER, 1, order_number.c_str());
+        if (!number.empty()) desk.enter(invoice::p_NUMBER, 1, number.c_str());
+    }
+    fill(desk);
+    if (!keeps_invoice_) return true;
+    const u16 terms = desk.labelled("TR");
+    if (desk.text(terms).empty()) desk.enter(terms, 1, "Net 30");
+    invoice_ = desk.text(invoice::p_NUMBER);
+    if (!file(desk)) return tell("Order " + order_number + " is not invoiced."), false;
+    const auto invoices = gbl->sifile[dbcur];
+    if (wants[print_lading]) print("iat115", invoices, {{36, 1, "5"}}, "P;BILL OF LADING");
+    if (wants[print_invoice]) print("iat115", invoices, {}, "");
+    return true;
+}
+
+void Conversion::fill(Desk& desk)
+{
+    const Record order(rcred(dbcur, order_));
+    customer_ = desk.text(invoice::p_CUSTOMER);
+    ship_to_ = desk.text(invoice::p_SHIP_TO);
+    if (keeps_invoice_) {
+        desk.put(invoice::p_REFERENCE, 1, document::text_in(order, so::user).c_str());
+        desk.put(invoice::p_SHIPPING, 1, document::text_in(order, so::confirmed_a).c_str());
+    }
+    const DMA to = desk.link(invoice::p_SHIP_TO);
+    const auto day = [&](const char* label) {
+        const u16 value = dttos(desk.text(desk.labelled(label)).c_str());
+        return value ? document::short_date(value) : std::string();
+    };
+    const std::string their_order = desk.text(desk.labelled("PO")), shipped = day("SD");
+    reference_ = names(dbcur, to, "FENWORTH") ? shipped : !their_order.empty() ? their_order : shipped;
+    if (reference_.empty()) reference_ = day("DT");
+    reference_ = reference_.substr(0, 9);
+
+    LabelNames usual{setting("BOXL").substr(0, 39), setting("UPCL").substr(0, 39), desk.link(invoice::p_CUSTOMER), to};
+    usual.take_from_notes(Record(rcred(dbcur, to)));
+    usual.take_from_notes(Record(rcred(dbcur, usual.customer)));
+    const DMA own = name_with_id(dbcur, own_code(dbcur).c_str());
+    const u16 lines = std::max(fdlin(order, so::description), rllin(order, so::item));
+    for (u16 line = 1; line <= lines; ++line) {
+        if (is_olmstar_ && rlget(order, so::nursery, line) != own) continue;
+        const std::string words = document::text_in(order, so::description, line);
+        const i64 quantity = whole_quantity(document::text_in(order, so::ordered, line));
+        labelled.add_line(dbcur, usual, line, rlget(order, so::item, line), quantity, words);
+    }
+    labelled.end(usual);
+}
+
+void Conversion::print(const char* name, u16 file, const std::vector<FormValue>& values, const char* destination)
+{
+    document::set_hot_print(own, invoice_.c_str(), document::HOT_DOCUMENT, file);
+    if (!print_form_with(name, values, destination)) tell("Invoice " + invoice_ + " is not on paper.");
+    own->s_hot_print[0] = own->e_hot_print[0] = 0;
+}
+
+// ---- Boxed inventory: what is packed comes into stock, and its parts leave it
+
+void Conversion::make_boxes()
+{
+    std::vector<std::string> earlier;
+    uchar key[64] = {};
+    const std::string begin = order_number + "-";
+    keytext(begin.c_str(), key, 20);
+    for (DMA at = ixstep(dbcur, gbl->gjix1[dbcur], key, 0); at; at = ixstep(dbcur, gbl->gjix1[dbcur], key, 1)) {
+        const std::string number = document::text_in(Record(rcred(dbcur, at)), gj::number);
+        if (cmpbcn(number.c_str(), begin.c_str(), int(begin.size()))) break;
+        earlier.push_back(number);
+    }
+    Desk desk("IC");
+    for (const std::string& number : earlier) {
+        desk.enter(built::p_NUMBER, 1, number.c_str());
+        if (!desk.end('D')) return tell("Entry " + number + " stays, and nothing is built.\r" + desk.why());
+    }
+    for (size_t n = 0; n < labelled.boxes.size(); ++n) {
+        const Boxed& box = labelled.boxes[n];
+        const Record item(rcred(dbcur, box.item));
+        if (!box.quantity || !rllin(item, inv::part)) continue;
+        desk.press(KEY_CLEAR);
+        desk.enter(built::p_NUMBER, 1, (begin + std::to_string(n + 1)).substr(0, 19).c_str());
+        const u16 parts = rllin(item, inv::part);
+        for (u16 part = 1; part <= parts; ++part) {
+            const Record one(rcred(dbcur, rlget(item, inv::part, part)));
+            const i64 each = s8btd(fdget(item, inv::part_quantity, part));
+            desk.enter(built::p_ISSUED, part, std::to_string(each * box.quantity).c_str());
+            desk.enter(built::p_ITEM, part, document::text_in(one, inv::number).c_str());
+        }
+        const std::string worth = desk.text(desk.labelled("TC"));
+        desk.enter(built::p_RECEIVED, u16(parts + 1), std::to_string(box.quantity * 10000).c_str());
+        desk.enter(built::p_ITEM, u16(parts + 1), box.code.c_str());
+        desk.enter(built::p_DEBIT, u16(parts + 1), worth.c_str());
+        if (!file(desk)) return tell(box.code + " is not built.\r" + desk.why());
+    }
+}
+
+// ---- Papers
+
+void Conversion::print_recipes(bool as_cards)
+{
+    const std::string copies = as_cards ? setting("RECIPE CARD COPIES") : "1";
+    const auto card = [&](const std::string& code) {
+        const std::vector<FormValue> values = {{27, 1, code},
+                                               {28, 1, order_number},
+                                               {29, 1, copies.empty() ? "1" : copies},
+                                               {30, 1, as_cards ? "R" : "M"}};
+        return print_form_with("recipe", values, as_cards ? "P;RECIPE CARD" : "P;RECIPE LIST");
+    };
+    bool is_on_paper = true;
+    if (as_cards)
+        for (const Component& one : labelled.components) is_on_paper &= card(one.code);
+    else
+        for (const Boxed& box : labelled.boxes) is_on_paper &= card(box.code);
+    if (!is_on_paper) tell("Not all recipes of order " + order_number + " are on paper.");
+}
+
+void Conversion::print_item_labels(const std::vector<Component>& items)
+{
+    if (items.empty()) return tell("!!!!!Err, should print UPC but can't find labels B");
+    if (items[0].label.empty()) return tell("!!!!!Err, should print UPC but can't find labels A");
+    const bool counted = &items != &labelled.components;  // he has said how many
+    for (const Component& one : items) {
+        const i64 count = counted ? one.quantity : labels_for(one.quantity);
+        const std::vector<FormValue> values = {
+            {form::p_LABEL, 1, one.label},      {form::p_FROM, 1, one.code},
+            {form::p_TO, 1, one.code},          {form::p_CUSTOMER, 1, customer_},
+            {form::p_SHIP_TO, 1, ship_to_},     {form::p_COUNT, 1, std::to_string(count)},
+            {form::p_REFERENCE, 1, reference_}, {form::p_CD, 1, one.cd}};
+        if (!print_form_with("iat202", values, to_screen_ ? "S" : "")) tell("!!!!!Err, label print failed A");
+    }
+}
+
+void Conversion::print_box_labels(bool only_chosen)
+{
+    if (labelled.box_label.empty()) return tell("!!!!!Err, should print BOX but can't find labels A");
+    const bool of_invoice = !invoice_.empty();
+    std::vector<FormValue> values = {{form::p_LABEL, 1, labelled.box_label},
+                                     {form::p_COUNT, 1, "1"},
+                                     {of_invoice ? form::p_OF_INVOICE : form::p_OF_ORDER, 1, "X"},
+                                     {form::p_NUMBER, 1, of_invoice ? invoice_ : order_number},
+                                     {form::p_REFERENCE, 1, reference_}};
+    const auto add = [&](const Boxed& box, const std::string& count, bool is_marked) {
+        const Record item(rcred(dbcur, box.item));
+        const auto put = [&](u16 prompt, const std::string& text) { values.push_back({prompt, box.line, text}); };
+        if (is_marked) put(form::p_ONLY, ".");
+        put(form::p_LINE_COUNT, count);
+        put(form::p_ITEM, box.code);
+        put(form::p_DESCRIPTION, document::text_in(item, inv::description));
+        put(form::p_LINE_LABEL, labelled.box_labels[box.line]);
+    };
+    for (const Boxed& box : labelled.boxes) {
+        const auto choice =
+            std::find_if(chosen.begin(), chosen.end(), [&](const LabelChoice& c) { return c.line == box.line; });
+        if (!only_chosen)
+            add(box, std::to_string(box.quantity), false);
+        else if (choice != chosen.end())
+            add(box, choice->count, true);
+    }
+    if (!print_form_with("iat202", values, to_screen_ ? "S" : "")) tell("!!!!!Err, label print failed A");
+}
+
+// For the next one, when the screen still shows this order as it is on file.
+void Conversion::clear_order()
+{
+    if (!asked_by->app_handle || cmpbn(asked_by->ScreenName, "SO")) return;
+    document::at_screen(asked_by, [this](Desk& shown) {
+        constexpr u16 p_NUMBER = 9;
+        const bool is_this = shown.text(p_NUMBER) == order_number && shown.text(shown.labelled("@")) == "Select:";
+        if (is_this) shown.press(KEY_CLEAR);
+    });
+}
 
 }  // namespace partners

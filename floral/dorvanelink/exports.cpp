@@ -2,6 +2,7 @@
 #include "duties.h"
 #include "entries.h"
 #include "exports.h"
+#include "labels.h"
 #include "mail.h"
 #include "partners.h"
 #include "sending.h"
@@ -30,6 +31,8 @@ static const krt_export table[] = {
     ENTRY(28, po_qty_cols),       ENTRY(29, pi_qty_cols),      ENTRY(30, pi_order),
     ENTRY(31, make_freight_pi),   ENTRY(32, calc_freight),     ENTRY(33, partners_setup),
     ENTRY(34, partners_open),     ENTRY(35, partners_again),   ENTRY(36, popup_work),
-    ENTRY(37, partners_look),
+    ENTRY(37, partners_look),     ENTRY(38, fill_labels),      SERVICE(39, count_labels),
+    SERVICE(40, label_words),     SERVICE(41, recipe_title),   SERVICE(42, count_recipe),
+    SERVICE(43, recipe_words),
 };
 EXPORTS("dorvanelink", 125, 125, table)

@@ -5,7 +5,7 @@
 namespace partners
 {
 
-enum class Reading : u8 { done, waits, refused };  // refused: it is put aside
+enum class Reading : u8 { done, waits, refused, not_printed };  // the last two are put aside
 
 Reading read_items(u16 dbcur, const Arrived& message);
 Reading read_customer(u16 dbcur, const Arrived& message);

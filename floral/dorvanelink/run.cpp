@@ -66,13 +66,6 @@ void Run::open_popup(const char* name)
     PutPWS(own);
 }
 
-bool Run::agrees(const std::string& question)
-{
-    bool yes = false;
-    in_popup([&] { yes = noyes(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF; });
-    return yes;
-}
-
 // ---- What a run tells and asks stands in a popup: boxes need a window
 
 namespace
@@ -96,6 +89,13 @@ void in_popup(const std::function<void()>& work)
     PutPWS(own);
     const LockWord lock(begun.word);
     std::erase_if(asked, [own](const Asked& a) { return a.opener == own; });
+}
+
+bool agrees(const std::string& question)
+{
+    bool yes = false;
+    in_popup([&] { yes = noyes(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF; });
+    return yes;
 }
 
 void popup_work()

@@ -19,14 +19,13 @@ public:
 protected:
     // Shows a popup and goes on when it is closed. Its functions find the run by run_of_popup.
     void open_popup(const char* screen);
-    // Asks who began the run, in the program's words.
-    static bool agrees(const std::string& question);
 };
 
 void begin(std::unique_ptr<Run> run);
 
 // Boxes need a window: what a thread without one tells or asks stands in a popup, on whose thread the function runs.
 void in_popup(const std::function<void()>& work);
+bool agrees(const std::string& question);  // whoever began the run
 
 Run* find_run_of_popup();
 template <class Kind>

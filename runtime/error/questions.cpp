@@ -230,7 +230,11 @@ bool is_agreed(ctext question)
 
 u16 yes_or_no(u32 flags, ctext text, u16 row, u16 col, bool preset)
 {
-    if (is_heard(text)) return is_agreed(text);
+    if (is_heard(text)) {
+        const bool yes = is_agreed(text);
+        if (!yes) krt_hearing()->refused = text.whole();
+        return yes;
+    }
     write_log(flags, text);
     PWS* pws = screen_of_thread();
     if (is_quiet(pws)) return preset;

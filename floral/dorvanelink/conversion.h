@@ -1,0 +1,52 @@
+// What a printed order becomes: invoice, bill of lading, boxed inventory, recipes and labels. The user chooses the steps.
+#pragma once
+#include "labels.h"
+#include "run.h"
+
+namespace partners
+{
+
+class Conversion : public Run
+{
+public:
+    enum Option : u8 {  // as popup 2 lists them, from its prompt 5 on
+        file_invoice,
+        print_invoice,
+        print_lading,
+        build,
+        recipe_list,
+        recipe_cards,
+        item_labels,
+        box_labels,
+        chosen_items,
+        chosen_boxes,
+        options
+    };
+
+    explicit Conversion(std::string number) : order_number(std::move(number)) {}
+    void work() override;
+
+    const std::string order_number;
+    char answer = 0;  // 'A' accepted
+    std::array<bool, options> wants{};
+    Labelled labelled;                // items and boxes of the order
+    std::vector<LabelChoice> chosen;  // in popup 3 or 4
+
+private:
+    bool read_order();
+    DMA find_invoice() const;
+    bool make_invoice();
+    void fill(document::Desk& invoice);
+    void print(const char* form, u16 file, const std::vector<FormValue>& values, const char* destination);
+    void make_boxes();
+    void print_recipes(bool as_cards);
+    void print_item_labels(const std::vector<Component>& items);
+    void print_box_labels(bool only_chosen);
+    void clear_order();
+
+    DMA order_ = 0;
+    bool is_invoiced_ = false, is_olmstar_ = false, keeps_invoice_ = false, to_screen_ = false;
+    std::string invoice_, customer_, ship_to_, reference_;
+};
+
+}  // namespace partners
