@@ -151,7 +151,7 @@ private:
         const Filed filed{m.block.record, m.block.entry};
         for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
             if (const DMA paid = rlget(filed.document, rec::cd::document, line))
-                cents_[paid] += paid_by(p, filed, line);
+                cents_[paid] += p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
     }
 
     std::unordered_map<DMA, i64> cents_;
@@ -379,6 +379,7 @@ void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry)
 
 double terms_discount(const Posted& m, const Invoice& invoice)
 {
+    if (invoice.flags() & invoice.at->no_discount) return 0;
     // What a memo takes off an invoice that is still to be paid takes no more discount than that does.
     const Invoice corrected =
         invoice.is_memo() ? read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), 1)) : Invoice();

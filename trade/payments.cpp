@@ -66,7 +66,8 @@ const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase)
                                                    .paid = rec::broker_si::paid,
                                                    .status = rec::broker_si::status,
                                                    .payments = rec::broker_si::receipts,
-                                                   .memos = rec::broker_si::related};
+                                                   .memos = rec::broker_si::related,
+                                                   .no_discount = rec::broker_si::f_no_discount};
     static constexpr InvoiceSlots brokers_purchases = {.number = rec::broker_pi::number,
                                                        .vendor_number = rec::broker_pi::vendor_number,
                                                        .description = rec::broker_pi::description,
@@ -84,6 +85,7 @@ const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase)
         by_line.line_paid = rec::hay_si::line_paid;
         by_line.ticket = rec::hay_si::ticket;
         by_line.stack = rec::hay_si::stack;
+        by_line.no_discount = rec::broker_si::f_no_discount;
         return by_line;
     }();
     const std::string_view edition = krt_edition(dbcur).line();
@@ -463,13 +465,10 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
     return write_paid(*this, p, invoice, amount);
 }
 
-i64 paid_by(const Payments& p, const Filed& filed, u16 line)
+i64 untaken_by(const Filed& payment, u16 line)
 {
-    const uchar* const text = fdget(filed.document, applied, line);
-    const i64 amount = p.sign() * posted_amount(filed, rec::cd::line, line);
-    if (is_blank(text) || !amount) return amount;
-    const i64 taken = std::abs(sum_of(lines_in(text)));  // signed as the invoice says
-    return amount < 0 ? -taken : taken;
+    const uchar* const text = fdget(payment.document, applied, line);
+    return is_blank(text) ? 0 : posted_amount(payment, rec::cd::line, line) + sum_of(lines_in(text));
 }
 
 bool pays_documents(const Payments& p)
@@ -669,7 +668,7 @@ bool take_back_payments(PayingDocument& m, const Payments& p)
         const bool settled =
             number > 0 && (paid_by_all.contains(document) ||
                            settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
-        const i64 amount = paid_by(p, filed, line);
+        const i64 amount = p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
         if (settled && invoice.at->line_paid) unpay_lines(invoice, lines_in(fdget(filed.document, applied, line)));
         if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
     }

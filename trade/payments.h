@@ -16,7 +16,7 @@ struct InvoiceSlots {
     int total_line, cash_line;                      // the same: lines of the entry that make up the total
     int paid, status, due;                          // fixed values
     u16 payments, memos;                            // relations
-    u16 layaway;                                    // bit of the status
+    u16 layaway, no_discount;                       // bits of the status
     bool owes_parts;  // each vendor and trucker on it has an entry, and is paid for that alone
     // Of sales that are paid line by line: fields that name their entries, what is paid of them and their tickets; their
     // stacks.
@@ -204,8 +204,9 @@ bool pays_again(const Posted& m, const Payments& p, const char* verb, std::strin
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(PayingDocument& m, const Payments& p);
-// What a line on file has paid of its document: where lines are paid on their own, it may be less than came.
-i64 paid_by(const Payments& p, const Filed& filed, u16 line);
+// Money of a line on file, as its entry has it, that came for an invoice and found nothing to pay there: where lines of
+// invoices are paid apart, it stays the customer's.
+i64 untaken_by(const Filed& payment, u16 line);
 bool leave_payments(const Posted& m, u16 payments);    // which this relation lists pay the document no longer
 bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
 bool leave_former_owner(Posted& m, Fate fate, u16 payments);  // who keeps his payments, when it becomes another's

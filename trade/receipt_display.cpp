@@ -34,7 +34,7 @@ void Receipt::show_own()
     show_customer(show_posted_name(*this, filed));
     show_payments(payments(), filed);
     set_line(b.pmt.p_DS, 1, fdget(filed.document, rec::cr::description, 1));
-    b.fixed_cr_amount = keeps_rest(*this);
+    b.fixed_cr_amount = keeps_rest();
     put_cents(p.p_RT, 0, total_of(p.p_NA), "0");
     put_cents(p.p_RA, 0, posted_amount(filed, rec::cr::cash_line, 1), "0");
     for (u16 line = 1; line <= fdlin(filed.document, rec::cr::disc_line); ++line) {

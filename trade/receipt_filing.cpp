@@ -35,12 +35,20 @@ bool Receipt::refuses()
         return true;
     update_unapplied_line(*this, true);
     if (lacks_account(*this, payments()) || credits_nobody(*this)) return true;
-    if (is_overspent(*this) && stays("?More is applied than was received - file anyway")) return true;
+    if (is_overspent() && stays("?More is applied than was received - file anyway")) return true;
     return cents_at(p.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
+}
+
+static void begin_counter(const Receipt& m)
+{
+    uchar number[102];
+    if (m.block.altered || next_number(m.dbcur, m.counter(), number, 99)[0]) return;
+    PutModscreenCounter(m.dbcur, "cr", "no", 0, incdoc(cpn(text_of(m.pmt.p_NO), number, 99)));
 }
 
 bool Receipt::write_own()
 {
+    begin_counter(*this);
     fixput<u16>(block.record, rec::cr::reconciled_on, dttos(text_of(started()->pmt.p_RD)));
     return post_payments(*this, payments()) && close_layaways(*this);
 }

@@ -16,7 +16,6 @@ namespace
 
 constexpr i64 tolerance = 10;       // cents that may be let go without a word of the terms
 constexpr i64 worth_asking = 1000;  // who pays less than this short of the discounted amount still gets the discount
-constexpr char unapplied[] = "Unapplied";
 
 bool is_unapplied_line(const Prompts& p) { return !rlget(nullptr, p.p_SI, 1) && cmpb(text_of(p.p_DS), unapplied) == 0; }
 
@@ -31,18 +30,12 @@ bool is_for_customers(const Posted& m, DMA account)
     return account_type(m.dbcur, account) & (rec::gl::f_receivable | rec::gl::f_prepayment);
 }
 
-// Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
-bool keeps_money(const Posted& m, const Prompts& p, u16 line)
-{
-    return !rlget(nullptr, p.p_SI, line) && is_for_customers(m, rlget(nullptr, p.p_IA, line));
-}
-
 // What the first line keeps for the customer goes to the lines below it: money paid ahead is spent on an invoice. If
 // less was received than that, he has paid less ahead.
 bool draws_on_first(const Posted& m, const Prompts& p, i64 missing)
 {
     const bool was_less = m.pws->G_prompt == p.p_RA && missing < 0;
-    return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && keeps_money(m, p, 1);
+    return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && keeps_money(m, 1);
 }
 
 // Money that was received without an invoice is corrected where it stands, too: it is what came.
@@ -57,7 +50,7 @@ i64 money_left(const Posted& m, const Prompts& p, u16 except)
 {
     i64 left = cents_at(p.p_RA, 0);
     for (u16 line = is_unapplied_line(p) ? 2 : 1; line <= fdlin(nullptr, p.p_NA); ++line)
-        if (line != except && cents_at(p.p_NA, line) && !keeps_money(m, p, line)) left -= cents_at(p.p_NA, line);
+        if (line != except && cents_at(p.p_NA, line) && !keeps_money(m, line)) left -= cents_at(p.p_NA, line);
     return left;
 }
 
@@ -120,9 +113,18 @@ void move_cursor(Posted& m, int lines)
 
 }  // namespace
 
-// While the received amount is typed, the first line carries what no document takes of it.
-void update_unapplied_line(Posted& m, bool at_filing)
+bool keeps_money(const Posted& m, u16 line)
 {
+    const Prompts& p = started()->pmt;
+    return !rlget(nullptr, p.p_SI, line) && is_for_customers(m, rlget(nullptr, p.p_IA, line));
+}
+
+void update_unapplied_line(Posted& m, bool at_filing) { static_cast<Receipt&>(m).balance_lines(at_filing); }
+
+// While the received amount is typed, the first line carries what no document takes of it.
+void Receipt::balance_lines(bool at_filing)
+{
+    Posted& m = *this;
     cashin_static& b = *started();
     const Prompts& p = b.pmt;
     if (m.pws->G_prompt == p.p_RA && !at_filing) return;
@@ -155,19 +157,21 @@ void update_unapplied_line(Posted& m, bool at_filing)
     }
 }
 
-bool keeps_rest(const Posted& m)
+bool Receipt::keeps_rest() const
 {
+    const Posted& m = *this;
     const Prompts& p = started()->pmt;
-    return is_unapplied_line(p) || (cents_at(p.p_NA, 1) > 0 && keeps_money(m, p, 1));
+    return is_unapplied_line(p) || (cents_at(p.p_NA, 1) > 0 && keeps_money(m, 1));
 }
 
-bool is_overspent(const Posted& m)
+bool Receipt::is_overspent() const
 {
+    const Posted& m = *this;
     const cashin_static& b = *started();
     const Prompts& p = b.pmt;
     const i64 rest = cents_at(p.p_NA, 1);
     if (rest >= 0 || rest >= cents_at(p.p_RA, 0)) return false;  // else money was only given back
-    return is_unapplied_line(p) || (b.fixed_cr_amount && keeps_money(m, p, 1));
+    return is_unapplied_line(p) || (b.fixed_cr_amount && keeps_money(m, 1));
 }
 
 void Receipt::did_it_change()
@@ -266,7 +270,7 @@ bool may_be_paid(Posted& m, const Invoice& invoice)
         take_customer(m, name, owner);
     else if (customer != owner)
         tell_owner(name);
-    return true;
+    return customer == owner || !customer || static_cast<Receipt&>(m).pays_for_others();
 }
 
 // Credit memos follow their invoice to the lines behind it. What they give back pays the invoice too: who owes 100.00

@@ -15,6 +15,16 @@ void Receipt::put_defaults()
     set_account(b.pmt.p_CC, 0, b.glcash);
 }
 
+// Before there is a counter, numbers follow from the company's last one.
+void Receipt::put_further_defaults()
+{
+    PayingDocument::put_further_defaults();
+    if (!is_blank(text_of(pmt.p_NO))) return;
+    uchar number[102];
+    cpn(fdget(block.company_defaults, rec::company::last_numbers, rec::company::l_last_receipt), number, 39);
+    set(pmt.p_NO, incdoc(number));
+}
+
 void Receipt::keep_defaults() { started()->glcash = started()->cash_shown; }
 
 std::string Receipt::described_by() const { return std::string(ctext(text_of(started()->pmt.p_OO)).line()); }
@@ -113,9 +123,10 @@ bool prepare(PWS* pws, ctext library)
     return true;
 }
 
-void begin(Receipt& m, std::span<const Prompt> table)
+void begin(Receipt& m, std::span<const Prompt> table, std::initializer_list<Mapped> without_label)
 {
     map_prompts(m, table);
+    for (const Mapped& row : without_label) add_row(m, row);
     begin_posted(m);
 }
 

@@ -91,6 +91,7 @@ public:
     void list_row(PickList& list, DMA address, const Filed& filed) override;
     void look_up(u16 prompt) override;
     void put_defaults() override;
+    void put_further_defaults() override;
     void keep_defaults() override;
     void show_own() override;
     std::string described_by() const override;
@@ -103,6 +104,12 @@ public:
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
     i32 search_own(const Filed& filed, u16 prompt) override;
+
+    // What each edition has of its own
+    virtual bool pays_for_others() const { return true; }  // else their invoices are refused
+    virtual void balance_lines(bool at_filing);            // with what was received
+    virtual bool keeps_rest() const;                       // a line has what the others leave of the received amount
+    virtual bool is_overspent() const;                     // it was lowered after the invoices were chosen
 
     // Prompts
     void did_it_change();
@@ -118,7 +125,7 @@ Payments payments();
 
 // A program's screen starts in two steps; between them it may change what the company says.
 bool prepare(PWS* pws, ctext library);  // false: it is another screen, or the user lacks the right
-void begin(Receipt& m, std::span<const Prompt> table);
+void begin(Receipt& m, std::span<const Prompt> table, std::initializer_list<Mapped> without_label = {});
 
 void keep_discount_account(u16 line, const GL& account);
 void show_customer(MMD* name);  // address, and the account of lines without an invoice; null = a stranger
@@ -127,8 +134,9 @@ bool drop_balance(Posted& m, i64 owed);            // that Enter had filled in o
 std::string shown_number(const Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(Posted& m, DMA customer);
 void update_unapplied_line(Posted& m, bool at_filing = false);
-bool keeps_rest(const Posted& m);    // the first line has what the others leave of the received amount
-bool is_overspent(const Posted& m);  // it was lowered after the invoices were chosen
+// Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
+bool keeps_money(const Posted& m, u16 line);
+constexpr char unapplied[] = "Unapplied";
 bool is_receivable(const Posted& m, DMA account);
 bool closed_a_layaway(Posted& m);
 bool close_layaways(Posted& m);

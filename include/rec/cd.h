@@ -27,6 +27,7 @@ constexpr int applied =
 constexpr int journal = 1;           // links TJ; L1 entry, then reversals
 constexpr int document = 2;          // links PI, SI; paid by line n; the link's file tells which
 constexpr int item = 3, serial = 4;  // links
+constexpr int stack = 5;             // links STACK; of line n, in the hay brokerage
 constexpr int moved = 20;            // links INV; parts that moved for kits, as moved_at counts them
 
 // Fixed values and their widths

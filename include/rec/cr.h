@@ -23,6 +23,7 @@ constexpr int applied =
 // Relations
 constexpr int journal = 1;   // links TJ; L1 entry, then reversals
 constexpr int document = 2;  // links PI, SI; paid by line n; the link's file tells which
+constexpr int stack = 5;     // links STACK; of line n, in the hay editions
 
 // Fixed values and their widths
 constexpr int status = -2, status_w = 2;

@@ -273,7 +273,8 @@ i64 open_on(DMA address, u16 day)
         if (fixget<u16>(p.entry, rec::tj::date) <= day) continue;
         const i64 sign = is_of(p, &GBL::cdfile) == invoice.purchase ? 1 : -1;
         for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line)
-            if (rlget(p.record, rec::cd::document, line) == address) open += sign * cents_of_line(p, line, amount);
+            if (rlget(p.record, rec::cd::document, line) == address)
+                open += sign * cents_of_line(p, line, amount) + untaken_by(p.filed(), line);
     }
     return open;
 }

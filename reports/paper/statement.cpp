@@ -68,6 +68,8 @@ i64 loose_cents(AccountTypes& types, const Printed& p, MMD* entry)
     for (u16 line = 1; line <= rllin(entry, rec::tj::account); ++line)
         if (!settling.contains(line) && is_receivable(types, entry, line))
             sum += s8btd(fdget(entry, rec::tj::amount, line));
+    for (u16 line = 1; !settling.empty() && line <= rllin(p.record, rec::cd::document); ++line)
+        if (settling.contains(posted_line(p, rec::cd::line, line))) sum += untaken_by(p.filed(), line);
     return sum;
 }
 
@@ -87,7 +89,7 @@ i64 paid_for_others(const Invoice& invoice)
             const u16 posted = posted_line(p, rec::cd::line, line);
             if (rlget(p.record, rec::cd::document, line) == invoice.address() && posted &&
                 counted_for(p.entry, posted) != statement.name)
-                sum -= s8btd(fdget(p.entry, rec::tj::amount, posted));
+                sum -= s8btd(fdget(p.entry, rec::tj::amount, posted)) - untaken_by(p.filed(), line);
         }
     }
     return sum;

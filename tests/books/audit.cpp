@@ -93,6 +93,17 @@ bool settles(MMD* invoice, DMA account)
            account == account_of_total(invoice, purchase);
 }
 
+// "1=10000 2=5000": what was taken of it by lines of an invoice that are paid apart.
+static i64 untaken(MMD* payment, MMD* entry, u16 line)
+{
+    const std::string taken = line_of(payment, rec::cd::applied, line);
+    if (taken.empty()) return 0;
+    i64 rest = s8btd(fdget(entry, rec::tj::amount, u16(sbtos(fdget(payment, rec::cd::line, line)))));
+    for (size_t at = taken.find('='); at != taken.npos; at = taken.find('=', at + 1))
+        rest += std::atoll(taken.c_str() + at + 1);
+    return rest;
+}
+
 void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>& use)
 {
     const u16 company = get_thread_dbcur();
@@ -105,7 +116,7 @@ void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>&
                 const i16 number = sbtos(fdget(payment, rec::cd::line, line));
                 if (!invoice || number <= 0) continue;
                 if (!settles(invoice, rlget(entry, rec::tj::account, u16(number)))) continue;
-                const i64 cents = s8btd(fdget(entry, rec::tj::amount, u16(number)));
+                const i64 cents = s8btd(fdget(entry, rec::tj::amount, u16(number))) - untaken(payment, entry, line);
                 use(payer, invoice, invoice->MMD_RCD->RCD_fl == rec::pi::file ? cents : -cents);
             }
         });

@@ -1,0 +1,91 @@
+// The screen of hay receipts: its prompts, and the stacks on its lines.
+#include "balecashin.h"
+#include "../../trade/stacks.h"
+#include "rec/company.h"
+#include "rec/hay_si.h"
+#include "rec/name.h"
+#include "rec/stack.h"
+
+using namespace trade;
+
+namespace balecashin
+{
+
+static constexpr auto prompts = receipts::prompts_with({"DS:27", "AM:28+1", "DP:30", "DA:31+1", "NA:33+1", "IA:35+5"});
+PROMPTS(prompts)
+
+static constexpr u16 line_relations[] = {rec::cr::document, rec::cr::stack};
+static constexpr Kind hay_receipts = [] {
+    Kind kind = receipts::kind;
+    kind.line_relations = line_relations;
+    return kind;
+}();
+
+HayReceipt::HayReceipt(PWS* pws) : Receipt(pws, hay_receipts) {}
+
+HayReceipt current() { return HayReceipt(krt_pws()); }
+
+void ini()
+{
+    PWS* const pws = krt_pws();
+    ini_G_balefind();
+    if (!receipts::prepare(pws, "BALECASHIN")) return;
+    cashin_static& b = *receipts::started();
+    b.Rgllay = {};  // nothing is put by here
+    b.IsFundAccounting = 0;
+    HayReceipt m(pws);
+    receipts::begin(m, prompts, {{stack_prompt, 0, {As::nothing, Find::documents, rec::cr::stack}}});
+}
+
+void HayReceipt::look_up(u16 prompt_number)
+{
+    if (prompt_number == stack_prompt)
+        enter_stack();
+    else
+        Receipt::look_up(prompt_number);
+}
+
+void HayReceipt::show_own()
+{
+    show_linked(dbcur, block.record, rec::cr::stack, stack_prompt);
+    Receipt::show_own();
+}
+
+// ---- Stacks
+
+bool HayReceipt::is_sold_on(u16 line, DMA stack) const
+{
+    const Record invoice(rcredf(dbcur, rlget(nullptr, receipts::started()->pmt.p_SI, line), gbl->sifile[dbcur]));
+    for (u16 n = 1; invoice && n <= rllin(invoice, rec::hay_si::stack); ++n)
+        if (rlget(invoice, rec::hay_si::stack, n) == stack) return true;
+    return false;
+}
+
+bool HayReceipt::may_stand(MMD* stack)
+{
+    const DMA owner = rlget(stack, rec::stack::customer, 1);
+    if (owner && owner == rlget(nullptr, pmt.p_NM, 0)) {
+        message(MSGF_NOTE, "Referencing a stack without an invoice\nwill create a deposit against this stack");
+        return true;
+    }
+    const Record name(owner ? rcredf(dbcur, owner, gbl->namefile[dbcur]) : nullptr);
+    const std::string told = name ? "Error - customer for this stack is\n(" + text_in(name, rec::name::id) + ") " +
+                                        text_in(name, rec::name::full_name)
+                                  : "Incorrect customer for this stack";
+    message(MSGF_ATTENTION | MSGF_NOTE, told.c_str());
+    return false;
+}
+
+void HayReceipt::enter_stack()
+{
+    if (is_looked_for(*this) || pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || change_refused(*this))
+        return;
+    const u16 line = pws->G_fldlin;
+    Record stack;
+    if (trade::enter_stack(*this, {}, stack) != Entry::chosen || !stack) return;
+    if (is_sold_on(line, stack->MMD_RCD->RCD_mlDMA) || may_stand(stack)) return;
+    set_link(stack_prompt, line, "", 0);
+    go_to(pws, stack_prompt, line);
+}
+
+}  // namespace balecashin
