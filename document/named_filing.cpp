@@ -2,6 +2,7 @@
 #include "history.h"
 #include "named.h"
 #include "rec/gl.h"
+#include "sealed.h"
 
 namespace document
 {
@@ -152,6 +153,7 @@ bool Named::write_own()
     block.role_address = rcwrt(dbcur, block.role);
     rlput(block.record, role.link, 1, block.role_address);
     keep_search_names(dbcur, block.record, role.link);
+    if (!take_out_partner_passwords(block.record)) return not_written();
     if (!block.role_address || !rcwrt(dbcur, block.record)) return not_written();
     return !new_role || take_over_entries(*this) || not_written();
 }

@@ -2,6 +2,7 @@
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/one.h"
+#include "sealed.h"
 #include "walk.h"
 
 namespace partners
@@ -37,6 +38,13 @@ Address address_of(MMD* name)
             text.remove_prefix(std::min(end + 1, text.size()));
         }
         while (address.server.ends_with('/') || address.server.ends_with('\\')) address.server.pop_back();
+        if (address.password == "*") {  // filed since they are sealed
+            char password[400] = "";
+            address.is_unknown_here = !partner_password(name->MMD_dbID, address.server.c_str(), address.user.c_str(),
+                                                        password, sizeof password);
+            address.password = password;
+            explicit_bzero(password, sizeof password);
+        }
         if (!address.server.empty() && scheme != "ftp") address.server.insert(0, scheme + "://");
         break;
     }

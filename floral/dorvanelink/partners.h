@@ -10,6 +10,7 @@ bool has_role(const char* letters);
 
 struct Address {  // a name's line "FTP://server,user,password"
     std::string server, user, password;
+    bool is_unknown_here = false;  // the password was typed at another computer
 };
 Address address_of(MMD* name);
 bool is_ftp_line(const std::string& line);

@@ -90,6 +90,7 @@ std::string send(u16 dbcur, MMD* record)
     if (!name) return "the partner is no longer on file";
     const Address to = address_of(name);
     if (to.server.empty()) return "the partner has no FTP line";
+    if (to.is_unknown_here) return "its password was typed at another computer: type the FTP line again here";
     const std::string remote = document::text_in(record, message::name);
     const pf_sending file{to.server.c_str(), to.user.c_str(), to.password.c_str(),
                           path.c_str(),      remote.c_str(),  goes_on};

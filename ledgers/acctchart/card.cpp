@@ -11,6 +11,7 @@
 #include "rec/screen.h"
 #include "rec/tj.h"
 #include "rec/users.h"
+#include "sealed.h"
 
 using namespace trade;
 
@@ -507,6 +508,7 @@ bool Card::write_own()
         return false;
     }
     if (is_company && !take_out_passwords(block.record)) return false;
+    if (kind.right == rights::customers && !take_out_partner_passwords(block.record)) return false;
     if (is_company && !convert_pay_rates(dbcur, decimals, rate_setting(block.record))) return false;
     if (!rcwrt(dbcur, block.record)) return false;
     if (kind.right == rights::customers) keep_search_names(dbcur, block.record, 0);

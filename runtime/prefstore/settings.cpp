@@ -2,6 +2,7 @@
 #include "text.h"
 #include "guards.h"
 #include "rec/company.h"
+#include "rec/name.h"
 #include "rec/one.h"
 #include "sealed.h"
 
@@ -112,6 +113,47 @@ int take_out_passwords(MMD* record)
         fddel(record, settings, line);
     }
     return 1;
+}
+
+// ---- Partners
+
+static std::string key_of_partner(std::string_view server, std::string_view user)
+{
+    std::string key = "partner ";
+    for (const std::string_view part : {server, user})
+        for (const char c : part)
+            key += std::isalnum(uchar(c)) || c == '.' || c == '-' ? char(std::toupper(uchar(c))) : '_';
+    return key + " PASSWORD";
+}
+
+static bool is_address(const std::string& line)
+{
+    return !cmpbcn(line.c_str(), "FTP", 3) || !cmpbcn(line.c_str(), "SFTP", 4);
+}
+
+bool take_out_partner_passwords(MMD* name)
+{
+    using rec::name::email;
+    for (u16 line = 1; line <= fdlin(name, email); ++line) {
+        std::string text(ctext(fdget(name, email, line)).line());
+        const size_t user = text.find(','), password = user == text.npos ? user : text.find(',', user + 1);
+        if (!is_address(text) || password == text.npos || text.substr(password) == ",*") continue;
+        const size_t server = std::min(text.find_first_not_of(":/\\", text.find_first_of(":/\\")), user);
+        const std::string key =
+            key_of_partner(text.substr(server, user - server), text.substr(user + 1, password - user - 1));
+        if (!keep_secret(section_of(name->MMD_dbID), key, text.substr(password + 1))) return false;
+        fdputf(name, email, line, (text.substr(0, password) + ",*").c_str());
+        explicit_bzero(text.data(), text.size());
+    }
+    return true;
+}
+
+bool partner_password(u16 dbcur, TEXT server, TEXT user, BUF to, u32 size)
+{
+    const std::string key = key_of_partner(static_cast<const char*>(server), static_cast<const char*>(user));
+    char kept[1000] = "";
+    GetPrivateProfileStringA(section_of(dbcur).c_str(), key.c_str(), "", kept, sizeof kept, secrets_file().c_str());
+    return std::string_view(kept).starts_with(sealed_mark) && pf_unseal(kept + strlen(sealed_mark), to, size);
 }
 
 static std::string look_up(ushort dbcur, MMD* record, const std::string& key)

@@ -1,0 +1,107 @@
+// Bytes that come from outside.
+#include "messages.h"
+#include <gtest/gtest.h>
+#include <random>
+#include "labels.h"
+#include "partners.h"
+
+using namespace partners;
+
+namespace
+{
+
+std::string order_message()
+{
+    const Record fields(rctmp());
+    fdput(fields, 1, 1, "DV1001-01");
+    fdput(fields, 10, 0, "PEONY\xFFROSE");
+    fdput(fields, 11, 0, "10\xFF\x1B[2J24");
+    rlput(fields, 2, 1, 4711);  // an address in the sender's company
+    return written(rec::message::k_order, fields);
+}
+
+}  // namespace
+
+TEST(Messages, ArriveAsTheyWereWritten)
+{
+    const std::string bytes = order_message();
+    Arrived order;
+    ASSERT_TRUE(read(bytes, 0, order));
+    EXPECT_EQ(order.kind, rec::message::k_order);
+    EXPECT_EQ(order.text(10, 2), "ROSE");
+    EXPECT_EQ(order.text(11, 2), "[2J24") << "no control characters";
+    EXPECT_EQ(rlget(order.fields, 2, 1), 0u) << "no links";
+    EXPECT_EQ(order.id.size(), 32u);
+
+    Arrived reply;
+    ASSERT_TRUE(read(written_reply("1234-07", 'A'), 0, reply));
+    EXPECT_EQ(reply.order, "DV1234-07");
+    EXPECT_EQ(reply.letter, 'A');
+    EXPECT_EQ(written_reply("DV1234-07", 'A').size(), 32u);
+}
+
+// The same bytes sent once more, as another file, are wanted once more.
+TEST(Messages, WithoutANumberAreKnownByBytesAndDate)
+{
+    std::string bytes = order_message();
+    Arrived order;
+    ASSERT_TRUE(read(bytes, 0, order));
+    const size_t at = bytes.find(order.id);
+    ASSERT_NE(at, bytes.npos);
+    bytes.replace(at, order.id.size(), std::string(order.id.size(), 'x'));
+    Arrived first, same, later;
+    ASSERT_TRUE(read(bytes, 100, first) && read(bytes, 100, same) && read(bytes, 200, later));
+    EXPECT_EQ(first.id, same.id);
+    EXPECT_NE(first.id, later.id);
+}
+
+TEST(Messages, NothingDamagedIsRead)
+{
+    const std::string bytes = order_message();
+    std::mt19937 dice(1);
+    for (size_t length = 0; length < bytes.size(); ++length) {
+        Arrived cut;
+        EXPECT_FALSE(read(bytes.substr(0, length), 0, cut)) << length;
+    }
+    for (int n = 0; n < 20000; ++n) {  // must neither crash nor read beyond the end
+        std::string changed = bytes;
+        for (int k = 0; k < 4; ++k) changed[dice() % changed.size()] = char(dice());
+        Arrived any;
+        read(changed, 0, any);
+    }
+}
+
+TEST(Messages, FileNamesComeFromNumbersAlone)
+{
+    EXPECT_EQ(order_part("DV1234-07"), "1234");
+    EXPECT_EQ(order_part("DV1234"), "1234");
+    EXPECT_EQ(order_part("DV..\\..\\x/1-07"), "x1");
+    EXPECT_EQ(file_safe("../A-1 "), "A-1");
+}
+
+TEST(Partners, AddressLinesAreWrittenInManyWays)
+{
+    const struct {
+        const char *line, *server, *user, *password;
+    } lines[] = {{"FTP://host,me,secret", "host", "me", "secret"},
+                 {"ftp:host/,me,secret", "host", "me", "secret"},
+                 {"SFTP://host:22,me,a b", "sftp://host:22", "me", "a b"},
+                 {"office@host.example", "", "", ""}};
+    for (const auto& line : lines) {
+        const Record name(rctmp());
+        fdput(name, 22, 0, (std::string("first@host.example\xFF") + line.line).c_str());
+        const Address address = address_of(name);
+        EXPECT_EQ(address.server, line.server);
+        EXPECT_EQ(address.user, line.user);
+        EXPECT_EQ(address.password, line.password);
+    }
+}
+
+TEST(Labels, AreAFewMoreThanThePieces)
+{
+    constexpr i64 counts[][2] = {{0, 1}, {12, 13}, {13, 15}, {48, 50}, {49, 52}, {96, 99}, {97, 101}};
+    for (const auto& [pieces, printed] : counts) EXPECT_EQ(labels_for(pieces), printed);
+    EXPECT_EQ(cd_code("Roses [CD 12345]"), "12345");
+    EXPECT_EQ(cd_code("[CD 1234567890]"), "123456789");
+    EXPECT_EQ(cd_code("Roses"), "");
+}
