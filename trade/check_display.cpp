@@ -64,7 +64,7 @@ void Check::show_own()
     const Filed filed{document, block.entry};
     if (!filed.entry) return;
     show_like(*this, filed);
-    for (u16 line = 1; line <= fdlin(document, rec::cd::disc_line); ++line)
+    for (u16 line = 1; on_screen(p.p_DN) && line <= fdlin(document, rec::cd::disc_line); ++line)
         show_posted_account(filed, rec::cd::disc_line, line, p.p_DN, false);
 }
 

@@ -115,7 +115,16 @@ std::string invoice_number(const Invoice& invoice)
 namespace
 {
 
-std::string description_in_list(const Invoice& invoice) { return invoice.description(); }
+// Hay is known by the stacks it was bought from.
+std::string description_in_list(const Invoice& invoice)
+{
+    std::string stacks;
+    for (u16 line = 1; invoice.purchase && invoice.at->stack && line <= rllin(invoice.record, invoice.at->stack);
+         ++line)
+        if (const Record stack(rcred(get_thread_dbcur(), rlget(invoice.record, invoice.at->stack, line))); stack)
+            stacks += (stacks.empty() ? "Stk: " : ", ") + text_in(stack, known_by);
+    return stacks.empty() ? invoice.description() : stacks;
+}
 
 u16 date_in_list(const Invoice& invoice)
 {
@@ -182,7 +191,8 @@ bool place_memo(Posted& m, const Invoice& memo, u16 line) { return place_invoice
 // The invoice with its memos. Answers the last line used, 0 = none.
 u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
 {
-    return place_invoice(m, invoice, line, listed) ? place_memos(m, payments(), invoice, line, place_memo) : u16(0);
+    if (!place_invoice(m, invoice, line, listed)) return 0;
+    return place_memos(m, payments(), invoice, static_cast<Check&>(m).placed(invoice, line), place_memo);
 }
 
 // The list comes back line after line, until the clerk leaves it or it held a single invoice.
@@ -252,7 +262,9 @@ void take_number(Posted& m, const std::string& number, u16 line)
         Invoice invoice = read_invoice(m, address);
         if (!invoice) continue;
         const DMA payee = rlget(nullptr, p.p_NM, 0);
-        if (payee && invoice.name() != payee && !user_agrees("Purchase invoice has different vendor. Pay anyway"))
+        const bool may_ask = static_cast<Check&>(m).pays_for_others();
+        if (payee && invoice.name() != payee &&
+            !(may_ask && user_agrees("Purchase invoice has different vendor. Pay anyway")))
             continue;
         chosen = std::move(invoice);
         break;

@@ -81,7 +81,8 @@ Check::Check(PWS* pws, const Kind& kind) : PayingDocument(kind, pws, pws->G_dbap
 // The company's; what it lacks is the line's own, as it was posted before.
 static GL discount_account(u16 line)
 {
-    GL account = account_at(started()->pmt.p_DN, line);
+    const u16 own = started()->pmt.p_DN;
+    GL account = on_screen(own) ? account_at(own, line) : GL{};
     const GL& company = started()->glpdisc;
     if (company.gl) account.gl = company.gl;
     if (company.pc1) account.pc1 = company.pc1;

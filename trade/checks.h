@@ -10,8 +10,9 @@ namespace trade::checks
 struct Prompts : posted_pmt {
     u16 p_OO, p_CA, p_CT, p_CC, p_MM, p_IV, p_DY, p_LI, p_RD;        // the prompt behind p_OO: the payee's own block
     u16 p_QU, p_IN, p_PI, p_DS, p_AM, p_DP, p_DA, p_NA, p_IA, p_DN;  // columns of the lines
+    u16 p_SK;                                                        // the same: stacks, in the hay brokerage
 
-    LineRun lines() const { return {p_QU, u16(p_DN + 5)}; }
+    LineRun lines() const { return {p_QU, u16((on_screen(p_DN) ? p_DN : p_IA) + 5)}; }
 };
 
 }  // namespace trade::checks
@@ -87,6 +88,10 @@ public:
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
     i32 search_own(const Filed& filed, u16 prompt) override;
+
+    // What each edition has of its own
+    virtual bool pays_for_others() const { return true; }          // else their invoices are passed over
+    virtual u16 placed(const Invoice&, u16 line) { return line; }  // there; answers the last line used
 
     void start_recurring();
     void show_what_stands_there();  // the payee's invoices, or the journal entry

@@ -3,8 +3,11 @@
 #include <unordered_map>
 #include "../document/doubled_line.h"
 #include "payments.h"
+#include "vendors.h"
+#include "../document/links.h"
 #include "rec/cd.h"
 #include "rec/doc.h"
+#include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
 
@@ -389,6 +392,11 @@ double terms_discount(const Posted& m, const Invoice& invoice)
     uchar text[101], date[10];
     term_struct terms;
     cvterms(0, cpn(agreed.terms().c_str(), text, 100), &terms, nullptr, 0);
+    if (invoice.at->on_vendors_terms) {
+        const Record name(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
+        const Record vendor = name ? linked(m.dbcur, name, rec::name::vendor) : Record();
+        cvterms(0, agreed_with(vendor).terms.c_str(), &terms, nullptr, 0);
+    }
     double rate = 0;
     calc_discount(&terms, stodt2000(agreed.date(), date), text_of(m.pmt.p_DT), &rate);
     return rate;

@@ -38,7 +38,9 @@ const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase)
                                            .status = rec::si::status,
                                            .payments = rec::si::payments,
                                            .memos = rec::si::memos,
-                                           .layaway = rec::si::f_layaway};
+                                           .layaway = rec::si::f_layaway,
+                                           .quantity = rec::si::shipped,
+                                           .price = rec::si::unit_price};
     static constexpr InvoiceSlots purchases = {.number = rec::pi::number,
                                                .vendor_number = rec::pi::vendor_number,
                                                .description = rec::pi::description,
@@ -67,7 +69,9 @@ const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase)
                                                    .status = rec::broker_si::status,
                                                    .payments = rec::broker_si::receipts,
                                                    .memos = rec::broker_si::related,
-                                                   .no_discount = rec::broker_si::f_no_discount};
+                                                   .no_discount = rec::broker_si::f_no_discount,
+                                                   .quantity = rec::broker_si::quantity,
+                                                   .price = rec::broker_si::value};
     static constexpr InvoiceSlots brokers_purchases = {.number = rec::broker_pi::number,
                                                        .vendor_number = rec::broker_pi::vendor_number,
                                                        .description = rec::broker_pi::description,
@@ -78,7 +82,9 @@ const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase)
                                                        .due = rec::broker_pi::date,
                                                        .payments = rec::broker_pi::payments,
                                                        .memos = rec::broker_pi::memos,
-                                                       .owes_parts = true};
+                                                       .owes_parts = true,
+                                                       .stack = rec::broker_pi::stack,
+                                                       .on_vendors_terms = true};
     static constexpr InvoiceSlots hay_sales = [] {
         InvoiceSlots by_line = sales;
         by_line.line = rec::hay_si::income_line;
@@ -433,7 +439,7 @@ bool write_paid_part(u16 dbcur, Invoice& invoice, i64 amount)
 
 bool write_paid(PayingDocument& m, const Payments& p, Invoice& invoice, i64 amount)
 {
-    m.paid_changed(invoice, amount);
+    if (!m.paid_changed(invoice, amount)) return false;
     if (!invoice.parts.empty()) return write_paid_part(m.dbcur, invoice, p.due(invoice, amount));
     fixput<i64>(invoice.record, invoice.at->paid, invoice.paid() + p.due(invoice, amount));
     const bool settled = is_settled(p, invoice);

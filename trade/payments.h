@@ -22,6 +22,8 @@ struct InvoiceSlots {
     // stacks.
     int line, line_paid, ticket;
     u16 stack;
+    int quantity, price;    // of its lines, 4 implied decimals; a quantity has its point
+    bool on_vendors_terms;  // whoever is paid has agreed on a discount of his own
 };
 const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase);
 
@@ -116,8 +118,8 @@ public:
     virtual PaidLines pays_lines(u16) const { return {}; }  // by what the line on the screen says
     // What a line says is recorded on the document it pays. False: somebody holds that, and was named.
     virtual bool pay(const Payments& p, const FundedLine& posted, u16 line);
-    // The same undone, for the line on file. Beside what is paid, others may keep something of it.
-    virtual void paid_changed(Invoice&, i64) {}
+    // Others that keep what is paid of an invoice, beside itself; negative cents are taken back.
+    virtual bool paid_changed(const Invoice&, i64) { return true; }
     void empty_lines() override;
 };
 

@@ -62,11 +62,11 @@ void give_account(Posted& m, u16 line)
 
 // ---- Items that take no discount
 
-i64 extension(MMD* invoice, u16 line)
+i64 extension(const Invoice& invoice, u16 line)
 {
-    i64 quantity = s8btd(rshift(fdget(invoice, rec::si::shipped, line), 4));
+    i64 quantity = s8btd(rshift(fdget(invoice.record, invoice.at->quantity, line), 4));
     if (!quantity) quantity = one_piece;
-    return price_of_all(s8btd(fdget(invoice, rec::si::unit_price, line)), quantity);
+    return price_of_all(s8btd(fdget(invoice.record, invoice.at->price, line)), quantity);
 }
 
 // What the clerk leaves out of the discount on so much of an invoice.
@@ -79,8 +79,7 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
         if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount)) continue;
         const std::string text =
             "Invoice item \"" + text_in(item, rec::inv::description) + "\" is non-discounted. Allow discount anyway";
-        if (!(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF))
-            exempt += extension(invoice.record, line);
+        if (!(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) exempt += extension(invoice, line);
     }
     if (exempt) message(MSGF_TIMED, "Invoice has non-discounted items which reduce discount");
     return std::min(shown_for(m, left_undiscounted(m, payments(), invoice, exempt, percent)), amount);
@@ -369,6 +368,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     settle_cents(m, invoice, line);
     set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
     set_line(p.p_DS, line, invoice.description().c_str());
+    static_cast<Receipt&>(m).placed(invoice, line);
     return true;
 }
 
@@ -392,7 +392,8 @@ void pick_invoices(Posted& m, u16 line)
         const Record name(rcredf(m.dbcur, customer, gbl->namefile[m.dbcur]));
         OpenDocuments wanted{customer, {TJ_SALES},          true, number_in_list, description_in_list, date_in_list,
                              "Date",   "##,###,###,###^##", 0};
-        if (name && rlget(name, rec::name::vendor, 0)) wanted.kinds.push_back(TJ_PURCHASE);
+        const bool lists_bills = static_cast<Receipt&>(m).lists_bills();
+        if (lists_bills && name && rlget(name, rec::name::vendor, 0)) wanted.kinds.push_back(TJ_PURCHASE);
         const DMA chosen = customer ? pick_open_document(m, payments(), wanted) : 0;
         if (!wanted.listed && is_first) message(MSGF_NOTE, "No unpaid invoices");
         const Invoice invoice = read_invoice(m, chosen);

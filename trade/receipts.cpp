@@ -123,10 +123,10 @@ bool prepare(PWS* pws, ctext library)
     return true;
 }
 
-void begin(Receipt& m, std::span<const Prompt> table, std::initializer_list<Mapped> without_label)
+void begin(Receipt& m, std::span<const Prompt> table, u16 stacks)
 {
     map_prompts(m, table);
-    for (const Mapped& row : without_label) add_row(m, row);
+    if (stacks) add_row(m, {started()->pmt.p_SK = stacks, 0, slots::documents(rec::cr::stack)});
     begin_posted(m);
 }
 

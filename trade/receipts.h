@@ -11,12 +11,14 @@ namespace trade::receipts
 struct Prompts : posted_pmt {
     u16 p_OO, p_RT, p_CC, p_CN, p_RA, p_CM, p_RD;
     u16 p_SI, p_DS, p_AM, p_DP, p_DA, p_NA, p_IA;  // columns of the lines
+    u16 p_SK;                                      // the same: stacks, in the hay editions
 
     LineRun lines() const { return {p_SI, u16(p_IA + 7)}; }
 };
 
 struct Labels {  // of the lines, which stand elsewhere in each edition
     const char *words, *amount, *percent, *discount, *net, *account;
+    const char* stack = "SK?";  // in the hay editions
 };
 constexpr auto prompts_with(const Labels& l)
 {
@@ -40,7 +42,8 @@ constexpr auto prompts_with(const Labels& l)
                       Prompt{l.percent, &Prompts::p_DP, numbers(rec::cr::disc_percent)},
                       Prompt{l.discount, &Prompts::p_DA, amounts(rec::cr::disc_line)},
                       Prompt{l.net, &Prompts::p_NA, own()},
-                      Prompt{l.account, &Prompts::p_IA, posted_account(rec::cr::line)}};
+                      Prompt{l.account, &Prompts::p_IA, posted_account(rec::cr::line)},
+                      Prompt{l.stack, &Prompts::p_SK, documents(rec::cr::stack)}};
 }
 
 }  // namespace trade::receipts
@@ -106,6 +109,8 @@ public:
     i32 search_own(const Filed& filed, u16 prompt) override;
 
     // What each edition has of its own
+    virtual bool lists_bills() const { return true; }      // of customers who are vendors, too
+    virtual void placed(const Invoice&, u16) {}            // on a line
     virtual bool pays_for_others() const { return true; }  // else their invoices are refused
     virtual void balance_lines(bool at_filing);            // with what was received
     virtual bool keeps_rest() const;                       // a line has what the others leave of the received amount
@@ -125,7 +130,7 @@ Payments payments();
 
 // A program's screen starts in two steps; between them it may change what the company says.
 bool prepare(PWS* pws, ctext library);  // false: it is another screen, or the user lacks the right
-void begin(Receipt& m, std::span<const Prompt> table, std::initializer_list<Mapped> without_label = {});
+void begin(Receipt& m, std::span<const Prompt> table, u16 stacks = 0);  // their prompt, where it has no label
 
 void keep_discount_account(u16 line, const GL& account);
 void show_customer(MMD* name);  // address, and the account of lines without an invoice; null = a stranger

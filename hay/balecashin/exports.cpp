@@ -2,23 +2,23 @@
 #include "../../document/posted_entries.h"
 #include "balecashin.h"
 
-using balecashin::HayReceipt;
+using balecashin::BaleReceipt;
 using balecashin::ini;
 using Shared = PostedEntries<trade::receipts::started, balecashin::current>;
 
 static const krt_export table[] = {
     STANDARD_POSTED_ENTRIES,
-    ENTRY_AS(12, "name", Shared::run<&HayReceipt::enter_name>),
-    ENTRY_AS(13, "account", Shared::run<&HayReceipt::enter_account>),
-    ENTRY_AS(14, "amount", Shared::run<&HayReceipt::enter_amount>),
-    ENTRY_AS(15, "si", Shared::run<&HayReceipt::enter_invoice>),
+    ENTRY_AS(12, "name", Shared::run<&BaleReceipt::enter_name>),
+    ENTRY_AS(13, "account", Shared::run<&BaleReceipt::enter_account>),
+    ENTRY_AS(14, "amount", Shared::run<&BaleReceipt::enter_amount>),
+    ENTRY_AS(15, "si", Shared::run<&BaleReceipt::enter_invoice>),
     SHARED_ENTRY(16, date),
     SHARED_ENTRY(17, savefile),
     SHARED_ENTRY(18, flag),
     SERVICE_AS(19, "cashin_mmd", Shared::next_record),
-    ENTRY_AS(20, "did_it_change", Shared::run<&HayReceipt::did_it_change>),
+    ENTRY_AS(20, "did_it_change", Shared::run<&BaleReceipt::did_it_change>),
     SHARED_ENTRY(21, superedit_tj),
-    ENTRY_AS(22, "stack", Shared::run<&HayReceipt::enter_stack>),
+    ENTRY_AS(22, "stack", Shared::run<&BaleReceipt::enter_stack>),
     SHARED_ENTRY(23, say_void),
 };
 EXPORTS("balecashin", 120, 120, table)

@@ -14,16 +14,7 @@ namespace balecashin
 static constexpr auto prompts = receipts::prompts_with({"DS:27", "AM:28+1", "DP:30", "DA:31+1", "NA:33+1", "IA:35+5"});
 PROMPTS(prompts)
 
-static constexpr u16 line_relations[] = {rec::cr::document, rec::cr::stack};
-static constexpr Kind hay_receipts = [] {
-    Kind kind = receipts::kind;
-    kind.line_relations = line_relations;
-    return kind;
-}();
-
-HayReceipt::HayReceipt(PWS* pws) : Receipt(pws, hay_receipts) {}
-
-HayReceipt current() { return HayReceipt(krt_pws()); }
+BaleReceipt current() { return BaleReceipt(krt_pws()); }
 
 void ini()
 {
@@ -33,11 +24,11 @@ void ini()
     cashin_static& b = *receipts::started();
     b.Rgllay = {};  // nothing is put by here
     b.IsFundAccounting = 0;
-    HayReceipt m(pws);
-    receipts::begin(m, prompts, {{stack_prompt, 0, {As::nothing, Find::documents, rec::cr::stack}}});
+    BaleReceipt m(pws);
+    receipts::begin(m, prompts, stack_prompt);
 }
 
-void HayReceipt::look_up(u16 prompt_number)
+void BaleReceipt::look_up(u16 prompt_number)
 {
     if (prompt_number == stack_prompt)
         enter_stack();
@@ -45,15 +36,9 @@ void HayReceipt::look_up(u16 prompt_number)
         Receipt::look_up(prompt_number);
 }
 
-void HayReceipt::show_own()
-{
-    show_linked(dbcur, block.record, rec::cr::stack, stack_prompt);
-    Receipt::show_own();
-}
-
 // ---- Stacks
 
-bool HayReceipt::is_sold_on(u16 line, DMA stack) const
+bool BaleReceipt::is_sold_on(u16 line, DMA stack) const
 {
     const Record invoice(rcredf(dbcur, rlget(nullptr, receipts::started()->pmt.p_SI, line), gbl->sifile[dbcur]));
     for (u16 n = 1; invoice && n <= rllin(invoice, rec::hay_si::stack); ++n)
@@ -61,7 +46,7 @@ bool HayReceipt::is_sold_on(u16 line, DMA stack) const
     return false;
 }
 
-bool HayReceipt::may_stand(MMD* stack)
+bool BaleReceipt::may_stand(MMD* stack)
 {
     const DMA owner = rlget(stack, rec::stack::customer, 1);
     if (owner && owner == rlget(nullptr, pmt.p_NM, 0)) {
@@ -76,7 +61,7 @@ bool HayReceipt::may_stand(MMD* stack)
     return false;
 }
 
-void HayReceipt::enter_stack()
+void BaleReceipt::enter_stack()
 {
     if (is_looked_for(*this) || pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || change_refused(*this))
         return;

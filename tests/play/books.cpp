@@ -63,7 +63,8 @@ static std::string layout_name(std::string file)
     const std::pair<const char*, const char*> own[] = {{"SEED ar", "seed_customer"},
                                                        {"SEED inventory", "variety"},
                                                        {"SEED contract", "pcontract"},
-                                                       {"BROKERAGE stack", "bstack"}};
+                                                       {"BROKERAGE stack", "bstack"},
+                                                       {"BROKERAGE haycontract", "hay_contract"}};
     for (const auto& [known, layout] : own)
         if (edition + " " + file == known) return layout;
     return file == "inventory" ? "inv" : file == "invaux" ? "aux" : file == "timeticket" ? "tt" : file;

@@ -1,0 +1,180 @@
+// The screen of the brokerage's checks, and what they write beside the general ones.
+#include "brokercashout.h"
+#include "../../trade/stacks.h"
+#include "rec/broker_pi.h"
+#include "rec/hay_contract.h"
+
+using namespace trade;
+using namespace trade::checks;
+
+namespace brokercashout
+{
+
+using namespace slots;
+namespace pi = rec::broker_pi;
+
+static constexpr Prompt prompts[] = {
+    {"NO", &Prompts::p_NO, text(rec::cd::number)},
+    {"DT", &Prompts::p_DT, entry_date()},
+    {"NM", &Prompts::p_NM, entry_name()},
+    {"FL", &Prompts::p_FL, status()},
+    {"BV", &Prompts::p_BV},
+    {"PC+4", &Prompts::p_PC},
+    {"OO+1", &Prompts::p_OO, address(rec::cd::name_block)},
+    {"CA+1", &Prompts::p_CA, amounts(rec::cd::cash_line, -1)},
+    {"CT", &Prompts::p_CT},
+    {"CC+5", &Prompts::p_CC, posted_account(rec::cd::cash_line)},
+    {"RD", &Prompts::p_RD, {As::nothing, Find::fixed_day, rec::cd::reconciled_on}},
+    {"MM?", &Prompts::p_MM},
+    {"IV?", &Prompts::p_IV},
+    {"DY?", &Prompts::p_DY},
+    {"LI?", &Prompts::p_LI},
+    {"QU", &Prompts::p_QU, numbers(rec::cd::quantity)},
+    {"IN", &Prompts::p_SK, documents(rec::cd::stack)},
+    {"PI", &Prompts::p_PI, documents(rec::cd::document)},
+    {"DS", &Prompts::p_DS, text(rec::cd::description)},
+    {"AM+1", &Prompts::p_AM, amounts(rec::cd::line)},
+    {"DP", &Prompts::p_DP, numbers(rec::cd::disc_percent)},
+    {"DA+1", &Prompts::p_DA, amounts(rec::cd::disc_line, -1)},
+    {"NA+1", &Prompts::p_NA, own()},
+    {"IA+5", &Prompts::p_IA, posted_account(rec::cd::line)},
+    {"GOODS?", &Prompts::p_IN},  // a brokerage buys none by check
+    {"DN?", &Prompts::p_DN},
+};
+PROMPTS(prompts)
+
+static constexpr u16 line_relations[] = {rec::cd::document, rec::cd::stack};
+static constexpr Kind hay_checks = [] {
+    Kind own = checks::kind;
+    own.line_relations = line_relations;
+    return own;
+}();
+
+HayCheck::HayCheck(PWS* pws) : Check(pws, hay_checks) {}
+
+HayCheck current() { return HayCheck(krt_pws()); }
+
+void ini()
+{
+    PWS* const pws = krt_pws();
+    ini_G_brokerfind();
+    if (!prepare(pws, "BROKERCASHOUT")) return;
+    started()->allow_si = started()->IsFundAccounting = 0;
+    started()->gllay = {};
+    HayCheck m(pws);
+    begin(m, prompts);
+}
+
+void HayCheck::look_up(u16 prompt_number)
+{
+    if (prompt_number == started()->pmt.p_SK)
+        enter_stack();
+    else
+        Check::look_up(prompt_number);
+}
+
+void HayCheck::enter_stack()
+{
+    if (is_looked_for(*this) || pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || change_refused(*this))
+        return;
+    Record stack;
+    trade::enter_stack(*this, {}, stack);
+}
+
+void HayCheck::show_own()
+{
+    show_linked(dbcur, block.record, rec::cd::stack, started()->pmt.p_SK);
+    Check::show_own();
+}
+
+// ---- Lines
+
+// "10 Bales - Wt Tk#601", or who only hauled it.
+void HayCheck::say_part(const Invoice& invoice, const OwedPart& part, u16 line)
+{
+    MMD* const bill = invoice.record;
+    const std::string ticket = text_in(bill, pi::ticket, part.line), bales = text_in(bill, pi::bales, part.line);
+    const std::string words = part.is_hauling ? "Hauling - Wt Tk#" + ticket
+                              : bales.empty() ? invoice.description()
+                                              : bales + " Bales - Wt Tk#" + ticket;
+    const Prompts& p = started()->pmt;
+    set_line(p.p_DS, line, words.c_str());
+    const DMA address = rlget(bill, part.is_hauling ? pi::header_stack : pi::stack, part.line);
+    const Record stack(address ? rcred(dbcur, address) : nullptr);
+    if (stack && !rlget(nullptr, p.p_SK, line)) set_link(p.p_SK, line, fdget(stack, known_by, 1), address);
+}
+
+// Each entry that he is still owed has a line of its own.
+u16 HayCheck::placed(const Invoice& invoice, u16 line)
+{
+    const Prompts& p = started()->pmt;
+    if (invoice.parts.empty()) return line;
+    std::vector<OwedPart> open = invoice.parts;
+    std::erase_if(open, [](const OwedPart& part) { return part.paid == part.owed; });
+    i64 sum = 0;
+    for (const OwedPart& part : open) sum += part.owed - part.paid;
+    const bool is_whole = open.size() > 1 && worth_of(p.p_AM, line) == sum && !cents_at(p.p_DA, line);
+    say_part(invoice, open.empty() ? invoice.parts.front() : open.front(), line);
+    if (!is_whole) return line;
+    const GL account = account_at(p.p_IA, line);
+    const std::string number(ctext(text_of(p.p_PI, line)).line());
+    for (size_t n = 0; n < open.size() && line < most_payment_lines; ++n) {
+        if (n) {
+            make_room(p.lines(), ++line);
+            set_account(p.p_IA, line, account);
+            set_link(p.p_PI, line, number.c_str(), invoice.address());
+            say_part(invoice, open[n], line);
+        }
+        for (const u16 column : {p.p_AM, p.p_NA}) put_worth(*this, column, line, open[n].owed - open[n].paid);
+    }
+    show_totals();
+    return line;
+}
+
+// ---- The contract behind an invoice
+
+static DMA contract_of(u16 dbcur, DMA invoice)
+{
+    const Record bill(rcredf(dbcur, invoice, gbl->pifile[dbcur]));
+    return bill ? rlget(bill, pi::contract, 1) : 0;
+}
+
+void HayCheck::touches(Touched& t) const
+{
+    Check::touches(t);
+    t.prompt(started()->pmt.p_SK);
+    for (u16 line = 1; line <= rllin(nullptr, started()->pmt.p_PI); ++line)
+        t.address(contract_of(dbcur, rlget(nullptr, started()->pmt.p_PI, line)));
+    for (u16 line = 1; block.record && line <= rllin(block.record, rec::cd::document); ++line)
+        t.address(contract_of(dbcur, rlget(block.record, rec::cd::document, line)));
+}
+
+bool HayCheck::write_own()
+{
+    store_linked(block.record, rec::cd::stack, started()->pmt.p_SK);
+    return Check::write_own();
+}
+
+static bool is_for_hauling(const Invoice& invoice)
+{
+    const std::string words = invoice.description();
+    return words.find("Haul -") != words.npos || (!invoice.parts.empty() && invoice.parts.front().is_hauling);
+}
+
+// It grows by what this check pays, and falls by just that.
+bool HayCheck::paid_changed(const Invoice& invoice, i64 cents)
+{
+    namespace contract = rec::hay_contract;
+    const DMA address = invoice.purchase ? rlget(invoice.record, pi::contract, 1) : 0;
+    if (!address || !cents) return true;
+    Record record;
+    if (!hold_other(dbcur, address, record)) return false;
+    if (!record) return true;
+    const bool hauled = is_for_hauling(invoice);
+    const int paid = hauled ? contract::hauling_paid : contract::product_paid;
+    const u16 payments = hauled ? contract::hauling_payments : contract::product_payments;
+    fixput<i64>(record, paid, fixget<i64>(record, paid) + cents);
+    return rcwrt(dbcur, record) && list_in(dbcur, address, payments, block.address, cents > 0);
+}
+
+}  // namespace brokercashout
