@@ -9,6 +9,12 @@ struct pf_sending {
     bool (*goes_on)();  // asked meanwhile; null = until it has arrived or failed
 };
 
+struct pf_letter {  // of plain text
+    TEXT server, user, password;
+    TEXT from, to, subject, body;
+};
+
 #pragma GCC visibility push(default)
+extern "C" i32 pf_send_letter(const pf_letter* letter);  // nonzero: the server has taken it
 extern "C" i32 pf_send(const pf_sending* file, BUF why, u32 size);  // nonzero: arrived whole; else in words why not
 #pragma GCC visibility pop

@@ -4,6 +4,7 @@
 #include "path.h"
 #include "printer.h"
 #include "process.h"
+#include "sending.h"
 #include "transfer.h"
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -134,6 +135,14 @@ std::string date_line()
     return text;
 }
 
+std::string text_letter(const pf_letter& of, const std::string& from, const std::string& to)
+{
+    const auto text = [](TEXT given) { return std::string(given ? static_cast<const char*>(given) : ""); };
+    return date_line() + "From: <" + from + ">\r\nTo: <" + to + ">\r\nSubject: " + encoded(text(of.subject)) +
+           "\r\nMIME-Version: 1.0\r\nContent-Type: text/plain; charset=utf-8\r\nContent-Transfer-Encoding: base64" +
+           "\r\n\r\n" + base64(to_utf8(text(of.body))) + "\r\n";
+}
+
 std::string letter(const std::string& ini, const std::string& file, std::string name, const std::string& from,
                    const std::vector<std::string>& to)
 {
@@ -248,3 +257,21 @@ u32 deliver_raw(const Destination& to, const std::string& file)
 }
 
 }  // namespace pf
+
+using namespace pf;
+
+i32 pf_send_letter(const pf_letter* given)
+{
+    const auto text = [](TEXT of) { return std::string(of ? static_cast<const char*>(of) : ""); };
+    const std::string from = address(text(given->from)), to = address(text(given->to));
+    if (to.find('@') == to.npos) return 0;
+    const PrivateFile mail;
+    if (!replace_whole(mail.path, text_letter(*given, from, to), 0600)) return 0;
+    if (headless()) return !keep(mail.path, "mail/%03u.eml");
+    std::string options = "url = " + option_text("smtp://" + address(text(given->server))) +
+                          "ssl\nmail-from = " + option_text(from) + "mail-rcpt = " + option_text(to) +
+                          "upload-file = " + option_text(mail.path) + "connect-timeout = 30\nsilent\n";
+    if (!text(given->user).empty())
+        options += "user = " + option_text(to_utf8(text(given->user)) + ":" + to_utf8(text(given->password)));
+    return !transfer(options, mail_ms);
+}

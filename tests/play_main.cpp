@@ -583,7 +583,9 @@ void Day::play(const std::string& written)
     if (what == "pole") return system_->add_setting("devices", std::string(rest) + " = " + till_.open_pole());
     if (what == "file") {  // "file credit.pdf" lies in the company's folder from now on; "file OTHER.APL" is a company
         if (rest.ends_with(".APL")) return system_->add_company(std::string(rest));
-        std::ofstream(system_->folder() + "/" + std::string(rest)) << "a file";
+        const std::string path = system_->folder() + "/" + std::string(rest);
+        std::ofstream(path) << "a file";
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
         return;
     }
     if (what == "pick") {  // "pick C:\\credit.pdf": what a person chooses in the next file picker

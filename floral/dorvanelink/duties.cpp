@@ -90,6 +90,9 @@ struct Incoming {
     bool is_named(const char* ending) const { return srhsn(name.c_str(), ending); }
 };
 
+// A partner's server may be unable to rename what is whole. Its clock may be another one.
+bool still_grows(const Incoming& file) { return std::abs(now() - file.changed) < growing_time; }
+
 bool read_file_whole(Incoming& file)
 {
     u64 size = 0;
@@ -118,7 +121,7 @@ bool take_message(u16 dbcur, const Incoming& file)
 {
     Arrived arrived;
     if (!read(file.bytes, file.changed, arrived)) {
-        if (now() - file.changed >= growing_time) put_aside(dbcur, file, 0, "it is no message, or damaged");
+        if (!still_grows(file)) put_aside(dbcur, file, 0, "it is no message, or damaged");
         return false;
     }
     if (!is_for_us(arrived.kind)) return put_aside(dbcur, file, arrived.kind, "it is not for this station"), false;
@@ -136,8 +139,7 @@ bool take_message(u16 dbcur, const Incoming& file)
 bool take_file(u16 dbcur, Incoming& file)
 {
     if (!read_file_whole(file)) {
-        if (file.bytes.empty() && now() - file.changed >= growing_time)
-            put_aside(dbcur, file, 0, "it is too large, or can't be read");
+        if (file.bytes.empty() && !still_grows(file)) put_aside(dbcur, file, 0, "it is too large, or can't be read");
         return false;
     }
     if (has_role("FAX") && (file.name[0] | 0x20) == 'f') return start_fax_job(dbcur, file.bytes);

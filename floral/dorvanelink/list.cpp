@@ -52,9 +52,10 @@ void show(u16 dbcur, u16 line, DMA address, MMD* record)
 {
     document::set_link(p_WHEN, line, when(fixget<u32>(record, message::since)).c_str(), address);
     const Record partner(rcred(dbcur, rlget(record, message::partner, 1)));
-    document::set_line(p_WHOM, line, document::text_in(partner, name::full_name).c_str());
     const std::string about = document::text_in(record, message::about);
-    const std::string file = document::text_in(record, message::name);
+    const std::string file = document::text_in(record, message::name);  // of a letter: its reader
+    const bool is_letter = fixget<u16>(record, message::kind) == message::k_letter;
+    document::set_line(p_WHOM, line, is_letter ? file.c_str() : document::text_in(partner, name::full_name).c_str());
     const std::string what = named(kinds, fixget<u16>(record, message::kind));
     document::set_line(p_WHAT, line, (what + " " + (about.empty() ? file : about)).c_str());
     const std::string why = document::text_in(record, message::why);

@@ -260,6 +260,15 @@ void keep_aside(u16 dbcur, const std::string& id, u16 kind, const std::string& f
     if (record) rcwrt(dbcur, record);
 }
 
+void keep_letter(u16 dbcur, const std::string& to, const std::string& about, const std::string& why)
+{
+    const u16 state = why.empty() ? message::s_sent : message::s_aside;
+    const DMA written = write_record(dbcur, new_id(), message::k_letter, state, 0, to.c_str(), about.c_str());
+    const Record record(rcredl(dbcur, written));
+    fdputf(record, message::why, 1, why.c_str());
+    if (record) rcwrt(dbcur, record);
+}
+
 static std::string id_of(const std::string& run, const std::string& step) { return "=" + run + "/" + step; }
 
 bool is_marked(u16 dbcur, const std::string& run, const std::string& step)

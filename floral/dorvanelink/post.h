@@ -31,6 +31,9 @@ void keep_as(u16 dbcur, const Arrived& message, u16 state, DMA partner, ctext ab
 // Steps of a run that must not happen twice, as a check or a label job: kept in their own commit.
 void keep_aside(u16 dbcur, const std::string& id, u16 kind, const std::string& file_name, const char* why);
 
+void keep_letter(u16 dbcur, const std::string& to, const std::string& about,
+                 const std::string& why);  // "" = it was sent
+
 // Run and step have 30 characters together.
 bool is_marked(u16 dbcur, const std::string& run, const std::string& step);
 void mark(u16 dbcur, const std::string& run, const std::string& step);
