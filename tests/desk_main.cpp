@@ -1,11 +1,16 @@
 // Documents made at a Desk, where nobody sees the screens: desk COMPANY-FILE FOLDER. The exit code tells whether all
-// held.
+// held. With a day and the file that it has left, what the day types is entered here: both leave the same records.
 #include <filesystem>
+#include <fstream>
 #include <iostream>
 #include <optional>
+#include <sqlite3.h>
+#include <sstream>
 #include "../document/desk.h"
 #include "books/audit.h"
+#include "rec/ee.h"
 #include "rec/morph.h"
+#include "rec/screen.h"
 
 namespace fs = std::filesystem;
 using document::Desk;
@@ -94,6 +99,80 @@ void locks()
     expect("given up", invoice, invoice.file(), filed);
 }
 
+// ---- The same as typed
+
+// "5.50" as it is filed: with the decimals that its prompt implies.
+std::string as_filed(const PWS* at, u16 prompt, const std::string& typed)
+{
+    const u32 action = u32(sbtol(fdget(at->screenMMD, rec::screen::action, prompt)));
+    const int decimals = action & PA_DECIMALS_4 ? 4 : action & PA_DECIMALS_2 ? 2 : 0;
+    if (!decimals) return typed;
+    const size_t point = std::min(typed.find('.'), typed.size());
+    std::string behind = typed.substr(std::min(point + 1, typed.size()));
+    behind.resize(size_t(decimals), '0');
+    return std::to_string(std::atoll((typed.substr(0, point) + behind).c_str()));
+}
+
+void enter(Desk& desk, const std::string& label, const std::string& text)
+{
+    const size_t point = std::min(label.find('.'), label.size());
+    const u16 prompt = desk.labelled(label.substr(0, point).c_str());
+    const int line = point < label.size() ? std::atoi(label.c_str() + point + 1) : 1;
+    desk.enter(prompt, u16(line), as_filed(desk.workspace(), prompt, text).c_str());
+}
+
+void play(const char* day)
+{
+    std::ifstream file(day);
+    std::optional<Desk> desk;
+    for (std::string line; std::getline(file, line);) {
+        std::istringstream words(line);
+        std::string what, label, text;
+        words >> what >> label >> std::ws;
+        std::getline(words, text);
+        if (what == "open") desk.emplace(label.c_str());
+        if (what == "type") enter(*desk, label, text);
+        if (what == "key" && !desk->file()) {
+            std::cout << line << " is refused: " << desk->why() << "\n";
+            ++faults;
+        }
+        if (what == "close") desk.reset();
+    }
+}
+
+using Rows = std::vector<std::string>;
+Rows rows_of(const char* file, const std::string& query)
+{
+    Rows rows;
+    sqlite3* database = nullptr;
+    sqlite3_stmt* statement = nullptr;
+    sqlite3_open_v2(file, &database, SQLITE_OPEN_READONLY, nullptr);
+    sqlite3_prepare_v2(database, query.c_str(), -1, &statement, nullptr);
+    while (sqlite3_step(statement) == SQLITE_ROW)
+        rows.emplace_back(reinterpret_cast<const char*>(sqlite3_column_text(statement, 0)));
+    sqlite3_finalize(statement);
+    sqlite3_close(database);
+    return rows;
+}
+
+// But for the log of events, which tells the minute.
+void compare(const char* typed, const std::string& entered)
+{
+    const std::string events = std::to_string(rec::ee::file);
+    for (const std::string& query :
+         {"select address || ' ' || file || ' ' || hex(image) from record where file <> " + events +
+              " order by address",
+          std::string("select * from (select entry || ' ' || account || ' ' || cents from posting) order by 1")}) {
+        const Rows one = rows_of(typed, query), other = rows_of(entered.c_str(), query);
+        for (size_t n = 0; n < std::max(one.size(), other.size()); ++n) {
+            if (n < one.size() && n < other.size() && one[n] == other[n]) continue;
+            std::cout << "typed:   " << (n < one.size() ? one[n] : "")
+                      << "\nentered: " << (n < other.size() ? other[n] : "") << "\n";
+            ++faults;
+        }
+    }
+}
+
 }  // namespace
 
 int main(int count, char** arguments)
@@ -108,6 +187,12 @@ int main(int count, char** arguments)
     cpn("A", gbl->G_userID, 31);
     set_thread_dbcur(gbl->G_dbapl);
     CreatePWS(nullptr)->G_dbapl = gbl->G_dbapl;
+    if (count > 4) {
+        play(arguments[3]);
+        krt_commit();
+        compare(arguments[4], folder / "FLORAL.APL");
+        return std::min(faults, 100);
+    }
     audit.emplace();
     order_and_invoice();
     refusals();
