@@ -44,6 +44,8 @@ DMA JournalMap::file(const Heading& heading) const
         return 0;
     }
     expects(!sum(), "an entry adds up to zero");
+    expects(heading.day && heading.kind, "an entry has a day, and is of a kind");
+    expects(heading.document, "an entry names its document");
     std::vector<TMS_line> lines = lines_;
     lines.push_back({0, GL{{END_OF_MAP}, 0, 0, 0, 0, 0}});
     TMS map{};

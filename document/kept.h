@@ -286,7 +286,21 @@ private:
     std::vector<Record> held_;
 };
 
-// Made for one entry function, over the static block.
+// Made for one entry function, over the static block. What a program says is asked in this order:
+//
+//   an empty screen   mark_void, put_defaults, counter, put_further_defaults
+//   found             may_be_mine, is_hidden, beside and search_own for its keys; make_list and list_row in a list
+//   shown             touches_to_mend, mend; read_beside, show_own, its rows, shown, described_by
+//   its first edit    is_final, links_behind, hold_beside; then it is shown again
+//   filed             is_as_filed: that was all. Else it may refuse and ask: refuses, says_nothing, period_allows_filing
+//     written         touches, touches_along: locked. is_overtaken, lock_further, taken_by
+//                     what stands on file goes: has_effect, take_back, withdraw
+//                     what the screen says comes: empty_lines, make_beside, its rows, write_own; log_refiled
+//     afterwards      handed_back, after_filing, cursor; keep_copy where it stays as a new one
+//   ended             choose_ending with objects: asks. log_ended, touches, touches_when_deleted: locked
+//                     leave_others when it is deleted, has_effect, take_back, carry_out
+//
+// From touches on nobody is asked, since others wait for what is locked.
 class Kept
 {
 public:

@@ -270,9 +270,11 @@ bool write(Kept& m, std::string& notice)
     {
         Touched touched;
         const auto list = [&m](Touched& t) { m.touches(t); };
+        // 1. Others that change along: touches, touches_along; lock_further.
         if (!touched.hold(m.dbcur, list, along_with(m))) return false;
         if (m.is_overtaken() || names_deleted_ones(m)) return false;  // while it was waited for
         m.lock_further(touched.records());
+        // 2. The number: taken_by.
         const Keep held(m.held, existing ? nullptr : &touched.records());
         const NumberingLock numbers(m.dbcur, m.numbering_file());
         if (!existing) {
@@ -287,10 +289,13 @@ bool write(Kept& m, std::string& notice)
         const u32 typed = typed_status(m) & ~u32(m.kind.state_mask);
         const u32 flags = typed | m.kind.state | (existing ? STATUS_REFILED : 0);
         {
+            // 3. What stands on file: has_effect, take_back, withdraw. 4. What the screen says: empty_lines, make_beside,
+            // the rows, write_own.
             const OnePiece filing;
             written = (!existing || (takes_back(m, Fate::refiled) && m.withdraw())) && write_record(m, flags);
         }
         if (m.kind.in_company_money) FromBaseCurrency();
+        // 5. The audit log, or the counter.
         if (written && existing) m.log_refiled(old_record, old_beside);
         if (written && !existing) {
             move_counter(m.dbcur, m.counter(), text_of(m.pmt.p_NO));

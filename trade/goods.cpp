@@ -351,6 +351,8 @@ bool take_back_all(const std::vector<Goods>& lines)
 
 bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
 {
+    const auto has_moved = [](const Goods& g) { return g.moved_at.has_value(); };
+    expects(std::none_of(now.begin(), now.end(), has_moved), "the new lines have moved nothing yet");
     std::vector<Goods> gone = before;
     std::vector<Goods*> come;
     for (Goods& g : now) {

@@ -103,6 +103,11 @@ public:
     }
     explicit operator bool() const { return bool(record_); }
 
+    bool is_of_its_kind() const
+    {
+        const bool is_quote = kind_.file == rec::so::file && fixget<u16>(record_, rec::so::status) & rec::so::f_quote;
+        return record_->MMD_RCD->RCD_fl == kind_.file && !is_quote;
+    }
     bool is_standing() const { return trade::is_standing(record_, kind_); }
     bool is_closed() const { return fixget<u16>(record_, rec::po::status) & rec::po::f_closed; }
     void close(bool closed) { put_flag(record_, rec::po::f_closed, closed); }
@@ -423,6 +428,8 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
 {
     Order order(dbcur, address, kind);
     if (!order) return is_held_elsewhere() ? Drawn::refused : Drawn::wholly;  // deleted meanwhile: nothing is to come
+    expects(words.empty() || words.size() == invoiced.size(), "each line has its words, or none has");
+    if (!expects(order.is_of_its_kind(), "what an invoice draws on is an order of its side")) return Drawn::refused;
     order.date_invoice(day);
     const bool was_given_up = order.is_given_up();
     order.count_invoice();
