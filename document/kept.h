@@ -409,8 +409,9 @@ public:
     static Block* started() { return krt_pws()->*Place; }  // null until the screen has started
 
 protected:
-    On(const Kind& kind, PWS* pws)
-        : Base(kind, pws, pws->G_dbapl, *(pws->*Place), (pws->*Place)->pmt), own_(*(pws->*Place)), p_(own_.pmt)
+    template <class What>  // a Kind, or what tells the layer below about it
+    On(const What& what, PWS* pws)
+        : Base(what, pws, pws->G_dbapl, *(pws->*Place), (pws->*Place)->pmt), own_(*(pws->*Place)), p_(own_.pmt)
     {
     }
 

@@ -86,6 +86,14 @@ struct KeptEntries {
     }
 };
 
+template <class Program>
+Program program_on_screen()
+{
+    return Program(krt_pws());
+}
+template <class Program>  // over its own block, as document::On
+using KeptEntriesOf = KeptEntries<Program::started, program_on_screen<Program>>;
+
 #define SHARED_ENTRY(ordinal, function) ENTRY_AS(ordinal, #function, Shared::function)
 #define STANDARD_ENTRIES                                                                                              \
     ENTRY(1, ini), SHARED_ENTRY(2, next), SHARED_ENTRY(3, previous), SHARED_ENTRY(4, group), SHARED_ENTRY(5, setkey), \

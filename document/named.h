@@ -28,6 +28,7 @@ struct named_static : kept_static {
 };
 
 struct NamedKind {
+    const Kind& kind;
     const char* article;  // "a" vendor
     u16 link, role;       // relation and flag of the name that give the role
     db_file GBL::*file;
@@ -57,8 +58,8 @@ struct CommentList {
 class Named : public Kept
 {
 public:
-    Named(const Kind& k, const NamedKind& r, PWS* p, named_static& b, named_pmt& prompts)
-        : Kept(k, p, p->G_dbapl, b, prompts), role(r), block(b), pmt(prompts)
+    Named(const NamedKind& r, PWS* p, u16 db, named_static& b, named_pmt& prompts)
+        : Kept(r.kind, p, db, b, prompts), role(r), block(b), pmt(prompts)
     {
     }
 

@@ -47,3 +47,6 @@ struct NamedEntries : KeptEntries<Started, Current> {
     static void important() { Kept::template run<document::toggle_important>(); }
     static void sort() { Kept::template run<document::sort_comments>(); }
 };
+
+template <class Program>
+using NamedEntriesOf = NamedEntries<Program::started, program_on_screen<Program>>;

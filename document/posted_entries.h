@@ -19,4 +19,7 @@ struct PostedEntries : KeptEntries<Block, Program> {
     static void say_void() { Kept::template run<document::say_void>(); }
 };
 
+template <class Program>
+using PostedEntriesOf = PostedEntries<Program::started, program_on_screen<Program>>;
+
 #define STANDARD_POSTED_ENTRIES STANDARD_ENTRIES, SHARED_ENTRY(11, number)

@@ -8,8 +8,8 @@ namespace trade
 
 static_assert(rec::si::paid == rec::pi::paid && rec::si::status == rec::pi::status);
 
-Memo::Memo(const MemoLedger& l, PWS* p, memo_static& b, memo_pmt& prompts)
-    : MovingDocument(b.is_debit ? l.debit : l.credit, p, p->G_dbapl, b, prompts), ledger(l), block(b), pmt(prompts)
+Memo::Memo(const MemoLedger& l, PWS* p, u16 db, memo_static& b, memo_pmt& prompts)
+    : MovingDocument(b.is_debit ? l.debit : l.credit, p, db, b, prompts), ledger(l), block(b), pmt(prompts)
 {
 }
 

@@ -45,7 +45,7 @@ struct MemoLedger {  // where it keeps its memos, and what it calls things
 class Memo : public MovingDocument
 {
 public:
-    Memo(const MemoLedger& ledger, PWS* pws, memo_static& block, memo_pmt& prompts);
+    Memo(const MemoLedger& ledger, PWS* pws, u16 db, memo_static& block, memo_pmt& prompts);
 
     const MemoLedger& ledger;
     memo_static& block;
@@ -119,13 +119,13 @@ private:
 void choose_memo(PWS* pws, memo_static& block, const MemoLedger& ledger);  // credit or debit, when the screen starts
 
 // The same from a menu or key, before the screen starts or while it is empty.
-template <class Current>
-void start_memo(memo_static& block, bool debit, Current current)
+template <class Program>
+void start_memo(memo_static& block, bool debit)
 {
     if (!block.row_count)
         block.is_debit = debit;
     else if (!block.record)
-        current().become(debit);
+        Program(krt_pws()).become(debit);
 }
 
 constexpr char too_many_memo_lines[] = "Invoice can't have more than 500 lines";

@@ -75,8 +75,8 @@ struct Picked {
 class OrderPicks : public Kept
 {
 public:
-    OrderPicks(const PickKind& picks, PWS* pws, picks_static& block, picks_pmt& prompts)
-        : Kept(picks.screen, pws, pws->G_dbapl, block, prompts), picks(picks), block(block), pmt(prompts)
+    OrderPicks(const PickKind& picks, PWS* pws, u16 db, picks_static& block, picks_pmt& prompts)
+        : Kept(picks.screen, pws, db, block, prompts), picks(picks), block(block), pmt(prompts)
     {
     }
 

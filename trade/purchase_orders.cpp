@@ -31,19 +31,13 @@ static constexpr Kind orders = {
     .user = rec::po::user,
 };
 
-buyorders_static* purchase_orders_started() { return krt_pws()->pos; }
-PurchaseOrder purchase_order() { return PurchaseOrder(krt_pws()); }
-
 static BoughtColumns columns_of(const order_pmt& p)
 {
     return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UC, p.p_XC, p.p_AC};
 }
 
 PurchaseOrder::PurchaseOrder(PWS* p)
-    : Kept(orders, p, p->G_dbapl, *p->pos, p->pos->pmt),
-      BoughtLines(*this, columns_of(p->pos->pmt), p->pos->expense, "Order can't have more than 500 lines"),
-      own_(*p->pos),
-      p_(p->pos->pmt)
+    : On(orders, p), BoughtLines(*this, columns_of(p_), own_.expense, "Order can't have more than 500 lines")
 {
 }
 

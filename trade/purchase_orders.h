@@ -66,7 +66,7 @@ struct buyorders_static : document::kept_static {
 namespace trade
 {
 
-class PurchaseOrder final : public Kept, public BoughtLines
+class PurchaseOrder final : public On<Kept, &PWS::pos>, public BoughtLines
 {
 public:
     explicit PurchaseOrder(PWS* pws);
@@ -102,13 +102,9 @@ private:
     void typed(u16 column, u16 line) override;
     bool is_ordered() const override { return true; }
 
-    buyorders_static& own_;
-    const order_pmt& p_;
     DrawnState drawn_;
 };
 
-buyorders_static* purchase_orders_started();  // null until the screen has started
-PurchaseOrder purchase_order();               // on the screen
 void start_purchase_orders(std::span<const Prompt> table, ctext version);
 
 }  // namespace trade

@@ -9,7 +9,7 @@
 namespace bloomorders
 {
 
-class Order final : public document::Kept, public seed::PricedSeed
+class Order final : public document::On<document::Kept, &PWS::sos>, public seed::PricedSeed
 {
 public:
     explicit Order(PWS* pws);
@@ -83,13 +83,9 @@ private:
     bool write_seed_order();
     void take_ordered_seed(u16 line);
 
-    orderdesk_static& own_;
-    const Prompts& p_;
     trade::DrawnState drawn_;
 };
 
-orderdesk_static* started();  // null until the screen has started
-Order current();
 void ini();
 void launch_ship();
 

@@ -5,7 +5,7 @@
 using bloomorders::ini;
 using bloomorders::launch_ship;
 using bloomorders::Order;
-using Shared = KeptEntries<bloomorders::started, bloomorders::current>;
+using Shared = KeptEntriesOf<bloomorders::Order>;
 
 // A unit price as its prompt shows it, for programs that fill an order or a quote.
 static uchar* orderdesk_putup(PWS*, ctext price)

@@ -149,14 +149,9 @@ static constexpr Kind seed_orders = [] {
     return kind;
 }();
 
-orderdesk_static* started() { return krt_pws()->sos; }
-Order current() { return Order(krt_pws()); }
-
-Order::Order(PWS* pws)
-    : Kept(pws->sos->sells_seed ? seed_orders : orders, pws, pws->G_dbapl, *pws->sos, pws->sos->pmt),
-      PricedSeed(*this, pws->sos->pmt, pws->sos->terms, "Order can't have more than 500 lines"),
-      own_(*pws->sos),
-      p_(pws->sos->pmt)
+Order::Order(PWS* p)
+    : On(p->sos->sells_seed ? seed_orders : orders, p),
+      PricedSeed(*this, own_.pmt, own_.terms, "Order can't have more than 500 lines")
 {
 }
 

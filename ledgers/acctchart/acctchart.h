@@ -18,11 +18,12 @@ struct CardSlot {
     bool letters;
 };
 
-class Card final : public document::Kept
+class Card final : public document::On<document::Kept, &PWS::gls>
 {
 public:
     explicit Card(PWS* pws);
     static void start(PWS* pws, acctchart_static& block);
+    static acctchart_static* started();  // null on screens of other programs, which have such a block, too
 
     document::Counter counter() const override { return {}; }
     PickList make_list() const override;

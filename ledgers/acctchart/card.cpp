@@ -313,7 +313,7 @@ static u16 database_of(const PWS* pws)
     return pws->gls->kind->singleton == rec::one::users ? gbl->G_kavlib : pws->G_dbapl;
 }
 
-Card::Card(PWS* p) : Kept(*p->gls->kind, p, database_of(p), *p->gls, p->gls->pmt) {}
+Card::Card(PWS* p) : On(*p->gls->kind, p) { dbcur = database_of(p); }
 
 u16 Card::file() const
 {

@@ -23,13 +23,12 @@ static acctchart_static& own_block()
 }
 
 // Every card screen starts with ini; on other screens the entries do nothing.
-static acctchart_static* started()
+acctchart_static* Card::started()
 {
     acctchart_static& block = own_block();
     return block.kind ? &block : nullptr;
 }
-static Card card() { return Card(krt_pws()); }
-using Shared = KeptEntries<started, card>;
+using Shared = KeptEntriesOf<Card>;
 
 static void ini() { Card::start(krt_pws(), own_block()); }
 static void link_to_argument(Card& m) { m.link(krt_pws()->G_arg); }

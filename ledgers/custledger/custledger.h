@@ -18,7 +18,7 @@ struct custledger_static : document::named_static {
 
 extern const document::Kind customers;
 
-class Customer final : public document::Named
+class Customer final : public document::On<document::Named, &PWS::ars>
 {
 public:
     explicit Customer(PWS* pws);
@@ -49,13 +49,7 @@ public:
 private:
     void show_special_prices();
     void write_special_prices();
-
-    custledger_static& own_;
-    const ars_pmt& p_;
 };
-
-custledger_static* block();  // null until the screen has started
-Customer customer();
 
 inline bool is_code(uchar kind) { return kind == 'C' || kind == 'P'; }  // else a special price is for an item
 std::string code_text(uchar kind, ctext code);

@@ -119,6 +119,7 @@ const Kind customers = {
 };
 
 static constexpr NamedKind role_of_customers = {
+    .kind = customers,
     .article = "a",
     .link = rec::name::customer,
     .role = rec::name::f_customer,
@@ -135,13 +136,7 @@ static constexpr NamedKind role_of_customers = {
     .account_flags = LK_EMPTY_OK | LK_ALONE,
 };
 
-custledger_static* block() { return krt_pws()->ars; }
-Customer customer() { return Customer(krt_pws()); }
-
-Customer::Customer(PWS* pws)
-    : Named(customers, role_of_customers, pws, *pws->ars, pws->ars->pmt), own_(*pws->ars), p_(pws->ars->pmt)
-{
-}
+Customer::Customer(PWS* p) : On(role_of_customers, p) {}
 
 // A client's own list of items, on a prompt without a label.
 constexpr u16 ITEMS_OF_CLIENT = 164, CATEGORY_ITEMS = 12, FURTHER_ITEMS = 14;

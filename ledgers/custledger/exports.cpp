@@ -2,7 +2,7 @@
 #include "../../document/named_entries.h"
 #include "custledger.h"
 
-using Shared = NamedEntries<block, customer>;
+using Shared = NamedEntriesOf<Customer>;
 
 static const krt_export table[] = {
     ENTRY(1, ini),

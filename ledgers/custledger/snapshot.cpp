@@ -299,7 +299,7 @@ void show_figures(const ars_pmt& p, const History& h, i64 open_orders)
 
 void SnapShot()
 {
-    custledger_static* b = block();
+    custledger_static* b = Customer::started();
     if (!b || page(0) != HISTORY_PAGE || b->IsSNAPSHOT) return;
     b->IsSNAPSHOT = 1;
     const u16 dbcur = krt_pws()->G_dbapl;

@@ -25,7 +25,7 @@ struct custnotes_static : trade::memo_static {
 namespace custnotes
 {
 
-class CustomerMemo final : public trade::Memo, public trade::PricedLines
+class CustomerMemo final : public document::On<trade::Memo, &PWS::arms>, public trade::PricedLines
 {
 public:
     explicit CustomerMemo(PWS* pws);
@@ -75,13 +75,8 @@ private:
     void keep_kit_price(u16 kit);
     void take_amount(u16 line);
     bool exceeds_limit() const;
-
-    custnotes_static& own_;
-    const Prompts& p_;
 };
 
-custnotes_static* started();  // null until the screen has started
-CustomerMemo current();
 void ini();
 void start_cr();
 void start_dr();

@@ -6,7 +6,7 @@ using custnotes::CustomerMemo;
 using custnotes::ini;
 using custnotes::start_cr;
 using custnotes::start_dr;
-using Shared = PostedEntries<custnotes::started, custnotes::current>;
+using Shared = PostedEntriesOf<custnotes::CustomerMemo>;
 
 static const krt_export table[] = {
     ENTRY(1, ini),

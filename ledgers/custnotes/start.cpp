@@ -95,15 +95,8 @@ static constexpr MemoLedger sales_ledger = {
     .party = "customer",
 };
 
-custnotes_static* started() { return krt_pws()->arms; }
-
-CustomerMemo current() { return CustomerMemo(krt_pws()); }
-
-CustomerMemo::CustomerMemo(PWS* pws)
-    : Memo(sales_ledger, pws, *pws->arms, pws->arms->pmt),
-      PricedLines(*this, pws->arms->pmt, pws->arms->terms, too_many_memo_lines, most_payment_lines),
-      own_(*pws->arms),
-      p_(own_.pmt)
+CustomerMemo::CustomerMemo(PWS* p)
+    : On(sales_ledger, p), PricedLines(*this, own_.pmt, own_.terms, too_many_memo_lines, most_payment_lines)
 {
 }
 
@@ -129,7 +122,7 @@ void ini()
     begin_posted(m);
 }
 
-void start_cr() { start_memo(block_of(krt_pws()), false, current); }
-void start_dr() { start_memo(block_of(krt_pws()), true, current); }
+void start_cr() { start_memo<CustomerMemo>(block_of(krt_pws()), false); }
+void start_dr() { start_memo<CustomerMemo>(block_of(krt_pws()), true); }
 
 }  // namespace custnotes

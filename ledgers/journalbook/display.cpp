@@ -12,13 +12,14 @@ namespace
 
 void show_line(MMD* entry, u16 entry_line, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     GL account{};
     uchar text[40];
     GetRelGL(0, entry, rec::tj::account, entry_line, &account, text);  // nothing of an account that is gone
     put_account(p.p_AC, line, account, text);
     const i64 amount = s8btd(fdget(entry, rec::tj::amount, entry_line));
-    const bool credit = started()->gj_ic == GJ_JOBS ? amount > 0 : amount < 0;  // the job takes what the account gives
+    const bool credit =
+        Journal::started()->gj_ic == GJ_JOBS ? amount > 0 : amount < 0;  // the job takes what the account gives
     put_cents(credit ? p.p_CR : p.p_DR, line, std::abs(amount));
 }
 
@@ -36,7 +37,7 @@ void show_lines(const Filed& filed)
 
 void show_quantity(MMD* document, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     i64 quantity = s8btd(fdget(document, rec::gj::quantity, line));
     const u16 column = quantity < 0 && on_screen(p.p_QO) ? p.p_QO : p.p_QU;
     if (quantity) put_cents(column, line, column == p.p_QO ? -quantity : quantity);
@@ -47,7 +48,7 @@ void show_quantity(MMD* document, u16 line)
 
 void show_item(Journal& m, MMD* document, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const DMA address = rlget(document, rec::gj::item, line);
     const Record item(rcredf(m.dbcur, address, gbl->invfile[m.dbcur]));
     if (!item) return;
@@ -62,9 +63,8 @@ void show_item(Journal& m, MMD* document, u16 line)
 
 void Journal::show_own()
 {
-    const Prompts& p = started()->pmt;
     const Filed filed{block.record, block.entry};
-    load_defaults(p.p_UC);
+    load_defaults(p_.p_UC);
     if (filed.entry) {
         if (const Record name = show_posted_name(*this, filed)) show_name(name);
         show_lines(filed);

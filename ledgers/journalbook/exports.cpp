@@ -4,7 +4,7 @@
 
 using journalbook::ini;
 using journalbook::Journal;
-struct Shared : PostedEntries<journalbook::started, journalbook::entry> {
+struct Shared : PostedEntriesOf<Journal> {
     static void clear() { run_unless_lost<&Journal::clear_entry>(); }
 };
 

@@ -19,7 +19,7 @@ constexpr GoodsSlots moved_slots = {rec::gj::quantity, rec::gj::moved_at, rec::g
 
 i64 amount_at(u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const i64 debit = cents_at(p.p_DR, line);
     return debit ? debit : -cents_at(p.p_CR, line);
 }
@@ -28,25 +28,25 @@ i64 amount_at(u16 line)
 
 bool refuses_lines(Journal& m)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     i64 difference = 0;
     for (u16 line = 1; line <= lines_used(); ++line) {
-        const bool job_missing = started()->gj_ic == GJ_JOBS && rlget(nullptr, p.p_IN, line) &&
+        const bool job_missing = Journal::started()->gj_ic == GJ_JOBS && rlget(nullptr, p.p_IN, line) &&
                                  !rlget(nullptr, u16(p.p_AC + job_behind_account), line);
         if (lacks_item(m, p.p_IN, line)) return true;
         // An item that was deleted by mistake leaves its quantity and amount: money would move without goods.
-        if (started()->gj_ic != GJ_PLAIN && quantity_at(line) && !rlget(nullptr, p.p_IN, line))
+        if (Journal::started()->gj_ic != GJ_PLAIN && quantity_at(line) && !rlget(nullptr, p.p_IN, line))
             return refuse(m, p.p_IN, "Inventory error: * lists the items.", line);
         if (job_missing) return refuse(m, p.p_AC, "Job must be specified", line);
         for (const u16 column : {p.p_QU, p.p_QO})  // else goods would come back that the job is charged for
-            if (started()->gj_ic == GJ_JOBS && cents_at(column, line) < 0)
+            if (Journal::started()->gj_ic == GJ_JOBS && cents_at(column, line) < 0)
                 return refuse(m, column, "Quantity can't be negative", line);
         if (!amount_at(line)) continue;
         difference += amount_at(line);
         if (rlget(nullptr, p.p_AC, line)) continue;
         return refuse(m, p.p_AC, line == 1 ? account_error : "G/L account must be specified", line);
     }
-    if (!difference || started()->gj_ic == GJ_JOBS || keeps_balances()) return false;
+    if (!difference || Journal::started()->gj_ic == GJ_JOBS || keeps_balances()) return false;
     return refuse(m, p.p_AC, "Entry is out of balance. If this is intentional,\rbalance into the SUSPENSE account");
 }
 
@@ -54,7 +54,7 @@ bool refuses_lines(Journal& m)
 // longer say what they are worth.
 bool leaves_goods_behind(Journal& m)
 {
-    const u16 column = started()->pmt.p_IN;
+    const u16 column = Journal::started()->pmt.p_IN;
     for (u16 line = 1; line <= rllin(nullptr, column); ++line) {
         const Record item(rcredf(m.dbcur, rlget(nullptr, column, line), gbl->invfile[m.dbcur]));
         const bool moves =
@@ -68,7 +68,7 @@ bool leaves_goods_behind(Journal& m)
 // Where clerks number their entries themselves, a number that is taken is theirs to change.
 bool number_is_taken(Journal& m)
 {
-    if (!(gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS) || m.block.record || started()->gj_ic != GJ_PLAIN)
+    if (!(gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS) || m.block.record || Journal::started()->gj_ic != GJ_PLAIN)
         return false;
     return find_text(m.dbcur, m.index(), text_of(m.pmt.p_NO)) && refuse(m, m.pmt.p_NO, "Document number has been used");
 }
@@ -77,7 +77,7 @@ bool number_is_taken(Journal& m)
 
 bool find_work_in_process(Journal& m)
 {
-    GL& account = started()->glwip;
+    GL& account = Journal::started()->glwip;
     uchar text[100];
     for (const char* setting : {"WIP G/L", "WIP GL"}) {
         if (account.gl && account.gl != END_OF_MAP) return true;
@@ -91,7 +91,7 @@ bool find_work_in_process(Journal& m)
 
 bool link_jobs(Journal& m)
 {
-    const u16 jobs = u16(started()->pmt.p_AC + job_behind_account);
+    const u16 jobs = u16(Journal::started()->pmt.p_AC + job_behind_account);
     for (u16 line = 1; line <= rllin(nullptr, jobs); ++line)
         if (!list_in(m.dbcur, rlget(nullptr, jobs, line), rec::job::journals, m.block.address, true)) return false;
     return true;
@@ -120,13 +120,13 @@ void keep_number(MMD* document, u16 line, u16 entry_line)
 // that cost nothing are posted, too: the entry says which job they went to.
 void map_job_lines(Journal& m, JournalMap& map)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     for (u16 line = 1; line <= lines_used(); ++line) {
         const i64 amount = amount_at(line);
         if (!amount && !rlget(nullptr, p.p_IN, line)) continue;
         const GL account = account_at(p.p_AC, line);
         GL work = account;
-        work.gl = started()->glwip.gl;
+        work.gl = Journal::started()->glwip.gl;
         keep_number(m.block.record, line, map.add(-amount, account));
         map.add(amount, work);
     }
@@ -134,7 +134,7 @@ void map_job_lines(Journal& m, JournalMap& map)
 
 bool map_lines(Journal& m, JournalMap& map)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const u16 day = dttos(text_of(p.p_DT));
     const bool to_balance = keeps_balances();
     const u16 lines = lines_used();
@@ -181,7 +181,7 @@ void take_cost(Goods& g, i64 amount)
 
 bool move_stock(Journal& m)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const bool keeps_cost = text_of(p.p_UC)[0] == 'Y';
     std::vector<Goods> lines(lines_used());
     for (u16 line = 1; line <= lines.size(); ++line) {
@@ -200,7 +200,7 @@ bool move_stock(Journal& m)
 // A line without words of its own means the same as the one above it.
 void store_descriptions(Journal& m)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     uchar text[2050] = {};
     for (u16 line = 1; line <= fdlin(nullptr, p.p_AC); ++line) {
         if (is_blank(text_of(p.p_AC, line))) continue;
@@ -215,16 +215,15 @@ void store_descriptions(Journal& m)
 const char* Journal::says_nothing() const
 {
     if (keeps_balances()) return nullptr;  // a balance of nothing is one
-    const Prompts& p = started()->pmt;
     for (u16 line = lines_used(); line; --line)
-        if (cents_at(p.p_DR, line) || cents_at(p.p_CR, line) || quantity_at(line)) return nullptr;
+        if (cents_at(p_.p_DR, line) || cents_at(p_.p_CR, line) || quantity_at(line)) return nullptr;
     return "Entry total is zero";
 }
 
 bool Journal::refuses()
 {
     if (Posted::refuses()) return true;
-    const u16 back = started()->pmt.p_RE;
+    const u16 back = p_.p_RE;
     const u16 reversed_on = dttos(text_of(back));
     if (reversed_on && is_closed(reversed_on)) return refuse(*this, back, "Reversing date must be after date");
     // "0101" typed in December is the January that is long over.
@@ -242,18 +241,17 @@ bool Journal::refuses()
 
 bool Journal::write_own()
 {
-    const Prompts& p = started()->pmt;
     JournalMap map;
     store_descriptions(*this);
-    if (started()->gj_ic == GJ_JOBS) {
+    if (own_.gj_ic == GJ_JOBS) {
         if (!find_work_in_process(*this) || !link_jobs(*this)) return false;
         map_job_lines(*this, map);
     } else if (!map_lines(*this, map)) {
         return false;
     }
     if (!move_stock(*this)) return false;
-    if (!map.file(*this, dttos(text_of(p.p_DT)))) return false;
-    const u16 reversed_on = dttos(text_of(p.p_RE));
+    if (!map.file(*this, dttos(text_of(p_.p_DT)))) return false;
+    const u16 reversed_on = dttos(text_of(p_.p_RE));
     if (!reversed_on) return true;
     map.turn_around();
     return map.file(*this, reversed_on, TJ_ORDINARY | TJ_SECOND) != 0;
@@ -265,7 +263,7 @@ bool Journal::take_back(Fate fate)
 {
     MMD* const document = block.record;
     const Filed filed{document, block.entry};
-    if (started()->gj_ic == GJ_JOBS && !unlink_jobs(*this)) return false;
+    if (own_.gj_ic == GJ_JOBS && !unlink_jobs(*this)) return false;
     const bool mapped = fdlin(document, rec::gj::line);
     std::vector<Goods> lines = goods_on(document, moved_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {

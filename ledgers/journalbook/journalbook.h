@@ -26,7 +26,7 @@ struct journalbook_static : document::posted_static {
 namespace journalbook
 {
 
-class Journal final : public trade::MovingDocument
+class Journal final : public document::On<trade::MovingDocument, &PWS::gjs>
 {
 public:
     explicit Journal(PWS* pws);
@@ -63,8 +63,6 @@ public:
     void take_before_opening(void (Journal::*enter)());
 };
 
-journalbook_static* started();  // null until the screen has started
-Journal entry();
 void ini();
 
 trade::BilledColumns billed_columns();

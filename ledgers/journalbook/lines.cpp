@@ -17,7 +17,7 @@ constexpr u16 most_lines = 1000;
 
 bool follows_the_clerk() { return QuenvaleClient("DVZ"); }  // the cursor stays where he put it, items aren't priced
 
-bool is_stock_screen() { return started()->gj_ic != GJ_PLAIN; }
+bool is_stock_screen() { return Journal::started()->gj_ic != GJ_PLAIN; }
 
 // ---- Balance
 
@@ -27,7 +27,7 @@ struct Sides {
 
 Sides sums(u16 lines, u16 without)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const PWS* pws = krt_pws();
     Sides sides{};
     for (u16 line = 1; line <= lines; ++line) {
@@ -39,12 +39,15 @@ Sides sums(u16 lines, u16 without)
     return sides;
 }
 
-bool has_amount(u16 line) { return cents_at(started()->pmt.p_DR, line) || cents_at(started()->pmt.p_CR, line); }
+bool has_amount(u16 line)
+{
+    return cents_at(Journal::started()->pmt.p_DR, line) || cents_at(Journal::started()->pmt.p_CR, line);
+}
 
 // A line can't balance itself, one that is about to be deleted balances nothing, and goods keep their cost.
 u16 balancing_line(u16 current, bool deleted)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     u16 last = lines_used();
     if (last > 1 && current < last && !has_amount(last)) --last;
     if (last == current || last == 1 || rlget(nullptr, p.p_IN, last)) ++last;
@@ -54,9 +57,9 @@ u16 balancing_line(u16 current, bool deleted)
 // The last line takes what the others lack, so that an entry is typed from one side.
 void balance(Journal& m, u16 current)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const u16 line = balancing_line(current, m.pws->G_action == EXIT_DELETE_LINE);
-    if (started()->gj_ic == GJ_JOBS || keeps_balances() || !line || line > most_lines) return;
+    if (Journal::started()->gj_ic == GJ_JOBS || keeps_balances() || !line || line > most_lines) return;
     const Sides others = sums(u16(std::max(lines_used(), line)), line);
     const i64 missing = others.credit - others.debit;
     put_cents(p.p_DR, line, std::max<i64>(missing, 0));
@@ -69,11 +72,14 @@ void balance(Journal& m, u16 current)
 // ---- Where a clerk goes on
 
 // A job is given goods; on the other screens they come in.
-u16 usual_quantity() { return started()->gj_ic == GJ_JOBS ? started()->pmt.p_QO : started()->pmt.p_QU; }
+u16 usual_quantity()
+{
+    return Journal::started()->gj_ic == GJ_JOBS ? Journal::started()->pmt.p_QO : Journal::started()->pmt.p_QU;
+}
 
 void after_amount(Journal& m, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     if (m.pws->G_action != EXIT_ENTER || m.pws->G_control & GC_STAY || follows_the_clerk()) return;
     if (!rlget(nullptr, p.p_AC, line))
         go_to(m.pws, p.p_AC, line);
@@ -85,7 +91,7 @@ void after_amount(Journal& m, u16 line)
 
 void take_side(Journal& m, u16 own, u16 other, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const i64 amount = cents_at(own, line);
     if (!amount) {
         set_line(own, line, "");
@@ -100,10 +106,11 @@ void take_side(Journal& m, u16 own, u16 other, u16 line)
 
 void take_unit_price(Journal& m, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const i64 quantity = quantity_at(line);
     const i64 amount = price_of_all(cents_at(p.p_UP, line), quantity ? std::abs(quantity) : one_piece);
-    const bool credit = started()->gj_ic == GJ_JOBS ? quantity > 0 : quantity < 0;  // a job is charged what is issued
+    const bool credit =
+        Journal::started()->gj_ic == GJ_JOBS ? quantity > 0 : quantity < 0;  // a job is charged what is issued
     const u16 own = credit ? p.p_CR : p.p_DR, other = credit ? p.p_DR : p.p_CR;
     put_cents(own, line, amount);
     if (amount) set_line(other, line, "");
@@ -114,7 +121,7 @@ void take_unit_price(Journal& m, u16 line)
 // gives back the customer gets as much, and the minus that stands there may be typed or not.
 void take_job_amount(Journal& m, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const i64 returned = cents_at(p.p_CR, line), cost = returned ? returned : cents_at(p.p_DR, line);
     const i64 stands = cents_at(p.p_JAM, line), typed = returned ? std::abs(stands) : stands;
     i64 amount = 0;
@@ -138,7 +145,7 @@ void take_job_amount(Journal& m, u16 line)
 // The account and the words typed for the item since stay.
 void price_again(Journal& m, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     if (is_blank(text_of(p.p_IN, line))) return;
     const AtPrompt place(m.pws, p.p_IN, line);
     const GL account = account_at(p.p_AC, line);
@@ -168,7 +175,7 @@ bool beyond_last_line(Journal& m, u16 line)
     const bool opens = opens_line(m.pws);
     if ((opens ? lines_used() + 1 : line) <= most_lines) return false;
     message(MSGF_TIMED, "Journal entry can't have more than 1,000 lines");
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     if (line > most_lines) clear_line({p.p_AC, std::max({u16(p.p_IN + 3), p.p_UP, p.p_QO, p.p_JBD, p.p_JBR})}, line);
     go_to(m.pws, m.pws->G_prompt, std::min(line, most_lines));
     if (opens) m.pws->G_action = EXIT_NOTHING;
@@ -177,11 +184,11 @@ bool beyond_last_line(Journal& m, u16 line)
 
 }  // namespace
 
-bool keeps_balances() { return text_of(started()->pmt.p_BB)[0] == 'X'; }
+bool keeps_balances() { return text_of(Journal::started()->pmt.p_BB)[0] == 'X'; }
 
 u16 lines_used()
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     u16 lines = 0;
     for (const u16 column : {p.p_AC, p.p_DR, p.p_CR, p.p_DS, p.p_QU, p.p_QO, p.p_IN})
         if (on_screen(column)) lines = std::max(lines, fdlin(nullptr, column));
@@ -190,21 +197,21 @@ u16 lines_used()
 
 i64 quantity_at(u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const i64 received = cents_at(p.p_QU, line);
     return received || !on_screen(p.p_QO) ? received : -cents_at(p.p_QO, line);
 }
 
 Goods goods_at(u16 line)
 {
-    Goods goods = linked_goods(started()->pmt.p_IN, line);
+    Goods goods = linked_goods(Journal::started()->pmt.p_IN, line);
     goods.quantity = quantity_at(line);
     return goods;
 }
 
 void show_sums()
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const Sides all = sums(lines_used(), 0);
     put_cents(p.p_TD, 0, all.debit, "0");
     put_cents(p.p_TC, 0, all.credit, "0");
@@ -213,9 +220,9 @@ void show_sums()
 // Answers whether the entry has to be balanced anew.
 static bool take_typed(Journal& m, u16 prompt_number, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     if (prompt_number == p.p_QU || prompt_number == p.p_QO) {
-        if (started()->gj_ic == GJ_JOBS && cents_at(prompt_number, line) < 0) {
+        if (Journal::started()->gj_ic == GJ_JOBS && cents_at(prompt_number, line) < 0) {
             message(MSGF_TIMED, "Quantity can't be negative");
             m.pws->G_control |= GC_STAY;
             return false;
@@ -242,7 +249,7 @@ static bool take_typed(Journal& m, u16 prompt_number, u16 line)
 // The screen would double the billing of a job's line, too, and the customer never pay for the second one.
 static void double_billed_line(PWS* pws)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const LineRun run{p.p_AC, std::max(p.p_JBD, p.p_JBR)};
     if (!on_screen(p.p_JBD) || pws->G_action != EXIT_COPY_ROW || !wants_double(pws, run)) return;
     double_columns(run, pws->G_fldlin);
@@ -267,18 +274,17 @@ void Journal::take_before_opening(void (Journal::*enter)())
 void Journal::enter_amount()
 {
     take_before_opening(&Journal::enter_amount);
-    const Prompts& p = started()->pmt;
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_KEY && pws->G_lastkey == KEY_PICKER) return;
-    const bool on_side = pws->G_prompt == p.p_DR || pws->G_prompt == p.p_CR;
+    const bool on_side = pws->G_prompt == p_.p_DR || pws->G_prompt == p_.p_CR;
     if (on_side && pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED)) {  // the amount is right as it is
         if (cents_at(pws->G_prompt, line)) after_amount(*this, line);
         return;
     }
     if (pws->G_action == EXIT_DELETE_LINE) {  // it still stands
         if (!begin_change(*this)) return;
-        for (const u16 column : {p.p_DR, p.p_CR}) set_line(column, line, "");
-        if (started()->ba_line == line) started()->bad_account = 0;
+        for (const u16 column : {p_.p_DR, p_.p_CR}) set_line(column, line, "");
+        if (own_.ba_line == line) own_.bad_account = 0;
     } else {
         if (change_refused(*this) || beyond_last_line(*this, line)) return;
         if (!opens_line(pws) && !take_typed(*this, pws->G_prompt, line)) return;
@@ -292,23 +298,21 @@ void Journal::enter_amount()
 
 void Journal::enter_account()
 {
-    journalbook_static& b = *started();
-    const Prompts& p = b.pmt;
     take_before_opening(&Journal::enter_account);
     if (leads_elsewhere(pws) || changes_whole_line(*this)) return;
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     GL account{};
-    if (prompt_number == p.p_PC) {  // of this workstation, for all that is typed from now on
+    if (prompt_number == p_.p_PC) {  // of this workstation, for all that is typed from now on
         if (!choose_centre(*this, account)) return;
         gbl->G_default_PC = account.pc1;
-        rlput(nullptr, p.p_PC, 1, account.pc1);
+        rlput(nullptr, p_.p_PC, 1, account.pc1);
         return;
     }
     if (change_refused(*this) || beyond_last_line(*this, line)) return;
-    const u16 bad_before = std::exchange(b.bad_account, u16(0));
+    const u16 bad_before = std::exchange(own_.bad_account, u16(0));
     const Entry entry = document::enter_account(pws, LK_EMPTY_OK, account);
     if (entry == Entry::only_looked) {
-        b.bad_account = bad_before;
+        own_.bad_account = bad_before;
         return;
     }
     if (entry == Entry::refused || (account.pc1 && !account.gl)) {
@@ -319,7 +323,7 @@ void Journal::enter_account()
     put_account(prompt_number, line, account);
     if (line < most_lines) return;
     message(MSGF_NOTE | MSGF_LOG, "This is the last line allowed");
-    go_to(pws, p.p_DS);
+    go_to(pws, p_.p_DS);
 }
 
 // ---- Items
@@ -331,8 +335,8 @@ namespace
 void take_stock_account(Journal& m, MMD* item, u16 line)
 {
     GL account = account_of_item(item, stock_account, m.block.company_defaults);
-    account.job = account_at(started()->pmt.p_AC, line).job;
-    set_account(started()->pmt.p_AC, line, account);
+    account.job = account_at(Journal::started()->pmt.p_AC, line).job;
+    set_account(Journal::started()->pmt.p_AC, line, account);
 }
 
 // The lowest price whose quantity is reached.
@@ -352,7 +356,7 @@ i64 unit_price(MMD* item, i64 quantity)
 // What one entry takes from a shelf and puts on another one is worth there what it was here.
 void keep_worth(u16 moved)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     const u16 lines = lines_used();
     const auto other_line = [&](auto fits) {
         u16 line = 1;
@@ -370,13 +374,13 @@ void keep_worth(u16 moved)
 // At the item's cost, on the side where its goods come or go. A job is also billed for them.
 void price_line(Journal& m, MMD* item, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     if (!quantity_at(line)) put_cents(usual_quantity(), line, one_piece);  // else money would move without goods
     i64 quantity = quantity_at(line);
     const i64 cost = cost_of(goods_at(line));
     s8dvr(&quantity, 100);
     const i64 worth = std::abs(share(cost, quantity, one_piece));
-    const bool for_job = started()->gj_ic == GJ_JOBS;
+    const bool for_job = Journal::started()->gj_ic == GJ_JOBS;
     if (for_job) put_cents(p.p_JAM, line, share(unit_price(item, quantity), -quantity, one_piece));
     const bool debit = for_job ? quantity < 0 : quantity > 0;  // what is issued goes to the job
     const u16 own = debit ? p.p_DR : p.p_CR, other = debit ? p.p_CR : p.p_DR;
@@ -391,7 +395,6 @@ void price_line(Journal& m, MMD* item, u16 line)
 
 void Journal::enter_item()
 {
-    const Prompts& p = started()->pmt;
     take_before_opening(&Journal::enter_item);
     if (leads_elsewhere(pws) || changes_whole_line(*this) || change_refused(*this)) return;
     const u16 line = pws->G_fldlin;
@@ -399,8 +402,8 @@ void Journal::enter_item()
     const Record record = enter_goods(pws, LK_EMPTY_OK, 3, goods);
     if (!record) return;
     DMA parts[] = {goods.serial, goods.lot, goods.place};
-    set_line(p.p_IN, line, item_text(dbcur, record, parts).c_str());
-    if (const uchar* text = fdget(record, rec::inv::description, 1); !is_blank(text)) set_line(p.p_DS, line, text);
+    set_line(p_.p_IN, line, item_text(dbcur, record, parts).c_str());
+    if (const uchar* text = fdget(record, rec::inv::description, 1); !is_blank(text)) set_line(p_.p_DS, line, text);
     take_stock_account(*this, record, line);
     if (follows_the_clerk()) {
         enter_amount();
@@ -413,20 +416,19 @@ void Journal::enter_item()
 
 // ---- Name and dates
 
-void show_name(MMD* name) { set(started()->pmt.p_POUND, address_line(name).c_str()); }
+void show_name(MMD* name) { set(Journal::started()->pmt.p_POUND, address_line(name).c_str()); }
 
 void Journal::enter_name()
 {
-    journalbook_static& b = *started();
     if (leads_elsewhere(pws) || change_refused(*this)) return;
-    const u16 bad_before = std::exchange(b.bad_name, u16(0));
+    const u16 bad_before = std::exchange(own_.bad_name, u16(0));
     DMA chosen;
     const Entry entry = document::enter_name(pws, LK_EMPTY_OK | LK_NO_BOX, 0, chosen);
     if (entry == Entry::only_looked) {
-        b.bad_name = bad_before;
+        own_.bad_name = bad_before;
         return;
     }
-    set(b.pmt.p_POUND, "");
+    set(own_.pmt.p_POUND, "");
     if (!chosen) return;
     const Record name(rcredf(dbcur, chosen, gbl->namefile[dbcur]));
     if (name) {
@@ -434,19 +436,18 @@ void Journal::enter_name()
         return;
     }
     pws->G_control |= GC_STAY;
-    b.bad_name = 1;
+    own_.bad_name = 1;
 }
 
 void Journal::enter_day()
 {
-    const Prompts& p = started()->pmt;
-    if (pws->G_prompt == p.p_RE)
+    if (pws->G_prompt == p_.p_RE)
         change_refused(*this);
     else
         enter_date(*this);  // the entry of last month, kept for this one, may still bear its old reversing date
     if (!(pws->G_control & GC_CHANGED)) return;
-    const u16 reversed_on = dttos(text_of(p.p_RE));
-    if (!reversed_on || reversed_on > dttos(text_of(p.p_DT))) return;
+    const u16 reversed_on = dttos(text_of(p_.p_RE));
+    if (!reversed_on || reversed_on > dttos(text_of(p_.p_DT))) return;
     message(MSGF_TIMED, "Reversing date must be after date");
     hold_warned_entry(pws);
 }

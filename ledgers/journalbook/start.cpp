@@ -35,12 +35,15 @@ static constexpr Prompt prompts[] = {
 };
 PROMPTS(prompts)
 
-static bool types_numbers() { return gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS && started()->gj_ic == GJ_PLAIN; }
+static bool types_numbers()
+{
+    return gbl->G_environment & ENV_TYPED_JOURNAL_NUMBERS && Journal::started()->gj_ic == GJ_PLAIN;
+}
 
 Counter Journal::counter() const
 {
     static constexpr const char* names[] = {"gj", "ic", "invjob"};
-    return types_numbers() ? Counter() : Counter(names[started()->gj_ic], "no");
+    return types_numbers() ? Counter() : Counter(names[own_.gj_ic], "no");
 }
 
 // Processing shares its numbers. An entry with one of those would be taken for the processing's own, and hidden.
@@ -56,20 +59,19 @@ std::string Journal::described_by() const { return short_date(dttos(text_of(pmt.
 
 u16 Journal::links_behind(u16 column) const
 {
-    const Prompts& p = started()->pmt;
-    return column == p.p_AC ? 5 : column == p.p_IN ? 3 : 0;  // the job of an account stands behind the amounts
+    return column == p_.p_AC ? 5 : column == p_.p_IN ? 3 : 0;  // the job of an account stands behind the amounts
 }
 
 trade::BilledColumns billed_columns()
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Journal::started()->pmt;
     return {p.p_JBD, p.p_JBR, p.p_AC};
 }
 
 void Journal::keep_copy()
 {
     constexpr u32 copied = 0xB8;
-    set(started()->pmt.p_RE, "");
+    set(p_.p_RE, "");
     set(pmt.p_FL, flagtb(btflag(text_of(pmt.p_FL)) & copied));
     forget_billed(billed_columns());
 }
@@ -78,7 +80,7 @@ void Journal::keep_copy()
 i32 Journal::search_own(const Filed& filed, u16 prompt_number)
 {
     KeyTest key(block.sr, dbcur);
-    const i64 sign = prompt_number == started()->pmt.p_CR ? -1 : 1;
+    const i64 sign = prompt_number == p_.p_CR ? -1 : 1;
     return KeyTest::any_of(filed.entry ? fdlin(filed.entry, rec::tj::amount) : u16(0), [&](u16 line) {
         return key.number(filed.entry ? sign * s8btd(fdget(filed.entry, rec::tj::amount, line)) : 0);
     });
@@ -92,18 +94,16 @@ bool Journal::is_hidden(MMD* document) const
 
 void Journal::touches(Touched& t) const
 {
-    const Prompts& p = started()->pmt;
     Posted::touches(t);
-    for (u16 i = 0; on_screen(p.p_IN) && i < 4; ++i) t.prompt(u16(p.p_IN + i));
-    if (started()->gj_ic == GJ_JOBS) t.prompt(u16(p.p_AC + 5));
+    for (u16 i = 0; on_screen(p_.p_IN) && i < 4; ++i) t.prompt(u16(p_.p_IN + i));
+    if (own_.gj_ic == GJ_JOBS) t.prompt(u16(p_.p_AC + 5));
 }
 
 void Journal::look_up(u16 prompt_number)
 {
-    const Prompts& p = started()->pmt;
-    if (prompt_number == p.p_NM) enter_name();
-    if (prompt_number == p.p_IN) enter_item();
-    if (prompt_number == p.p_AC || prompt_number == p.p_PC) enter_account();
+    if (prompt_number == p_.p_NM) enter_name();
+    if (prompt_number == p_.p_IN) enter_item();
+    if (prompt_number == p_.p_AC || prompt_number == p_.p_PC) enter_account();
 }
 
 PickList Journal::make_list() const
@@ -152,11 +152,7 @@ static constexpr Kind kinds[] = {journal("GJ", "Journal", rights::journal, 0),
                                  journal("IC", "Inventory entries", rights::stock_entries, rec::gj::f_transfer),
                                  journal("INVJOB", "Items for jobs", rights::stock_entries, rec::gj::f_invjob)};
 
-journalbook_static* started() { return krt_pws()->gjs; }
-
-Journal entry() { return Journal(krt_pws()); }
-
-Journal::Journal(PWS* pws) : MovingDocument(kinds[pws->gjs->gj_ic], pws, pws->G_dbapl, *pws->gjs, pws->gjs->pmt) {}
+Journal::Journal(PWS* p) : On(kinds[p->gjs->gj_ic], p) {}
 
 void ini()
 {

@@ -173,6 +173,7 @@ static constexpr Kind employees = {
 };
 
 static constexpr NamedKind role_of_employees = {
+    .kind = employees,
     .article = "an",
     .link = rec::name::employee,
     .role = rec::name::f_employee,
@@ -193,13 +194,7 @@ static constexpr const char* posted_as[TAXES + 1] = {"Gross Expense", "FICA Empl
                                                      "Local IT Pbl",  "FUI Payable",   "SUI Payable",   "FICA Expense",
                                                      "Medi Expense",  "FUI Expense",   "SUI Expense",   "SDI Expense"};
 
-staffbook_static* started() { return krt_pws()->emps; }
-Employee current() { return Employee(krt_pws()); }
-
-Employee::Employee(PWS* pws)
-    : Named(employees, role_of_employees, pws, *pws->emps, pws->emps->pmt), own_(*pws->emps), p_(pws->emps->pmt)
-{
-}
+Employee::Employee(PWS* p) : On(role_of_employees, p) {}
 
 // ---- Start
 

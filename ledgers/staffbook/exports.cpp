@@ -4,13 +4,13 @@
 
 using namespace staffbook;
 using document::Photos;
-using Shared = NamedEntries<started, current>;
+using Shared = NamedEntriesOf<Employee>;
 
 // The list leaves out who is no longer employed.
 static void group()
 {
     if (!Shared::may_run()) return;
-    Employee m = current();
+    Employee m(krt_pws());
     m.for_list = true;
     document::browse_named(m, document::Browse::list);
 }

@@ -24,7 +24,7 @@ struct staffbook_static : document::named_static {
 namespace staffbook
 {
 
-class Employee final : public document::Named
+class Employee final : public document::On<document::Named, &PWS::emps>
 {
 public:
     explicit Employee(PWS* pws);
@@ -70,13 +70,8 @@ private:
     bool takes_id_from(const uchar* typed);
     void warn_of_same_ssn();
     void put_accounts();
-
-    staffbook_static& own_;
-    const emps_pmt& p_;
 };
 
-staffbook_static* started();  // null until the screen has started
-Employee current();
 void ini_G_staffbook();
 
 #pragma GCC visibility push(default)

@@ -3,7 +3,7 @@
 #include "timecards.h"
 
 using namespace timecards;
-using Shared = KeptEntries<started, current>;
+using Shared = KeptEntriesOf<Ticket>;
 
 static MMD* timecards_mmd(u16, u16 restart) { return Shared::next_record(0, restart); }
 

@@ -59,13 +59,7 @@ static constexpr Kind tickets = {
     .entry_kind = TJ_JOURNAL,
 };
 
-timecards_static* started() { return krt_pws()->tts; }
-Ticket current() { return Ticket(krt_pws()); }
-
-Ticket::Ticket(PWS* pws)
-    : Posted(tickets, pws, pws->G_dbapl, *pws->tts, pws->tts->pmt), own_(*pws->tts), p_(pws->tts->pmt)
-{
-}
+Ticket::Ticket(PWS* p) : On(tickets, p) {}
 
 // ---- Start
 

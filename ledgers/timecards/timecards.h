@@ -51,7 +51,7 @@ struct Work {  // one line
     bool is_overtime() const;
 };
 
-class Ticket final : public document::Posted
+class Ticket final : public document::On<document::Posted, &PWS::tts>
 {
 public:
     explicit Ticket(PWS* pws);
@@ -126,16 +126,11 @@ private:
     GL usual_account() const;  // of his wages
     bool post_labour();
     bool list_in_jobs(MMD* ticket, bool listed);
-
-    timecards_static& own_;
-    const Prompts& p_;
 };
 
 std::string work_code(MMD* category);
 std::string without_century(const uchar* date);  // as lines show their day
 
-timecards_static* started();  // null until the screen has started
-Ticket current();
 void ini_G_timecards();
 
 }  // namespace timecards

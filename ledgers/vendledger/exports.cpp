@@ -2,7 +2,7 @@
 #include "../../document/named_entries.h"
 #include "vendledger.h"
 
-using Shared = NamedEntries<started, vendor>;
+using Shared = NamedEntriesOf<Vendor>;
 
 static void reenter_screen() {}  // screens of older companies name it
 

@@ -137,7 +137,7 @@ private:
 
 void VendorSnapshot()
 {
-    vendledger_static* b = started();
+    vendledger_static* b = Vendor::started();
     if (!b || page(0) != HISTORY_PAGE || b->IsSNAPSHOT) return;
     b->IsSNAPSHOT = 1;
     const u16 dbcur = krt_pws()->G_dbapl;

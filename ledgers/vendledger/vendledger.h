@@ -12,7 +12,7 @@ struct vendledger_static : document::named_static {
     aps_pmt pmt;
 };
 
-class Vendor final : public document::Named
+class Vendor final : public document::On<document::Named, &PWS::aps>
 {
 public:
     explicit Vendor(PWS* pws);
@@ -29,13 +29,7 @@ public:
 
     void enter_terms();
     void turn_page();
-
-private:
-    const aps_pmt& p_;
 };
-
-vendledger_static* started();  // null until the screen has started
-Vendor vendor();
 
 void ini_G_vendledger();
 void VendorSnapshot();

@@ -80,6 +80,7 @@ static constexpr Kind vendors = {
 };
 
 static constexpr NamedKind role_of_vendors = {
+    .kind = vendors,
     .article = "a",
     .link = rec::name::vendor,
     .role = rec::name::f_vendor,
@@ -94,10 +95,7 @@ static constexpr NamedKind role_of_vendors = {
     .offers_role_everywhere = true,
 };
 
-vendledger_static* started() { return krt_pws()->aps; }
-Vendor vendor() { return Vendor(krt_pws()); }
-
-Vendor::Vendor(PWS* pws) : Named(vendors, role_of_vendors, pws, *pws->aps, pws->aps->pmt), p_(pws->aps->pmt) {}
+Vendor::Vendor(PWS* p) : On(role_of_vendors, p) {}
 
 void ini_G_vendledger()
 {

@@ -6,7 +6,7 @@ using vendnotes::ini;
 using vendnotes::start_cr;
 using vendnotes::start_dr;
 using vendnotes::VendorMemo;
-using Shared = PostedEntries<vendnotes::started, vendnotes::current>;
+using Shared = PostedEntriesOf<vendnotes::VendorMemo>;
 
 static const krt_export table[] = {
     STANDARD_ENTRIES,

@@ -89,18 +89,13 @@ static constexpr MemoLedger purchase_ledger = {
 
 // ---- The screen
 
-vendnotes_static* started() { return krt_pws()->apms; }
-
-VendorMemo current() { return VendorMemo(krt_pws()); }
-
 static BoughtColumns columns_of(const Prompts& p)
 {
     return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC, {p.p_JBD, p.p_JBR, p.p_AC}};
 }
 
 VendorMemo::VendorMemo(PWS* p)
-    : Memo(purchase_ledger, p, *p->apms, p->apms->pmt),
-      BoughtLines(*this, columns_of(p->apms->pmt), p->apms->line_account, too_many_memo_lines)
+    : On(purchase_ledger, p), BoughtLines(*this, columns_of(p_), own_.line_account, too_many_memo_lines)
 {
 }
 
@@ -122,8 +117,8 @@ void ini()
     begin_posted(m);
 }
 
-void start_cr() { start_memo(block_of(krt_pws()), false, current); }
-void start_dr() { start_memo(block_of(krt_pws()), true, current); }
+void start_cr() { start_memo<VendorMemo>(block_of(krt_pws()), false); }
+void start_dr() { start_memo<VendorMemo>(block_of(krt_pws()), true); }
 
 void VendorMemo::show_own()
 {

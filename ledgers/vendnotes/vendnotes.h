@@ -19,7 +19,7 @@ struct vendnotes_static : trade::memo_static {
 namespace vendnotes
 {
 
-class VendorMemo final : public trade::Memo, public trade::BoughtLines
+class VendorMemo final : public document::On<trade::Memo, &PWS::apms>, public trade::BoughtLines
 {
 public:
     explicit VendorMemo(PWS* pws);
@@ -46,8 +46,6 @@ private:
     bool is_chosen_account(u16) const override { return false; }  // it came with the line of the credited invoice
 };
 
-vendnotes_static* started();  // null until the screen has started
-VendorMemo current();
 void ini();
 void start_cr();
 void start_dr();

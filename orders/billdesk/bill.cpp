@@ -67,19 +67,13 @@ static constexpr Kind bills = {
     .line_relations = line_relations,
 };
 
-billdesk_static* started() { return krt_pws()->pis; }
-Bill current() { return Bill(krt_pws()); }
-
 static BoughtColumns columns_of(const Prompts& p)
 {
     return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QR, p.p_IN, p.p_DS, p.p_UP, p.p_AM, p.p_AC, {p.p_JBD, p.p_JBR, p.p_AC}};
 }
 
 Bill::Bill(PWS* p)
-    : MovingDocument(bills, p, p->G_dbapl, *p->pis, p->pis->pmt),
-      BoughtLines(*this, columns_of(p->pis->pmt), p->pis->expense, "Invoice can't have more than 500 lines"),
-      own_(*p->pis),
-      p_(own_.pmt)
+    : On(bills, p), BoughtLines(*this, columns_of(p_), own_.expense, "Invoice can't have more than 500 lines")
 {
 }
 

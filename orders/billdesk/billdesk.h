@@ -30,7 +30,7 @@ struct billdesk_static : document::posted_static {
 namespace billdesk
 {
 
-class Bill final : public trade::MovingDocument, public trade::BoughtLines
+class Bill final : public document::On<trade::MovingDocument, &PWS::pis>, public trade::BoughtLines
 {
 public:
     explicit Bill(PWS* pws);
@@ -74,13 +74,8 @@ private:
     DMA choose_order() const;
     void take_order(MMD* order);
     bool draw_on_order();
-
-    billdesk_static& own_;
-    const Prompts& p_;
 };
 
-billdesk_static* started();  // null until the screen has started
-Bill current();
 void ini();
 
 }  // namespace billdesk

@@ -4,7 +4,7 @@
 
 using billdesk::Bill;
 using billdesk::ini;
-using Shared = PostedEntries<billdesk::started, billdesk::current>;
+using Shared = PostedEntriesOf<billdesk::Bill>;
 
 static const krt_export table[] = {
     STANDARD_ENTRIES,

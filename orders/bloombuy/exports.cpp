@@ -4,7 +4,7 @@
 
 using bloombuy::ini;
 using trade::PurchaseOrder;
-using Shared = KeptEntries<trade::purchase_orders_started, trade::purchase_order>;
+using Shared = KeptEntriesOf<PurchaseOrder>;
 
 static const krt_export table[] = {PURCHASE_ORDER_ENTRIES(PurchaseOrder)};
 EXPORTS("bloombuy", 117, 64, table)

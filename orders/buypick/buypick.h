@@ -24,7 +24,7 @@ namespace buypick
 // Links of a line in the list: the item, its account with centres and job, serial number, lot and place.
 enum : size_t { l_item, l_account, l_parts = l_account + 6, links_of_line = l_parts + 3 };
 
-class Selection final : public trade::OrderPicks, public trade::BoughtLines
+class Selection final : public document::On<trade::OrderPicks, &PWS::ppos>, public trade::BoughtLines
 {
 public:
     explicit Selection(PWS* pws);
@@ -49,9 +49,6 @@ private:
     std::string why_not(const Picked& picked) const override;
     bool make(const Picked& picked, document::Making& invoice) override;
     void print() override;
-
-    buypick_static& own_;
-    const Prompts& p_;
 };
 
 void ini_G_buypick();

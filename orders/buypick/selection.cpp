@@ -71,10 +71,7 @@ static BoughtColumns columns_of(const Prompts& p)
 }
 
 Selection::Selection(PWS* p)
-    : OrderPicks(purchases, p, *p->ppos, p->ppos->pmt),
-      BoughtLines(*this, columns_of(p->ppos->pmt), p->ppos->stock, "Invoice can't have more than 500 lines"),
-      own_(*p->ppos),
-      p_(p->ppos->pmt)
+    : On(purchases, p), BoughtLines(*this, columns_of(p_), own_.stock, "Invoice can't have more than 500 lines")
 {
 }
 

@@ -5,7 +5,7 @@
 using job::Charge;
 using job::ini;
 using job::Job;
-using Shared = KeptEntries<job::started, job::current>;
+using Shared = KeptEntriesOf<job::Job>;
 
 static const krt_export table[] = {
     STANDARD_ENTRIES,

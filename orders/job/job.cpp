@@ -122,10 +122,7 @@ static constexpr Kind jobs = {
     .taken = Taken::refused,
 };
 
-job_static* started() { return krt_pws()->jobs; }
-Job current() { return Job(krt_pws()); }
-
-Job::Job(PWS* pws) : Kept(jobs, pws, pws->G_dbapl, *pws->jobs, pws->jobs->pmt), own_(*pws->jobs), p_(pws->jobs->pmt) {}
+Job::Job(PWS* p) : On(job::jobs, p) {}
 
 void ini()
 {

@@ -47,7 +47,7 @@ struct job_static : document::kept_static {
 namespace job
 {
 
-class Job final : public document::Kept
+class Job final : public document::On<document::Kept, &PWS::jobs>
 {
 public:
     explicit Job(PWS* pws);
@@ -121,9 +121,6 @@ private:
     void toggle_all();
     void unbill(u16 line);
     void hold_marked() const;
-
-    job_static& own_;
-    const Prompts& p_;
 };
 
 // Columns are put whole: line by line, a job with thousands of charges would take seconds.
@@ -154,8 +151,6 @@ constexpr char open_box[] = "{{c=black,bx14,12}}";
 constexpr char checked_box[] = "{{c=black,bx14,12}}{{h-11,v3,b=checkmark,w.16,d.08}}";
 constexpr char billed_box[] = "{{c=black,bx14,12}}{{h-11,v3,b=checkmark_lightgray,w.16,d.08}}";
 
-job_static* started();  // null until the screen has started
-Job current();
 void ini();
 
 }  // namespace job

@@ -5,7 +5,7 @@
 using quote::ini;
 using quote::launch_ship;
 using quote::Quote;
-using Shared = KeptEntries<quote::started, quote::current>;
+using Shared = KeptEntriesOf<quote::Quote>;
 
 static const krt_export table[] = {
     STANDARD_ENTRIES,

@@ -71,14 +71,7 @@ static constexpr Kind quotes = {
     .user = rec::so::user,
 };
 
-quote_static* started() { return krt_pws()->qus; }
-Quote current() { return Quote(krt_pws()); }
-
-Quote::Quote(PWS* pws)
-    : Kept(quotes, pws, pws->G_dbapl, *pws->qus, pws->qus->pmt),
-      PricedLines(*this, pws->qus->pmt, pws->qus->terms, "Quote can't have more than 500 lines"),
-      own_(*pws->qus),
-      p_(pws->qus->pmt)
+Quote::Quote(PWS* p) : On(quotes, p), PricedLines(*this, own_.pmt, own_.terms, "Quote can't have more than 500 lines")
 {
 }
 

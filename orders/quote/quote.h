@@ -8,7 +8,7 @@
 namespace quote
 {
 
-class Quote final : public document::Kept, public trade::PricedLines
+class Quote final : public document::On<document::Kept, &PWS::qus>, public trade::PricedLines
 {
 public:
     explicit Quote(PWS* pws);
@@ -53,13 +53,8 @@ private:
     void cost_kit_of(u16 part);
     void show_total() override;
     void enter_account();
-
-    quote_static& own_;
-    const Prompts& p_;
 };
 
-quote_static* started();  // null until the screen has started
-Quote current();
 void ini();
 void launch_ship();
 void tell_order();  // that a number is that of one

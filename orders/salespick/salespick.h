@@ -61,7 +61,7 @@ enum : size_t {
     links_of_line = l_parts + 3
 };
 
-class Selection final : public trade::OrderPicks, public trade::PricedLines
+class Selection final : public document::On<trade::OrderPicks, &PWS::psos>, public trade::PricedLines
 {
 public:
     explicit Selection(PWS* pws);
@@ -102,8 +102,6 @@ private:
     void put_picked_totals(Picked& picked);
     std::vector<u16> lines_without_parts() const;
 
-    salespick_static& own_;
-    const Prompts& p_;
     std::vector<DMA> packed_;  // orders of this run, whose goods leave now
 };
 

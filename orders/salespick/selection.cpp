@@ -56,10 +56,7 @@ static constexpr PickKind sales = {
 };
 
 Selection::Selection(PWS* p)
-    : OrderPicks(sales, p, *p->psos, p->psos->pmt),
-      PricedLines(*this, p->psos->pmt, p->psos->terms, "Invoice can't have more than 500 lines"),
-      own_(*p->psos),
-      p_(p->psos->pmt)
+    : On(sales, p), PricedLines(*this, own_.pmt, own_.terms, "Invoice can't have more than 500 lines")
 {
 }
 

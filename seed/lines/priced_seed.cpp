@@ -15,13 +15,14 @@ void PricedSeed::keep_varieties(kept_static& block, u16 column, const Slot& slot
 
 Measure PricedSeed::measure_at(u16 line) const
 {
-    const std::string unit = on_screen(p_.p_UM) ? text_in(nullptr, p_.p_UM, line) : "";
-    return {unit.empty() ? uchar(0) : uchar(unit[0]), on_screen(p_.p_HP) ? text_in(nullptr, p_.p_HP, line) : ""};
+    const std::string unit = on_screen(columns_.p_UM) ? text_in(nullptr, columns_.p_UM, line) : "";
+    return {unit.empty() ? uchar(0) : uchar(unit[0]),
+            on_screen(columns_.p_HP) ? text_in(nullptr, columns_.p_HP, line) : ""};
 }
 
 void PricedSeed::show_cost_of(u16 line)
 {
-    if (on_screen(p_.p_UC)) put_cents(p_.p_UC, line, unit_cost_of(seed_at(line), measure_at(line)));
+    if (on_screen(columns_.p_UC)) put_cents(columns_.p_UC, line, unit_cost_of(seed_at(line), measure_at(line)));
 }
 
 // The price list may count in another measure than the line.
@@ -29,8 +30,8 @@ void PricedSeed::price_seed(u16 line)
 {
     const Seed seed = seed_at(line);
     if (!seed.variety) return;
-    if (is_blank(text_of(p_.p_PC, line))) set_line(p_.p_PC, line, terms_.price_level);
-    const SeedPrice usual = price_of(m_.dbcur, seed, text_of(p_.p_PC, line)[0], counted(line));
+    if (is_blank(text_of(columns_.p_PC, line))) set_line(columns_.p_PC, line, terms_.price_level);
+    const SeedPrice usual = price_of(m_.dbcur, seed, text_of(columns_.p_PC, line)[0], counted(line));
     const std::optional<i64> price = cost_in(seed, usual.price, usual.in, measure_at(line));
     if (!price) message(MSGF_TIMED, "This seed has no price in that unit.");
     put_price(line, share(price.value_or(0), terms_.after_discount, undiscounted));
@@ -41,15 +42,15 @@ void PricedSeed::price_seed(u16 line)
 void PricedSeed::place_seed(u16 line, const Seed& seed)
 {
     const u16 dbcur = m_.dbcur;
-    set_line(p_.p_DS, line, seed::words_for(dbcur, seed).c_str());
-    const SeedPrice usual = price_of(dbcur, seed, terms_.price_level[0], quantity_in(text_of(p_.p_QO, line)));
+    set_line(columns_.p_DS, line, seed::words_for(dbcur, seed).c_str());
+    const SeedPrice usual = price_of(dbcur, seed, terms_.price_level[0], quantity_in(text_of(columns_.p_QO, line)));
     const Measure stock = measure_of(seed);
     const char unit[] = {char(usual.in.unit ? usual.in.unit : stock.unit), 0};
-    if (on_screen(p_.p_UM)) set_line(p_.p_UM, line, unit);
-    if (on_screen(p_.p_HP)) set_line(p_.p_HP, line, stock.package.c_str());
+    if (on_screen(columns_.p_UM)) set_line(columns_.p_UM, line, unit);
+    if (on_screen(columns_.p_HP)) set_line(columns_.p_HP, line, stock.package.c_str());
     const GL sale = account_of(dbcur, seed, SeedAccount::sale);
     set_line_account(line, terms_.customer_income.gl ? terms_.customer_income : sale);
-    for (const auto& [column, of] : {std::pair{p_.p_HC, SeedAccount::cost}, {p_.p_HI, SeedAccount::stock}})
+    for (const auto& [column, of] : {std::pair{columns_.p_HC, SeedAccount::cost}, {columns_.p_HI, SeedAccount::stock}})
         if (on_screen(column)) set_account(column, line, account_of(dbcur, seed, of));
     price_seed(line);
     give_defaults(line);
@@ -70,8 +71,8 @@ void PricedSeed::enter_seed()
     if (entry == Entry::none) give_defaults(line);
     show_total();
     if (!goes_on) return;
-    if (entry == Entry::none) return go_to(pws, p_.p_DS, line);
-    go_to(pws, p_.p_QO, is_blank(text_of(p_.p_QO, line)) ? line : u16(line + 1));
+    if (entry == Entry::none) return go_to(pws, columns_.p_DS, line);
+    go_to(pws, columns_.p_QO, is_blank(text_of(columns_.p_QO, line)) ? line : u16(line + 1));
 }
 
 }  // namespace seed

@@ -12,12 +12,15 @@ class PricedSeed : public trade::PricedLines
 {
 public:
     PricedSeed(document::Kept& m, const trade::sales_pmt& p, trade::SalesTerms& terms, const char* too_many)
-        : PricedLines(m, p, terms, too_many), m_(m), p_(p)
+        : PricedLines(m, p, terms, too_many), m_(m), columns_(p)
     {
     }
 
 protected:
-    Seed seed_at(u16 line) const { return {rlget(nullptr, p_.p_IN, line), rlget(nullptr, u16(p_.p_IN + 1), line)}; }
+    Seed seed_at(u16 line) const
+    {
+        return {rlget(nullptr, columns_.p_IN, line), rlget(nullptr, u16(columns_.p_IN + 1), line)};
+    }
     void place_seed(u16 line, const Seed& seed);  // with its usual words, unit, price and accounts
     void price_seed(u16 line);                    // its unit or package changed
     void enter_seed();
@@ -29,7 +32,7 @@ private:
     void show_cost_of(u16 line);
 
     document::Kept& m_;
-    const trade::sales_pmt& p_;
+    const trade::sales_pmt& columns_;
 };
 
 }  // namespace seed
