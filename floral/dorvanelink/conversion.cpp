@@ -179,8 +179,33 @@ bool Conversion::make_invoice()
     if (!file(desk)) return tell("Order " + order_number + " is not invoiced."), false;
     const auto invoices = gbl->sifile[dbcur];
     if (wants[print_lading]) print("iat115", invoices, {{36, 1, "5"}}, "P;BILL OF LADING");
+    if (has_role("NUR") && !is_olmstar_) leave_out_others(desk);
     if (wants[print_invoice]) print("iat115", invoices, {}, "");
     return true;
+}
+
+// A nursery bills what it has grown itself. The broker bills all of it to his customer.
+void Conversion::leave_out_others(Desk& desk)
+{
+    const Record order(rcred(dbcur, order_));
+    const DMA own_name = name_with_id(dbcur, own_code(dbcur).c_str());
+    const auto is_others = [&](DMA item, u16 from) {
+        for (u16 line = from; line <= rllin(order, so::item); ++line)
+            if (rlget(order, so::item, line) == item) {
+                const DMA nursery = rlget(order, so::nursery, line);
+                return nursery && nursery != own_name;
+            }
+        return false;
+    };
+    desk.enter(invoice::p_NUMBER, 1, invoice_.c_str());
+    bool any = false;
+    for (u16 line = 1; line <= rllin(order, so::item); ++line) {
+        const DMA item = desk.link(invoice::p_ITEM, line);
+        if (!item || !is_others(item, line)) continue;
+        desk.enter(invoice::p_ORDERED, line, "0");
+        any = true;
+    }
+    if (any && !file(desk)) tell("Invoice " + invoice_ + " still bills what other nurseries grow.\r" + desk.why());
 }
 
 void Conversion::fill(Desk& desk)

@@ -37,6 +37,7 @@ private:
     DMA find_invoice() const;
     bool make_invoice();
     void fill(document::Desk& invoice);
+    void leave_out_others(document::Desk& invoice);
     void print(const char* form, u16 file, const std::vector<FormValue>& values, const char* destination);
     void make_boxes();
     void print_recipes(bool as_cards);

@@ -205,7 +205,7 @@ void fill_labels()
         document::set_line(p_ITEM, line, item ? fdget(item, inv::number, 1) : nullptr);
         document::set_line(p_DESCRIPTION, line, fdget(goods.document, goods.description, line));
         document::set_line(p_QUANTITY, line, quantity.c_str());
-        document::set_line(p_LINE_COUNT, line, std::to_string(whole_quantity(quantity)).c_str());
+        if (item) document::set_line(p_LINE_COUNT, line, std::to_string(whole_quantity(quantity)).c_str());
     }
     for (u16 column = p_ONLY; column <= p_LINE_LABEL; ++column) prompt(PF_VALUE, column);
 }

@@ -82,6 +82,39 @@ bool goes_on() { return gbl->quit != 3; }
 
 bool is_there(const std::string& path) { return _access(path.c_str(), 0) == 0; }
 
+// What the user reads meanwhile, where he waits for it.
+class Told
+{
+public:
+    Told(u16 kind, MMD* partner)
+    {
+        constexpr struct {
+            u16 kind;
+            const char* words;
+        } known[] = {{message::k_items, "inventory update"},
+                     {message::k_customer, "customer update"},
+                     {message::k_order, "purchase order update"},
+                     {message::k_photo, "photo update"},
+                     {message::k_labels, "label print job"}};
+        for (const auto& [number, words] : known)
+            if (number == kind && krt_pws()->app_handle) {
+                const std::string name = document::text_in(partner, name::full_name);
+                msg_window((" \xFE  Sending " + std::string(words) + " to " + name + " by FTP  \xFE ").c_str(), 0, 0,
+                           0);
+                is_shown_ = true;
+            }
+    }
+    ~Told()
+    {
+        if (is_shown_) unhelp();
+    }
+    Told(const Told&) = delete;
+    Told& operator=(const Told&) = delete;
+
+private:
+    bool is_shown_ = false;
+};
+
 // Empty = it has arrived.
 std::string send(u16 dbcur, MMD* record)
 {
@@ -95,6 +128,7 @@ std::string send(u16 dbcur, MMD* record)
     const pf_sending file{to.server.c_str(), to.user.c_str(), to.password.c_str(),
                           path.c_str(),      remote.c_str(),  goes_on};
     char why[200] = "";
+    const Told told(fixget<u16>(record, message::kind), name);
     return pf_send(&file, why, sizeof why) ? "" : why;
 }
 
