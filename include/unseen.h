@@ -14,6 +14,9 @@ struct Hearing {
     char choice = 0;                  // 'V' void, 'U' unvoid, 'D' delete; 0 = none of them
 };
 
+// G_12control: the user is in a field of the screen itself, not on its Task line.
+constexpr u32 GC12_IN_FIELD = 0x20;
+
 #pragma GCC visibility push(default)
 extern "C" {
 void krt_hear(Hearing* hearing);  // on this thread; null = its screens show their boxes again

@@ -90,8 +90,8 @@ static bool is_called_by_function()
 // answer.
 bool KeyWait::has_work() const
 {
-    return krt_has_work(pws) && field->value && !own->check_only && !(pws->l_flag & ED_TOUCHED) &&
-           !is_called_by_function();
+    return krt_has_work(pws) && pws->G_12control & GC12_IN_FIELD && field->value && !own->check_only &&
+           !(pws->l_flag & ED_TOUCHED) && !is_called_by_function();
 }
 
 // Another screen may hand its answer to this one only while no function of this screen works on the same texts.

@@ -6,6 +6,7 @@
 #include "rec/dd.h"
 #include "selection.h"
 #include "typing.h"
+#include "unseen.h"
 
 namespace
 {
@@ -435,7 +436,10 @@ Loop::stage Loop::input()
     constexpr u16 rest = CF_TEXT_ONLY | CF_INPUT;
     constexpr u16 typed_into = CF_LABEL | CF_VALUE | CF_CURRENT | CF_INPUT | CF_LINE_GIVEN;
     typing.go_on(pws, pws->G_prompt, pws->G_fldlin);
-    display_prompt(resting ? rest : pws->G_still_lit ? typed_into | CF_GROUP_PASS : typed_into);
+    {
+        const WithBits in_field(pws->G_12control, GC12_IN_FIELD);
+        display_prompt(resting ? rest : pws->G_still_lit ? typed_into | CF_GROUP_PASS : typed_into);
+    }
     if (stopped() || has(pws->G_control, GC_LEAVE)) return LEAVE_SCREEN;
     typing.ended(pws, shown.prompt, shown.line);
     entered = shown;
