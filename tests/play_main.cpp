@@ -233,8 +233,8 @@ void Day::server(std::string_view how)
     if (how == "off") return server_.stop();
     if (how == "forgets") return server_.forget_next();
     if (!std::filesystem::exists(home + "/server")) {
-        server_.add_login("broker", home + "/DVN");
-        server_.add_login("nursery", home + "/partner/DVN");
+        server_.add_login("broker", home + "/DVN/DVFLORAL");
+        server_.add_login("nursery", home + "/partner/DVN/01");
     }
     server_.start(home + "/server");
 }
