@@ -13,7 +13,7 @@ namespace
 
 void show_item(Posted& m, MMD* document, u16 line)
 {
-    const u16 prompt_number = started()->pmt.p_IN;
+    const u16 prompt_number = Check::started()->pmt.p_IN;
     const DMA item = rlget(document, rec::cd::item, line), serial = rlget(document, rec::cd::serial, line);
     const Record record(rcredf(m.dbcur, item, gbl->invfile[m.dbcur]));
     if (!record) return;
@@ -28,7 +28,7 @@ void show_item(Posted& m, MMD* document, u16 line)
 
 void take_payee(Posted& m, DMA address)
 {
-    cashout_static& b = *started();
+    cashout_static& b = *Check::started();
     const Record payee(rcredf(m.dbcur, address, gbl->namefile[m.dbcur]));
     take_vendor(b, nullptr);
     if (!payee) return;
@@ -42,7 +42,7 @@ void take_payee(Posted& m, DMA address)
 
 void show_like(Posted& m, const Filed& filed)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Check::started()->pmt;
     take_payee(m, rlget(filed.entry, rec::tj::name, 0));
     show_payments(payments(), filed);
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::item); ++line) show_item(m, filed.document, line);
@@ -52,20 +52,18 @@ void show_like(Posted& m, const Filed& filed)
 
 void Check::show_own()
 {
-    cashout_static& b = *started();
-    const Prompts& p = b.pmt;
     MMD* const document = block.record;
-    b.recurDMA = 0;
-    if (const u16 day = fixget<u16>(document, rec::cd::reconciled_on)) set(p.p_RD, stodt2000(day));
+    own_.recurDMA = 0;
+    if (const u16 day = fixget<u16>(document, rec::cd::reconciled_on)) set(p_.p_RD, stodt2000(day));
     for (u16 line = 1; line <= rllin(document, rec::cd::document); ++line) {
         const Invoice paid = read_invoice(dbcur, rlget(document, rec::cd::document, line));
-        if (paid.record) set_link(p.p_PI, line, invoice_number(paid).c_str(), paid.address());
+        if (paid.record) set_link(p_.p_PI, line, invoice_number(paid).c_str(), paid.address());
     }
     const Filed filed{document, block.entry};
     if (!filed.entry) return;
     show_like(*this, filed);
-    for (u16 line = 1; on_screen(p.p_DN) && line <= fdlin(document, rec::cd::disc_line); ++line)
-        show_posted_account(filed, rec::cd::disc_line, line, p.p_DN, false);
+    for (u16 line = 1; on_screen(p_.p_DN) && line <= fdlin(document, rec::cd::disc_line); ++line)
+        show_posted_account(filed, rec::cd::disc_line, line, p_.p_DN, false);
 }
 
 void Check::list_row(PickList& list, DMA address, const Filed& filed)

@@ -22,7 +22,7 @@ void take_cost(Goods& g, i64 amount)
 
 bool move_stock(MovingDocument& m)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Check::started()->pmt;
     std::vector<Goods> lines(rllin(nullptr, p.p_IN));
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& g = lines[line - 1u];
@@ -41,7 +41,7 @@ bool move_stock(MovingDocument& m)
 
 void store_block(Posted& m)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Check::started()->pmt;
     if (!rlget(nullptr, p.p_NM, 0)) return;  // nobody to make it from
     if (cmpbuf(text_of(p.p_OO, 0), text_of(u16(p.p_OO + 1), 0), lenstr(text_of(p.p_OO, 0)) + 1) == 0)
         fddel(m.block.record, rec::cd::name_block, 0);  // made anew from the payee whenever it is shown
@@ -50,7 +50,7 @@ void store_block(Posted& m)
 // The next check from this template is due one interval after this one.
 bool mark_template(Posted& m)
 {
-    const DMA address = started()->recurDMA;  // kept until the check is on file, for another try
+    const DMA address = Check::started()->recurDMA;  // kept until the check is on file, for another try
     if (!address) return true;
     Record original;
     if (!hold_other(m.dbcur, address, original)) return false;
@@ -62,7 +62,7 @@ bool mark_template(Posted& m)
 // Two clerks may have started the same due check, or pay the whole balance of the same vendor.
 bool is_paid_meanwhile(Posted& m)
 {
-    const cashout_static& b = *started();
+    const cashout_static& b = *Check::started();
     if (pays_balance(b.vendbal) && owed_to(m, rlget(nullptr, b.pmt.p_NM, 0)) < b.vendbal) return true;
     const Record original(rcredf(m.dbcur, b.recurDMA, m.file()));
     return original && dttos(fdget(original, rec::cd::last_used, 1)) != b.last_paid;
@@ -71,7 +71,7 @@ bool is_paid_meanwhile(Posted& m)
 // The payee was corrected after the line was typed: what is owed to vendors would fall, but nobody's balance.
 bool owes_nobody(Posted& m)
 {
-    const cashout_static& b = *started();
+    const cashout_static& b = *Check::started();
     if (b.is_AP || has_filed_name(m)) return false;
     for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_IA); ++line) {
         if (!cents_at(b.pmt.p_AM, line) || rlget(nullptr, b.pmt.p_PI, line)) continue;
@@ -86,27 +86,26 @@ bool owes_nobody(Posted& m)
 bool Check::refuses()
 {
     if (Posted::refuses()) return true;
-    const Prompts& p = started()->pmt;
-    if (lacks_name(*this, payments(), p.p_OO)) return refuse(*this, p.p_NM, "Name error: who is paid is missing");
+    if (lacks_name(*this, payments(), p_.p_OO)) return refuse(*this, p_.p_NM, "Name error: who is paid is missing");
     if (block.locked && is_reconciled(*this, rec::cd::f_printed | rec::cd::f_reconciled) &&
         !user_agrees("?Check has been printed or reconciled - proceed with change")) {
         pws->G_control |= GC_STAY;
         return true;
     }
-    for (u16 line = 1; line <= fdlin(nullptr, p.p_IN); ++line)
-        if (lacks_item(*this, p.p_IN, line)) return true;
-    const bool new_goods = !block.record || block.typed_on.test(p.p_IN) || block.typed_on.test(p.p_QU);
-    for (u16 line = 1; new_goods && line <= rllin(nullptr, p.p_IN); ++line) {
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_IN); ++line)
+        if (lacks_item(*this, p_.p_IN, line)) return true;
+    const bool new_goods = !block.record || block.typed_on.test(p_.p_IN) || block.typed_on.test(p_.p_QU);
+    for (u16 line = 1; new_goods && line <= rllin(nullptr, p_.p_IN); ++line) {
         count_goods(line);
-        if (cents_at(p.p_QU, line) && lacks_part(linked_goods(p.p_IN, line, 1)))  // it could never be sold
-            return refuse(*this, p.p_IN, trade::part_is_required, line);
+        if (cents_at(p_.p_QU, line) && lacks_part(linked_goods(p_.p_IN, line, 1)))  // it could never be sold
+            return refuse(*this, p_.p_IN, trade::part_is_required, line);
     }
     show_totals();
     if (lacks_account(*this, payments()) || owes_nobody(*this)) return true;
     const bool wanted =
         !pays_again(*this, payments(), "file", invoice_number) &&
         (!is_paid_meanwhile(*this) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
-    if (wanted && (cents_at(p.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
+    if (wanted && (cents_at(p_.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
         return false;
     pws->G_control |= GC_STAY;
     return true;
@@ -114,10 +113,9 @@ bool Check::refuses()
 
 bool Check::write_own()
 {
-    const Prompts& p = started()->pmt;
     MMD* const document = block.record;
     store_block(*this);
-    fixput<u16>(document, rec::cd::reconciled_on, dttos(text_of(p.p_RD)));
+    fixput<u16>(document, rec::cd::reconciled_on, dttos(text_of(p_.p_RD)));
     return move_stock(*this) && post_payments(*this, payments()) && mark_template(*this);
 }
 
@@ -148,14 +146,13 @@ bool Check::objects(Fate fate)
 // What paid an invoice stays behind: it is paid.
 void Check::keep_copy()
 {
-    const Prompts& p = started()->pmt;
-    for (u16 line = line_count(p.lines()); line; --line)
-        if (rlget(nullptr, p.p_PI, line) || !is_blank(text_of(p.p_PI, line))) remove_line(p.lines(), line);
-    for (const u16 prompt_number : {p.p_RD, p.p_FL, p.p_LI}) set(prompt_number, "");
+    for (u16 line = line_count(p_.lines()); line; --line)
+        if (rlget(nullptr, p_.p_PI, line) || !is_blank(text_of(p_.p_PI, line))) remove_line(p_.lines(), line);
+    for (const u16 prompt_number : {p_.p_RD, p_.p_FL, p_.p_LI}) set(prompt_number, "");
     take_number_of_account(*this);
-    started()->recurDMA = 0;
+    own_.recurDMA = 0;
     show_totals();
-    if (!may_pay(*this, rlget(nullptr, p.p_NM, 0))) forget_payee(*started());
+    if (!may_pay(*this, rlget(nullptr, p_.p_NM, 0))) forget_payee(own_);
 }
 
 }  // namespace trade::checks

@@ -34,13 +34,13 @@ void warn_of_freight(i64 freight)
 void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
-    set_line(started()->pmt.p_NA, line, "");
+    set_line(Check::started()->pmt.p_NA, line, "");
     show_totals();
 }
 
 void compute_line(Posted& m, u16 prompt_number, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Check::started()->pmt;
     const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_PI, line));
     const i64 freight = freight_of(m, invoice, cents_at(p.p_DP, line));
     const bool had_discount = cents_at(p.p_DA, line) != 0;
@@ -54,7 +54,7 @@ void compute_line(Posted& m, u16 prompt_number, u16 line)
         money.from_net();
     else
         money.from_amount();
-    if (!is_blank(text_of(p.p_NA, line))) give_account(columns, line, invoice, started()->glvendgross);
+    if (!is_blank(text_of(p.p_NA, line))) give_account(columns, line, invoice, Check::started()->glvendgross);
     show_totals();
     const bool new_discount = cents_at(p.p_DA, line) && (!had_discount || prompt_number != p.p_AM);
     if (m.pws->G_control & GC_CHANGED && freight && new_discount) warn_of_freight(freight);
@@ -64,7 +64,7 @@ void compute_line(Posted& m, u16 prompt_number, u16 line)
 
 void show_totals()
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Check::started()->pmt;
     const i64 worth = worth_of_all(p.p_NA);
     put_cents(p.p_CA, 0, total_of(p.p_NA), "0");
     set_worth(p.p_CA, 0, worth);
@@ -74,8 +74,8 @@ void show_totals()
 
 bool pays_balance(i64 owed)
 {
-    const Prompts& p = started()->pmt;
-    if (started()->record) return false;  // on file it is what was paid then, whatever is owed by now
+    const Prompts& p = Check::started()->pmt;
+    if (Check::started()->record) return false;  // on file it is what was paid then, whatever is owed by now
     return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed &&
            cmpb(text_of(p.p_DS, 1), on_account) == 0;
 }
@@ -83,7 +83,7 @@ bool pays_balance(i64 owed)
 void Check::did_it_change()
 {
     if (!begin_change(*this)) return;
-    const u16 last_used = started()->pmt.p_LI;
+    const u16 last_used = p_.p_LI;
     if (pws->G_prompt == last_used && on_screen(last_used)) set_line(last_used, 2, "");  // the day that one paid
     if (copy_line(*this, payments())) show_totals();
 }
@@ -152,7 +152,7 @@ bool may_pay_hold(const Invoice& invoice)
 // False: the line stays as it is. One chosen from the list brings its own money, whatever was typed before.
 bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Check::started()->pmt;
     if (invoice.is_void()) {
         message(MSGF_NOTE, "Invoice is voided");
         return false;
@@ -161,18 +161,19 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     if (!rlget(nullptr, p.p_NM, 0)) {
         if (!may_pay(m, invoice.name())) return false;
         take_payee(m, invoice.name());
-        started()->bad_name = 0;
+        Check::started()->bad_name = 0;
     }
     const DMA before = rlget(nullptr, p.p_PI, line);
     // The money and text of a wrong one go with it, and those of the whole balance, which Enter had put there.
-    const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(started()->vendbal);
+    const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(Check::started()->vendbal);
     if (corrected) set_line(p.p_DS, line, "");
     if (corrected || listed)
         for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
     const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);
-    if (line > 1 && is_owed && pays_balance(started()->vendbal)) clear_line(p.lines(), 1);  // that includes this one
+    if (line > 1 && is_owed && pays_balance(Check::started()->vendbal))
+        clear_line(p.lines(), 1);                                    // that includes this one
     if (before != invoice.address()) put_account(p.p_IA, line, {});  // paid on another account it would stay open
-    give_account(payments(), line, invoice, started()->glap);
+    give_account(payments(), line, invoice, Check::started()->glap);
     if (!cents_at(p.p_AM, line)) {
         put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
         const double rate = invoice.purchase ? terms_discount(m, invoice) : 0;
@@ -199,7 +200,7 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = 
 void pick_invoices(Posted& m, u16 line)
 {
     const u16 first = line;
-    const cashout_static& b = *started();
+    const cashout_static& b = *Check::started();
     const Prompts& p = b.pmt;
     for (;;) {
         const DMA payee = rlget(nullptr, p.p_NM, 0);
@@ -232,7 +233,7 @@ std::vector<DMA> invoices_numbered(Posted& m, const std::string& number, u16 lin
         for (Walk bills(m.dbcur, index, ctext(number.c_str())); const DMA address : bills)
             if (std::find(found.begin(), found.end(), address) == found.end()) found.push_back(address);
     // A bill that was entered wrong is made void, and comes again under its number.
-    const DMA payee = rlget(nullptr, m.pmt.p_NM, 0), shown = rlget(nullptr, started()->pmt.p_PI, line);
+    const DMA payee = rlget(nullptr, m.pmt.p_NM, 0), shown = rlget(nullptr, Check::started()->pmt.p_PI, line);
     const auto put_first = [&](auto wanted) {
         std::stable_partition(found.begin(), found.end(), [&](DMA address) {
             const Invoice invoice = read_invoice(m, address);
@@ -255,7 +256,7 @@ Invoice sales_invoice(Posted& m, const std::string& number)
 
 void take_number(Posted& m, const std::string& number, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Check::started()->pmt;
     const std::vector<DMA> candidates = invoices_numbered(m, number, line);
     Invoice chosen;
     for (const DMA address : candidates) {
@@ -293,7 +294,7 @@ void take_number(Posted& m, const std::string& number, u16 line)
 // Without an invoice the first line pays what the vendor is owed.
 void pay_on_account(Posted& m, u16 line)
 {
-    cashout_static& b = *started();
+    cashout_static& b = *Check::started();
     const Prompts& p = b.pmt;
     rlput(nullptr, p.p_PI, line, 0);
     if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || rlget(nullptr, p.p_IN, 1)) return;  // it buys goods

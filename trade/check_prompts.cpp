@@ -15,7 +15,7 @@ namespace
 // The payee was corrected after the invoices: theirs would count as paid.
 bool may_take_invoices_along(Posted& m, DMA payee)
 {
-    const u16 column = started()->pmt.p_PI;
+    const u16 column = Check::started()->pmt.p_PI;
     for (u16 line = 1; line <= rllin(nullptr, column); ++line) {
         const Invoice invoice = read_invoice(m, rlget(nullptr, column, line));
         if (invoice && invoice.purchase && invoice.name() != payee)
@@ -35,7 +35,7 @@ void forget_address(const cashout_static& b)
 void drop_balance(i64 owed_before)
 {
     if (!pays_balance(owed_before)) return;
-    remove_line(started()->pmt.lines(), 1);
+    remove_line(Check::started()->pmt.lines(), 1);
     show_totals();
 }
 
@@ -85,7 +85,7 @@ void forget_payee(cashout_static& b)
 // The block that is printed on the check, and behind it the payee's own, to tell whether it was changed.
 void show_payee(MMD* name)
 {
-    const u16 block_prompt = started()->pmt.p_OO;
+    const u16 block_prompt = Check::started()->pmt.p_OO;
     const AddressBlock address = address_of(name);
     for (const u16 p : {block_prompt, u16(block_prompt + 1)}) {
         set(p, address.name.c_str());
@@ -96,30 +96,29 @@ void show_payee(MMD* name)
 
 void Check::enter_payee()
 {
-    cashout_static& b = *started();
     const bool entered = gbl->G_rckav & 0xFFFF;
     if (leads_elsewhere(pws) || change_refused(*this)) return;
-    const DMA paid_before = rlget(nullptr, b.pmt.p_NM, 0);
+    const DMA paid_before = rlget(nullptr, p_.p_NM, 0);
     Record payee;
     const Entry entry = enter_party(*this, LK_DETAILS | LK_NO_BOX, 2, payee);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
-    const i64 owed_before = b.vendbal;
-    take_vendor(b, nullptr);
-    if (entry == Entry::none && pws->G_control & GC_STAY) forget_address(b);
-    if (entry == Entry::none) set(u16(b.pmt.p_OO + 1), "");
-    if (rlget(nullptr, b.pmt.p_NM, 0) != paid_before) drop_balance(owed_before);
+    const i64 owed_before = own_.vendbal;
+    take_vendor(own_, nullptr);
+    if (entry == Entry::none && pws->G_control & GC_STAY) forget_address(own_);
+    if (entry == Entry::none) set(u16(p_.p_OO + 1), "");
+    if (rlget(nullptr, p_.p_NM, 0) != paid_before) drop_balance(owed_before);
     if (!payee) return;
     show_payee(payee);
     const Record vendor(rcredf(dbcur, rlget(payee, rec::name::vendor, 0), gbl->apfile[dbcur]));
-    const bool wanted = !entered || (may_take_invoices_along(*this, rlget(nullptr, b.pmt.p_NM, 0)) &&
+    const bool wanted = !entered || (may_take_invoices_along(*this, rlget(nullptr, p_.p_NM, 0)) &&
                                      (!vendor || deals_despite_hold(vendor)));
     if (!wanted) {
-        forget_payee(b);
-        go_to(pws, b.pmt.p_NM);
+        forget_payee(own_);
+        go_to(pws, p_.p_NM);
         return;
     }
     if (!vendor) return;
-    take_vendor(b, vendor);
+    take_vendor(own_, vendor);
     const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
     if (!remit_to) return;
     message(MSGF_TIMED, "Using vendor's remit to information");
@@ -137,7 +136,7 @@ namespace
 
 void offer_other_checks(Posted& m)
 {
-    cashout_static& b = *started();
+    cashout_static& b = *Check::started();
     const u16 before = b.check_series;
     find_check_series();
     uchar number[102];
@@ -157,7 +156,7 @@ void take_bank_account(Posted& m, const GL& account, u32 type)
         unhelp();
     }
     if (m.block.record) return;
-    started()->glcash = account;  // of the next check, too
+    Check::started()->glcash = account;  // of the next check, too
     offer_other_checks(m);
 }
 
@@ -165,26 +164,25 @@ void take_bank_account(Posted& m, const GL& account, u32 type)
 
 void Check::enter_account()
 {
-    cashout_static& b = *started();
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     GL account;
     const Record record = enter_posted_account(*this, account);
     if (!record) return;
     const u32 type = fixget<u32>(record, rec::gl::type);
-    if (type & rec::gl::f_payable && !b.is_AP) {
+    if (type & rec::gl::f_payable && !own_.is_AP) {
         message(MSGF_ATTENTION | MSGF_NOTE, not_a_vendor);
         refuse_account(*this, prompt_number, line);
         return;
     }
     put_account(prompt_number, line, account);
-    if (prompt_number == b.pmt.p_IA) b.own_account = line;
-    if (prompt_number == b.pmt.p_IA) (type & rec::gl::f_payable ? b.glap : b.glvendgross) = account;
-    if (prompt_number == b.pmt.p_CC) take_bank_account(*this, account, type);
+    if (prompt_number == p_.p_IA) own_.own_account = line;
+    if (prompt_number == p_.p_IA) (type & rec::gl::f_payable ? own_.glap : own_.glvendgross) = account;
+    if (prompt_number == p_.p_CC) take_bank_account(*this, account, type);
 }
 
 void count_goods(u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Check::started()->pmt;
     if (on_screen(p.p_QU) && rlget(nullptr, p.p_IN, line) && !cents_at(p.p_QU, line))
         put_cents(p.p_QU, line, one_piece);
 }
@@ -192,7 +190,7 @@ void count_goods(u16 line)
 // What is bought into stock is posted there, unless the clerk has said where it goes.
 static void take_stock_account(u16 dbcur, u16 line, MMD* item, DMA item_before)
 {
-    const cashout_static& b = *started();
+    const cashout_static& b = *Check::started();
     const DMA proposed = line == b.own_account ? 0 : b.glvendgross.gl, stands = rlget(nullptr, b.pmt.p_IA, line);
     const Record before(item_before ? rcred(dbcur, item_before) : nullptr);
     if (stands && stands != proposed && !(before && stands == account_of_goods(dbcur, before).gl)) return;
@@ -202,7 +200,7 @@ static void take_stock_account(u16 dbcur, u16 line, MMD* item, DMA item_before)
 // A check keeps serial numbers only. Where a machine that goes back stands is known.
 static void tell_dropped_parts(u16 dbcur, u16 line, MMD* item, const Goods& goods)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Check::started()->pmt;
     if (!goods.lot && !goods.place) return;
     DMA kept[] = {goods.serial, 0, 0};
     set_line(p.p_IN, line, item_text(dbcur, item, kept).c_str());
@@ -214,7 +212,7 @@ void Check::enter_item()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 line = pws->G_fldlin;
-    const DMA before = rlget(nullptr, started()->pmt.p_IN, line);
+    const DMA before = rlget(nullptr, p_.p_IN, line);
     Goods goods;
     const Record item = enter_goods(pws, LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, 1, goods);
     if (item) tell_dropped_parts(dbcur, line, item, goods);
@@ -225,7 +223,7 @@ void Check::enter_item()
 // On the invoice column the invoices of the payee, elsewhere the journal entry.
 void Check::show_what_stands_there()
 {
-    if (pws->G_prompt != started()->pmt.p_PI) {
+    if (pws->G_prompt != p_.p_PI) {
         show_entry(*this);
         return;
     }

@@ -92,7 +92,7 @@ public:
     DMA choice()
     {
         uchar key[64] = {1};
-        const uchar* const interval = text_of(started()->pmt.p_IV);
+        const uchar* const interval = text_of(Check::started()->pmt.p_IV);
         const uchar wanted = is_blank(interval) ? 0 : interval[0];
         reset_ctrlc();
         for (DMA address = ixstep(m_.dbcur, gbl->cdix2[m_.dbcur], key, 0); address && !list_.user_is_done();
@@ -140,14 +140,14 @@ void show_accounts_of_invoices(Posted& m, MMD* original)
         GL account{};
         uchar text[101] = {};
         trnaccount(invoice.entry, 1, &account, text, 100, nullptr, 0);
-        put_account(started()->pmt.p_IA, line, account, text);
+        put_account(Check::started()->pmt.p_IA, line, account, text);
     }
 }
 
 // A new check like the template: payee, lines, items, accounts and amounts, but no invoices.
 void start_from(Posted& m, MMD* original, MMD* entry)
 {
-    cashout_static& b = *started();
+    cashout_static& b = *Check::started();
     const Prompts& p = b.pmt;
     empty_screen(m);
     if (entry) show_like(m, {original, entry});
@@ -178,7 +178,7 @@ void stamp_template(Posted& m, MMD* original)
 
 void Check::start_recurring()
 {
-    if (something_typed(*this, started()->pmt.p_IV) && !user_abandons()) return;
+    if (something_typed(*this, p_.p_IV) && !user_abandons()) return;
     const DMA chosen = DueList(*this).choice();
     const Record original(rcredf(dbcur, chosen, file()));
     if (!original) return;
@@ -187,8 +187,8 @@ void Check::start_recurring()
     release();
     block.address = 0;
     start_from(*this, original, entry);
-    started()->recurDMA = chosen;
-    started()->last_paid = dttos(fdget(original, rec::cd::last_used, 1));
+    own_.recurDMA = chosen;
+    own_.last_paid = dttos(fdget(original, rec::cd::last_used, 1));
     go_to(pws, pmt.p_NO);
 }
 

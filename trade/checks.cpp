@@ -6,7 +6,7 @@
 namespace trade::checks
 {
 
-Counter Check::counter() const { return {"cd", "no", started()->check_series}; }
+Counter Check::counter() const { return {"cd", "no", own_.check_series}; }
 
 // Some installations write checks and paychecks on the same paper.
 const char* Check::taken_by(ctext number) const
@@ -18,17 +18,16 @@ const char* Check::taken_by(ctext number) const
 
 void Check::put_defaults()
 {
-    cashout_static& b = *started();
-    b.recurDMA = 0;
-    take_vendor(b, nullptr);
-    b.cash_shown = b.glcash;
-    set_account(b.pmt.p_CC, 0, b.glcash);
+    own_.recurDMA = 0;
+    take_vendor(own_, nullptr);
+    own_.cash_shown = own_.glcash;
+    set_account(p_.p_CC, 0, own_.glcash);
     find_check_series();
 }
 
-void Check::keep_defaults() { started()->glcash = started()->cash_shown; }
+void Check::keep_defaults() { own_.glcash = own_.cash_shown; }
 
-std::string Check::described_by() const { return std::string(ctext(text_of(started()->pmt.p_OO)).line()); }
+std::string Check::described_by() const { return std::string(ctext(text_of(p_.p_OO)).line()); }
 
 // The bank has it, or soon will, whatever flags are typed now.
 bool Check::is_final()
@@ -40,27 +39,25 @@ bool Check::is_final()
 
 void Check::resolve_key(u16 prompt_number)
 {
-    if (prompt_number != started()->pmt.p_PI) return;
+    if (prompt_number != p_.p_PI) return;
     resolve_number(block.sr, dbcur, {gbl->piix1[dbcur], gbl->piix4[dbcur]});
 }
 
 void Check::look_up(u16 prompt_number)
 {
-    const Prompts& p = started()->pmt;
-    if (prompt_number == p.p_NM) enter_payee();
-    if (prompt_number == p.p_IN) enter_item();
-    if (prompt_number == p.p_PI) enter_invoice();
-    if (prompt_number == p.p_CC || prompt_number == p.p_IA || prompt_number == p.p_PC) enter_account();
+    if (prompt_number == p_.p_NM) enter_payee();
+    if (prompt_number == p_.p_IN) enter_item();
+    if (prompt_number == p_.p_PI) enter_invoice();
+    if (prompt_number == p_.p_CC || prompt_number == p_.p_IA || prompt_number == p_.p_PC) enter_account();
 }
 
 i32 Check::search_own(const Filed& filed, u16) { return match_nets(*this, payments(), filed); }
 
 void Check::touches(Touched& t) const
 {
-    const Prompts& p = started()->pmt;
     Posted::touches(t);
-    t.prompt(p.p_PI);
-    for (u16 i = 0; on_screen(p.p_IN) && i < 2; ++i) t.prompt(u16(p.p_IN + i));
+    t.prompt(p_.p_PI);
+    for (u16 i = 0; on_screen(p_.p_IN) && i < 2; ++i) t.prompt(u16(p_.p_IN + i));
 }
 
 PickList Check::make_list() const
@@ -72,18 +69,14 @@ PickList Check::make_list() const
                           {"Net", COL_MONEY, 90}});
 }
 
-cashout_static* started() { return krt_pws()->cds; }
-
-Check check() { return Check(krt_pws()); }
-
-Check::Check(PWS* pws, const Kind& kind) : PayingDocument(kind, pws, pws->G_dbapl, *pws->cds, pws->cds->pmt) {}
+Check::Check(PWS* pws, const Kind& kind) : On(kind, pws) {}
 
 // The company's; what it lacks is the line's own, as it was posted before.
 static GL discount_account(u16 line)
 {
-    const u16 own = started()->pmt.p_DN;
+    const u16 own = Check::started()->pmt.p_DN;
     GL account = on_screen(own) ? account_at(own, line) : GL{};
-    const GL& company = started()->glpdisc;
+    const GL& company = Check::started()->glpdisc;
     if (company.gl) account.gl = company.gl;
     if (company.pc1) account.pc1 = company.pc1;
     return account;
@@ -91,7 +84,7 @@ static GL discount_account(u16 line)
 
 Payments payments()
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Check::started()->pmt;
     return {.pays_purchases = true,
             .run = p.lines(),
             .documents = p.p_PI,
@@ -102,7 +95,7 @@ Payments payments()
             .accounts = p.p_IA,
             .cash = p.p_CC,
             .discount_account = discount_account,
-            .layaway_account = started()->gllay,
+            .layaway_account = Check::started()->gllay,
             .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"}};
 }
 
@@ -123,12 +116,12 @@ static u16 place_in_list(const std::string& list, const std::string& wanted)
 // A profit center behind the account, typed or taken over from the check, is the same paper in the printer.
 void find_check_series()
 {
-    const u16 bank = started()->pmt.p_CC;
+    const u16 bank = Check::started()->pmt.p_CC;
     const std::string list(ctext(fdget(krt_pws()->screenMMD, rec::screen::preset, bank)).line());
     const GL account = account_at(bank, 0);
-    started()->check_series = place_in_list(list, account_text(account));
-    if (!started()->check_series)
-        started()->check_series = place_in_list(list, account_text({{account.gl}, 0, 0, 0, 0, 0}));
+    Check::started()->check_series = place_in_list(list, account_text(account));
+    if (!Check::started()->check_series)
+        Check::started()->check_series = place_in_list(list, account_text({{account.gl}, 0, 0, 0, 0, 0}));
 }
 
 void take_number_of_account(Posted& m)

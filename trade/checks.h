@@ -64,7 +64,7 @@ inline constexpr Kind kind = {
     .line_relations = line_relations,
 };
 
-class Check : public PayingDocument
+class Check : public On<PayingDocument, &PWS::cds>
 {
 public:
     explicit Check(PWS* pws, const Kind& kind = checks::kind);
@@ -105,8 +105,6 @@ public:
     void enter_invoice();
 };
 
-cashout_static* started();  // null until the screen has started
-Check check();              // on the screen
 Payments payments();
 
 // A program's screen starts in two steps; between them it may change what the company says.

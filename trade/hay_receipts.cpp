@@ -7,19 +7,19 @@ namespace trade::receipts
 
 void HayReceipt::show_own()
 {
-    show_linked(dbcur, block.record, rec::cr::stack, started()->pmt.p_SK);
+    show_linked(dbcur, block.record, rec::cr::stack, p_.p_SK);
     Receipt::show_own();
 }
 
 void HayReceipt::touches(Touched& t) const
 {
     Receipt::touches(t);
-    t.prompt(started()->pmt.p_SK);
+    t.prompt(p_.p_SK);
 }
 
 bool HayReceipt::write_own()
 {
-    store_linked(block.record, rec::cr::stack, started()->pmt.p_SK);
+    store_linked(block.record, rec::cr::stack, p_.p_SK);
     return Receipt::write_own();
 }
 
@@ -29,36 +29,33 @@ bool HayReceipt::write_own()
 // too much there is missing on the first one.
 u16 HayReceipt::line_for_rest(i64 missing) const
 {
-    const Prompts& p = started()->pmt;
-    const LineRun run = p.lines();
+    const LineRun run = p_.lines();
     const u16 current = pws->G_prompt >= run.first && pws->G_prompt <= run.last ? pws->G_fldlin : u16(0);
     for (u16 line = line_count(run); line; --line)
-        if (line != current && cents_at(p.p_NA, line) && keeps_money(*this, line)) return line;
+        if (line != current && cents_at(p_.p_NA, line) && keeps_money(*this, line)) return line;
     return missing < 0 && current > 1 && keeps_money(*this, current) ? u16(1) : u16(0);
 }
 
 void HayReceipt::balance_lines(bool at_filing)
 {
-    cashin_static& b = *started();
-    const Prompts& p = b.pmt;
-    if (pws->G_prompt == p.p_RA && !at_filing) return;
-    const i64 sum = total_of(p.p_NA), worth = worth_of_all(p.p_NA);
-    put_cents(p.p_RT, 0, b.fixed_cr_amount ? cents_at(p.p_RA, 0) : sum, "0");
-    if (!b.fixed_cr_amount) {
-        put_cents(p.p_RA, 0, sum, "0");
-        return set_worth(p.p_RA, 0, worth);
+    if (pws->G_prompt == p_.p_RA && !at_filing) return;
+    const i64 sum = total_of(p_.p_NA), worth = worth_of_all(p_.p_NA);
+    put_cents(p_.p_RT, 0, own_.fixed_cr_amount ? cents_at(p_.p_RA, 0) : sum, "0");
+    if (!own_.fixed_cr_amount) {
+        put_cents(p_.p_RA, 0, sum, "0");
+        return set_worth(p_.p_RA, 0, worth);
     }
-    const i64 missing = cents_at(p.p_RA, 0) - sum;
-    if (!missing || worth == worth_of(p.p_RA, 0)) return;
+    const i64 missing = cents_at(p_.p_RA, 0) - sum;
+    if (!missing || worth == worth_of(p_.p_RA, 0)) return;
     u16 line = line_for_rest(missing);
     if (!line) {
-        line = u16(line_count(p.lines()) + 1);
-        set_line(p.p_DS, line, unapplied);
-        set_account(p.p_IA, line, b.Rglcustgross);
+        line = u16(line_count(p_.lines()) + 1);
+        set_line(p_.p_DS, line, unapplied);
+        set_account(p_.p_IA, line, own_.Rglcustgross);
     }
-    const i64 left = cents_at(p.p_NA, line) + missing, discount = cents_at(p.p_DA, line);
-    if (!left && !discount && !rlget(nullptr, p.p_SI, line)) return remove_line(p.lines(), line);
-    for (const auto& [column, cents] : {std::pair{p.p_AM, left + discount}, {p.p_NA, left}}) {
+    const i64 left = cents_at(p_.p_NA, line) + missing, discount = cents_at(p_.p_DA, line);
+    if (!left && !discount && !rlget(nullptr, p_.p_SI, line)) return remove_line(p_.lines(), line);
+    for (const auto& [column, cents] : {std::pair{p_.p_AM, left + discount}, {p_.p_NA, left}}) {
         put_cents(column, line, cents);
         keep_worth(*this, column, line);
     }
@@ -66,10 +63,9 @@ void HayReceipt::balance_lines(bool at_filing)
 
 bool HayReceipt::is_overspent() const
 {
-    const Prompts& p = started()->pmt;
-    if (!started()->fixed_cr_amount || cents_at(p.p_RA, 0) <= 0) return false;
-    for (u16 line = 1; line <= line_count(p.lines()); ++line)
-        if (cents_at(p.p_NA, line) < 0 && keeps_money(*this, line)) return true;
+    if (!own_.fixed_cr_amount || cents_at(p_.p_RA, 0) <= 0) return false;
+    for (u16 line = 1; line <= line_count(p_.lines()); ++line)
+        if (cents_at(p_.p_NA, line) < 0 && keeps_money(*this, line)) return true;
     return false;
 }
 

@@ -14,7 +14,7 @@ std::string shown_number(const Invoice& invoice)
 
 static void show_documents(Posted& m)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Receipt::started()->pmt;
     MMD* const document = m.block.record;
     for (u16 line = 1; line <= rllin(document, rec::cr::document); ++line) {
         const Invoice paid = read_invoice(m, rlget(document, rec::cr::document, line));
@@ -24,19 +24,17 @@ static void show_documents(Posted& m)
 
 void Receipt::show_own()
 {
-    cashin_static& b = *started();
-    const Prompts& p = b.pmt;
     const Filed filed{block.record, block.entry};
-    if (const u16 day = fixget<u16>(filed.document, rec::cr::reconciled_on)) set(p.p_RD, stodt2000(day));
+    if (const u16 day = fixget<u16>(filed.document, rec::cr::reconciled_on)) set(p_.p_RD, stodt2000(day));
     show_documents(*this);
-    b.fixed_cr_amount = 0;
+    own_.fixed_cr_amount = 0;
     if (!filed.entry) return;
     show_customer(show_posted_name(*this, filed));
     show_payments(payments(), filed);
-    set_line(b.pmt.p_DS, 1, fdget(filed.document, rec::cr::description, 1));
-    b.fixed_cr_amount = keeps_rest();
-    put_cents(p.p_RT, 0, total_of(p.p_NA), "0");
-    put_cents(p.p_RA, 0, posted_amount(filed, rec::cr::cash_line, 1), "0");
+    set_line(p_.p_DS, 1, fdget(filed.document, rec::cr::description, 1));
+    own_.fixed_cr_amount = keeps_rest();
+    put_cents(p_.p_RT, 0, total_of(p_.p_NA), "0");
+    put_cents(p_.p_RA, 0, posted_amount(filed, rec::cr::cash_line, 1), "0");
     for (u16 line = 1; line <= fdlin(filed.document, rec::cr::disc_line); ++line) {
         const i16 number = sbtos(fdget(filed.document, rec::cr::disc_line, line));
         if (number <= 0) continue;

@@ -10,7 +10,7 @@ bool is_receivable(const Posted& m, DMA account) { return account_type(m.dbcur, 
 // A stranger pays a customer's invoice: what customers owe would fall, but nobody's balance.
 static bool credits_nobody(Posted& m)
 {
-    const cashin_static& b = *started();
+    const cashin_static& b = *Receipt::started();
     if (b.is_AR || has_filed_name(m)) return false;
     for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_IA); ++line) {
         if (cents_at(b.pmt.p_AM, line) && is_receivable(m, rlget(nullptr, b.pmt.p_IA, line)))
@@ -22,9 +22,7 @@ static bool credits_nobody(Posted& m)
 bool Receipt::refuses()
 {
     if (Posted::refuses()) return true;
-    cashin_static& b = *started();
-    const Prompts& p = b.pmt;
-    if (lacks_name(*this, payments(), p.p_OO)) return refuse(*this, p.p_NM, "Name error: who paid is missing");
+    if (lacks_name(*this, payments(), p_.p_OO)) return refuse(*this, p_.p_NM, "Name error: who paid is missing");
     const auto stays = [&](const char* question) {
         if (user_agrees(question)) return false;
         pws->G_control |= GC_STAY;
@@ -36,7 +34,7 @@ bool Receipt::refuses()
     update_unapplied_line(*this, true);
     if (lacks_account(*this, payments()) || credits_nobody(*this)) return true;
     if (is_overspent() && stays("?More is applied than was received - file anyway")) return true;
-    return cents_at(p.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
+    return cents_at(p_.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
 }
 
 static void begin_counter(const Receipt& m)
@@ -49,7 +47,7 @@ static void begin_counter(const Receipt& m)
 bool Receipt::write_own()
 {
     begin_counter(*this);
-    fixput<u16>(block.record, rec::cr::reconciled_on, dttos(text_of(started()->pmt.p_RD)));
+    fixput<u16>(block.record, rec::cr::reconciled_on, dttos(text_of(p_.p_RD)));
     return post_payments(*this, payments()) && close_layaways(*this);
 }
 
@@ -78,17 +76,15 @@ bool Receipt::objects(Fate fate)
 // What paid an invoice stays behind: it is paid. So do the two lines that closed a layaway.
 void Receipt::keep_copy()
 {
-    cashin_static& b = *started();
-    const Prompts& p = b.pmt;
-    for (u16 line = line_count(p.lines()); line; --line) {
-        const bool closed = cmpb(text_of(p.p_DS, line), closes_layaway) == 0;
-        if (closed) remove_line(p.lines(), u16(line + 1));
-        if (closed || rlget(nullptr, p.p_SI, line) || !is_blank(text_of(p.p_SI, line))) remove_line(p.lines(), line);
+    for (u16 line = line_count(p_.lines()); line; --line) {
+        const bool closed = cmpb(text_of(p_.p_DS, line), closes_layaway) == 0;
+        if (closed) remove_line(p_.lines(), u16(line + 1));
+        if (closed || rlget(nullptr, p_.p_SI, line) || !is_blank(text_of(p_.p_SI, line))) remove_line(p_.lines(), line);
     }
-    for (const u16 prompt_number : {p.p_RD, p.p_FL}) set(prompt_number, "");
-    b.fixed_cr_amount = 0;
+    for (const u16 prompt_number : {p_.p_RD, p_.p_FL}) set(prompt_number, "");
+    own_.fixed_cr_amount = 0;
     update_unapplied_line(*this, true);
-    set(p.p_RA, "");  // nothing has been received yet
+    set(p_.p_RA, "");  // nothing has been received yet
 }
 
 }  // namespace trade::receipts

@@ -48,7 +48,7 @@ std::vector<TMS_line> money_of_deposit(const Posted& m, const Layaway& l, i64 de
         else if (account.gl && cents)
             add_to(sums, account, cents);
     }
-    return is_put_by && !sums.empty() ? sums : std::vector<TMS_line>{{deposit, started()->glcash}};
+    return is_put_by && !sums.empty() ? sums : std::vector<TMS_line>{{deposit, Receipt::started()->glcash}};
 }
 
 // The deposit given with the invoice becomes a receipt of its own.
@@ -57,7 +57,7 @@ bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
     const DMA receipt = file_receipt(m.dbcur, {rlget(l.entry, rec::tj::name, 0),
                                                fixget<u16>(l.entry, rec::tj::date),
                                                "Payment on layaway invoice #" + l.number,
-                                               {{-deposit, started()->Rgllay}},
+                                               {{-deposit, Receipt::started()->Rgllay}},
                                                money_of_deposit(m, l, deposit),
                                                l.invoice->MMD_RCD->RCD_mlDMA});
     if (receipt) rladdb(l.invoice, rec::si::payments, 1, receipt);
@@ -107,7 +107,7 @@ bool move_to_receivables(Posted& m, const Layaway& l)
         PutRelGL(0, entry, rec::tj::account, number, &account);
         fdput(document, rec::cr::line, line++, sstob(i16(number), text, 11));
     };
-    for (const TMS_line& sum : put_by(m.dbcur, l.invoice, started()->Rgllay.gl)) {
+    for (const TMS_line& sum : put_by(m.dbcur, l.invoice, Receipt::started()->Rgllay.gl)) {
         fdput(document, rec::cr::description, line, closes_layaway);
         move(sum.amount, sum.account);
         move(-sum.amount, l.receivable);
@@ -169,7 +169,7 @@ bool close_layaway(Posted& m, DMA address)
     if (rlget(l.entry, rec::tj::name, 0) != rlget(nullptr, m.pmt.p_NM, 0))
         return !refuse(m, m.pmt.p_NM, "Invoice does not belong to customer");
     l.number = text_in(l.invoice, rec::si::number);
-    l.receivable = started()->glar;
+    l.receivable = Receipt::started()->glar;
     if (const u16 total = line_named(l.invoice, rec::si::total_line)) {
         uchar text[101];
         trnaccount(l.entry, total, &l.receivable, text, 100, nullptr, 0);
@@ -197,16 +197,16 @@ bool close_layaway(Posted& m, DMA address)
 // Another clerk has taken the last of the money: this would stay put by for nothing.
 static bool is_closed_meanwhile(Posted& m, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Receipt::started()->pmt;
     const DMA account = rlget(nullptr, p.p_IA, line);
-    if (!account || account != started()->Rgllay.gl || !cents_at(p.p_AM, line)) return false;
+    if (!account || account != Receipt::started()->Rgllay.gl || !cents_at(p.p_AM, line)) return false;
     const Record invoice(rcredf(m.dbcur, rlget(nullptr, p.p_SI, line), gbl->sifile[m.dbcur]));
     return invoice && !(fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway);
 }
 
 bool close_layaways(Posted& m)
 {
-    const u16 documents = started()->pmt.p_SI;
+    const u16 documents = Receipt::started()->pmt.p_SI;
     for (u16 line = 1; line <= rllin(nullptr, documents); ++line)
         if (is_closed_meanwhile(m, line))
             return !refuse(m, documents, "Invoice is no longer a layaway. Enter it again.", line);
@@ -235,9 +235,9 @@ bool closed_a_layaway(Posted& m)
         if (!account || is_receivable(m, account)) continue;
         const DMA address = rlget(filed.document, rec::cr::document, line);
         const Invoice invoice = read_invoice(m, address);
-        if (!invoice && address && account == started()->Rgllay.gl) return true;  // it was deleted after that
+        if (!invoice && address && account == Receipt::started()->Rgllay.gl) return true;  // it was deleted after that
         if (!invoice || invoice.purchase || invoice.is_layaway()) continue;
-        if (was_put_by(m.dbcur, invoice.record, filed.document, account, started()->Rgllay.gl)) return true;
+        if (was_put_by(m.dbcur, invoice.record, filed.document, account, Receipt::started()->Rgllay.gl)) return true;
     }
     return false;
 }

@@ -21,7 +21,7 @@ bool is_unapplied_line(const Prompts& p) { return !rlget(nullptr, p.p_SI, 1) && 
 
 bool is_in_lines(const Posted& m)
 {
-    const LineRun run = started()->pmt.lines();
+    const LineRun run = Receipt::started()->pmt.lines();
     return m.pws->G_prompt >= run.first && m.pws->G_prompt <= run.last;
 }
 
@@ -56,8 +56,8 @@ i64 money_left(const Posted& m, const Prompts& p, u16 except)
 
 void give_account(Posted& m, u16 line)
 {
-    trade::give_account(payments(), line, read_invoice(m, rlget(nullptr, started()->pmt.p_SI, line)),
-                        started()->Rglcustgross);
+    trade::give_account(payments(), line, read_invoice(m, rlget(nullptr, Receipt::started()->pmt.p_SI, line)),
+                        Receipt::started()->Rglcustgross);
 }
 
 // ---- Items that take no discount
@@ -88,7 +88,7 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
 // Asked once for a percentage; it then stands for what is really taken off, whatever the line's amount becomes.
 void take_percent(Posted& m, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Receipt::started()->pmt;
     const Payments columns = payments();
     const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
     const i64 percent = cents_at(p.p_DP, line);
@@ -100,8 +100,8 @@ void take_percent(Posted& m, u16 line)
 void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
-    set_line(started()->pmt.p_NA, line, "");
-    started()->fixed_cr_amount = 0;
+    set_line(Receipt::started()->pmt.p_NA, line, "");
+    Receipt::started()->fixed_cr_amount = 0;
     update_unapplied_line(m);
 }
 
@@ -114,7 +114,7 @@ void move_cursor(Posted& m, int lines)
 
 bool keeps_money(const Posted& m, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Receipt::started()->pmt;
     return !rlget(nullptr, p.p_SI, line) && is_for_customers(m, rlget(nullptr, p.p_IA, line));
 }
 
@@ -124,33 +124,31 @@ void update_unapplied_line(Posted& m, bool at_filing) { static_cast<Receipt&>(m)
 void Receipt::balance_lines(bool at_filing)
 {
     Posted& m = *this;
-    cashin_static& b = *started();
-    const Prompts& p = b.pmt;
-    if (m.pws->G_prompt == p.p_RA && !at_filing) return;
-    const i64 sum = total_of(p.p_NA), worth = worth_of_all(p.p_NA);
-    if (!b.fixed_cr_amount) {
-        put_cents(p.p_RT, 0, sum, "0");
-        put_cents(p.p_RA, 0, sum, "0");
-        set_worth(p.p_RA, 0, worth);
+    if (m.pws->G_prompt == p_.p_RA && !at_filing) return;
+    const i64 sum = total_of(p_.p_NA), worth = worth_of_all(p_.p_NA);
+    if (!own_.fixed_cr_amount) {
+        put_cents(p_.p_RT, 0, sum, "0");
+        put_cents(p_.p_RA, 0, sum, "0");
+        set_worth(p_.p_RA, 0, worth);
         return;
     }
-    const i64 missing = cents_at(p.p_RA, 0) - sum;
-    put_cents(p.p_RT, 0, cents_at(p.p_RA, 0), "0");
-    if (!missing || worth == worth_of(p.p_RA, 0)) return;
-    if (!is_unapplied_line(p) && !draws_on_first(m, p, missing)) {
-        open_line(p.lines(), 1);
-        set_line(p.p_DS, 1, unapplied);
+    const i64 missing = cents_at(p_.p_RA, 0) - sum;
+    put_cents(p_.p_RT, 0, cents_at(p_.p_RA, 0), "0");
+    if (!missing || worth == worth_of(p_.p_RA, 0)) return;
+    if (!is_unapplied_line(p_) && !draws_on_first(m, p_, missing)) {
+        open_line(p_.lines(), 1);
+        set_line(p_.p_DS, 1, unapplied);
         // Income typed for something that was sold is none of the rest.
-        set_account(p.p_IA, 1, is_for_customers(m, b.Rglcustgross.gl) ? b.Rglcustgross : b.of_customer);
+        set_account(p_.p_IA, 1, is_for_customers(m, own_.Rglcustgross.gl) ? own_.Rglcustgross : own_.of_customer);
         move_cursor(m, 1);
     }
-    const i64 left = cents_at(p.p_NA, 1) + missing, discount = cents_at(p.p_DA, 1);
+    const i64 left = cents_at(p_.p_NA, 1) + missing, discount = cents_at(p_.p_DA, 1);
     if (!left && !discount) {
-        remove_line(p.lines(), 1);
+        remove_line(p_.lines(), 1);
         move_cursor(m, -1);
         return;
     }
-    for (const auto& [column, cents] : {std::pair{p.p_AM, left + discount}, {p.p_NA, left}}) {
+    for (const auto& [column, cents] : {std::pair{p_.p_AM, left + discount}, {p_.p_NA, left}}) {
         put_cents(column, 1, cents);
         keep_worth(m, column, 1);
     }
@@ -159,18 +157,15 @@ void Receipt::balance_lines(bool at_filing)
 bool Receipt::keeps_rest() const
 {
     const Posted& m = *this;
-    const Prompts& p = started()->pmt;
-    return is_unapplied_line(p) || (cents_at(p.p_NA, 1) > 0 && keeps_money(m, 1));
+    return is_unapplied_line(p_) || (cents_at(p_.p_NA, 1) > 0 && keeps_money(m, 1));
 }
 
 bool Receipt::is_overspent() const
 {
     const Posted& m = *this;
-    const cashin_static& b = *started();
-    const Prompts& p = b.pmt;
-    const i64 rest = cents_at(p.p_NA, 1);
-    if (rest >= 0 || rest >= cents_at(p.p_RA, 0)) return false;  // else money was only given back
-    return is_unapplied_line(p) || (b.fixed_cr_amount && keeps_money(m, 1));
+    const i64 rest = cents_at(p_.p_NA, 1);
+    if (rest >= 0 || rest >= cents_at(p_.p_RA, 0)) return false;  // else money was only given back
+    return is_unapplied_line(p_) || (own_.fixed_cr_amount && keeps_money(m, 1));
 }
 
 void Receipt::did_it_change()
@@ -180,35 +175,33 @@ void Receipt::did_it_change()
 
 void Receipt::enter_amount()
 {
-    cashin_static& b = *started();
-    const Prompts& p = b.pmt;
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) {
         drop_line(*this, line);
         return;
     }
     if (change_refused(*this)) return;
-    if (prompt_number == p.p_RA) {
-        b.fixed_cr_amount = !is_blank(text_of(p.p_RA));  // emptied, it follows from the lines again
-        if (!b.fixed_cr_amount && is_unapplied_line(p)) remove_line(p.lines(), 1);
-        keep_worth(*this, p.p_RA, 0);
+    if (prompt_number == p_.p_RA) {
+        own_.fixed_cr_amount = !is_blank(text_of(p_.p_RA));  // emptied, it follows from the lines again
+        if (!own_.fixed_cr_amount && is_unapplied_line(p_)) remove_line(p_.lines(), 1);
+        keep_worth(*this, p_.p_RA, 0);
         update_unapplied_line(*this, true);
         return;
     }
     if (refuse_line(*this, payments(), line)) return;
     const Payments columns = payments();
     LineMoney money(*this, columns, line, 0);
-    if (prompt_number == p.p_DP)
+    if (prompt_number == p_.p_DP)
         take_percent(*this, line);
-    else if (prompt_number == p.p_DA)
+    else if (prompt_number == p_.p_DA)
         money.from_discount();
-    else if (prompt_number != p.p_NA)
+    else if (prompt_number != p_.p_NA)
         money.from_amount();
-    else if (!b.fixed_cr_amount || line != 1 || !is_unapplied_line(p))  // whose net follows from the others
+    else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied_line(p_))  // whose net follows from the others
         money.from_net();
-    if (cents_at(p.p_AM, line)) give_account(*this, line);
-    if (corrects_received(*this, p, line)) {
-        const Keep follows(b.fixed_cr_amount, u16(0));
+    if (cents_at(p_.p_AM, line)) give_account(*this, line);
+    if (corrects_received(*this, p_, line)) {
+        const Keep follows(own_.fixed_cr_amount, u16(0));
         update_unapplied_line(*this);
     }
     update_unapplied_line(*this);
@@ -290,7 +283,7 @@ i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
 // whoever is further behind does not.
 void apply_money(Posted& m, const Invoice& invoice, u16 line)
 {
-    const cashin_static& b = *started();
+    const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed);
     i64 left = money_left(m, p, line) + credit_behind(m, invoice, line);
@@ -326,7 +319,7 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
 // Differences of a few cents are settled at once when the clerk agrees.
 void settle_cents(Posted& m, const Invoice& invoice, u16 line)
 {
-    const cashin_static& b = *started();
+    const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     if (!b.fixed_cr_amount || invoice.purchase) return;
     const i64 net = cents_at(p.p_NA, line);
@@ -357,12 +350,12 @@ void settle_cents(Posted& m, const Invoice& invoice, u16 line)
 
 bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Receipt::started()->pmt;
     if (!may_be_paid(m, invoice)) return false;
     set_link(p.p_SI, line, "", 0);
     put_cents(p.p_AM, line, 0);
     put_account(p.p_IA, line, GL{});
-    trade::give_account(payments(), line, invoice, started()->glar);
+    trade::give_account(payments(), line, invoice, Receipt::started()->glar);
     apply_money(m, invoice, line);
     rlput(nullptr, p.p_SI, line, invoice.address());
     settle_cents(m, invoice, line);
@@ -377,7 +370,7 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
 {
     if (!place_invoice(m, invoice, line)) return 0;
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
-    if (line == 1 || !drop_balance(m, started()->custbal)) return last;  // what he owes includes this invoice
+    if (line == 1 || !drop_balance(m, Receipt::started()->custbal)) return last;  // what he owes includes this invoice
     move_cursor(m, -1);
     return u16(last - 1);
 }
@@ -385,7 +378,7 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
 // The list comes back until the money is spent, the clerk leaves it, or it held a single invoice.
 void pick_invoices(Posted& m, u16 line)
 {
-    const cashin_static& b = *started();
+    const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     for (bool is_first = true;; is_first = false) {
         const DMA customer = rlget(nullptr, p.p_NM, 0);
@@ -427,21 +420,21 @@ void take_number(Posted& m, const std::string& number, u16 line)
     if (!invoice) message(MSGF_TIMED, "Invoice not found");
     const u16 last = invoice ? place_with_memos(m, invoice, line) : u16(0);
     if (!last) {
-        rlput(nullptr, started()->pmt.p_SI, line, 0);
+        rlput(nullptr, Receipt::started()->pmt.p_SI, line, 0);
         m.pws->G_control |= GC_STAY;
         hold_refused_entry(m.pws);
         return;
     }
     // While money is left, the next thing typed is another invoice.
-    const bool pays_more = started()->fixed_cr_amount && money_left(m, started()->pmt, 0) > 0;
-    if ((last > line || pays_more) && goes_on(m.pws)) go_to(m.pws, started()->pmt.p_SI, u16(last + 1));
+    const bool pays_more = Receipt::started()->fixed_cr_amount && money_left(m, Receipt::started()->pmt, 0) > 0;
+    if ((last > line || pays_more) && goes_on(m.pws)) go_to(m.pws, Receipt::started()->pmt.p_SI, u16(last + 1));
     update_unapplied_line(m);
 }
 
 // Without an invoice the first line takes what the customer owes.
 void pay_on_account(Posted& m, u16 line)
 {
-    cashin_static& b = *started();
+    cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     if (rlget(nullptr, p.p_SI, line)) rlput(nullptr, p.p_SI, line, 0);
     if (!goes_on(m.pws) || b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1)) return;
@@ -463,8 +456,8 @@ void Receipt::enter_invoice()
 // The customer may be corrected when his invoices are on the lines already.
 void tell_invoice_of_another(Posted& m, DMA customer)
 {
-    for (u16 line = 1; line <= rllin(nullptr, started()->pmt.p_SI); ++line) {
-        const Invoice invoice = read_invoice(m, rlget(nullptr, started()->pmt.p_SI, line));
+    for (u16 line = 1; line <= rllin(nullptr, Receipt::started()->pmt.p_SI); ++line) {
+        const Invoice invoice = read_invoice(m, rlget(nullptr, Receipt::started()->pmt.p_SI, line));
         if (!invoice || invoice.name() == customer) continue;
         const Record owner(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
         if (owner) return tell_owner(owner);

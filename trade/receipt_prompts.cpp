@@ -13,7 +13,7 @@ namespace
 // Where money without an invoice goes: to what the customer owes, or to income when he always pays at once.
 GL account_of_customer(MMD* customer)
 {
-    const cashin_static& b = *started();
+    const cashin_static& b = *Receipt::started();
     term_struct terms;
     cvterms(0, fdget(customer, rec::ar::terms, 1), &terms, nullptr, 0);
     const bool pays_cash =
@@ -32,12 +32,12 @@ void tell_status(MMD* customer)
 }
 
 // Income that the clerk has typed for a line is linked to its description: whoever pays, it is no money of his.
-void keep_typed_income(u16 line, DMA account) { rlput(nullptr, started()->pmt.p_DS, line, account); }
+void keep_typed_income(u16 line, DMA account) { rlput(nullptr, Receipt::started()->pmt.p_DS, line, account); }
 
 // Lines without an invoice that stand where the money of the customer before belonged.
 void move_lines(const GL& from, const GL& to)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Receipt::started()->pmt;
     for (u16 line = 1; line <= line_count(p.lines()); ++line)
         if (!rlget(nullptr, p.p_SI, line) && from.gl && rlget(nullptr, p.p_IA, line) == from.gl &&
             rlget(nullptr, p.p_DS, line) != from.gl)
@@ -54,7 +54,7 @@ Record customer_of(const Posted& m, MMD* name)
 
 bool drop_balance(Posted& m, i64 owed)
 {
-    const cashin_static& b = *started();
+    const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     if (!owed || m.block.record || b.fixed_cr_amount || rlget(nullptr, p.p_SI, 1) || !is_blank(text_of(p.p_DS, 1)) ||
         worth_of(p.p_AM, 1) != owed)
@@ -72,12 +72,12 @@ i64 owed_by(const Posted& m, DMA name)
 
 void show_customer(MMD* name)
 {
-    cashin_static& b = *started();
+    cashin_static& b = *Receipt::started();
     const AddressBlock address = address_of(name, " ", " ");
     set(b.pmt.p_OO, address.name.c_str());
     if (name) set_line(b.pmt.p_OO, 2, address.street.c_str());
     if (name) set_line(b.pmt.p_OO, 3, address.city.c_str());
-    const Record customer = customer_of(receipt(), name);
+    const Record customer = customer_of(Receipt(krt_pws()), name);
     b.is_AR = customer != nullptr;
     b.custbal = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
     b.Rglcustgross = customer ? account_of_customer(customer) : b.Rglinc;
@@ -86,14 +86,14 @@ void show_customer(MMD* name)
 
 void Receipt::enter_name()
 {
-    cashin_static& b = *started();
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     Record name;
-    const DMA paid_before = rlget(nullptr, b.pmt.p_NM, 0);
+    const DMA paid_before = rlget(nullptr, p_.p_NM, 0);
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked) return;
-    if (!name || name->MMD_RCD->RCD_mlDMA != paid_before) drop_balance(*this, b.custbal);  // this one has not paid that
-    b.is_AR = 0;
+    if (!name || name->MMD_RCD->RCD_mlDMA != paid_before)
+        drop_balance(*this, own_.custbal);  // this one has not paid that
+    own_.is_AR = 0;
     if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
     if (!name) return;
     show_customer(name);
@@ -104,22 +104,21 @@ void Receipt::enter_name()
 
 void Receipt::enter_account()
 {
-    cashin_static& b = *started();
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     GL account;
     const Record record = enter_posted_account(*this, account);
     if (!record) return;
     const u32 type = fixget<u32>(record, rec::gl::type);
-    if (type & rec::gl::f_receivable && !b.is_AR) {
+    if (type & rec::gl::f_receivable && !own_.is_AR) {
         message(MSGF_TIMED, "Name is not a customer");
         refuse_account(*this, prompt_number, line);
         return;
     }
     put_account(prompt_number, line, account);
-    if (prompt_number == b.pmt.p_IA && !(type & rec::gl::f_receivable)) b.Rglcustgross = account;
-    if (prompt_number == b.pmt.p_IA) keep_typed_income(line, type & rec::gl::f_receivable ? 0 : account.gl);
-    if (prompt_number != b.pmt.p_CC) return;
-    if (!block.record) b.glcash = account;  // of the next receipt, too
+    if (prompt_number == p_.p_IA && !(type & rec::gl::f_receivable)) own_.Rglcustgross = account;
+    if (prompt_number == p_.p_IA) keep_typed_income(line, type & rec::gl::f_receivable ? 0 : account.gl);
+    if (prompt_number != p_.p_CC) return;
+    if (!block.record) own_.glcash = account;  // of the next receipt, too
     if (!(type & rec::gl::f_cash)) message(MSGF_TIMED, "NOTE - Account type is not CASH");
 }
 

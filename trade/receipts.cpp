@@ -7,12 +7,11 @@ namespace trade::receipts
 
 void Receipt::put_defaults()
 {
-    cashin_static& b = *started();
-    b.Rglcustgross = b.of_customer = b.Rglinc;
-    b.custbal = 0;
-    b.is_AR = b.fixed_cr_amount = 0;
-    b.cash_shown = b.glcash;
-    set_account(b.pmt.p_CC, 0, b.glcash);
+    own_.Rglcustgross = own_.of_customer = own_.Rglinc;
+    own_.custbal = 0;
+    own_.is_AR = own_.fixed_cr_amount = 0;
+    own_.cash_shown = own_.glcash;
+    set_account(p_.p_CC, 0, own_.glcash);
 }
 
 // Before there is a counter, numbers follow from the company's last one.
@@ -25,22 +24,21 @@ void Receipt::put_further_defaults()
     set(pmt.p_NO, incdoc(number));
 }
 
-void Receipt::keep_defaults() { started()->glcash = started()->cash_shown; }
+void Receipt::keep_defaults() { own_.glcash = own_.cash_shown; }
 
-std::string Receipt::described_by() const { return std::string(ctext(text_of(started()->pmt.p_OO)).line()); }
+std::string Receipt::described_by() const { return std::string(ctext(text_of(p_.p_OO)).line()); }
 
 void Receipt::look_up(u16 prompt_number)
 {
-    const Prompts& p = started()->pmt;
-    if (prompt_number == p.p_NM) enter_name();
-    if (prompt_number == p.p_SI) enter_invoice();
-    if (prompt_number == p.p_CC || prompt_number == p.p_IA || prompt_number == p.p_PC) enter_account();
+    if (prompt_number == p_.p_NM) enter_name();
+    if (prompt_number == p_.p_SI) enter_invoice();
+    if (prompt_number == p_.p_CC || prompt_number == p_.p_IA || prompt_number == p_.p_PC) enter_account();
 }
 
 void Receipt::resolve_key(u16 prompt_number)
 {
     SRH& sr = block.sr;
-    if (prompt_number != started()->pmt.p_SI) return;
+    if (prompt_number != p_.p_SI) return;
     if (resolve_number(sr, dbcur, {gbl->siix1[dbcur], gbl->piix1[dbcur], gbl->piix4[dbcur]})) return;
     sr.key_mod |= KEY_PATTERN;  // not on file: invoices that begin so
     sr.ck_ptr[lenstr(sr.ck_ptr) + 1] = 0;
@@ -52,7 +50,7 @@ i32 Receipt::search_own(const Filed& filed, u16) { return match_nets(*this, paym
 void Receipt::touches(Touched& t) const
 {
     Posted::touches(t);
-    t.prompt(started()->pmt.p_SI);
+    t.prompt(p_.p_SI);
 }
 
 PickList Receipt::make_list() const
@@ -65,27 +63,23 @@ PickList Receipt::make_list() const
                           {"Net", COL_MONEY, 90}});
 }
 
-cashin_static* started() { return krt_pws()->crs; }
-
-Receipt receipt() { return Receipt(krt_pws()); }
-
-Receipt::Receipt(PWS* pws, const Kind& kind) : PayingDocument(kind, pws, pws->G_dbapl, *pws->crs, pws->crs->pmt) {}
+Receipt::Receipt(PWS* pws, const Kind& kind) : On(kind, pws) {}
 
 // The last two parts of a discount's account have places of their own: behind its amount stands the line's account.
 static GL discount_account(u16 line)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Receipt::started()->pmt;
     GL account = account_at(p.p_DA, line);
     account.pc4 = account.pc3 ? rlget(nullptr, u16(p.p_IA + 6), line) : 0;
     account.job = rlget(nullptr, u16(p.p_IA + 7), line);
-    if (!account.gl) account.gl = started()->glsdisc.gl;
-    if (!account.pc1) account.pc1 = started()->glsdisc.pc1;
+    if (!account.gl) account.gl = Receipt::started()->glsdisc.gl;
+    if (!account.pc1) account.pc1 = Receipt::started()->glsdisc.pc1;
     return account;
 }
 
 void keep_discount_account(u16 line, const GL& account)
 {
-    const Prompts& p = started()->pmt;
+    const Prompts& p = Receipt::started()->pmt;
     const DMA parts[] = {account.gl, account.pc1, account.pc2, account.pc3};
     for (u16 i = 0; i < std::size(parts); ++i) rlput(nullptr, u16(p.p_DA + i), line, parts[i]);
     rlput(nullptr, u16(p.p_IA + 6), line, account.pc4);
@@ -94,7 +88,7 @@ void keep_discount_account(u16 line, const GL& account)
 
 Payments payments()
 {
-    const cashin_static& b = *started();
+    const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     return {.pays_purchases = false,
             .run = p.lines(),
@@ -126,7 +120,7 @@ bool prepare(PWS* pws, ctext library)
 void begin(Receipt& m, std::span<const Prompt> table, u16 stacks)
 {
     map_prompts(m, table);
-    if (stacks) add_row(m, {started()->pmt.p_SK = stacks, 0, slots::documents(rec::cr::stack)});
+    if (stacks) add_row(m, {Receipt::started()->pmt.p_SK = stacks, 0, slots::documents(rec::cr::stack)});
     begin_posted(m);
 }
 

@@ -84,7 +84,7 @@ inline constexpr Kind kind = {
     .line_relations = line_relations,
 };
 
-class Receipt : public PayingDocument
+class Receipt : public On<PayingDocument, &PWS::crs>
 {
 public:
     explicit Receipt(PWS* pws, const Kind& kind = receipts::kind);
@@ -124,8 +124,6 @@ public:
     void enter_invoice();
 };
 
-cashin_static* started();  // null until the screen has started
-Receipt receipt();         // on the screen
 Payments payments();
 
 // A program's screen starts in two steps; between them it may change what the company says.

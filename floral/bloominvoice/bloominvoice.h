@@ -22,7 +22,7 @@ enum : u16 {  // may he buy on account?
     CASH_USUALLY = 2  // a supervisor may allow it
 };
 
-class Invoice final : public trade::MovingDocument, public seed::PricedSeed
+class Invoice final : public document::On<trade::MovingDocument, &PWS::sis>, public seed::PricedSeed
 {
 public:
     explicit Invoice(PWS* pws);
@@ -219,12 +219,8 @@ private:
     bool is_back_ = false;                      // it was void, and its seed leaves again
     std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
     bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone
-    invoicedesk_static& own_;
-    const Prompts& p_;
 };
 
-invoicedesk_static* started();  // null until the screen has started
-Invoice current();
 void ini();
 const char* form_of_invoice(const PWS* pws);  // the whole sheet, or the till's receipt
 void print_invoice();

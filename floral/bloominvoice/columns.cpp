@@ -19,30 +19,31 @@ static uchar* kept_price(const std::string& price)
 uchar* invoicedesk_putup(PWS*, ctext price)
 {
     const std::string filed(price.line());
-    const bool rounds = shows_cents(started() ? started()->pmt.p_UP : pmtlbl("UP")) && filed.size() > 2;
+    const bool rounds =
+        shows_cents(Invoice::started() ? Invoice::started()->pmt.p_UP : pmtlbl("UP")) && filed.size() > 2;
     return kept_price(rounds ? std::to_string(share(s8btd(filed.c_str()), 1, 100)) : filed);
 }
 
 uchar* invoicedesk_getup(PWS*, ctext price)
 {
     const std::string shown(price.line());
-    const bool grows = shows_cents(started() ? started()->pmt.p_UP : pmtlbl("UP")) && !shown.empty();
+    const bool grows = shows_cents(Invoice::started() ? Invoice::started()->pmt.p_UP : pmtlbl("UP")) && !shown.empty();
     return kept_price(grows ? std::to_string(s8btd(shown.c_str()) * 100) : shown);
 }
 
 void calc_line_invoicedesk(PWS* pws, u16)
 {
-    if (started()) current().compute_line(pws->G_fldlin);
+    if (Invoice::started()) Invoice(krt_pws()).compute_line(pws->G_fldlin);
 }
 
 void calc_screen_invoicedesk(u16, u16 mode)
 {
     constexpr u16 tax_as_typed = 1, only_cost = 2;
-    if (!started()) return;
+    if (!Invoice::started()) return;
     if (mode == only_cost)
-        current().show_cost();
+        Invoice(krt_pws()).show_cost();
     else
-        current().show_totals(mode == tax_as_typed);
+        Invoice(krt_pws()).show_totals(mode == tax_as_typed);
 }
 
 // A line says an amount or a price; the other one follows.

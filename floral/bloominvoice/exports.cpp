@@ -4,14 +4,14 @@
 #include "outline.h"
 
 using namespace bloominvoice;
-using Shared = PostedEntries<started, current>;
+using Shared = PostedEntriesOf<Invoice>;
 
 // What begins a scanned code belongs to no prompt.
 template <auto Step>
 static void typed()
 {
-    if (!started()) return;
-    Invoice m = current();
+    if (!Invoice::started()) return;
+    Invoice m(krt_pws());
     if (m.hears_scanner())
         m.begin_scan();
     else
@@ -22,8 +22,8 @@ static void typed()
 template <auto Step>
 static void typed_on_line()
 {
-    if (!started()) return;
-    Invoice m = current();
+    if (!Invoice::started()) return;
+    Invoice m(krt_pws());
     const bool scans = m.hears_scanner();
     if (!scans || krt_pws()->G_control & GC_CHANGED) std::invoke(Step, m);
     if (scans) m.begin_scan();
@@ -32,14 +32,14 @@ static void typed_on_line()
 // Where nothing else waits for what is typed.
 static void scanned()
 {
-    if (!started()) return;
-    if (Invoice m = current(); m.hears_scanner()) m.begin_scan();
+    if (!Invoice::started()) return;
+    if (Invoice m(krt_pws()); m.hears_scanner()) m.begin_scan();
 }
 
 static void quit()
 {
     Shared::quit();
-    if (started() && krt_pws()->G_control & GC_LEAVE) current().till.show_idle_pole();
+    if (Invoice::started() && krt_pws()->G_control & GC_LEAVE) Invoice(krt_pws()).till.show_idle_pole();
 }
 static void enter_marks(Invoice& m) { Outline(m).enter(); }
 template <auto Step>

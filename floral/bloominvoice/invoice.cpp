@@ -153,14 +153,8 @@ static const Kind& kind_of(const invoicedesk_static& block)
     return block.pos_mode ? counter_sales : block.sells_seed ? seed_invoices : invoices;
 }
 
-invoicedesk_static* started() { return krt_pws()->sis; }
-Invoice current() { return Invoice(krt_pws()); }
-
 Invoice::Invoice(PWS* p)
-    : MovingDocument(kind_of(*p->sis), p, p->G_dbapl, *p->sis, p->sis->pmt),
-      PricedSeed(*this, p->sis->pmt, p->sis->terms, "Invoice can't have more than 500 lines"),
-      own_(*p->sis),
-      p_(p->sis->pmt)
+    : On(kind_of(*p->sis), p), PricedSeed(*this, own_.pmt, own_.terms, "Invoice can't have more than 500 lines")
 {
 }
 

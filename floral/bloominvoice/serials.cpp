@@ -12,9 +12,9 @@ constexpr u16 shown_price = 3, scanned_codes = 4;
 void serial_ini()
 {
     PWS* const pws = krt_pws();
-    if (!started() || !pws->parentPWS) return;
+    if (!Invoice::started() || !pws->parentPWS) return;
     PutPWS(pws->parentPWS);
-    const std::string price = text_in(nullptr, started()->pmt.p_UP);
+    const std::string price = text_in(nullptr, Invoice::started()->pmt.p_UP);
     PutPWS(pws);
     set(shown_price, price.c_str());
 }

@@ -4,8 +4,7 @@
 
 using balebuy::HayPurchase;
 using balebuy::ini;
-static HayPurchase current() { return HayPurchase(krt_pws()); }
-using Shared = PostedEntries<HayPurchase::started, current>;
+using Shared = PostedEntriesOf<HayPurchase>;
 
 static const krt_export table[] = {
     STANDARD_ENTRIES,

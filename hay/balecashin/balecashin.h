@@ -25,7 +25,6 @@ private:
     bool may_stand(MMD* stack);
 };
 
-BaleReceipt current();
 void ini();
 
 }  // namespace balecashin

@@ -4,7 +4,7 @@
 
 using balecashin::BaleReceipt;
 using balecashin::ini;
-using Shared = PostedEntries<trade::receipts::started, balecashin::current>;
+using Shared = PostedEntriesOf<balecashin::BaleReceipt>;
 
 static const krt_export table[] = {
     STANDARD_POSTED_ENTRIES,

@@ -14,7 +14,7 @@ namespace balecashin
 PaidLines BaleReceipt::pays_lines(u16 line) const
 {
     constexpr std::string_view mark = "TK#";
-    std::string words(ctext(text_of(receipts::started()->pmt.p_DS, line)).line());
+    std::string words(ctext(text_of(BaleReceipt::started()->pmt.p_DS, line)).line());
     ucl(reinterpret_cast<uchar*>(words.data()));
     const size_t at = words.find(mark);
     const std::string behind = at == words.npos ? "" : words.substr(at + mark.size(), 19);
@@ -26,16 +26,15 @@ PaidLines BaleReceipt::pays_lines(u16 line) const
 bool BaleReceipt::write_own()
 {
     if (!HayReceipt::write_own()) return false;
-    const receipts::Prompts& p = receipts::started()->pmt;
     for (u16 line = 1; line <= rllin(nullptr, stack_prompt); ++line) {
         const DMA address = rlget(nullptr, stack_prompt, line);
-        if (!address || rlget(nullptr, p.p_SI, line) || !cents_at(p.p_AM, line)) continue;
+        if (!address || rlget(nullptr, p_.p_SI, line) || !cents_at(p_.p_AM, line)) continue;
         Record stack;
         if (!hold_other(dbcur, address, stack)) return false;
         if (!stack) continue;
         const u16 place = u16(rllin(stack, rec::stack::deposits) + 1);
         rlput(stack, rec::stack::deposits, place, block.address);
-        fdput(stack, rec::stack::deposit, place, std::to_string(cents_at(p.p_AM, line)).c_str());
+        fdput(stack, rec::stack::deposit, place, std::to_string(cents_at(p_.p_AM, line)).c_str());
         if (!rcwrt(dbcur, stack)) return false;
     }
     return true;

@@ -14,14 +14,12 @@ namespace balecashin
 static constexpr auto prompts = receipts::prompts_with({"DS:27", "AM:28+1", "DP:30", "DA:31+1", "NA:33+1", "IA:35+5"});
 PROMPTS(prompts)
 
-BaleReceipt current() { return BaleReceipt(krt_pws()); }
-
 void ini()
 {
     PWS* const pws = krt_pws();
     ini_G_balefind();
     if (!receipts::prepare(pws, "BALECASHIN")) return;
-    cashin_static& b = *receipts::started();
+    cashin_static& b = *BaleReceipt::started();
     b.Rgllay = {};  // nothing is put by here
     b.IsFundAccounting = 0;
     BaleReceipt m(pws);
@@ -40,7 +38,7 @@ void BaleReceipt::look_up(u16 prompt_number)
 
 bool BaleReceipt::is_sold_on(u16 line, DMA stack) const
 {
-    const Record invoice(rcredf(dbcur, rlget(nullptr, receipts::started()->pmt.p_SI, line), gbl->sifile[dbcur]));
+    const Record invoice(rcredf(dbcur, rlget(nullptr, BaleReceipt::started()->pmt.p_SI, line), gbl->sifile[dbcur]));
     for (u16 n = 1; invoice && n <= rllin(invoice, rec::hay_si::stack); ++n)
         if (rlget(invoice, rec::hay_si::stack, n) == stack) return true;
     return false;

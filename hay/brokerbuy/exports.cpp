@@ -4,8 +4,7 @@
 
 using brokerbuy::ini;
 using brokerbuy::Purchase;
-static Purchase current() { return Purchase(krt_pws()); }
-using Shared = PostedEntries<Purchase::started, current>;
+using Shared = PostedEntriesOf<Purchase>;
 
 static void order() {}  // purchases of hay have none
 

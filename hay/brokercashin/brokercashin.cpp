@@ -12,22 +12,20 @@ namespace brokercashin
 static constexpr auto prompts = prompts_with({"DS", "AM+1", "DP", "DA+1", "NA+1", "IA+5", "IN"});
 PROMPTS(prompts)
 
-SaleReceipt current() { return SaleReceipt(krt_pws()); }
-
 void ini()
 {
     PWS* const pws = krt_pws();
     ini_G_brokerfind();
     if (!prepare(pws, "BROKERCASHIN")) return;
-    started()->Rgllay = {};  // nothing is put by here
-    started()->IsFundAccounting = 0;
+    SaleReceipt::started()->Rgllay = {};  // nothing is put by here
+    SaleReceipt::started()->IsFundAccounting = 0;
     SaleReceipt m(pws);
     begin(m, prompts);
 }
 
 void SaleReceipt::look_up(u16 prompt_number)
 {
-    if (prompt_number == started()->pmt.p_SK)
+    if (prompt_number == p_.p_SK)
         enter_stack();
     else
         Receipt::look_up(prompt_number);
@@ -37,7 +35,7 @@ void SaleReceipt::placed(const Invoice& invoice, u16 line)
 {
     const DMA address = invoice.purchase ? 0 : rlget(invoice.record, rec::broker_si::stack, 1);
     const Record stack(address ? rcred(dbcur, address) : nullptr);
-    if (stack) set_link(started()->pmt.p_SK, line, fdget(stack, known_by, 1), address);
+    if (stack) set_link(p_.p_SK, line, fdget(stack, known_by, 1), address);
 }
 
 void SaleReceipt::enter_stack()

@@ -17,7 +17,6 @@ public:
     void enter_stack();
 };
 
-SaleReceipt current();
 void ini();
 
 }  // namespace brokercashin

@@ -4,7 +4,7 @@
 
 using brokercashin::ini;
 using brokercashin::SaleReceipt;
-using Shared = PostedEntries<trade::receipts::started, brokercashin::current>;
+using Shared = PostedEntriesOf<brokercashin::SaleReceipt>;
 
 static const krt_export table[] = {
     STANDARD_POSTED_ENTRIES,

@@ -52,22 +52,20 @@ static constexpr Kind hay_checks = [] {
 
 HayCheck::HayCheck(PWS* pws) : Check(pws, hay_checks) {}
 
-HayCheck current() { return HayCheck(krt_pws()); }
-
 void ini()
 {
     PWS* const pws = krt_pws();
     ini_G_brokerfind();
     if (!prepare(pws, "BROKERCASHOUT")) return;
-    started()->allow_si = started()->IsFundAccounting = 0;
-    started()->gllay = {};
+    HayCheck::started()->allow_si = HayCheck::started()->IsFundAccounting = 0;
+    HayCheck::started()->gllay = {};
     HayCheck m(pws);
     begin(m, prompts);
 }
 
 void HayCheck::look_up(u16 prompt_number)
 {
-    if (prompt_number == started()->pmt.p_SK)
+    if (prompt_number == p_.p_SK)
         enter_stack();
     else
         Check::look_up(prompt_number);
@@ -83,7 +81,7 @@ void HayCheck::enter_stack()
 
 void HayCheck::show_own()
 {
-    show_linked(dbcur, block.record, rec::cd::stack, started()->pmt.p_SK);
+    show_linked(dbcur, block.record, rec::cd::stack, p_.p_SK);
     Check::show_own();
 }
 
@@ -97,35 +95,33 @@ void HayCheck::say_part(const Invoice& invoice, const OwedPart& part, u16 line)
     const std::string words = part.is_hauling ? "Hauling - Wt Tk#" + ticket
                               : bales.empty() ? invoice.description()
                                               : bales + " Bales - Wt Tk#" + ticket;
-    const Prompts& p = started()->pmt;
-    set_line(p.p_DS, line, words.c_str());
+    set_line(p_.p_DS, line, words.c_str());
     const DMA address = rlget(bill, part.is_hauling ? pi::header_stack : pi::stack, part.line);
     const Record stack(address ? rcred(dbcur, address) : nullptr);
-    if (stack && !rlget(nullptr, p.p_SK, line)) set_link(p.p_SK, line, fdget(stack, known_by, 1), address);
+    if (stack && !rlget(nullptr, p_.p_SK, line)) set_link(p_.p_SK, line, fdget(stack, known_by, 1), address);
 }
 
 // Each entry that he is still owed has a line of its own.
 u16 HayCheck::placed(const Invoice& invoice, u16 line)
 {
-    const Prompts& p = started()->pmt;
     if (invoice.parts.empty()) return line;
     std::vector<OwedPart> open = invoice.parts;
     std::erase_if(open, [](const OwedPart& part) { return part.paid == part.owed; });
     i64 sum = 0;
     for (const OwedPart& part : open) sum += part.owed - part.paid;
-    const bool is_whole = open.size() > 1 && worth_of(p.p_AM, line) == sum && !cents_at(p.p_DA, line);
+    const bool is_whole = open.size() > 1 && worth_of(p_.p_AM, line) == sum && !cents_at(p_.p_DA, line);
     say_part(invoice, open.empty() ? invoice.parts.front() : open.front(), line);
     if (!is_whole) return line;
-    const GL account = account_at(p.p_IA, line);
-    const std::string number(ctext(text_of(p.p_PI, line)).line());
+    const GL account = account_at(p_.p_IA, line);
+    const std::string number(ctext(text_of(p_.p_PI, line)).line());
     for (size_t n = 0; n < open.size() && line < most_payment_lines; ++n) {
         if (n) {
-            make_room(p.lines(), ++line);
-            set_account(p.p_IA, line, account);
-            set_link(p.p_PI, line, number.c_str(), invoice.address());
+            make_room(p_.lines(), ++line);
+            set_account(p_.p_IA, line, account);
+            set_link(p_.p_PI, line, number.c_str(), invoice.address());
             say_part(invoice, open[n], line);
         }
-        for (const u16 column : {p.p_AM, p.p_NA}) put_worth(*this, column, line, open[n].owed - open[n].paid);
+        for (const u16 column : {p_.p_AM, p_.p_NA}) put_worth(*this, column, line, open[n].owed - open[n].paid);
     }
     show_totals();
     return line;
@@ -142,16 +138,16 @@ static DMA contract_of(u16 dbcur, DMA invoice)
 void HayCheck::touches(Touched& t) const
 {
     Check::touches(t);
-    t.prompt(started()->pmt.p_SK);
-    for (u16 line = 1; line <= rllin(nullptr, started()->pmt.p_PI); ++line)
-        t.address(contract_of(dbcur, rlget(nullptr, started()->pmt.p_PI, line)));
+    t.prompt(p_.p_SK);
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_PI); ++line)
+        t.address(contract_of(dbcur, rlget(nullptr, p_.p_PI, line)));
     for (u16 line = 1; block.record && line <= rllin(block.record, rec::cd::document); ++line)
         t.address(contract_of(dbcur, rlget(block.record, rec::cd::document, line)));
 }
 
 bool HayCheck::write_own()
 {
-    store_linked(block.record, rec::cd::stack, started()->pmt.p_SK);
+    store_linked(block.record, rec::cd::stack, p_.p_SK);
     return Check::write_own();
 }
 

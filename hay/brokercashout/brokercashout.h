@@ -26,7 +26,6 @@ private:
     void say_part(const trade::Invoice& invoice, const trade::OwedPart& part, u16 line);
 };
 
-HayCheck current();
 void ini();
 
 }  // namespace brokercashout

@@ -4,7 +4,7 @@
 
 using brokercashout::HayCheck;
 using brokercashout::ini;
-using Shared = PostedEntries<trade::checks::started, brokercashout::current>;
+using Shared = PostedEntriesOf<brokercashout::HayCheck>;
 
 static const krt_export table[] = {
     STANDARD_POSTED_ENTRIES,

@@ -4,7 +4,7 @@
 
 using cashin::ini;
 using trade::receipts::Receipt;
-using Shared = PostedEntries<trade::receipts::started, trade::receipts::receipt>;
+using Shared = PostedEntriesOf<Receipt>;
 
 static const krt_export table[] = {
     STANDARD_POSTED_ENTRIES,

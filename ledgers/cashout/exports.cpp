@@ -4,7 +4,7 @@
 
 using cashout::ini;
 using trade::checks::Check;
-using Shared = PostedEntries<trade::checks::started, trade::checks::check>;
+using Shared = PostedEntriesOf<Check>;
 
 static const krt_export table[] = {
     STANDARD_POSTED_ENTRIES,
