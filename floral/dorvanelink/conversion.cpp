@@ -85,12 +85,18 @@ bool names(u16 dbcur, DMA name, const char* word)
 
 }  // namespace
 
-// Called by the order's program when a paper of it was printed; the order is the one it has printed.
+// Called by the order's program when a paper of it was printed; the order is the one it has printed. An invoice's screen
+// may call it, too.
 void nursery_so_to_si_setup()
 {
-    const std::string number = std::string(ctext(krt_pws()->s_hot_print).line());
+    const PWS* const pws = krt_pws();
+    const std::string number(ctext(pws->s_hot_print).line());
     if (krt_hearing() || number.empty()) return;  // who works at a Desk begins it himself
-    if (has_role("ASI") || has_role("NUR")) begin(std::make_unique<Conversion>(number));
+    if (!has_role("ASI") && !has_role("NUR")) return;
+    if (cmpbn(pws->ScreenName, "SI"))
+        begin(std::make_unique<Conversion>(number));
+    else
+        begin(std::make_unique<Conversion>(document::text_in(nullptr, invoice::p_ORDER), number));
 }
 
 void Conversion::work()
@@ -127,7 +133,7 @@ bool Conversion::read_order()
     to_screen_ = (setting("PRINT TO SCREEN") + " ")[0] == 'Y';
     order_ = document::numbered_as(dbcur, gbl->soix1[dbcur], order_number.c_str(), so::f_quote, 0);
     const Record order(rcred(dbcur, order_));
-    if (!order) return false;
+    if (!order) return is_at_invoice_;  // one without an order has labels, too
     for (u16 line = 1; line <= fdlin(order, so::ordered); ++line)
         if (sbtof(fdget(order, so::ordered, line)) != 0 && sbtof(fdget(order, so::open, line)) == 0)
             is_invoiced_ = true;
@@ -156,6 +162,7 @@ DMA Conversion::find_invoice() const
 // Filed when it is to stay; else it only says what there is to label.
 bool Conversion::make_invoice()
 {
+    if (is_at_invoice_) return file_shown();
     const DMA earlier = is_invoiced_ ? find_invoice() : 0;
     const std::string number = document::text_in(Record(rcred(dbcur, earlier)), si::number);
     Desk desk("SI");
@@ -176,12 +183,35 @@ bool Conversion::make_invoice()
     const u16 terms = desk.labelled("TR");
     if (desk.text(terms).empty()) desk.enter(terms, 1, "Net 30");
     invoice_ = desk.text(invoice::p_NUMBER);
-    if (!file(desk)) return tell("Order " + order_number + " is not invoiced."), false;
+    if (!file(desk)) {
+        const std::string gone = earlier ? "\rIts invoice " + number + " was to be made anew, and is deleted." : "";
+        return tell("Order " + order_number + " is not invoiced." + gone), false;
+    }
+    print_invoices(&desk);
+    return true;
+}
+
+// He looks at it, and has changed it perhaps: what is printed is what he sees.
+bool Conversion::file_shown()
+{
+    bool is_filed = false;
+    const bool is_there = document::at_screen(asked_by, [&](Desk& shown) {
+        if (shown.text(invoice::p_NUMBER) != invoice_) return;
+        fill(shown);
+        is_filed = shown.text(shown.labelled("@")) == "Select:" || shown.file();
+    });
+    if (!is_there || !is_filed) return tell("Invoice " + invoice_ + " is not filed, and nothing is printed."), false;
+    keeps_invoice_ = true;
+    print_invoices(nullptr);
+    return true;
+}
+
+void Conversion::print_invoices(Desk* desk)
+{
     const auto invoices = gbl->sifile[dbcur];
     if (wants[print_lading]) print("iat115", invoices, {{36, 1, "5"}}, "P;BILL OF LADING");
-    if (has_role("NUR") && !is_olmstar_) leave_out_others(desk);
+    if (desk && has_role("NUR") && !is_olmstar_) leave_out_others(*desk);
     if (wants[print_invoice]) print("iat115", invoices, {}, "");
-    return true;
 }
 
 // A nursery bills what it has grown itself. The broker bills all of it to his customer.
@@ -213,7 +243,7 @@ void Conversion::fill(Desk& desk)
     const Record order(rcred(dbcur, order_));
     customer_ = desk.text(invoice::p_CUSTOMER);
     ship_to_ = desk.text(invoice::p_SHIP_TO);
-    if (keeps_invoice_) {
+    if (keeps_invoice_ && !is_at_invoice_) {
         desk.put(invoice::p_REFERENCE, 1, document::text_in(order, so::user).c_str());
         desk.put(invoice::p_SHIPPING, 1, document::text_in(order, so::confirmed_a).c_str());
     }
@@ -231,12 +261,16 @@ void Conversion::fill(Desk& desk)
     usual.take_from_notes(Record(rcred(dbcur, to)));
     usual.take_from_notes(Record(rcred(dbcur, usual.customer)));
     const DMA own = name_with_id(dbcur, own_code(dbcur).c_str());
-    const u16 lines = std::max(fdlin(order, so::description), rllin(order, so::item));
+    const u16 lines = order ? std::max(fdlin(order, so::description), rllin(order, so::item))
+                            : fdlin(nullptr, invoice::p_DESCRIPTION);
     for (u16 line = 1; line <= lines; ++line) {
         if (is_olmstar_ && rlget(order, so::nursery, line) != own) continue;
-        const std::string words = document::text_in(order, so::description, line);
-        const i64 quantity = whole_quantity(document::text_in(order, so::ordered, line));
-        labelled.add_line(dbcur, usual, line, rlget(order, so::item, line), quantity, words);
+        const DMA item = order ? rlget(order, so::item, line) : desk.link(invoice::p_ITEM, line);
+        const std::string words =
+            order ? document::text_in(order, so::description, line) : desk.text(invoice::p_DESCRIPTION, line);
+        const std::string quantity =
+            order ? document::text_in(order, so::ordered, line) : desk.text(invoice::p_SHIPPED, line);
+        labelled.add_line(dbcur, usual, line, item, whole_quantity(quantity), words);
     }
     labelled.end(usual);
 }
@@ -355,7 +389,7 @@ void Conversion::print_box_labels(bool only_chosen)
 // For the next one, when the screen still shows this order as it is on file.
 void Conversion::clear_order()
 {
-    if (!asked_by->app_handle || cmpbn(asked_by->ScreenName, "SO")) return;
+    if (is_at_invoice_ || !asked_by->app_handle || cmpbn(asked_by->ScreenName, "SO")) return;
     document::at_screen(asked_by, [this](Desk& shown) {
         constexpr u16 p_NUMBER = 9;
         const bool is_this = shown.text(p_NUMBER) == order_number && shown.text(shown.labelled("@")) == "Select:";

@@ -23,7 +23,11 @@ public:
         options
     };
 
-    explicit Conversion(std::string number) : order_number(std::move(number)) {}
+    // "invoice": of the screen in front, when the run begins there.
+    explicit Conversion(std::string order, std::string invoice = {})
+        : order_number(std::move(order)), invoice_(std::move(invoice)), is_at_invoice_(!invoice_.empty())
+    {
+    }
     void work() override;
 
     const std::string order_number;
@@ -36,6 +40,8 @@ private:
     bool read_order();
     DMA find_invoice() const;
     bool make_invoice();
+    bool file_shown();
+    void print_invoices(document::Desk* desk);
     void fill(document::Desk& invoice);
     void leave_out_others(document::Desk& invoice);
     void print(const char* form, u16 file, const std::vector<FormValue>& values, const char* destination);
@@ -45,9 +51,11 @@ private:
     void print_box_labels(bool only_chosen);
     void clear_order();
 
+    std::string invoice_;
+    const bool is_at_invoice_;
     DMA order_ = 0;
     bool is_invoiced_ = false, is_olmstar_ = false, keeps_invoice_ = false, to_screen_ = false;
-    std::string invoice_, customer_, ship_to_, reference_;
+    std::string customer_, ship_to_, reference_;
 };
 
 }  // namespace partners
