@@ -4,6 +4,7 @@
 #pragma once
 #include <functional>
 #include "pch.h"
+#include "accounting.h"
 #include "get.h"
 #include "keyentry.h"
 #include "rights.h"
@@ -78,6 +79,7 @@ void set_link(u16 prompt, u16 line, ctext text, DMA link);
 void set_name(u16 prompt, u16 line, MMD* name);  // its ID
 const uchar* text_of(u16 prompt, u16 line = 1);
 std::string text_in(MMD* record, int field, u16 line = 1);
+std::vector<std::string> texts_in(MMD* record, int field);  // line by line
 // In lists
 std::string short_date(u16 day);
 std::string listed_amount(i64 cents, const char* picture = "#########^##");
@@ -99,8 +101,8 @@ bool leads_elsewhere(const PWS* pws);
 bool goes_back(const PWS* pws);       // over a field in which nothing was typed
 bool enters_nothing(const PWS* pws);  // any of these, or Esc
 
-enum class Entry { chosen, none, refused, only_looked };     // only looked: the value stands as it was
-constexpr int known_by = 1;                                  // the field with which nearly all records begin
+enum class Entry { chosen, none, refused, only_looked };  // only looked: the value stands as it was
+constexpr int known_by = 1;                               // the field with which nearly all records begin
 // What a lookup finds under the cursor becomes the link of its line.
 Entry enter_linked(PWS* pws, const std::function<DMA()>& look_up, DMA& found);
 Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name);  // and links the prompt's line to it
@@ -240,7 +242,19 @@ void move_counter(u16 dbcur, const Counter& counter, ctext filed);  // the place
 // Numbers typed far ahead of the counter, or behind it, leave it where it is. The buffer has 102 bytes.
 bool follows_counter(ctext current, ctext filed, uchar* next);
 
-// Raises a number until no other record of the index has it; true when it was changed. The buffer needs room to grow.
+// Raises a number until it is free; true when it was changed. So much of it as indexes know is raised: else the end of a
+// long one would change, and it would stay taken. The buffer needs room to grow.
+template <class IsTaken>
+bool raise_until_free(uchar* number, size_t known, IsTaken is_taken)
+{
+    bool is_raised = false;
+    for (; is_taken(number); is_raised = true) {
+        number[known] = 0;
+        incdoc(number);
+    }
+    return is_raised;
+}
+// The same until no other record of the index has it; true when it was changed. The buffer needs room to grow.
 bool make_unique(u16 dbcur, MMD* index, DMA own, uchar* number);
 
 }  // namespace document

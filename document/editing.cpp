@@ -1,5 +1,6 @@
 // The first edit of a record, and its number.
 #include "document.h"
+#include "locked.h"
 
 namespace document
 {
@@ -9,16 +10,8 @@ bool is_edit(const PWS* pws)
     return pws->G_lastkey != KEY_RUN && pws->G_lastkey != KEY_PRINT && pws->G_lastkey != KEY_TO_FILE;
 }
 
-static void tell_held(ctext user, const char* consequence)
-{
-    uchar text[200];
-    text[0] = 0;
-    cpcat(199, text, "User ", user, " has this record locked. ", consequence, nullptr);
-    message(MSGF_TIMED, text);
-}
-
-void tell_locked(ctext user) { tell_held(user, "Try editing later."); }
-void tell_not_filed(ctext user) { tell_held(user, "Nothing was filed."); }
+void tell_locked(ctext user) { message(MSGF_TIMED, locked_by(user, "Try editing later.").c_str()); }
+void tell_not_filed(ctext user) { message(MSGF_TIMED, locked_by(user, "Nothing was filed.").c_str()); }
 
 void tell_deleted() { message(MSGF_TIMED, "This record has been deleted by another user."); }
 
@@ -80,16 +73,12 @@ void move_counter(u16 dbcur, const Counter& counter, ctext filed)
 
 bool make_unique(u16 dbcur, MMD* index, DMA own, uchar* number)
 {
-    bool changed = false;
-    for (;;) {
+    return raise_until_free(number, 20, [&](const uchar* wanted) {
         uchar key[64] = {};
-        cpn(number, key, 20);
+        cpn(wanted, key, 20);
         const DMA other = ixexac(dbcur, index, key);
-        if (!other || other == own) return changed;
-        cpn(key, number, 20);
-        incdoc(number);
-        changed = true;
-    }
+        return other && other != own;
+    });
 }
 
 }  // namespace document

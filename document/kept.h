@@ -420,7 +420,7 @@ protected:
 };
 
 // ---- Start and end
-bool start(PWS* pws, kept_static& block, const Right& right);  // false: the screen leaves
+bool start(PWS* pws, kept_static& block, const Right& right, int bits = RIGHT_USE);  // false: the screen leaves
 void map_prompts(Kept& m, std::span<const Prompt> table);
 void add_row(Kept& m, const Mapped& row);
 void begin(Kept& m);            // after prompts and accounts: search, empty screen, the record handed down

@@ -29,9 +29,9 @@ static void expect_state(const Kept& m, u32 unwritten)
 
 // ---- Start and end
 
-bool start(PWS* pws, kept_static& block, const Right& right)
+bool start(PWS* pws, kept_static& block, const Right& right, int bits)
 {
-    block.screen = may_start(pws, right) ? pws : nullptr;
+    block.screen = may_start(pws, right, bits) ? pws : nullptr;
     if (!block.screen) return false;
     if (holds(right, RIGHT_FULL)) pws->G_4control |= GC4_SYSOP;
     if (!block.company_defaults) block.company_defaults = rcone(pws->G_dbapl, rec::one::company);

@@ -242,11 +242,11 @@ void claim_number(Kept& m, std::string& notice)
     rmvwhite(cpn(text_of(m.pmt.p_NO), typed, m.kind.number_length));
     cpn(typed, number, 99);
     const char* taken = nullptr;
-    while (const char* const whose = m.taken_by(number)) {
+    raise_until_free(number, m.kind.number_length, [&](const uchar* wanted) {
+        const char* const whose = m.taken_by(wanted);
         if (!taken) taken = whose;
-        number[m.kind.number_length] = 0;
-        incdoc(number);
-    }
+        return whose != nullptr;
+    });
     set(m.pmt.p_NO, number);
     if (!taken || m.kind.taken == Taken::quietly) return;
     notice = std::string(taken) + m.kind.numbered + reinterpret_cast<char*>(typed) + m.kind.has_been_used +

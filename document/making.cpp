@@ -58,10 +58,7 @@ void Making::claim_number(ctext wished)
     const Counter counter(place_.counter_of, place_.counter_name);
     if (!number[0]) next_number(dbcur_, counter, number, 99);
     if (!number[0]) cpn("1", number, 99);
-    while (is_taken(number)) {
-        number[20] = 0;  // as the index knows it
-        incdoc(number);
-    }
+    raise_until_free(number, 20, [this](const uchar* wanted) { return is_taken(wanted); });
     number_ = reinterpret_cast<char*>(number);
     fdput(record_, place_.number, 1, number);
     move_counter(dbcur_, counter, number);

@@ -25,6 +25,12 @@ void set_name(u16 prompt_number, u16 line, MMD* name)
 const uchar* text_of(u16 prompt_number, u16 line) { return fdget(nullptr, prompt_number, line); }
 
 std::string text_in(MMD* record, int field, u16 line) { return std::string(ctext(fdget(record, field, line)).line()); }
+std::vector<std::string> texts_in(MMD* record, int field)
+{
+    std::vector<std::string> texts;
+    for (u16 line = 1, last = fdlin(record, field); line <= last; ++line) texts.push_back(text_in(record, field, line));
+    return texts;
+}
 
 std::string short_date(u16 day)
 {

@@ -1,5 +1,6 @@
 // What moving goods does to an item: its stock lines by serial number, lot, location and source, and its cost.
 #include "stock_lines.h"
+#include "locked.h"
 
 namespace
 {
@@ -308,9 +309,7 @@ MMD* read_to_change(u16 dbcur, DMA address, u16 file)
     MMD* record = rcredlf(dbcur, address, file);
     const uchar* holder = krt_locked_by();
     if (record || !holder[0]) return record;
-    message(MSGF_TIMED | MSGF_ATTENTION, ("User " + std::string(reinterpret_cast<const char*>(holder)) +
-                                          " has this record locked. Nothing was filed.")
-                                             .c_str());
+    message(MSGF_TIMED | MSGF_ATTENTION, locked_by(holder, "Nothing was filed.").c_str());
     krt_rollback();
     return nullptr;
 }

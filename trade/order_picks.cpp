@@ -44,15 +44,7 @@ std::vector<std::string> OrderPicks::lines_of(const std::string& text) { return 
 
 // ---- Start and end
 
-bool start_picks(PWS* pws, picks_static& block, const Right& right)
-{
-    block.screen = may_start(pws, right, RIGHT_ADD) ? pws : nullptr;
-    if (!block.screen) return false;
-    if (holds(right, RIGHT_FULL)) pws->G_4control |= GC4_SYSOP;
-    if (!block.company_defaults) block.company_defaults = rcone(pws->G_dbapl, rec::one::company);
-    title(block.company_defaults);
-    return true;
-}
+bool start_picks(PWS* pws, picks_static& block, const Right& right) { return start(pws, block, right, RIGHT_ADD); }
 
 void begin_picks(OrderPicks& m)
 {

@@ -116,7 +116,7 @@ public:
 private:
     // At the counter
     void sell_to_anyone();
-    bool may_change_price(u16 column, u16 line);
+    bool user_may_change_price(u16 column, u16 line);
     void take_discount(u16 column, u16 line);
     void show_discounts();
     bool takes_discount(u16 line) const;
@@ -136,7 +136,7 @@ private:
     void read_tax();
     void take_ship_to(DMA place);
     void go_on_from_address();
-    bool passes_hold(MMD* customer);
+    bool user_passes_hold(MMD* customer);
     void sell_for_cash();
     void show_due();
     void give_back_cash();
@@ -147,7 +147,7 @@ private:
     bool is_order_hidden(MMD* order) const;  // from this user
     DMA choose_order(Wanted wanted);
     DMA order_numbered(const std::string& number, Wanted wanted) const;
-    bool is_his(MMD* order, bool& lent);
+    bool user_takes_order(MMD* order, bool& lent);
     bool adopt_customer(MMD* order);
     void take_order_head(MMD* order);
     bool draw_on_order();
@@ -184,15 +184,15 @@ private:
     bool cut_to_stock(u16 line);
     void tell_cut();
     void sell_what_is_there(u16 line);
-    bool lacks_goods();
-    bool lacks_account();
-    bool sells_anyway(const std::vector<trade::Missing>& missing, const char* question);
+    bool refuses_missing_goods();
+    bool refuses_without_account();
+    bool user_sells_anyway(const std::vector<trade::Missing>& missing, const char* question);
     std::vector<trade::Goods> goods_on_screen() const;
-    bool was_sold_meanwhile(const std::vector<trade::Goods>& now) const;
-    bool exceeds_part(u16 line);
+    bool refuses_sold_meanwhile(const std::vector<trade::Goods>& now) const;
+    bool refuses_beyond_part(u16 line);
     i64 left_on_certificate(u16 line) const;
     void hold_to_certificate(u16 column, u16 line);
-    bool overspends_certificate();
+    bool refuses_overspent_certificate();
 
     // Seed
     void enter_seed_order();
@@ -207,7 +207,7 @@ private:
     // Filing
     void show_posted(const document::Filed& filed);
     void show_deposit_account();
-    bool exceeds_limit();
+    bool refuses_debt_beyond_limit();
     void store_status();
     void map_lines(document::JournalMap& map, const std::vector<trade::Goods>& moved);
     void map_totals(document::JournalMap& map);

@@ -39,7 +39,7 @@ void Invoice::sell_to_anyone()
 // ---- Lines
 
 // Prices and discounts are typed under a supervisor's eyes, where there is one.
-bool Invoice::may_change_price(u16 column, u16 line)
+bool Invoice::user_may_change_price(u16 column, u16 line)
 {
     if (!(gbl->G_rckav & RES_CHANGED) || sv_password()) return true;
     set_line(column, line, pws->G_old_kout);
@@ -133,7 +133,7 @@ void Invoice::take_counted(u16 line)
 void Invoice::enter_counter_line(u16 column, u16 line)
 {
     if (column == p_.p_DI) {
-        if (!may_change_price(column, 0)) return;
+        if (!user_may_change_price(column, 0)) return;
         for (u16 n = 1; n <= lines(); ++n) {
             if (is_blank(text_of(p_.p_UP, n)) || !takes_discount(n)) continue;
             set_line(p_.p_DP, n, text_in(nullptr, p_.p_DI).c_str());
@@ -147,7 +147,7 @@ void Invoice::enter_counter_line(u16 column, u16 line)
         return go_to(pws, column, most_counter_lines);
     }
     const bool is_price = column == p_.p_UP || column == p_.p_XP || column == p_.p_UD || column == p_.p_DP;
-    if (is_price && !may_change_price(column, line)) return;
+    if (is_price && !user_may_change_price(column, line)) return;
     if (column == p_.p_ND) hold_to_certificate(column, line);
     if (column == p_.p_ND) take_counted(line);
     if (column == p_.p_PC) price_again(line);

@@ -20,7 +20,7 @@ namespace si = rec::si;
 // ---- Before filing
 
 // Goods should not be gone before somebody has seen that he owes too much.
-bool Invoice::exceeds_limit()
+bool Invoice::refuses_debt_beyond_limit()
 {
     const i64 more = owed_more();
     if (!own_.credit_limit || more <= 0 || owed_now(*this) + more < own_.credit_limit) return false;
@@ -32,7 +32,7 @@ bool Invoice::exceeds_limit()
 }
 
 // What has none would be posted to suspense. The lines of a counter have no column for it.
-bool Invoice::lacks_account()
+bool Invoice::refuses_without_account()
 {
     for (u16 line = 1, last = own_.pos_mode ? u16(0) : lines(); line <= last; ++line)
         if (document::lacks_account(*this, p_.p_XP, p_.p_AC, line)) return true;
@@ -66,15 +66,16 @@ bool Invoice::refuses()
     if (becomes_layaway && rllin(own_.record, si::payments))
         return refuse(*this, p_.p_TR, "What receipts have paid can't be put by any more");
     const Record buyer = customer();
-    if (!own_.record && buyer && !passes_hold(buyer)) {
+    if (!own_.record && buyer && !user_passes_hold(buyer)) {
         pws->G_control |= GC_STAY;
         return true;
     }
-    if (gives_parts_away() || lacks_goods() || (!own_.charge[0] && overspends_certificate())) return true;
+    if (gives_parts_away() || refuses_missing_goods() || (!own_.charge[0] && refuses_overspent_certificate()))
+        return true;
     show_totals(true);
-    if (lacks_account()) return true;
+    if (refuses_without_account()) return true;
     if (cards.refuses_dropped_payment() || till.refuses_minus() || till.refuses_debt() ||
-        cards.refuses_declined_card() || exceeds_limit())
+        cards.refuses_declined_card() || refuses_debt_beyond_limit())
         return true;
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
     if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
@@ -122,7 +123,8 @@ bool Invoice::objects(Fate fate)
     if (fate == Fate::unvoided) {  // its goods leave again
         if (till.is_card_void() && !user_agrees("Its card payment was voided, but it would count as paid. Continue"))
             return true;
-        lacks_knowingly_ = sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
+        lacks_knowingly_ =
+            user_sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
         return !lacks_knowingly_;
     }
     if (!is_void() && !cards.is_voiding() && till.charged_on_file() &&
@@ -276,7 +278,7 @@ bool Invoice::write_own()
     own_.was_sold = 1;
     store_status();
     std::vector<Goods> now = goods_sold(invoice);
-    if ((!lacks_knowingly_ && was_sold_meanwhile(now)) || !exchange_goods(goods, now) ||
+    if ((!lacks_knowingly_ && refuses_sold_meanwhile(now)) || !exchange_goods(goods, now) ||
         !speak_for(spoken_before_, spoken_for(invoice)) || !move_seed())
         return false;
     store_goods(invoice, sold_slots, now);

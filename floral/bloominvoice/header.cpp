@@ -105,7 +105,7 @@ void Invoice::give_back_cash()
 // ---- The customer
 
 // However he came onto the invoice: typed, with his order, or on a copy. Who has agreed is not asked again.
-bool Invoice::passes_hold(MMD* customer)
+bool Invoice::user_passes_hold(MMD* customer)
 {
     const DMA address = customer->MMD_RCD->RCD_mlDMA;
     if (!(fixget<u16>(customer, rec::ar::flags) & rec::ar::f_hold) || pws->G_auto_mode || own_.allowed == address)
@@ -218,7 +218,7 @@ void Invoice::enter_name()
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     if (looks && !name) return;  // the list was left: nobody has said that he buys once
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
-    if (customer && name->MMD_RCD->RCD_mlDMA != before && !passes_hold(customer)) return clear(*this);
+    if (customer && name->MMD_RCD->RCD_mlDMA != before && !user_passes_hold(customer)) return clear(*this);
     read_customer(name, customer);
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
     if (own_.record) put_cents(p_.p_XR, 0, own_.terms.tax_rate);  // by which its lines are taxed from now on

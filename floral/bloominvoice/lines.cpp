@@ -67,7 +67,7 @@ void Invoice::enter_item()
     for (u16 own = line; own == line || is_kit_part(text_of(p_.p_KT, own)[0]); ++own) {
         ask_parts(own);
         sell_what_is_there(own);
-        if (exceeds_part(own)) return;
+        if (refuses_beyond_part(own)) return;
     }
     ask_price_of_any(line);
 }

@@ -92,7 +92,7 @@ DMA Invoice::order_numbered(const std::string& number, Wanted wanted) const
 // ---- Taking it over
 
 // Whose it is; a quote may serve somebody else. Answers false when it is left alone.
-bool Invoice::is_his(MMD* order, bool& lent)
+bool Invoice::user_takes_order(MMD* order, bool& lent)
 {
     const DMA party = rlget(nullptr, p_.p_NM, 0), owner = rlget(order, so::customer, 1);
     lent = false;
@@ -113,7 +113,7 @@ bool Invoice::adopt_customer(MMD* order)
         return true;
     }
     const Record customer = linked(dbcur, name, rec::name::customer);
-    if (customer && !passes_hold(customer)) return false;
+    if (customer && !user_passes_hold(customer)) return false;
     set_name(p_.p_NM, 0, name);
     read_customer(name, customer);
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
@@ -225,7 +225,7 @@ void Invoice::enter_order()
         return keep_order(pws, p_.p_SO, before);
     }
     bool lent;
-    if (!is_his(order, lent) || !adopt_customer(order)) return keep_order(pws, p_.p_SO, before);
+    if (!user_takes_order(order, lent) || !adopt_customer(order)) return keep_order(pws, p_.p_SO, before);
     const char* const notice =
         status_of(order) & so::f_closed
             ? (is_quote(order) ? "This quote has been completed" : "This sales order has been completed")

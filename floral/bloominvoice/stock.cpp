@@ -47,7 +47,7 @@ void Invoice::sell_what_is_there(u16 line)
 }
 
 // Between typing and filing others sell, too; and orders bring lines that nobody has typed here.
-bool Invoice::lacks_goods()
+bool Invoice::refuses_missing_goods()
 {
     if (own_.charge[0]) return false;  // the card has paid for them
     const bool stops = stops_at_none(), stands = own_.record && has_effect();
@@ -62,12 +62,12 @@ bool Invoice::lacks_goods()
         go_to(pws, p_.p_ND, first_cut);
         return true;
     }
-    if (sells_anyway(missing, " - file anyway")) return false;
+    if (user_sells_anyway(missing, " - file anyway")) return false;
     pws->G_control |= GC_STAY;
     return true;
 }
 
-bool Invoice::sells_anyway(const std::vector<Missing>& missing, const char* question)
+bool Invoice::user_sells_anyway(const std::vector<Missing>& missing, const char* question)
 {
     for (const Missing& one : missing) {
         if (own_.terms.is_known_short(one.address)) continue;
@@ -87,7 +87,7 @@ std::vector<Goods> Invoice::goods_on_screen() const
 }
 
 // Now that nobody else can sell them, and nobody can be asked.
-bool Invoice::was_sold_meanwhile(const std::vector<Goods>& now) const
+bool Invoice::refuses_sold_meanwhile(const std::vector<Goods>& now) const
 {
     if (own_.charge[0]) return false;
     for (const Missing& one : missing_goods(goods, now, stops_at_none())) {
@@ -99,7 +99,7 @@ bool Invoice::was_sold_meanwhile(const std::vector<Goods>& now) const
 }
 
 // A lot or a place holds what it holds.
-bool Invoice::exceeds_part(u16 line)
+bool Invoice::refuses_beyond_part(u16 line)
 {
     const Record item = item_at(line);
     if (!item || !may_run_out(item) || own_.record) return false;
@@ -140,7 +140,7 @@ void Invoice::hold_to_certificate(u16 column, u16 line)
 }
 
 // Others may have spent it since. What it has paid already stays paid.
-bool Invoice::overspends_certificate()
+bool Invoice::refuses_overspent_certificate()
 {
     const bool stands = own_.record && has_effect();
     for (u16 line = 1, last = gives_back() ? u16(0) : lines(); line <= last; ++line) {

@@ -174,9 +174,8 @@ static void link_passwords(u16 prompt_number, u16 lines)
 
 static void move_passwords(MMD* record, u16 field, u16 prompt_number)
 {
-    std::vector<std::string> kept{""};  // a new line has none
-    for (u16 line = 1; line <= fdlin(record, field); ++line)
-        kept.emplace_back(ctext(fdget(record, field, line)).line());
+    std::vector<std::string> kept = texts_in(record, field);
+    kept.insert(kept.begin(), "");  // a new line has none
     fddel(record, field, 0);
     const u16 lines = rllin(nullptr, prompt_number);
     for (u16 line = 1; line <= lines; ++line) {

@@ -183,9 +183,8 @@ Address address_of_document(const Printed& document)
         address.name = text_in(name, rec::name::full_name);
         address.lines = lines_of_name(receiver ? receiver : name);
     }
-    std::vector<std::string> typed;
-    for (u16 line = 1; party.typed && line <= fdlin(document.record, party.typed); ++line)
-        typed.push_back(text_in(document.record, party.typed, line));
+    const std::vector<std::string> typed =
+        party.typed ? texts_in(document.record, party.typed) : std::vector<std::string>();
     if (typed.empty()) return address;
     if (!typed[0].empty() && (address.lines.empty() || typed[0] != address.lines[0])) address.name = typed[0];
     address.lines = typed;

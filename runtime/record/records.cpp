@@ -2,6 +2,7 @@
 #include "store.h"
 #include "background.h"
 #include "expects.h"
+#include "locked.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/gl.h"
@@ -119,8 +120,7 @@ MMD* new_singleton(u16 number, DMA address)
 // A box that waits for a key would land the half that has been written so far.
 void tell_locked(const std::string& user, const char* outcome)
 {
-    const std::string text = "User " + user + " has this record locked. " + outcome;
-    message(MSGF_ATTENTION | MSGF_TIMED, text.c_str());
+    message(MSGF_ATTENTION | MSGF_TIMED, locked_by(user.c_str(), outcome).c_str());
 }
 
 // Somebody read this record without a lock and now wants to write it: nobody else's change may be lost.
