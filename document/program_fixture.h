@@ -57,6 +57,7 @@ struct Visible : Company {
             document::file(m);
         else
             document::file_and_keep(m);
+        document::wait_for_filing(m);
     }
     std::string shown(const char* label, u16 line = 1) const { return text(nullptr, pmtlbl(label), line); }
 };

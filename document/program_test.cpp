@@ -74,9 +74,14 @@ constexpr Kind varieties = {.screen = "VARIETY",
                             .file = &GBL::invfile,
                             .index = &GBL::invix1,
                             .status = {.codes = rec::variety::codes, .marks = {"0", "1", "RF"}},
-                            .taken = Taken::quietly};
+                            .taken = Taken::quietly,
+                            .background = sizeof(plain_static)};
 struct Variety : Listed {
     Variety(PWS* p, plain_static& b) : Listed(varieties, p, p->G_dbapl, b, b.pmt) {}
+    std::unique_ptr<Kept> over(PWS* own, kept_static& copy) const override
+    {
+        return std::make_unique<Variety>(own, static_cast<plain_static&>(copy));
+    }
 };
 
 struct Varieties : Program<plain_static> {
@@ -254,13 +259,18 @@ constexpr Kind orders = {.screen = "PO",
                          .title = "Order",
                          .menu_title = "Order",
                          .file = &GBL::pofile,
-                         .index = &GBL::poix1};
+                         .index = &GBL::poix1,
+                         .background = sizeof(plain_static)};
 struct Order : Listed {
     Order(PWS* p, plain_static& b) : Listed(orders, p, p->G_dbapl, b, b.pmt) {}
     DMA mended = 0;  // the variety that lists the order when it is looked at
     bool fails = false;
     void touches_to_mend(Touched& t) const override { t.address(mended); }
     bool mend() override { return list_in(dbcur, mended, rec::variety::expecting, block.address, true) && !fails; }
+    std::unique_ptr<Kept> over(PWS* own, kept_static& copy) const override
+    {
+        return std::make_unique<Order>(own, static_cast<plain_static&>(copy));
+    }
 };
 struct Orders : Program<plain_static> {
     void SetUp() override
@@ -419,7 +429,6 @@ struct Loads : Program<load_static> {
         type(*m, "NO", number);
         type(*m, "DT", "11052026");
         file(*m);
-        wait_for_filing(*m);
     }
     void end_as(char fate)
     {
@@ -453,7 +462,6 @@ TEST_F(Loads, EntriesStandInTheJournalsDocument)
     posted.cents = 3000;
     type(*m, "DT", "11062026");
     file(*m);
-    wait_for_filing(*m);
     EXPECT_EQ(books_of("801"), "801, 2 entries, 4500") << told;
     EXPECT_EQ(rlget(on_file(load), rec::process::gj, 1), list) << "the journal keeps the document";
 
