@@ -14,6 +14,5 @@ struct ClientLine {
     ctext usual_level;  // what stands on his lines where nobody has typed another one
     SoldGroups& groups;
 };
-using ClientPrice = PriceAnswer (*)(const ClientLine&);
 
 }  // namespace trade

@@ -136,11 +136,17 @@ void PricedLines::put_income(u16 line, const GL& account)
     for (const auto& [own, of] : following) put_goods_account(of.column, own, goods_account(item_at(own), of, own));
 }
 
-bool PricedLines::are_priced_together() { return QuenvaleClient("TORNEL"); }
+ClientPrice PricedLines::client_price() const
+{
+    if (!client_price_)
+        client_price_ = reinterpret_cast<ClientPrice>(
+            QuenvaleClient("TORNEL") ? krt_find("tailorkit", "price_line_tornel") : nullptr);
+    return *client_price_;
+}
 
 bool PricedLines::leaves_to_client(const char* step) const
 {
-    if (!QuenvaleClient("TORNEL") || !is_blank(m_.pws->G_arg)) return false;
+    if (!client_price() || !is_blank(m_.pws->G_arg)) return false;
     entrypoint("tailorkit", step, "");
     return true;
 }
@@ -156,10 +162,8 @@ PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity, ctext lev
     const PriceQuestion asked{
         m_.dbcur, item, buyer, std::string(level.line()), quantity, terms_.after_discount, dttos(text_of(c_.p_DT))};
     SoldGroups only_now;
-    if (are_priced_together())
-        if (void* const own = krt_find("tailorkit", "price_line_tornel"))
-            return reinterpret_cast<ClientPrice>(own)(
-                {asked, c_, line, party(), terms_.price_level, groups_ ? *groups_ : only_now});
+    if (const ClientPrice own = client_price())
+        return own({asked, c_, line, party(), terms_.price_level, groups_ ? *groups_ : only_now});
     return price_for(asked);
 }
 

@@ -66,6 +66,9 @@ bool leads_category(MMD* item);
 bool stands_for(MMD* ordered, MMD* item);  // another one of its category
 DMA leader_of(u16 dbcur, MMD* item);       // the one that stands for it; 0 = none
 
+struct ClientLine;
+using ClientPrice = PriceAnswer (*)(const ClientLine&);  // that tailorkit makes for one client
+
 class PricedLines
 {
 public:
@@ -174,7 +177,8 @@ private:
     std::vector<Member> members_of(MMD* head) const;
     static void share_out(std::vector<Member>& members, i64 wanted, i64 available);
     void place_as_agreed(MMD* member, u16 line, bool has_usual_words);
-    static bool are_priced_together();  // one client's goods: by all that is sold of their group
+    ClientPrice client_price() const;                            // null: they cost what they cost everybody
+    bool are_priced_together() const { return client_price(); }  // by all that is sold of their group
     void take_part_prices();
     LineValues values_at(u16 line) const;
     void place_price(u16 line, const PriceAnswer& answer);
@@ -213,8 +217,9 @@ private:
     const sales_pmt& c_;
     const char* const too_many_;
     const u16 most_;
-    std::array<DMA, 4> before_{};           // item and parts that stood where another one was typed
-    mutable SoldGroups* groups_ = nullptr;  // added up once, while quantities stand still
+    std::array<DMA, 4> before_{};                      // item and parts that stood where another one was typed
+    mutable std::optional<ClientPrice> client_price_;  // asked for once
+    mutable SoldGroups* groups_ = nullptr;             // added up once, while quantities stand still
 };
 
 }  // namespace trade
