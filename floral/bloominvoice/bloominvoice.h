@@ -8,6 +8,7 @@
 #include "../../trade/sold.h"
 #include "../../seed/lines/priced_seed.h"
 #include "card_desk.h"
+#include "supply.h"
 #include "rec/si.h"
 
 namespace bloominvoice
@@ -90,7 +91,8 @@ public:
     void show_cost();
     void show_totals(bool tax_typed);
 
-    // What till, cards and outline ask of it
+    // What till, cards, outline and supply ask of it
+    using PricedLines::certificate_left;
     using PricedLines::customer;
     using PricedLines::delete_line;
     using PricedLines::empty_line;
@@ -98,9 +100,12 @@ public:
     using PricedLines::insert_line;
     using PricedLines::is_beyond_last;
     using PricedLines::item_at;
+    using PricedLines::leaving;
+    using PricedLines::left_of_certificate;
     using PricedLines::price_at;
     using PricedLines::put_price;
     i64 counted(u16 line) const override { return trade::quantity_in(document::text_of(p_.p_ND, line)); }
+    void show_amount(u16 line) override;
     bool gives_back() const;
     i64 sign() const { return gives_back() ? -1 : 1; }
     i64 still_open() const;
@@ -112,6 +117,7 @@ public:
 
     Till till{*this};
     CardDesk cards{*this};
+    Supply supply{*this};
 
 private:
     // At the counter
@@ -155,7 +161,6 @@ private:
     bool give_back_order(document::Fate fate);
 
     // Lines
-    void show_amount(u16 line) override;
     void item_placed(u16 line, MMD* item, const trade::PriceAnswer& answer) override;
     u16 take_item(MMD* item, u16 line) override;
     std::string words_for(MMD* item, u16 line) const override;
@@ -180,19 +185,7 @@ private:
     i64 owed_more() const;
     void warn_of_limit();
 
-    i64 may_leave(MMD* item, u16 line) const;
-    bool cut_to_stock(u16 line);
-    void tell_cut();
-    void sell_what_is_there(u16 line);
-    bool refuses_missing_goods();
     bool refuses_without_account();
-    bool user_sells_anyway(const std::vector<trade::Missing>& missing, const char* question);
-    std::vector<trade::Goods> goods_on_screen() const;
-    bool refuses_sold_meanwhile(const std::vector<trade::Goods>& now) const;
-    bool refuses_beyond_part(u16 line);
-    i64 left_on_certificate(u16 line) const;
-    void hold_to_certificate(u16 column, u16 line);
-    bool refuses_overspent_certificate();
 
     // Seed
     void enter_seed_order();

@@ -127,7 +127,7 @@ void Invoice::take_counted(u16 line)
     if (is_part_of_order(line)) return take_shipped(line);
     set_line(p_.p_QO, line, text_in(nullptr, p_.p_ND, line).c_str());
     quantity_typed(line);
-    sell_what_is_there(line);
+    supply.sell_what_is_there(line);
 }
 
 void Invoice::enter_counter_line(u16 column, u16 line)
@@ -148,10 +148,10 @@ void Invoice::enter_counter_line(u16 column, u16 line)
     }
     const bool is_price = column == p_.p_UP || column == p_.p_XP || column == p_.p_UD || column == p_.p_DP;
     if (is_price && !user_may_change_price(column, line)) return;
-    if (column == p_.p_ND) hold_to_certificate(column, line);
+    if (column == p_.p_ND) supply.hold_to_certificate(column, line);
     if (column == p_.p_ND) take_counted(line);
     if (column == p_.p_PC) price_again(line);
-    if (column == p_.p_UP || column == p_.p_XP) hold_to_certificate(column, line);
+    if (column == p_.p_UP || column == p_.p_XP) supply.hold_to_certificate(column, line);
     if (column == p_.p_UP && price_at(line)) {
         give_defaults(line);
         give_general_discount(line);

@@ -70,7 +70,8 @@ bool Invoice::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    if (gives_parts_away() || refuses_missing_goods() || (!own_.charge[0] && refuses_overspent_certificate()))
+    if (gives_parts_away() || supply.refuses_missing_goods() ||
+        (!own_.charge[0] && supply.refuses_overspent_certificate()))
         return true;
     show_totals(true);
     if (refuses_without_account()) return true;
@@ -124,7 +125,7 @@ bool Invoice::objects(Fate fate)
         if (till.is_card_void() && !user_agrees("Its card payment was voided, but it would count as paid. Continue"))
             return true;
         lacks_knowingly_ =
-            user_sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
+            supply.user_sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
         return !lacks_knowingly_;
     }
     if (!is_void() && !cards.is_voiding() && till.charged_on_file() &&
@@ -278,7 +279,7 @@ bool Invoice::write_own()
     own_.was_sold = 1;
     store_status();
     std::vector<Goods> now = goods_sold(invoice);
-    if ((!lacks_knowingly_ && refuses_sold_meanwhile(now)) || !exchange_goods(goods, now) ||
+    if ((!lacks_knowingly_ && supply.refuses_sold_meanwhile(now)) || !exchange_goods(goods, now) ||
         !speak_for(spoken_before_, spoken_for(invoice)) || !move_seed())
         return false;
     store_goods(invoice, sold_slots, now);

@@ -66,8 +66,8 @@ void Invoice::enter_item()
     if (own_.pos_mode || own_.scanning) take_scanned(line);
     for (u16 own = line; own == line || is_kit_part(text_of(p_.p_KT, own)[0]); ++own) {
         ask_parts(own);
-        sell_what_is_there(own);
-        if (refuses_beyond_part(own)) return;
+        supply.sell_what_is_there(own);
+        if (supply.refuses_beyond_part(own)) return;
     }
     ask_price_of_any(line);
 }
@@ -189,7 +189,7 @@ void Invoice::take_ordered(u16 line)
                is_typed = !is_blank(text_of(p_.p_QO, line));  // who empties it orders nothing less
     if (is_alone && is_typed && now > 0 && now < before && lines() < most_lines) split_line(line, before - now);
     set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
-    sell_what_is_there(line);
+    supply.sell_what_is_there(line);
     const bool is_agreed = is_alone && is_typed && now <= before && is_part_of_order(line);
     if (!is_agreed) quantity_typed(line);  // which asks what so many cost
     take_shipped(line);                    // all of a kit's parts, too
@@ -204,7 +204,7 @@ void Invoice::take_ordered(u16 line)
 void Invoice::take_shipped(u16 line)
 {
     if (is_blank(text_of(p_.p_ND, line)) && !is_blank(text_of(p_.p_QO, line))) set_line(p_.p_ND, line, "0");
-    sell_what_is_there(line);
+    supply.sell_what_is_there(line);
     const i64 ordered = quantity_in(text_of(p_.p_QO, line)), shipped = counted(line);
     for (u16 part = u16(line + 1); text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, part)[0]); ++part)
         set_line(p_.p_ND, part, quantity_text(share(quantity_in(text_of(p_.p_QO, part)), shipped, ordered)).c_str());
@@ -213,7 +213,7 @@ void Invoice::take_shipped(u16 line)
 
 void Invoice::take_price(u16 line)
 {
-    hold_to_certificate(p_.p_UP, line);
+    supply.hold_to_certificate(p_.p_UP, line);
     const i64 price = price_at(line);
     if (const u16 members = share_out_category(line)) {  // at the price of the one that stands for them
         for (u16 own = line; own < line + members; ++own) {
@@ -229,7 +229,7 @@ void Invoice::take_price(u16 line)
 
 void Invoice::take_amount(u16 line)
 {
-    hold_to_certificate(p_.p_XP, line);
+    supply.hold_to_certificate(p_.p_XP, line);
     if (!cents_at(p_.p_XP, line)) return show_amount(line);
     give_defaults(line);
     price_from_amount(line);
@@ -237,7 +237,7 @@ void Invoice::take_amount(u16 line)
 
 void Invoice::take_column(u16 column, u16 line)
 {
-    if (column == p_.p_QO || column == p_.p_ND) hold_to_certificate(column, line);
+    if (column == p_.p_QO || column == p_.p_ND) supply.hold_to_certificate(column, line);
     if (column == p_.p_QO) return take_ordered(line);
     if (column == p_.p_ND) return take_shipped(line);
     if ((column == p_.p_UP || column == p_.p_XP) && on_screen(p_.p_DP))  // what was given off is in what is agreed now

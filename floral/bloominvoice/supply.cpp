@@ -1,4 +1,4 @@
-// What a line may not promise: more than there is, where the firm says so, and more than a gift certificate is worth.
+// Goods that are missing and gift certificates that are spent, while lines are typed and when they are filed.
 #include "bloominvoice.h"
 #include "../../trade/sold.h"
 #include "rec/inv.h"
@@ -9,65 +9,67 @@ using namespace trade;
 namespace bloominvoice
 {
 
+Supply::Supply(Invoice& invoice) : m_(invoice), own_(*invoice.pws->sis), p_(own_.pmt) {}
+
 // What stands on file has left already, and comes back when the invoice is filed again.
-i64 Invoice::may_leave(MMD* item, u16 line) const
+i64 Supply::may_leave(MMD* item, u16 line) const
 {
     const DMA address = item->MMD_RCD->RCD_mlDMA;
     i64 there = pieces_in_stock(item);
-    if (own_.record && has_effect())
+    if (own_.record && m_.has_effect())
         for (const Goods& g : goods_sold(own_.record))
             if (g.item == address) there -= g.quantity;
     for (u16 n = 1; n <= rllin(nullptr, p_.p_IN); ++n)
-        if (n != line && rlget(nullptr, p_.p_IN, n) == address) there -= counted(n);
+        if (n != line && rlget(nullptr, p_.p_IN, n) == address) there -= m_.counted(n);
     return there;
 }
 
 // Answers whether it is less than was typed.
-bool Invoice::cut_to_stock(u16 line)
+bool Supply::cut_to_stock(u16 line)
 {
-    const Record item = item_at(line);
+    const Record item = m_.item_at(line);
     if (!item || !may_run_out(item) || text_of(p_.p_KT, line)[0] == KIT) return false;
     const i64 there = std::max<i64>(may_leave(item, line), 0);
-    if (counted(line) <= there) return false;
+    if (m_.counted(line) <= there) return false;
     set_line(p_.p_ND, line, there ? quantity_text(there).c_str() : "0");
-    show_amount(line);
+    m_.show_amount(line);
     return true;
 }
 
-void Invoice::tell_cut()
+void Supply::tell_cut()
 {
     message(MSGF_NOTE | MSGF_LOG,
             "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
-    show_total();
+    m_.show_total();
 }
 
-void Invoice::sell_what_is_there(u16 line)
+void Supply::sell_what_is_there(u16 line)
 {
     if (stops_at_none() && cut_to_stock(line)) tell_cut();
 }
 
 // Between typing and filing others sell, too; and orders bring lines that nobody has typed here.
-bool Invoice::refuses_missing_goods()
+bool Supply::refuses_missing_goods()
 {
     if (own_.charge[0]) return false;  // the card has paid for them
-    const bool stops = stops_at_none(), stands = own_.record && has_effect();
+    const bool stops = stops_at_none(), stands = own_.record && m_.has_effect();
     const std::vector<Missing> missing =
         missing_goods(stands ? goods_sold(own_.record) : std::vector<Goods>(), goods_on_screen(),
-                      stops || (gbl->G_environment & ENV_STOCK_CHECK && !pws->G_auto_mode));
+                      stops || (gbl->G_environment & ENV_STOCK_CHECK && !m_.pws->G_auto_mode));
     u16 first_cut = 0;
-    for (u16 line = stops && !missing.empty() ? lines() : u16(0); line; --line)
+    for (u16 line = stops && !missing.empty() ? m_.lines() : u16(0); line; --line)
         if (cut_to_stock(line)) first_cut = line;
     if (first_cut) {
         tell_cut();
-        go_to(pws, p_.p_ND, first_cut);
+        go_to(m_.pws, p_.p_ND, first_cut);
         return true;
     }
     if (user_sells_anyway(missing, " - file anyway")) return false;
-    pws->G_control |= GC_STAY;
+    m_.pws->G_control |= GC_STAY;
     return true;
 }
 
-bool Invoice::user_sells_anyway(const std::vector<Missing>& missing, const char* question)
+bool Supply::user_sells_anyway(const std::vector<Missing>& missing, const char* question)
 {
     for (const Missing& one : missing) {
         if (own_.terms.is_known_short(one.address)) continue;
@@ -77,20 +79,20 @@ bool Invoice::user_sells_anyway(const std::vector<Missing>& missing, const char*
     return true;
 }
 
-std::vector<Goods> Invoice::goods_on_screen() const
+std::vector<Goods> Supply::goods_on_screen() const
 {
     std::vector<Goods> all;
-    const bool stays = gives_back() || own_.payment.terms_flags & TERMS_LAYAWAY;
+    const bool stays = m_.gives_back() || own_.payment.terms_flags & TERMS_LAYAWAY;
     for (u16 line = 1; !stays && line <= rllin(nullptr, p_.p_IN); ++line)
-        if (text_of(p_.p_KT, line)[0] != KIT) all.push_back(leaving(line));
+        if (text_of(p_.p_KT, line)[0] != KIT) all.push_back(m_.leaving(line));
     return all;
 }
 
 // Now that nobody else can sell them, and nobody can be asked.
-bool Invoice::refuses_sold_meanwhile(const std::vector<Goods>& now) const
+bool Supply::refuses_sold_meanwhile(const std::vector<Goods>& now) const
 {
     if (own_.charge[0]) return false;
-    for (const Missing& one : missing_goods(goods, now, stops_at_none())) {
+    for (const Missing& one : missing_goods(m_.goods, now, stops_at_none())) {
         if (own_.terms.is_known_short(one.address) || !(one.is_item || one.is_serial)) continue;
         message(MSGF_TIMED | MSGF_ATTENTION, (shortage_of(one) + ". Nothing was filed.").c_str());
         return true;
@@ -99,55 +101,58 @@ bool Invoice::refuses_sold_meanwhile(const std::vector<Goods>& now) const
 }
 
 // A lot or a place holds what it holds.
-bool Invoice::refuses_beyond_part(u16 line)
+bool Supply::refuses_beyond_part(u16 line)
 {
-    const Record item = item_at(line);
+    const Record item = m_.item_at(line);
     if (!item || !may_run_out(item) || own_.record) return false;
     for (const u16 behind : {2, 3}) {
-        const Record part(rcredf(dbcur, rlget(nullptr, u16(p_.p_IN + behind), line), gbl->invauxfile[dbcur]));
-        if (!part || parts_on_hand(part) >= counted(line)) continue;
+        const Record part(rcredf(m_.dbcur, rlget(nullptr, u16(p_.p_IN + behind), line), gbl->invauxfile[m_.dbcur]));
+        if (!part || parts_on_hand(part) >= m_.counted(line)) continue;
         own_.terms.keep_short(part->MMD_RCD->RCD_mlDMA);
         message(MSGF_TIMED, "Insufficient quantity of Lot/Location");
-        go_to(pws, p_.p_ND, line);
+        go_to(m_.pws, p_.p_ND, line);
         return true;
     }
     return false;
 }
 
 // What this invoice has taken before comes back when it is filed again.
-i64 Invoice::left_on_certificate(u16 line) const
+i64 Supply::left_on_certificate(u16 line) const
 {
-    return left_of_certificate(line, own_.record && has_effect() ? goods_sold(own_.record) : std::vector<Goods>());
+    return m_.left_of_certificate(line,
+                                  own_.record && m_.has_effect() ? goods_sold(own_.record) : std::vector<Goods>());
 }
 
 // One certificate a line, or one that is given back. It pays no more than is left of it.
-void Invoice::hold_to_certificate(u16 column, u16 line)
+void Supply::hold_to_certificate(u16 column, u16 line)
 {
-    const Record item = item_at(line);
+    const Record item = m_.item_at(line);
     if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount)) return;
     const bool counts = column == p_.p_QO || column == p_.p_ND,
                is_returned = counts && quantity_in(text_of(column, line)) < 0;
     if (counts && !quantity_in(text_of(column, line))) return;
     for (const u16 quantity : {p_.p_QO, p_.p_ND}) set_line(quantity, line, is_returned ? "-1" : "1");
-    const i64 asked = column == p_.p_XP ? cents_at(column, line) * 100 : is_returned ? -price_at(line) : price_at(line);
+    const i64 asked = column == p_.p_XP ? cents_at(column, line) * 100
+                      : is_returned     ? -m_.price_at(line)
+                                        : m_.price_at(line);
     const i64 left = left_on_certificate(line);
     if (asked >= 0 || left >= -asked) return;
     if (column == p_.p_XP)
         put_cents(column, line, share(-left, 1, 100));
     else
-        put_price(line, is_returned ? left : -left);
-    message(MSGF_NOTE | MSGF_LOG, certificate_left(left).c_str());
+        m_.put_price(line, is_returned ? left : -left);
+    message(MSGF_NOTE | MSGF_LOG, m_.certificate_left(left).c_str());
 }
 
 // Others may have spent it since. What it has paid already stays paid.
-bool Invoice::refuses_overspent_certificate()
+bool Supply::refuses_overspent_certificate()
 {
-    const bool stands = own_.record && has_effect();
-    for (u16 line = 1, last = gives_back() ? u16(0) : lines(); line <= last; ++line) {
+    const bool stands = own_.record && m_.has_effect();
+    for (u16 line = 1, last = m_.gives_back() ? u16(0) : m_.lines(); line <= last; ++line) {
         const i64 amount = cents_at(p_.p_XP, line);
         const bool is_filed = stands && -posted_amount({own_.record, own_.entry}, rec::si::income_line, line) == amount;
         if (amount < 0 && !is_filed && left_on_certificate(line) < -amount * 100)
-            return refuse(*this, p_.p_UP, certificate_left(left_on_certificate(line)).c_str(), line);
+            return refuse(m_, p_.p_UP, m_.certificate_left(left_on_certificate(line)).c_str(), line);
     }
     return false;
 }
