@@ -1,6 +1,6 @@
 // The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code
 // tells whether all held.
-//   books steps|layaways|flowers|till|seed COUNT SEED [aloud|each]
+//   books steps|layaways|flowers|till|seed|hay|haybroker COUNT SEED [aloud|each]
 //   books corners, books beginning, books empty, books kill TIMES SEED, books clerks HOW_MANY
 #include <csignal>
 #include <filesystem>
@@ -158,7 +158,11 @@ static fs::path make_company(const std::string& names = "standard")
     fs::create_directories(folder);
     if (std::system(("'" + (build / "builder").string() + "' '" + folder.string() + "' " + names).c_str()))
         std::exit(3);
-    return folder / (names == "floral" ? "FLORAL.APL" : names == "seed" ? "SEED.APL" : "STANDARD.APL");
+    return folder / (names == "floral"      ? "FLORAL.APL"
+                     : names == "seed"      ? "SEED.APL"
+                     : names == "hay"       ? "HAY.APL"
+                     : names == "haybroker" ? "HAYBROKER.APL"
+                                            : "STANDARD.APL");
 }
 
 // Programs never delete what is there once.
@@ -230,11 +234,11 @@ static int empty_books()
     return 0;
 }
 
-static int seed_house(u32 count, u32 seed, const std::string& how)
+static int house_by_chance(const std::string& house, u32 count, u32 seed, const std::string& how)
 {
-    open_company(make_company("seed"));
+    open_company(make_company(house));
     const Audit audit;
-    SeedDay day(seed);
+    SeedDay day(seed, house.c_str());
     for (u32 n = 1; n <= count; ++n) {
         day.step();
         if (how == "aloud") std::cout << n << " " << day.last() << "\n" << answers.told;
@@ -383,7 +387,8 @@ int main(int argc, char** argv)
     if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "flowers") failed = steps(Day::Trade::flowers, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "empty") failed = empty_books();
-    if (trial == "seed") failed = seed_house(count, seed, argc > 4 ? argv[4] : "");
+    if (trial == "seed" || trial == "hay" || trial == "haybroker")
+        failed = house_by_chance(trial, count, seed, argc > 4 ? argv[4] : "");
     if (trial == "till") failed = till(count, seed, argc > 4 ? argv[4] : "");
     if (trial == "corners") {
         open_company(make_company());

@@ -13,8 +13,21 @@ namespace trade
 
 namespace hay = rec::hay_pi;
 namespace broker = rec::broker_pi;
+static int hay_terms(u16 dbcur) { return invoice_slots(dbcur, true).terms; }
 static_assert(hay::number == broker::number && hay::description == broker::description && hay::paid == broker::paid &&
               hay::status == broker::status && hay::payments == broker::payments);
+
+// What was paid at once is no check's: they are told apart by the terms on file.
+std::map<DMA, i64> HayBill::paid_by_checks() const
+{
+    std::map<DMA, i64> paid;
+    term_struct terms;
+    cvterms(0, fdget(bill_.record, hay_terms(dbcur), 1), &terms, nullptr, 0);
+    for (const OwedPart& part : parts_of(dbcur, bill_.record))
+        paid[part.name] += part.paid - (terms.terms_flags & TERMS_CASH ? part.owed : 0);
+    std::erase_if(paid, [](const auto& name) { return !name.second; });
+    return paid;
+}
 
 // ---- An empty one, and one from file
 
@@ -36,7 +49,8 @@ void HayBill::put_defaults()
 
 void HayBill::show_own()
 {
-    bill_.paid = is_paid_at_once() ? 0 : fixget<i64>(bill_.record, hay::paid);
+    bill_.paid = 0;
+    for (const auto& [name, paid] : paid_by_checks()) bill_.paid += paid;
     show_linked(dbcur, bill_.record, hay::payments, columns_.p_PB);
     if (!rlget(nullptr, columns_.p_FC, 0)) set_account(columns_.p_FC, 0, bill_.freight_gl);
 }
@@ -163,7 +177,7 @@ bool HayBill::leaves_paid_names()
 {
     if (!bill_.paid || is_void()) return false;
     const std::vector<DMA> stay = named();
-    for (const auto& [name, paid] : paid_by_name(parts_of(dbcur, bill_.record))) {
+    for (const auto& [name, paid] : paid_by_checks()) {
         const bool stays = std::find(stay.begin(), stay.end(), name) != stay.end();
         const Record record(stays ? nullptr : rcred(dbcur, name));
         if (!record) continue;
@@ -189,10 +203,7 @@ void HayBill::touches(Touched& t) const
 void HayBill::touches_when_deleted(Touched& t) const { t.relation(bill_.record, hay::payments); }
 bool HayBill::leave_others() { return leave_payments(*this, hay::payments); }
 
-void HayBill::comes_back()
-{
-    if (bill_.paid) paid_ = paid_by_name(parts_of(dbcur, bill_.record));
-}
+void HayBill::comes_back() { paid_ = paid_by_checks(); }
 
 bool HayBill::settle()
 {
@@ -201,9 +212,12 @@ bool HayBill::settle()
     fixput<u16>(bill, hay::status, u16(fixget<u16>(bill, hay::status) & ~hay::f_paid));
     if (paid_.empty() && !is_paid_at_once()) return true;
     std::vector<OwedPart> parts = parts_of(dbcur, bill);
-    for (OwedPart& part : parts) part.paid = is_paid_at_once() ? part.owed : 0;
-    if (!is_paid_at_once())
-        for (const auto& [name, paid] : paid_) spread(parts, name, paid);
+    std::map<DMA, i64> paid = paid_;
+    for (OwedPart& part : parts) {
+        part.paid = 0;
+        if (is_paid_at_once()) paid[part.name] += part.owed;
+    }
+    for (const auto& [name, cents] : paid) spread(parts, name, cents);
     return store_paid(dbcur, bill, parts);
 }
 

@@ -67,6 +67,8 @@ protected:
     hay_bill_pmt& columns_;
 
 private:
+    std::map<DMA, i64> paid_by_checks() const;  // to each name, as on file
+
     std::map<DMA, i64> paid_;  // to each name, by what was on file
 };
 

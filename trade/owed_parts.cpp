@@ -106,14 +106,6 @@ void spread(std::vector<OwedPart>& parts, DMA name, i64 paid)
     if (last) last->paid += paid;
 }
 
-std::map<DMA, i64> paid_by_name(std::span<const OwedPart> parts)
-{
-    std::map<DMA, i64> paid;
-    for (const OwedPart& part : parts)
-        if (part.paid) paid[part.name] += part.paid;
-    return paid;
-}
-
 bool store_paid(u16 dbcur, MMD* purchase, std::span<const OwedPart> parts)
 {
     const bool brokerage = is_brokerage(dbcur);

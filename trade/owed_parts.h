@@ -23,7 +23,6 @@ std::vector<OwedPart> parts_of(u16 dbcur, MMD* purchase);  // those that were po
 
 // What a name has got covers his parts in their order. The last one takes what is too much, so that it stays open.
 void spread(std::vector<OwedPart>& parts, DMA name, i64 paid);
-std::map<DMA, i64> paid_by_name(std::span<const OwedPart> parts);
 // The invoice, with what was paid on it, and its entries: paid ones are offered to nobody. False: it could not be
 // written.
 bool store_paid(u16 dbcur, MMD* purchase, std::span<const OwedPart> parts);

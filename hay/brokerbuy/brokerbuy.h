@@ -36,6 +36,8 @@ public:
     bool is_final() override;  // others have filed it otherwise
     bool refuses() override;
     void touches(document::Touched& t) const override;
+    void touches_when_deleted(document::Touched& t) const override;
+    bool leave_others() override;
     bool reverses(u16) const override { return false; }  // a void one leaves the books
     bool has_unvoid() const override { return false; }
     bool write_own() override;

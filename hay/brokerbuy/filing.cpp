@@ -1,5 +1,6 @@
 // What a purchase of the brokerage writes: its entry, the stacks that list its lines, and the one that takes the hay.
 #include "brokerbuy.h"
+#include "../../trade/hay_contracts.h"
 #include "../../trade/stacks.h"
 #include "rec/broker_pi.h"
 #include "rec/bstack.h"
@@ -35,6 +36,14 @@ void Purchase::touches(Touched& t) const
     HayBill::touches(t);
     t.prompt(p_.p_ST);
 }
+
+void Purchase::touches_when_deleted(Touched& t) const
+{
+    HayBill::touches_when_deleted(t);
+    t.relation(own_.record, pi::contract);
+}
+
+bool Purchase::leave_others() { return leave_contract(dbcur, own_.record) && HayBill::leave_others(); }
 
 // ---- Stacks. Those of the vendor list each line that was bought from them.
 

@@ -1,8 +1,8 @@
 // The screen of the brokerage's checks, and what they write beside the general ones.
 #include "brokercashout.h"
+#include "../../trade/hay_contracts.h"
 #include "../../trade/stacks.h"
 #include "rec/broker_pi.h"
-#include "rec/hay_contract.h"
 
 using namespace trade;
 using namespace trade::checks;
@@ -129,12 +129,6 @@ u16 HayCheck::placed(const Invoice& invoice, u16 line)
 
 // ---- The contract behind an invoice
 
-static DMA contract_of(u16 dbcur, DMA invoice)
-{
-    const Record bill(rcredf(dbcur, invoice, gbl->pifile[dbcur]));
-    return bill ? rlget(bill, pi::contract, 1) : 0;
-}
-
 void HayCheck::touches(Touched& t) const
 {
     Check::touches(t);
@@ -151,26 +145,9 @@ bool HayCheck::write_own()
     return Check::write_own();
 }
 
-static bool is_for_hauling(const Invoice& invoice)
-{
-    const std::string words = invoice.description();
-    return words.find("Haul -") != words.npos || (!invoice.parts.empty() && invoice.parts.front().is_hauling);
-}
-
-// It grows by what this check pays, and falls by just that.
 bool HayCheck::paid_changed(const Invoice& invoice, i64 cents)
 {
-    namespace contract = rec::hay_contract;
-    const DMA address = invoice.purchase ? rlget(invoice.record, pi::contract, 1) : 0;
-    if (!address || !cents) return true;
-    Record record;
-    if (!hold_other(dbcur, address, record)) return false;
-    if (!record) return true;
-    const bool hauled = is_for_hauling(invoice);
-    const int paid = hauled ? contract::hauling_paid : contract::product_paid;
-    const u16 payments = hauled ? contract::hauling_payments : contract::product_payments;
-    fixput<i64>(record, paid, fixget<i64>(record, paid) + cents);
-    return rcwrt(dbcur, record) && list_in(dbcur, address, payments, block.address, cents > 0);
+    return invoice.parts.empty() || change_contract(dbcur, invoice.record, invoice.parts.front(), cents, block.address);
 }
 
 }  // namespace brokercashout

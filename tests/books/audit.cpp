@@ -1,5 +1,6 @@
 // Works out from the documents what the books must say.
 #include "agreement.h"
+#include "hay_audit.h"
 #include "seed_audit.h"
 #include "accounting.h"
 #include "host.h"
@@ -330,7 +331,13 @@ static void add_paid_at_once(std::map<DMA, i64>& paid, int sign)
         const Record entry(rcred(get_thread_dbcur(), rlget(bill, rec::pi::journal, 1)));
         const bool is_memo = fixget<u16>(bill, rec::pi::status) & rec::doc::f_memo;  // its cash comes with a receipt
         const bool at_once = !is_memo && srhs(fdget(bill, rec::pi::terms, 1), "CASH");
-        if (entry && at_once) paid[at] -= sign * amount_named(bill, entry, rec::pi::total_line);
+        if (entry && at_once && edition() != Edition::hay)
+            paid[at] -= sign * amount_named(bill, entry, rec::pi::total_line);
+        // Where each vendor has an entry it ends with what he got; behind it stands its reversal, once it is void.
+        for (u16 n = 1; at_once && edition() == Edition::hay && n <= rllin(bill, 1); n = u16(n + 1 + is_void(bill))) {
+            const Record each_entry(rcred(get_thread_dbcur(), rlget(bill, 1, n)));
+            paid[at] -= sign * s8btd(fdget(each_entry, rec::tj::amount, fdlin(each_entry, rec::tj::amount)));
+        }
     });
 }
 
@@ -346,6 +353,7 @@ Audit::Audit()
         seed_ = std::make_unique<SeedAudit>();
     else
         worth_otherwise_ = worth_without_documents();
+    if (edition() == Edition::hay || edition() == Edition::brokerage) hay_ = std::make_unique<HayAudit>();
     certificates_otherwise_ = certificates_without_sales();
     drawn_before_ = drawn_on_orders();
     for (size_t n = 0; n < std::size(numbered); ++n) first_numbers_.push_back(next_number(n));
@@ -389,6 +397,7 @@ std::string Audit::fault(Numbers numbers) const
     std::string fault = journal_fault() + doubles_fault();
     if (numbers != Numbers::typed) fault += numbers_fault(numbers == Numbers::without_gaps);
     fault += seed_ ? seed_->fault() : order_lists_fault();
+    if (hay_) fault += hay_->fault();
     if (kept != Edition::brokerage) fault += payments_fault();
     if (kept != Edition::brokerage && kept != Edition::seed) fault += goods_fault();
     return fault;

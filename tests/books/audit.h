@@ -7,6 +7,7 @@
 #include <string>
 #include "pch.h"
 
+class HayAudit;
 class SeedAudit;
 
 struct Balances {
@@ -62,4 +63,5 @@ private:
     std::set<DMA> layaways_;
     std::vector<std::string> first_numbers_;
     std::unique_ptr<SeedAudit> seed_;  // of a seed house
+    std::unique_ptr<HayAudit> hay_;    // of a dealer or broker of hay
 };

@@ -171,6 +171,7 @@ void Clerk::type(const char* label, u16 line, const std::string& text, const cha
     pws_->G_lastkey = KEY_ENTER;
     pws_->l_flag = ED_TOUCHED;
     answers.told += std::string(label) + "." + std::to_string(line) + " = " + text + "\n";
+    KRT_get_global()->G_rckav = RES_CHANGED;
     if (function) run(function);
     const bool selects = screen_.ends_with("PICK");  // no record is held while lines are changed there
     if (pws_->G_control & GC_CHANGED && !selects) run("did_it_change");

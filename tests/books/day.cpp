@@ -663,9 +663,9 @@ void Day::file_new(size_t desk)
 Day::Document Day::as_it_went(const Document& d) const
 {
     const bool names_any = d.desk == sales && std::ranges::any_of(d.lines, [](const Line& line) {
-        const Record item(rcred(0, line.item));
-        return item && trade::leads_category(item);
-    });
+                               const Record item(rcred(0, line.item));
+                               return item && trade::leads_category(item);
+                           });
     if (d.desk != counter && !names_any) return d;
     Document went = filed_as(d.desk, Record(rcred(0, invoice_numbered(d.number))));
     if (names_any) went.paid = d.paid;  // beside what receipts have brought

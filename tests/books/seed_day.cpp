@@ -3,16 +3,18 @@
 #include "agreement.h"
 #include "rights.h"
 
-static std::map<std::string, SeedMove::Do>& moves()  // by name, so that a seed always leads to the same day
+// By name, so that a seed always leads to the same day.
+static std::map<std::string, SeedMove::Do>& moves_of(const std::string& house)
 {
-    static std::map<std::string, SeedMove::Do> all;
-    return all;
+    static std::map<std::string, std::map<std::string, SeedMove::Do>> all;
+    return all[house];
 }
-SeedMove::SeedMove(const char* name, Do what) { moves()[name] = what; }
+SeedMove::SeedMove(const char* name, Do what, const char* house) { moves_of(house)[name] = what; }
 
 void SeedDay::step()
 {
-    const auto move = std::next(moves().begin(), any(u32(moves().size())));
+    const auto& moves = moves_of(house_);
+    const auto move = std::next(moves.begin(), any(u32(moves.size())));
     answers.told.clear();
     answers.says_yes = [this] { return chance(70); };
     answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };

@@ -21,7 +21,7 @@
 class SeedDay
 {
 public:
-    explicit SeedDay(u32 seed) : random_(seed) {}
+    explicit SeedDay(u32 seed, const char* house = "seed") : random_(seed), house_(house) {}
     void step();
     const std::string& last() const { return last_; }
     size_t done() const { return done_; }
@@ -39,6 +39,7 @@ public:
 
 private:
     std::mt19937 random_;
+    const std::string house_;
     std::map<std::string, std::unique_ptr<Clerk>> clerks_;
     std::string last_;
     size_t done_ = 0;
@@ -46,5 +47,5 @@ private:
 
 struct SeedMove {
     using Do = std::string (*)(SeedDay& day);
-    SeedMove(const char* name, Do what);
+    SeedMove(const char* name, Do what, const char* house = "seed");  // the company in which it is done
 };

@@ -1,0 +1,146 @@
+// What is done by chance in the hay editions: hay comes and is paid, sales are paid, and any of it is taken back.
+#include "agreement.h"
+#include "seed_day.h"
+#include "rec/hay_pi.h"
+#include "rec/name.h"
+#include "rec/stack.h"
+
+namespace
+{
+
+bool is_brokerage() { return edition() == Edition::brokerage; }
+const char* bills() { return is_brokerage() ? "brokerbuy" : "balebuy"; }
+const char* checks() { return is_brokerage() ? "brokercashout" : "cashout"; }
+const char* receipts() { return is_brokerage() ? "brokercashin" : "balecashin"; }
+
+std::string any_vendor(SeedDay& day)
+{
+    return day.any_number(rec::name::file, rec::name::id, [](MMD* name) {
+        return rlget(name, rec::name::vendor, 1) && line_of(name, rec::name::id) != "FREIGHT";  // he is on hold
+    });
+}
+std::string any_stack(SeedDay& day) { return day.chance(80) ? day.any_number(rec::stack::file) : ""; }
+
+void type_line(SeedDay& day, Clerk& at, u16 line)
+{
+    if (!is_brokerage()) at.type("NM", line, any_vendor(day), "name");
+    at.type("IN", line, any_stack(day), "inventory");
+    if (!is_brokerage()) at.type("TS", line, any_stack(day), "inventory");
+    at.type(is_brokerage() ? "BR" : "BA", line, std::to_string(day.any(60)), "quantity");
+    at.type("QR", line, std::to_string(day.any(50000)), "quantity");
+    if (day.chance(60)) at.type(is_brokerage() ? "UP" : "CT", line, std::to_string(day.any(25000)), "quantity");
+    if (day.chance(30)) at.type("AM", line, std::to_string(day.any(90000)), "quantity");
+    if (is_brokerage()) return;
+    if (day.chance(30)) at.type("SF", line, std::to_string(day.any(1000)), "quantity");
+    if (day.chance(50)) {
+        at.type("TK", line, any_vendor(day), "name");
+        at.type("HA", line, std::to_string(day.any(3000)), "quantity");
+    }
+}
+
+std::string buy(SeedDay& day)
+{
+    Clerk& at = day.clerk(bills(), "PI");
+    at.press("clear");
+    if (is_brokerage()) {
+        at.type("NM", 1, any_vendor(day), "name");
+        at.type("ST", 1, any_stack(day), "inventory");
+        if (day.chance(40)) at.type("FA", 1, std::to_string(day.any(20000)), "quantity");
+    }
+    const u16 lines = u16(1 + day.any(3));
+    for (u16 line = 1; line <= lines; ++line) type_line(day, at, line);
+    if (day.chance(15)) at.type("TR", 1, "CASH", "terms");
+    const std::string number = at.text("PI");
+    at.press("file");
+    return "buys on " + number;
+}
+
+std::string change(SeedDay& day)
+{
+    Clerk& at = day.clerk(bills(), "PI");
+    const std::string number = day.any_number(rec::hay_pi::file, rec::hay_pi::number);
+    at.show(number);
+    const u16 line = u16(1 + day.any(3));
+    if (day.chance(25))
+        at.delete_line("QR", line, "quantity");
+    else if (day.chance(40))
+        type_line(day, at, line);
+    else if (day.chance(80))
+        at.type("QR", line, std::to_string(day.any(40000)), "quantity");
+    at.press("file");
+    return "changes " + number;
+}
+
+std::string end(SeedDay& day, Clerk& at, int file, int number_at = 1)
+{
+    const std::string number = day.any_number(file, number_at);
+    if (number.empty()) return "";
+    at.show(number);
+    answers.ending = "VUD"[day.any(3)];
+    at.press("delet");
+    return "ends " + number + " by " + answers.ending;
+}
+
+std::string pay(SeedDay& day)
+{
+    Clerk& at = day.clerk(checks(), "CD");
+    at.press("clear");
+    if (day.chance(85)) at.type("NM", 1, any_vendor(day), "name");
+    std::string paid;
+    for (u16 line = 1, last = u16(1 + day.any(3)); line <= last; ++line) {
+        const std::string number = day.any_number(rec::hay_pi::file, rec::hay_pi::number);
+        at.type("PI", line, number, "pi");
+        if (day.chance(30)) at.type("AM", line, std::to_string(1 + day.any(60000)), "amount");
+        paid += " " + number;
+    }
+    at.press("file");
+    return "pays" + paid;
+}
+
+std::string receive(SeedDay& day)
+{
+    Clerk& at = day.clerk(receipts(), "CR");
+    at.press("clear");
+    const std::string customer = day.any_number(rec::name::file, rec::name::id,
+                                                [](MMD* name) { return rlget(name, rec::name::customer, 1) != 0; });
+    at.type("NM", 1, customer, "name");
+    if (day.chance(40)) at.type("RA", 1, std::to_string(1 + day.any(30000)), "amount");
+    const u16 last = u16(1 + day.any(2));
+    for (u16 line = 1; line <= last; ++line) {
+        at.type("SI", line, day.chance(80) ? day.any_number(rec::si::file) : "", "si");
+        if (!is_brokerage() && day.chance(30)) at.type("26", line, any_stack(day), "stack");  // it has no label
+        if (day.chance(40)) at.type("DS", line, day.chance(50) ? "TK#501" : "for TK#502 ", nullptr);
+        if (day.chance(40)) at.type("AM", line, std::to_string(1 + day.any(20000)), "amount");
+    }
+    at.press("file");
+    return "receives from " + customer;
+}
+
+std::string again(SeedDay& day, Clerk& at, int file, const char* column)
+{
+    const std::string number = day.any_number(file);
+    if (number.empty()) return "";
+    at.show(number);
+    if (day.chance(60)) at.type(column, 1, std::to_string(1 + day.any(40000)), "amount");
+    at.press("file");
+    return "files " + number + " again";
+}
+
+struct Both {  // in each of the two companies
+    Both(const char* name, SeedMove::Do what) : hay(name, what, "hay"), broker(name, what, "haybroker") {}
+    SeedMove hay, broker;
+};
+const Both moves[] = {
+    {"purchases", buy},
+    {"purchases, changed", change},
+    {"purchases, ended",
+     [](SeedDay& day) { return end(day, day.clerk(bills(), "PI"), rec::hay_pi::file, rec::hay_pi::number); }},
+    {"checks", pay},
+    {"checks, changed", [](SeedDay& day) { return again(day, day.clerk(checks(), "CD"), rec::cd::file, "AM"); }},
+    {"checks, ended", [](SeedDay& day) { return end(day, day.clerk(checks(), "CD"), rec::cd::file); }},
+    {"receipts", receive},
+    {"receipts, changed", [](SeedDay& day) { return again(day, day.clerk(receipts(), "CR"), rec::cr::file, "AM"); }},
+    {"receipts, ended", [](SeedDay& day) { return end(day, day.clerk(receipts(), "CR"), rec::cr::file); }},
+};
+
+}  // namespace
