@@ -241,6 +241,7 @@ void Clerk::show(const std::string& number)
 u16 Clerk::prompt(const char* label) const
 {
     sit_down();
+    if (std::isdigit(u8(*label))) return u16(std::atoi(label));
     const WithBits quiet(pws_->G_5control, GC5_QUIET_LABELS);
     static const std::map<std::string, const char*> numbers = {
         {"PO", "PO"},        {"SI", "SI"},        {"SO", "SO"},         {"PI", "PI"},  {"QUOTE", "QN"},

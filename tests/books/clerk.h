@@ -23,7 +23,8 @@ class Clerk
 public:
     Clerk(const char* program, const char* screen);
 
-    u16 prompt(const char* label) const;                   // 0 = the screen has none; "NO" is the number everywhere
+    // 0 = the screen has none; "NO" is the number everywhere. Those without a label go by their own number: "26".
+    u16 prompt(const char* label) const;
     void press(const char* function, u16 key = KEY_FILE);  // a key, as the function it runs
     // Types a text and leaves with Enter. function is what the prompt runs for a change, null = nothing.
     void type(const char* label, u16 line, const std::string& text, const char* function);
