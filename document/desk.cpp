@@ -35,8 +35,7 @@ Desk::~Desk()
 {
     if (is_shown_) return;
     if (is_open_) {
-        heard_.agreed = {"bandon"};  // "Abandon your changes"
-        press(KEY_CLEAR);
+        give_up();
         const OwnStep step;
         krt_close_unseen(own_);
     }
@@ -70,7 +69,7 @@ void Desk::enter(u16 prompt, u16 line, ctext value)
     own_->G_control |= GC_CHANGED;
     own_->G_action = EXIT_ENTER;
     own_->G_lastkey = KEY_ENTER;
-    own_->l_flag = ED_TOUCHED;
+    const Keep touched(own_->l_flag, u16(ED_TOUCHED));  // its user has typed nothing
     const OwnStep step;
     pmt_exec(prompt, line, 0);
     own_->G_prompt = prompt;
@@ -92,6 +91,31 @@ void Desk::press(u16 key)
 {
     const OwnStep step;
     run(key);
+}
+
+void Desk::give_up()
+{
+    Hearing yes;
+    yes.agreed = {"bandon"};  // "Abandon your changes"
+    Hearing* const before = krt_hearing();
+    sit_down();
+    krt_hear(&yes);
+    {
+        const OwnStep step;
+        own_->G_action = EXIT_KEY;
+        own_->G_lastkey = KEY_CLEAR;
+        scr_exec(EXIT_KEY);
+    }
+    krt_hear(before);
+}
+
+void Desk::take_out(u16 prompt, u16 line)
+{
+    sit_down();
+    const OwnStep step;
+    own_->G_prompt = prompt;
+    own_->G_fldlin = line;
+    krt_take_line_out(own_);
 }
 
 // Who was refused has written nothing: what should have come along goes, too.

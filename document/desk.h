@@ -35,6 +35,8 @@ public:
     void enter(u16 prompt, u16 line, ctext value);  // and leaves with Enter
     void put(u16 prompt, u16 line, ctext value);    // no function runs
     void press(u16 key);
+    void give_up();                       // what is not filed; an empty screen again
+    void take_out(u16 prompt, u16 line);  // with all its columns
     // "along" is written in the same commit. False: nothing was written, and why() tells what stood against it.
     bool file(const std::function<void()>& along = {});
     bool end(char how, const std::function<void()>& along = {});  // 'V' void, 'U' unvoid, 'D' delete

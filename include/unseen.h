@@ -25,6 +25,7 @@ Hearing* krt_hearing();           // null = somebody can read boxes
 // The screen's record and functions, no window, no loop. False: the program has not started there.
 bool krt_open_unseen(PWS* pws, ctext name);
 void krt_close_unseen(PWS* pws);
+void krt_take_line_out(PWS* pws);  // that of its cursor, as Ctrl+Del does
 // The screen's own thread does it between two keys of its user, while nothing is typed there; the caller waits. False:
 // the screen was left before.
 bool krt_at_screen(PWS* shown, const std::function<void()>& work);

@@ -33,6 +33,18 @@ void krt_close_unseen(PWS* pws)
     run_close_funcs(pws);
 }
 
+void krt_take_line_out(PWS* pws)
+{
+    constexpr u16 ctrl_del = KEY_CTRL_LEFT + 10;
+    loadpmtfuncs(pws->screenMMD);
+    cpn(fdget(nullptr, pws->G_prompt, pws->G_fldlin), pws->G_kout, 2049);
+    pws->exit_key = EXIT_DELETE_LINE;
+    pws->G_action = EXIT_DELETE_LINE;
+    pws->G_lastkey = ctrl_del;
+    if (has_prompt_lists(pws)) run_prompt_list(pws);
+    if (pws->G_action == EXIT_DELETE_LINE) delete_line(pws);  // else its program has done it
+}
+
 // ---- Work for screens that are shown
 
 namespace
@@ -128,6 +140,8 @@ bool carry_out_work(PWS* pws)
         pws->G_fldlin = line;
     }
     pws->G_action = EXIT_NONE;
+    pws->l_flag &= u16(~ED_TOUCHED);  // its user has typed nothing
+    pws->l_edit = 1;
     set(pws->G_control, GC_STAY | GC_REPAINT);
     return true;
 }

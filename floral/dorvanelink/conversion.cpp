@@ -66,18 +66,6 @@ void tell(const std::string& text) { krt_tell_user(text.c_str()); }
 
 i64 whole_quantity(const std::string& typed) { return i64(std::llround(sbtof(typed.c_str()))); }
 
-// What the program asks while it files is put to who began the run; with Yes it files.
-bool file(Desk& desk)
-{
-    for (;;) {
-        desk.refused();
-        if (desk.file()) return true;
-        const std::string question = desk.refused();
-        if (question.empty() || !agrees(question)) return false;
-        desk.agree_to(question.c_str());
-    }
-}
-
 bool names(u16 dbcur, DMA name, const char* word)
 {
     return srhsn(document::text_in(Record(rcred(dbcur, name)), name::full_name).c_str(), word);
@@ -183,7 +171,7 @@ bool Conversion::make_invoice()
     const u16 terms = desk.labelled("TR");
     if (desk.text(terms).empty()) desk.enter(terms, 1, "Net 30");
     invoice_ = desk.text(invoice::p_NUMBER);
-    if (!file(desk)) {
+    if (!file_asking(desk)) {
         const std::string gone = earlier ? "\rIts invoice " + number + " was to be made anew, and is deleted." : "";
         return tell("Order " + order_number + " is not invoiced." + gone), false;
     }
@@ -235,7 +223,8 @@ void Conversion::leave_out_others(Desk& desk)
         desk.enter(invoice::p_ORDERED, line, "0");
         any = true;
     }
-    if (any && !file(desk)) tell("Invoice " + invoice_ + " still bills what other nurseries grow.\r" + desk.why());
+    if (any && !file_asking(desk))
+        tell("Invoice " + invoice_ + " still bills what other nurseries grow.\r" + desk.why());
 }
 
 void Conversion::fill(Desk& desk)
@@ -317,7 +306,7 @@ void Conversion::make_boxes()
         desk.enter(built::p_RECEIVED, u16(parts + 1), std::to_string(box.quantity * 10000).c_str());
         desk.enter(built::p_ITEM, u16(parts + 1), box.code.c_str());
         desk.enter(built::p_DEBIT, u16(parts + 1), worth.c_str());
-        if (!file(desk)) return tell(box.code + " is not built.\r" + desk.why());
+        if (!file_asking(desk)) return tell(box.code + " is not built.\r" + desk.why());
     }
 }
 

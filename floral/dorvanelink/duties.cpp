@@ -1,4 +1,5 @@
 #include "duties.h"
+#include "entries.h"
 #include "messages.h"
 #include "partners.h"
 #include "post.h"
@@ -185,6 +186,7 @@ void begin_once()
 {
     if (std::exchange(state.has_begun, true)) return;
     state.takes_files = !updates_folder().empty();
+    if (has_role("NUR")) make_nursery_so();  // what was accepted before the last power cut
 }
 
 void look_at_all(void*)

@@ -87,14 +87,6 @@ private:
     std::string ini_;
 };
 
-void write_whole(const std::string& path, const std::string& text)
-{
-    const HANDLE file = open_file(path.c_str(), 4);
-    if (file == INVALID_HANDLE) return;
-    write_file(file, text.data(), u32(text.size()));
-    CloseHandle(file);
-}
-
 std::string own_address(u16 dbcur)
 {
     const Record own(rcred(dbcur, name_with_id(dbcur, own_code(dbcur).c_str())));
@@ -130,7 +122,7 @@ void email_document(ctext recipient, ctext blind_copies, ctext document_number, 
         letter.body = bytes_of(as_text).substr(0, longest_body);
         const std::string beside = ini.substr(0, ini.find_last_of("\\/") + 1) + "UTILIT~1";
         pf_new_folder(beside.c_str());
-        write_whole(beside + "\\EMAIL.TXT", letter.body);
+        write_file_whole(beside + "\\EMAIL.TXT", letter.body);
         const MailSettings settings(ini, letter);
         if (why.empty() && !print_form_with(form, {}, "F;" + as_pages)) why = "it could not be printed";
         const std::string code = why.empty() ? settings.answer() : "";

@@ -1,13 +1,422 @@
+// A sales order becomes a purchase order for each nursery that grows or ships it, and the bill that belongs to it. The
+// user sees each order before he answers for the nursery.
+#include "../../document/kept.h"
+#include "../../document/unit_prices.h"
+#include "accounting.h"
 #include "entries.h"
+#include "mail.h"
+#include "new_files.h"
+#include "partners.h"
+#include "post.h"
+#include "printing.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/po.h"
+#include "rec/so.h"
+#include "run.h"
+#include "unseen.h"
+#include "waiting_events.h"
+#include "walk.h"
+#include "writers.h"
 
 namespace partners
 {
 
-void nursery_po_setup() {}
-void make_nursery_po() {}
-void ini_popup_1() {}
-void accept_popup_1() {}
-void partial_popup_1() {}
-void quit_popup_1() {}
+using document::Desk;
+using namespace rec;
+
+namespace
+{
+
+namespace order
+{
+enum : u16 {
+    p_NUMBER = 9,
+    p_VENDOR,
+    p_SHIP_TO = 13,
+    p_ORDERED_BY = 15,
+    p_SHIP_VIA = 21,
+    p_SOURCE = 29,
+    p_CROSS_DOCK,
+    p_SHIP_DATE,
+    p_QUANTITY,
+    p_ITEM = 34,
+    p_DESCRIPTION = 38,
+    p_THEIR_ORDER,
+    p_REFERENCE,
+    p_COST,
+    p_FREIGHT = 51,
+    p_FAX = 71
+};
+}
+namespace bill
+{
+enum : u16 { p_NUMBER = 9, p_ORDER = 12, p_FREIGHT = 73 };
+}
+namespace popup
+{
+enum : u16 { p_ORDER = 3, p_NOTE = 5, p_TEXT = 7, p_ITEM_LABELS = 9, p_BOX_LABELS };
+}
+
+constexpr size_t most_nurseries = 6;
+
+std::string id_of(u16 dbcur, DMA name) { return document::text_in(Record(rcred(dbcur, name)), name::id); }
+std::string name_of(u16 dbcur, DMA name) { return document::text_in(Record(rcred(dbcur, name)), name::full_name); }
+
+bool begins(const std::string& text, const char* word) { return !cmpbcn(text.c_str(), word, int(strlen(word))); }
+
+std::string dialled(const std::string& number)  // a long distance call begins with 1
+{
+    return number.size() > 7 && number[0] != '1' ? "1" + number : number;
+}
+
+std::string fax_folder(u16 dbcur)
+{
+    std::string folder = setting("FAX PATH");
+    if (folder.empty()) folder = exchange_folder(dbcur) + "..\\FAX";
+    while (folder.ends_with('\\') || folder.ends_with('/')) folder.pop_back();
+    pf_new_folder(folder.c_str());
+    return folder + "\\";
+}
+
+class NurseryOrders : public Run
+{
+public:
+    explicit NurseryOrders(std::string number) : number_(std::move(number)) {}
+    void work() override;
+
+    SentOrder sent;   // the one that popup 1 is about
+    char answer = 0;  // 'A' accepted, 'P' processed here alone, 'R' refused
+
+private:
+    using Lines = std::vector<u16>;  // of the sales order
+
+    void send_to_customer();
+    void fax_to(MMD* customer);
+    void mail_to(MMD* customer);
+    std::vector<DMA> nurseries() const;
+    DMA grower_of(u16 line) const;
+    Lines lines_for(DMA nursery) const;
+    void order_from(DMA nursery);
+    bool wants_again(DMA nursery) const;
+    PWS* open_order();
+    void fill(Desk& desk, DMA nursery, const Lines& lines);
+    bool bill();
+    void skip(const Lines& lines);
+    void fax_order(DMA nursery);
+
+    const std::string number_;
+    DMA address_ = 0;
+    Record order_;
+    bool is_olmstar_ = false;
+};
+
+void NurseryOrders::work()
+{
+    address_ = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), so::f_quote, 0);
+    order_.reset(rcred(dbcur, address_));
+    if (!order_) return;
+    is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, so::ship_to, 1)).c_str(), "OLMSTAR");
+    send_to_customer();
+    const std::vector<DMA> all = nurseries();
+    for (size_t n = 0; n < std::min(all.size(), most_nurseries); ++n) order_from(all[n]);
+    std::string left_out;
+    for (size_t n = most_nurseries; n < all.size(); ++n) left_out += "\r" + name_of(dbcur, all[n]);
+    if (!left_out.empty()) krt_tell_user(("Six nurseries have their orders. Order by hand from" + left_out).c_str());
+}
+
+// ---- The customer's copy
+
+void NurseryOrders::send_to_customer()
+{
+    const Record customer(rcred(dbcur, rlget(order_, so::customer, 1)));
+    bool faxes = false, mails = false;
+    for (u16 line = 1; line <= fdlin(customer, name::notes); ++line) {
+        const std::string note = document::text_in(customer, name::notes, line);
+        faxes |= begins(note, "FAX ORDER");
+        mails |= begins(note, "EMAIL ORDER");
+    }
+    if (!faxes && !mails) return;
+    if (!agrees(document::text_in(customer, name::full_name) +
+                "\rFax and/or email this order now?\r\r          [YES] to send     [NO] to skip"))
+        return;
+    if (faxes) fax_to(customer);
+    if (mails) mail_to(customer);
+}
+
+// Whatever sends faxes reads the number above the text.
+void write_fax(const char* form, u16 file, const std::string& number, const std::string& path, const std::string& fax)
+{
+    PWS* const pws = krt_pws();
+    document::set_hot_print(pws, number.c_str(), document::HOT_DOCUMENT, file);
+    DeleteFileA(path.c_str());
+    const bool is_written = print_form_with(form, {}, "F;" + path);
+    pws->s_hot_print[0] = pws->e_hot_print[0] = 0;
+    const std::string text = bytes_of(path);
+    if (!is_written || !write_file_whole(path, "::" + dialled(fax) + "\r\n" + text))
+        krt_tell_user(("The fax for order " + number + " could not be written.").c_str());
+}
+
+void NurseryOrders::fax_to(MMD* customer)
+{
+    for (u16 line = 1; line <= fdlin(customer, name::phone_labels); ++line)
+        if (document::text_in(customer, name::phone_labels, line).starts_with("FAX"))
+            write_fax("iat185", gbl->sofile[dbcur], number_,
+                      fax_folder(dbcur) + file_safe(number_) + std::to_string(line) + ".TXT",
+                      document::text_in(customer, name::phones, line));
+}
+
+void NurseryOrders::mail_to(MMD* customer)
+{
+    std::string to, copies;
+    for (u16 line = 1; line <= fdlin(customer, name::email); ++line) {
+        const std::string address = document::text_in(customer, name::email, line);
+        if (address.empty() || uchar(address[0]) >= 128 || is_ftp_line(address)) continue;
+        if (to.empty())
+            to = address;
+        else
+            copies += (copies.empty() ? "" : ",") + address;
+    }
+    if (!to.empty()) email_document(to.c_str(), copies.c_str(), number_.c_str(), MAIL_SALES_ORDER, 1);
+}
+
+// ---- Who grows what. A line without a nursery has that of its item; words without an item have none.
+
+DMA NurseryOrders::grower_of(u16 line) const
+{
+    if (const DMA nursery = rlget(order_, so::nursery, line)) return nursery;
+    const Record item(rcred(dbcur, rlget(order_, so::item, line)));
+    for (u16 n = 1; n <= fdlin(item, inv::codes); ++n)
+        if (!cmpbn(fdget(item, inv::codes, n), "NURSERY")) return rlget(item, inv::source, n);
+    return 0;
+}
+
+std::vector<DMA> NurseryOrders::nurseries() const
+{
+    std::vector<DMA> all;
+    const auto add = [&](DMA nursery) {
+        if (nursery && std::find(all.begin(), all.end(), nursery) == all.end()) all.push_back(nursery);
+    };
+    const u16 lines = rllin(order_, so::item);
+    for (u16 line = 1; line <= lines; ++line)
+        if (rlget(order_, so::item, line)) add(grower_of(line));
+    for (u16 line = 1; line <= lines; ++line)
+        if (rlget(order_, so::item, line)) add(rlget(order_, so::ship_from, line));
+    return all;
+}
+
+NurseryOrders::Lines NurseryOrders::lines_for(DMA nursery) const
+{
+    Lines lines;
+    for (u16 line = 1; line <= rllin(order_, so::item); ++line)
+        if (rlget(order_, so::item, line) &&
+            (is_olmstar_ || grower_of(line) == nursery || rlget(order_, so::ship_from, line) == nursery))
+            lines.push_back(line);
+    return lines;
+}
+
+// ---- One order
+
+bool NurseryOrders::wants_again(DMA nursery) const
+{
+    return !find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str()) ||
+           agrees(name_of(dbcur, nursery) +
+                  "\rThis order has been sent to this nursery already.\rSend it again?\r\r          [YES] to resend"
+                  "     [NO] to skip");
+}
+
+// The purchase order's own screen, for the user. Null: it didn't open.
+PWS* NurseryOrders::open_order()
+{
+    constexpr u32 patience = 10000;
+    krt_commit();
+    screen(SCREEN_BY_NAME, 1, 0, "PO");
+    PutPWS(own);
+    for (const u32 start = timeGetTime(); timeGetTime() - start < patience && gbl->quit != 3; pause_ms(5)) {
+        PWS* const shown = own->childPWS;
+        if (shown && shown->app_handle && shown->G_10control & GC10_READY) return shown;
+    }
+    return nullptr;
+}
+
+void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
+{
+    const auto day = [](u16 value) { return std::string(ctext(value ? stodt2000(value) : nullptr).line()); };
+    const auto enter = [&](u16 prompt, u16 line, const std::string& value) {
+        if (!value.empty()) desk.enter(prompt, line, value.c_str());
+    };
+    const u16 shipped = fixget<u16>(order_, so::ship_date);
+    enter(order::p_VENDOR, 1, id_of(dbcur, nursery));
+    enter(order::p_NUMBER, 1, sent.number);
+    enter(order::p_VENDOR, 1, id_of(dbcur, nursery));
+    enter(desk.labelled("SD"), 1, day(shipped));
+    enter(order::p_ORDERED_BY, 1, document::text_in(order_, so::header));
+    enter(order::p_SHIP_VIA, 1, document::text_in(order_, so::ship_via));
+    enter(order::p_SHIP_TO, 1, id_of(dbcur, rlget(order_, so::ship_to, 1)));
+    for (u16 line = 500; line; --line)
+        if (desk.link(order::p_ITEM, line) || !desk.text(order::p_QUANTITY, line).empty())
+            desk.take_out(order::p_QUANTITY, line);
+    sent.lines.clear();
+    u16 at = 0;
+    for (const u16 line : lines) {
+        const bool is_his = grower_of(line) == nursery;  // else he only ships it
+        const Record item(rcred(dbcur, rlget(order_, so::item, line)));
+        ++at;
+        enter(order::p_QUANTITY, at, document::text_in(order_, so::ordered, line));
+        enter(order::p_ITEM, at, document::text_in(item, inv::number));
+        enter(order::p_DESCRIPTION, at, document::text_in(order_, so::description, line));
+        const i64 price = is_his ? s8btd(fdget(order_, so::unit_price, line)) : 0;
+        const i64 cost = document::shows_cents(order::p_COST) ? document::share(price, 1, 100) : price;
+        desk.enter(order::p_COST, at, std::to_string(cost).c_str());
+        if (is_his || is_olmstar_)
+            desk.put(order::p_FREIGHT, at, document::text_in(order_, so::user + 5, line).c_str());
+        desk.put(order::p_SOURCE, at, id_of(dbcur, rlget(order_, so::second_source, line)).c_str());
+        desk.put(order::p_CROSS_DOCK, at, id_of(dbcur, rlget(order_, so::cross_dock, line)).c_str());
+        sent.lines.push_back({rlget(order_, so::ship_from, line), grower_of(line)});
+    }
+    desk.put(order::p_REFERENCE, 1, document::text_in(order_, so::user).c_str());
+    desk.put(order::p_THEIR_ORDER, 1, document::text_in(order_, so::customer_po).c_str());
+    desk.put(order::p_SHIP_DATE, 1, shipped ? document::short_date(shipped).c_str() : "");
+}
+
+void NurseryOrders::order_from(DMA nursery)
+{
+    const Lines lines = lines_for(nursery);
+    sent = {};
+    sent.number = number_ + "-" + id_of(dbcur, nursery);
+    sent.sales_order = number_;
+    sent.nursery = nursery;
+    if (!wants_again(nursery)) return skip(lines);
+    PWS* const shown = open_order();
+    if (!shown) return;
+    const InUse alive(shown);
+    document::at_screen(shown, [&](Desk& desk) { fill(desk, nursery, lines); });
+    answer = 0;
+    open_popup("dvn_popup_1");
+    const bool is_taken = answer == 'A' || answer == 'P';
+    bool is_filed = false;
+    document::at_screen(shown, [&](Desk& desk) {
+        if (!is_taken) return desk.give_up();
+        is_filed = desk.file();
+    });
+    if (is_taken && !is_filed) return krt_tell_user(("Order " + sent.number + " is not filed.").c_str());
+    queue_event(shown, KEY_QUIT);
+    while (shown->app_handle && gbl->quit != 3) pause_ms(5);
+    if (!is_taken) return skip(lines);
+    const Turn turn;
+    if (answer == 'A') {
+        document::set_hot_print(own, sent.number.c_str(), document::HOT_DOCUMENT, gbl->pofile[dbcur]);
+        if (!print_form("iat173")) krt_tell_user(("Order " + sent.number + " is not on paper.").c_str());
+        fax_order(nursery);
+    }
+    if (!bill()) return;
+    if (answer == 'A') send_now(dbcur, nursery);
+    const std::string what = answer == 'A' ? "Update and order have been sent to " + name_of(dbcur, nursery)
+                                           : "Purchase order and invoice were processed locally";
+    krt_tell_user(what.c_str());
+}
+
+// One without a fax number gets no fax.
+void NurseryOrders::fax_order(DMA nursery)
+{
+    const Record record(rcred(dbcur, nursery));
+    for (u16 line = 1; line <= fdlin(record, name::phone_labels); ++line) {
+        if (document::text_in(record, name::phone_labels, line) != "FAX") continue;
+        std::string digits;
+        for (const char c : sent.number.substr(1))
+            if (std::isdigit(uchar(c))) digits += c;
+        return write_fax("iat173", gbl->pofile[dbcur], sent.number, fax_folder(dbcur) + "F" + digits + ".TXT",
+                         document::text_in(record, name::phones, line));
+    }
+}
+
+// The nursery's bill comes with its order. One of an order that was sent before goes first, and gives back its quantities.
+// The messages are written with the new one.
+bool NurseryOrders::bill()
+{
+    const DMA order = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
+    std::vector<std::string> earlier;
+    for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
+        earlier.push_back(document::text_in(Record(rcred(dbcur, at)), pi::number));
+    Desk desk("PI");
+    for (const std::string& number : earlier) {
+        desk.enter(bill::p_NUMBER, 1, number.c_str());
+        if (!desk.end('D'))
+            return krt_tell_user(
+                       ("Bill " + number + " stays, and order " + sent.number + " is not sent.\r" + desk.why())
+                           .c_str()),
+                   false;
+    }
+    desk.enter(bill::p_ORDER, 1, sent.number.c_str());
+    const Record record(rcred(dbcur, order));
+    for (u16 line = 1; line <= fdlin(record, po::freight_total); ++line)
+        desk.put(bill::p_FREIGHT, line, fdget(record, po::freight_total, line));
+    const auto tell_nursery = [&] {
+        if (answer != 'A') return;
+        post_items(dbcur, sent);
+        post_customer(dbcur, sent);
+        post_order(dbcur, sent);
+    };
+    if (file_asking(desk, tell_nursery)) return true;
+    krt_tell_user(("Order " + sent.number + " has no bill, and is not sent.\r" + desk.why()).c_str());
+    return false;
+}
+
+void NurseryOrders::skip(const Lines& lines)
+{
+    constexpr u32 on_an_order = 0x1, skipped = 0x2;
+    Record record(rcredl(dbcur, address_));
+    if (!record) return;
+    for (const u16 line : lines) {
+        uchar letters[64] = {};
+        flagtb(u32(btflag(fdget(record, so::markers, line))) | on_an_order | skipped, letters);
+        fdputf(record, so::markers, line, letters);
+    }
+    rcwrtd(dbcur, record.release());
+    krt_commit();
+}
+
+std::string text(u16 prompt) { return document::text_in(nullptr, prompt); }
+
+void answered(char letter)
+{
+    PWS* const pws = krt_pws();
+    if (NurseryOrders* const run = run_of_popup<NurseryOrders>()) {
+        run->answer = letter;
+        run->sent.note = text(popup::p_NOTE);
+        run->sent.flag_128 = text(popup::p_ITEM_LABELS) != "Y";
+        run->sent.flag_256 = text(popup::p_BOX_LABELS) != "Y";
+        if (letter == 'A') run->sent.popup_text = ctext(fdget(nullptr, popup::p_TEXT, 0)).whole();
+    }
+    pws->G_control |= GC_LEAVE;
+}
+
+}  // namespace
+
+// On the screen of sales orders, for the order that it shows.
+void nursery_po_setup()
+{
+    const std::string number(ctext(krt_pws()->s_hot_print).line());
+    if (!number.empty()) begin(std::make_unique<NurseryOrders>(number));
+}
+
+void make_nursery_po() { nursery_po_setup(); }
+
+void ini_popup_1()
+{
+    if (const NurseryOrders* const run = run_of_popup<NurseryOrders>())
+        document::set(popup::p_ORDER, run->sent.number.c_str());
+    else
+        krt_pws()->G_control |= GC_LEAVE;
+}
+
+void accept_popup_1() { answered('A'); }
+void partial_popup_1() { answered('P'); }
+void quit_popup_1()
+{
+    reset_ctrlc();
+    answered('R');
+}
 
 }  // namespace partners

@@ -1,11 +1,318 @@
+// A purchase order of the broker becomes a sales order here. It is offered until somebody accepts it; from then on it
+// goes its way by itself, also after a power cut, and ends in one commit with the answer to the broker.
+#include "../../document/kept.h"
+#include "accounting.h"
+#include "conversion.h"
 #include "entries.h"
+#include "partners.h"
+#include "plain_text.h"
+#include "post.h"
+#include "printing.h"
 #include "readers.h"
+#include "rec/inv.h"
+#include "rec/so.h"
+#include "unseen.h"
+#include "walk.h"
 
 namespace partners
 {
 
-Reading read_order(u16, const Arrived&) { return Reading::waits; }
+using namespace rec;
 
-void make_nursery_so() {}
+namespace
+{
+
+constexpr i64 until_next_offer = 600;  // seconds
+
+struct Offer {  // of the station's thread alone
+    i64 set_aside = 0;
+    bool notice_shown = false;
+} offer;
+
+i64 now() { return _time64(nullptr); }
+
+bool is_on_menu()
+{
+    const PWS* const front = gbl->cur_displayPWS;
+    return !front || !front->app_handle || front->G_9control & GC9_TEARDOWN;
+}
+
+Reading set_aside()
+{
+    offer.set_aside = now();
+    return Reading::waits;
+}
+
+// False: not yet.
+bool is_time()
+{
+    if (!offer.set_aside) return true;
+    if (!(offer.notice_shown && is_on_menu())) {
+        if (now() <= offer.set_aside + until_next_offer) return false;
+        offer.notice_shown = false;
+    }
+    offer.set_aside = 0;
+    return true;
+}
+
+// ---- The box
+
+u16 buttons[2];
+
+void show_buttons()
+{
+    PWS* const pws = krt_pws();
+    for (u16& handle : buttons)
+        if (const u16 old = std::exchange(handle, u16(0))) kill_button(old);
+    if (pws->G_kill_buttons) return void(pws->G_kill_buttons = 0);
+    constexpr const char* captions[] = {"[{A}]ccept", "[{W}]ait"};
+    for (u16 n = 0; n < 2; ++n) {
+        BS face{};
+        face.x = u16(245 + 80 * n), face.y = 410, face.w = 80, face.d = 30;
+        face.key = "AW"[n];
+        face.flags = n ? 0 : BTN_MODE4;
+        face.text = reinterpret_cast<const uchar*>(captions[n]);
+        buttons[n] = button(&face);
+    }
+}
+
+std::string words(const std::string& typed) { return with_braces(typed); }
+
+std::string offered_lines(u16 dbcur, const Arrived& order)
+{
+    constexpr size_t most = 700;
+    const std::string own = own_code(dbcur);
+    std::string lines;
+    for (u16 n = 1; !order.text(10, n).empty() && lines.size() < most; ++n) {
+        if (order.text(19, n) != own) continue;
+        const std::string code = order.text(10, n);
+        const Record item(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], code.c_str())));
+        if (!item) continue;
+        lines += "  " + words(code) + "{{x120,l180}}" + words(document::text_in(item, inv::description)) + "{{r340}}" +
+                 words(order.text(11, n)) + " \xFE";
+    }
+    return lines;
+}
+
+std::string box_text(u16 dbcur, const Arrived& order)
+{
+    std::string notes;
+    for (u16 line : {1, 2})
+        if (const std::string note = order.text(13, line); !note.empty())
+            notes += (line == 1 ? "\xFE  " : "  ") + words(note) + "\xFE";
+    if (!notes.empty()) notes += "\xFE";
+    return " {{s=16,a=0}}An order is pending from DV Rodira Riverudid {{s=,a=}}\xFE\xFE  For: " +
+           words(order.text(17)) + "\xFE  Customer PO: " + words(order.text(6)) +
+           "    DV Rivuvu PO: " + words(order.text(1)) + "\xFE" + notes +
+           "  Item No{{x120}}Description{{r340}}Quantity{{x342}}    \xFE" + offered_lines(dbcur, order) +
+           "\xFE Please select an option:\xFE {Accept}: Create and print the order\xFE"
+           " {Wait}: This message will display again in 10 minutes\xFE \xFE \xFE{{c=white}}*";
+}
+
+bool is_accepted(u16 dbcur, const Arrived& order)
+{
+    uchar answer[2] = {'A'};
+    const std::string text = box_text(dbcur, order);
+    in_popup(
+        [&] {
+            PWS* const pws = krt_pws();
+            const Keep callback(pws->G_button_callback, &show_buttons);
+            remove_keystrokes();
+            query(MSGF_BUTTONS | MSGF_PRESET | MSGF_BOX, text.c_str(), 0, 0, answer, 1, "ARW");
+            if (pws->G_lastkey == KEY_ESC || pws->G_action == EXIT_ESC) *answer = 'W';
+        },
+        "dvn_order");
+    return *answer == 'A';
+}
+
+// ---- The sales order
+
+namespace prompt
+{
+enum : u16 {
+    order = 9,
+    date = 11,
+    wanted = 13,
+    customer = 14,
+    ship_to = 17,
+    salesman = 18,
+    their_order = 20,
+    ordered_by = 21,
+    reference = 23,
+    fo = 25,
+    ship_via = 26,
+    flags = 28,
+    note = 34,
+    item = 38,
+    quantity = 42,
+    description = 44,
+    freight = 47,
+    nursery = 53,
+    ship_from = 54,
+    cross_dock = 55,
+    second = 56
+};
+}
+
+i32 under_way_lock;
+std::set<std::string> under_way;  // accepted orders, by the numbers of their messages
+
+class OrderIn : public Run
+{
+public:
+    explicit OrderIn(Arrived order) : order_(std::move(order)), number_(order_.text(1)) {}
+    ~OrderIn() override
+    {
+        const LockWord lock(under_way_lock);
+        under_way.erase(order_.id);
+    }
+    void work() override;
+
+private:
+    void enter_header(document::Desk& desk);
+    void enter_lines(document::Desk& desk);
+    void answer_broker();
+    void print();
+
+    const Arrived order_;
+    const std::string number_;
+};
+
+void OrderIn::enter_header(document::Desk& desk)
+{
+    const std::string to = order_.text(5);
+    uchar letters[64] = {};
+    flagtb(u32(s8btd(order_.text(16).c_str())), letters);
+    const std::pair<u16, std::string> values[] = {{prompt::order, number_},
+                                                  {prompt::customer, "DVFLORAL"},
+                                                  {prompt::date, order_.text(4)},
+                                                  {prompt::ship_to, to.empty() ? order_.text(17) : to},
+                                                  {prompt::their_order, order_.text(6)},
+                                                  {prompt::ordered_by, order_.text(7)},
+                                                  {prompt::fo, order_.text(8)},
+                                                  {prompt::reference, order_.text(22)},
+                                                  {prompt::ship_via, order_.text(9)},
+                                                  {prompt::flags, reinterpret_cast<char*>(letters)},
+                                                  {prompt::salesman, "DVFLORAL"},
+                                                  {prompt::wanted, order_.text(21)}};
+    for (const auto& [at, value] : values)
+        if (!value.empty()) desk.enter(at, 1, value.c_str());
+}
+
+// An order that comes again gets these lines in place of those it had.
+void OrderIn::enter_lines(document::Desk& desk)
+{
+    for (u16 line = 500; line; --line)
+        if (desk.link(prompt::item, line) || !desk.text(prompt::quantity, line).empty() ||
+            !desk.text(prompt::description, line).empty())
+            desk.take_out(prompt::quantity, line);
+    constexpr struct {
+        u16 at;
+        i32 field;
+    } columns[] = {{prompt::item, 10},    {prompt::quantity, 11},  {prompt::description, 18},
+                   {prompt::freight, 24}, {prompt::ship_from, 14}, {prompt::second, 15},
+                   {prompt::nursery, 19}, {prompt::cross_dock, 20}};
+    for (u16 line = 1; line <= fdlin(order_.fields, 11); ++line)
+        for (const auto& [at, field] : columns)
+            if (const std::string value = order_.text(field, line); !value.empty()) desk.enter(at, line, value.c_str());
+    for (u16 line = 1; line <= fdlin(order_.fields, 13); ++line)
+        desk.enter(prompt::note, line, order_.text(13, line).c_str());
+}
+
+void OrderIn::answer_broker()
+{
+    std::string name = number_;
+    if (!cmpbcn(name.c_str(), "DV", 2)) name.erase(0, 2);
+    post(dbcur, {message::k_reply, broker(dbcur), "updates/" + file_safe(name) + ".KAV", number_,
+                 written_reply(number_.c_str(), 'A')});
+    keep_as(dbcur, order_, message::s_done, broker(dbcur), number_.c_str());
+}
+
+void OrderIn::print()
+{
+    const std::string skipped = setting("DV SKIP PRINT");
+    uchar usual[40];
+    const bool is_printed = srhc(get_pref(nullptr, -1, "PIM", usual), '5') != 0;  // as every order that is filed
+    document::set_hot_print(own, number_.c_str(), document::HOT_DOCUMENT, gbl->sofile[dbcur]);
+    bool is_whole = true;
+    if (skipped.find('1') == skipped.npos && !is_printed) is_whole &= print_form("iat185");
+    if (skipped.find('2') == skipped.npos)
+        is_whole &= print_form_with("recipe", {{28, 1, number_}, {29, 1, "1"}, {30, 1, "F"}}, "P;RECIPE LIST");
+    if (!is_whole) krt_tell_user(("Not all papers of order " + number_ + " are printed.").c_str());
+}
+
+void OrderIn::work()
+{
+    {
+        const Turn turn;
+        document::Desk desk("SO");
+        if (!desk.is_open()) return krt_tell_user(desk.why().c_str());
+        enter_header(desk);
+        enter_lines(desk);
+        desk.why();
+        if (!file_asking(desk, [this] { answer_broker(); }))
+            return krt_tell_user(
+                ("Order " + number_ + " is accepted, and can't be entered yet:\r" + desk.why()).c_str());
+    }
+    const DMA filed = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), so::f_quote, 0);
+    if (MMD* const record = rcredl(dbcur, filed)) {
+        fdput(record, so::popup_answer, 0, fdget(order_.fields, 25, 0));
+        rcwrtd(dbcur, record);
+        krt_commit();
+    }
+    send_now(dbcur, broker(dbcur));
+    print();
+    begin(std::make_unique<Conversion>(number_));
+}
+
+}  // namespace
+
+Reading read_order(u16 dbcur, const Arrived& order)
+{
+    if (updates_folder().empty() || !is_time()) return Reading::waits;
+    if (!is_on_menu()) {
+        if (std::exchange(offer.notice_shown, true)) return Reading::waits;
+        krt_tell_user(
+            "  \r  \r    {{s=18}}Please exit to the Quenvale Main Menu to receive an order from DV Rivuvu{{s=}}"
+            "    \r  \r  ");
+        return set_aside();
+    }
+    const DMA from = broker(dbcur);
+    if (!from) {
+        krt_tell_user(
+            "DV Rivuvu name record not found.\rAdd it now, with correct FTP address,\r"
+            "login and password in the email field.\rThis order will retry in 10 minutes.");
+        return set_aside();
+    }
+    offer.notice_shown = false;
+    if (!is_accepted(dbcur, order)) return set_aside();
+    const document::NumberingLock alone(dbcur, message::file);
+    if (was_done(dbcur, order)) return Reading::done;  // at another station
+    if (!keep_bytes(dbcur, order)) return set_aside();
+    keep_as(dbcur, order, message::s_accepted, from, order.text(1).c_str());
+    if (!krt_commit()) return set_aside();
+    make_nursery_so();
+    return Reading::done;
+}
+
+// What was accepted and isn't entered yet goes on: also after a power cut, and as soon as what stood against it is gone.
+void make_nursery_so()
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record index(ixopen(dbcur, message::file, 2));
+    for (Walk accepted(dbcur, index, u16(message::s_accepted)); const DMA at : accepted) {
+        const Record record(rcred(dbcur, at));
+        if (!record || fixget<u16>(record, message::kind) != message::k_order) continue;
+        Arrived order;
+        const std::string id = document::text_in(record, message::id);
+        if (!read(bytes_of(exchange_folder(dbcur) + id), 0, order)) continue;
+        order.id = id;
+        {
+            const LockWord lock(under_way_lock);
+            if (!under_way.insert(id).second) continue;
+        }
+        begin(std::make_unique<OrderIn>(std::move(order)));
+    }
+}
 
 }  // namespace partners

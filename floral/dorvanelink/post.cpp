@@ -1,4 +1,5 @@
 #include "post.h"
+#include "entries.h"
 #include "new_files.h"
 #include "partners.h"
 #include "rec/name.h"
@@ -17,16 +18,6 @@ using namespace rec;
 i64 now() { return _time64(nullptr); }
 
 std::string file_of(u16 dbcur, const std::string& id) { return exchange_folder(dbcur) + id; }
-
-// Through to the disk: the record that names it may be there after a power cut.
-bool write_through(const std::string& path, const std::string& bytes)
-{
-    const HANDLE file = open_file(path.c_str(), 4);
-    if (file == INVALID_HANDLE) return false;
-    const bool is_whole = write_file(file, bytes.data(), u32(bytes.size())) == i32(bytes.size()) && pf_commit(file);
-    CloseHandle(file);
-    return is_whole;
-}
 
 DMA write_record(u16 dbcur, const std::string& id, u16 kind, u16 state, DMA partner, ctext name, ctext about)
 {
@@ -174,7 +165,7 @@ bool post(u16 dbcur, const Outgoing& letter)
 {
     const std::string id = new_id();
     pf_new_folder(exchange_folder(dbcur).c_str());
-    if (!write_through(file_of(dbcur, id), letter.bytes)) return false;
+    if (!write_file_whole(file_of(dbcur, id), letter.bytes)) return false;
     return write_record(dbcur, id, letter.kind, message::s_waiting, letter.partner, letter.name.c_str(),
                         letter.about.c_str());
 }
@@ -223,6 +214,16 @@ void drop_forgotten_files(u16 dbcur)
     FindClose(search);
 }
 
+// Through to the disk: the record that names it may be there after a power cut.
+bool write_file_whole(const std::string& path, const std::string& bytes)
+{
+    const HANDLE file = open_file(path.c_str(), 4);
+    if (file == INVALID_HANDLE) return false;
+    const bool is_whole = write_file(file, bytes.data(), u32(bytes.size())) == i32(bytes.size()) && pf_commit(file);
+    CloseHandle(file);
+    return is_whole;
+}
+
 std::string bytes_of(const std::string& path)
 {
     u64 size = 0;
@@ -269,6 +270,7 @@ void send_again(u16 dbcur, DMA address)
     if (state == message::s_waiting) send_now(dbcur, rlget(record, message::partner, 1));
     if (state == message::s_sent) send_as_new(dbcur, record);
     if (state == message::s_aside) take_again(dbcur, address, record);
+    if (state == message::s_accepted) make_nursery_so();
 }
 
 bool was_done(u16 dbcur, const Arrived& arrived)
@@ -284,6 +286,13 @@ bool was_done(u16 dbcur, const Arrived& arrived)
 void keep_as(u16 dbcur, const Arrived& arrived, u16 state, DMA partner, ctext about)
 {
     write_record(dbcur, arrived.id, arrived.kind, state, partner, nullptr, about);
+}
+
+bool keep_bytes(u16 dbcur, const Arrived& arrived)
+{
+    fdput(arrived.fields, id_field, 1, arrived.id.c_str());
+    pf_new_folder(exchange_folder(dbcur).c_str());
+    return write_file_whole(file_of(dbcur, arrived.id), written(arrived.kind, arrived.fields));
 }
 
 void keep_aside(u16 dbcur, const std::string& id, u16 kind, const std::string& file_name, const char* why)

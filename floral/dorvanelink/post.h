@@ -21,7 +21,8 @@ void send_now(u16 dbcur, DMA partner);
 
 void send_waiting(u16 dbcur);  // what is due
 void drop_forgotten_files(u16 dbcur);
-std::string bytes_of(const std::string& path);  // empty = it can't be read
+std::string bytes_of(const std::string& path);                             // empty = it can't be read
+bool write_file_whole(const std::string& path, const std::string& bytes);  // through to the disk
 void send_again(u16 dbcur, DMA record);
 
 // ---- What came in. All of it belongs to the calling step.
@@ -29,6 +30,7 @@ bool was_done(u16 dbcur, const Arrived& message);
 void keep_as(u16 dbcur, const Arrived& message, u16 state, DMA partner, ctext about);
 
 // Steps of a run that must not happen twice, as a check or a label job: kept in their own commit.
+bool keep_bytes(u16 dbcur, const Arrived& message);  // beside the company, until what it asks for is done
 void keep_aside(u16 dbcur, const std::string& id, u16 kind, const std::string& file_name, const char* why);
 
 void keep_letter(u16 dbcur, const std::string& to, const std::string& about,

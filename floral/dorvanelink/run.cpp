@@ -77,7 +77,7 @@ struct Asked {
 std::vector<Asked> asked;  // under begun.word
 }  // namespace
 
-void in_popup(const std::function<void()>& work)
+void in_popup(const std::function<void()>& work, const char* frame)
 {
     PWS* const own = krt_pws();
     {
@@ -85,7 +85,7 @@ void in_popup(const std::function<void()>& work)
         asked.push_back({own, &work});
     }
     krt_commit();
-    screen(SCREEN_BY_NAME | SCREEN_WAIT, 1, 0, "dvn_note");
+    screen(SCREEN_BY_NAME | SCREEN_WAIT, 1, 0, frame);
     PutPWS(own);
     const LockWord lock(begun.word);
     std::erase_if(asked, [own](const Asked& a) { return a.opener == own; });
@@ -109,6 +109,17 @@ void popup_work()
     }
     if (work) (*work)();
     pws->G_control |= GC_LEAVE;
+}
+
+bool file_asking(document::Desk& desk, const std::function<void()>& along)
+{
+    for (;;) {
+        desk.refused();
+        if (desk.file(along)) return true;
+        const std::string question = desk.refused();
+        if (question.empty() || !agrees(question)) return false;
+        desk.agree_to(question.c_str());
+    }
 }
 
 Run* find_run_of_popup()

@@ -24,8 +24,10 @@ protected:
 void begin(std::unique_ptr<Run> run);
 
 // Boxes need a window: what a thread without one tells or asks stands in a popup, on whose thread the function runs.
-void in_popup(const std::function<void()>& work);
+void in_popup(const std::function<void()>& work, const char* frame = "dvn_note");
 bool agrees(const std::string& question);  // whoever began the run
+// Files, and puts what the program asks meanwhile to him. "along" is written in the same commit.
+bool file_asking(document::Desk& desk, const std::function<void()>& along = {});
 
 Run* find_run_of_popup();
 template <class Kind>
