@@ -36,7 +36,7 @@ void warn_about(u16 dbcur, DMA address)
     Record order(rcredl(dbcur, address));
     if (!order) return;  // somebody works on it: next time
     const u16 status = fixget<u16>(order, po::status);
-    if (status & po::f_warned) return;
+    if (status & (po::f_warned | po::f_void)) return;
     fixput<u16>(order, po::status, u16(status | po::f_warned));
     const std::string number = document::text_in(order, po::number);
     const Record vendor(rcred(dbcur, rlget(order, po::vendor, 1)));
@@ -45,12 +45,16 @@ void warn_about(u16 dbcur, DMA address)
     krt_tell_user(("PO #" + number + " to " + name + "\rhas not been confirmed after 1/2 hour.").c_str());
 }
 
+// An order is closed by its bill, which is filed as it is sent: that says nothing about its answer.
 void check_unconfirmed(u16 dbcur)
 {
+    constexpr u16 open = 0, closed = 1, not_answered = 0;
     std::vector<DMA> late;
-    Walk waiting(dbcur, gbl->poix3[dbcur], u16(0), u16(0));
-    for (const DMA at : waiting)
-        if (i64(waiting.column<u32>(2)) + answer_time < now()) late.push_back(at);
+    for (const u16 state : {open, closed}) {
+        Walk waiting(dbcur, gbl->poix3[dbcur], state, not_answered);
+        for (const DMA at : waiting)
+            if (i64(waiting.column<u32>(2)) + answer_time < now()) late.push_back(at);
+    }
     for (const DMA order : late) warn_about(dbcur, order);
 }
 
