@@ -247,7 +247,6 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
         if (!value.empty()) desk.enter(prompt, line, value.c_str());
     };
     const u16 shipped = fixget<u16>(order_, so::ship_date);
-    enter(order::p_VENDOR, 1, id_of(dbcur, nursery));
     enter(order::p_NUMBER, 1, sent.number);
     enter(order::p_VENDOR, 1, id_of(dbcur, nursery));
     enter(desk.labelled("SD"), 1, day(shipped));
