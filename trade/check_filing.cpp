@@ -86,7 +86,8 @@ bool owes_nobody(Posted& m)
 bool Check::refuses()
 {
     if (Posted::refuses()) return true;
-    if (lacks_name(*this, payments(), p_.p_OO)) return refuse(*this, p_.p_NM, "Name error: who is paid is missing");
+    if (refuses_without_name(*this, payments(), p_.p_OO))
+        return refuse(*this, p_.p_NM, "Name error: who is paid is missing");
     if (block.locked && is_reconciled(*this, rec::cd::f_printed | rec::cd::f_reconciled) &&
         !user_agrees("?Check has been printed or reconciled - proceed with change")) {
         pws->G_control |= GC_STAY;
@@ -103,7 +104,7 @@ bool Check::refuses()
     show_totals();
     if (lacks_account(*this, payments()) || owes_nobody(*this)) return true;
     const bool wanted =
-        !pays_again(*this, payments(), "file", invoice_number) &&
+        !refuses_to_pay_again(*this, payments(), "file", invoice_number) &&
         (!is_paid_meanwhile(*this) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
     if (wanted && (cents_at(p_.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
         return false;
@@ -137,7 +138,7 @@ bool Check::take_back(Fate fate)
 
 bool Check::objects(Fate fate)
 {
-    if (fate == Fate::unvoided) return pays_again(*this, payments(), "unvoid", invoice_number);
+    if (fate == Fate::unvoided) return refuses_to_pay_again(*this, payments(), "unvoid", invoice_number);
     if (!is_reconciled(*this, rec::cd::f_reconciled)) return false;
     return !user_agrees(fate == Fate::voided ? "?Check has been reconciled - void anyway"
                                              : "?Check has been reconciled - delete anyway");

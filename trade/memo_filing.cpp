@@ -9,16 +9,16 @@ namespace trade
 
 // ---- Before filing
 
-bool Memo::credits_too_much() const
+bool Memo::refuses_too_much_credit() const
 {
-    return owed() < 0 && trade::credits_too_much(*this, credited(), cents_at(pmt.p_GT, 0));
+    return owed() < 0 && trade::refuses_too_much_credit(*this, credited(), cents_at(pmt.p_GT, 0));
 }
 
 bool Memo::refuses()
 {
     if (Posted::refuses()) return true;
     if (!rlget(nullptr, pmt.p_NM, 0)) return refuse(*this, pmt.p_NM, "Name error: the name is missing");
-    if (leaves_its_payer(*this, ledger.payments())) return true;
+    if (refuses_to_leave_payer(*this, ledger.payments())) return true;
     const u16 last = used_lines();
     if (last > most_payment_lines) return refuse(*this, pmt.p_QO, too_many_memo_lines, most_payment_lines);
     for (u16 line = 1; line <= last; ++line) {
@@ -31,7 +31,7 @@ bool Memo::refuses()
         return refuse(*this, pmt.p_TO, (std::string("Invoice doesn't belong to this ") + ledger.party).c_str());
     show_totals(true);
     if (lacks_account(*this, pmt.p_TT, pmt.p_TN)) return true;
-    if (!credits_too_much()) return false;
+    if (!refuses_too_much_credit()) return false;
     go_to(pws, pmt.p_TO);
     return true;
 }
@@ -43,7 +43,7 @@ bool Memo::objects(Fate fate)
 {
     const i64 by_others =
         fixget<i64>(block.record, rec::si::paid) - posted_amount({block.record, block.entry}, ledger.cash_line, 1);
-    if (fate == Fate::unvoided) return credits_too_much();  // others may have credited it meanwhile
+    if (fate == Fate::unvoided) return refuses_too_much_credit();  // others may have credited it meanwhile
     return by_others && !user_agrees("Document is paid. You should un-pay it first. Continue");
 }
 

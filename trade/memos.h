@@ -102,7 +102,7 @@ protected:
     std::vector<Goods> goods_invoiced() const;
 
 private:
-    bool credits_too_much() const;
+    bool refuses_too_much_credit() const;
     void show_kind();
     void show_invoices();
     DMA pick_invoice(const std::string& begins);

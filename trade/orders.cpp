@@ -120,8 +120,7 @@ static u16 filed_line(MMD* filed, const OrderKind& kind, u16 column, u16 line)
         return lines;
     };
     const std::vector<u16> shown = lines_of(nullptr, column), kept = lines_of(filed, kind.lists.item);
-    if (item && shown.size() == kept.size())
-        return kept[size_t(std::ranges::find(shown, line) - shown.begin())];
+    if (item && shown.size() == kept.size()) return kept[size_t(std::ranges::find(shown, line) - shown.begin())];
     return rlget(filed, kind.lists.item, line) == item ? line : u16(0);
 }
 
@@ -381,7 +380,7 @@ static std::string done_by_others(u16 dbcur, DMA address, const OrderKind& kind,
     return "Somebody else has " + done + " this " + what + " meanwhile. ";
 }
 
-bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
+bool refuses_order_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
 {
     u64 now = taken_over;
     const std::string done = done_by_others(dbcur, address, kind, now);
@@ -390,14 +389,14 @@ bool was_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over
     return false;
 }
 
-bool was_overtaken(u16 dbcur, DMA address, const OrderKind& kind, u64 taken_over)
+bool refuses_overtaken_order(u16 dbcur, DMA address, const OrderKind& kind, u64 taken_over)
 {
     const std::string done = done_by_others(dbcur, address, kind, taken_over);
     if (!done.empty()) message(MSGF_TIMED, (done + "Nothing was filed.").c_str());
     return !done.empty();
 }
 
-bool takes_other_lines(ctext order)
+bool user_takes_other_lines(ctext order)
 {
     const std::string number(order.line());
     return user_agrees(("The lines are those of another order. Replace them by those of " + number).c_str());

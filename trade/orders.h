@@ -129,13 +129,13 @@ InvoicedLines::JobOf jobs_posted(MMD* invoice, MMD* entry, int posted_as);  // t
 // Two clerks who take over the same order would deliver or receive it twice. What is still to come, and at which
 // prices, as a number that changes with them; the second one is asked. True: he thinks better of it.
 u64 still_to_come(MMD* order, const OrderKind& kind);
-bool was_drawn_on(u16 dbcur, DMA order, const OrderKind& kind, u64& taken_over);
-bool was_overtaken(u16 dbcur, DMA order, const OrderKind& kind, u64 taken_over);  // since he was asked; told
+bool refuses_order_drawn_on(u16 dbcur, DMA order, const OrderKind& kind, u64& taken_over);
+bool refuses_overtaken_order(u16 dbcur, DMA order, const OrderKind& kind, u64 taken_over);  // since he was asked; told
 // The order on a prompt of an invoice is not his whom that is about. Once it was filed so, another one may deliver, or
 // get, the rest. The relation keeps the order on the invoice.
 bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OrderKind& kind);
 // An invoice draws on one order: goods of another one would never be taken from it.
-bool takes_other_lines(ctext order);
+bool user_takes_other_lines(ctext order);
 // No order was found, or another's: the lines are still those of the one before.
 void keep_order(PWS* pws, u16 prompt, DMA before);
 

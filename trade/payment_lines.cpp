@@ -252,7 +252,7 @@ static const char* paid_before(const Payments& p, const LineEffects& lines, cons
     return invoice.paid() && left && (left < 0) != (total < 0) ? " is already paid in part" : nullptr;
 }
 
-bool pays_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&))
+bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&))
 {
     const LineEffects lines(m, p);
     std::set<DMA> asked;

@@ -237,7 +237,7 @@ static bool refuses_credits(const Invoice& invoice)
     return !user_agrees(("?More is credited than invoice " + number_of(invoice) + " comes to - file anyway").c_str());
 }
 
-bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited)
+bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited)
 {
     if (invoice && invoice.is_void() && !m.block.record) {  // since it was chosen
         message(MSGF_TIMED, "Invoice is void");
@@ -247,7 +247,7 @@ bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited)
            refuses_credits(invoice);
 }
 
-bool falls_below_credits(const Kept& m, i64 total)
+bool refuses_less_than_credited(const Kept& m, i64 total)
 {
     const Invoice invoice = m.block.record ? read_invoice(m.dbcur, m.block.address) : Invoice();
     const i64 less = invoice ? standing_total(invoice) - total : 0;
@@ -256,7 +256,7 @@ bool falls_below_credits(const Kept& m, i64 total)
 }
 
 // Without it, what was credited for it is given for nothing.
-bool leaves_memos(const Kept& m)
+bool refuses_to_leave_memos(const Kept& m)
 {
     const Invoice invoice = read_invoice(m.dbcur, m.block.address);
     for (u16 line = 1; invoice && line <= rllin(invoice.record, invoice.memos()); ++line) {
@@ -484,7 +484,7 @@ bool pays_documents(const Payments& p)
     return false;
 }
 
-bool lacks_name(const Posted& m, const Payments& p, u16 address)
+bool refuses_without_name(const Posted& m, const Payments& p, u16 address)
 {
     return !rlget(nullptr, m.pmt.p_NM, 0) && (pays_documents(p) || is_blank(text_of(address)));
 }
@@ -629,11 +629,11 @@ bool leave_former_owner(Posted& m, Fate fate, u16 payments)
 }
 
 // What was credited for it stays with whose it was, too.
-bool leaves_its_payer(const Posted& m, u16 payments)
+bool refuses_to_leave_payer(const Posted& m, u16 payments)
 {
     const bool is_left =
         (becomes_anothers(m, payments) && !user_agrees("Document is paid. You should un-pay it first. Continue")) ||
-        (has_other_name(m) && leaves_memos(m));
+        (has_other_name(m) && refuses_to_leave_memos(m));
     if (!is_left) return false;
     go_to(m.pws, m.pmt.p_NM);
     return true;

@@ -63,11 +63,11 @@ std::string number_of(const Invoice& invoice);  // the vendor's own, where it ha
 // An amount of an invoice, and what the memos for it have left of that; but for the one on the screen.
 i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
 // Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true: not wanted.
-bool credits_too_much(const Kept& m, const Invoice& invoice, i64 credited);
+bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited);
 // The same for the invoice on the screen, which comes to less than on file.
-bool falls_below_credits(const Kept& m, i64 total);
+bool refuses_less_than_credited(const Kept& m, i64 total);
 // The invoice on the screen, about to be voided or deleted. Asked about; true when it is not wanted then.
-bool leaves_memos(const Kept& m);
+bool refuses_to_leave_memos(const Kept& m);
 i64 owed_now(const Kept& m);  // by the customer on the screen: others may have sold to him since his name was typed
 // By our own number or the vendor's. Vendors number their bills alike: those of the given name come first. 0 = none.
 DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo = true);
@@ -192,7 +192,7 @@ double terms_discount(const Posted& m, const Invoice& invoice);
 
 bool pays_documents(const Payments& p);
 // Somebody without a record can pay or be paid, but an invoice belongs to a name.
-bool lacks_name(const Posted& m, const Payments& p, u16 address);
+bool refuses_without_name(const Posted& m, const Payments& p, u16 address);
 // Who was a customer or vendor when he paid or was paid keeps his documents: their words can still be corrected.
 bool has_filed_name(const Posted& m);
 // The bank has it: by the flag of its kind, or by the day on which it was cleared.
@@ -202,7 +202,7 @@ bool is_reconciled(const Posted& m, u32 flag);
 bool lacks_account(Posted& m, const Payments& p);
 // An invoice gets more than it is open for: another check has paid it since it was typed here or since this one was
 // made void, or its line was raised. Asked about; true when that is not wanted.
-bool pays_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));
+bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(PayingDocument& m, const Payments& p);
@@ -213,7 +213,7 @@ bool leave_payments(const Posted& m, u16 payments);    // which this relation li
 bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
 bool leave_former_owner(Posted& m, Fate fate, u16 payments);  // who keeps his payments, when it becomes another's
 // It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.
-bool leaves_its_payer(const Posted& m, u16 payments);
+bool refuses_to_leave_payer(const Posted& m, u16 payments);
 // Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that
 // did, whatever the accounts are used for by now.
 bool all_lines_paid(MMD* invoice, MMD* receipt);

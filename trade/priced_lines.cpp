@@ -347,7 +347,7 @@ bool PricedLines::is_beyond_last(u16 line)
     return true;
 }
 
-bool PricedLines::has_too_many() { return lines() > most_ && refuse(m_, c_.p_QO, too_many_, most_); }
+bool PricedLines::refuses_too_many_lines() { return lines() > most_ && refuse(m_, c_.p_QO, too_many_, most_); }
 
 void PricedLines::give_defaults(u16 line)
 {

@@ -98,7 +98,7 @@ protected:
     void show_one_time_address(u16 address, u16 shown) const;  // of who has no name on file
     Record item_at(u16 line) const;
     SalesTotals screen_totals();
-    bool gives_parts_away();  // of a kit of which none goes, and the user wants it otherwise
+    bool refuses_parts_alone();  // of a kit of which none goes, and the user wants it otherwise
 
     // The price column shows two or four decimals; all computing is done with four.
     i64 price_at(u16 line) const;
@@ -136,7 +136,7 @@ protected:
     static std::string certificate_left(i64 left);
 
     bool is_beyond_last(u16 line);
-    bool has_too_many();  // pasted ones; told so
+    bool refuses_too_many_lines();  // pasted ones; told so
     void insert_line(u16 line);
     void delete_line(u16 line);
     void empty_line(u16 line);

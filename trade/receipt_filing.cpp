@@ -22,7 +22,8 @@ static bool credits_nobody(Posted& m)
 bool Receipt::refuses()
 {
     if (Posted::refuses()) return true;
-    if (lacks_name(*this, payments(), p_.p_OO)) return refuse(*this, p_.p_NM, "Name error: who paid is missing");
+    if (refuses_without_name(*this, payments(), p_.p_OO))
+        return refuse(*this, p_.p_NM, "Name error: who paid is missing");
     const auto stays = [&](const char* question) {
         if (user_agrees(question)) return false;
         pws->G_control |= GC_STAY;
@@ -67,7 +68,7 @@ bool Receipt::objects(Fate fate)
         message(MSGF_NOTE | MSGF_LOG, "This receipt closed a layaway and can't be changed");
         return true;
     }
-    if (fate == Fate::unvoided) return pays_again(*this, payments(), "unvoid", shown_number);
+    if (fate == Fate::unvoided) return refuses_to_pay_again(*this, payments(), "unvoid", shown_number);
     if (!is_reconciled(*this, rec::cr::f_reconciled)) return false;
     return !user_agrees(fate == Fate::voided ? "?Receipt has been reconciled - void anyway"
                                              : "?Receipt has been reconciled - delete anyway");

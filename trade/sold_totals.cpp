@@ -95,7 +95,7 @@ SalesTotals PricedLines::screen_totals()
     return totals;
 }
 
-bool PricedLines::gives_parts_away()
+bool PricedLines::refuses_parts_alone()
 {
     const u16 line = unpaid_kit(lines(), [this](u16 at) { return values_at(at); });
     const Record kit = line ? item_at(line) : Record();

@@ -46,7 +46,7 @@ bool Invoice::refuses()
     if (own_.pos_mode) sell_to_anyone();
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
-    if (Posted::refuses() || has_too_many() || leaves_its_payer(*this, si::payments)) return true;
+    if (Posted::refuses() || refuses_too_many_lines() || refuses_to_leave_payer(*this, si::payments)) return true;
     if (!own_.pos_mode) {  // whoever files at once was not asked the price of any color
         std::set<DMA> filed;
         for (u16 line = 1; own_.record && line <= rllin(own_.record, si::item); ++line)
@@ -70,7 +70,7 @@ bool Invoice::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    if (gives_parts_away() || supply.refuses_missing_goods() ||
+    if (refuses_parts_alone() || supply.refuses_missing_goods() ||
         (!own_.charge[0] && supply.refuses_overspent_certificate()))
         return true;
     show_totals(true);
@@ -81,11 +81,11 @@ bool Invoice::refuses()
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
     if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
         return refuse(*this, p_.p_TO, "Invoice doesn't belong to customer");
-    if (gives_back() && credits_too_much(*this, credited, cents_at(p_.p_GT, 0))) {
+    if (gives_back() && refuses_too_much_credit(*this, credited, cents_at(p_.p_GT, 0))) {
         go_to(pws, p_.p_TO);
         return true;
     }
-    if (falls_below_credits(*this, cents_at(p_.p_GT, 0))) {
+    if (refuses_less_than_credited(*this, cents_at(p_.p_GT, 0))) {
         pws->G_control |= GC_STAY;
         return true;
     }
@@ -97,14 +97,15 @@ bool Invoice::refuses()
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires purchase order");
-    if (!was_drawn_on(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken)) return false;
+    if (!refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken)) return false;
     pws->G_control |= GC_STAY;
     return true;
 }
 
 bool Invoice::is_overtaken() const
 {
-    return !own_.sells_seed && was_overtaken(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken);
+    return !own_.sells_seed &&
+           refuses_overtaken_order(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken);
 }
 
 const char* Invoice::says_nothing() const
@@ -132,7 +133,7 @@ bool Invoice::objects(Fate fate)
         !user_agrees("The card stays charged. \"Void card sale\" gives the money back, too. Continue"))
         return true;
     if (is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
-    return !is_void() && leaves_memos(*this);
+    return !is_void() && refuses_to_leave_memos(*this);
 }
 
 void Invoice::touches(Touched& t) const

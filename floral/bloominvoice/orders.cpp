@@ -234,7 +234,7 @@ void Invoice::enter_order()
     take_order_head(order);
     const Record other(before && before != found ? rcredf(dbcur, before, gbl->sofile[dbcur]) : nullptr);
     const bool has_others = own_.order_as_taken && other && !is_quote(other) && lines();
-    if (has_others && takes_other_lines(fdget(order, so::number, 1))) drop_lines();
+    if (has_others && user_takes_other_lines(fdget(order, so::number, 1))) drop_lines();
     take_ordered_lines(order);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, sales_orders);
     if (!lent) set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);

@@ -286,7 +286,7 @@ bool Order::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
-    if (has_too_many()) return true;
+    if (refuses_too_many_lines()) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (lacks_item(*this, p_.p_IN, line)) return true;
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Order number error");
@@ -300,14 +300,16 @@ bool Order::refuses()
         return refuse(*this, p_.p_PO, "Customer requires a purchase order");
     if (own_.sells_seed) return false;
     const bool stays = keeps_invoiced_bills(own_.record, p_.p_JBR);
-    if (!stays && !was_drawn_on(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken)) return false;
+    if (!stays && !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken))
+        return false;
     pws->G_control |= GC_STAY;
     return true;
 }
 
 bool Order::is_overtaken() const
 {
-    return !own_.sells_seed && was_overtaken(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken);
+    return !own_.sells_seed &&
+           refuses_overtaken_order(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken);
 }
 
 // What a job is charged counts as billed as long as the order that billed it is there.

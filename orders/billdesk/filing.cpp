@@ -36,7 +36,7 @@ void Bill::show_total()
 bool Bill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
-    if (Posted::refuses() || refuses_lines() || leaves_its_payer(*this, pi::payments)) return true;
+    if (Posted::refuses() || refuses_lines() || refuses_to_leave_payer(*this, pi::payments)) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
@@ -55,8 +55,8 @@ bool Bill::refuses()
     if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
     if (keeps_billed_lines(*this, billed_purchases, columns_.billed)) return true;
-    if (!falls_below_credits(*this, cents_at(p_.p_TT, 0)) &&
-        !was_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken))
+    if (!refuses_less_than_credited(*this, cents_at(p_.p_TT, 0)) &&
+        !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken))
         return false;
     pws->G_control |= GC_STAY;
     return true;
@@ -64,7 +64,7 @@ bool Bill::refuses()
 
 bool Bill::is_overtaken() const
 {
-    return was_overtaken(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken);
+    return refuses_overtaken_order(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken);
 }
 
 const char* Bill::says_nothing() const { return cents_at(p_.p_TT, 0) ? nullptr : "Invoice total is zero"; }
@@ -73,7 +73,7 @@ bool Bill::objects(Fate fate)
 {
     if (fate == Fate::unvoided) return false;
     if (own_.paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
-    return !is_void() && (leaves_memos(*this) || stays_as_billed(dbcur, own_.record, billed_purchases, fate));
+    return !is_void() && (refuses_to_leave_memos(*this) || stays_as_billed(dbcur, own_.record, billed_purchases, fate));
 }
 
 void Bill::touches(Touched& t) const

@@ -174,7 +174,7 @@ void Bill::enter_order()
         take_vendor(seller);
     }
     const bool has_others = own_.order_as_taken && before && before != found && lines();
-    if (has_others && takes_other_lines(fdget(order, rec::po::number, 1))) drop_lines();
+    if (has_others && user_takes_other_lines(fdget(order, rec::po::number, 1))) drop_lines();
     take_order(order);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, purchase_orders);
     set_link(p_.p_PO, 0, fdget(order, rec::po::number, 1), found);
