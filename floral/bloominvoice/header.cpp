@@ -218,7 +218,10 @@ void Invoice::enter_name()
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     if (looks && !name) return;  // the list was left: nobody has said that he buys once
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
-    if (customer && name->MMD_RCD->RCD_mlDMA != before && !user_passes_hold(customer)) return clear(*this);
+    if (customer && name->MMD_RCD->RCD_mlDMA != before && !user_passes_hold(customer)) {
+        clear(*this);
+        return go_to(pws, p_.p_NM);  // the next customer is typed here
+    }
     read_customer(name, customer);
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
     if (own_.record) put_cents(p_.p_XR, 0, own_.terms.tax_rate);  // by which its lines are taxed from now on

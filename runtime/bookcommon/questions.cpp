@@ -41,16 +41,21 @@ u16 sv_password(ctext title)
         cpn(fdget(company, rec::company::values, rec::company::l_supervisor), kept, sizeof kept - 1);
     }
     if (!kept[0]) return 1;
-    uchar typed[41] = {};
     uchar text[200];
     cpn(*title ? title : ctext("Supervisor password"), text, 150);
     cpcat(sizeof text - 1, text, " ~                    ", nullptr);
-    query(MSGF_QUESTION | MSGF_TYPED | MSGF_HIDDEN, text, 0, 0, typed, sizeof typed - 1, "");
-    if (!typed[0]) return 0;
-    if (pf_password_ok(typed, kept)) return 1;
-    if (kept[0] == '$' || cmpbn(typed, kept) != 0) return 0;
-    keep_hash(dbcur, typed);
-    return 1;
+    for (int tries = 1; tries <= 2; ++tries) {  // a slip of the finger costs nobody the document
+        uchar typed[41] = {};
+        query(MSGF_QUESTION | MSGF_TYPED | MSGF_HIDDEN, text, 0, 0, typed, sizeof typed - 1, "");
+        if (!typed[0]) return 0;
+        if (pf_password_ok(typed, kept)) return 1;
+        if (kept[0] != '$' && cmpbn(typed, kept) == 0) {
+            keep_hash(dbcur, typed);
+            return 1;
+        }
+        msg_window(" \xFE    Incorrect Password    \xFE ", 0, 0, 1);
+    }
+    return 0;
 }
 
 namespace
