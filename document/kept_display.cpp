@@ -96,12 +96,32 @@ static void open_shown(const Kept& m, bool open)
     }
 }
 
-// Typed among the values of a record it would look like one of them.
-static bool is_only_shown(const Kept& m, u16 prompt_number)
+static bool only_shown(const Kept& m, u16 prompt_number)
 {
-    const auto is_here = [&](const Mapped& row) { return row.only_shown && row.prompt == prompt_number; };
-    return std::any_of(m.block.rows, m.block.rows + m.block.row_count, is_here) &&
-           (m.block.record || something_typed(m, prompt_number));
+    return std::any_of(m.block.rows, m.block.rows + m.block.row_count,
+                       [&](const Mapped& row) { return row.only_shown && row.prompt == prompt_number; });
+}
+
+static bool has_typed_lines(const Kept& m)
+{
+    for (u16 p = 1; p < m.block.typed_on.size(); ++p)
+        if (m.block.typed_on[p] && m.pws->pmtrec[p] && m.pws->pmtrec[p]->group) return true;
+    return false;
+}
+
+// Typed among the values of a record it would look like one of them. A date, a name and a total are still looked for.
+static bool is_out_of_place(const Kept& m, u16 prompt_number)
+{
+    return only_shown(m, prompt_number) && (m.block.record || m.block.locked || has_typed_lines(m));
+}
+
+void forget_shown_keys(Kept& m)
+{
+    for (u16 p = 1; !m.block.record && p < m.block.typed_on.size(); ++p)
+        if (m.block.typed_on[p] && only_shown(m, p)) {
+            set(p, "");
+            m.block.typed_on.reset(p);
+        }
 }
 
 void empty_screen(Kept& m)
@@ -327,11 +347,13 @@ bool begin_change(Kept& m)
         pws->G_control &= ~GC_CHANGED;
         return false;
     }
-    if (is_only_shown(m, pws->G_prompt) || (block.record && !block.IsDeleting && m.is_final())) {
+    if (is_out_of_place(m, pws->G_prompt) || (block.record && !block.IsDeleting && m.is_final())) {
         set_line(pws->G_prompt, pws->G_fldlin, pws->G_old_kout);
         pws->G_control &= ~GC_CHANGED;
         return false;
     }
+    if (pws->G_prompt < std::size(pws->pmtrec) && pws->pmtrec[pws->G_prompt] && pws->pmtrec[pws->G_prompt]->group)
+        forget_shown_keys(m);  // it becomes a record after all
     // A function that has led the cursor elsewhere began the change before it did.
     if (!(pws->G_control & GC_STAY) && pws->G_prompt < block.typed_on.size()) block.typed_on.set(pws->G_prompt);
     block.changed = 1;

@@ -482,6 +482,7 @@ void file(Kept& m)
     const bool unchanged = m.is_as_filed();
     const bool copies_void = m.status() & STATUS_VOID && block.copyscreen;  // the stored one is never written again
     if (!unchanged && !copies_void) {
+        forget_shown_keys(m);
         if (!may_file(m) || lock_was_broken(m) || lacks_something(m)) return;
         if (!CanWeFile(m.dbcur) || !m.period_allows_filing() || !user_files_again(m)) {
             m.pws->G_control |= GC_STAY;

@@ -93,7 +93,9 @@ static void begin_state(Edit& e)
     else
         f->options |= PA_INSERT;
     if (!e.is(PA_KEEP_CURSOR)) {
-        if (!(f->state & ED_TOUCHED) && !e.is(PA_DISPLAY)) f->cursor = f->slot_cursor = 0;
+        if (f->state & ED_TOUCHED || e.is(PA_DISPLAY)) return;
+        f->cursor = f->slot_cursor = 0;
+        f->first_shown = 1;  // another value may stand there by now, as that of a record found
         return;
     }
     f->state |= ED_TOUCHED;
