@@ -126,12 +126,8 @@ public:
         if (!open()) return;
         fill();
         while (!leaving_ && !is_closed()) {  // also asked before: another screen may have taken the key that says so
-            u16 key = wait();
-            if (const u16 button = pws->l_keyhit == MOUSE_RELEASE ? u16(is_hot_spot(nullptr)) : u16(0); button && button < 1000) {
-                if (const u16 mapped = u16(sbtos(fdget(pws->screenMMD, rec::screen::key_map, button)))) key = mapped;
-                pws->l_keyhit = 0;
-            }
-            if (!is_closed() && !scroll(key)) command(key);
+            const u16 key = wait();
+            if (const u16 meant = key_of_button(key); !is_closed() && !scroll(meant)) command(meant);
         }
         close();
     }
@@ -173,6 +169,16 @@ private:
             page(1);
             directory_display();
         }
+    }
+
+    // A click on one of the buttons below means the key that stands on it.
+    u16 key_of_button(u16 key)
+    {
+        const u16 button = pws->l_keyhit == MOUSE_RELEASE ? u16(is_hot_spot(nullptr)) : u16(0);
+        if (!button || button > std::size(pws->pmtrec)) return key;
+        pws->l_keyhit = 0;
+        const u16 named = u16(sbtos(fdget(pws->screenMMD, rec::screen::key_map, button)));
+        return named ? named : key;
     }
 
     u16 wait()

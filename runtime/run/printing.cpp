@@ -11,16 +11,24 @@ namespace
 
 constexpr u32 patience = 30'000;  // ms without a sign of life
 
-// While a message or a question stands on the form's screen, it is up to its user. Who closes the window of what he has
-// filed gets his paper first, unless he presses Esc.
+// Esc breaks off. F9 is meant for the screen that has filed: it leaves when the paper is there.
+bool take_break(PWS* pws)
+{
+    if (!pws->inps->break_esc.exchange(0) || pws->G_auto_mode) return false;
+    const LockWord lock(pws->key_lock);
+    for (u16 n = pws->kput_ptr; n-- > 0;)
+        if (pws->kchar_buf[n] == KEY_ESC) remove_event(pws, n);
+    return true;
+}
+
+// While a message or a question stands on the form's screen, it is up to its user.
 template <class Condition>
 bool wait_until(PWS* form, Condition holds)
 {
-    const PWS* const pws = krt_pws();
-    const auto only_closes = [pws] { return pws->G_2control & GC2_CLOSE_ASKED && !pws->inps->break_esc; };
+    PWS* const pws = krt_pws();
     for (u32 since = timeGetTime(); !holds(); pause_ms(1)) {
         if (KRT_get_global()->quit == 3) return false;
-        if (!only_closes() && ctrlc()) {  // nobody waits for the form any more
+        if (take_break(pws)) {  // nobody waits for the form any more
             form->G_2control |= GC2_CLOSE_ASKED;
             return false;
         }
@@ -45,7 +53,7 @@ std::shared_ptr<Outcome> print(ctext form, const std::vector<FormValue>& values,
 {
     PWS* pws = krt_pws();
     cpn(form, pws->G_arg, 99);
-    reset_ctrlc();
+    take_break(pws);  // an earlier one
     std::shared_ptr<Outcome> outcome;
     {
         const Keep range(pws->hot_print_type, u16(pws->hot_print_type | of_any_file));  // meant for this very form

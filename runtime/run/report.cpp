@@ -188,7 +188,7 @@ std::shared_ptr<Outcome> start_thread(PWS* pws, const std::shared_ptr<const Prog
     cpn(pws->e_hot_print, own->e_hot_print, sizeof own->e_hot_print - 1);
     own->hot_print_type = pws->hot_print_type;
     PutPWS(pws);
-    krt_hand_keys(pws, own);
+    if (!behind) krt_hand_keys(pws, own);  // else they are meant for what the user sees
     const auto outcome = std::make_shared<Outcome>();
     auto start = std::make_unique<Start>(Start{own, code, outcome, behind ? krt_hearing() : nullptr});
     if (!krt_thread(TRACE_PROGRAM, own, run_on_thread, start.get())) return nullptr;
