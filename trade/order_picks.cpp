@@ -294,9 +294,36 @@ bool OrderPicks::is_wanted(MMD* order, u16 last_day, u16 day) const
            (type.empty() || type == text_in(order, picks.type)) && is_due(order, day) && takes(order);
 }
 
+Picked OrderPicks::listed(MMD* order, DMA at, u16 day)
+{
+    empty_lines_area();
+    block.shown_party = rlget(order, rec::so::customer, 1);
+    Picked picked = take_order(order);
+    picked.heads[0] = at;
+    picked.heads[1] = block.shown_party;
+    put_text(picked, picks.places.number, text_in(order, kind.number));
+    uchar date[12];
+    put_text(picked, picks.places.date, reinterpret_cast<char*>(stodt2000(day, date)));
+    put_text(picked, picks.places.open,
+             exchanged(std::string(ctext(fdget(order, picks.orders.open, 0)).whole()), line_end, line_in_list));
+    put_text(picked, picks.places.version, std::to_string(order->MMD_age));
+    return picked;
+}
+
+bool OrderPicks::list_anew(Picked& picked)
+{
+    const DMA at = picked.order();
+    const u16 day = day_of(picked);
+    const Record order(rcredf(dbcur, at, file()));
+    if (!order || !is_wanted(order, dttos(text_of(pmt.p_ED)), day)) return false;
+    picked = listed(order, at, day);
+    return true;
+}
+
 void OrderPicks::select()
 {
-    if (block.count) return;       // those are filed or given up first
+    if (block.count)
+        return message(MSGF_TIMED, "F10 files these orders, or F6 clears them, before others are listed."), void();
     constexpr size_t most = 2900;  // as many as the record has room for
     constexpr u16 open = 0;
     show_mode(pmt.p_ATSIGN, "Selecting...");
@@ -308,18 +335,7 @@ void OrderPicks::select()
         if (ctrlc() || list.size() == most) break;
         const Record order(rcredf(dbcur, at, file()));
         if (!order || !is_wanted(order, last_day, day)) continue;
-        empty_lines_area();
-        block.shown_party = rlget(order, rec::so::customer, 1);
-        Picked picked = take_order(order);
-        picked.heads[0] = at;
-        picked.heads[1] = block.shown_party;
-        put_text(picked, picks.places.number, text_in(order, kind.number));
-        uchar date[12];
-        put_text(picked, picks.places.date, reinterpret_cast<char*>(stodt2000(day, date)));
-        put_text(picked, picks.places.open,
-                 exchanged(std::string(ctext(fdget(order, picks.orders.open, 0)).whole()), line_end, line_in_list));
-        put_text(picked, picks.places.version, std::to_string(order->MMD_age));
-        list.push_back(std::move(picked));
+        list.push_back(listed(order, at, day));
     }
     write_list(list);
     set(pmt.p_ATSIGN, "");

@@ -139,7 +139,7 @@ protected:
     std::string shown_text(int field) const { return text_in(nullptr, field, block.at); }  // of the order that is shown
     Picked read_lines() const;
     void lines_changed(i64 total);  // of the order that is shown; what it comes to now
-    void light_order(u16 number);  // now, for a question or message about it
+    void light_order(u16 number);   // now, for a question or message about it
     void clear_price(u16 line);
     void take_quantity(u16 line) const;
     void enter_account();
@@ -164,8 +164,11 @@ private:
     bool is_in_list(u16 prompt) const { return prompt >= pmt.p_LD && prompt <= pmt.p_IT; }
     struct Outcome {
         std::string why_not;
-        bool is_over;  // no further one can be made
+        bool is_over;              // no further one can be made
+        bool was_changed = false;  // since it was listed
     };
+    Picked listed(MMD* order, DMA at, u16 day);
+    bool list_anew(Picked& picked);  // false: it is not to be invoiced any more
     bool lacks_account(const Picked& picked) const;
     Outcome make_one(const Picked& picked, std::string& number);
     void print_made(const std::string& first, const std::string& last, const std::string& wished);

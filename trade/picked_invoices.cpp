@@ -34,7 +34,7 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
     const Record order(rcredf(dbcur, picked.order(), picks.orders.file));
     // Another customer or price counts as much as what is still open, and a standing order looks the same each time.
     if (!order || std::to_string(order->MMD_age) != text(picked, picks.places.version))
-        return {named + " was changed since it was listed.", false};
+        return {named + " was changed since it was listed.", false, true};
     std::set<DMA> named_on_lines;  // accounts and jobs, too: what is posted to none of them would be in suspense
     for (const std::vector<DMA>& column : picked.links) named_on_lines.insert(column.begin(), column.end());
     named_on_lines.erase(0);
@@ -92,6 +92,7 @@ void OrderPicks::make_invoices()
     const std::string wished = next;
     std::string why_not;
     bool is_broken_off = false, is_over = false;
+    size_t made = 0;
     reset_ctrlc();
     for (Picked& picked : list) {
         if (!is_over && ctrlc()) {
@@ -99,13 +100,17 @@ void OrderPicks::make_invoices()
             reset_ctrlc();
         }
         std::string number = next;
-        const Outcome outcome = is_over ? Outcome{} : make_one(picked, number);
+        Outcome outcome = is_over ? Outcome{} : make_one(picked, number);
         if (is_over || !outcome.why_not.empty()) {
+            const bool stays = !outcome.was_changed || list_anew(picked);
+            if (outcome.was_changed)
+                outcome.why_not += stays ? "\nIt is listed as it stands now." : "\nIt is no longer to be invoiced.";
             if (why_not.empty()) why_not = outcome.why_not;
             is_over |= outcome.is_over;
-            left.push_back(std::move(picked));
+            if (stays) left.push_back(std::move(picked));
             continue;
         }
+        ++made;
         if (first.empty()) first = number;
         last = number;
         uchar raised[102];
@@ -119,9 +124,10 @@ void OrderPicks::make_invoices()
     if (is_backordered) message(MSGF_TIMED, picks.backordered);
     if (!left.empty()) {
         light_order(1);  // what stays is seen beside the message, and opened after it: that may ask something
-        tell_left_out(is_broken_off ? "" : why_not, list.size() - left.size(), left.size());
+        tell_left_out(is_broken_off ? "" : why_not, made, left.size());
         return go_to_list(1);
     }
+    if (!why_not.empty()) message(MSGF_NOTE | MSGF_LOG, why_not.c_str());
     show_area(true);
     go_to(pws, first_prompt());
 }
