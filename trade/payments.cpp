@@ -477,6 +477,17 @@ i64 untaken_by(const Filed& payment, u16 line)
     return is_blank(text) ? 0 : posted_amount(payment, rec::cd::line, line) + sum_of(lines_in(text));
 }
 
+void keep_paid_lines(u16 dbcur, MMD* sale, i64 paid)
+{
+    const int field = invoice_slots(dbcur, false).line_paid;
+    for (u16 line = 1; field && line <= fdlin(sale, field); ++line) {
+        const i64 stands = s8btd(fdget(sale, field, line));
+        const i64 kept = paid > 0 ? std::clamp<i64>(stands, 0, paid) : std::clamp<i64>(stands, paid, 0);
+        if (kept != stands) fdput(sale, field, line, kept ? std::to_string(kept).c_str() : "");
+        paid -= kept;
+    }
+}
+
 bool pays_documents(const Payments& p)
 {
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)

@@ -277,6 +277,7 @@ bool Invoice::write_own()
     if (!draw_on_order() || !list_as_credit()) return false;
     if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
     store_stacks();
+    keep_paid_lines(dbcur, own_.record, own_.paid);
     own_.was_sold = 1;
     store_status();
     std::vector<Goods> now = goods_sold(invoice);

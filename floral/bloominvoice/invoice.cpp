@@ -68,6 +68,7 @@ static constexpr Prompt prompts[] = {
     {"HP?", &Prompts::p_HP, text(rec::seed_si::package)},
     {"TK?", text(rec::hay_si::ticket)},
     {"SK?", &Prompts::p_SK},
+    {"LP?", text(rec::hay_si::line_paid)},
 
     {"TA", &Prompts::p_TA, amounts(si::tax_line, -1)},
     {"TC:77+5", &Prompts::p_TC, posted_account(si::tax_line)},

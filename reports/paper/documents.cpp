@@ -93,12 +93,15 @@ Printed read_document(DMA address)
         if (!is_of(found, kind.file)) continue;
         found.word = kind.word;
         found.number = kind.number;
-        if (kind.number == rec::pi::vendor_number && is_of(found, &GBL::pifile) &&
-            !*fdget(found.record, kind.number, 1))
-            found.number = rec::pi::number;  // not every bill has one of the vendor's
         found.status = kind.status;
+        if (is_of(found, &GBL::sifile) || is_of(found, &GBL::pifile)) {  // editions keep them in their own ways
+            const InvoiceSlots& at = invoice_slots(dbcur, is_of(found, &GBL::pifile));
+            const bool has_vendors = at.vendor_number && *fdget(found.record, at.vendor_number, 1);
+            found.number = has_vendors ? at.vendor_number : at.number;
+            found.status = at.status;
+        }
         found.entry = entry_of(dbcur, found.record);
-        const u16 status = fixget<u16>(found.record, kind.status);
+        const u16 status = fixget<u16>(found.record, found.status);
         if (is_of(found, &GBL::sofile) && status & rec::so::f_quote) found.word = "Quote";
         if (is_of(found, &GBL::sifile) || is_of(found, &GBL::pifile)) {
             if (status & rec::doc::f_credit_memo) found.word = "Credit";
@@ -245,10 +248,8 @@ u16 due_on(DMA address)
 {
     const Invoice invoice = read_invoice(get_thread_dbcur(), address);
     if (!invoice) return 0;
-    const u16 due = fixget<u16>(invoice.record, invoice.purchase ? rec::pi::due : rec::si::due);
-    if (due) return due;
-    return u16(invoice.date() + days_allowed(invoice.record, invoice.purchase ? rec::pi::terms : rec::si::terms,
-                                             rec::si::terms_code, invoice.date()));
+    if (const u16 due = invoice.at->due ? invoice.due() : u16(0)) return due;
+    return u16(invoice.date() + days_allowed(invoice.record, invoice.at->terms, rec::si::terms_code, invoice.date()));
 }
 
 bool counts_on(const Invoice& invoice, u16 day)
@@ -277,6 +278,42 @@ i64 open_on(DMA address, u16 day)
                 open += sign * cents_of_line(p, line, amount) + untaken_by(p.filed(), line);
     }
     return open;
+}
+
+// ---- What each of several vendors is owed, who have an entry of their own on one purchase
+
+DMA entry_document(DMA entry)
+{
+    const Record record(rcredf(get_thread_dbcur(), entry, gbl->tjfile[get_thread_dbcur()]));
+    return record ? rlget(record, rec::tj::document, 1) : 0;
+}
+
+i64 open_entry(DMA entry, u16 day)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const DMA address = entry_document(entry);
+    const Invoice invoice = read_invoice(dbcur, address);
+    if (!invoice || !invoice.purchase || !counts_on(invoice, day)) return 0;
+    if (invoice.parts.empty()) return rlget(invoice.record, POSTED_ENTRIES, 1) == entry ? open_on(address, day) : 0;
+    std::vector<OwedPart> parts = invoice.parts;
+    const auto own =
+        std::find_if(parts.begin(), parts.end(), [&](const OwedPart& part) { return part.entry == entry; });
+    if (own == parts.end()) return 0;
+    i64 paid = 0;
+    for (const OwedPart& part : parts) paid += part.name == own->name ? part.paid : 0;
+    std::set<DMA> counted;
+    for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n) {  // those that came later
+        const DMA payment = rlget(invoice.record, invoice.payments(), n);
+        const Printed p = payment && counted.insert(payment).second ? read_document(payment) : Printed();
+        if (!p.entry || fixget<u16>(p.record, p.status) & rec::doc::f_void) continue;
+        if (fixget<u16>(p.entry, rec::tj::date) <= day) continue;
+        for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line)
+            if (rlget(p.record, rec::cd::document, line) == address &&
+                counted_for(p.entry, posted_line(p, rec::cd::line, line)) == own->name)
+                paid -= posted_amount(p.filed(), rec::cd::line, line);
+    }
+    spread(parts, own->name, paid);
+    return own->owed - own->paid;
 }
 
 i64 balance_on(DMA account, u16 day)

@@ -60,6 +60,8 @@ const char* money(i64 cents);   // nothing for 0, as in columns of many
 const char* day_text(u16 day);  // nothing for no day
 i64 open_on(DMA document, u16 day);
 u16 due_on(DMA document);
+DMA entry_document(DMA entry);
+i64 open_entry(DMA entry, u16 day);  // of the one whose entry it is, where a purchase owes several
 i64 balance_on(DMA account, u16 day);
 i64 owed_on(i16 by_us, u16 day);  // what the books have on all accounts payable, or receivable
 void printed(DMA document);

@@ -217,7 +217,10 @@ static std::string paid_lines_fault()
         for (u16 line = 1; line <= fdlin(sale, rec::hay_si::line_paid); ++line)
             paid += number_in(sale, rec::hay_si::line_paid, line);
         const bool pays_by_line = paid || fdlin(sale, rec::hay_si::line_paid);
-        if (pays_by_line && paid != fixget<i64>(sale, rec::si::paid))
+        const i64 whole = fixget<i64>(sale, rec::si::paid);
+        // Of one that was filed again, lines may be gone that were paid.
+        const bool may_be_less = fixget<u16>(sale, rec::si::status) & rec::doc::f_refiled;
+        if (pays_by_line && paid != whole && !(may_be_less && std::abs(paid) <= std::abs(whole)))
             fault += called(sale) + ": its lines are paid " + std::to_string(paid) + "\n";
     });
     return fault;

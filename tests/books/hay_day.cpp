@@ -126,6 +126,48 @@ std::string again(SeedDay& day, Clerk& at, int file, const char* column)
     return "files " + number + " again";
 }
 
+// ---- Sold by the ticket, on the program that all firms have
+
+void type_sale(SeedDay& day, Clerk& at, u16 line)
+{
+    at.type("DS", line, "Hay", "quantity");
+    at.type("QO", line, std::to_string(1 + day.any(9)), "quantity");
+    at.type("UP", line, std::to_string(1 + day.any(2000000)), "quantity");
+    at.type("TK", line, day.chance(50) ? "501" : "502", "quantity");
+    at.type("SK", line, any_stack(day), "stack");
+}
+
+std::string sell(SeedDay& day)
+{
+    Clerk& at = day.clerk("bloominvoice", "SI");
+    at.press("clear");
+    const std::string customer = day.chance(50) ? "DAIRY1" : "DAIRY2";
+    at.type("NM", 1, customer, "name");
+    const u16 last = u16(1 + day.any(4));
+    for (u16 line = 1; line <= last; ++line) type_sale(day, at, line);
+    at.press("file");
+    return "sells to " + customer;
+}
+
+std::string correct(SeedDay& day)
+{
+    const std::string number = day.any_number(rec::si::file);
+    Clerk& at = day.clerk("bloominvoice", "SI");
+    at.show(number);
+    const u16 line = u16(1 + day.any(4));
+    if (day.chance(30))
+        at.delete_line("QO", line, "quantity");
+    else
+        type_sale(day, at, line);
+    at.press("file");
+    return "corrects " + number;
+}
+
+const SeedMove selling("sales", sell, "hay");
+const SeedMove correcting("sales, changed", correct, "hay");
+const SeedMove ending(
+    "sales, ended", [](SeedDay& day) { return end(day, day.clerk("bloominvoice", "SI"), rec::si::file); }, "hay");
+
 struct Both {  // in each of the two companies
     Both(const char* name, SeedMove::Do what) : hay(name, what, "hay"), broker(name, what, "haybroker") {}
     SeedMove hay, broker;
