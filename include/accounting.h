@@ -206,6 +206,7 @@ void BulkToPurelivef(DMA lot, MMD*, double* quantity, double* price, double fact
 double GetLotPLS(DMA lot);
 u16 GetStandardCost(DMA variety, DMA lot, double* cost);
 u16 GetCropYear(u16 day, void* = nullptr, void* = nullptr);
+int CompareCropYearToDocYear(int year, DMA address, MMD* document, int line);  // 0: the same, or nobody can tell
 u16 InterpretShipdte(u16 flags, u16 document_date, uchar* text, u16* from, u16* to, ctext number);
 void CorrectSI(DMA invoice, u16 line, doubleint cost);
 void CorrectIC(u16 dbcur, DMA journal, u16 line, doubleint cost);

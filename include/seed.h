@@ -3,6 +3,9 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include <span>
+#include <string>
+#include <vector>
 #include "accounting.h"
 
 #pragma GCC visibility push(default)
@@ -54,12 +57,29 @@ void put_on_hand(u16 dbcur, MMD* lot, i64 quantity);
 void put_cost(u16 dbcur, MMD* lot, int element, i64 cost);
 Worth worth_of(u16 dbcur, MMD* lot_or_variety);
 
+// Where a document keeps its seed, line by line.
+struct SeedSlots {
+    u16 variety, lot;
+    int quantity, unit, package, cost, moved;  // moved: what each line did
+    int sign;                                  // 1 where lines bring seed, -1 where they take it
+    bool typed;                                // quantities with their point; else 4 implied decimals
+    int live_mark = 0, live_factor = 0;        // where a line may count pure live seed
+};
+extern const SeedSlots seed_sold, seed_bought, seed_used, seed_made;  // on SI and PI; in and out on PROCESS
+// Line by line, with what it did. Lines that were imported did what they say, at the cost they say.
+std::vector<SeedMove> seed_on(MMD* document, const SeedSlots& slots);
+// Writes what each line did; its columns are the program's rows. One that moves nothing stands there without a quantity.
+void store_seed(MMD* document, const SeedSlots& slots, std::span<const SeedMove> lines);
+// What documents have moved since the end of a day. Of a variety: with all its lots, and under its other names.
+void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move);
+
 struct Counting {
     Measure in;
     u16 day = 0;                // on hand at its end; 0 = now
     bool all_years = false;     // INCLUDEALLCOMMITTED, INCLUDEALLEXPECTED; else up to this crop year
     bool only_package = false;  // of "in"
     bool all_kinds = true;      // false: as the fixed-point calls of scripts count, which know less
+    bool only_free = false;     // what is on hand and committed, for lists that show no more
 };
 struct SeedCount {
     i64 on_hand, committed, committed_without_lot, expected, expected_without_lot, consigned, rejected, not_for_sale;
@@ -70,7 +90,10 @@ struct SeedUse {
     DMA document;
     u16 line;
     bool expected;
-    i64 quantity;  // in the wanted measure
+    i64 quantity;  // in the wanted measure, in bulk
+    DMA lot;
+    std::string package;  // of the line, with its place
 };
+// As long as it answers true.
 void each_use(u16 dbcur, const Seed& seed, const Counting& how, const std::function<bool(const SeedUse&)>& use);
 #pragma GCC visibility pop

@@ -428,6 +428,8 @@ constexpr Index table[] = {
 
     // Seed edition
     index(rec::variety::file, 1, &GBL::invix1, in_seed, each_record, {text(20, rec::variety::number)}),
+    index(rec::variety::file, 2, &GBL::invix2, in_seed, each_line(rec::variety::kind),
+          {line_text(20, rec::variety::kind)}),
     index(rec::variety::file, 3, &GBL::invix3, in_seed, each_record, {text(20, rec::variety::number)}),
     index(rec::variety::file, 3, nullptr, in_seed, each_line(rec::variety::name), {line_text(20, rec::variety::name)}),
     index(rec::lot::file, 1, &GBL::lotix1, in_seed, each_record, {text(40, rec::lot::number), link(rec::lot::variety)}),

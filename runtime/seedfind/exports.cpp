@@ -49,5 +49,10 @@ static const krt_export table[] = {SERVICE(10, ini_seedfind),
                                    SERVICE(125, GetZone),
                                    SERVICE(126, get_halstro_grower_price),
                                    SERVICE(127, GetSafflowerCleaning),
-                                   SERVICE(128, seedinvmod)};
+                                   SERVICE(128, seedinvmod),
+                                   SERVICE(129, getvarietybook),
+                                   ENTRY(130, showvarietybook),
+                                   SERVICE(131, LotWarnings),
+                                   SERVICE(132, getland),
+                                   SERVICE(133, getweed)};
 EXPORTS("seedfind", 154, 154, table)

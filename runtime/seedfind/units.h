@@ -41,5 +41,6 @@ struct Package {           // "10/50LB": ten pieces of 50 pounds
 Package package_in(std::string_view text);
 std::string normal_package(std::string_view text);
 std::string place_in(u16 dbcur, MMD* lot,
-                     std::string_view package);  // package and place, also where the text says none
+                     std::string_view package);          // package and place, also where the text says none
+std::vector<DMA> names_of(u16 dbcur, const Seed& seed);  // the variety that has it on hand, then its substitutes
 std::string company_setting(u16 dbcur, ctext key);

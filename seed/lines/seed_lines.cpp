@@ -1,6 +1,5 @@
 // Seed on the lines of documents.
 #include "seed_lines.h"
-#include <numeric>
 #include "rec/lot.h"
 #include "rec/variety.h"
 
@@ -21,75 +20,6 @@ void touch_seed(Touched& t, u16 dbcur, std::span<const SeedMove> lines)
         else if (const Record variety(rcredf(dbcur, line.seed.variety, gbl->invfile[dbcur])); variety)
             t.address(rlget(variety, rec::variety::master, 1));
     }
-}
-
-// ---- What a line did: the quantity in stock, 13 amounts and the place, parted by 254
-
-static std::string done_text(const SeedMove::Done& done)
-{
-    std::string text = std::to_string(done.quantity);
-    for (const i64 element : done.worth) text += '\xFE' + std::to_string(element);
-    return text + '\xFE' + done.place;
-}
-
-static SeedMove::Done done_in(const std::string& text)
-{
-    SeedMove::Done done;
-    size_t at = 0;
-    const auto next = [&] {
-        const size_t end = std::min(text.find('\xFE', at), text.size());
-        const std::string part = text.substr(std::min(at, text.size()), end - std::min(at, text.size()));
-        at = end + 1;
-        return part;
-    };
-    done.quantity = s8btd(next().c_str());
-    for (i64& element : done.worth) element = s8btd(next().c_str());
-    done.place = next();
-    return done;
-}
-
-static SeedMove::Done as_it_says(const SeedMove& line, i64 cost)
-{
-    SeedMove::Done done;
-    done.quantity = converted(line.seed, line.quantity, line.measure, {}).value_or(0);
-    const u16 dbcur = get_thread_dbcur();
-    const Record lot(rcredf(dbcur, line.seed.lot, gbl->lotfile[dbcur]));
-    seedcost shares{};
-    if (lot) {
-        const Worth like = worth_of(dbcur, lot);
-        std::copy(like.begin(), like.end(), shares);
-    }
-    done.worth = spread_over(price_of_all(cost, line.quantity), shares);
-    return done;
-}
-
-std::vector<SeedMove> seed_on(MMD* document, const SeedSlots& slots)
-{
-    std::vector<SeedMove> lines(
-        std::max({rllin(document, slots.variety), rllin(document, slots.lot), fdlin(document, slots.quantity)}));
-    for (u16 n = 1; n <= lines.size(); ++n) {
-        SeedMove& line = lines[n - 1u];
-        line.seed = {rlget(document, slots.variety, n), rlget(document, slots.lot, n)};
-        if (!line.seed.variety && !line.seed.lot) continue;
-        const uchar* const quantity = fdget(document, slots.quantity, n);
-        constexpr i64 one = 10000;
-        line.quantity = !slots.typed ? s8btd(quantity) : is_blank(quantity) ? one : s8btd(rshift(quantity, 4));
-        line.quantity *= slots.sign;
-        const std::string unit = text_in(document, slots.unit, n), moved = text_in(document, slots.moved, n);
-        line.measure = {unit.empty() ? uchar(0) : uchar(unit[0]), text_in(document, slots.package, n)};
-        line.done = moved.empty() ? as_it_says(line, s8btd(fdget(document, slots.cost, n))) : done_in(moved);
-        line.posted = std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0));
-        line.stays = line.quantity && !line.done.quantity;
-    }
-    return lines;
-}
-
-void store_seed(MMD* document, const SeedSlots& slots, std::span<const SeedMove> lines)
-{
-    fdput(document, slots.moved, 0, "");
-    for (u16 n = 1; n <= lines.size(); ++n)
-        if (const SeedMove& line = lines[n - 1u]; line.seed.variety || line.seed.lot)
-            fdput(document, slots.moved, n, done_text(line.done).c_str());
 }
 
 // ---- Moves
