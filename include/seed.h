@@ -54,7 +54,7 @@ bool follow_lot(u16 dbcur, MMD* before, MMD* now);  // null: there was none, or 
 void recount_variety(u16 dbcur, MMD* before, MMD* now);
 // What was typed on a lot that is about to be written: its quantity, at the cost it has, or one element of the cost.
 void put_on_hand(u16 dbcur, MMD* lot, i64 quantity);
-void put_cost(u16 dbcur, MMD* lot, int element, i64 cost);
+void put_cost(u16 dbcur, MMD* lot_or_variety, int element, i64 cost);  // a variety has only one
 Worth worth_of(u16 dbcur, MMD* lot_or_variety);
 
 // Where a document keeps its seed, line by line.
@@ -93,7 +93,33 @@ struct SeedUse {
     i64 quantity;  // in the wanted measure, in bulk
     DMA lot;
     std::string package;  // of the line, with its place
+    uchar unit;           // of the line; 0: it says none
 };
 // As long as it answers true.
 void each_use(u16 dbcur, const Seed& seed, const Counting& how, const std::function<bool(const SeedUse&)>& use);
+
+// ---- The same for scripts: varietybook, lotbook and cropbills show them under these names
+extern "C" {
+void get_inv_consigned(DMA variety, MMD* record, doubleint* consigned, doubleint* by_us, doubleint* rejected,
+                       doubleint* not_for_sale, doubleint* committed, doubleint* expected,
+                       doubleint* committed_without_lot, doubleint* expected_without_lot, ctext unit);
+void get_inv_consignedf(DMA variety, MMD* record, double* consigned, double* by_us, double* rejected,
+                        double* not_for_sale, double* committed, double* expected, double* committed_without_lot,
+                        double* expected_without_lot, ctext unit);
+// names: 50 places of 100 characters for packages, beside each its quantity
+void get_lot_committed(DMA lot, MMD* record, doubleint* committed, doubleint* expected, ctext unit, uchar* package,
+                       uchar* names, doubleint* quantities, uchar* expected_names, doubleint* expected_quantities,
+                       doubleint* rejected, doubleint* not_for_sale);
+void get_lot_committedf(DMA lot, MMD* record, double* committed, double* expected, ctext unit, uchar* package,
+                        uchar* names, double* quantities, uchar* expected_names, double* expected_quantities,
+                        double* rejected, double* not_for_sale);
+void LotNsRjCn(DMA variety, DMA lot, double* not_for_sale, double* rejected, double* consigned);
+void VarOhNsRjExCm(DMA variety, double* on_hand, double* not_for_sale, double* rejected, double* expected,
+                   double* committed);
+void LotOhExCm(DMA lot, double* on_hand, double* expected, double* committed);
+int cutoff_date(int one_by_one, u16 day, DMA lot, doubleint* moved, ctext unit, DMA variety, uchar* package);
+void GetLotCost(u16 dbcur, MMD* record, DMA address, double* cost, ctext unit, ctext package);  // x 10,000
+void CorrectLot(DMA lot_or_variety, double cost);                                               // asks the user
+void VendAllocation(DMA variety, double* quantity, MMD* invoice, DMA invoice_address, ctext unit);
+}
 #pragma GCC visibility pop

@@ -223,7 +223,8 @@ private:
         i64 quantity = line.quantity;
         if (line.live >= 0) PureliveToBulk(line.lot, nullptr, &quantity, nullptr, line.live);
         if (!line.unit.empty()) quantity = counted(stock_of(line.lot), quantity, {uchar(line.unit[0]), package});
-        return (*use_)({document->MMD_RCD->RCD_mlDMA, number, expected, quantity, line.lot, package});
+        return (*use_)({document->MMD_RCD->RCD_mlDMA, number, expected, quantity, line.lot, package,
+                        line.unit.empty() ? uchar(0) : uchar(line.unit[0])});
     }
 
     static i64 typed(MMD* record, int field, u16 line, i64 when_empty)

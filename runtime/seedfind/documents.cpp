@@ -97,30 +97,36 @@ static SeedMove::Done as_it_says(const SeedMove& line, i64 cost)
     return done;
 }
 
+static SeedMove line_on(MMD* document, const SeedSlots& slots, u16 n)
+{
+    SeedMove line;
+    line.seed = {rlget(document, slots.variety, n), rlget(document, slots.lot, n)};
+    if (!line.seed.variety && !line.seed.lot) return line;
+    const uchar* const quantity = fdget(document, slots.quantity, n);
+    constexpr i64 one = 10000;
+    const bool is_empty = quantity[0] == 0 || quantity[0] >= 254;
+    line.quantity = !slots.typed ? s8btd(quantity) : is_empty ? one : s8btd(rshift(quantity, 4));
+    line.quantity *= slots.sign;
+    const std::string unit = line_of(document, slots.unit, n),
+                      moved = slots.moved ? line_of(document, slots.moved, n) : "";
+    line.measure = {unit.empty() ? uchar(0) : uchar(unit[0]), line_of(document, slots.package, n)};
+    if (moved.empty() && slots.live_mark && !line_of(document, slots.live_mark, n).empty())
+        PureliveToBulk(line.seed.lot, nullptr, &line.quantity, nullptr, s8btd(fdget(document, slots.live_factor, n)));
+    line.done = moved.empty() ? as_it_says(line, s8btd(fdget(document, slots.cost, n))) : done_in(moved);
+    line.posted = std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0));
+    line.stays = line.quantity && !line.done.quantity;
+    return line;
+}
+
+static u16 lines_on(MMD* document, const SeedSlots& slots)
+{
+    return std::max({rllin(document, slots.variety), rllin(document, slots.lot), fdlin(document, slots.quantity)});
+}
+
 std::vector<SeedMove> seed_on(MMD* document, const SeedSlots& slots)
 {
-    std::vector<SeedMove> lines(
-        std::max({rllin(document, slots.variety), rllin(document, slots.lot), fdlin(document, slots.quantity)}));
-    for (u16 n = 1; n <= lines.size(); ++n) {
-        SeedMove& line = lines[n - 1u];
-        line.seed = {rlget(document, slots.variety, n), rlget(document, slots.lot, n)};
-        if (!line.seed.variety && !line.seed.lot) continue;
-        const uchar* const quantity = fdget(document, slots.quantity, n);
-        constexpr i64 one = 10000;
-        line.quantity = !slots.typed                             ? s8btd(quantity)
-                        : quantity[0] == 0 || quantity[0] >= 254 ? one
-                                                                 : s8btd(rshift(quantity, 4));
-        line.quantity *= slots.sign;
-        const std::string unit = line_of(document, slots.unit, n),
-                          moved = slots.moved ? line_of(document, slots.moved, n) : "";
-        line.measure = {unit.empty() ? uchar(0) : uchar(unit[0]), line_of(document, slots.package, n)};
-        if (moved.empty() && slots.live_mark && !line_of(document, slots.live_mark, n).empty())
-            PureliveToBulk(line.seed.lot, nullptr, &line.quantity, nullptr,
-                           s8btd(fdget(document, slots.live_factor, n)));
-        line.done = moved.empty() ? as_it_says(line, s8btd(fdget(document, slots.cost, n))) : done_in(moved);
-        line.posted = std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0));
-        line.stays = line.quantity && !line.done.quantity;
-    }
+    std::vector<SeedMove> lines(lines_on(document, slots));
+    for (u16 n = 1; n <= lines.size(); ++n) lines[n - 1u] = line_on(document, slots, n);
     return lines;
 }
 
@@ -181,12 +187,12 @@ private:
 
     void add(MMD* document, const SeedSlots& slots, const std::function<bool(u16 line)>& counts)
     {
-        const std::vector<SeedMove> lines = seed_on(document, slots);
-        for (u16 line = 1; line <= lines.size(); ++line) {
-            const SeedMove& move = lines[line - 1u];
-            const bool is_asked = lot_ ? move.seed.lot == lot_
-                                       : std::find(names_.begin(), names_.end(), move.seed.variety) != names_.end();
-            if (is_asked && move.done.quantity && counts(line)) move_(move);
+        for (u16 line = 1; line <= lines_on(document, slots); ++line) {
+            const DMA variety = rlget(document, slots.variety, line);
+            const bool is_asked = lot_ ? rlget(document, slots.lot, line) == lot_
+                                       : std::find(names_.begin(), names_.end(), variety) != names_.end();
+            if (!is_asked || !counts(line)) continue;
+            if (const SeedMove move = line_on(document, slots, line); move.done.quantity) move_(move);
         }
     }
 

@@ -54,5 +54,8 @@ static const krt_export table[] = {SERVICE(10, ini_seedfind),
                                    ENTRY(130, showvarietybook),
                                    SERVICE(131, LotWarnings),
                                    SERVICE(132, getland),
-                                   SERVICE(133, getweed)};
+                                   SERVICE(133, getweed),
+                                   SERVICE(134, CompareCropYearToDocYear),
+                                   SERVICE(135, CorrectSI),
+                                   SERVICE(136, CorrectIC)};
 EXPORTS("seedfind", 154, 154, table)

@@ -7,6 +7,16 @@
 #include "rec/name.h"
 #include "rec/variety.h"
 
+Held hold_seed(u16 dbcur, DMA address, Record& record)
+{
+    record.reset(address ? rcredl(dbcur, address) : nullptr);
+    if (record) return Held::yes;
+    if (!address || !krt_locked_by()[0]) return Held::gone;
+    const std::string user = reinterpret_cast<const char*>(krt_locked_by());
+    message(MSGF_TIMED | MSGF_ATTENTION, ("User " + user + " has this record locked. Nothing was filed.").c_str());
+    return Held::by_another;
+}
+
 namespace
 {
 
@@ -161,16 +171,12 @@ void move_place(MMD* lot, const std::string& place, i64 quantity)
 
 // ---- Records that change along
 
-enum class Held : u8 { yes, gone, by_another };
-
 Held hold(u16 dbcur, DMA address, u16 file, Record& record)
 {
-    record.reset(address ? rcredlf(dbcur, address, file) : nullptr);
-    if (record) return Held::yes;
-    if (!address || !krt_locked_by()[0]) return Held::gone;
-    const std::string user = reinterpret_cast<const char*>(krt_locked_by());
-    message(MSGF_TIMED | MSGF_ATTENTION, ("User " + user + " has this record locked. Nothing was filed.").c_str());
-    return Held::by_another;
+    const Held held = hold_seed(dbcur, address, record);
+    if (held != Held::yes || record->MMD_RCD->RCD_fl == file) return held;
+    record.reset();
+    return Held::gone;
 }
 
 i64 counted_in(const InStock& lot, i64 quantity, MMD* variety)
@@ -363,18 +369,28 @@ void put_on_hand(u16 dbcur, MMD* lot, i64 quantity)
     change(stock, {more, worth_moved(stock, typed, more, before, worth), place_in(dbcur, lot, "")}, before, worth);
 }
 
-void put_cost(u16 dbcur, MMD* lot, int element, i64 cost)
+Worth costs_by_element(u16 dbcur, MMD* record) { return costs_of({dbcur, record}); }
+
+void put_cost(u16 dbcur, MMD* record, int element, i64 cost)
 {
-    const Stock stock{dbcur, lot};
-    const i64 on_hand = stock.on_hand();
-    Worth worth = worth_kept(stock, on_hand);
+    const Stock stock{dbcur, record};
+    const i64 there = stock.has_lot ? stock.on_hand() : loose(dbcur, record);
+    Worth worth = worth_kept(stock, there);
+    const std::optional<i64> cents_now = times(cost, stock.basis() * Ratio{there, cents});
+    if (!stock.has_lot) {
+        seedcost shares;
+        std::copy(worth.begin(), worth.end(), shares);
+        put_number(record, rec::variety::unit_cost, 1, cost);
+        if (there > 0) put_worth(stock, spread_over(cents_now.value_or(0), shares));
+        return;
+    }
     const i64 before = costs_of(stock)[size_t(element)];
     if (element == int(others))
-        put_other_costs(lot, cost);
+        put_other_costs(record, cost);
     else
-        put_number(lot, cost_fields[element], 1, cost);
-    put_number(lot, rec::lot::unit_cost, 1, number(lot, rec::lot::unit_cost) + cost - before);
-    if (on_hand > 0) worth[size_t(element)] = times(cost, stock.basis() * Ratio{on_hand, cents}).value_or(0);
+        put_number(record, cost_fields[element], 1, cost);
+    put_number(record, rec::lot::unit_cost, 1, number(record, rec::lot::unit_cost) + cost - before);
+    if (there > 0) worth[size_t(element)] = cents_now.value_or(0);
     put_worth(stock, worth);
 }
 

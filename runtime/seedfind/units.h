@@ -43,4 +43,7 @@ std::string normal_package(std::string_view text);
 std::string place_in(u16 dbcur, MMD* lot,
                      std::string_view package);          // package and place, also where the text says none
 std::vector<DMA> names_of(u16 dbcur, const Seed& seed);  // the variety that has it on hand, then its substitutes
+enum class Held : u8 { yes, gone, by_another };          // by another: he was named
+Held hold_seed(u16 dbcur, DMA address, Record& record);
+Worth costs_by_element(u16 dbcur, MMD* lot_or_variety);  // of one, 4 decimals
 std::string company_setting(u16 dbcur, ctext key);

@@ -1,0 +1,219 @@
+// What seed costs, and costs that turn out to be others than were posted.
+#include <cmath>
+#include <numeric>
+#include "rights.h"
+#include "units.h"
+#include "walk.h"
+#include "rec/company.h"
+#include "rec/doc.h"
+#include "rec/lot.h"
+#include "rec/one.h"
+#include "rec/process.h"
+#include "rec/seed_gj.h"
+#include "rec/seed_po.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_si.h"
+#include "rec/si.h"
+#include "rec/tj.h"
+#include "rec/variety.h"
+
+constexpr u16 event_corrected = 0x8001;  // in the audit log
+
+static i64 number(MMD* record, int field, u16 line = 1) { return s8btd(fdget(record, field, line)); }
+static void put_number(MMD* record, int field, u16 line, i64 value)
+{
+    fdputf(record, field, line, std::to_string(value).c_str());
+}
+
+// ---- Lots and varieties
+
+void GetLotCost(u16 dbcur, MMD* given, DMA address, double* cost, ctext unit, ctext package)
+{
+    if (!cost) return;
+    const Record read(given || !address ? nullptr : rcred(dbcur, address));
+    MMD* const record = given ? given : read.get();
+    if (!record) return;
+    const std::string letter(unit.line().substr(0, 1));
+    const Measure in{letter.empty() ? uchar(0) : uchar(letter[0]), std::string(package.line())};
+    const Record master(is_lot(record) ? nullptr
+                                       : rcredf(dbcur, rlget(record, rec::variety::master, 1), gbl->invfile[dbcur]));
+    MMD* const priced = master ? master.get() : record;
+    const InStock stock = in_stock(dbcur, priced);
+    const bool is_a_lot = is_lot(priced);
+    *cost = double(number(priced, is_a_lot ? rec::lot::unit_cost : rec::variety::unit_cost));
+    if (const Ratio each = is_a_lot ? costs_in_basis(stock, priced, in) : pieces(stock, in, {}); each)
+        *cost *= double(static_cast<long double>(each.over) / static_cast<long double>(each.under));
+}
+
+// "No" asks for another one; Esc changes nothing.
+static std::optional<i64> agreed_cost(const char* what, i64 cost)
+{
+    const std::string shown = reinterpret_cast<char*>(decimal(std::to_string(cost).c_str(), 4));
+    if (noyes(MSGF_BOX, (std::string("Change ") + what + " cost to " + shown).c_str()) & 0xFF) return cost;
+    uchar reply[40] = {};
+    query(MSGF_BOX, "Enter new cost or [Esc] without changing", 0, 0, reply, 39, "0123456789.");
+    rmvwhite(reply);
+    return reply[0] ? std::optional<i64>(s8btd(rshift(reply, 4))) : std::nullopt;
+}
+
+// The elements grow with the whole; what rounding leaves is conditioning, or was paid for the seed.
+static void put_lot_cost(u16 dbcur, MMD* lot, i64 cost)
+{
+    constexpr int elements = 12;  // the other costs stay
+    const Worth before = costs_by_element(dbcur, lot);
+    const i64 was = std::accumulate(before.begin(), before.end(), i64(0));
+    Worth now = before;
+    for (int i = 0; was && i < elements; ++i) now[size_t(i)] = times(before[size_t(i)], {cost, was}).value_or(0);
+    const i64 rest = cost - std::accumulate(now.begin(), now.end(), i64(0));
+    now[now[1] ? 1 : 0] += rest;
+    for (int i = 0; i < elements; ++i)
+        if (now[size_t(i)] != before[size_t(i)]) put_cost(dbcur, lot, i, now[size_t(i)]);
+}
+
+void CorrectLot(DMA address, double new_cost)
+{
+    const u16 dbcur = get_thread_dbcur();
+    if (!priv_ok(8, 11, 4)) return;
+    const WithBits after_click(krt_pws()->G_6control, GC6_WAIT_BUTTON);
+    const bool has_lot = bool(Record(address ? rcredf(dbcur, address, gbl->lotfile[dbcur]) : nullptr));
+    const std::optional<i64> cost = agreed_cost(has_lot ? "lot" : "variety", std::llround(new_cost * 10000));
+    Record record;
+    if (!cost || hold_seed(dbcur, address, record) != Held::yes) return;
+    const Record before(rcalc(dbcur, record->MMD_RCD->RCD_fl));
+    rccpy(record, before);
+    if (has_lot)
+        put_lot_cost(dbcur, record, *cost);
+    else
+        put_cost(dbcur, record, 0, *cost);
+    if (rcwrt(dbcur, record)) FileExceptionalEvent(before, record, has_lot ? "LOT" : "SEED INVENTORY", event_corrected);
+}
+
+// ---- Lines of documents: the entry and the seed's worth change alike
+
+namespace
+{
+
+class Correction
+{
+public:
+    explicit Correction(u16 dbcur) : dbcur_(dbcur) {}
+
+    bool hold(DMA document, u16 entry_relation)
+    {
+        if (hold_seed(dbcur_, document, document_) != Held::yes) return false;
+        if (hold_seed(dbcur_, rlget(document_, entry_relation, 1), entry_) != Held::yes) return false;
+        before_.reset(rcalc(dbcur_, document_->MMD_RCD->RCD_fl));
+        rccpy(document_, before_);
+        return true;
+    }
+    MMD* document() const { return document_; }
+
+    // Both postings keep their sides.
+    void post(i64 first, i64 second, i64 cents)
+    {
+        const bool was_in_books = !(fixget<u16>(entry_, rec::tj::flags) & rec::tj::f_void);
+        trnunpost(dbcur_, entry_);
+        const i64 sign = first > 0 && number(entry_, rec::tj::amount, u16(first)) < 0 ? -1 : 1;
+        if (first > 0) put_number(entry_, rec::tj::amount, u16(first), sign * cents);
+        if (second > 0) put_number(entry_, rec::tj::amount, u16(second), -sign * cents);
+        if (was_in_books) trnpost(dbcur_, entry_);
+    }
+
+    // What the line moved is worth something else from now on.
+    bool follow(const SeedSlots& slots, MMD* document, u16 line, i64 cents)
+    {
+        std::vector<SeedMove> lines = seed_on(document, slots);
+        if (line > lines.size() || !lines[line - 1u].done.quantity) return true;
+        SeedMove& own = lines[line - 1u];
+        SeedMove more = own;
+        more.stays = true;
+        more.posted = (own.done.quantity < 0 ? -cents : cents) -
+                      std::accumulate(own.done.worth.begin(), own.done.worth.end(), i64(0));
+        std::copy(own.done.worth.begin(), own.done.worth.end(), more.shares);
+        if (!move_seed(dbcur_, more)) return false;
+        for (size_t i = 0; i < own.done.worth.size(); ++i) own.done.worth[i] += more.done.worth[i];
+        store_seed(document, slots, lines);
+        return true;
+    }
+
+    void write(ctext name)
+    {
+        if (rcwrt(dbcur_, document_)) FileExceptionalEvent(before_, document_, name, event_corrected);
+    }
+
+private:
+    const u16 dbcur_;
+    Record document_, entry_, before_;
+};
+
+i64 amount_of(i64 quantity, i64 cost) { return std::abs(times(quantity, {cost, 1000000}).value_or(0)); }
+
+}  // namespace
+
+void CorrectSI(DMA invoice, u16 line, doubleint cost)
+{
+    const u16 dbcur = get_thread_dbcur();
+    Correction correction(dbcur);
+    if (!line || !correction.hold(invoice, rec::si::journal)) return;
+    MMD* const document = correction.document();
+    const std::string typed(ctext(fdget(document, rec::seed_si::quantity, line)).line());
+    const i64 cents = amount_of(typed.empty() ? 10000 : s8btd(rshift(typed.c_str(), 4)), cost);
+    const bool is_void = fixget<u16>(document, rec::si::status) & rec::doc::f_void;
+    if (!is_void && !correction.follow(seed_sold, document, line, cents)) return krt_rollback();
+    correction.post(number(document, rec::si::cost_line, line), number(document, rec::si::stock_line, line), cents);
+    correction.write("SI");
+}
+
+// The journal's document has two lines for each of the process document: its seed stands on the first.
+void CorrectIC(u16 dbcur, DMA journal, u16 line, doubleint cost)
+{
+    const Record read(journal ? rcred(dbcur, journal) : nullptr);
+    const u16 pair = line % 2 ? line : u16(line - 1);
+    const DMA address = read ? find_text(dbcur, gbl->procix1[dbcur], fdget(read, rec::seed_gj::number, 1)) : 0;
+    if (!line || !address || !rlget(read, rec::seed_gj::variety, pair) || !number(read, rec::seed_gj::entry, pair)) {
+        message(MSGF_NOTE | MSGF_LOG, "Correct this entry on its own screen.");
+        return;
+    }
+    Correction correction(dbcur);
+    Record process;
+    if (!correction.hold(journal, rec::seed_gj::tj) || hold_seed(dbcur, address, process) != Held::yes) return;
+    MMD* const document = correction.document();
+    const i64 cents = amount_of(number(document, rec::seed_gj::quantity, pair), cost);
+    const u16 of_process = u16(pair / 2 + 1), used = rllin(process, rec::process::in_variety);
+    const bool is_used = of_process <= used;
+    const u16 own_line = is_used ? of_process : u16(of_process - used);
+    if (!(fixget<u16>(process, rec::process::status) & rec::process::f_void) &&
+        !correction.follow(is_used ? seed_used : seed_made, process, own_line, cents))
+        return krt_rollback();
+    put_number(process, is_used ? rec::process::in_cost : rec::process::out_cost, own_line, cost);
+    put_number(document, rec::seed_gj::unit_cost, pair, cost);
+    correction.post(number(document, rec::seed_gj::entry, pair), number(document, rec::seed_gj::entry, u16(pair + 1)),
+                    cents);
+    if (rcwrt(dbcur, process)) correction.write("GJ");
+}
+
+// ---- A variety's allocation counts in its own unit
+
+void VendAllocation(DMA address, double* quantity, MMD* invoice, DMA invoice_address, ctext unit)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record read(invoice || !invoice_address ? nullptr : rcred(dbcur, invoice_address));
+    MMD* const bought = invoice ? invoice : read.get();
+    const Record company(rcone(dbcur, rec::one::company));
+    const u16 last = company ? dttos(fdget(company, rec::company::values, rec::company::l_allocation_end)) : u16(0);
+    if (!quantity || *quantity == 0 || !bought || !address || last <= 360) return;
+    uchar first[12];
+    stodt2000(u16(last - 360), first);
+    first[2] = '0', first[3] = '1';
+    const Record order(rcred(dbcur, rlget(bought, rec::seed_pi::order, 1))),
+        entry(rcred(dbcur, rlget(bought, rec::seed_pi::tj, 1)));
+    u16 day = order ? fixget<u16>(order, rec::seed_po::date) : u16(0);
+    if (!day && entry) day = fixget<u16>(entry, rec::tj::date);
+    if (day < dttos(first) || day > last) return;
+    const Record variety(rcredf(dbcur, address, gbl->invfile[dbcur]));
+    if (!variety) return;
+    uchar own[2] = {};
+    cvtuom(fixget<u16>(variety, rec::variety::unit), own);
+    if (!unit.line().empty() && unit.line()[0] != char(own[0]))
+        to_uomf(quantity, unit, own, nullptr, 0, 0, variety, nullptr, nullptr, nullptr, 0);
+}
