@@ -11,12 +11,13 @@ std::vector<u16> members(PWS* pws, bool whole_row)
     const prompt_c* p = record_of(pws, pws->G_prompt);
     const u16 group = p ? p->group : 0;
     if (!whole_row || !record_of(pws, group)) return {pws->G_prompt};
-    u16 next = u16(group + 1);
-    while (next <= pws->maxprompt && (pws->pmtrec[next]->action & (PA_CONTROL | PAH_SCROLL_BAR))) ++next;
-    if (next > pws->maxprompt || pws->pmtrec[next]->group != group) return {pws->G_prompt};
     std::vector<u16> all;
-    each_column(pws, group, [&](u16 i, const prompt_c&) { all.push_back(i); });
-    return all;
+    u16 typed = 0;
+    each_column(pws, group, [&](u16 i, const prompt_c& column) {
+        all.push_back(i);
+        typed = u16(typed + !(column.action & (PA_CONTROL | PAH_SCROLL_BAR)));
+    });
+    return typed > 1 ? all : std::vector<u16>{pws->G_prompt};
 }
 
 // Also those that hold nothing: they may be lit.

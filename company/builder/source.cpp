@@ -95,6 +95,7 @@ std::vector<source_line> read_screen(const std::string& path)
     if (own.size() < 2 || own[1].words[0] != "like") return own;
     const std::filesystem::path folder = std::filesystem::path(path).parent_path();
     std::vector<source_line> lines = read_screen((folder / rest_of(own[1], 1)).string());
+    lines[0] = own[0];  // its own name and title
     for (size_t i = 2; i < own.size(); ++i)
         for (size_t at = 0; at < lines.size(); ++at)
             if (const std::string once = stands_once(own[i]); !once.empty() && once == stands_once(lines[at]))

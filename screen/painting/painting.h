@@ -94,7 +94,7 @@ inline u16 top_line_of(const PWS* pws, u16 prompt)
 template <class Each>
 void each_column(const PWS* pws, u16 leader, Each&& each)
 {
-    for (u16 i = leader; i && i <= pws->maxprompt; ++i) {
+    for (u16 i = 1; leader && i <= pws->maxprompt; ++i) {  // some are known by lower numbers
         prompt_c* column = record_of(pws, i);
         if (column && (i == leader || column->group == leader)) each(i, *column);
     }
