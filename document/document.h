@@ -71,6 +71,15 @@ struct HotPrint {
 void set_hot_print(PWS* pws, ctext text, u16 type, u16 file);
 constexpr u16 HOT_DOCUMENT = 1, HOT_NAME = 2;
 
+// VOID across the page, as long as the document is. It is painted when everything else has been, and again after
+// whatever the user does on the screen.
+struct VoidMark {
+    u16 prompt;
+    u16 &is_void, &is_painted;  // in the program's block
+    void put(PWS* pws, bool on) const;
+    void paint(PWS* pws) const;
+};
+
 // ---- Prompts
 
 void set(u16 prompt, ctext text);  // whole prompt, one line of text

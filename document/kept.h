@@ -133,7 +133,8 @@ struct Slot {
     std::array<u16, 4> parts{};  // relations behind the first one; 0 = that part has no place
     bool beside = false;         // in the record that stands beside the one on the screen
     int sign = 1;                // of amounts, as the screen shows them
-    bool in_columns = false;     // of accounts: profit centre 1 has a relation of its own, too, and there is no job
+    bool in_columns = false;     // of accounts: profit centre 1 has a relation of its own, too
+    u16 job = 0;                 // then this one keeps the job; 0: there is none
 };
 namespace slots  // of a program's table
 {
@@ -167,10 +168,11 @@ constexpr Slot accounts(u16 pairs, u16 centre2, u16 centre3, u16 centre4, u16 jo
 {
     return {As::accounts, Find::kept_accounts, pairs, {centre2, centre3, centre4, job}};
 }
-constexpr Slot account_columns(u16 first)
+constexpr Slot account_columns(u16 first, u16 job = 0)
 {
     Slot slot = accounts(first, u16(first + 1), u16(first + 2), u16(first + 3), u16(first + 4));
     slot.in_columns = true;
+    slot.job = job;
     return slot;
 }
 constexpr Slot status() { return {As::nothing, Find::flags}; }
@@ -359,6 +361,7 @@ public:
     virtual bool objects(Fate) { return false; }          // questions before a record is ended
     virtual void keep_copy() {}                           // what a copy leaves out
     virtual void after_filing() {}                        // before the screen is left or cleared
+    virtual std::string remarks() const { return {}; }    // what came up while it was checked: told last
     virtual std::string handed_back() const;              // to the prompt from which this screen was opened
     virtual u16 cursor() const;                           // where the next one begins
     virtual void resolve_key(u16) {}

@@ -500,6 +500,7 @@ void file(Kept& m)
             return;
         }
         told = told_while_writing(m);
+        if (const std::string remarks = m.remarks(); !remarks.empty()) notice += (notice.empty() ? "" : "\r") + remarks;
     }
     const DMA filed = is_on_file ? block.address : 0;
     block.changed = block.locked = 0;

@@ -117,7 +117,7 @@ static std::array<PartOfAccount, 6> parts_of(const Slot& slot, u16 line)
                  {&GL::pc2, second, line},
                  {&GL::pc3, third, line},
                  {&GL::pc4, fourth, line},
-                 {&GL::job, 0, 0}}};
+                 {&GL::job, slot.job, line}}};
     return {{{&GL::gl, at, u16(2 * line - 1)},
              {&GL::pc1, at, u16(2 * line)},
              {&GL::pc2, first, line},
@@ -247,6 +247,7 @@ static void store_accounts(MMD* record, const Mapped& row)
     empty_relation(record, u16(slot.at));
     for (const u16 relation : slot.parts)
         if (relation) empty_relation(record, relation);
+    if (slot.job) empty_relation(record, slot.job);
     for (u16 line = 1; line <= rllin(nullptr, row.prompt); ++line) {
         const GL account = account_at(row.prompt, line);
         if (!account.gl) continue;

@@ -35,36 +35,16 @@ void Posted::put_further_defaults()
 
 // ---- The mark of a void document
 
-static void take_void_mark_off(Posted& m)
-{
-    if (!std::exchange(m.block.big_void, u16(0)) || !std::exchange(m.block.big_void_on, u16(0))) return;
-    vanish(i16(m.pmt.p_BV), 1);
-    prompt(PF_SCREEN, 0);  // it lay over many others
-    if (m.pws->G_prompt) prompt(PF_CURRENT | PF_GROUP, m.pws->G_prompt);
-}
+static VoidMark mark_of(Posted& m) { return {m.pmt.p_BV, m.block.big_void, m.block.big_void_on}; }
 
-// It is painted when everything else has been, and again after whatever the user does on the screen.
-void Posted::mark_void()
-{
-    if (!is_void()) return take_void_mark_off(*this);
-    block.big_void = 1;
-    pws->scr_idle = 1;
-    pws->G_10control |= GC10_INPUT_SEEN;
-}
+void Posted::mark_void() { mark_of(*this).put(pws, is_void()); }
 
 void say_void(Posted& m)
 {
-    control_word& painting = m.pws->G_10control;
-    if (!m.block.record || !m.block.big_void) {
-        m.pws->scr_idle = 0;  // nobody is woken for nothing
-        return;
-    }
-    if (!(painting & GC10_INPUT_SEEN)) return;
-    painting |= GC10_STRIP_REVEAL;  // over the screen as it is without the mark, else it gets darker each time
-    prompt(PF_SHOW, m.pmt.p_BV);
-    painting &= ~(GC10_STRIP_REVEAL | GC10_INPUT_SEEN);
-    if (prompt_c* const mark = m.pws->pmtrec[m.pmt.p_BV]) mark->vanished = 1;  // other paintings leave it out
-    m.block.big_void_on = 1;
+    if (m.block.record)
+        mark_of(m).paint(m.pws);
+    else
+        m.pws->scr_idle = 0;
 }
 
 // ---- What is on file

@@ -215,4 +215,33 @@ void cursor_after_filing(PWS* pws, u16 prompt_number)
     pws->G_drag_x1 = 0;
 }
 
+void VoidMark::put(PWS* pws, bool on) const
+{
+    if (on) {
+        is_void = 1;
+        pws->scr_idle = 1;
+        pws->G_10control |= GC10_INPUT_SEEN;
+        return;
+    }
+    if (!std::exchange(is_void, u16(0)) || !std::exchange(is_painted, u16(0))) return;
+    vanish(i16(prompt), 1);
+    ::prompt(PF_SCREEN, 0);  // it lay over many others
+    if (pws->G_prompt) ::prompt(PF_CURRENT | PF_GROUP, pws->G_prompt);
+}
+
+void VoidMark::paint(PWS* pws) const
+{
+    control_word& painting = pws->G_10control;
+    if (!is_void) {
+        pws->scr_idle = 0;  // nobody is woken for nothing
+        return;
+    }
+    if (!(painting & GC10_INPUT_SEEN)) return;
+    painting |= GC10_STRIP_REVEAL;  // over the screen as it is without the mark, else it gets darker each time
+    ::prompt(PF_SHOW, prompt);
+    painting &= ~(GC10_STRIP_REVEAL | GC10_INPUT_SEEN);
+    if (prompt_c* const mark = pws->pmtrec[prompt]) mark->vanished = 1;  // other paintings leave it out
+    is_painted = 1;
+}
+
 }  // namespace document

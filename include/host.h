@@ -185,6 +185,7 @@ DMA find_ap(ctext id);
 DMA find_ar(ctext id);
 DMA find_emp(ctext id);
 void put_work_row(const void* first, ...) __attribute__((sentinel));
+u32 purge_listed();  // deletes the records whose addresses end the rows of the work list; answers how many
 
 // ---- basic, langtypes, langcompile: the compiler
 u16 cmpil(u16 db, ctext text, u16 mode);  // 0 = sound

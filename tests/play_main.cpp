@@ -540,13 +540,28 @@ void Day::lists(std::string_view rest)
     }
 }
 
+// Some programs write while their clerk goes on.
+template <class Check>
+static void once_written(Check check)
+{
+    constexpr int most_tries = 100;
+    for (int tries = 1;; ++tries) try {
+            return check();
+        } catch (const Miss&) {
+            if (tries == most_tries) throw;
+            Sleep(20);
+        }
+}
+
 void Day::field(std::string_view rest)
 {
     const std::string file(word(rest)), key(word(rest)), slot(word(rest)), wanted(rest);
     settle();
-    books_.open(system_->company_file());
-    const std::string found = books_.value(file, key, slot);
-    if (found != wanted) throw Miss{file + " " + key + " " + slot + " holds \"" + wanted + "\"", "\"" + found + "\""};
+    once_written([&] {
+        books_.open(system_->company_file());
+        if (const std::string found = books_.value(file, key, slot); found != wanted)
+            throw Miss{file + " " + key + " " + slot + " holds \"" + wanted + "\"", "\"" + found + "\""};
+    });
 }
 
 std::string Day::picture()
@@ -659,9 +674,10 @@ void Day::play(const std::string& written)
     if (what == "balanced") {
         settle();
         if (!books_.knows_company()) books_.remember(system_->delivered_company());
-        books_.open(system_->company_file());
-        if (const std::string wrong = books_.unbalanced(); !wrong.empty()) throw Miss{"balanced books", wrong};
-        return;
+        return once_written([&] {
+            books_.open(system_->company_file());
+            if (const std::string wrong = books_.unbalanced(); !wrong.empty()) throw Miss{"balanced books", wrong};
+        });
     }
     if (what == "shot") {
         settle();

@@ -136,6 +136,6 @@ DMA find_emp(ctext id) { return part_of_name(id, rec::name::employee); }
 static const krt_export table[] = {
     SERVICE(12, put_status), SERVICE(26, datefunc),  SERVICE(27, globalbase_vars), SERVICE(68, put_pageno),
     SERVICE(101, find_gl),   SERVICE(102, find_inv), SERVICE(103, find_name),      SERVICE(104, find_ap),
-    SERVICE(105, find_ar),   SERVICE(106, find_emp),
+    SERVICE(105, find_ar),   SERVICE(106, find_emp), SERVICE(107, purge_listed),   SERVICE(34, put_work_row),
 };
 EXPORTS("reportrunner", 131, 131, table)
